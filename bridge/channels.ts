@@ -1,0 +1,123 @@
+/**
+ * Everything that pages may ask of the host, and everything that the host tells them.
+ * The host's handlers and the page's calls both take their types from these two tables.
+ */
+import type { DiagnosticIssue } from '#shared/diagnostic-reasons.ts'
+import type { LibraryEntry, ListedLibraryEntry, ScanRootResult, SourceType, ZipExtractionResult } from '#shared/library-records.ts'
+import type { Locale } from '#shared/locale.ts'
+import type { CdFillRow, CdFillStatus, CdOpenResult, OpenReadStats, ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records.ts'
+import type { VolumeMeasurementsLoad, VolumeStoreOp, VolumeStoreReply } from '#shared/volume-records.ts'
+import type {
+  AdvancedViewerSession, DropGrant, MainAnalyticsEvent, MemoryUsageSnapshot, OpenDialogResult, OpenWindowReply,
+  UpdateErrorCode, UpdateNotice,
+} from '#shared/window-records.ts'
+
+export type ReadFileContext = { readonly generation: number; readonly seriesUID?: string }
+export type FileFilter = { readonly name: string; readonly extensions: readonly string[] }
+export type ClipboardReply = { readonly ok: true } | { readonly ok: false; readonly error: 'empty' | 'decode' | 'write' }
+
+/** The readers of non-image objects answer the object's own fields beside `ok`. */
+export type ObjectReply =
+  | { readonly ok: true; readonly [field: string]: unknown }
+  | { readonly ok: false; readonly error: string }
+
+export type SaveExportReply =
+  | { readonly ok: true; readonly filePath: string }
+  | { readonly ok: false; readonly canceled: true }
+  | { readonly ok: false; readonly error: string }
+
+export type Requests = {
+  'dialog:openFolder': () => OpenDialogResult
+  'dialog:openDicomFile': () => OpenDialogResult
+  'dialog:openZip': () => OpenDialogResult
+  'fs:grantDroppedPaths': (paths: readonly string[]) => readonly DropGrant[]
+  'fs:resolveDropPath': (path: string) => { ok: true; path: string; kind: DropGrant['kind'] } | { ok: false }
+  'shell:takePendingOpen': () => string | undefined
+
+  'dicom:scanFolder': (folder: string) => ScanResult
+  'dicom:scanFolders': (folders: readonly string[]) => ScanResult
+  'dicom:scanFile': (file: string) => ScanResult
+  'dicom:cancelScan': () => void
+  'cd:setFocus': (focus: { seriesUID: string; index: number }) => { ok: boolean }
+  'dicom:getCdFillStatus': () => CdFillStatus
+  'dicom:registerThumbnailTargets': (paths: readonly string[]) => { ok: true } | { ok: false; error: string }
+  'dicom:pickCdMount': () => CdOpenResult
+  'dicom:prepareDroppedCdMount': (path: string) => CdOpenResult
+  'dicom:scanCdMount': (mountPath: string) => CdOpenResult
+
+  'fs:readFile': (path: string, context: ReadFileContext) => Uint8Array
+  'dicom:readEncapsulatedDocument': (path: string) => ObjectReply
+  'dicom:readEncapsulatedVideo': (path: string) => ObjectReply
+  'dicom:readWaveform': (path: string) => ObjectReply
+  'dicom:readReport': (path: string) => ObjectReply
+  'dicom:readKeyObjectRefs': (path: string) => ObjectReply
+  'dicom:readPresentationState': (path: string) => ObjectReply
+
+  'zip:extractForOpen': (zipPath: string) => ZipExtractionResult
+  'library:list': () => readonly ListedLibraryEntry[]
+  'library:record': (source: { sourceType: SourceType; sourcePath: string; displayName: string }) => LibraryEntry
+  'library:touch': (id: string) => LibraryEntry | null
+  'library:toggleFavourite': (id: string) => { ok: true; entry: LibraryEntry } | { ok: false; code: 'FAVOURITE_LIMIT' }
+  'library:remove': (id: string) => void
+  'library:resolveScanRoot': (id: string) => ScanRootResult
+  'library:clearHistory': () => void
+  'library:clearLocalData': () => { ok: boolean }
+  'volumeMeasure:load': (studyUID: string) => VolumeMeasurementsLoad
+  'volumeMeasure:apply': (studyUID: string, op: VolumeStoreOp) => VolumeStoreReply
+
+  'export:saveFile': (file: { data: Uint8Array; defaultName: string; filters: readonly FileFilter[] }) => SaveExportReply
+  'export:beginSession': () => string
+  'export:writeFrame': (frame: { sessionId: string; fileName: string; data: Uint8Array }) => void
+  'export:videoChunk': (chunk: { sessionId: string; position: number; data: Uint8Array }) => void
+  'export:finalizeVideo': (sessionId: string, file: { defaultName: string; filters: readonly FileFilter[] }) => SaveExportReply
+  'export:cancelSession': (sessionId: string) => void
+  'export:finalizeZip': (zip: { sessionId: string; defaultName: string }) =>
+    { ok: true } | { ok: false; canceled: true } | { ok: false; error: string }
+
+  'viewer:openMprWindow': (session: AdvancedViewerSession) => OpenWindowReply
+  'viewer:openVolume3dWindow': (session: AdvancedViewerSession) => OpenWindowReply
+  'viewer:openSegmentationWindow': (session: AdvancedViewerSession) => OpenWindowReply
+  'viewer:openCurvedMprWindow': (session: AdvancedViewerSession) => OpenWindowReply
+  'viewer:closeAdvancedWindow': () => { ok: true }
+  'cache:pinSeriesPaths': (paths: readonly string[]) => { ok: boolean }
+
+  'locale:get': () => Locale
+  'locale:set': (locale: Locale) => Locale
+  'shell:openExternal': (address: string) => boolean
+  'clipboard:writeImage': (png: Uint8Array) => ClipboardReply
+  'system:memoryUsage': () => MemoryUsageSnapshot
+  'app:hadPreviousGpuCrash': () => boolean
+  'app:getVersion': () => string
+  'app:getPlatform': () => string
+  'app:getOsRelease': () => string
+  'analytics:driveKind': (path: string) => string
+  'analytics:openReadStats': () => OpenReadStats
+  'app:checkForUpdates': () => { status: string; [field: string]: unknown }
+  'app:downloadUpdate': () => { ok: boolean; [field: string]: unknown }
+  'app:installUpdate': () => { ok: boolean; [field: string]: unknown }
+  'app:closeRatingComplete': (reply: { requestId: number }) => { ok: true }
+}
+
+export type Events = {
+  'dicom:scanProgress': ScanProgress
+  'dicom:scanPartial': ScanPartial
+  'dicom:cdFillProgress': readonly CdFillRow[]
+  'dicom:thumbnailSourceReady': { readonly filePath: string }
+  'shell:openPath': string
+  'app:updateAvailable': UpdateNotice
+  'app:updateNotAvailable': void
+  'app:updateDownloadProgress': { readonly percent: number }
+  'app:updateDownloaded': { readonly version: string }
+  'app:updateError': { readonly message: string; readonly code: UpdateErrorCode }
+  'app:closeRatingRequest': { readonly requestId: number }
+  'viewer:initSession': AdvancedViewerSession
+  'viewer:advancedWindowClosed': void
+  'diagnostics:noteIssue': DiagnosticIssue
+  'library:localDataCleared': void
+  'analytics:mainEvent': MainAnalyticsEvent
+}
+
+export type RequestChannel = keyof Requests
+export type EventChannel = keyof Events
+export type RequestArguments<C extends RequestChannel> = Parameters<Requests[C]>
+export type RequestReply<C extends RequestChannel> = ReturnType<Requests[C]>

@@ -1,0 +1,178 @@
+/**
+ * The object that pages call. It forwards to the host and keeps the three kinds of notice that page
+ * code may subscribe to late: the last advanced-window session, close-rating requests, diagnostic issues.
+ */
+import { isDiagnosticReasonCode, type DiagnosticIssue } from '#shared/diagnostic-reasons.ts'
+import type { AdvancedViewerSession } from '#shared/window-records.ts'
+import type { EventChannel, Events, FileFilter, RequestArguments, RequestChannel, RequestReply } from './channels.ts'
+
+export type Unsubscribe = () => void
+
+/** The wire to the host, whatever carries it. */
+export type HostConnection = {
+  request<C extends RequestChannel>(channel: C, ...args: RequestArguments<C>): Promise<RequestReply<C>>
+  subscribe<C extends EventChannel>(channel: C, listener: (payload: Events[C]) => void): Unsubscribe
+  /** Hands dropped file objects to the host, which finds their real paths; made-up files have none. */
+  pathsOfFiles(files: readonly File[]): Promise<readonly string[]>
+}
+
+/** One listener at a time; what arrives before it is kept for it. */
+function heldEvents<T>(): { deliver(value: T): void; listen(callback: (value: T) => void): Unsubscribe } {
+  const waiting: T[] = []
+  let listener: ((value: T) => void) | undefined
+  return {
+    deliver: (value) => (listener ? listener(value) : void waiting.push(value)),
+    listen(callback) {
+      listener = callback
+      for (const value of waiting.splice(0)) callback(value)
+      return () => {
+        if (listener === callback) listener = undefined
+      }
+    },
+  }
+}
+
+function readIssue(payload: unknown): DiagnosticIssue | undefined {
+  if (typeof payload !== 'object' || payload === null) return undefined
+  const { reason, seriesUID } = payload as { reason?: unknown; seriesUID?: unknown }
+  if (!isDiagnosticReasonCode(reason) || (seriesUID !== undefined && typeof seriesUID !== 'string')) return undefined
+  return seriesUID ? { reason, seriesUID } : { reason }
+}
+
+function readRequestId(payload: unknown): number | undefined {
+  const requestId = (payload as { requestId?: unknown } | null)?.requestId
+  return typeof requestId === 'number' && Number.isFinite(requestId) && requestId >= 1 ? Math.floor(requestId) : undefined
+}
+
+export function createVexa(host: HostConnection) {
+  const call =
+    <C extends RequestChannel>(channel: C) =>
+    (...args: RequestArguments<C>) =>
+      host.request(channel, ...args)
+  const on =
+    <C extends EventChannel>(channel: C) =>
+    (callback: (payload: Events[C]) => void) =>
+      host.subscribe(channel, callback)
+
+  let lastSession: AdvancedViewerSession | null = null
+  host.subscribe('viewer:initSession', (session) => void (lastSession = session))
+
+  const issues = heldEvents<DiagnosticIssue>()
+  host.subscribe('diagnostics:noteIssue', (payload) => {
+    const issue = readIssue(payload)
+    if (issue) issues.deliver(issue)
+  })
+
+  const closeRatings = heldEvents<number>()
+  host.subscribe('app:closeRatingRequest', (payload) => {
+    const requestId = readRequestId(payload)
+    if (requestId !== undefined) closeRatings.deliver(requestId)
+  })
+
+  return {
+    openFolder: call('dialog:openFolder'),
+    openDicomFile: call('dialog:openDicomFile'),
+    openZip: call('dialog:openZip'),
+    async grantDroppedFiles(files: readonly File[]) {
+      return host.request('fs:grantDroppedPaths', [...new Set(await host.pathsOfFiles(files))])
+    },
+    resolveDropPath: call('fs:resolveDropPath'),
+    takePendingShellOpen: call('shell:takePendingOpen'),
+
+    scanFolder: call('dicom:scanFolder'),
+    scanFolders: call('dicom:scanFolders'),
+    scanFile: call('dicom:scanFile'),
+    cancelScan: call('dicom:cancelScan'),
+    setCdFocus: (seriesUID: string, index: number) => host.request('cd:setFocus', { seriesUID, index }),
+    getCdFillStatus: call('dicom:getCdFillStatus'),
+    registerThumbnailTargets: call('dicom:registerThumbnailTargets'),
+    pickCdMount: call('dicom:pickCdMount'),
+    prepareDroppedCdMount: call('dicom:prepareDroppedCdMount'),
+    scanCdMount: call('dicom:scanCdMount'),
+
+    readFile: call('fs:readFile'),
+    readEncapsulatedDocument: call('dicom:readEncapsulatedDocument'),
+    readEncapsulatedVideo: call('dicom:readEncapsulatedVideo'),
+    readWaveform: call('dicom:readWaveform'),
+    readReport: call('dicom:readReport'),
+    readKeyObjectRefs: call('dicom:readKeyObjectRefs'),
+    readPresentationState: call('dicom:readPresentationState'),
+
+    library: {
+      extractZipForOpen: call('zip:extractForOpen'),
+      list: call('library:list'),
+      record: call('library:record'),
+      touch: call('library:touch'),
+      toggleFavourite: call('library:toggleFavourite'),
+      remove: call('library:remove'),
+      resolveScanRoot: call('library:resolveScanRoot'),
+      clearHistory: call('library:clearHistory'),
+      clearLocalData: call('library:clearLocalData'),
+    },
+    volumeMeasure: {
+      load: call('volumeMeasure:load'),
+      apply: call('volumeMeasure:apply'),
+    },
+
+    saveExportFile: (data: Uint8Array, defaultName: string, filters: readonly FileFilter[]) =>
+      host.request('export:saveFile', { data, defaultName, filters }),
+    beginExportSession: call('export:beginSession'),
+    writeExportFrame: call('export:writeFrame'),
+    writeVideoChunk: call('export:videoChunk'),
+    finalizeVideoExport: call('export:finalizeVideo'),
+    cancelExportSession: call('export:cancelSession'),
+    finalizeZipExport: call('export:finalizeZip'),
+
+    openMprWindow: call('viewer:openMprWindow'),
+    openVolume3dWindow: call('viewer:openVolume3dWindow'),
+    openSegmentationWindow: call('viewer:openSegmentationWindow'),
+    openCurvedMprWindow: call('viewer:openCurvedMprWindow'),
+    closeAdvancedWindow: call('viewer:closeAdvancedWindow'),
+    pinSeriesPaths: call('cache:pinSeriesPaths'),
+    getPendingAdvancedSession: () => lastSession,
+
+    getLocale: call('locale:get'),
+    setLocale: call('locale:set'),
+    openExternal: call('shell:openExternal'),
+    copyImageToClipboard: call('clipboard:writeImage'),
+    getMemoryUsage: call('system:memoryUsage'),
+    hadPreviousGpuCrash: call('app:hadPreviousGpuCrash'),
+    getAppVersion: call('app:getVersion'),
+    getAppPlatform: call('app:getPlatform'),
+    getOsRelease: call('app:getOsRelease'),
+    getDriveKind: call('analytics:driveKind'),
+    getOpenReadStats: call('analytics:openReadStats'),
+    checkForUpdates: call('app:checkForUpdates'),
+    downloadUpdate: call('app:downloadUpdate'),
+    installUpdate: call('app:installUpdate'),
+    completeCloseRatingRequest: (requestId: number) => host.request('app:closeRatingComplete', { requestId }),
+
+    onScanProgress: on('dicom:scanProgress'),
+    onScanPartial: on('dicom:scanPartial'),
+    onCdFillProgress: on('dicom:cdFillProgress'),
+    onThumbnailSourceReady: on('dicom:thumbnailSourceReady'),
+    onShellOpenPath: on('shell:openPath'),
+    onUpdateAvailable: on('app:updateAvailable'),
+    onUpdateNotAvailable: (callback: () => void) => host.subscribe('app:updateNotAvailable', () => callback()),
+    onUpdateDownloadProgress: on('app:updateDownloadProgress'),
+    onUpdateDownloaded: on('app:updateDownloaded'),
+    onUpdateError: on('app:updateError'),
+    onCloseRatingRequest: closeRatings.listen,
+    onInitAdvancedSession(callback: (session: AdvancedViewerSession) => void): Unsubscribe {
+      if (lastSession) callback(lastSession)
+      return host.subscribe('viewer:initSession', callback)
+    },
+    onAdvancedWindowClosed: (callback: () => void) => host.subscribe('viewer:advancedWindowClosed', () => callback()),
+    onDiagnosticIssue: issues.listen,
+    onLocalDataCleared: (callback: () => void) => host.subscribe('library:localDataCleared', () => callback()),
+    onMainAnalyticsEvent: on('analytics:mainEvent'),
+  }
+}
+
+export type Vexa = ReturnType<typeof createVexa>
+
+declare global {
+  /** Set before the page's own scripts run. */
+  // oxlint-disable-next-line no-var
+  var vexa: Vexa
+}

@@ -1,0 +1,79 @@
+/**
+ * What the host needs of a desktop. Everything else in the host sees only this; which browser or
+ * shell stands behind it is known in this folder alone.
+ */
+import type { FileFilter } from '#bridge/channels.ts'
+
+export type WindowOptions = {
+  /** The address fragment that tells the page which kind of window it is; empty for a main window. */
+  readonly fragment: string
+  readonly width: number
+  readonly height: number
+  readonly minWidth: number
+  readonly minHeight: number
+  readonly maximised: boolean
+}
+
+export type DesktopWindow = {
+  readonly id: number
+  readonly isClosed: boolean
+  readonly isFocused: boolean
+  send(channel: string, payload: unknown): void
+  focus(): void
+  reload(): void
+  /** Closes at once, without asking `mayClose`. */
+  close(): void
+  /** Process id of the page, where it can be told. */
+  processId(): Promise<number | undefined>
+}
+
+export type WindowEvents = {
+  /** The page has loaded (again); `send` reaches it from now on. */
+  ready(window: DesktopWindow): void
+  request(window: DesktopWindow, channel: string, args: readonly unknown[]): Promise<unknown>
+  /** The user asked to close the window. False keeps it open; `close` may follow later. */
+  mayClose(window: DesktopWindow): boolean
+  closed(window: DesktopWindow): void
+  crashed(window: DesktopWindow): void
+  hung(window: DesktopWindow): void
+  responsive(window: DesktopWindow): void
+  console(window: DesktopWindow, level: 'log' | 'warn' | 'error', text: string): void
+  /** The page wanted to leave for this address, or to open it in a new window; both were refused. */
+  refusedNavigation(window: DesktopWindow, address: string): void
+}
+
+export type MessageBox = {
+  readonly kind: 'info' | 'warning' | 'error' | 'question'
+  readonly title: string
+  readonly message: string
+  readonly detail?: string
+  /** The first is the default, the last the answer to Escape. */
+  readonly buttons: readonly string[]
+}
+
+export type FileDialog = {
+  readonly title: string
+  /** Folder to start in, or the suggested file when saving. */
+  readonly defaultPath?: string
+  readonly filters?: readonly FileFilter[]
+}
+
+export type Desktop = {
+  openWindow(options: WindowOptions): Promise<DesktopWindow>
+  /** Each answers the chosen path, or undefined when the user cancelled. */
+  pickFolder(owner: DesktopWindow | undefined, dialog: FileDialog): Promise<string | undefined>
+  pickFile(owner: DesktopWindow | undefined, dialog: FileDialog): Promise<string | undefined>
+  pickSaveFile(owner: DesktopWindow | undefined, dialog: FileDialog): Promise<string | undefined>
+  /** Answers the index of the chosen button. */
+  showMessage(owner: DesktopWindow | undefined, box: MessageBox): Promise<number>
+  writeImageToClipboard(owner: DesktopWindow, png: Uint8Array): Promise<boolean>
+  openExternal(address: string): Promise<boolean>
+  /** Resident and private bytes of each of the desktop's own processes, by process id. */
+  processMemory(): Promise<ReadonlyMap<number, { rss: number; private: number }>>
+  onGpuLost(callback: () => void): void
+  /** Power and session notices, as far as the system gives them. */
+  onPower(callback: (notice: 'suspend' | 'resume' | 'shutdown') => void): void
+  /** Every window has closed or the browser has ended. */
+  onAllClosed(callback: () => void): void
+  quit(): Promise<void>
+}

@@ -1,0 +1,35 @@
+/** Where the host's handlers register, and where a page's request finds its handler. */
+import { AsyncLocalStorage } from 'node:async_hooks'
+import type { EventChannel, Events, RequestArguments, RequestChannel, RequestReply } from '#bridge/channels.ts'
+import { runInWindow } from './window-scope.ts'
+
+export type Page = {
+  /** The page's own id; an advanced window's page differs from the main window that it acts for. */
+  readonly id: number
+  /** Dropped when the page no longer exists. */
+  send<C extends EventChannel>(channel: C, payload: Events[C]): void
+}
+
+type Handler<C extends RequestChannel> = (...args: RequestArguments<C>) => RequestReply<C> | Promise<RequestReply<C>>
+
+const handlers = new Map<string, (...args: never[]) => unknown>()
+const asking = new AsyncLocalStorage<Page>()
+
+export function handle<C extends RequestChannel>(channel: C, handler: Handler<C>): void {
+  if (handlers.has(channel)) throw new Error(`${channel} has two handlers`)
+  handlers.set(channel, handler)
+}
+
+/** The page that sent the request now running. Take it before the first timer that outlives the request. */
+export function askingPage(): Page {
+  const page = asking.getStore()
+  if (!page) throw new Error('No page asked for this')
+  return page
+}
+
+/** Runs a page's request in the scope of the main window that the page acts for. */
+export async function answerRequest(page: Page, windowId: number, channel: string, args: readonly unknown[]): Promise<unknown> {
+  const handler = handlers.get(channel)
+  if (!handler) throw new Error('NOT_AVAILABLE')
+  return asking.run(page, () => runInWindow(windowId, () => handler(...(args as never[]))))
+}

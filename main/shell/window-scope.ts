@@ -1,0 +1,50 @@
+/**
+ * Which main window the running code works for. The id rides on the asynchronous context, so it
+ * follows a request through every await, timer and queue that its handler starts.
+ */
+import { AsyncLocalStorage } from 'node:async_hooks'
+
+/** Work outside any request: start-up, sweeps. */
+export const NO_WINDOW = 0
+
+const scope = new AsyncLocalStorage<number>()
+const closeCallbacks: ((windowId: number) => void)[] = []
+
+export function currentWindowId(): number {
+  return scope.getStore() ?? NO_WINDOW
+}
+
+export function runInWindow<T>(windowId: number, work: () => T): T {
+  return scope.run(windowId, work)
+}
+
+export function onWindowClosed(callback: (windowId: number) => void): void {
+  closeCallbacks.push(callback)
+}
+
+/** Called by the window registry after the window has left the live ones. */
+export function dropWindowState(windowId: number): void {
+  for (const callback of closeCallbacks) callback(windowId)
+}
+
+export type PerWindow<T> = {
+  /** The current window's state, made on first use. */
+  (): T
+  all(): ReadonlyMap<number, T>
+}
+
+/** State that belongs to a main window and goes with it. */
+export function perWindow<T>(create: () => T, onDrop?: (state: T) => void): PerWindow<T> {
+  const states = new Map<number, T>()
+  onWindowClosed((windowId) => {
+    const state = states.get(windowId)
+    if (!states.delete(windowId)) return
+    onDrop?.(state as T)
+  })
+  const current = (): T => {
+    const windowId = currentWindowId()
+    if (!states.has(windowId)) states.set(windowId, create())
+    return states.get(windowId) as T
+  }
+  return Object.assign(current, { all: () => states })
+}

@@ -1,0 +1,104 @@
+import type { ReactNode } from 'react'
+import type { DiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
+import type { InstanceRecord, Vector3 } from '#shared/instance-record.ts'
+import type { VoiWindow } from '#shared/window-records.ts'
+
+/** Counted in displayable instances; null once loading of the series has ended. */
+export type StackLoadProgress = { readonly loaded: number; readonly total: number } | null
+
+export type LayoutPreset = '1x1' | '2x1' | '2x2' | '1x3'
+
+export type PatientTexts = {
+  readonly patientName?: string
+  readonly patientId?: string
+  readonly patientBirthDate?: string
+  readonly patientSex?: string
+  readonly studyDate?: string
+  readonly studyTime?: string
+  readonly studyDescription?: string
+  readonly accessionNumber?: string
+  readonly institutionName?: string
+  readonly seriesNumber?: number
+  readonly seriesDescription?: string
+  readonly modality?: string
+}
+
+export type StackViewportCallbacks = {
+  /** Once per load, after the first image is shown. */
+  readonly onViewerReady?: (voi: VoiWindow) => void
+  readonly onVOIChange?: (voi: VoiWindow) => void
+  /** 1-based slice and slice total; silent while cine plays. */
+  readonly onSliceChange?: (sliceIndex: number, sliceTotal: number) => void
+  readonly onStackLoadProgress?: (progress: StackLoadProgress) => void
+  readonly onSeriesIssues?: (counts: Readonly<Partial<Record<DiagnosticReasonCode, number>>>) => void
+  readonly onCalibrationLineComplete?: (line: { readonly length: number; readonly unit: string }) => void
+  readonly onCopyFeedback?: (outcome: 'success' | 'failed') => void
+  /** 1-based. */
+  readonly onPhaseChange?: (phaseIndex: number) => void
+}
+
+/** What a control in the cell's top-left corner may do with the cell. */
+export type TopLeftControlCell = {
+  readonly viewportId: string
+  readonly sliceIndex: number
+  readonly sliceTotal: number
+  readonly activeTool: string
+  readonly selectTool: (toolName: string) => void
+  readonly setVolumePanelOpen: (open: boolean) => void
+  /** 1-based. */
+  readonly scrollToSlice: (sliceIndex: number) => void
+  readonly isReformattedPlane: boolean
+  readonly restoreOriginalPlane: () => void
+  readonly copyImageWithOverlays: () => Promise<{ readonly ok: boolean }>
+}
+
+export type StackViewportProps = {
+  readonly slot: number
+  readonly viewportId: string
+  readonly isActive: boolean
+  readonly seriesInstanceUID: string
+  readonly studyInstanceUID: string
+  /** A new list each time a scan adds records. */
+  readonly instances: readonly InstanceRecord[]
+  readonly renderTopLeftControl?: (cell: TopLeftControlCell) => ReactNode
+  readonly patient: PatientTexts
+  readonly overlays: {
+    readonly voi: VoiWindow | null
+    readonly inverted: boolean
+    readonly exportLocked: boolean
+    readonly fileOverlaysEnabled?: boolean
+    readonly scaleOverlayEnabled: boolean
+    readonly patientOnViewportEnabled: boolean
+    readonly cursorValueEnabled?: boolean
+    /** 0-based. */
+    readonly keyImageSliceIndexes?: ReadonlySet<number>
+  }
+  readonly coordination: {
+    readonly layoutPreset: LayoutPreset
+    readonly referenceLinesOverlayActive: boolean
+    readonly referenceLinesVisible: boolean
+    readonly linked3DCursorMode?: string
+    readonly onPatientCursorChange?: (point: Vector3 | null) => void
+    readonly activeSlot: number | null
+    /** 1-based slice to start on. */
+    readonly initialSliceIndex?: number
+  }
+  readonly callbacks: StackViewportCallbacks
+  readonly opticalExclusive: boolean
+  readonly phase: { readonly phaseIndex: number; readonly phaseCount: number; readonly availableCount: number } | null
+  readonly calibrationMode: boolean
+  readonly stackSegmentationActive: boolean
+}
+
+/** What others may ask of a mounted stack viewport. Hold it only while the cell is mounted. */
+export type StackViewportHandle = {
+  isReady(): boolean
+  /** 1-based; below 1 while not yet known. */
+  getCurrentSliceIndex(): number
+  getSliceCount(): number
+  getCaptureRoot(): HTMLElement | null
+  /** Answers the number of images on the stack afterwards. */
+  resyncStack(): Promise<number>
+  scrollToNearestPatientPoint(point: Vector3): Promise<boolean>
+  scrollToSliceIndex0(index: number): Promise<boolean>
+}

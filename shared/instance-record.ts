@@ -1,0 +1,57 @@
+/** One indexed DICOM file, read from its header without its pixel data. */
+export type InstanceRecord = {
+  readonly filePath: string
+  readonly patientName?: string
+  readonly patientId?: string
+  readonly patientBirthDate?: string
+  readonly patientSex?: string
+  readonly studyInstanceUID?: string
+  readonly seriesInstanceUID?: string
+  readonly sopInstanceUID?: string
+  readonly studyDate?: string
+  readonly studyTime?: string
+  readonly accessionNumber?: string
+  readonly institutionName?: string
+  readonly modality?: string
+  readonly studyDescription?: string
+  readonly seriesDescription?: string
+  readonly imageType?: readonly string[]
+  readonly angioFlag?: true
+  readonly seriesNumber?: number
+  readonly instanceNumber?: number
+  /** As declared in the file; `getInstanceFrameCount` answers the capped count. */
+  readonly numberOfFrames?: number
+  readonly frameCountTruncated?: true
+  readonly frameOfReferenceUID?: string
+  readonly imagePositionPatient?: Vector3
+  /** Row direction, then column direction. */
+  readonly imageOrientationPatient?: readonly [number, number, number, number, number, number]
+  readonly gantryDetectorTilt?: number
+  readonly sliceLocation?: number
+  readonly sliceThickness?: number
+  /** Row spacing, column spacing, in mm. */
+  readonly pixelSpacing?: readonly [number, number]
+  readonly rows?: number
+  readonly columns?: number
+  readonly bitsAllocated?: number
+  readonly sopClassUID?: string
+  readonly transferSyntaxUID?: string
+  /** Absent for an image. */
+  readonly kind?: InstanceKind
+  readonly hasPixelData: boolean
+  readonly directoryRecordOrder?: number
+  readonly temporalPositionIdentifier?: number
+  readonly numberOfTemporalPositions?: number
+  readonly acquisitionTime?: string
+  readonly contentTime?: string
+  readonly triggerTime?: number
+  readonly frameReferenceTime?: number
+}
+
+export type Vector3 = readonly [number, number, number]
+
+/** Non-image objects that are listed as series of their own. */
+export type SeriesRowKind = 'document' | 'video' | 'waveform' | 'report'
+/** Non-image objects that are listed on their study. */
+export type StudyAttachmentKind = 'presentationState' | 'keyObject'
+export type InstanceKind = SeriesRowKind | StudyAttachmentKind

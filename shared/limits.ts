@@ -1,0 +1,54 @@
+/** Every limit that more than one place must agree on. */
+
+const MiB = 1024 * 1024
+const GiB = 1024 * MiB
+
+/** The largest DICOM file that is read whole. */
+export const MAX_DICOM_FILE_BYTES = 512 * MiB
+/** The most frames of one file that the viewer plays. */
+export const MAX_FRAMES_PER_FILE = 10_000
+
+export const MAX_SCAN_FILES = 200_000
+export const MAX_MULTI_SCAN_FOLDERS = 64
+/** The most records that an advanced window accepts. */
+export const MAX_SESSION_INSTANCES = 10_000
+
+export const MAX_ZIP_ENTRIES = 200_000
+export const MAX_ZIP_ENTRY_UNCOMPRESSED_BYTES = 4 * GiB
+export const MAX_ZIP_UNCOMPRESSED_BYTES = 8 * GiB
+
+export const LIBRARY_FAVOURITES_MAX = 15
+export const LIBRARY_RECENT_MAX = 25
+
+export const MAX_THUMBNAIL_TARGET_PATHS = 2_000
+
+/** A message with one of these codes says which limit a file broke. */
+export type DicomLimitCode = 'fileTooLarge' | 'frameCountExceeded'
+
+const LIMIT_ERROR_PREFIX = 'DICOM_LIMIT:'
+
+export function dicomLimitError(code: DicomLimitCode): Error {
+  return new Error(LIMIT_ERROR_PREFIX + code)
+}
+
+/** The limit that an error speaks of, also after it crossed the bridge as text. */
+export function parseDicomLimitCode(error: unknown): DicomLimitCode | undefined {
+  const message = error instanceof Error ? error.message : String(error)
+  if (message.includes(LIMIT_ERROR_PREFIX + 'fileTooLarge')) return 'fileTooLarge'
+  if (message.includes(LIMIT_ERROR_PREFIX + 'frameCountExceeded')) return 'frameCountExceeded'
+  return undefined
+}
+
+export function assertDicomFileSizeOk(bytes: number): void {
+  if (bytes > MAX_DICOM_FILE_BYTES) throw dicomLimitError('fileTooLarge')
+}
+
+/** An absent, zero, negative or unreadable count stands for a single frame. */
+export function capFrameCount(declared: number | undefined): number {
+  if (declared === undefined || !Number.isFinite(declared) || declared < 1) return 1
+  return Math.min(Math.floor(declared), MAX_FRAMES_PER_FILE)
+}
+
+export function wasFrameCountTruncated(declared: number | undefined): boolean {
+  return declared !== undefined && declared > MAX_FRAMES_PER_FILE
+}

@@ -1,0 +1,58 @@
+import type { InstanceRecord } from './instance-record.ts'
+
+export type ScanProgress = {
+  readonly filesProcessed: number
+  readonly dicomFilesFound: number
+  /** Known only where the scan can tell in advance. */
+  readonly totalFilesExpected?: number
+}
+
+type ScanCounts = {
+  readonly folderPath: string
+  readonly totalFiles: number
+  readonly dicomFiles: number
+  readonly displayableFiles: number
+  readonly documentFiles: number
+  readonly instances: readonly InstanceRecord[]
+}
+
+export type ScanPartial = ScanCounts & {
+  /** True: `instances` holds only what changed since the last partial; the counters always describe the whole. */
+  readonly isDelta: boolean
+  readonly totalFilesExpected?: number
+  readonly phase: 'bootstrap' | 'metadata' | 'complete'
+  readonly enrichedSeriesUID?: string
+  readonly seriesEnrichedCount?: number
+  readonly seriesEnrichedTotal?: number
+}
+
+export type ScanResult = ScanCounts & {
+  readonly rejectedFiles: number
+  readonly warnings: readonly string[]
+}
+
+/** The warning that says a whole series was opened for one chosen file. */
+export const SINGLE_FILE_SERIES_FALLBACK = 'singleFileSeriesFallback'
+
+export type CdOpenCode = 'NO_DISC' | 'CANCELED' | 'CD_IN_USE' | 'READ_ERROR' | 'NO_DICOM'
+
+export type CdOpenResult =
+  | { readonly ok: true; readonly mountPath?: string; readonly scan?: ScanResult }
+  | { readonly ok: false; readonly code: CdOpenCode }
+
+export type CdFillRow = { readonly seriesUID: string; readonly loaded: number; readonly total: number }
+
+export type CdFillStatus = {
+  readonly exclusive: boolean
+  readonly complete: boolean
+  readonly rows: readonly CdFillRow[]
+  readonly interleave: number
+  readonly leftover: number
+}
+
+export type OpenReadStats = {
+  readonly bytes: number
+  readonly ms: number
+  readonly hits: number
+  readonly misses: number
+}

@@ -1,0 +1,74 @@
+/** Saved lesion results: one file per study, coordinates in image pixels. */
+export type Point2 = readonly [number, number]
+export type Polygon = readonly Point2[]
+
+export type BrushMaskRle = {
+  readonly x: number
+  readonly y: number
+  readonly width: number
+  readonly height: number
+  /** Alternating run lengths over the crop's pixels; the first run is unset unless `startsWithOne`. */
+  readonly runs: readonly number[]
+  /** Mask pixels per image pixel, along one side. */
+  readonly resolution?: 1 | 2 | 4 | 8
+  readonly startsWithOne?: true
+}
+
+export type StoredOutline = {
+  readonly sopInstanceUID: string
+  readonly outer: Polygon
+  readonly holes: readonly Polygon[]
+  readonly brushMaskRle?: BrushMaskRle
+}
+
+export type VolumeResultRecord = {
+  readonly id: string
+  readonly name: string
+  readonly color: string
+  readonly method: 'abc' | 'slice' | 'auto'
+  readonly createdAt: string
+  readonly volumeCm3: number
+  readonly seriesInstanceUID: string
+  readonly seriesDescription: string
+  readonly spacingMm: number
+  readonly spacingGrade: 'good' | 'estimate' | 'rough'
+  readonly uncertainty: { readonly innerShellCm3: number; readonly outerShellCm3: number } | null
+  readonly diameters: { readonly majorMm: number; readonly minorMm: number; readonly heightMm: number } | null
+  readonly abc?: { readonly aMm: number; readonly bMm: number; readonly heightMm: number }
+  readonly abcSlices?: { readonly firstSop: string; readonly lastSop: string }
+  readonly abcLines?: readonly {
+    readonly axis: 'a' | 'b'
+    readonly sopInstanceUID: string
+    readonly p1: Point2
+    readonly p2: Point2
+  }[]
+  readonly signal: { readonly mean: number; readonly min: number; readonly max: number; readonly unit: 'HU' | 'signal' } | null
+  readonly voxelCount: number
+  readonly outlines: readonly StoredOutline[]
+  readonly threshold?: {
+    readonly seed: { readonly slice0: number; readonly x: number; readonly y: number } | null
+    readonly seedValue: number | null
+    readonly low: number
+    readonly high: number
+    readonly sliderMin: number
+    readonly sliderMax: number
+    readonly boxPx: { readonly x0: number; readonly y0: number; readonly x1: number; readonly y1: number } | null
+  }
+}
+
+export type VolumeMeasurementsLoad = {
+  readonly remember: boolean
+  readonly results: readonly VolumeResultRecord[]
+  readonly notice: null | 'missing' | 'corrupt' | 'old_schema'
+}
+
+export type VolumeStoreOp =
+  | { readonly type: 'upsertMany'; readonly records: readonly VolumeResultRecord[] }
+  | { readonly type: 'remove'; readonly id: string }
+  | { readonly type: 'rename'; readonly id: string; readonly name: string }
+  | { readonly type: 'setRemember'; readonly remember: boolean }
+  | { readonly type: 'forgetAll' }
+
+export type VolumeStoreReply =
+  | { readonly ok: true; readonly remember: boolean; readonly results: readonly VolumeResultRecord[] }
+  | { readonly ok: false; readonly code: 'invalid' | 'too_large' | 'write_failed'; readonly message?: string }
