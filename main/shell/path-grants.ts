@@ -1,0 +1,35 @@
+/** The paths that the user chose: a page can have the host open these and what lies below them, nothing else. */
+import { isUnderRoot, realPathOf } from './path-key.ts'
+
+export const MAX_GRANTED_ROOTS = 256
+
+/** Real paths, oldest first, none below another. A clearing puts a new list in place. */
+let grantedRoots: string[] = []
+
+function isBlank(value: unknown): boolean {
+  return typeof value !== 'string' || value.trim() === ''
+}
+
+export async function grantPath(path: string, limit = MAX_GRANTED_ROOTS): Promise<void> {
+  if (isBlank(path)) return
+  const roots = grantedRoots
+  const real = await realPathOf(path)
+  if (roots !== grantedRoots || roots.some((root) => isUnderRoot(real, root))) return
+  const others = roots.filter((root) => !isUnderRoot(root, real))
+  roots.splice(0, roots.length, ...[...others, real].slice(-limit))
+}
+
+/** A link inside a granted folder counts as the place it leads to. */
+export async function isGrantedPath(path: string): Promise<boolean> {
+  if (isBlank(path)) return false
+  const real = await realPathOf(path)
+  return grantedRoots.some((root) => isUnderRoot(real, root))
+}
+
+export async function assertPathGranted(path: string): Promise<void> {
+  if (!(await isGrantedPath(path))) throw new Error('PATH_NOT_GRANTED')
+}
+
+export function clearGrantedPaths(): void {
+  grantedRoots = []
+}

@@ -1,0 +1,34 @@
+/** How paths are compared everywhere in the host. */
+import { realpath } from 'node:fs/promises'
+import path from 'node:path'
+
+function rulesOf(platform: NodeJS.Platform): path.PlatformPath {
+  return platform === 'win32' ? path.win32 : path.posix
+}
+
+/** Two texts with the same key name the same file. Windows and macOS take no notice of case. */
+export function pathKey(file: string, platform: NodeJS.Platform = process.platform): string {
+  const absolute = rulesOf(platform).resolve(file)
+  return platform === 'win32' || platform === 'darwin' ? absolute.toLowerCase() : absolute
+}
+
+/** Whether the path is the root or lies below it, judged by its text alone. */
+export function isUnderRoot(file: string, root: string, platform: NodeJS.Platform = process.platform): boolean {
+  if (!file || !root) return false
+  const separator = rulesOf(platform).sep
+  const fileKey = pathKey(file, platform)
+  const rootKey = pathKey(root, platform)
+  // Only the root of a drive or file system ends with a separator of its own.
+  return fileKey === rootKey || fileKey.startsWith(rootKey.endsWith(separator) ? rootKey : rootKey + separator)
+}
+
+/** The path with every link followed. What does not exist yet is placed in its nearest existing folder. */
+export async function realPathOf(file: string): Promise<string> {
+  const absolute = path.resolve(file)
+  try {
+    return await realpath(absolute)
+  } catch {
+    const parent = path.dirname(absolute)
+    return parent === absolute ? absolute : path.join(await realPathOf(parent), path.basename(absolute))
+  }
+}

@@ -1,0 +1,58 @@
+/** What a window may read: the sources it has open at the moment, and nothing that links lead to outside them. */
+import path from 'node:path'
+import type { SourceType } from '#shared/library-records.ts'
+import { isUnderRoot, realPathOf } from './path-key.ts'
+import { perWindow } from './window-scope.ts'
+
+export { isUnderRoot } from './path-key.ts'
+
+/** The real path is taken when the root is set, so that a link changed later opens nothing else. */
+type Root = { readonly folder: string; readonly real: Promise<string> }
+
+const allowlist = perWindow<{ roots: readonly Root[] }>(() => ({ roots: [] }))
+
+export function setAllowedReadRoots(folders: readonly string[]): void {
+  const known = new Map(allowlist().roots.map((root) => [root.folder, root]))
+  allowlist().roots = [...new Set(folders.map((folder) => path.resolve(folder)))].map(
+    (folder) => known.get(folder) ?? { folder, real: realPathOf(folder) },
+  )
+}
+
+/** A file opened by itself may show the rest of its series, so its whole folder becomes readable. */
+export function setAllowlistForOpenSource(source: string, sourceType: SourceType): void {
+  setAllowedReadRoots([sourceType === 'file' ? path.dirname(source) : source])
+}
+
+/** A disc's records can name files outside its mount, in the folder that holds copies of it. */
+export function setAllowedReadRootsForCd(mountPath: string, instances: readonly { readonly filePath?: string }[]): void {
+  const folders = new Set<string>()
+  for (const { filePath } of instances) if (filePath) folders.add(path.dirname(filePath))
+  setAllowedReadRoots([mountPath, ...[...folders].filter((folder) => !isUnderRoot(folder, mountPath))])
+}
+
+export async function isPathAllowedForRead(file: string): Promise<boolean> {
+  const { roots } = allowlist()
+  if (!file || roots.length === 0) return false
+  const real = await realPathOf(file)
+  for (const root of roots) if (isUnderRoot(real, await root.real)) return true
+  return false
+}
+
+const DENIED = 'PATH_NOT_GRANTED'
+
+export async function assertPathAllowedForRead(file: string): Promise<void> {
+  if (!(await isPathAllowedForRead(file))) throw new Error(DENIED)
+}
+
+export function isPathAllowlistDenied(message: string): boolean {
+  return message === DENIED
+}
+
+export function clearAllowedReadRoots(ofAllWindows = false): void {
+  for (const list of ofAllWindows ? allowlist.all().values() : [allowlist()]) list.roots = []
+}
+
+/** Whether any window has the folder, or something in it, open. */
+export function isOpenStudyRoot(folder: string): boolean {
+  return [...allowlist.all().values()].some((list) => list.roots.some((root) => isUnderRoot(root.folder, folder)))
+}
