@@ -1,0 +1,12 @@
+/** What the features may use of the imaging toolkit. Its quirks end in this folder. */
+export * from './annotations-of-cell.ts'
+export { suspendStackRendering, WEBGL_RECOVERY_RESET_EVENT } from './context-recovery.ts'
+export * from './image-ids.ts'
+export * from './issue-tallies.ts'
+export * from './pixel-geometry.ts'
+export * from './pixel-values.ts'
+export { ensureImagingInitialized } from './set-up.ts'
+export * from './tool-groups.ts'
+export { ultrasoundDisplaySpacing, type UltrasoundDisplaySpacing } from './ultrasound-calibration.ts'
+export * from './viewports.ts'
+export * from './voi.ts'
