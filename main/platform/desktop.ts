@@ -12,7 +12,11 @@ export type WindowOptions = {
   readonly minWidth: number
   readonly minHeight: number
   readonly maximised: boolean
+  /** Left to the system when absent. */
+  readonly position?: { readonly x: number; readonly y: number }
 }
+
+export type WorkArea = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
 
 export type DesktopWindow = {
   readonly id: number
@@ -31,6 +35,8 @@ export type WindowEvents = {
   /** The page has loaded (again); `send` reaches it from now on. */
   ready(window: DesktopWindow): void
   request(window: DesktopWindow, channel: string, args: readonly unknown[]): Promise<unknown>
+  /** The browser told the real paths of files that the page handed over. Comes before the page learns them. */
+  pathsResolved(window: DesktopWindow, paths: readonly string[]): void
   /** The user asked to close the window. False keeps it open; `close` may follow later. */
   mayClose(window: DesktopWindow): boolean
   closed(window: DesktopWindow): void
@@ -60,6 +66,8 @@ export type FileDialog = {
 
 export type Desktop = {
   openWindow(options: WindowOptions): Promise<DesktopWindow>
+  /** The part of the window's screen that bars and docks leave free. */
+  workArea(near: DesktopWindow | undefined): Promise<WorkArea>
   /** Each answers the chosen path, or undefined when the user cancelled. */
   pickFolder(owner: DesktopWindow | undefined, dialog: FileDialog): Promise<string | undefined>
   pickFile(owner: DesktopWindow | undefined, dialog: FileDialog): Promise<string | undefined>
@@ -68,6 +76,8 @@ export type Desktop = {
   showMessage(owner: DesktopWindow | undefined, box: MessageBox): Promise<number>
   writeImageToClipboard(owner: DesktopWindow, png: Uint8Array): Promise<boolean>
   openExternal(address: string): Promise<boolean>
+  /** Empties what all pages stored and the browser cached for them; the windows stay connected. */
+  clearPageData(): Promise<void>
   /** Resident and private bytes of each of the desktop's own processes, by process id. */
   processMemory(): Promise<ReadonlyMap<number, { rss: number; private: number }>>
   onGpuLost(callback: () => void): void
