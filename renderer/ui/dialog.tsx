@@ -1,0 +1,82 @@
+import { X } from 'lucide-react'
+import { useEffectEvent, useId, useLayoutEffect, useRef, type KeyboardEvent, type ReactNode } from 'react'
+import { IconButton } from './button.tsx'
+import styles from './dialog.module.css'
+import { pushEscape } from './escape-stack.ts'
+
+export type DialogProps = {
+  readonly title: string
+  /** Called for Escape, the close button and a press on the backdrop. */
+  readonly onClose: () => void
+  /** Name of the close button at the top right; without it there is none. */
+  readonly closeLabel?: string
+  readonly width?: 'small' | 'medium' | 'large'
+  /** Off where a stray press would lose something: typed text, a running export. */
+  readonly closesOnBackdrop?: boolean
+  /** Buttons at the bottom right, the main one last. */
+  readonly actions?: ReactNode
+  readonly children?: ReactNode
+}
+
+const FOCUSABLE = 'a[href], button, input, select, textarea, [tabindex="0"]'
+
+/** Keeps Tab inside the dialog; the browser alone lets it escape into its own window frame. */
+function wrapFocus(event: KeyboardEvent<HTMLDialogElement>): void {
+  if (event.key !== 'Tab') return
+  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
+  )
+  const edge = event.shiftKey ? stops[0] : stops.at(-1)
+  const inside = document.activeElement !== edge && document.activeElement !== event.currentTarget
+  if (inside && stops.length > 0) return
+  event.preventDefault()
+  ;(event.shiftKey ? stops.at(-1) : stops[0])?.focus()
+}
+
+/** Whether a dialog covers the page, so that shortcuts of what lies beneath must rest. */
+export function isDialogOpen(): boolean {
+  return document.querySelector('dialog:modal') !== null
+}
+
+/** Mount it to open it; the focus returns to where it was when it unmounts. */
+export function Dialog({ title, onClose, closeLabel, width = 'small', closesOnBackdrop = true, actions, children }: DialogProps) {
+  const dialog = useRef<HTMLDialogElement>(null)
+  const titleId = useId()
+  const close = useEffectEvent(onClose)
+
+  useLayoutEffect(() => {
+    const element = dialog.current
+    if (!element) return
+    element.showModal()
+    const removeEscape = pushEscape(() => close())
+    return () => {
+      removeEscape()
+      element.close()
+    }
+  }, [])
+
+  return (
+    <dialog
+      ref={dialog}
+      aria-labelledby={titleId}
+      className={`${styles.dialog} ${styles[width]}`}
+      onKeyDown={wrapFocus}
+      onCancel={(event) => {
+        event.preventDefault()
+        onClose()
+      }}
+      onPointerDown={(event) => {
+        if (closesOnBackdrop && event.target === event.currentTarget) onClose()
+      }}
+    >
+      <div className={styles.box}>
+        <header className={styles.header}>
+          <h2 id={titleId}>{title}</h2>
+          {closeLabel && <IconButton label={closeLabel} icon={<X />} onClick={onClose} />}
+        </header>
+        <div className={styles.body}>{children}</div>
+        {actions && <footer className={styles.actions}>{actions}</footer>}
+      </div>
+    </dialog>
+  )
+}

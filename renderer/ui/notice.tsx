@@ -1,0 +1,29 @@
+import { CircleCheck, CircleX, Info, TriangleAlert, X } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { IconButton } from './button.tsx'
+import styles from './notice.module.css'
+
+const ICONS = { info: Info, success: CircleCheck, warning: TriangleAlert, error: CircleX }
+export type NoticeTone = keyof typeof ICONS
+
+export type NoticeProps = {
+  readonly tone?: NoticeTone
+  readonly children: ReactNode
+  /** A way to go on: usually one quiet button. */
+  readonly action?: ReactNode
+  readonly onClose?: () => void
+  readonly closeLabel?: string
+}
+
+/** A message in the place that it is about. */
+export function Notice({ tone = 'info', children, action, onClose, closeLabel }: NoticeProps) {
+  const Icon = ICONS[tone]
+  return (
+    <div role={tone === 'error' ? 'alert' : 'status'} className={`${styles.notice} ${styles[tone]}`}>
+      <Icon aria-hidden className={styles.icon} />
+      <div className={styles.text}>{children}</div>
+      {action}
+      {onClose && closeLabel && <IconButton label={closeLabel} icon={<X />} onClick={onClose} />}
+    </div>
+  )
+}

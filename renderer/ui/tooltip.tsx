@@ -1,0 +1,74 @@
+/** One tooltip for the whole page, shown for whatever element carries the properties that `tooltip` gives. */
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import styles from './tooltip.module.css'
+
+const DELAY_MS = 450
+/** Moving on to a neighbour within this time shows its tooltip at once. */
+const STILL_READING_MS = 400
+
+export function tooltip(text: string, shortcut?: string) {
+  return { 'data-tooltip': text, 'data-shortcut': shortcut }
+}
+
+function tipOwner(target: EventTarget | null): HTMLElement | null {
+  return target instanceof Element ? target.closest<HTMLElement>('[data-tooltip]') : null
+}
+
+export function TooltipLayer() {
+  const [owner, setOwner] = useState<HTMLElement | null>(null)
+  const box = useRef<HTMLDivElement>(null)
+
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let candidate: HTMLElement | null = null
+    let hiddenAt = -Infinity
+
+    const aimAt = (next: HTMLElement | null, delay: number) => {
+      if (next === candidate) return
+      clearTimeout(timer)
+      setOwner((shown) => {
+        if (shown) hiddenAt = performance.now()
+        return null
+      })
+      candidate = next
+      if (next) timer = setTimeout(() => next.isConnected && setOwner(next), performance.now() - hiddenAt < STILL_READING_MS ? 0 : delay)
+    }
+    const onOver = (event: PointerEvent) => aimAt(event.buttons ? null : tipOwner(event.target), DELAY_MS)
+    const onFocus = (event: FocusEvent) => {
+      const next = tipOwner(event.target)
+      if (next?.matches(':focus-visible')) aimAt(next, 0)
+    }
+    const hide = () => {
+      clearTimeout(timer)
+      setOwner(null)
+    }
+    const leave = () => aimAt(null, 0)
+
+    const stop = new AbortController()
+    const options = { capture: true, passive: true, signal: stop.signal }
+    document.addEventListener('pointerover', onOver, options)
+    document.documentElement.addEventListener('pointerleave', leave, { signal: stop.signal })
+    document.addEventListener('focusin', onFocus, options)
+    document.addEventListener('focusout', leave, options)
+    for (const type of ['pointerdown', 'keydown', 'wheel'] as const) window.addEventListener(type, hide, options)
+    return () => {
+      stop.abort()
+      clearTimeout(timer)
+    }
+  }, [])
+
+  useLayoutEffect(() => {
+    const element = box.current
+    if (!element || !owner) return
+    element.showPopover({ source: owner })
+    return () => element.hidePopover()
+  }, [owner])
+
+  const shortcut = owner?.dataset.shortcut
+  return (
+    <div ref={box} popover="manual" role="tooltip" className={styles.tooltip}>
+      {owner?.dataset.tooltip}
+      {shortcut && <kbd>{shortcut}</kbd>}
+    </div>
+  )
+}

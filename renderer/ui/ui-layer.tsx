@@ -1,0 +1,12 @@
+import { ToastLayer } from './toast.tsx'
+import { TooltipLayer } from './tooltip.tsx'
+
+/** Once per page, beside the page's root component. */
+export function UiLayer() {
+  return (
+    <>
+      <TooltipLayer />
+      <ToastLayer />
+    </>
+  )
+}
