@@ -65,6 +65,7 @@ export type FileDialog = {
 }
 
 export type Desktop = {
+  /** Answers before the page can send its first request, so that the window can be registered in time. */
   openWindow(options: WindowOptions): Promise<DesktopWindow>
   /** The part of the window's screen that bars and docks leave free. */
   workArea(near: DesktopWindow | undefined): Promise<WorkArea>
