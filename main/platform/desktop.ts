@@ -34,9 +34,8 @@ export type DesktopWindow = {
 export type WindowEvents = {
   /** The page has loaded (again); `send` reaches it from now on. */
   ready(window: DesktopWindow): void
+  /** 'fs:grantDroppedPaths' carries real paths that the desktop found itself; a page's own text never comes as one. */
   request(window: DesktopWindow, channel: string, args: readonly unknown[]): Promise<unknown>
-  /** The browser told the real paths of files that the page handed over. Comes before the page learns them. */
-  pathsResolved(window: DesktopWindow, paths: readonly string[]): void
   /** The user asked to close the window. False keeps it open; `close` may follow later. */
   mayClose(window: DesktopWindow): boolean
   closed(window: DesktopWindow): void
