@@ -13,19 +13,26 @@ type ScanCounts = {
   readonly dicomFiles: number
   readonly displayableFiles: number
   readonly documentFiles: number
-  readonly instances: readonly InstanceRecord[]
 }
 
+/**
+ * The only carrier of a scan's records. A large change arrives as several partials, so that neither side stops for it.
+ * The counters always describe the whole scan.
+ */
 export type ScanPartial = ScanCounts & {
-  /** True: `instances` holds only what changed since the last partial; the counters always describe the whole. */
+  /** The records that are new or changed, to be laid by path over those that the page holds. */
+  readonly instances: readonly InstanceRecord[]
+  /** False for the first partial of a scan: forget the records of the scan before. */
   readonly isDelta: boolean
   readonly totalFilesExpected?: number
   readonly phase: 'bootstrap' | 'metadata' | 'complete'
-  readonly enrichedSeriesUID?: string
+  /** The series whose headers have all been read since the last partial. */
+  readonly enrichedSeriesUIDs?: readonly string[]
   readonly seriesEnrichedCount?: number
   readonly seriesEnrichedTotal?: number
 }
 
+/** Arrives after every partial that belongs to it; the partials of a background pass follow later. */
 export type ScanResult = ScanCounts & {
   readonly rejectedFiles: number
   readonly warnings: readonly string[]
