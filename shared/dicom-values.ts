@@ -1,0 +1,45 @@
+/** Reads of one element's value. A value that is missing, blank or cut off by the end of the file is no value. */
+import type { DicomDataSet } from './dicom-data-set.ts'
+import { uint16At } from './dicom-data-set.ts'
+import { decodeDicomText } from './dicom-text.ts'
+
+/** The value's own bytes, not a copy. */
+export function getBytes(dataSet: DicomDataSet, tag: number): Uint8Array | undefined {
+  const element = dataSet.elements.get(tag)
+  if (!element || element.length === 0 || element.offset + element.length > dataSet.bytes.length) return undefined
+  return dataSet.bytes.subarray(element.offset, element.offset + element.length)
+}
+
+export function getString(dataSet: DicomDataSet, tag: number): string | undefined {
+  const bytes = getBytes(dataSet, tag)
+  return bytes && decodeDicomText(bytes, dataSet.characterSets)
+}
+
+export function getStringArray(dataSet: DicomDataSet, tag: number): string[] | undefined {
+  const values = getString(dataSet, tag)
+    ?.split('\\')
+    .map((value) => value.trim())
+    .filter((value) => value !== '')
+  return values && values.length > 0 ? values : undefined
+}
+
+export function parseMaybeNumber(value: string | number | undefined): number | undefined {
+  if (value === undefined) return undefined
+  const number = Number(value)
+  return Number.isFinite(number) ? number : undefined
+}
+
+/** A number written as text; several values are no number. */
+export function getNumber(dataSet: DicomDataSet, tag: number): number | undefined {
+  return parseMaybeNumber(getString(dataSet, tag))
+}
+
+export function getNumberArray(dataSet: DicomDataSet, tag: number): number[] | undefined {
+  const values = getString(dataSet, tag)?.split('\\').map(Number).filter(Number.isFinite)
+  return values && values.length > 0 ? values : undefined
+}
+
+export function getUint16(dataSet: DicomDataSet, tag: number): number | undefined {
+  const bytes = getBytes(dataSet, tag)
+  return bytes && bytes.length >= 2 ? uint16At(bytes, 0, dataSet.syntax.bigEndian) : undefined
+}
