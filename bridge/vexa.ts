@@ -1,9 +1,9 @@
 /**
- * The object that pages call. It forwards to the host and keeps the three kinds of notice that page
- * code may subscribe to late: the last advanced-window session, close-rating requests, diagnostic issues.
+ * The object that pages call. It forwards to the host and keeps the kinds of notice that page code
+ * may subscribe to late: the last advanced-window session, close-rating requests, diagnostic issues, analytics events.
  */
 import { isDiagnosticReasonCode, type DiagnosticIssue } from '#shared/diagnostic-reasons.ts'
-import type { AdvancedViewerSession } from '#shared/window-records.ts'
+import type { AdvancedViewerSession, MainAnalyticsEvent } from '#shared/window-records.ts'
 import type { EventChannel, Events, FileFilter, RequestArguments, RequestChannel, RequestReply } from './channels.ts'
 
 export type Unsubscribe = () => void
@@ -12,8 +12,11 @@ export type Unsubscribe = () => void
 export type HostConnection = {
   request<C extends RequestChannel>(channel: C, ...args: RequestArguments<C>): Promise<RequestReply<C>>
   subscribe<C extends EventChannel>(channel: C, listener: (payload: Events[C]) => void): Unsubscribe
-  /** Hands dropped file objects to the host, which finds their real paths; made-up files have none. */
-  pathsOfFiles(files: readonly File[]): Promise<readonly string[]>
+  /**
+   * Asks for 'fs:grantDroppedPaths' with the real paths of these files, which the host finds itself: a page
+   * cannot name them, and a made-up file has none.
+   */
+  grantDroppedFiles(files: readonly File[]): Promise<RequestReply<'fs:grantDroppedPaths'>>
 }
 
 /** One listener at a time; what arrives before it is kept for it. */
@@ -69,13 +72,15 @@ export function createVexa(host: HostConnection) {
     if (requestId !== undefined) closeRatings.deliver(requestId)
   })
 
+  // The host reports the window's opening before the page has set up its analytics.
+  const mainEvents = heldEvents<MainAnalyticsEvent>()
+  host.subscribe('analytics:mainEvent', mainEvents.deliver)
+
   return {
     openFolder: call('dialog:openFolder'),
     openDicomFile: call('dialog:openDicomFile'),
     openZip: call('dialog:openZip'),
-    async grantDroppedFiles(files: readonly File[]) {
-      return host.request('fs:grantDroppedPaths', [...new Set(await host.pathsOfFiles(files))])
-    },
+    grantDroppedFiles: (files: readonly File[]) => host.grantDroppedFiles(files),
     resolveDropPath: call('fs:resolveDropPath'),
     takePendingShellOpen: call('shell:takePendingOpen'),
 
@@ -165,7 +170,7 @@ export function createVexa(host: HostConnection) {
     onAdvancedWindowClosed: (callback: () => void) => host.subscribe('viewer:advancedWindowClosed', () => callback()),
     onDiagnosticIssue: issues.listen,
     onLocalDataCleared: (callback: () => void) => host.subscribe('library:localDataCleared', () => callback()),
-    onMainAnalyticsEvent: on('analytics:mainEvent'),
+    onMainAnalyticsEvent: mainEvents.listen,
   }
 }
 

@@ -1,0 +1,2 @@
+document.body.style.background = '#0b1220'
+export {}

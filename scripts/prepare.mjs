@@ -1,0 +1,107 @@
+/**
+ * Makes the program ready to start from a fresh checkout: packages, builds, a browser.
+ * Everything but the builds themselves uses Node alone, since the packages may be missing.
+ */
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+
+export const root = path.resolve(import.meta.dirname, '..')
+const out = path.join(root, 'out')
+
+/** Ends the run with one plain line instead of a stack. */
+export function giveUp(message) {
+  console.error(message)
+  process.exit(1)
+}
+
+function run(command, args, options = {}) {
+  return spawnSync(command, args, { cwd: root, stdio: ['ignore', 'inherit', 'inherit'], ...options }).status === 0
+}
+
+function installPackages() {
+  const stamp = path.join(root, 'node_modules', '.installed-lock')
+  const lock = createHash('sha256').update(readFileSync(path.join(root, 'package-lock.json'))).digest('hex')
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
+  console.log('Installing packages …')
+  // On Windows npm is a script, which only a shell can start; nothing from outside is in these lines.
+  const npm = (command) => run('npm', [command, '--no-progress'], { shell: process.platform === 'win32' })
+  if (!npm('ci') && !npm('install')) giveUp('The packages could not be installed; the lines above say why.')
+  writeFileSync(stamp, lock)
+}
+
+/** Changes whenever a file below these places is added, removed or written. */
+function fingerprint(places) {
+  const hash = createHash('sha256')
+  const visit = (place) => {
+    const stat = statSync(place, { throwIfNoEntry: false })
+    if (stat?.isDirectory()) for (const name of readdirSync(place).toSorted()) visit(path.join(place, name))
+    else if (stat && !place.includes('.test.')) hash.update(`${place} ${stat.size} ${stat.mtimeMs}\n`)
+  }
+  for (const place of places) visit(path.join(root, place))
+  return hash.digest('hex')
+}
+
+/** Builds beside the old result and then takes its place, so that a program that runs meanwhile sees one or the other. */
+async function buildIfStale(name, sources, build) {
+  const target = path.join(out, name)
+  const stamp = path.join(target, '.sources')
+  const sourcesNow = fingerprint(['package-lock.json', 'scripts/prepare.mjs', ...sources])
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sourcesNow) return
+  console.log(`Building ${name} …`)
+  const fresh = path.join(out, `.${name}-${process.pid}`)
+  const old = `${fresh}-old`
+  try {
+    await build(fresh)
+    writeFileSync(path.join(fresh, '.sources'), sourcesNow)
+    if (existsSync(target)) renameSync(target, old)
+    renameSync(fresh, target)
+  } finally {
+    rmSync(fresh, { recursive: true, force: true })
+    rmSync(old, { recursive: true, force: true })
+  }
+}
+
+async function buildHost(dir) {
+  const { rolldown } = await import('rolldown')
+  const bundle = async (input, format, platform) => {
+    const built = await rolldown({ cwd: root, input, platform, logLevel: 'warn' })
+    await built.write({ dir, format, minify: false, sourcemap: platform === 'node', codeSplitting: format === 'esm' })
+    await built.close()
+  }
+  await bundle({ index: 'main/index.ts', 'find-browser': 'main/platform/find-browser.ts' }, 'esm', 'node')
+  if (existsSync(path.join(root, 'workers/header-parse/worker.ts'))) {
+    await bundle({ 'header-parse': 'workers/header-parse/worker.ts' }, 'esm', 'node')
+  }
+  await bundle({ page: 'bridge/page.ts' }, 'iife', 'browser')
+}
+
+async function buildPages(outDir) {
+  const { build } = await import('vite')
+  await build({ root, configFile: path.join(root, 'vite.config.ts'), logLevel: 'warn', build: { outDir, emptyOutDir: true } })
+}
+
+export async function prepareProgram() {
+  installPackages()
+  await buildIfStale('host', ['main', 'bridge', 'shared', 'workers/header-parse', 'resources'], buildHost)
+  await buildIfStale('pages', ['renderer', 'bridge', 'shared', 'workers', 'resources', 'index.html', 'vite.config.ts'], buildPages)
+}
+
+function isDebianAsRoot() {
+  return process.platform === 'linux' && process.getuid() === 0 && existsSync('/usr/bin/apt-get')
+}
+
+/** The browser that shows the windows; installs one where that is possible without asking. */
+export async function prepareBrowser() {
+  const { findBrowser } = await import('../out/host/find-browser.js')
+  let browser = findBrowser()
+  if (!browser && isDebianAsRoot()) {
+    console.log('Installing chromium …')
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+    run('apt-get', ['update', '-q'], { env })
+    run('apt-get', ['install', '-y', '-q', '--no-install-recommends', 'chromium'], { env })
+    browser = findBrowser()
+  }
+  return browser ?? giveUp('Orvelle shows its windows with Chrome, Edge or Chromium: install one of them, or set ORVELLE_BROWSER to its program file.')
+}

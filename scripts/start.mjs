@@ -1,0 +1,13 @@
+/** `npm start -- PATH`: opens the viewer, with a folder or file if one is given. */
+import { existsSync } from 'node:fs'
+import { giveUp, prepareBrowser, prepareProgram } from './prepare.mjs'
+
+const missing = process.argv.slice(2).filter((argument) => !argument.startsWith('-')).find((argument) => !existsSync(argument))
+if (missing !== undefined) giveUp(`There is no file or folder "${missing}".`)
+if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY && !process.env.ORVELLE_TEST) {
+  giveUp('There is no display to open a window on. Start it from a desktop session, or on a virtual display: xvfb-run npm start -- PATH')
+}
+
+await prepareProgram()
+process.env.ORVELLE_BROWSER = await prepareBrowser()
+await import('../out/host/index.js')
