@@ -1,0 +1,81 @@
+/** Starts the program as its user does, with its own user-data folder, and hands a test its first page. */
+import { spawn } from 'node:child_process'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { chromium, type Browser, type Page } from 'playwright-core'
+
+const START_SCRIPT = path.resolve(import.meta.dirname, '../scripts/start.mjs')
+const START_LIMIT_MS = 30_000
+
+export type RunningProgram = {
+  /** The first main window's page, as Playwright sees it. */
+  readonly page: Page
+  /** All windows: `browser.contexts()[0].pages()`. */
+  readonly browser: Browser
+  readonly processId: number
+  readonly userData: string
+  /** What the host has written so far. */
+  output(): string
+  /** Settles with the exit code once the host has ended. */
+  readonly ended: Promise<number | null>
+  /** Ends the program, if it still runs, and removes its data unless the test brought the folder. */
+  close(): Promise<void>
+}
+
+export type ProgramStart = {
+  /** File or folder to open. */
+  readonly path?: string
+  readonly env?: Readonly<Record<string, string>>
+  /** To start on the data of an earlier run. */
+  readonly userData?: string
+}
+
+export async function eventually<T>(what: string, read: () => T | undefined | Promise<T | undefined>, limitMs = START_LIMIT_MS): Promise<NonNullable<T>> {
+  const end = Date.now() + limitMs
+  for (;;) {
+    const value = await read()
+    if (value) return value
+    if (Date.now() > end) throw new Error(`Waited ${limitMs} ms in vain for ${what}`)
+    await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+}
+
+/** The host's process alone, for tests of starts that never get a window. */
+export function spawnProgram({ path: toOpen, env, userData }: ProgramStart & { userData: string }) {
+  const child = spawn(process.execPath, [START_SCRIPT, ...(toOpen ? [toOpen] : [])], {
+    env: { ...process.env, ORVELLE_TEST: 'headless', ORVELLE_USER_DATA: userData, ...env },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  let output = ''
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (text: Buffer) => void (output += text))
+  const ended = new Promise<number | null>((resolve) => child.once('exit', resolve))
+  return { child, ended, output: () => output }
+}
+
+export async function startProgram(start: ProgramStart = {}): Promise<RunningProgram> {
+  const userData = start.userData ?? (await mkdtemp(path.join(tmpdir(), 'orvelle-test-')))
+  const portFile = path.join(userData, 'browser', 'DevToolsActivePort')
+  await rm(portFile, { force: true })
+  const { child, ended, output } = spawnProgram({ ...start, userData })
+  const close = async () => {
+    child.kill()
+    await ended
+    if (!start.userData) await rm(userData, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+  }
+  try {
+    const port = await eventually('the browser', async () => {
+      if (child.exitCode !== null) throw new Error('The program ended at once')
+      return (await readFile(portFile, 'utf8').catch(() => '')).split('\n')[0]
+    })
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const page = await eventually('the first window', () =>
+      browser.contexts()[0]?.pages().find((candidate) => candidate.url().includes('/index.html')),
+    )
+    await page.waitForFunction(() => 'vexa' in globalThis)
+    return { page, browser, processId: child.pid!, userData, output, ended, close }
+  } catch (error) {
+    await close()
+    throw new Error(`The program did not start. Its output:\n${output()}`, { cause: error })
+  }
+}
