@@ -94,9 +94,10 @@ function readHead(bytes: Uint8Array, at: number, end: number, syntax: DicomSynta
   return { tag, offset: at + 8, length: uint32At(bytes, at + 4, bigEndian) }
 }
 
+const isCapital = (byte = 0): boolean => byte >= 0x41 && byte <= 0x5a
+
 /** Value representations of later editions have two capital letters and a long length. */
 function isUnknownVr(bytes: Uint8Array, at: number): boolean {
-  const isCapital = (byte = 0): boolean => byte >= 0x41 && byte <= 0x5a
   return isCapital(bytes[at]) && isCapital(bytes[at + 1]) && bytes[at + 2] === 0 && bytes[at + 3] === 0
 }
 

@@ -1,0 +1,284 @@
+/** Instance records as the tree of patients, studies and series that the browser lists and the viewers open. */
+import { isDisplayableInstance, isNonImageKind, isNonImageModality, isStudyAttachmentKind } from './instance-predicates.ts'
+import type { InstanceKind, InstanceRecord, SeriesRowKind } from './instance-record.ts'
+import { detectPhases } from './phase-split.ts'
+import { compareNumbers, compareTexts } from './record-order.ts'
+import { sortInstances } from './slice-order.ts'
+
+export type DicomIndex = { readonly patients: readonly IndexPatient[] }
+
+export type IndexPatient = {
+  readonly patientKey: string
+  readonly patientName?: string
+  readonly patientId?: string
+  readonly studies: readonly IndexStudy[]
+}
+
+export type IndexStudy = {
+  readonly studyInstanceUID: string
+  readonly studyDate?: string
+  readonly studyDescription?: string
+  readonly modality?: string
+  readonly series: readonly IndexSeries[]
+  readonly presentationStates: readonly StudyAttachment[]
+  readonly keyObjects: readonly StudyAttachment[]
+}
+
+export type IndexSeries = {
+  /** The row's own: a phase's is its parent's, ":phase:" and the phase's number. */
+  readonly seriesInstanceUID: string
+  readonly seriesDescription?: string
+  readonly seriesNumber?: number
+  readonly modality?: string
+  /** Absent for images. */
+  readonly kind?: SeriesRowKind
+  /** In display order. */
+  readonly instances: readonly InstanceRecord[]
+  /** Phases only: the series that was split, the phase's number from 1, and how many there are. */
+  readonly phaseOf?: string
+  readonly phaseIndex?: number
+  readonly phaseCount?: number
+}
+
+export type StudyAttachment = {
+  readonly filePath: string
+  readonly sopInstanceUID: string
+  readonly seriesInstanceUID: string
+  readonly label?: string
+}
+
+export type IndexBuilder = {
+  /**
+   * Lays records over those with the same paths and answers the new index. Only the series, studies and patients that
+   * they touch are made anew; all others stay the same objects.
+   */
+  apply(changed: Iterable<InstanceRecord>): DicomIndex
+}
+
+/** Records of one study that are listed together: a series, or all attachments of one kind. */
+type Group = {
+  readonly study: Study
+  readonly uid: string
+  readonly kind?: InstanceKind
+  /** By path, in the order in which they were met. */
+  readonly records: Map<string, InstanceRecord>
+  rows: readonly IndexSeries[]
+  attachments: readonly StudyAttachment[]
+}
+
+type Study = {
+  readonly patient: Patient
+  readonly uid: string
+  readonly groups: Map<string, Group>
+  row?: IndexStudy
+}
+
+type Patient = {
+  readonly key: string
+  readonly studies: Map<string, Study>
+  row?: IndexPatient
+}
+
+export function buildDicomIndex(instances: Iterable<InstanceRecord>): DicomIndex {
+  return createIndexBuilder().apply(instances)
+}
+
+export function createIndexBuilder(): IndexBuilder {
+  const patients = new Map<string, Patient>()
+  const groupByPath = new Map<string, Group>()
+  let index: DicomIndex = { patients: [] }
+
+  /** The group that a record belongs to, made on first use. */
+  function groupFor(instance: InstanceRecord): Group | undefined {
+    const { studyInstanceUID, seriesInstanceUID, kind } = instance
+    if (!studyInstanceUID || !seriesInstanceUID) return undefined
+    const patientKey = patientKeyOf(instance)
+    const patient = getOrMake(patients, patientKey, () => ({ key: patientKey, studies: new Map() }))
+    const study = getOrMake(patient.studies, studyInstanceUID, () => ({
+      patient,
+      uid: studyInstanceUID,
+      groups: new Map(),
+    }))
+    const groupKey = isStudyAttachmentKind(kind) ? kind : `${seriesInstanceUID}:${kind ?? ''}`
+    return getOrMake(study.groups, groupKey, () => ({
+      study,
+      uid: seriesInstanceUID,
+      kind,
+      records: new Map(),
+      rows: [],
+      attachments: [],
+    }))
+  }
+
+  function apply(changed: Iterable<InstanceRecord>): DicomIndex {
+    const touched = new Set<Group>()
+    for (const instance of changed) {
+      const group = groupFor(instance)
+      const before = groupByPath.get(instance.filePath)
+      if (before && before !== group) {
+        before.records.delete(instance.filePath)
+        touched.add(before)
+      }
+      if (group) {
+        group.records.set(instance.filePath, instance)
+        groupByPath.set(instance.filePath, group)
+        touched.add(group)
+      } else groupByPath.delete(instance.filePath)
+    }
+    if (touched.size === 0) return index
+
+    const studies = new Set<Study>()
+    for (const group of touched) {
+      readGroup(group)
+      studies.add(group.study)
+    }
+    const touchedPatients = new Set<Patient>()
+    for (const study of studies) {
+      study.row = studyRow(study)
+      touchedPatients.add(study.patient)
+    }
+    for (const patient of touchedPatients) patient.row = patientRow(patient)
+    index = { patients: rowsOf(patients.values()).toSorted(comparePatients) }
+    return index
+  }
+
+  return { apply }
+}
+
+/** The record that was met first; groups, studies and records stand in the order in which they were met. */
+function firstRecord(study: Study): InstanceRecord | undefined {
+  for (const { records } of study.groups.values()) for (const instance of records.values()) return instance
+  return undefined
+}
+
+function getOrMake<K, V>(map: Map<K, V>, key: K, make: () => V): V {
+  let value = map.get(key)
+  if (value === undefined) map.set(key, (value = make()))
+  return value
+}
+
+function rowsOf<R>(nodes: Iterable<{ readonly row?: R }>): R[] {
+  const rows: R[] = []
+  for (const { row } of nodes) if (row !== undefined) rows.push(row)
+  return rows
+}
+
+function patientKeyOf({ patientId, patientName }: InstanceRecord): string {
+  const parts = [patientId, patientName].map((part) => part?.replaceAll(/\s+/g, ' ').trim()).filter(Boolean)
+  return parts.join(' | ') || 'Unknown'
+}
+
+function readGroup(group: Group): void {
+  const { kind } = group
+  if (isStudyAttachmentKind(kind)) group.attachments = attachmentsOf(group.records.values())
+  else group.rows = seriesRows(group, kind)
+}
+
+function attachmentsOf(instances: Iterable<InstanceRecord>): StudyAttachment[] {
+  const attachments: StudyAttachment[] = []
+  for (const { filePath, sopInstanceUID, seriesInstanceUID, seriesDescription } of instances) {
+    if (!sopInstanceUID || !seriesInstanceUID) continue
+    const label = seriesDescription?.trim()
+    attachments.push({ filePath, sopInstanceUID, seriesInstanceUID, ...(label ? { label } : {}) })
+  }
+  return attachments
+}
+
+/** The rows of one series: itself, its phases, or nothing when it has nothing to show. */
+function seriesRows({ uid, records }: Group, kind: SeriesRowKind | undefined): IndexSeries[] {
+  const [first] = records.values()
+  if (!first) return []
+  const unique = withoutCopies(records.values())
+  const series: IndexSeries = {
+    seriesInstanceUID: uid,
+    seriesDescription: first.seriesDescription,
+    seriesNumber: first.seriesNumber,
+    modality: first.modality,
+    ...(kind ? { kind } : {}),
+    instances: sortInstances(kind ? unique : unique.filter(isDisplayableInstance)),
+  }
+  if (kind) return [series]
+  return isViewableSeries(series) ? splitPhaseChildren(series) : []
+}
+
+/** Of several copies of one object the first stays, unless only a later one has the pixels. */
+function withoutCopies(instances: Iterable<InstanceRecord>): InstanceRecord[] {
+  const kept: InstanceRecord[] = []
+  const placeByUid = new Map<string, number>()
+  for (const instance of instances) {
+    const uid = instance.sopInstanceUID
+    const place = uid === undefined ? undefined : placeByUid.get(uid)
+    if (place !== undefined) {
+      if (instance.hasPixelData && !kept[place]?.hasPixelData) kept[place] = instance
+      continue
+    }
+    if (uid !== undefined) placeByUid.set(uid, kept.length)
+    kept.push(instance)
+  }
+  return kept
+}
+
+/** Whether an image series can be put on screen. */
+export function isViewableSeries(series: IndexSeries): boolean {
+  if (isNonImageKind(series.kind)) return false
+  const shown = series.instances.find(isDisplayableInstance)
+  return shown !== undefined && !isNonImageModality(series.modality ?? shown.modality)
+}
+
+function splitPhaseChildren(series: IndexSeries): IndexSeries[] {
+  const phases = detectPhases(series.instances)
+  if (!phases) return [series]
+  return phases.map((instances, index) => ({
+    ...series,
+    seriesInstanceUID: `${series.seriesInstanceUID}:phase:${index + 1}`,
+    instances,
+    phaseOf: series.seriesInstanceUID,
+    phaseIndex: index + 1,
+    phaseCount: phases.length,
+  }))
+}
+
+function studyRow(study: Study): IndexStudy | undefined {
+  const groups = [...study.groups.values()]
+  const imageUids = new Set(groups.filter((group) => !group.kind && group.rows.length > 0).map((group) => group.uid))
+  for (const group of groups) {
+    // A document may share the series UID of images; the rows' identifiers must differ.
+    const uid = imageUids.has(group.uid) ? `${group.uid}:${group.kind}` : group.uid
+    if (group.kind && group.rows.some((row) => row.seriesInstanceUID !== uid)) {
+      group.rows = group.rows.map((row) => ({ ...row, seriesInstanceUID: uid }))
+    }
+  }
+  const series = groups.flatMap((group) => group.rows).toSorted(compareSeries)
+  const presentationStates = study.groups.get('presentationState')?.attachments ?? []
+  const keyObjects = study.groups.get('keyObject')?.attachments ?? []
+  if (series.length + presentationStates.length + keyObjects.length === 0) return undefined
+  const { studyDate, studyDescription, modality } = firstRecord(study) ?? {}
+  return { studyInstanceUID: study.uid, studyDate, studyDescription, modality, series, presentationStates, keyObjects }
+}
+
+function compareSeries(left: IndexSeries, right: IndexSeries): number {
+  const order =
+    compareNumbers(left.seriesNumber, right.seriesNumber) ||
+    compareTexts(left.seriesDescription, right.seriesDescription) ||
+    left.instances.length - right.instances.length
+  if (order !== 0 || (!left.phaseOf && !right.phaseOf)) return order
+  return (
+    compareTexts(left.phaseOf ?? left.seriesInstanceUID, right.phaseOf ?? right.seriesInstanceUID) ||
+    (left.phaseIndex ?? 0) - (right.phaseIndex ?? 0)
+  )
+}
+
+function patientRow(patient: Patient): IndexPatient | undefined {
+  const studies = rowsOf(patient.studies.values()).toSorted(
+    (left, right) =>
+      compareTexts(right.studyDate, left.studyDate) || compareTexts(left.studyDescription, right.studyDescription),
+  )
+  if (studies.length === 0) return undefined
+  const first = [...patient.studies.values()].map(firstRecord).find(Boolean)
+  const { patientName, patientId } = first ?? {}
+  return { patientKey: patient.key, patientName, patientId, studies }
+}
+
+function comparePatients(left: IndexPatient, right: IndexPatient): number {
+  return compareTexts(left.patientName, right.patientName) || compareTexts(left.patientId, right.patientId)
+}
