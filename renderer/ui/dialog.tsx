@@ -33,6 +33,11 @@ function wrapFocus(event: KeyboardEvent<HTMLDialogElement>): void {
   ;(event.shiftKey ? stops.at(-1) : stops[0])?.focus()
 }
 
+/** The first field, or else the first action, which of two is the harmless one. */
+function firstStop(dialog: HTMLDialogElement): HTMLElement | null {
+  return dialog.querySelector<HTMLElement>(':is(input, select, textarea):not(:disabled)') ?? dialog.querySelector<HTMLElement>('footer button')
+}
+
 /** Whether a dialog covers the page, so that shortcuts of what lies beneath must rest. */
 export function isDialogOpen(): boolean {
   return document.querySelector('dialog:modal') !== null
@@ -48,6 +53,7 @@ export function Dialog({ title, onClose, closeLabel, width = 'small', closesOnBa
     const element = dialog.current
     if (!element) return
     element.showModal()
+    firstStop(element)?.focus()
     const removeEscape = pushEscape(() => close())
     return () => {
       removeEscape()
