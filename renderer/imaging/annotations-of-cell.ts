@@ -1,18 +1,68 @@
 /**
  * The toolkit files annotations under a frame of reference, which all series of an exam may share. What belongs
- * to a cell is told by the images of the cell's own stack.
+ * to a cell is told by the images of the cell's own stack, or by the volume of its reformatted plane.
  */
-import type { Types } from '@cornerstonejs/tools'
+import { type Types as CoreTypes } from '@cornerstonejs/core'
+import { annotation as toolkitAnnotations, cancelActiveManipulations, utilities, type Types } from '@cornerstonejs/tools'
+import type { ImageId } from './image-ids.ts'
+import { TOOL, VOLUME_OUTLINE_TOOL_NAMES } from './tool-table.ts'
+import { getEnabledViewport, getStackViewport } from './viewports.ts'
 
 export type Annotation = Types.Annotation
 
-/** The cell's annotations, of the named tools only when names are given. */
-export function annotationsOfCell(_viewportId: string, _toolNames?: readonly string[]): readonly Annotation[] {
-  return []
+function annotationsWhere(belongs: (metadata: NonNullable<Annotation['metadata']>) => boolean): Annotation[] {
+  return toolkitAnnotations.state.getAllAnnotations().filter(({ metadata }) => metadata && belongs(metadata))
 }
+
+function annotationsOfImages(imageIds: readonly ImageId[]): Annotation[] {
+  const images = new Set(imageIds)
+  return annotationsWhere(({ referencedImageId }) => referencedImageId !== undefined && images.has(referencedImageId))
+}
+
+function annotationsOfVolumes(volumeIds: readonly string[]): Annotation[] {
+  return annotationsWhere((metadata) => 'volumeId' in metadata && volumeIds.includes(String(metadata.volumeId)))
+}
+
+/** The cell's annotations, of the named tools only when names are given. */
+export function annotationsOfCell(viewportId: string, toolNames?: readonly string[]): readonly Annotation[] {
+  const stack = getStackViewport(viewportId)
+  const volumes = stack ? undefined : (getEnabledViewport(viewportId) as CoreTypes.IVolumeViewport | undefined)
+  const all = stack ? annotationsOfImages(stack.getImageIds()) : annotationsOfVolumes(volumes?.getAllVolumeIds() ?? [])
+  return toolNames ? all.filter(({ metadata }) => metadata && toolNames.includes(metadata.toolName)) : all
+}
+
+function remove(annotations: readonly Annotation[]): void {
+  for (const { annotationUID } of annotations) {
+    if (annotationUID) toolkitAnnotations.state.removeAnnotation(annotationUID)
+  }
+}
+
+export function redrawAnnotations(viewportId: string): void {
+  if (getEnabledViewport(viewportId)) utilities.triggerAnnotationRenderForViewportIds([viewportId])
+}
+
+function cancelDrawing(viewportId: string): void {
+  const element = getEnabledViewport(viewportId)?.element
+  if (element) cancelActiveManipulations(element)
+}
+
+export function clearAnnotationsForTools(toolNames: readonly string[], viewportId: string): void {
+  cancelDrawing(viewportId)
+  remove(annotationsOfCell(viewportId, toolNames))
+  redrawAnnotations(viewportId)
+}
+
 export function clearViewportAnnotations(
-  _viewportId?: string,
-  _options?: { readonly preserveVolumeOutlines?: boolean },
-): void {}
-export function clearAnnotationsForTools(_toolNames: readonly string[], _viewportId?: string): void {}
-export function redrawAnnotations(_viewportId: string): void {}
+  viewportId: string,
+  options: { readonly preserveVolumeOutlines?: boolean } = {},
+): void {
+  const cleared = Object.values(TOOL).filter(
+    (name) => !(options.preserveVolumeOutlines && VOLUME_OUTLINE_TOOL_NAMES.includes(name)),
+  )
+  clearAnnotationsForTools(cleared, viewportId)
+}
+
+/** For images that no cell shows any more. */
+export function removeAnnotationsOfImages(imageIds: readonly ImageId[]): void {
+  remove(annotationsOfImages(imageIds))
+}

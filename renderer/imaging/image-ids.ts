@@ -1,23 +1,153 @@
+/**
+ * Files by the ids under which the imaging toolkit knows them. An id can be had without reading the file; the
+ * bytes are read when an image or its header is first needed, and again after they were given back.
+ */
+import { metaData as toolkitMetadata, Enums as MetadataEnums } from '@cornerstonejs/metadata'
+import { cache } from '@cornerstonejs/core'
+import { prefetchPart10Instance } from '@cornerstonejs/dicom-image-loader'
+import { getInstanceFrameCount } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { isOpticalReadAborted, OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
+import { withoutDeflation } from './deflated-file.ts'
+import { noteIssue } from './issue-tallies.ts'
 
-/** Names one frame to the imaging toolkit. A file keeps its ids as long as the page lives. */
+/** Names one frame to the imaging toolkit. A file keeps its ids as long as its source stays open. */
 export type ImageId = string
 
-export async function imageIdsForInstance(_instance: InstanceRecord): Promise<readonly ImageId[]> {
-  throw new Error('not built yet')
+/** How many recently shown series keep their bytes and pixels. */
+const RECENT_SERIES_WINDOW = 4
+
+type DicomFile = {
+  readonly path: string
+  readonly seriesUID: string
+  readonly id: ImageId
+  frameIds: readonly ImageId[]
+  /** Under way or done: the toolkit holds header and bytes. */
+  read?: Promise<void>
 }
-/** The ids of a file that has been read before; never reads. */
-export function peekImageIdsForInstance(_instance: InstanceRecord): readonly ImageId[] | undefined {
-  return undefined
+
+const filesByPath = new Map<string, DicomFile>()
+/** Also files of earlier sources, until they are released. */
+const filesById = new Map<ImageId, DicomFile>()
+/** Least recently shown first. */
+let recentSeries: readonly string[] = []
+const loadedCounts = new Map<string, number>()
+let lastFileNumber = -1
+/** Reads that began under an older token are dropped when they return. */
+let opticalReadToken = 0
+
+function frameIdsOf(fileId: ImageId, frameCount: number): ImageId[] {
+  return Array.from({ length: frameCount }, (_, frame) => (frame === 0 ? fileId : `${fileId}&frame=${frame + 1}`))
 }
-export function releaseImageIdsForSeriesExcept(_shownSeries: readonly string[]): void {}
-export function resetTrackedImageIds(): void {}
-export function releaseAllTrackedImageIds(): void {}
-export function bumpOpticalReadToken(): void {}
-export function isOpticalReadAborted(_error: unknown): boolean {
-  return false
+
+function fileOf(instance: InstanceRecord): DicomFile {
+  let file = filesByPath.get(instance.filePath)
+  if (!file) {
+    const id = `dicomfile:${++lastFileNumber}`
+    file = { path: instance.filePath, seriesUID: instance.seriesInstanceUID ?? '', id, frameIds: [id] }
+    filesByPath.set(file.path, file)
+    filesById.set(id, file)
+  }
+  const frameCount = getInstanceFrameCount(instance)
+  if (frameCount !== file.frameIds.length) file.frameIds = frameIdsOf(file.id, frameCount)
+  return file
 }
-export function getCachedLoadedCount(_seriesUID: string): number {
-  return 0
+
+const fileIdOf = (imageId: ImageId): ImageId => imageId.split('&', 1)[0]!
+
+async function readIntoToolkit(file: DicomFile): Promise<void> {
+  const generation = opticalReadToken
+  const context = file.seriesUID ? { generation, seriesUID: file.seriesUID } : { generation }
+  const bytes = await vexa.readFile(file.path, context).catch((error: unknown) => {
+    if (!isOpticalReadAborted(error)) noteIssue('slice_read_failed', context)
+    throw error
+  })
+  if (generation !== opticalReadToken) throw new Error(OPTICAL_READ_ABORTED)
+  const plain = await withoutDeflation(bytes)
+  const isWholeBuffer = plain.byteLength === plain.buffer.byteLength
+  await prefetchPart10Instance(file.id, (isWholeBuffer ? plain.buffer : plain.slice().buffer) as ArrayBuffer)
 }
-export function setCachedLoadedCount(_seriesUID: string, _count: number): void {}
+
+/** Waits until the toolkit holds the header and bytes of the image's file. */
+export function ensureFileRead(imageId: ImageId): Promise<void> {
+  const file = filesById.get(fileIdOf(imageId))
+  if (!file) return Promise.reject(new Error(`No file behind image ${imageId}`))
+  if (!file.read) {
+    const read = readIntoToolkit(file)
+    file.read = read
+    read.catch(() => {
+      if (file.read === read) file.read = undefined
+    })
+  }
+  return file.read
+}
+
+/** One id for each frame, known without reading the file. */
+export function imageIdsOfInstance(instance: InstanceRecord): readonly ImageId[] {
+  return fileOf(instance).frameIds
+}
+
+/** The same ids, once the file has been read and the toolkit can answer for its header. */
+export async function imageIdsForInstance(instance: InstanceRecord): Promise<readonly ImageId[]> {
+  const { id, frameIds } = fileOf(instance)
+  await ensureFileRead(id)
+  return frameIds
+}
+
+/** Gives the file's bytes and decoded frames back. Its ids stay good: what is asked for again is read again. */
+function release(file: DicomFile): void {
+  file.read = undefined
+  for (const id of file.frameIds) {
+    // Voxels that a volume shares belong to that volume.
+    if (cache.getImageLoadObject(id) && !cache.getImage(id)?.sharedCacheKey) cache.removeImageLoadObject(id)
+    toolkitMetadata.clearQuery(MetadataEnums.MetadataModules.NATURALIZED, id)
+  }
+}
+
+function isOfOpenSource(file: DicomFile): boolean {
+  return filesByPath.get(file.path) === file
+}
+
+/** The main window names the series on screen; those shown long ago, and earlier sources, give their memory back. */
+export function releaseImageIdsForSeriesExcept(shownSeries: readonly string[]): void {
+  recentSeries = [...recentSeries.filter((uid) => !shownSeries.includes(uid)), ...shownSeries]
+  recentSeries = recentSeries.slice(-Math.max(RECENT_SERIES_WINDOW, shownSeries.length))
+  const kept = new Set(recentSeries)
+  for (const file of filesById.values()) {
+    if (!isOfOpenSource(file)) {
+      release(file)
+      filesById.delete(file.id)
+    } else if (!kept.has(file.seriesUID) && file.read) {
+      release(file)
+      loadedCounts.delete(file.seriesUID)
+    }
+  }
+}
+
+/** Another source opens: a path may now stand for another file, so every file gets new ids. */
+export function resetTrackedImageIds(): void {
+  bumpOpticalReadToken()
+  filesByPath.clear()
+  loadedCounts.clear()
+  recentSeries = []
+}
+
+/** Before an advanced window opens. The ids stay good. */
+export function releaseAllTrackedImageIds(): void {
+  for (const file of filesById.values()) release(file)
+  loadedCounts.clear()
+}
+
+export function bumpOpticalReadToken(): void {
+  opticalReadToken++
+}
+
+/** How many instances of a series have been decoded; a cell that mounts again shows this progress at once. */
+export function getCachedLoadedCount(seriesUID: string): number {
+  return loadedCounts.get(seriesUID) ?? 0
+}
+export function setCachedLoadedCount(seriesUID: string, count: number): void {
+  loadedCounts.set(seriesUID, count)
+}
+
+export { isOpticalReadAborted }

@@ -1,12 +1,30 @@
 /** What the features may use of the imaging toolkit. Its quirks end in this folder. */
-export * from './annotations-of-cell.ts'
-export { suspendStackRendering, WEBGL_RECOVERY_RESET_EVENT } from './context-recovery.ts'
-export * from './image-ids.ts'
+export {
+  annotationsOfCell, clearAnnotationsForTools, clearViewportAnnotations, redrawAnnotations, removeAnnotationsOfImages,
+  type Annotation,
+} from './annotations-of-cell.ts'
+export { suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from './context-recovery.ts'
+export { headerOfImage, numbersOf, type ImageHeader } from './image-header.ts'
+export {
+  bumpOpticalReadToken, getCachedLoadedCount, imageIdsForInstance, imageIdsOfInstance, isOpticalReadAborted,
+  releaseAllTrackedImageIds, releaseImageIdsForSeriesExcept, resetTrackedImageIds, setCachedLoadedCount, type ImageId,
+} from './image-ids.ts'
+export { loadImage } from './image-loader.ts'
 export * from './issue-tallies.ts'
 export * from './pixel-geometry.ts'
-export * from './pixel-values.ts'
-export { ensureImagingInitialized } from './set-up.ts'
-export * from './tool-groups.ts'
+export { pixelValueAt, type PixelValue } from './pixel-values.ts'
+export { decodeWorkerCount, ensureImagingInitialized } from './set-up.ts'
+export { replaceStackImages } from './stack-images.ts'
+export {
+  attachViewportTools, DEFAULT_PRIMARY_TOOL, destroyViewportToolGroup, setPrimaryTool, setViewportScaleOverlayEnabled,
+  toolGroupIdForViewport,
+} from './tool-groups.ts'
+export { followViewport, type ViewportListener } from './viewport-events.ts'
+export { provideTool, TOOL, VOLUME_OUTLINE_TOOL_NAMES, type ToolDefinition } from './tool-table.ts'
 export { ultrasoundDisplaySpacing, type UltrasoundDisplaySpacing } from './ultrasound-calibration.ts'
-export * from './viewports.ts'
+export {
+  disableStackViewportIfBound, enableOrthographicViewport, enableStackViewport, getEnabledViewport, getStackViewport,
+  getStackViewportElement, RENDERING_ENGINE_ID, resizeRenderingEngine, viewportIdForSlot, waitFrames,
+  type AnyViewport, type StackViewport,
+} from './viewports.ts'
 export * from './voi.ts'

@@ -1,19 +1,91 @@
 /**
  * The one pair of conversions between pixels of an image and points in the patient. Pixel coordinates are
  * continuous, column first; the centre of the first pixel is (0.5, 0.5).
+ *
+ * An image that states no place in the patient lies in a space of its own, in which a pixel without a stated size
+ * is 1 mm wide. The toolkit draws there, so that the conversions hold for it too; see `isPlacedInPatient`.
  */
+import { Enums, metaData } from '@cornerstonejs/metadata'
 import type { Vector3 } from '#shared/instance-record.ts'
+import { headerOfImage, numbersOf } from './image-header.ts'
+import type { ImageId } from './image-ids.ts'
+import { ultrasoundDisplaySpacing } from './ultrasound-calibration.ts'
 
 export type PixelPoint = readonly [column: number, row: number]
 
-export function pixelToPatient(_imageId: string, _pixel: PixelPoint): Vector3 | undefined {
-  return undefined
+/** Directions are of length 1: `rowDirection` runs along a row, from column to column. */
+export type ImagePlane = {
+  readonly origin: Vector3
+  readonly rowDirection: Vector3
+  readonly columnDirection: Vector3
+  /** In mm: from row to row, from column to column. */
+  readonly rowSpacing: number
+  readonly columnSpacing: number
 }
+
+type ToolkitPlane = {
+  readonly imagePositionPatient: Vector3
+  readonly rowCosines: Vector3
+  readonly columnCosines: Vector3
+  readonly rowPixelSpacing: number | null
+  readonly columnPixelSpacing: number | null
+}
+
+const dot = (a: Vector3, b: Vector3) => a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
+
+export function planeOfImage(imageId: ImageId): ImagePlane | undefined {
+  const plane = metaData.get(Enums.MetadataModules.IMAGE_PLANE, imageId) as ToolkitPlane | undefined
+  if (!plane) return undefined
+  return {
+    origin: plane.imagePositionPatient,
+    rowDirection: plane.rowCosines,
+    columnDirection: plane.columnCosines,
+    rowSpacing: plane.rowPixelSpacing || 1,
+    columnSpacing: plane.columnPixelSpacing || 1,
+  }
+}
+
+/** Whether points of this image mean the same place in the patient as points of other images. */
+export function isPlacedInPatient(imageId: ImageId): boolean {
+  const header = headerOfImage(imageId)
+  return numbersOf(header?.ImagePositionPatient).length >= 3 && numbersOf(header?.ImageOrientationPatient).length >= 6
+}
+
+export function pixelToPatientOn(plane: ImagePlane, [column, row]: PixelPoint): Vector3 {
+  const alongRow = (column - 0.5) * plane.columnSpacing
+  const alongColumn = (row - 0.5) * plane.rowSpacing
+  const at = (axis: 0 | 1 | 2) =>
+    plane.origin[axis] + alongRow * plane.rowDirection[axis] + alongColumn * plane.columnDirection[axis]
+  return [at(0), at(1), at(2)]
+}
+
+export function patientToPixelOn(plane: ImagePlane, point: Vector3): PixelPoint {
+  const fromOrigin: Vector3 = [point[0] - plane.origin[0], point[1] - plane.origin[1], point[2] - plane.origin[2]]
+  return [
+    dot(fromOrigin, plane.rowDirection) / plane.columnSpacing + 0.5,
+    dot(fromOrigin, plane.columnDirection) / plane.rowSpacing + 0.5,
+  ]
+}
+
+export function pixelToPatient(imageId: ImageId, pixel: PixelPoint): Vector3 | undefined {
+  const plane = planeOfImage(imageId)
+  return plane && pixelToPatientOn(plane, pixel)
+}
+
 /** The point is first dropped onto the image's plane. */
-export function patientToPixel(_imageId: string, _point: Vector3): PixelPoint | undefined {
-  return undefined
+export function patientToPixel(imageId: ImageId, point: Vector3): PixelPoint | undefined {
+  const plane = planeOfImage(imageId)
+  return plane && patientToPixelOn(plane, point)
 }
-/** Row spacing, column spacing in mm; absent when the file gives none. */
-export function pixelSpacingOfImage(_imageId: string): readonly [number, number] | undefined {
-  return undefined
+
+/** Row spacing, column spacing in mm; absent when the file states none, so that nothing is measured in mm on it. */
+export function pixelSpacingOfImage(imageId: ImageId): readonly [number, number] | undefined {
+  const header = headerOfImage(imageId)
+  if (!header) return undefined
+  const ultrasound = ultrasoundDisplaySpacing(imageId)
+  if (ultrasound.kind === 'uncalibrated') return undefined
+  if (ultrasound.kind === 'calibrated') return [ultrasound.rowMm, ultrasound.columnMm]
+  const isStated = [header.PixelSpacing, header.ImagerPixelSpacing].some((spacing) => numbersOf(spacing).length >= 2)
+  const plane = isStated ? planeOfImage(imageId) : undefined
+  return plane && [plane.rowSpacing, plane.columnSpacing]
 }

@@ -1,4 +1,47 @@
+import { init as initCore, metaData as coreMetadata } from '@cornerstonejs/core'
+import { init as initLoader } from '@cornerstonejs/dicom-image-loader'
+import { metaData } from '@cornerstonejs/metadata'
+import { init as initTools } from '@cornerstonejs/tools'
+import { installWebglRecovery } from './context-recovery.ts'
+import { registerFileImageLoader } from './image-loader.ts'
+import { registerUltrasoundCalibration } from './ultrasound-calibration.ts'
+
+/** More do not decode faster: the page's own thread is busy by then. */
+const DECODE_WORKERS = 4
+
+export const decodeWorkerCount = (): number => Math.max(1, Math.min(DECODE_WORKERS, navigator.hardwareConcurrency - 1))
+
+/** Built badly, the page holds two registries, and images find nothing of their headers. */
+function assertSingleMetadataStore(): void {
+  if (coreMetadata.get !== metaData.get) {
+    throw new Error('Dev module graph split: the toolkit holds two metadata registries')
+  }
+}
+
+/** The loader's own set-up empties every cache, so a repeated attempt must not run it again. */
+let loaderIsReady = false
+
+function setUp(): void {
+  assertSingleMetadataStore()
+  // One graphics context serves all cells; the toolkit would otherwise open seven.
+  initCore({ rendering: { webGlContextCount: 1 } } as Parameters<typeof initCore>[0])
+  initTools()
+  if (!loaderIsReady) initLoader({ maxWebWorkers: decodeWorkerCount() })
+  loaderIsReady = true
+  registerFileImageLoader()
+  registerUltrasoundCalibration()
+  installWebglRecovery((message) => console.warn(`[webgl-recovery] ${message}`))
+}
+
+let pending: Promise<void> | undefined
+
 /** Prepares the imaging toolkit once for the page; a failed attempt may be repeated. */
-export async function ensureImagingInitialized(): Promise<void> {
-  throw new Error('not built yet')
+export function ensureImagingInitialized(): Promise<void> {
+  pending ??= Promise.resolve()
+    .then(setUp)
+    .catch((error: unknown) => {
+      pending = undefined
+      throw error
+    })
+  return pending
 }

@@ -1,8 +1,68 @@
+/** Hands the spacing of ultrasound images to the toolkit's measuring tools, which would take each region for itself. */
+import { Enums as CoreEnums, utilities, type Types } from '@cornerstonejs/core'
+import { Enums, metaData } from '@cornerstonejs/metadata'
+import { headerOfImage, textOf, type ImageHeader } from './image-header.ts'
+import type { ImageId } from './image-ids.ts'
+import { ultrasoundSpacing } from './ultrasound-spacing.ts'
+
+const { MetadataModules } = Enums
+const { CalibrationTypes } = CoreEnums
+
+type NextProvider = (imageId: ImageId, header: ImageHeader | null, options: unknown) => unknown
+
+/** Before the toolkit's own providers of the two modules, and behind its cache and header look-up. */
+const PRIORITY = { priority: 1000 }
+
+const isUltrasound = (header: ImageHeader | null): header is ImageHeader =>
+  textOf(header?.Modality).toUpperCase() === 'US'
+
+export function ultrasoundImagePlaneProvider(next: NextProvider, imageId: ImageId, header: ImageHeader | null, options: unknown): unknown {
+  const spacing = isUltrasound(header) ? ultrasoundSpacing(header) : undefined
+  if (spacing?.status !== 'calibrated') return next(imageId, header, options)
+  const { rowMm, columnMm } = spacing
+  const known = utilities.calibratedPixelSpacingMetadataProvider.get('calibratedPixelSpacing', imageId)
+  // An entry with a scale is the user's own calibration.
+  if (!((known?.scale ?? 0) > 0)) {
+    utilities.calibratedPixelSpacingMetadataProvider.add(imageId, {
+      scale: 1,
+      rowPixelSpacing: rowMm,
+      columnPixelSpacing: columnMm,
+      type: CalibrationTypes.NOT_APPLICABLE,
+    })
+  }
+  // The frame's own attributes may be inherited, which a copy would lose.
+  return next(imageId, Object.create(header, { PixelSpacing: { value: [rowMm, columnMm], enumerable: true } }), options)
+}
+
+export function ultrasoundCalibrationProvider(next: NextProvider, imageId: ImageId, header: ImageHeader | null, options: unknown): unknown {
+  if (!isUltrasound(header)) return next(imageId, header, options)
+  const spacing = ultrasoundSpacing(header)
+  if (spacing.status === 'uncalibrated') return { type: CalibrationTypes.UNCALIBRATED }
+  return {
+    type: CalibrationTypes.NOT_APPLICABLE,
+    scale: 1,
+    rowPixelSpacing: spacing.rowMm,
+    columnPixelSpacing: spacing.columnMm,
+  } satisfies Partial<Types.IImageCalibration>
+}
+
+/** A second call changes nothing. */
+export function registerUltrasoundCalibration(): void {
+  metaData.addTypedProvider(MetadataModules.IMAGE_PLANE, ultrasoundImagePlaneProvider as never, PRIORITY)
+  metaData.addTypedProvider(MetadataModules.CALIBRATION, ultrasoundCalibrationProvider as never, PRIORITY)
+}
+
 export type UltrasoundDisplaySpacing =
   | { readonly kind: 'not-us' }
   | { readonly kind: 'calibrated'; readonly rowMm: number; readonly columnMm: number }
   | { readonly kind: 'uncalibrated' }
 
-export function ultrasoundDisplaySpacing(_imageId: string): UltrasoundDisplaySpacing {
-  return { kind: 'not-us' }
+/** As the measuring tools see it, the user's own calibration included. */
+export function ultrasoundDisplaySpacing(imageId: ImageId): UltrasoundDisplaySpacing {
+  if (!isUltrasound(headerOfImage(imageId) ?? null)) return { kind: 'not-us' }
+  metaData.get(MetadataModules.IMAGE_PLANE, imageId)
+  const known = utilities.calibratedPixelSpacingMetadataProvider.get('calibratedPixelSpacing', imageId)
+  const { scale = 0, rowPixelSpacing: rowMm = 0, columnPixelSpacing: columnMm = 0 } = known ?? {}
+  const isCalibrated = known?.type !== CalibrationTypes.UNCALIBRATED && scale > 0 && rowMm > 0 && columnMm > 0
+  return isCalibrated ? { kind: 'calibrated', rowMm, columnMm } : { kind: 'uncalibrated' }
 }

@@ -1,43 +1,111 @@
-import type { Enums, Types } from '@cornerstonejs/core'
+/** The page's rendering engine and the viewports of the grid's cells on it. */
+import { Enums, getRenderingEngine, RenderingEngine, StackViewport as ToolkitStackViewport, type Types } from '@cornerstonejs/core'
+import { showSlicesOnceLoaded } from './stack-images.ts'
 
 export const RENDERING_ENGINE_ID = 'vexaRenderingEngine'
 
-export type StackViewport = Types.IStackViewport
+export type StackViewport = ToolkitStackViewport
 export type AnyViewport = Types.IViewport
 
-const notYet = (): never => {
-  throw new Error('not built yet')
-}
+const IMAGE_BACKGROUND: Types.Point3 = [0, 0, 0]
 
 /** Slots 0 to 3. */
 export const viewportIdForSlot = (slot: number): string => `vexa-viewport-${slot}`
 
-export async function enableStackViewport(_element: HTMLDivElement, _viewportId: string): Promise<StackViewport> {
-  return notYet()
+function existingEngine(): RenderingEngine | undefined {
+  return getRenderingEngine(RENDERING_ENGINE_ID) as RenderingEngine | undefined
 }
-export async function enableOrthographicViewport(
-  _element: HTMLDivElement,
-  _viewportId: string,
-  _orientation: Enums.OrientationAxis,
-): Promise<Types.IVolumeViewport> {
-  return notYet()
+
+/** Whoever first shows an image after the engine was given up gets a new one. */
+function engine(): RenderingEngine {
+  return existingEngine() ?? new RenderingEngine(RENDERING_ENGINE_ID)
 }
+
+export function getEnabledViewport(viewportId: string): AnyViewport | undefined {
+  return existingEngine()?.getViewport(viewportId)
+}
+
+export function getStackViewport(viewportId: string): StackViewport | undefined {
+  const viewport = getEnabledViewport(viewportId)
+  return viewport instanceof ToolkitStackViewport ? viewport : undefined
+}
+
+export function getStackViewportElement(viewportId: string): HTMLDivElement | undefined {
+  return getStackViewport(viewportId)?.element
+}
+
+/** Shows nothing yet. The same element under the same id keeps its viewport with all that it shows. */
+export function enableStackViewport(element: HTMLDivElement, viewportId: string): StackViewport {
+  const existing = getStackViewport(viewportId)
+  if (existing?.element === element) return existing
+  engine().enableElement({
+    viewportId,
+    element,
+    type: Enums.ViewportType.STACK,
+    defaultOptions: { background: IMAGE_BACKGROUND },
+  })
+  const viewport = getStackViewport(viewportId)
+  if (!viewport) throw new Error(`Viewport ${viewportId} not available after enableElement`)
+  showSlicesOnceLoaded(viewport)
+  return viewport
+}
+
+export function enableOrthographicViewport(
+  element: HTMLDivElement,
+  viewportId: string,
+  orientation: Enums.OrientationAxis,
+): Types.IVolumeViewport {
+  engine().enableElement({
+    viewportId,
+    element,
+    type: Enums.ViewportType.ORTHOGRAPHIC,
+    defaultOptions: { background: IMAGE_BACKGROUND, orientation },
+  })
+  const viewport = getEnabledViewport(viewportId)
+  if (!viewport) throw new Error(`Orthographic viewport ${viewportId} not available after enableElement`)
+  return viewport as Types.IVolumeViewport
+}
+
 /** Does nothing when the id has meanwhile been given to another element. */
-export function disableStackViewportIfBound(_viewportId: string, _element: HTMLDivElement): void {}
-export function getStackViewport(_viewportId: string): StackViewport | undefined {
-  return undefined
+export function disableStackViewportIfBound(viewportId: string, element: HTMLDivElement): void {
+  if (getEnabledViewport(viewportId)?.element === element) existingEngine()?.disableElement(viewportId)
 }
-export function getEnabledViewport(_viewportId: string): AnyViewport | undefined {
-  return undefined
+
+/** The engine adopts the sizes of its elements; cameras stay. */
+export function resizeRenderingEngine(): void {
+  existingEngine()?.resize(true, true)
 }
-export function getStackViewportElement(_viewportId: string): HTMLDivElement | undefined {
-  return undefined
+
+export async function waitFrames(count: number): Promise<void> {
+  for (let frame = 0; frame < count; frame++) await new Promise((resolve) => requestAnimationFrame(resolve))
 }
-export async function resizeRenderingEngine(): Promise<void> {}
-/** 0-based. */
-export async function scrollToImageIndex(_index: number, _viewportId: string): Promise<void> {}
-export async function waitFrames(_count: number): Promise<void> {}
-export function setActiveViewport(_viewportId: string): void {}
-export function getActiveViewport(): string | undefined {
-  return undefined
+
+export function enabledViewportIds(): readonly string[] {
+  return existingEngine()?.getViewports().map(({ id }) => id) ?? []
+}
+
+/** All viewports of an engine draw on one context. */
+function graphicsContextOf(of: RenderingEngine): WebGLRenderingContext | undefined {
+  const [viewport] = of.getViewports()
+  if (!viewport) return undefined
+  const window = of.getOffscreenMultiRenderWindow(viewport.id) as unknown as {
+    getOpenGLRenderWindow(): { get3DContext(): WebGLRenderingContext | null }
+  }
+  return window.getOpenGLRenderWindow().get3DContext() ?? undefined
+}
+
+/** True as well for an engine that shows nothing, whose context cannot be asked. */
+export function hasLostContext(engineId: string): boolean {
+  const asked = getRenderingEngine(engineId) as RenderingEngine | undefined
+  return asked !== undefined && (graphicsContextOf(asked)?.isContextLost() ?? true)
+}
+
+/** The viewports go, and with them the graphics context and its memory. */
+export function destroyRenderingEngine(): void {
+  const old = existingEngine()
+  if (!old) return
+  const context = graphicsContextOf(old)
+  old.destroy()
+  // The browser would keep the context's memory until somebody collects the garbage.
+  context?.getExtension('WEBGL_lose_context')?.loseContext()
 }

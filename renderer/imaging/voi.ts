@@ -1,7 +1,16 @@
-/** The one conversion between a window (centre and width) and the range of values that it spans. */
+/**
+ * The one conversion between a window (centre and width) and the range of values that it spans, and the window
+ * that a file itself asks for. The toolkit's own reading turns 40/80 into 0 to 79 and makes one up where none is.
+ */
+import { cache } from '@cornerstonejs/core'
 import type { VoiWindow } from '#shared/window-records.ts'
+import { headerOfImage, numbersOf } from './image-header.ts'
+import type { ImageId } from './image-ids.ts'
 
 export type VoiRange = { readonly lower: number; readonly upper: number }
+
+/** Uptake values of interest; the window in the file is for values before their conversion. */
+const PET_UPTAKE_RANGE: VoiRange = { lower: 0, upper: 5 }
 
 export function windowFromRange({ lower, upper }: VoiRange): VoiWindow {
   return { wl: Math.round((upper + lower) / 2), ww: Math.round(upper - lower) }
@@ -15,7 +24,22 @@ export function sameRange(a: VoiRange | undefined, b: VoiRange | undefined): boo
   return a !== undefined && b !== undefined && a.lower === b.lower && a.upper === b.upper
 }
 
-/** The range of the window that the file itself stores for this image. */
-export function ownWindowRange(_imageId: string): VoiRange | undefined {
-  return undefined
+/** The range of the first window that the file stores for this image. */
+export function ownWindowRange(imageId: ImageId): VoiRange | undefined {
+  if (cache.getImage(imageId)?.preScale?.scalingParameters?.suvbw !== undefined) return PET_UPTAKE_RANGE
+  const header = headerOfImage(imageId)
+  const [wl] = numbersOf(header?.WindowCenter)
+  const [ww = 0] = numbersOf(header?.WindowWidth)
+  return wl === undefined || ww <= 0 ? undefined : rangeFromWindow({ wl, ww })
+}
+
+/** The range to show a decoded image with at first: its own, else all of its values. */
+export function initialRange(imageId: ImageId): VoiRange | undefined {
+  const image = cache.getImage(imageId)
+  if (!image) return undefined
+  if (image.color) return { lower: 0, upper: 255 }
+  const own = ownWindowRange(imageId)
+  if (own) return own
+  const { minPixelValue: lower, maxPixelValue: upper } = image
+  return { lower, upper: upper > lower ? upper : lower + 1 }
 }

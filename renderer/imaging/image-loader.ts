@@ -1,0 +1,44 @@
+/** Decoding of images, on top of the toolkit's own loader and cache. */
+import { cache, registerImageLoader, type Types } from '@cornerstonejs/core'
+import { wadouri } from '@cornerstonejs/dicom-image-loader'
+import { ensureFileRead, type ImageId } from './image-ids.ts'
+
+/** Some damaged files never settle. The time counts from when the file's bytes are there. */
+const DECODE_LIMIT_MS = 30_000
+
+type LoaderOptions = Parameters<typeof wadouri.loadImageFromNaturalizedMetadata>[1]
+
+function withinTime<T>(work: Promise<T>, limitMs: number): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error('The image could not be decoded in time')), limitMs)
+    work.then(resolve, reject).finally(() => clearTimeout(timer))
+  })
+}
+
+async function readAndDecode(imageId: ImageId, options?: LoaderOptions): Promise<Types.IImage> {
+  await ensureFileRead(imageId)
+  const image = (await withinTime(
+    wadouri.loadImageFromNaturalizedMetadata(imageId, options).promise,
+    DECODE_LIMIT_MS,
+  )) as Types.IImage & { data?: unknown }
+  // The loader hangs the whole file on the image, which would outlive the release of the file.
+  delete image.data
+  return image
+}
+
+/** Takes the place of the toolkit's loader, so that a file whose bytes were given back is read again. */
+export function registerFileImageLoader(): void {
+  registerImageLoader('dicomfile', (imageId, options) => ({
+    promise: readAndDecode(imageId, options as LoaderOptions) as Promise<Types.IImage & Record<string, unknown>>,
+  }))
+}
+
+/** The decoded image, from the cache when it is there. */
+export async function loadImage(imageId: ImageId): Promise<Types.IImage> {
+  const underWay = cache.getImageLoadObject(imageId)
+  if (underWay) return underWay.promise
+  const promise = readAndDecode(imageId)
+  // The toolkit's own function leaves the rejection of this step unhandled.
+  await cache.putImageLoadObject(imageId, { promise })
+  return promise
+}

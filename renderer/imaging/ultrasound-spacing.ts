@@ -1,0 +1,64 @@
+/**
+ * The size of an ultrasound image's pixels. Scanners state it in one of three places; where these are silent or
+ * disagree the image is uncalibrated, and measurements on it are in pixels.
+ */
+import { numbersOf, type ImageHeader } from './image-header.ts'
+
+export type SpacingSource = 'pixelSpacing' | 'imagerPixelSpacing' | 'ultrasoundRegion'
+
+export type UltrasoundSpacing =
+  | { readonly status: 'calibrated'; readonly rowMm: number; readonly columnMm: number; readonly source: SpacingSource }
+  | { readonly status: 'uncalibrated'; readonly reason: 'missing' | 'invalid' | 'ambiguous' }
+
+type Scale = { readonly rowMm: number; readonly columnMm: number }
+
+const TISSUE = 1
+const CENTIMETRES = 3
+const MM_PER_CM = 10
+/** Scanners round the same scale differently from region to region. */
+const SAME_SCALE_FRACTION = 0.001
+
+function positivePair(value: unknown): Scale | undefined {
+  const [rowMm = 0, columnMm = 0] = numbersOf(value)
+  return rowMm > 0 && columnMm > 0 ? { rowMm, columnMm } : undefined
+}
+
+/** A sequence of one item may come as the item itself. */
+function itemsOf(sequence: unknown): ImageHeader[] {
+  if (typeof sequence !== 'object' || sequence === null) return []
+  if ('PhysicalDeltaX' in sequence || 'RegionDataType' in sequence) return [sequence as ImageHeader]
+  return Array.from(sequence as ArrayLike<ImageHeader | null>).map((item) => item ?? {})
+}
+
+const numberOf = (value: unknown) => numbersOf(value)[0]
+
+function regionScale(region: ImageHeader): Scale | undefined {
+  const inCentimetres =
+    numberOf(region.PhysicalUnitsXDirection) === CENTIMETRES && numberOf(region.PhysicalUnitsYDirection) === CENTIMETRES
+  if (!inCentimetres) return undefined
+  // The sign only tells the direction.
+  const columnMm = Math.abs(numberOf(region.PhysicalDeltaX) ?? 0) * MM_PER_CM
+  const rowMm = Math.abs(numberOf(region.PhysicalDeltaY) ?? 0) * MM_PER_CM
+  return rowMm > 0 && columnMm > 0 ? { rowMm, columnMm } : undefined
+}
+
+const same = (a: number, b: number) => Math.abs(a - b) <= SAME_SCALE_FRACTION * Math.max(a, b)
+
+export function ultrasoundSpacing(header: ImageHeader): UltrasoundSpacing {
+  const stated = positivePair(header.PixelSpacing)
+  if (stated) return { status: 'calibrated', ...stated, source: 'pixelSpacing' }
+  const atDetector = positivePair(header.ImagerPixelSpacing)
+  if (atDetector) return { status: 'calibrated', ...atDetector, source: 'imagerPixelSpacing' }
+
+  const regions = itemsOf(header.SequenceOfUltrasoundRegions)
+  if (regions.length === 0) return { status: 'uncalibrated', reason: 'missing' }
+  const ofTissue = regions.filter((region) => numberOf(region.RegionDataType) === TISSUE)
+  const scales = (ofTissue.length > 0 ? ofTissue : regions).map(regionScale)
+  if (scales.every((scale) => scale === undefined)) return { status: 'uncalibrated', reason: 'invalid' }
+  const [first] = scales
+  const agree = scales.every(
+    (scale) => first && scale && same(scale.rowMm, first.rowMm) && same(scale.columnMm, first.columnMm),
+  )
+  if (!first || !agree) return { status: 'uncalibrated', reason: 'ambiguous' }
+  return { status: 'calibrated', ...first, source: 'ultrasoundRegion' }
+}

@@ -1,0 +1,27 @@
+import { Enums, type Types } from '@cornerstonejs/core'
+import type { VoiRange } from './voi.ts'
+
+export type ViewportListener = {
+  /** 0-based. */
+  readonly onImage: (index: number, imageId: string) => void
+  readonly onWindow: (range: VoiRange) => void
+  readonly onCamera: () => void
+}
+
+/** The toolkit sends these on the viewport's element. Returns the function that stops listening. */
+export function followViewport(element: HTMLElement, viewportId: string, listener: ViewportListener): () => void {
+  const end = new AbortController()
+  const follow = <Detail extends { readonly viewportId: string }>(type: Enums.Events, tell: (detail: Detail) => void) => {
+    const heard = (event: Event) => {
+      const { detail } = event as CustomEvent<Detail>
+      if (detail.viewportId === viewportId) tell(detail)
+    }
+    element.addEventListener(type, heard, { signal: end.signal })
+  }
+  follow<Types.EventTypes.StackNewImageEventDetail>(Enums.Events.STACK_NEW_IMAGE, (detail) =>
+    listener.onImage(detail.imageIdIndex, detail.imageId),
+  )
+  follow<Types.EventTypes.VoiModifiedEventDetail>(Enums.Events.VOI_MODIFIED, ({ range }) => range && listener.onWindow(range))
+  follow<Types.EventTypes.CameraModifiedEventDetail>(Enums.Events.CAMERA_MODIFIED, listener.onCamera)
+  return () => end.abort()
+}
