@@ -3,27 +3,32 @@ export {
   annotationsOfCell, clearAnnotationsForTools, clearViewportAnnotations, redrawAnnotations, removeAnnotationsOfImages,
   type Annotation,
 } from './annotations-of-cell.ts'
-export { suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from './context-recovery.ts'
+export {
+  followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT,
+} from './context-recovery.ts'
 export { headerOfImage, numbersOf, type ImageHeader } from './image-header.ts'
 export {
   bumpOpticalReadToken, getCachedLoadedCount, imageIdsForInstance, imageIdsOfInstance, isOpticalReadAborted,
   releaseAllTrackedImageIds, releaseImageIdsForSeriesExcept, resetTrackedImageIds, setCachedLoadedCount, type ImageId,
 } from './image-ids.ts'
-export { loadImage } from './image-loader.ts'
+export { imagesThatFit, isImageLoaded, loadImage } from './image-loader.ts'
 export * from './issue-tallies.ts'
+export { nearestImageIndex } from './nearest-image.ts'
 export * from './pixel-geometry.ts'
 export { pixelValueAt, type PixelValue } from './pixel-values.ts'
 export { decodeWorkerCount, ensureImagingInitialized } from './set-up.ts'
 export { replaceStackImages } from './stack-images.ts'
+export { createStackPrefetch } from './stack-prefetch.ts'
+export { isInverted, setInverted, stackViewOf, type StackView } from './stack-view.ts'
 export {
-  attachViewportTools, DEFAULT_PRIMARY_TOOL, destroyViewportToolGroup, setPrimaryTool, setViewportScaleOverlayEnabled,
+  attachViewportTools, DEFAULT_PRIMARY_TOOL, destroyViewportToolGroup, disableStackViewportIfBound, setPrimaryTool, setViewportScaleOverlayEnabled,
   toolGroupIdForViewport,
 } from './tool-groups.ts'
 export { followViewport, type ViewportListener } from './viewport-events.ts'
 export { provideTool, TOOL, VOLUME_OUTLINE_TOOL_NAMES, type ToolDefinition } from './tool-table.ts'
 export { ultrasoundDisplaySpacing, type UltrasoundDisplaySpacing } from './ultrasound-calibration.ts'
 export {
-  disableStackViewportIfBound, enableOrthographicViewport, enableStackViewport, getEnabledViewport, getStackViewport,
+  enableOrthographicViewport, enableStackViewport, getEnabledViewport, getStackViewport,
   getStackViewportElement, RENDERING_ENGINE_ID, resizeRenderingEngine, viewportIdForSlot, waitFrames,
   type AnyViewport, type StackViewport,
 } from './viewports.ts'

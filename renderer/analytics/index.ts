@@ -1,0 +1,36 @@
+/**
+ * Where features say what was used and what broke. Whoever collects statistics listens here; while nobody does,
+ * nothing is kept. Closed values only: never a name, a path or an identifier.
+ */
+export type ErrorArea = 'viewer' | 'mpr' | 'volume3d' | 'curved_mpr' | 'open'
+
+export type UsageReport =
+  | { readonly type: 'featureUsed'; readonly feature: UsedFeature }
+  | { readonly type: 'featureResult'; readonly feature: 'cine'; readonly result: 'ok'; readonly fps: number }
+  | { readonly type: 'featureResult'; readonly feature: 'pixel_inspector'; readonly result: 'ok' }
+  | { readonly type: 'featureResult'; readonly feature: 'roi'; readonly result: 'ok'; readonly roiType: RoiType }
+  | { readonly type: 'themeChanged' | 'languageChanged' }
+  | {
+      readonly type: 'appError'
+      readonly area: ErrorArea
+      readonly code: 'uncaught' | 'unhandled_rejection' | 'error_boundary' | 'other'
+      /** The error itself, for its class; its text goes through the sanitiser before it leaves the page. */
+      readonly error: unknown
+      readonly modality?: string
+    }
+
+export type UsedFeature =
+  | 'cine' | 'pixel_inspector' | 'mr_window_auto' | 'mr_window_reset' | 'mr_window_drift' | 'region_wl' | 'probe'
+  | 'bidirectional'
+export type RoiType = 'rectangle' | 'ellipse' | 'freehand'
+
+const listeners = new Set<(report: UsageReport) => void>()
+
+export function reportUsage(report: UsageReport): void {
+  for (const listener of listeners) listener(report)
+}
+
+export function onUsageReport(listener: (report: UsageReport) => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}

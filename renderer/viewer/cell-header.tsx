@@ -1,0 +1,75 @@
+import { TriangleAlert } from 'lucide-react'
+import { useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { MAX_FRAMES_PER_FILE } from '#shared/limits.ts'
+import { tooltip } from '../ui/index.ts'
+import styles from './cell-header.module.css'
+import type { LiveImage } from './live-image.ts'
+import { LiveText } from './live-text.tsx'
+import { displaySeriesLabel } from './series-label.ts'
+import type { StackViewportProps } from './stack-viewport-props.ts'
+import { isMeasuredInMm, toolHint } from './tool-hint.ts'
+import type { StackCell } from './use-stack-cell.ts'
+
+export type CellHeaderProps = {
+  readonly cell: StackCell
+  readonly patient: StackViewportProps['patient']
+  readonly instances: StackViewportProps['instances']
+  readonly isActive: boolean
+  /** A rebuilt plane could not be made. */
+  readonly reformatWarning?: 'reformatFailed' | 'reformatCacheExceeded'
+}
+
+/** One line above the image: what is shown, what the mouse does, and what is wrong. */
+export function CellHeader({ cell, patient, instances, isActive, reformatWarning }: CellHeaderProps) {
+  const { t, i18n } = useTranslation('viewer')
+  const activeTool = useStore(cell.tools.activeTool)
+  const warnings = useWarnings(cell, instances, activeTool)
+  if (reformatWarning) warnings.push(t(`viewport.${reformatWarning}`))
+  const meta = useMemo(() => {
+    const number = new Intl.NumberFormat(i18n.language, { maximumFractionDigits: 2 })
+    const series = `${patient.modality || '—'} · ${displaySeriesLabel(patient.seriesDescription, t('viewport.seriesDefault'))}`
+    return (image: LiveImage) => `${series} · ${imageFacts(image, (value) => number.format(value))}`
+  }, [patient.modality, patient.seriesDescription, t, i18n.language])
+
+  return (
+    <div className={styles.header}>
+      <LiveText className={styles.meta} source={cell.image} text={meta} />
+      {warnings.length > 0 && (
+        <span role="status" className={styles.warning} {...tooltip(warnings.join('\n'))}>
+          <TriangleAlert aria-hidden />
+          {warnings.join(' ')}
+        </span>
+      )}
+      {isActive && cell.isReady && warnings.length === 0 && <span className={styles.hint}>{toolHint(activeTool, t)}</span>}
+    </div>
+  )
+}
+
+function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage, number: (value: number) => string): string {
+  const { sliceThickness, pixelSpacing, rows, columns } = sliceInfo
+  const facts = [
+    `${sliceIndex || '…'}/${sliceTotal || '—'}`,
+    sliceThickness !== undefined && `${number(sliceThickness)} mm`,
+    pixelSpacing && `${pixelSpacing.map(number).join('×')} mm`,
+    rows && columns && `${columns}×${rows}`,
+  ]
+  return facts.filter(Boolean).join(' · ')
+}
+
+function useWarnings(cell: StackCell, instances: StackViewportProps['instances'], activeTool: string): string[] {
+  const { t, i18n } = useTranslation('viewer')
+  const { state } = cell.loader
+  const failed = useStore(state, ({ sliceLoadIssues }) => sliceLoadIssues)
+  const total = useStore(state, ({ sliceTotal }) => sliceTotal)
+  const hasSpacing = useStore(state, ({ sliceInfo }) => sliceInfo.pixelSpacing !== undefined)
+  const isTruncated = useMemo(() => instances.some(({ frameCountTruncated }) => frameCountTruncated), [instances])
+  const number = (value: number) => value.toLocaleString(i18n.language)
+
+  const warnings: string[] = []
+  if (cell.isReady && !hasSpacing && isMeasuredInMm(activeTool)) warnings.push(t('viewport.measurementWarning'))
+  if (isTruncated) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
+  if (failed > 0) warnings.push(t('viewport.sliceLoadIssues', { failed: number(failed), total: number(total) }))
+  return warnings
+}

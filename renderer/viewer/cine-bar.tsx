@@ -1,0 +1,198 @@
+import { ChevronDown, ChevronUp, Contrast, Hand, Maximize, Minus, Pause, Play, Plus, Repeat, ZoomIn, ZoomOut } from 'lucide-react'
+import { useEffect, useEffectEvent, useState, type PointerEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { IconButton, Spinner, tooltip } from '../ui/index.ts'
+import styles from './cine-bar.module.css'
+import { isForeignSpaceTarget } from './cine-keys.ts'
+import { CINE_FPS_MAX, CINE_FPS_MIN } from './cine-rate.ts'
+import type { Cine } from './cine.ts'
+import type { Live, SlicePosition } from './live-image.ts'
+import { LiveText } from './live-text.tsx'
+import type { SliceDelta } from './slice-direction.ts'
+import { createSliceStepHold } from './slice-step-hold.ts'
+
+export type CineBarProps = {
+  readonly cine: Cine
+  readonly slices: Live<SlicePosition>
+  /** The canvas host: a wheel turned over it takes over from playback. */
+  readonly element: HTMLElement | null
+  readonly isActive: boolean
+  readonly loading: boolean
+  readonly compact: boolean
+  /** The step that the upper chevron takes. */
+  readonly upDelta: SliceDelta
+  /** 1-based. */
+  readonly onStepSlice: (sliceIndex: number) => void
+  readonly onZoomIn: () => void
+  readonly onZoomOut: () => void
+  readonly onFit: () => void
+  readonly panActive: boolean
+  readonly onTogglePan: () => void
+  readonly windowActive: boolean
+  readonly onToggleWindow: () => void
+}
+
+export function CineBar(props: CineBarProps) {
+  const { cine, slices, loading, panActive, windowActive, upDelta, onStepSlice } = props
+  const { t } = useTranslation('viewer')
+  const { fps, loop, playing, failed } = useStore(cine.state)
+  const enabled = props.isActive && !loading
+  const disabled = !enabled
+  usePlaybackKeys(cine, props.element, enabled)
+
+  const step = { cine, slices, enabled, onStepSlice }
+  const playIcon = playing ? <Pause /> : <Play />
+  return (
+    <div
+      role="group"
+      aria-label={t('cine.group')}
+      aria-disabled={disabled}
+      aria-busy={loading}
+      className={`${styles.bar} ${props.compact ? styles.compact : ''}`}
+    >
+      <StepButton {...step} delta={upDelta} icon={<ChevronUp />} />
+      <IconButton
+        label={playing ? t('cine.pause') : t('cine.play')}
+        shortcut={t('shortcuts.cineKey')}
+        pressed={playing}
+        disabled={disabled}
+        icon={loading ? <Spinner label={t('viewport.loadingSeries')} /> : playIcon}
+        onClick={cine.toggle}
+      />
+      <StepButton {...step} delta={upDelta === 1 ? -1 : 1} icon={<ChevronDown />} />
+
+      <span className={styles.rate}>
+        <IconButton
+          label={t('cine.fpsDecrease')}
+          disabled={disabled || fps <= CINE_FPS_MIN}
+          icon={<Minus />}
+          onClick={() => cine.changeRate(-1)}
+        />
+        <output className={styles.fps} {...tooltip(t('cine.fps'))}>
+          {fps}
+        </output>
+        <IconButton
+          label={t('cine.fpsIncrease')}
+          disabled={disabled || fps >= CINE_FPS_MAX}
+          icon={<Plus />}
+          onClick={() => cine.changeRate(1)}
+        />
+      </span>
+      <IconButton
+        className={styles.loop}
+        label={t('cine.loop')}
+        hint={loop ? t('cine.loopOn') : t('cine.loopOff')}
+        pressed={loop}
+        disabled={disabled}
+        icon={<Repeat />}
+        onClick={cine.toggleLoop}
+      />
+
+      <IconButton label={t('cine.zoomOut')} disabled={disabled} icon={<ZoomOut />} onClick={props.onZoomOut} />
+      <IconButton label={t('cine.zoomIn')} disabled={disabled} icon={<ZoomIn />} onClick={props.onZoomIn} />
+      <IconButton label={t('cine.fit')} disabled={disabled} icon={<Maximize />} onClick={props.onFit} />
+      <IconButton
+        label={t('cine.pan')}
+        hint={panActive ? t('cine.panOn') : t('cine.panOff')}
+        pressed={panActive}
+        disabled={disabled}
+        icon={<Hand />}
+        onClick={props.onTogglePan}
+      />
+      <IconButton
+        label={t('cine.window')}
+        hint={windowActive ? t('cine.windowOn') : t('cine.windowOff')}
+        pressed={windowActive}
+        disabled={disabled}
+        icon={<Contrast />}
+        onClick={props.onToggleWindow}
+      />
+
+      <LiveText className={styles.counter} source={slices} text={counterText} />
+      {failed && (
+        <span role="alert" className={styles.failed}>
+          {t('cine.failed')}
+        </span>
+      )}
+    </div>
+  )
+}
+
+const counterText = ({ sliceIndex, sliceTotal }: SlicePosition) => `${Math.max(1, sliceIndex)} / ${sliceTotal}`
+
+type StepButtonProps = Pick<CineBarProps, 'cine' | 'slices' | 'onStepSlice'> & {
+  readonly enabled: boolean
+  readonly delta: SliceDelta
+  readonly icon: React.ReactNode
+}
+
+/** Steps once when pressed and goes on while it is held. */
+function StepButton({ cine, slices, enabled, delta, icon, onStepSlice }: StepButtonProps) {
+  const { t } = useTranslation('viewer')
+  const atEnd = useStore(slices, ({ sliceIndex, sliceTotal }) => !isWithin(sliceIndex + delta, sliceTotal))
+  const [hold] = useState(createSliceStepHold)
+  useEffect(() => hold.stop, [hold])
+
+  const step = () => {
+    const { sliceIndex, sliceTotal } = slices.getState()
+    const next = sliceIndex + delta
+    if (!isWithin(next, sliceTotal)) return false
+    onStepSlice(next)
+    return true
+  }
+  const press = (event: PointerEvent) => {
+    if (event.button !== 0 || !enabled) return
+    event.preventDefault()
+    cine.stop()
+    hold.start(step)
+  }
+  return (
+    <IconButton
+      label={delta === 1 ? t('cine.nextSlice') : t('cine.prevSlice')}
+      shortcut={delta === 1 ? t('shortcuts.sliceNextKey') : t('shortcuts.slicePrevKey')}
+      disabled={!enabled || atEnd}
+      icon={icon}
+      onPointerDown={press}
+      onPointerUp={hold.stop}
+      onPointerLeave={hold.stop}
+      onPointerCancel={hold.stop}
+      onBlur={hold.stop}
+      // A click without a pointer comes from the keyboard.
+      onClick={(event) => {
+        if (event.detail > 0) return
+        cine.stop()
+        step()
+      }}
+    />
+  )
+}
+
+const isWithin = (slice: number, total: number) => slice >= 1 && slice <= total
+
+const SCROLL_KEYS = new Set(['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'PageUp', 'PageDown'])
+
+/** Space plays and pauses; whoever scrolls by hand, leaves the cell or hides the page takes over from playback. */
+function usePlaybackKeys(cine: Cine, element: HTMLElement | null, enabled: boolean): void {
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (!element || event.repeat || event.ctrlKey || event.metaKey || event.altKey) return
+    if (isForeignSpaceTarget(event.target, element)) return
+    if (SCROLL_KEYS.has(event.code)) return cine.stop()
+    if (event.code !== 'Space' && event.key !== ' ') return
+    event.preventDefault()
+    cine.toggle()
+  })
+
+  useEffect(() => {
+    if (!enabled || !element) return
+    const end = new AbortController()
+    const { signal } = end
+    window.addEventListener('keydown', (event) => onKeyDown(event), { signal })
+    element.addEventListener('wheel', () => cine.stop(), { signal, capture: true, passive: true })
+    document.addEventListener('visibilitychange', () => document.hidden && cine.stop(), { signal })
+    return () => {
+      end.abort()
+      cine.stop()
+    }
+  }, [cine, element, enabled])
+}

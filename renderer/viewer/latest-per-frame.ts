@@ -1,0 +1,20 @@
+export type LatestPerFrame<T> = { request(value: T): void; cancel(): void }
+
+/** Hands on at most one value for each displayed frame, always the latest. */
+export function latestPerFrame<T>(deliver: (value: T) => void): LatestPerFrame<T> {
+  let frame: number | undefined
+  let latest: T
+  return {
+    request(value) {
+      latest = value
+      frame ??= requestAnimationFrame(() => {
+        frame = undefined
+        deliver(latest)
+      })
+    },
+    cancel() {
+      if (frame !== undefined) cancelAnimationFrame(frame)
+      frame = undefined
+    },
+  }
+}

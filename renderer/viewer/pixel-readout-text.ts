@@ -1,0 +1,62 @@
+/** The text beside the pointer: what the pixel under it measures, stores and shows. */
+export type PixelSample = {
+  /** After the modality's rescale. */
+  readonly value: number
+  /** 'HU' and the like; may be empty. */
+  readonly unit: string
+  /** Column and row, or millimetres from the corner of a calibrated ultrasound image. */
+  readonly x: number
+  readonly y: number
+  readonly coordinateUnit?: 'mm'
+  /** Grey images only. */
+  readonly grey?: {
+    readonly stored: number
+    /** 0 to 255; null where the way from value to grey is not linear. */
+    readonly displayed: number | null
+  }
+}
+
+export type VoiMapping = {
+  readonly lower: number
+  readonly upper: number
+  readonly invert: boolean
+  /** LINEAR when absent. */
+  readonly lutFunction?: string
+}
+
+export function displayedGrey(value: number, { lower, upper, invert, lutFunction = 'LINEAR' }: VoiMapping): number | null {
+  if (lutFunction !== 'LINEAR' || ![value, lower, upper].every(Number.isFinite)) return null
+  const share = upper === lower ? Number(value >= lower) : (value - lower) / (upper - lower)
+  const grey = Math.min(255, Math.max(0, Math.round(share * 255)))
+  return invert ? 255 - grey : grey
+}
+
+export function formatReadout(
+  sample: PixelSample,
+  language: string,
+  labels: { readonly raw: string; readonly display: string },
+): string {
+  const number = (value: number, decimals: number) => formatNumber(value, language, decimals)
+  const unit = sample.unit.trim()
+  const isHounsfield = unit === 'HU'
+  const value = number(sample.value, isHounsfield ? 0 : 1)
+  const place = sample.coordinateUnit
+    ? `(${number(sample.x, 1)} × ${number(sample.y, 1)} ${sample.coordinateUnit})`
+    : `(${sample.x}, ${sample.y})`
+  const measured = isHounsfield ? `HU: ${value}` : unit && unit.toLowerCase() !== 'raw' ? `${value} ${unit}` : value
+  if (!sample.grey) return `${measured} ${place}`
+
+  const { stored, displayed } = sample.grey
+  const storedText = Number.isInteger(stored) ? String(stored) : number(stored, 2)
+  return `${measured} ${place}\n${labels.raw} ${storedText} · ${labels.display} ${displayed ?? '—'}`
+}
+
+function formatNumber(value: number, language: string, decimals: number): string {
+  const format = new Intl.NumberFormat(language.startsWith('tr') ? 'tr' : 'en', {
+    minimumFractionDigits: decimals,
+    maximumFractionDigits: decimals,
+    useGrouping: false,
+    signDisplay: 'negative',
+  })
+  return format.format(value)
+}

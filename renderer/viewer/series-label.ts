@@ -1,0 +1,27 @@
+/** Short names for series whose description names a well-known sequence. The order matters: "DWI ADC" is an ADC map. */
+const SEQUENCES: readonly (readonly [label: string, pattern: RegExp])[] = [
+  ['FLAIR', /\bflair\b/i],
+  ['SWI', /\b(swi|swan|venbold|suscept\w*)\b/i],
+  ['ADC', /\badc\b|apparent\s+diff/i],
+  ['DWI', /\b(dwi|diff|diffusion)\b/i],
+  ['TOF', /\b(tof|mra|angio)\b/i],
+  ['MIP', /\bmip\b/i],
+  ['Localizer', /\b(localizer|loc|scout|survey|3\s*plane)\b/i],
+  ['PD', /\bpd\b|proton\s+density/i],
+  ['T1', /\b(t1|mprage|spgr|bravo|flash)\b/i],
+  ['T2', /\b(t2|space|cube|vista|tse|fse)\b/i],
+]
+
+const GIVEN_WITH_CONTRAST = new Set(['T1', 'T2', 'FLAIR', 'PD', 'TOF'])
+const CONTRAST = /\+\s*c\b|\bc\s*\+|\b(ce|gad|gado|gadolinium|gd)\b|post\s*con|\benhanc|\bkontrast/i
+
+export function shortSeriesLabel(description: string): string | undefined {
+  const words = description.replaceAll('+', ' + ').replace(/[_\-/\s]+/g, ' ').trim()
+  const label = SEQUENCES.find(([, pattern]) => pattern.test(words))?.[0]
+  return label && GIVEN_WITH_CONTRAST.has(label) && CONTRAST.test(words) ? `${label}+C` : label
+}
+
+export function displaySeriesLabel(description: string | undefined, fallback = ''): string {
+  const trimmed = description?.trim()
+  return trimmed ? (shortSeriesLabel(trimmed) ?? trimmed) : fallback
+}
