@@ -3,7 +3,7 @@ import type { DesktopWindow } from '../platform/desktop.ts'
 import { dropWindowState } from './window-scope.ts'
 
 const mainWindows = new Map<number, DesktopWindow>()
-const parentOfChild = new Map<number, number>()
+const children = new Map<number, { readonly window: DesktopWindow; readonly parentId: number }>()
 
 export function registerMainWindow(window: DesktopWindow): number {
   mainWindows.set(window.id, window)
@@ -34,16 +34,21 @@ export function getActiveMainWindow(): DesktopWindow | null {
   return windows.find((window) => window.isFocused) ?? windows.at(-1) ?? null
 }
 
-export function linkChildWindow(childId: number, parentId: number): void {
-  parentOfChild.set(childId, parentId)
+export function linkChildWindow(window: DesktopWindow, parentId: number): void {
+  children.set(window.id, { window, parentId })
 }
 
 export function unlinkChildWindow(childId: number): void {
-  parentOfChild.delete(childId)
+  children.delete(childId)
 }
 
 export function resolveWindowId(senderId: number): number {
-  return parentOfChild.get(senderId) ?? senderId
+  return children.get(senderId)?.parentId ?? senderId
+}
+
+/** The very window that shows a page, be it a main window or a child. */
+export function getWindowOfPage(pageId: number): DesktopWindow | undefined {
+  return mainWindows.get(pageId) ?? children.get(pageId)?.window
 }
 
 /** The main window in whose scope a page's request runs; any page but a main window's or its child's is refused. */

@@ -1,0 +1,44 @@
+/** Checks what a page wants an advanced window to show. */
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { MAX_SESSION_INSTANCES } from '#shared/limits.ts'
+import type { AdvancedViewerSession } from '#shared/window-records.ts'
+
+const SESSION_KINDS = ['mpr', 'volume3d', 'segmentation', 'curvedMpr', 'volumeMeasure']
+
+export type SessionCheck =
+  | { readonly ok: true; readonly session: AdvancedViewerSession }
+  | { readonly ok: false; readonly reason: string }
+
+type Fields = Readonly<Record<string, unknown>>
+
+function isRecord(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+function isInstance(value: unknown): value is InstanceRecord {
+  return isRecord(value) && typeof value.filePath === 'string' && value.filePath.trim() !== '' && typeof value.hasPixelData === 'boolean'
+}
+
+function isSnapshot(value: unknown): boolean {
+  return (
+    isRecord(value) && typeof value.seriesInstanceUID === 'string' && typeof value.sliceIndex === 'number' && isRecord(value.voi)
+  )
+}
+
+function refuse(reason: string): SessionCheck {
+  return { ok: false, reason }
+}
+
+export function validateAdvancedViewerSession(raw: unknown): SessionCheck {
+  if (!isRecord(raw)) return refuse('not_object')
+  const { kind, seriesInstanceUID, modality, instances, stackSnapshot } = raw
+  if (typeof kind !== 'string' || !SESSION_KINDS.includes(kind)) return refuse('bad_kind')
+  if (typeof seriesInstanceUID !== 'string' || seriesInstanceUID.trim() === '') return refuse('bad_series_uid')
+  if (typeof modality !== 'string') return refuse('bad_modality')
+  if (!Array.isArray(instances) || instances.length === 0) return refuse('empty_instances')
+  if (instances.length > MAX_SESSION_INSTANCES) return refuse('too_many_instances')
+  if (!instances.every(isInstance)) return refuse('bad_instance')
+  if (stackSnapshot !== undefined && !isSnapshot(stackSnapshot)) return refuse('bad_snapshot')
+  const session = { kind, seriesInstanceUID, modality, instances, ...(stackSnapshot !== undefined && { stackSnapshot }) }
+  return { ok: true, session: session as AdvancedViewerSession }
+}

@@ -1,0 +1,45 @@
+/** What pages need of the computer itself: memory figures, the clipboard, links to the outside. */
+import { freemem, totalmem } from 'node:os'
+import type { ClipboardReply } from '#bridge/channels.ts'
+import { isAllowedExternalUrl } from '#shared/external-links.ts'
+import type { MemoryUsageSnapshot } from '#shared/window-records.ts'
+import type { Desktop, DesktopWindow } from '../platform/desktop.ts'
+import { askingPage, handle } from './requests.ts'
+import { getWindowOfPage } from './window-registry.ts'
+
+/** Far above any export; a page that sends more has lost its way. */
+const MAX_CLIPBOARD_IMAGE_BYTES = 256 * 1024 * 1024
+const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
+
+export async function memorySnapshot(desktop: Desktop, window: DesktopWindow | undefined): Promise<MemoryUsageSnapshot> {
+  const host = process.memoryUsage()
+  const systemTotal = totalmem()
+  const [processId, processes] = await Promise.all([window?.processId(), desktop.processMemory()]).catch(() => [undefined, undefined])
+  const page = processId === undefined ? undefined : processes?.get(processId)
+  if (!page || !processes) return { rss: host.rss, heapUsed: host.heapUsed, systemTotal }
+  const appRss = [...processes.values()].reduce((sum, { rss }) => sum + rss, host.rss)
+  return { rss: page.rss, heapUsed: page.private || page.rss, systemTotal, systemFree: freemem(), appRss }
+}
+
+export async function writeClipboardImage(desktop: Desktop, window: DesktopWindow, png: unknown): Promise<ClipboardReply> {
+  if (!(png instanceof Uint8Array) || png.length === 0) return { ok: false, error: 'empty' }
+  if (png.length > MAX_CLIPBOARD_IMAGE_BYTES || !PNG_SIGNATURE.equals(png.subarray(0, PNG_SIGNATURE.length))) {
+    return { ok: false, error: 'decode' }
+  }
+  const written = await desktop.writeImageToClipboard(window, png).catch(() => false)
+  return written ? { ok: true } : { ok: false, error: 'write' }
+}
+
+/** Also for the addresses that a page wanted to leave for. */
+export async function openExternalLink(desktop: Desktop, address: unknown): Promise<boolean> {
+  return isAllowedExternalUrl(address) && (await desktop.openExternal(address).catch(() => false))
+}
+
+export function registerSystemRequests(desktop: Desktop): void {
+  handle('system:memoryUsage', () => memorySnapshot(desktop, getWindowOfPage(askingPage().id)))
+  handle('clipboard:writeImage', (png) => {
+    const window = getWindowOfPage(askingPage().id)
+    return window ? writeClipboardImage(desktop, window, png) : { ok: false, error: 'write' }
+  })
+  handle('shell:openExternal', (address) => openExternalLink(desktop, address))
+}

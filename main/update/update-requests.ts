@@ -1,0 +1,60 @@
+import { release as osRelease } from 'node:os'
+import path from 'node:path'
+import { BUILD_DISTRIBUTION, resolveDistributionChannel, STORE_FEED_URL, UPDATE_FEED_BASE_URL } from '#shared/build-settings.ts'
+import { version } from '../../package.json'
+import { askingPage, handle } from '../shell/requests.ts'
+import { userDataFolder } from '../shell/user-data-folder.ts'
+import { removeUpdateLeftovers } from './staged-update.ts'
+import { findStoreNotice } from './store-notice.ts'
+import { createUpdateService, type UpdateService } from './update-service.ts'
+
+const DISABLED: UpdateService = {
+  check: async () => ({ status: 'ok', updateInfo: null }),
+  download: async () => ({ ok: false, message: 'no_update_offered' }),
+  install: async () => ({ ok: false, message: 'not_downloaded' }),
+}
+
+/** Pages ask for a check when they start; the shop's copies answer it with a notice at most. */
+const STORE: UpdateService = {
+  ...DISABLED,
+  async check(page) {
+    const notice = await findStoreNotice(fetch, STORE_FEED_URL, version)
+    if (notice) page.send('app:updateAvailable', notice)
+    return { status: 'ok', updateInfo: null }
+  },
+}
+
+export type Installation = {
+  /** The packaged program's file. None when it runs from its sources, which are never updated. */
+  readonly program?: string
+  /** Ends the program for the new version. */
+  quitForUpdate(): Promise<void>
+}
+
+function serviceFor({ program, quitForUpdate }: Installation): UpdateService {
+  if (!program) return DISABLED
+  if (resolveDistributionChannel(BUILD_DISTRIBUTION, process.env.ORVELLE_DISTRIBUTION) === 'store') return STORE_FEED_URL ? STORE : DISABLED
+  const applicationFolder = path.dirname(program)
+  void removeUpdateLeftovers(applicationFolder).catch((error: unknown) => console.warn('[autoUpdater] leftovers of an update stay', error))
+  if (!UPDATE_FEED_BASE_URL) return DISABLED
+  return createUpdateService({
+    fetch,
+    feedBase: UPDATE_FEED_BASE_URL,
+    currentVersion: version,
+    applicationFolder,
+    program: path.basename(program),
+    downloadFolder: path.join(userDataFolder(), 'updates'),
+    quit: quitForUpdate,
+    atExit: (work) => void process.once('exit', work),
+  })
+}
+
+export function registerUpdateRequests(installation: Installation): void {
+  handle('app:getVersion', () => version)
+  handle('app:getPlatform', () => process.platform)
+  handle('app:getOsRelease', osRelease)
+  const service = serviceFor(installation)
+  handle('app:checkForUpdates', () => service.check(askingPage()))
+  handle('app:downloadUpdate', () => service.download(askingPage()))
+  handle('app:installUpdate', () => service.install(askingPage()))
+}

@@ -1,0 +1,163 @@
+import { createHash } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { ZipFile } from 'yazl'
+import { PREFLIGHT_RETRY_MS, createUpdateService, type UpdateService } from './update-service.ts'
+
+const FEED = 'https://updates.example/orvelle'
+
+let server: Server
+let folder: string
+let application: string
+let answers: Record<string, { body?: Buffer | string; status?: number; headers?: Record<string, string> }>
+let sent: [channel: string, payload: unknown][]
+let exit: (() => void) | undefined
+let service: UpdateService
+
+const page = { id: 1, send: (channel: string, payload: unknown) => void sent.push([channel, payload]) }
+const heard = (channel: string) => sent.filter(([name]) => name === channel).map(([, payload]) => payload)
+
+function zip(files: Record<string, string>): Promise<Buffer> {
+  const archive = new ZipFile()
+  for (const [name, text] of Object.entries(files)) archive.addBuffer(Buffer.from(text), name, { mode: 0o100755 })
+  archive.end()
+  return buffer(archive.outputStream)
+}
+
+function publish(archive: Buffer, change: { version?: string; sha512?: string; size?: number; url?: string } = {}): void {
+  const { version = '2.0.0', url = 'orvelle-2.0.0.zip', size = archive.length } = change
+  const sha512 = change.sha512 ?? createHash('sha512').update(archive).digest('base64')
+  const feed = [
+    `version: ${version}`,
+    'files:',
+    '  - url: notes.txt',
+    '    sha512: x',
+    `  - url: '${url}'`,
+    `    sha512: ${sha512}`,
+    `    size: ${size}`,
+    'releaseNotes: |',
+    '  url: https://elsewhere.example/evil.zip',
+  ].join('\n')
+  for (const name of ['latest.yml', 'latest-mac.yml', 'latest-linux.yml', 'latest-linux-arm64.yml']) answers[`/orvelle/${name}`] = { body: feed }
+  answers['/orvelle/orvelle-2.0.0.zip'] = { body: archive }
+}
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  answers = {}
+  sent = []
+  exit = undefined
+  server = createServer((request, response) => {
+    const { body = '', status = 200, headers = {} } = answers[request.url ?? ''] ?? { status: 404 }
+    response.writeHead(status, { 'content-length': Buffer.byteLength(body), ...headers })
+    response.end(request.method === 'HEAD' ? undefined : body)
+  })
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
+  const { port } = server.address() as AddressInfo
+
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-update-'))
+  application = path.join(folder, 'app')
+  await mkdir(application)
+  await writeFile(path.join(application, 'program'), 'old')
+  await writeFile(path.join(application, 'letter.txt'), 'mine')
+  service = createUpdateService({
+    fetch: (address, init) => fetch(address.replace('https://updates.example', `http://127.0.0.1:${port}`), init),
+    feedBase: FEED,
+    currentVersion: '1.0.0',
+    applicationFolder: application,
+    program: 'program',
+    downloadFolder: path.join(folder, 'downloads'),
+    quit: async () => exit?.(),
+    atExit: (work) => void (exit = work),
+  })
+})
+
+afterEach(async () => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+  server.close()
+  server.closeAllConnections()
+  await rm(folder, { recursive: true, force: true })
+})
+
+async function offered(): Promise<void> {
+  expect(await service.check(page)).toMatchObject({ status: 'ok', updateInfo: { version: '2.0.0' } })
+  await vi.waitFor(() => expect(heard('app:updateAvailable')).toEqual([{ version: '2.0.0' }]))
+}
+
+it('offers, downloads and installs a release, and starts it', async () => {
+  const started = path.join(folder, 'started')
+  publish(await zip({ program: `#!/bin/sh\necho new > '${started}'\n`, 'pages/index.html': 'new' }))
+  expect(await service.download(page)).toEqual({ ok: false, message: 'no_update_offered' })
+  expect(await service.install(page)).toEqual({ ok: false, message: 'not_downloaded' })
+
+  await offered()
+  expect(await service.download(page)).toEqual({ ok: true })
+  expect(heard('app:updateDownloaded')).toEqual([{ version: '2.0.0' }])
+  expect(heard('app:updateDownloadProgress').at(-1)).toEqual({ percent: 100 })
+  expect(await readFile(path.join(application, 'program'), 'utf8')).toBe('old')
+
+  expect(await service.install(page)).toEqual({ ok: true })
+  expect(await readFile(path.join(application, 'pages/index.html'), 'utf8')).toBe('new')
+  expect(await readFile(path.join(application, 'letter.txt'), 'utf8')).toBe('mine')
+  if (process.platform !== 'win32') await vi.waitFor(() => expect(existsSync(started)).toBe(true), 5000)
+})
+
+it.each([
+  ['a wrong digest', { sha512: createHash('sha512').update('other').digest('base64') }, 'checksum'],
+  ['no program', {}, 'other'],
+])('installs nothing with %s, and says so', async (_, change, code) => {
+  publish(await zip({ [code === 'other' ? 'readme' : 'program']: 'new' }), change)
+  await offered()
+  expect(await service.download(page)).toMatchObject({ ok: false })
+  expect(heard('app:updateError')).toEqual([expect.objectContaining({ code })])
+  expect(await service.install(page)).toEqual({ ok: false, message: 'not_downloaded' })
+  expect(exit).toBeUndefined()
+})
+
+it('never leaves HTTPS or the feed’s site', async () => {
+  const archive = await zip({ program: 'new' })
+  publish(archive)
+  await offered()
+  answers['/orvelle/orvelle-2.0.0.zip'] = { status: 302, headers: { location: 'http://updates.example/orvelle/other.zip' } }
+  answers['/orvelle/other.zip'] = { body: archive }
+  expect(await service.download(page)).toMatchObject({ ok: false, message: expect.stringContaining('HTTPS') })
+
+  sent = []
+  for (const url of ['https://elsewhere.example/orvelle.zip', 'http://updates.example/orvelle/orvelle-2.0.0.zip', '//elsewhere.example/x.zip']) {
+    publish(archive, { url })
+    await service.check(page)
+  }
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(heard('app:updateAvailable')).toEqual([])
+})
+
+it('checks again later when the archive is not there yet', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const archive = await zip({ program: 'new' })
+  publish(archive, { size: archive.length + 1 })
+  await service.check(page)
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
+  expect(heard('app:updateAvailable')).toEqual([])
+  publish(archive, { size: 0 })
+  await vi.advanceTimersByTimeAsync(PREFLIGHT_RETRY_MS)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(heard('app:updateAvailable')).toHaveLength(1))
+})
+
+it('never goes back, and does not trouble a page while the server cannot be reached', async () => {
+  publish(await zip({ program: 'new' }), { version: '1.0.0' })
+  expect(await service.check(page)).toEqual({ status: 'ok', updateInfo: null })
+  expect(heard('app:updateNotAvailable')).toHaveLength(1)
+  server.close()
+  server.closeAllConnections()
+  expect(await service.check(page)).toMatchObject({ status: 'error' })
+  expect(heard('app:updateError')).toEqual([])
+})

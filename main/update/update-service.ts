@@ -1,0 +1,168 @@
+/** Offers, fetches and installs new versions. Each page hears of what it asked for itself. */
+import { spawn } from 'node:child_process'
+import { rm } from 'node:fs/promises'
+import path from 'node:path'
+import semver from 'semver'
+import type { MainAnalyticsEvent } from '#shared/window-records.ts'
+import type { Page } from '../shell/requests.ts'
+import { downloadArtifact, verifyReleaseArtifactReady } from './artifact.ts'
+import { feedFileName, parseReleaseFeed, pickPrimaryArtifact, resolveUpdateArtifactUrl, type Release, type ReleaseFile } from './release-feed.ts'
+import { fetchSecurely, type Fetch } from './secure-fetch.ts'
+import { applyStagedUpdate, stageUpdate } from './staged-update.ts'
+import { classifyUpdateError, UpdateError } from './update-error.ts'
+
+const FEED_TIMEOUT_MS = 30_000
+/** A release is sometimes announced a little before its files can be had. */
+export const PREFLIGHT_RETRY_MS = 15 * 60_000
+
+export type UpdateServiceOptions = {
+  readonly fetch: Fetch
+  readonly feedBase: string
+  readonly currentVersion: string
+  readonly applicationFolder: string
+  /** The program's file in that folder. */
+  readonly program: string
+  readonly downloadFolder: string
+  /** Ends the program in good order. */
+  quit(): Promise<void>
+  /** Runs the work when everything else has ended. */
+  atExit(work: () => void): void
+}
+
+type Failure = { readonly ok: false; readonly message: string }
+type Offer = { readonly version: string; readonly artifact: ReleaseFile; readonly address: string }
+
+export type UpdateService = {
+  check(page: Page): Promise<{ status: 'ok'; updateInfo: Release | null } | { status: 'error'; message: string }>
+  download(page: Page): Promise<{ ok: true } | Failure>
+  install(page: Page): Promise<{ ok: true } | Failure>
+}
+
+type Stage = Extract<MainAnalyticsEvent, { type: 'update_event' }>['stage']
+
+function count(page: Page, stage: Stage, code: ReturnType<typeof classifyUpdateError> | 'none' = 'none'): void {
+  page.send('analytics:mainEvent', { type: 'update_event', stage, code })
+}
+
+function tellFailure(page: Page, error: unknown): string {
+  console.error('[autoUpdater]', error)
+  const message = error instanceof Error ? error.message : String(error)
+  const code = classifyUpdateError(error)
+  page.send('app:updateError', { message, code })
+  count(page, 'failed', code)
+  return message
+}
+
+export function createUpdateService(options: UpdateServiceOptions): UpdateService {
+  const { fetch, feedBase, applicationFolder, program } = options
+  let offer: Offer | undefined
+  let retry: NodeJS.Timeout | undefined
+  let running: Promise<string> | undefined
+  let stagedVersion: string | undefined
+  let restarts = false
+  const downloadingPages = new Set<Page>()
+
+  async function readFeed(): Promise<Release> {
+    const address = `${feedBase.replace(/\/$/, '')}/${feedFileName(process.platform, process.arch)}`
+    const response = await fetchSecurely(fetch, address, {
+      headers: { 'cache-control': 'no-cache' },
+      signal: AbortSignal.timeout(FEED_TIMEOUT_MS),
+    })
+    if (!response.ok) throw new UpdateError('network', `The update server answered ${response.status}`)
+    const release = parseReleaseFeed(await response.text())
+    if (!release) throw new UpdateError('other', 'The update feed cannot be read')
+    return release
+  }
+
+  async function offerRelease(page: Page, release: Release): Promise<void> {
+    const artifact = pickPrimaryArtifact(release)
+    const address = artifact && resolveUpdateArtifactUrl(artifact.url, feedBase)
+    if (!address) {
+      console.warn('[autoUpdater] update-available without installer metadata; skipping UI')
+      return
+    }
+    const problem = await verifyReleaseArtifactReady(fetch, address, artifact.size)
+    if (problem) {
+      console.warn('[autoUpdater] release preflight failed; will retry:', problem)
+      retry ??= setTimeout(() => {
+        retry = undefined
+        void check(page)
+      }, PREFLIGHT_RETRY_MS).unref()
+      return
+    }
+    offer = { version: release.version, artifact, address }
+    page.send('app:updateAvailable', { version: release.version })
+    count(page, 'available')
+  }
+
+  const check: UpdateService['check'] = async (page) => {
+    try {
+      const release = await readFeed()
+      if (!semver.gt(release.version, options.currentVersion)) {
+        page.send('app:updateNotAvailable', undefined)
+        return { status: 'ok', updateInfo: null }
+      }
+      void offerRelease(page, release)
+      return { status: 'ok', updateInfo: release }
+    } catch (error) {
+      // Every start checks, also on the many computers that are never online.
+      if (classifyUpdateError(error) !== 'network') return { status: 'error', message: tellFailure(page, error) }
+      console.warn('[autoUpdater] the update server cannot be reached')
+      return { status: 'error', message: (error as Error).message }
+    }
+  }
+
+  function finish(): void {
+    try {
+      applyStagedUpdate(applicationFolder)
+    } catch (error) {
+      console.error('[autoUpdater] install failed', error)
+    }
+    if (restarts) spawn(path.join(applicationFolder, program), { detached: true, stdio: 'ignore' }).unref()
+  }
+
+  async function fetchAndStage({ version, artifact, address }: Offer): Promise<string> {
+    const archive = path.join(options.downloadFolder, `${version}.zip`)
+    try {
+      await downloadArtifact(fetch, address, artifact, archive, (percent) => {
+        for (const page of downloadingPages) page.send('app:updateDownloadProgress', { percent })
+      })
+      await stageUpdate(archive, applicationFolder, program)
+    } finally {
+      await rm(archive, { force: true })
+    }
+    if (!stagedVersion) options.atExit(finish)
+    return (stagedVersion = version)
+  }
+
+  return {
+    check,
+    async download(page) {
+      if (!offer) return { ok: false, message: 'no_update_offered' }
+      downloadingPages.add(page)
+      try {
+        const isStaged = stagedVersion === offer.version
+        const version = isStaged ? offer.version : await (running ??= fetchAndStage(offer).finally(() => (running = undefined)))
+        page.send('app:updateDownloaded', { version })
+        count(page, 'downloaded')
+        return { ok: true }
+      } catch (error) {
+        return { ok: false, message: tellFailure(page, error) }
+      } finally {
+        downloadingPages.delete(page)
+      }
+    },
+    async install(page) {
+      if (!stagedVersion) return { ok: false, message: 'not_downloaded' }
+      count(page, 'installed')
+      restarts = true
+      try {
+        await options.quit()
+        return { ok: true }
+      } catch (error) {
+        restarts = false
+        return { ok: false, message: tellFailure(page, error) }
+      }
+    },
+  }
+}
