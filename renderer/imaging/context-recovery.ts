@@ -6,7 +6,8 @@
 import { Enums, eventTarget } from '@cornerstonejs/core'
 import { releaseAllTrackedImageIds } from './image-ids.ts'
 import { destroyViewportToolGroup } from './tool-groups.ts'
-import { destroyRenderingEngine, enabledViewportIds, hasLostContext } from './viewports.ts'
+import { stackViewOf, type StackView } from './stack-view.ts'
+import { destroyRenderingEngine, enabledViewportIds, getStackViewport, hasLostContext } from './viewports.ts'
 
 /** Sent on the window when the shared engine had to be given up: whoever shows images builds them again. */
 export const WEBGL_RECOVERY_RESET_EVENT = 'orvelle:webgl-recovery-reset'
@@ -38,6 +39,15 @@ function destroyStackRendering(viewportIds: readonly string[]): void {
   destroyRenderingEngine()
 }
 
+type Views = ReadonlyMap<string, StackView>
+
+/** Calls back after each reset, with the view that the viewport had before. Answers the function that ends it. */
+export function followRecovery(viewportId: string, onReset: (before: StackView | undefined) => void): () => void {
+  const heard = (event: Event) => onReset((event as CustomEvent<Views>).detail.get(viewportId))
+  window.addEventListener(WEBGL_RECOVERY_RESET_EVENT, heard)
+  return () => window.removeEventListener(WEBGL_RECOVERY_RESET_EVENT, heard)
+}
+
 /** Answers the function that ends it. */
 export function installWebglRecovery(log: (message: string) => void): () => void {
   let resets: readonly number[] = []
@@ -59,8 +69,15 @@ export function installWebglRecovery(log: (message: string) => void): () => void
       return
     }
     log('building the rendering engine anew')
-    destroyStackRendering(enabledViewportIds())
-    window.dispatchEvent(new Event(WEBGL_RECOVERY_RESET_EVENT))
+    const viewportIds = enabledViewportIds()
+    const views: Views = new Map(
+      viewportIds.flatMap((id) => {
+        const viewport = getStackViewport(id)
+        return viewport ? [[id, stackViewOf(viewport)]] : []
+      }),
+    )
+    destroyStackRendering(viewportIds)
+    window.dispatchEvent(new CustomEvent(WEBGL_RECOVERY_RESET_EVENT, { detail: views }))
   }
   const onLost = (event: Event) => {
     // An engine that was given up on purpose loses its contexts too, by then without a trace in the toolkit.

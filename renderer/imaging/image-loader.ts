@@ -42,3 +42,13 @@ export async function loadImage(imageId: ImageId): Promise<Types.IImage> {
   await cache.putImageLoadObject(imageId, { promise })
   return promise
 }
+
+export function isImageLoaded(imageId: ImageId): boolean {
+  return cache.isLoaded(imageId)
+}
+
+/** How many images as large as this one the cells may hold between them without pushing each other out. */
+export function imagesThatFit(like: ImageId): number {
+  const bytes = cache.getImage(like)?.sizeInBytes
+  return bytes ? Math.floor(cache.getMaxCacheSize() / bytes) : Infinity
+}

@@ -6,6 +6,7 @@ export {
 export {
   followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT,
 } from './context-recovery.ts'
+export { followLoadFailures, followNewImages } from './image-events.ts'
 export { headerOfImage, numbersOf, type ImageHeader } from './image-header.ts'
 export {
   bumpOpticalReadToken, getCachedLoadedCount, imageIdsForInstance, imageIdsOfInstance, isOpticalReadAborted,
@@ -16,9 +17,13 @@ export * from './issue-tallies.ts'
 export { nearestImageIndex } from './nearest-image.ts'
 export * from './pixel-geometry.ts'
 export { pixelValueAt, type PixelValue } from './pixel-values.ts'
+export { showReformat, showReformatSlice, type Plane } from './reformat.ts'
+export {
+  loadMprVolume, MprGeometryError, MprVolumeLoadCancelledError, releaseMprVolume, SegmentationCacheError,
+} from './series-volume.ts'
 export { decodeWorkerCount, ensureImagingInitialized } from './set-up.ts'
 export { replaceStackImages } from './stack-images.ts'
-export { createStackPrefetch } from './stack-prefetch.ts'
+export { createStackPrefetch, type StackPrefetch } from './stack-prefetch.ts'
 export { isInverted, setInverted, stackViewOf, type StackView } from './stack-view.ts'
 export {
   attachViewportTools, DEFAULT_PRIMARY_TOOL, destroyViewportToolGroup, disableStackViewportIfBound, setPrimaryTool, setViewportScaleOverlayEnabled,

@@ -3,7 +3,7 @@ import { addTool, Enums, state, ToolGroupManager, type Types } from '@cornerston
 import { redrawAnnotations } from './annotations-of-cell.ts'
 import { bindingsFor, type MouseInput } from './tool-bindings.ts'
 import { TOOL, toolDefinitions } from './tool-table.ts'
-import { RENDERING_ENGINE_ID } from './viewports.ts'
+import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from './viewports.ts'
 
 export const DEFAULT_PRIMARY_TOOL: string = TOOL.stackScroll
 
@@ -63,4 +63,11 @@ export function setViewportScaleOverlayEnabled(viewportId: string, enabled: bool
 
 export function destroyViewportToolGroup(viewportId: string): void {
   ToolGroupManager.destroyToolGroup(toolGroupIdForViewport(viewportId))
+}
+
+/** Takes a cell's viewport and tools down, unless the id has meanwhile been given to another element. */
+export function disableStackViewportIfBound(viewportId: string, element: HTMLDivElement): void {
+  if (getEnabledViewport(viewportId)?.element !== element) return
+  destroyViewportToolGroup(viewportId)
+  disableViewport(viewportId)
 }

@@ -4,6 +4,8 @@ import type { VoiRange } from './voi.ts'
 export type ViewportListener = {
   /** 0-based. */
   readonly onImage: (index: number, imageId: string) => void
+  /** On a reformatted plane, whose slices are computed. 0-based. */
+  readonly onReformatSlice: (index: number, total: number) => void
   readonly onWindow: (range: VoiRange) => void
   readonly onCamera: () => void
 }
@@ -20,6 +22,9 @@ export function followViewport(element: HTMLElement, viewportId: string, listene
   }
   follow<Types.EventTypes.StackNewImageEventDetail>(Enums.Events.STACK_NEW_IMAGE, (detail) =>
     listener.onImage(detail.imageIdIndex, detail.imageId),
+  )
+  follow<Types.EventTypes.VolumeNewImageEventDetail>(Enums.Events.VOLUME_NEW_IMAGE, (detail) =>
+    listener.onReformatSlice(detail.imageIndex, detail.numberOfSlices),
   )
   follow<Types.EventTypes.VoiModifiedEventDetail>(Enums.Events.VOI_MODIFIED, ({ range }) => range && listener.onWindow(range))
   follow<Types.EventTypes.CameraModifiedEventDetail>(Enums.Events.CAMERA_MODIFIED, listener.onCamera)

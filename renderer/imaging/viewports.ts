@@ -66,9 +66,8 @@ export function enableOrthographicViewport(
   return viewport as Types.IVolumeViewport
 }
 
-/** Does nothing when the id has meanwhile been given to another element. */
-export function disableStackViewportIfBound(viewportId: string, element: HTMLDivElement): void {
-  if (getEnabledViewport(viewportId)?.element === element) existingEngine()?.disableElement(viewportId)
+export function disableViewport(viewportId: string): void {
+  existingEngine()?.disableElement(viewportId)
 }
 
 /** The engine adopts the sizes of its elements; cameras stay. */

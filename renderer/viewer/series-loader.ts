@@ -1,6 +1,24 @@
 /** What a cell shows of its series, and what the cell may ask of the loader that fills its stack. */
-import type { StoreApi } from 'zustand/vanilla'
-import type { ImageId } from '../imaging/index.ts'
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { reportUsage } from '../analytics/index.ts'
+import {
+  attachViewportTools, disableStackViewportIfBound, enableStackViewport, ensureImagingInitialized, followLoadFailures,
+  followRecovery,
+  followNewImages, getSeriesIssueCounts, getStackViewport, noteIssue, resetSeriesIssues, windowFromRange, type ImageId,
+  type StackView,
+} from '../imaging/index.ts'
+import { noteSeriesShown } from './annotations-of-series.ts'
+import { waitForNonZeroSize } from './element-size.ts'
+import { setFirstImageStage } from './first-image-stage.ts'
+import { loadErrorKey, messageOf, redactLogText } from './load-error.ts'
+import { readFrame } from './read-frame.ts'
+import { createSeriesStack } from './series-stack.ts'
+import { readSliceInfo } from './slice-info.ts'
+import { slotRuntime } from './slot-runtime.ts'
+import type { StackFrame } from './stack-frames.ts'
+import { createStackLook } from './stack-look.ts'
+import type { StackViewportCallbacks } from './stack-viewport-props.ts'
 
 export type LoadPhase = 'idle' | 'loading' | 'ready' | 'error'
 /** Message keys under "viewport." of the viewer namespace. */
@@ -51,4 +69,222 @@ export type SeriesStackLoader = {
   resetView(): void
   /** The window that the MR image on screen stores; false when it has none. */
   applyMrDicomWindow(): boolean
+}
+
+export type SeriesLoaderCell = { readonly slot: number; readonly viewportId: string; readonly seriesInstanceUID: string }
+
+/** What may change while the cell lives. */
+export type SeriesLoaderSource = {
+  readonly instances: readonly InstanceRecord[]
+  readonly opticalExclusive: boolean
+  readonly inverted: boolean
+  /** 1-based slice to start on. */
+  readonly initialSliceIndex?: number
+  readonly callbacks: StackViewportCallbacks
+  /** Before each load: a reformatted plane or its making ends here. */
+  readonly onLoadStart?: () => void
+  /** After the first image of each load is on screen and the tools are attached. */
+  readonly onLoaded?: () => void
+}
+
+/** The loader with what only the hook that owns it may do. */
+export type OwnedSeriesStackLoader = SeriesStackLoader & {
+  /** Loads into this element until the answered function is called. */
+  mount(element: HTMLDivElement): () => void
+  /** After each rendering of the cell. The instances may be others: a scan goes on, or headers have arrived. */
+  take(source: SeriesLoaderSource): void
+}
+
+const NOTHING_SHOWN: CellImageState = {
+  phase: 'idle',
+  errorKey: 'failedLoad',
+  sliceIndex: 0,
+  sliceTotal: 0,
+  sliceInfo: {},
+  viewModified: false,
+  sliceLoadIssues: 0,
+}
+
+/** A series whose first files are all unreadable is given up. */
+const FIRST_IMAGE_ATTEMPTS = 3
+
+export function createSeriesStackLoader(
+  { slot, viewportId, seriesInstanceUID: seriesUID }: SeriesLoaderCell,
+  firstSource: SeriesLoaderSource,
+): OwnedSeriesStackLoader {
+  let source = firstSource
+  const state = createStore(() => NOTHING_SHOWN)
+  const look = createStackLook(viewportId, (viewModified) => state.setState({ viewModified }))
+  let element: HTMLDivElement | undefined
+  /** Aborted when another load takes over or the cell goes. */
+  let load = new AbortController()
+  /** 0-based slice asked for before the stack held it. */
+  let awaitedSlice: number | undefined
+
+  const stack = createSeriesStack({
+    viewportId,
+    seriesUID,
+    instances: () => source.instances,
+    isOnDisc: () => source.opticalExclusive,
+    onChange() {
+      state.setState({ sliceLoadIssues: stack.brokenCount() })
+      if (state.getState().phase !== 'ready') return
+      showPosition()
+      if (awaitedSlice !== undefined) void showSliceIndex0(awaitedSlice)
+    },
+    onProgress(progress) {
+      source.callbacks.onStackLoadProgress?.(progress)
+      if (progress) return
+      source.callbacks.onSeriesIssues?.(getSeriesIssueCounts(seriesUID))
+      tellDiscFocus()
+    },
+  })
+
+  function tellDiscFocus(): void {
+    const index = getStackViewport(viewportId)?.getCurrentImageIdIndex()
+    if (source.opticalExclusive && index !== undefined) void vexa.setCdFocus(seriesUID, index)
+  }
+
+  /** Tells the cell and its owner which slice is on screen. */
+  function showPosition(): void {
+    const viewport = getStackViewport(viewportId)
+    if (!viewport) return
+    const position = { sliceIndex: viewport.getCurrentImageIdIndex() + 1, sliceTotal: stack.total() }
+    state.setState({ ...position, sliceInfo: readSliceInfo(viewport.getCurrentImageId()) })
+    source.callbacks.onSliceChange?.(position.sliceIndex, position.sliceTotal)
+  }
+
+  /** The frame to start on, read and decoded; where it is broken, the one that takes its place. */
+  async function firstImage(startIndex: number, signal: AbortSignal): Promise<StackFrame> {
+    for (let attempt = 1; ; attempt++) {
+      const frames = stack.frames()
+      const frame = frames[Math.min(startIndex, frames.length - 1)]!
+      setFirstImageStage(viewportId, 'read')
+      const outcome = await readFrame(frame, signal, () => setFirstImageStage(viewportId, 'decode'))
+      if (outcome.ok) return frame
+      stack.passOver(frame, outcome)
+      if (attempt === FIRST_IMAGE_ATTEMPTS || stack.frames().length === 0) throw outcome.error
+    }
+  }
+
+  async function showFirstImage(host: HTMLDivElement, signal: AbortSignal, before?: StackView): Promise<void> {
+    await ensureImagingInitialized()
+    await waitForNonZeroSize(host)
+    signal.throwIfAborted()
+    const slotView = slotRuntime(slot).getState()
+    const startIndex = before?.index ?? awaitedSlice ?? (slotView.sliceIndex || source.initialSliceIndex || 1) - 1
+    const frame = await firstImage(startIndex, signal)
+    setFirstImageStage(viewportId, 'render')
+    const viewport = enableStackViewport(host, viewportId)
+    const place = stack.imageIds().indexOf(frame.imageId)
+    await viewport.setStack([...stack.imageIds()], place)
+    signal.throwIfAborted()
+    if (awaitedSlice === place) awaitedSlice = undefined
+    look.open({ window: slotView.voi, inverted: source.inverted, before })
+    attachViewportTools(viewportId)
+    noteSeriesShown(viewportId, seriesUID, stack.imageIds())
+  }
+
+  function fail(error: unknown): void {
+    console.error(`Failed to load series: ${redactLogText(messageOf(error))}`)
+    noteIssue('series_load_failed', { seriesUID })
+    const errorKey = loadErrorKey(error)
+    if (errorKey !== 'pathNotAllowed') {
+      reportUsage({ type: 'appError', area: 'open', code: 'other', error, modality: source.instances[0]?.modality })
+    }
+    state.setState({ phase: 'error', errorKey })
+    source.callbacks.onStackLoadProgress?.(null)
+    source.callbacks.onSeriesIssues?.(getSeriesIssueCounts(seriesUID))
+  }
+
+  async function loadSeries(before?: StackView): Promise<void> {
+    if (!element) return
+    load.abort()
+    load = new AbortController()
+    const { signal } = load
+    look.close()
+    source.onLoadStart?.()
+    resetSeriesIssues(seriesUID)
+    stack.startOver()
+    state.setState({ ...NOTHING_SHOWN, phase: stack.total() > 0 ? 'loading' : 'idle' })
+    if (stack.total() === 0) return
+    source.callbacks.onStackLoadProgress?.({ loaded: stack.loadedInstances(), total: stack.instanceCount() })
+    try {
+      await showFirstImage(element, signal, before)
+    } catch (error) {
+      if (!signal.aborted) fail(error)
+      return
+    } finally {
+      if (!signal.aborted) setFirstImageStage(viewportId, undefined)
+    }
+    state.setState({ phase: 'ready' })
+    showPosition()
+    source.onLoaded?.()
+    const range = getStackViewport(viewportId)?.getProperties().voiRange
+    if (range) source.callbacks.onViewerReady?.(windowFromRange(range))
+    stack.fill(signal)
+  }
+
+  async function showSliceIndex0(wanted: number): Promise<boolean> {
+    const index = Number.isFinite(wanted) ? Math.max(0, Math.floor(wanted)) : 0
+    const viewport = getStackViewport(viewportId)
+    const isReady = state.getState().phase === 'ready'
+    // A reformatted plane has other slices.
+    if (!viewport && isReady) return false
+    awaitedSlice = index
+    const imageId = stack.imageIds()[index]
+    if (!viewport || !isReady || !imageId) return false
+    await viewport.setImageIdIndex(index)
+    if (viewport.getCurrentImageId() !== imageId) return false
+    if (awaitedSlice === index) awaitedSlice = undefined
+    return true
+  }
+
+  return {
+    state,
+    loadSeries: () => void loadSeries(),
+    stackImageIds: stack.imageIds,
+    loadedInstances: stack.loadedInstances,
+    noteSliceShown() {
+      showPosition()
+      tellDiscFocus()
+      if (state.getState().phase === 'ready') stack.fill(load.signal)
+    },
+    noteViewChanged: look.noteChanged,
+    voiEventsOpen: look.isOpen,
+    showSliceIndex0,
+    async resyncStack() {
+      stack.update()
+      return stack.imageIds().length
+    },
+    setBaseline: look.setBaseline,
+    resetView: look.reset,
+    applyMrDicomWindow: look.applyOwnWindow,
+
+    take(next) {
+      const hasOtherInstances = next.instances !== source.instances
+      source = next
+      if (!hasOtherInstances) return
+      const { phase } = state.getState()
+      // Headers may turn a series without a single image into one that has some.
+      if (phase === 'idle') void loadSeries()
+      else if (stack.update() && phase === 'ready') stack.fill(load.signal)
+    },
+    mount(host) {
+      element = host
+      const follows = [
+        followNewImages(host, look.noteImage),
+        followRecovery(viewportId, (before) => void loadSeries(before)),
+        followLoadFailures(() => stack.fill(load.signal)),
+      ]
+      void loadSeries()
+      return () => {
+        load.abort()
+        element = undefined
+        for (const unfollow of follows) unfollow()
+        setFirstImageStage(viewportId, undefined)
+        disableStackViewportIfBound(viewportId, host)
+      }
+    },
+  }
 }

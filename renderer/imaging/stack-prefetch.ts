@@ -1,0 +1,67 @@
+/** Loads the images of a stack behind the one on screen: nearest first, a few at a time. */
+
+export type PrefetchPlan<Item> = {
+  /** In stack order; may be another list at each asking. */
+  readonly items: readonly Item[]
+  /** Where the user is, 0-based. */
+  readonly focus: number
+  /** How far from there to load. */
+  readonly reach: number
+  /** Loads at the same time. */
+  readonly concurrency: number
+}
+
+/** The wanted item nearest to the focus, the one after it before the one in front of it. */
+export function nextToLoad<Item>(
+  { items, focus, reach }: PrefetchPlan<Item>,
+  isWanted: (item: Item) => boolean,
+): Item | undefined {
+  const furthest = Math.min(reach, Math.max(focus, items.length - 1 - focus))
+  for (let distance = 0; distance <= furthest; distance++) {
+    for (const index of [focus + distance, focus - distance]) {
+      const item = items[index]
+      if (item !== undefined && isWanted(item)) return item
+    }
+  }
+  return undefined
+}
+
+export type StackPrefetch = {
+  /** Starts, or takes up what the plan meanwhile asks for. */
+  run(): void
+  stop(): void
+}
+
+export function createStackPrefetch<Item>(work: {
+  plan(): PrefetchPlan<Item>
+  isLoaded(item: Item): boolean
+  /** Deals with its own failures: a rejection is a fault of the program. */
+  load(item: Item): Promise<void>
+  /** Each time that nothing is left to do. */
+  onIdle(): void
+}): StackPrefetch {
+  const underWay = new Set<Item>()
+  let isStopped = false
+  let isIdle = true
+
+  const isWanted = (item: Item) => !underWay.has(item) && !work.isLoaded(item)
+  const run = () => {
+    if (isStopped) return
+    const plan = work.plan()
+    while (underWay.size < Math.max(1, plan.concurrency)) {
+      const item = nextToLoad(plan, isWanted)
+      if (item === undefined) break
+      isIdle = false
+      underWay.add(item)
+      void work.load(item).finally(() => {
+        underWay.delete(item)
+        run()
+      })
+    }
+    if (underWay.size === 0 && !isIdle) {
+      isIdle = true
+      work.onIdle()
+    }
+  }
+  return { run, stop: () => void (isStopped = true) }
+}

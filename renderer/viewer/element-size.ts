@@ -1,0 +1,15 @@
+/** Resolves once the element has a size, or after the limit: a cell may be hidden while its series loads. */
+export function waitForNonZeroSize(element: HTMLElement, limitMs = 8000): Promise<void> {
+  const hasSize = () => element.clientWidth > 0 && element.clientHeight > 0
+  if (hasSize()) return Promise.resolve()
+  return new Promise((resolve) => {
+    const finish = () => {
+      observer.disconnect()
+      clearTimeout(timer)
+      resolve()
+    }
+    const observer = new ResizeObserver(() => hasSize() && finish())
+    const timer = setTimeout(finish, limitMs)
+    observer.observe(element)
+  })
+}
