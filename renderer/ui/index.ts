@@ -4,6 +4,7 @@ export { Button, IconButton, type ButtonProps, type IconButtonProps } from './bu
 export { Dialog, isDialogOpen, type DialogProps } from './dialog.tsx'
 export { pushEscape, useEscape } from './escape-stack.ts'
 export { Checkbox, Field, type CheckboxProps } from './field.tsx'
+export { currentLocale, i18n, setLocale, startLocale, useLocale } from './locale.ts'
 export { Menu, MenuItem, MenuSeparator, type MenuItemProps } from './menu.tsx'
 export { Notice, type NoticeProps, type NoticeTone } from './notice.tsx'
 export { Popover } from './popover.tsx'

@@ -1,0 +1,33 @@
+/**
+ * The host's language, and the texts of its own dialogs and errors. One language for all windows: the system's
+ * at first, then the one that a page sent last.
+ */
+import { localeResources } from '#resources/locales/index.ts'
+import { isLocale, resolveLocaleFromOs, type Locale } from '#shared/locale.ts'
+import { handle } from './requests.ts'
+
+type Texts = (typeof localeResources)['en']['main']
+export type MainTextKey = { [G in keyof Texts]: `${G}.${keyof Texts[G] & string}` }[keyof Texts]
+
+let locale = resolveLocaleFromOs(Intl.DateTimeFormat().resolvedOptions().locale)
+
+export function getMainLocale(): Locale {
+  return locale
+}
+
+/** Answers the language in force; anything but a language of ours changes nothing. */
+export function setMainLocale(next: unknown): Locale {
+  if (isLocale(next)) locale = next
+  return locale
+}
+
+export function tMain(key: MainTextKey, values: Readonly<Record<string, string | number>> = {}): string {
+  const [group, name] = key.split('.') as [keyof Texts, string]
+  const text = (localeResources[locale].main[group] as Readonly<Record<string, string>>)[name] ?? key
+  return text.replace(/\{\{(\w+)\}\}/g, (placeholder, value: string) => String(values[value] ?? placeholder))
+}
+
+export function registerLocaleRequests(): void {
+  handle('locale:get', getMainLocale)
+  handle('locale:set', setMainLocale)
+}

@@ -1,0 +1,66 @@
+import { topBar } from './common/top-bar.ts'
+import { theme } from './common/theme.ts'
+import { language } from './common/language.ts'
+import { emptyStart } from './common/empty-start.ts'
+import { scanProgress } from './common/scan-progress.ts'
+import { exportProgress } from './common/export-progress.ts'
+import { exportErrors } from './common/export-errors.ts'
+import { exportFilters } from './common/export-filters.ts'
+import { copyImage } from './common/copy-image.ts'
+import { scan } from './common/scan.ts'
+import { viewer } from './common/viewer.ts'
+import { video } from './common/video.ts'
+import { ecg } from './common/ecg.ts'
+import { document } from './common/document.ts'
+import { report } from './common/report.ts'
+import { studyBrowser } from './common/study-browser.ts'
+import { keyImages } from './common/key-images.ts'
+import { statusBar } from './common/status-bar.ts'
+import { firstLaunch } from './common/first-launch.ts'
+import { help } from './common/help.ts'
+import { whatsNewModal } from './common/whats-new-modal.ts'
+import { reportProblem } from './common/report-problem.ts'
+import { closeRating } from './common/close-rating.ts'
+import { about } from './common/about.ts'
+import { update } from './common/update.ts'
+import { exportModal } from './common/export-modal.ts'
+import { library } from './common/library.ts'
+import { cd } from './common/cd.ts'
+import { pageFailure } from './common/page-failure.ts'
+import { graphicsFailure } from './common/graphics-failure.ts'
+
+export const enCommon = {
+  appName: 'Orvelle',
+  slogan: 'DICOM images on <emphasis>your own computer</emphasis>',
+  tagline: 'See your own scan. Free, private, without an account.',
+  topBar,
+  theme,
+  language,
+  emptyStart,
+  scanProgress,
+  exportProgress,
+  exportErrors,
+  exportFilters,
+  copyImage,
+  scan,
+  viewer,
+  video,
+  ecg,
+  document,
+  report,
+  studyBrowser,
+  keyImages,
+  statusBar,
+  firstLaunch,
+  help,
+  whatsNewModal,
+  reportProblem,
+  closeRating,
+  about,
+  update,
+  exportModal,
+  library,
+  cd,
+  pageFailure,
+  graphicsFailure,
+} as const

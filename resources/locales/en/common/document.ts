@@ -1,0 +1,14 @@
+export const document = {
+  loading: 'Loading document…',
+  loadError: 'The document could not be loaded.',
+  notPdf: 'This file holds no PDF document.',
+  parseError: 'This PDF document is damaged and cannot be shown.',
+  pathDenied: 'This file is outside the opened study folder.',
+  tooLarge: 'This document is too large to be shown here.',
+  pageLabel: 'Page {{page}} / {{total}}',
+  prevPage: 'Previous page',
+  nextPage: 'Next page',
+  fitWidth: 'Fit width',
+  zoomIn: 'Zoom in',
+  zoomOut: 'Zoom out',
+} as const

@@ -1,0 +1,18 @@
+export const ecg = {
+  loading: 'Loading ECG…',
+  loadError: 'The ECG could not be loaded.',
+  malformed: 'This ECG file is damaged.',
+  notEcg: 'This file holds no ECG.',
+  pathDenied: 'This file is outside the opened study folder.',
+  tooLarge: 'This ECG is too large to be shown here.',
+  unsupported: 'This kind of ECG recording is not supported.',
+  truncated: 'The recording is long. Only the first {{seconds}} s are shown.',
+  uncalibrated: 'No voltage calibration in this file: the heights cannot be measured in mV.',
+  summary: 'ECG with {{leads}} leads, {{seconds}} s at {{hz}} Hz: {{labels}}.',
+  heartRateFromFile: 'Heart rate {{bpm}}/min (from the file)',
+  gain: 'Gain',
+  paperSpeed: 'Paper speed',
+  fitPage: 'Fit to pane',
+  zoomIn: 'Zoom in',
+  zoomOut: 'Zoom out',
+} as const

@@ -1,0 +1,21 @@
+export const emptyStart = {
+  dragHint: 'Or drop a folder, file, ZIP or disc anywhere in this window.',
+  dropSubtitle: 'Folder, DICOM file, ZIP or disc',
+  dropTitle: 'Drop to open',
+  openCdDvd: 'Open CD/DVD',
+  openCdDvdTitle: 'Open the disc that you got from the hospital',
+  openDicomFile: 'Open DICOM file',
+  openFolder: 'Open folder',
+  openZipFolder: 'Open ZIP',
+  privacyLine1: 'Nothing is uploaded: your images stay on this computer.',
+  selectSeries: 'Choose a series from the list on the left.',
+  subtitle: 'Open CT, MR, X-ray and ultrasound images from a folder, a ZIP or a hospital CD.',
+  support: {
+    title: 'Support Orvelle',
+    intro: 'Orvelle is free for everyone. A donation keeps it that way.',
+    tierLabel: 'one-time donation',
+    donateTier1: 'A coffee',
+    donateTier2: 'A lunch',
+    donateCustom: 'Your amount',
+  },
+} as const

@@ -1,0 +1,11 @@
+export const exportProgress = {
+  cancel: 'Cancel',
+  capturing: 'Capturing image…',
+  capturingSlice: 'Capturing slice {{current}} of {{total}}',
+  encodingVideo: 'Writing video, slice {{current}} of {{total}}',
+  layoutSnapshot: 'Composing the layout image…',
+  layoutSnapshotStep: 'Capturing viewport {{current}} of {{total}}',
+  modalHint: 'Keep this window open until the export is done.',
+  modalTitle: 'Exporting',
+  takeSnapshot: 'Taking snapshot…',
+} as const

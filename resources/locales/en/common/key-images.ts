@@ -1,0 +1,8 @@
+export const keyImages = {
+  section: 'Key images ({{total}})',
+  entry: '{{series}} · slice {{n}}',
+  entryWithLabel: '{{series}} · slice {{n}} · {{label}}',
+  missing: 'Image not in this folder',
+  badge: 'Key image',
+  starTitle: 'Key images: {{total}}',
+} as const

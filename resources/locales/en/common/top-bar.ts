@@ -1,0 +1,12 @@
+export const topBar = {
+  aboutTitle: 'About Orvelle',
+  closeFolder: 'Close study',
+  exportTitle: 'Export images or video',
+  exportTitleDisabled: 'Export — open a series first',
+  helpTitle: 'Open help',
+  openCdDvd: 'Open CD/DVD',
+  openDicomFile: 'Open DICOM file',
+  openFolder: 'Open folder',
+  openZipFolder: 'Open ZIP',
+  searchPlaceholder: 'Search (not available yet)',
+} as const

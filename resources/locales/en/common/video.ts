@@ -1,0 +1,16 @@
+export const video = {
+  loading: 'Loading video…',
+  loadError: 'The video could not be loaded.',
+  notVideo: 'This file holds no video.',
+  pathDenied: 'This file is outside the opened study folder.',
+  tooLarge: 'This video is too large to be shown here.',
+  playbackError: 'The video cannot be played. It may be damaged.',
+  unsupportedCodec: 'This computer cannot play {{codec}} video.',
+  unsupportedHevc: 'This computer cannot play HEVC (H.265) video.',
+  play: 'Play',
+  pause: 'Pause',
+  mute: 'Mute',
+  unmute: 'Unmute',
+  seek: 'Position in the video',
+  time: '{{current}} / {{duration}}',
+} as const

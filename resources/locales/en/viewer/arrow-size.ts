@@ -1,0 +1,6 @@
+export const arrowSize = {
+  aria: 'Arrow size',
+  small: 'Small arrow',
+  medium: 'Medium arrow',
+  large: 'Large arrow',
+} as const

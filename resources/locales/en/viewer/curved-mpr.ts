@@ -1,0 +1,3 @@
+export const curvedMpr = {
+  disabled: 'Curved MPR is not enabled in this build.',
+} as const

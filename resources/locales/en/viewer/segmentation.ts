@@ -1,0 +1,3 @@
+export const segmentation = {
+  disabled: 'Segmentation is not enabled in this build.',
+} as const

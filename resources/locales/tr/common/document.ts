@@ -1,0 +1,14 @@
+export const document = {
+  loading: 'Belge yükleniyor…',
+  loadError: 'Belge yüklenemedi.',
+  notPdf: 'Bu dosyada PDF belgesi yok.',
+  parseError: 'Bu PDF belgesi bozuk, gösterilemiyor.',
+  pathDenied: 'Bu dosya, açılan tetkik klasörünün dışında.',
+  tooLarge: 'Bu belge burada gösterilemeyecek kadar büyük.',
+  pageLabel: 'Sayfa {{page}} / {{total}}',
+  prevPage: 'Önceki sayfa',
+  nextPage: 'Sonraki sayfa',
+  fitWidth: 'Genişliğe sığdır',
+  zoomIn: 'Yakınlaştır',
+  zoomOut: 'Uzaklaştır',
+} as const

@@ -1,0 +1,18 @@
+export const ecg = {
+  loading: 'EKG yükleniyor…',
+  loadError: 'EKG yüklenemedi.',
+  malformed: 'Bu EKG dosyası bozuk.',
+  notEcg: 'Bu dosyada EKG yok.',
+  pathDenied: 'Bu dosya, açılan tetkik klasörünün dışında.',
+  tooLarge: 'Bu EKG burada gösterilemeyecek kadar büyük.',
+  unsupported: 'Bu EKG kayıt türü desteklenmiyor.',
+  truncated: 'Kayıt uzun. Yalnızca ilk {{seconds}} sn gösteriliyor.',
+  uncalibrated: 'Bu dosyada gerilim kalibrasyonu yok: yükseklikler mV olarak ölçülemez.',
+  summary: '{{leads}} derivasyonlu EKG, {{seconds}} sn, {{hz}} Hz: {{labels}}.',
+  heartRateFromFile: 'Kalp hızı {{bpm}}/dk (dosyadan)',
+  gain: 'Genlik',
+  paperSpeed: 'Kâğıt hızı',
+  fitPage: 'Alana sığdır',
+  zoomIn: 'Yakınlaştır',
+  zoomOut: 'Uzaklaştır',
+} as const

@@ -1,0 +1,21 @@
+export const emptyStart = {
+  dragHint: "Ya da bir klasörü, dosyayı, ZIP'i veya diski bu pencereye bırakın.",
+  dropSubtitle: 'Klasör, DICOM dosyası, ZIP veya disk',
+  dropTitle: 'Açmak için bırakın',
+  openCdDvd: 'CD/DVD aç',
+  openCdDvdTitle: 'Hastaneden aldığınız diski açın',
+  openDicomFile: 'DICOM dosyası aç',
+  openFolder: 'Klasör aç',
+  openZipFolder: 'ZIP aç',
+  privacyLine1: 'Hiçbir şey yüklenmez: görüntüleriniz bu bilgisayarda kalır.',
+  selectSeries: 'Soldaki listeden bir seri seçin.',
+  subtitle: "BT, MR, röntgen ve ultrason görüntülerini bir klasörden, ZIP'ten veya hastane CD'sinden açın.",
+  support: {
+    title: "Orvelle'i destekleyin",
+    intro: 'Orvelle herkes için ücretsizdir. Bağışınız öyle kalmasını sağlar.',
+    tierLabel: 'tek seferlik bağış',
+    donateTier1: 'Bir kahve',
+    donateTier2: 'Bir öğle yemeği',
+    donateCustom: 'Kendi tutarınız',
+  },
+} as const

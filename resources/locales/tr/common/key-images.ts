@@ -1,0 +1,8 @@
+export const keyImages = {
+  section: 'Anahtar görüntüler ({{total}})',
+  entry: '{{series}} · kesit {{n}}',
+  entryWithLabel: '{{series}} · kesit {{n}} · {{label}}',
+  missing: 'Görüntü bu klasörde yok',
+  badge: 'Anahtar görüntü',
+  starTitle: 'Anahtar görüntü: {{total}}',
+} as const

@@ -1,0 +1,6 @@
+export const pageFailure = {
+  title: 'Bu pencere çalışmayı durdurdu',
+  text: 'Devam etmek için pencereyi yeniden yükleyin. Dosyalarınız olduğu gibi duruyor.',
+  reload: 'Yeniden yükle',
+  details: 'Ne oldu?',
+} as const

@@ -1,0 +1,4 @@
+export const theme = {
+  darkMode: 'Koyu temaya geç',
+  lightMode: 'Açık temaya geç',
+} as const

@@ -1,0 +1,12 @@
+export const topBar = {
+  aboutTitle: 'Orvelle hakkında',
+  closeFolder: 'Tetkiki kapat',
+  exportTitle: 'Görüntü veya video dışa aktar',
+  exportTitleDisabled: 'Dışa aktar — önce bir seri açın',
+  helpTitle: 'Yardımı aç',
+  openCdDvd: 'CD/DVD aç',
+  openDicomFile: 'DICOM dosyası aç',
+  openFolder: 'Klasör aç',
+  openZipFolder: 'ZIP aç',
+  searchPlaceholder: 'Arama (henüz kullanılamıyor)',
+} as const

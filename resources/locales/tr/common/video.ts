@@ -1,0 +1,16 @@
+export const video = {
+  loading: 'Video yükleniyor…',
+  loadError: 'Video yüklenemedi.',
+  notVideo: 'Bu dosyada video yok.',
+  pathDenied: 'Bu dosya, açılan tetkik klasörünün dışında.',
+  tooLarge: 'Bu video burada gösterilemeyecek kadar büyük.',
+  playbackError: 'Video oynatılamıyor. Bozuk olabilir.',
+  unsupportedCodec: 'Bu bilgisayar {{codec}} videoyu oynatamıyor.',
+  unsupportedHevc: 'Bu bilgisayar HEVC (H.265) videoyu oynatamıyor.',
+  play: 'Oynat',
+  pause: 'Duraklat',
+  mute: 'Sesi kapat',
+  unmute: 'Sesi aç',
+  seek: 'Videodaki konum',
+  time: '{{current}} / {{duration}}',
+} as const

@@ -1,0 +1,9 @@
+import type { enMain } from '../en/main.ts'
+import type { Translation } from '../translation.ts'
+import { dialog } from './main/dialog.ts'
+import { exportErrors } from './main/export-errors.ts'
+
+export const trMain: Translation<typeof enMain> = {
+  dialog,
+  exportErrors,
+}

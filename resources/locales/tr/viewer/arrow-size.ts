@@ -1,0 +1,6 @@
+export const arrowSize = {
+  aria: 'Ok boyutu',
+  small: 'Küçük ok',
+  medium: 'Orta ok',
+  large: 'Büyük ok',
+} as const

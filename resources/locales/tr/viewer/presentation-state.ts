@@ -1,0 +1,9 @@
+export const presentationState = {
+  show: 'Kayıtlı işaretleri göster (sunum durumu)',
+  noneForImage: 'Bu görüntü için kayıtlı işaret yok.',
+  partial: 'Kayıtlı öğelerin bir kısmı desteklenmediği için gösterilmiyor.',
+  truncated: 'Dosya eksik olduğu için kayıtlı öğelerin bir kısmı gösterilmiyor.',
+  select: 'Kayıtlı sunum',
+  fallback: 'Sunum {{n}}',
+  badge: "Kayıtlı işaretler var (Ayrıntılar'a bakın)",
+} as const

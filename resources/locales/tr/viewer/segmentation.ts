@@ -1,0 +1,3 @@
+export const segmentation = {
+  disabled: 'Segmentasyon bu sürümde etkin değil.',
+} as const

@@ -1,0 +1,4 @@
+export const sliceScrollBar = {
+  label: 'Kesit kaydırıcı',
+  title: 'Kesit {{index}} / {{total}} · gezinmek için sürükleyin',
+} as const
