@@ -2,12 +2,18 @@
 import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import path from 'node:path'
+import { openPathFrom } from './open-path.ts'
 import { startDesktop } from './platform/chromium-desktop.ts'
 import type { Desktop, DesktopWindow } from './platform/desktop.ts'
 import { findBrowser } from './platform/find-browser.ts'
-import { answerRequest } from './shell/requests.ts'
+import { registerLocaleRequests } from './shell/host-texts.ts'
+import { grantPath } from './shell/path-grants.ts'
+import { answerRequest, handle } from './shell/requests.ts'
+import { registerSourceRequests } from './shell/source-requests.ts'
+import { registerSystemRequests } from './shell/system-requests.ts'
 import { setUserDataFolder } from './shell/user-data-folder.ts'
 import { mainWindowClosed, registerMainWindow, windowIdForRequest } from './shell/window-registry.ts'
+import { registerUpdateRequests } from './update/update-requests.ts'
 
 const userData = process.env.ORVELLE_USER_DATA ?? path.join(homedir(), '.orvelle')
 mkdirSync(userData, { recursive: true })
@@ -22,7 +28,7 @@ const desktop: Desktop = await startDesktop(
     browser,
     profileFolder: path.join(userData, 'browser'),
     pagesFolder: path.join(here, '../pages'),
-    pageScriptFile: path.join(here, 'page.js'),
+    scriptsFolder: here,
     reachable: [],
   },
   {
@@ -38,4 +44,15 @@ const desktop: Desktop = await startDesktop(
   },
 )
 desktop.onAllClosed(() => process.exit())
+registerLocaleRequests()
+registerSystemRequests(desktop)
+registerSourceRequests(desktop, async () => [])
+registerUpdateRequests({ quitForUpdate: () => desktop.quit() })
+let pending = openPathFrom(process.argv.slice(2))
+if (pending) await grantPath(pending)
+handle('shell:takePendingOpen', () => {
+  const path = pending ?? undefined
+  pending = null
+  return path
+})
 registerMainWindow(await desktop.openWindow({ fragment: '', width: 1280, height: 800, minWidth: 960, minHeight: 640, maximised: true }))

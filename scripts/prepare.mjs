@@ -74,10 +74,12 @@ async function buildHost(dir) {
   if (existsSync(path.join(root, 'workers/header-parse/worker.ts'))) {
     await bundle({ 'header-parse': 'workers/header-parse/worker.ts' }, 'esm', 'node')
   }
-  await bundle({ page: 'bridge/page.ts' }, 'iife', 'browser')
+  for (const script of ['page', 'page-prompt']) await bundle({ [script]: `bridge/${script}.ts` }, 'iife', 'browser')
 }
 
 async function buildPages(outDir) {
+  // A test runner's own setting would make a development build.
+  process.env.NODE_ENV = 'production'
   const { build } = await import('vite')
   await build({ root, configFile: path.join(root, 'vite.config.ts'), logLevel: 'warn', build: { outDir, emptyOutDir: true } })
 }
@@ -85,7 +87,7 @@ async function buildPages(outDir) {
 export async function prepareProgram() {
   installPackages()
   await buildIfStale('host', ['main', 'bridge', 'shared', 'workers/header-parse', 'resources'], buildHost)
-  await buildIfStale('pages', ['renderer', 'bridge', 'shared', 'workers', 'resources', 'index.html', 'vite.config.ts'], buildPages)
+  await buildIfStale('pages', ['renderer', 'bridge', 'shared', 'workers', 'resources', 'public', 'index.html', 'vite.config.ts'], buildPages)
 }
 
 function isDebianAsRoot() {

@@ -1,10 +1,16 @@
 /** The desktop on an installed Chromium-based browser: its app windows are ours, its debugging pipe is the window system. */
 import { readFile } from 'node:fs/promises'
+import path from 'node:path'
 import { startBrowser } from './browser-process.ts'
 import { adoptWindow, type ChromiumWindow } from './chromium-window.ts'
 import type { Desktop, DesktopWindow, WindowEvents, WindowOptions, WorkArea } from './desktop.ts'
+import { showDialog } from './dialogs.ts'
+import { openExternal } from './open-external.ts'
 import { BOOT_ADDRESS, PAGE_ORIGIN, pageAddress } from './page-address.ts'
 import { startPageOrigin } from './page-origin.ts'
+import { createProcessFinder } from './page-process.ts'
+import { readProcessMemory } from './process-memory.ts'
+import type { DialogRequest } from './system-dialogs.ts'
 
 export type DesktopOptions = {
   /** The browser's program file. */
@@ -12,8 +18,8 @@ export type DesktopOptions = {
   /** Holds the browser's profile: page storage and caches. */
   readonly profileFolder: string
   readonly pagesFolder: string
-  /** The script that connects a page, run before the page's own. */
-  readonly pageScriptFile: string
+  /** Holds the scripts that the host runs in pages. */
+  readonly scriptsFolder: string
   /** "host:port" of outside servers that pages may reach. */
   readonly reachable: readonly string[]
 }
@@ -27,7 +33,7 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
   const gpuLost: (() => void)[] = []
   const allClosed: (() => void)[] = []
 
-  const [origin, pageScript] = await Promise.all([
+  const [origin, connect, prompt] = await Promise.all([
     startPageOrigin({
       pagesFolder: options.pagesFolder,
       reachable: options.reachable,
@@ -37,9 +43,12 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
         return window !== undefined
       },
     }),
-    readFile(options.pageScriptFile, 'utf8'),
+    readFile(path.join(options.scriptsFolder, 'page.js'), 'utf8'),
+    readFile(path.join(options.scriptsFolder, 'page-prompt.js'), 'utf8'),
   ])
   const { devTools, ended, kill } = startBrowser(options.browser, options.profileFolder, origin.port)
+
+  const findProcess = createProcessFinder(devTools)
 
   let expected: Expected | undefined
   /** Addresses that pages asked to open; the windows for them follow in the same order. */
@@ -52,7 +61,7 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
     [...windows.values()].find((window) => window === preferred) ?? [...windows.values()].find((window) => !window.isClosed)
 
   const adopt = (target: { targetId: string; sessionId: string }, windowOptions: WindowOptions) => {
-    const window = adoptWindow(devTools, target, pageScript, windowOptions, events)
+    const window = adoptWindow(devTools, target, { connect, prompt }, windowOptions, events, findProcess)
     windows.set(target.sessionId, window)
     return window
   }
@@ -146,6 +155,9 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
     })
   }
 
+  const pick = async (owner: DesktopWindow | undefined, request: DialogRequest) =>
+    (await showDialog(aliveWindow(owner), request)) as string | undefined
+
   return {
     async openWindow(windowOptions) {
       // One at a time: the browser does not say which request a new window answers.
@@ -160,16 +172,30 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
       if (!window) throw new Error('No window is open')
       return (await window.evaluate('({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })')) as WorkArea
     },
-    pickFolder: async () => undefined,
-    pickFile: async () => undefined,
-    pickSaveFile: async () => undefined,
-    showMessage: async () => 0,
-    writeImageToClipboard: async () => false,
-    openExternal: async () => false,
+    pickFolder: (owner, dialog) => pick(owner, { ask: 'folder', ...dialog }),
+    pickFile: (owner, dialog) => pick(owner, { ask: 'file', ...dialog }),
+    pickSaveFile: (owner, dialog) => pick(owner, { ask: 'save', ...dialog }),
+    async showMessage(owner, box) {
+      return (await showDialog(aliveWindow(owner), { ask: 'message', ...box })) as number
+    },
+    async writeImageToClipboard(owner, png) {
+      const window = aliveWindow(owner)
+      if (!window) return false
+      // The browser's own clipboard works on every system, and only for the window in front.
+      await devTools.send('Target.activateTarget', { targetId: window.targetId })
+      const image = `data:image/png;base64,${Buffer.from(png).toString('base64')}`
+      await window.evaluate(`fetch('${image}').then((image) => image.blob())
+        .then((blob) => navigator.clipboard.write([new ClipboardItem({ 'image/png': blob })]))`)
+      return true
+    },
+    openExternal,
     async clearPageData() {
       await devTools.send('Storage.clearDataForOrigin', { origin: PAGE_ORIGIN, storageTypes: 'local_storage,indexeddb,cache_storage,file_systems,service_workers,shader_cache' })
     },
-    processMemory: async () => new Map(),
+    async processMemory() {
+      const { processInfo } = await devTools.send('SystemInfo.getProcessInfo')
+      return readProcessMemory(processInfo.map((process: { id: number }) => process.id))
+    },
     onGpuLost: (callback) => void gpuLost.push(callback),
     onPower: () => {},
     onAllClosed: (callback) => void allClosed.push(callback),

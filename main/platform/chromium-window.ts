@@ -6,12 +6,13 @@ import { decodeMessage, encodeMessage } from '#bridge/wire.ts'
 import type { DesktopWindow, WindowEvents, WindowOptions } from './desktop.ts'
 import type { DevTools } from './devtools-pipe.ts'
 import { BOOT_ADDRESS, isApplicationPage } from './page-address.ts'
+import type { PromptingPage } from './page-dialogs.ts'
 
 const CONSOLE_LEVELS: Readonly<Record<string, 'log' | 'warn' | 'error'>> = { warning: 'warn', error: 'error', assert: 'error' }
 /** Long enough for the user to let go of the window's edge. */
 const RESIZE_SETTLES_MS = 250
 
-export type ChromiumWindow = DesktopWindow & {
+export type ChromiumWindow = DesktopWindow & PromptingPage & {
   readonly targetId: string
   readonly sessionId: string
   readonly secret: string
@@ -29,14 +30,22 @@ export type ChromiumWindow = DesktopWindow & {
   checkResponding(): void
 }
 
+export type PageScripts = {
+  /** Connects a page, before the page's own scripts run. */
+  readonly connect: string
+  /** Shows the host's questions in a page. */
+  readonly prompt: string
+}
+
 let lastWindowId = 0
 
 export function adoptWindow(
   devTools: DevTools,
   target: { readonly targetId: string; readonly sessionId: string },
-  pageScript: string,
+  scripts: PageScripts,
   options: WindowOptions,
   events: WindowEvents,
+  findProcess: (sessionId: string) => Promise<number | undefined>,
 ): ChromiumWindow {
   const { targetId, sessionId } = target
   const secret = randomBytes(24).toString('hex')
@@ -78,6 +87,17 @@ export function adoptWindow(
     } finally {
       tell('Runtime.releaseObjectGroup', { objectGroup })
     }
+  }
+
+  /** Answers the object's handle, or its value. */
+  async function evaluatePrompt(expression: string, returnByValue: boolean) {
+    const { executionContextId: contextId } = await send('Page.createIsolatedWorld', { frameId: targetId, worldName: 'prompt' })
+    const full = `${scripts.prompt};${expression}`
+    const { result, exceptionDetails } = await send('Runtime.evaluate', {
+      expression: full, contextId, userGesture: true, awaitPromise: true, returnByValue,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.text)
+    return result
   }
 
   async function answer(asker: WebSocket, id: number, work: () => Promise<unknown>): Promise<void> {
@@ -133,7 +153,7 @@ export function adoptWindow(
       leavesOnPurpose = true
       devTools.send('Target.closeTarget', { targetId }).catch(() => {})
     },
-    processId: async () => undefined,
+    processId: () => findProcess(sessionId),
     async navigate(address) {
       await send('Page.navigate', { url: address })
     },
@@ -143,6 +163,11 @@ export function adoptWindow(
       })
       if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
       return result.value
+    },
+    ask: async (expression) => (await evaluatePrompt(expression, true)).value,
+    async askForFile(expression) {
+      const { objectId } = await evaluatePrompt(expression, false)
+      return objectId && (await send('DOM.getFileInfo', { objectId })).path
     },
     connect(next) {
       socket = next
@@ -226,7 +251,7 @@ export function adoptWindow(
   tell('Inspector.enable')
   tell('Runtime.enable')
   tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
-  const source = `(() => { const WINDOW_SECRET = '${secret}';\n${pageScript}\n})()`
+  const source = `(() => { const WINDOW_SECRET = '${secret}';\n${scripts.connect}\n})()`
   tell('Page.addScriptToEvaluateOnNewDocument', { source })
   tell('Runtime.runIfWaitingForDebugger')
   return window

@@ -1,0 +1,9 @@
+/** The file or folder that a start was asked to open. */
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+
+/** The first argument that names something; options and what doesn't exist are passed over. */
+export function openPathFrom(args: readonly string[]): string | null {
+  const named = args.filter((argument) => argument !== '' && !argument.startsWith('-')).map((argument) => path.resolve(argument))
+  return named.find((place) => existsSync(place)) ?? null
+}

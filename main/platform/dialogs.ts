@@ -1,0 +1,30 @@
+/** Shows a dialog by whatever means there are. */
+import { readFile, writeFile } from 'node:fs/promises'
+import { setTimeout as delay } from 'node:timers/promises'
+import { showPageDialog, type PromptingPage } from './page-dialogs.ts'
+import { NoDialogTool, showSystemDialog, type DialogAnswer, type DialogRequest } from './system-dialogs.ts'
+import { testSetting } from './test-setting.ts'
+
+/** A test writes its answers, one in a line as JSON, to the file that ORVELLE_TEST_ANSWERS names; null cancels. */
+async function awaitTestAnswer(request: DialogRequest): Promise<DialogAnswer> {
+  console.log(`[dialog] ${JSON.stringify(request)}`)
+  const file = process.env.ORVELLE_TEST_ANSWERS ?? ''
+  for (;;) {
+    const [first, ...others] = (await readFile(file, 'utf8').catch(() => '')).split('\n').filter(Boolean)
+    if (first !== undefined) {
+      await writeFile(file, others.join('\n'))
+      return JSON.parse(first) ?? undefined
+    }
+    await delay(20)
+  }
+}
+
+export async function showDialog(page: PromptingPage | undefined, request: DialogRequest): Promise<DialogAnswer> {
+  if (testSetting()) return awaitTestAnswer(request)
+  try {
+    return await showSystemDialog(request)
+  } catch (error) {
+    if (!(error instanceof NoDialogTool) || !page) throw error
+    return showPageDialog(page, request)
+  }
+}
