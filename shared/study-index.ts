@@ -137,8 +137,10 @@ export function createIndexBuilder(): IndexBuilder {
       study.row = studyRow(study)
       touchedPatients.add(study.patient)
     }
+    const replaced = new Set(rowsOf(touchedPatients))
     for (const patient of touchedPatients) patient.row = patientRow(patient)
-    index = { patients: rowsOf(patients.values()).toSorted(comparePatients) }
+    const kept = replaced.size === 0 ? index.patients : index.patients.filter((row) => !replaced.has(row))
+    index = { patients: mergeSorted(kept, rowsOf(touchedPatients).toSorted(comparePatients), comparePatients) }
     return index
   }
 
@@ -161,6 +163,25 @@ function rowsOf<R>(nodes: Iterable<{ readonly row?: R }>): R[] {
   const rows: R[] = []
   for (const { row } of nodes) if (row !== undefined) rows.push(row)
   return rows
+}
+
+/** Two sorted lists as one. The second is short against the first, which must not be compared through. */
+function mergeSorted<R>(long: readonly R[], short: readonly R[], compare: (left: R, right: R) => number): R[] {
+  const merged: R[] = []
+  let taken = 0
+  for (const row of short) {
+    let low = taken
+    let high = long.length
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (compare(long[middle] as R, row) <= 0) low = middle + 1
+      else high = middle
+    }
+    while (taken < low) merged.push(long[taken++] as R)
+    merged.push(row)
+  }
+  while (taken < long.length) merged.push(long[taken++] as R)
+  return merged
 }
 
 function patientKeyOf({ patientId, patientName }: InstanceRecord): string {
