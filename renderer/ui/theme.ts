@@ -1,22 +1,20 @@
-/** The page's theme: the class "dark" on the root element, or its absence. `public/theme.js` sets it before first paint. */
-import { useStore } from 'zustand'
-import { createStore } from 'zustand/vanilla'
+/** The page's theme is the class "dark" on the root element, or its absence. `public/theme.js` sets it before first paint. */
+import { useSyncExternalStore } from 'react'
 
 export type Theme = 'dark' | 'light'
 
 const STORAGE_KEY = 'orvelle-theme'
-const root = document.documentElement
 
-export const themeStore = createStore<Theme>(() => (root.classList.contains('dark') ? 'dark' : 'light'))
-themeStore.subscribe((theme) => root.classList.toggle('dark', theme === 'dark'))
+export function currentTheme(): Theme {
+  return document.documentElement.classList.contains('dark') ? 'dark' : 'light'
+}
 
-// Another window of the program was switched.
-window.addEventListener('storage', ({ key, newValue }) => {
-  if (key === STORAGE_KEY) themeStore.setState(newValue === 'light' ? 'light' : 'dark', true)
-})
+function show(theme: Theme): void {
+  document.documentElement.classList.toggle('dark', theme === 'dark')
+}
 
 export function setTheme(theme: Theme): void {
-  themeStore.setState(theme, true)
+  show(theme)
   try {
     localStorage.setItem(STORAGE_KEY, theme)
   } catch (error) {
@@ -24,7 +22,23 @@ export function setTheme(theme: Theme): void {
   }
 }
 
+function onStorage({ key, newValue }: StorageEvent): void {
+  if (key === STORAGE_KEY) show(newValue === 'light' ? 'light' : 'dark')
+}
+
+/** Switches this page along with the program's other windows; answers how to stop. */
+export function followTheme(): () => void {
+  window.addEventListener('storage', onStorage)
+  return () => window.removeEventListener('storage', onStorage)
+}
+
+function onThemeChange(notify: () => void): () => void {
+  const observer = new MutationObserver(notify)
+  observer.observe(document.documentElement, { attributeFilter: ['class'] })
+  return () => observer.disconnect()
+}
+
 export function useTheme() {
-  const theme = useStore(themeStore)
+  const theme = useSyncExternalStore(onThemeChange, currentTheme)
   return { theme, setTheme, toggleTheme: () => setTheme(theme === 'dark' ? 'light' : 'dark') }
 }

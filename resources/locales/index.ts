@@ -2,7 +2,6 @@
  * Every text that the program shows. A group of texts is one file per language; a new group is added to the
  * namespace's table in both languages. Keys are checked where they are used: `t('viewer:layout.dropHint')`.
  */
-import type {} from 'i18next'
 import { SUPPORT_EMAIL, WEBSITE_URL } from '#shared/external-links.ts'
 import { enCommon } from './en/common.ts'
 import { enMain } from './en/main.ts'

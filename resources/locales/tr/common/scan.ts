@@ -22,7 +22,7 @@ export const scan = {
   messageErrorTitle: 'Bir sorun oluştu',
   messageNoticeTitle: 'Bilgi',
   messageOk: 'Tamam',
-  viewerNotReady: 'Görüntü hâlâ yükleniyor. Görünce yeniden deneyin.',
+  viewerNotReady: 'Görüntü hâlâ yükleniyor. Görüntü gelince yeniden deneyin.',
   zipError: 'ZIP arşivi açılamadı. Bozuk veya parolalı olabilir.',
   zipTooLarge: 'Bu ZIP arşivi burada açılamayacak kadar büyük. Arşivi kendiniz çıkarın ve klasörü açın.',
 } as const

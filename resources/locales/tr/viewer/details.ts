@@ -14,7 +14,7 @@ export const details = {
   slices: 'Kesitler',
   images: 'Görüntüler',
   emptyHint: 'Ayrıntıları görmek için bir seri açın.',
-  windowLevel: 'Pencere',
+  windowLevel: 'Pencere ayarı',
   wlCenter: 'PS (Seviye)',
   wwWidth: 'PG (Genişlik)',
   wlSummary: 'PS {{wl}} · PG {{ww}}',
@@ -51,7 +51,7 @@ export const details = {
   calibrationActive: 'Kalibre edildi — uzunluk ölçümleri mm olarak gösterilir (†).',
   calibrationReset: 'Kalibrasyonu sıfırla',
   presets: {
-    title: 'BT ayarları',
+    title: 'Hazır BT pencereleri',
     builtin: 'Hazır ayar',
     builtinNone: '— Seçin —',
     lung: 'Akciğer',

@@ -1,6 +1,6 @@
 export const hints = {
   scrollSuffix: ' · Sağ tuş: Yakınlaştır · Orta tuş: Taşı · Tekerlek: Kesitler',
-  scroll: 'Sol tuşla sürükle: kesitlerde gezin{{scroll}}',
+  scroll: 'Sol tuşla sürükle: kesitleri kaydır{{scroll}}',
   windowLevel: 'Sol tuşla sürükle: pencere{{scroll}}',
   windowLevelRegion: 'Sol tuşla sürükle: pencere, çizilen dikdörtgene göre ayarlanır{{scroll}}',
   probe: 'Sol tık: noktadaki değeri oku{{scroll}}',

@@ -8,7 +8,7 @@ export const mpr = {
     load_failed: 'Bu seri MPR için yüklenemedi.',
     openFailed: 'MPR açılamadı. Kesit görünümüne dönülüyor.',
     unsupported_modality: 'Bu modalitede MPR kullanılamaz.',
-    localizer_series: 'Skenogram veya lokalizer serileri MPR için kullanılamaz.',
+    localizer_series: 'Topogram veya lokalizer serileri MPR için kullanılamaz.',
     too_few_slices: 'Bu seri MPR için çok kısa (en az {{min}} kesit gerekir).',
     missing_pixel_data: 'Bazı kesitlerin görüntü verisi eksik.',
     inconsistent_geometry: 'Kesit geometrisi tutarsız — MPR oluşturulamaz.',

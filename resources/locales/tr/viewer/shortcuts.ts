@@ -3,7 +3,7 @@ export const shortcuts = {
   close: 'Kapat',
   probe: 'Nokta değeri',
   bidirectional: 'İki eksenli ölçüm',
-  windowLevelRegion: 'Bölgeden pencere',
+  windowLevelRegion: 'Bölgeye göre pencere',
   cine: 'Seriyi oynat veya duraklat',
   cineKey: 'Boşluk',
   slicePrevKey: 'Yukarı',

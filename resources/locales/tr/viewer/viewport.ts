@@ -2,7 +2,7 @@ export const viewport = {
   seriesDefault: 'Seri',
   measurementWarning: 'Ölçüm güvenilir olmayabilir (görüntü bilgilerinde PixelSpacing yok).',
   frameCountTruncated: 'Bu seride {{max}} kareden fazlası var. Yalnızca ilk {{max}} kare gösteriliyor.',
-  sliceLoadIssues: 'Bu serideki {{total}} görüntünün {{failed}} tanesi yüklenemedi ve gösterilmiyor.',
+  sliceLoadIssues: 'Bu serideki {{total}} görüntüden {{failed}} tanesi yüklenemedi ve gösterilmiyor.',
   loadingSeries: 'Seri yükleniyor…',
   failedLoad: 'Seri yüklenemedi',
   fileTooLarge: 'Bu DICOM dosyası izin verilen en büyük boyutu (512 MB) aşıyor.',
