@@ -1,3 +1,4 @@
+/// <reference types="i18next" />
 /**
  * Every text that the program shows. A group of texts is one file per language; a new group is added to the
  * namespace's table in both languages. Keys are checked where they are used: `t('viewer:layout.dropHint')`.
