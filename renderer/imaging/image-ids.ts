@@ -2,14 +2,18 @@
  * Files by the ids under which the imaging toolkit knows them. An id can be had without reading the file; the
  * bytes are read when an image or its header is first needed, and again after they were given back.
  */
-import { metaData as toolkitMetadata, Enums as MetadataEnums } from '@cornerstonejs/metadata'
 import { cache } from '@cornerstonejs/core'
 import { prefetchPart10Instance } from '@cornerstonejs/dicom-image-loader'
+import { Enums, metaData as toolkitMetadata } from '@cornerstonejs/metadata'
 import { getInstanceFrameCount } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { isOpticalReadAborted, OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
 import { withoutDeflation } from './deflated-file.ts'
+import { joinFragments } from './frame-fragments.ts'
+import { numbersOf } from './image-header.ts'
 import { noteIssue } from './issue-tallies.ts'
+
+const { MetadataModules } = Enums
 
 /** Names one frame to the imaging toolkit. A file keeps its ids as long as its source stays open. */
 export type ImageId = string
@@ -25,6 +29,9 @@ type DicomFile = {
   /** Under way or done: the toolkit holds header and bytes. */
   read?: Promise<void>
 }
+
+/** The toolkit's own record of a file. A compressed frame is a list of fragments. */
+type StoredFile = { readonly NumberOfFrames?: unknown; PixelData?: readonly (ArrayBuffer | readonly ArrayBuffer[])[] }
 
 const filesByPath = new Map<string, DicomFile>()
 /** Also files of earlier sources, until they are released. */
@@ -66,6 +73,10 @@ async function readIntoToolkit(file: DicomFile): Promise<void> {
   const plain = await withoutDeflation(bytes)
   const isWholeBuffer = plain.byteLength === plain.buffer.byteLength
   await prefetchPart10Instance(file.id, (isWholeBuffer ? plain.buffer : plain.slice().buffer) as ArrayBuffer)
+
+  const stored = toolkitMetadata.get(MetadataModules.NATURALIZED, file.id) as StoredFile
+  const frameCount = numbersOf(stored.NumberOfFrames)[0] ?? 1
+  if (Array.isArray(stored.PixelData?.[0])) stored.PixelData = joinFragments(stored.PixelData as ArrayBuffer[][], frameCount)
 }
 
 /** Waits until the toolkit holds the header and bytes of the image's file. */
@@ -100,7 +111,7 @@ function release(file: DicomFile): void {
   for (const id of file.frameIds) {
     // Voxels that a volume shares belong to that volume.
     if (cache.getImageLoadObject(id) && !cache.getImage(id)?.sharedCacheKey) cache.removeImageLoadObject(id)
-    toolkitMetadata.clearQuery(MetadataEnums.MetadataModules.NATURALIZED, id)
+    toolkitMetadata.clearQuery(MetadataModules.NATURALIZED, id)
   }
 }
 

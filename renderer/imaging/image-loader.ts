@@ -1,7 +1,9 @@
 /** Decoding of images, on top of the toolkit's own loader and cache. */
 import { cache, registerImageLoader, type Types } from '@cornerstonejs/core'
 import { wadouri } from '@cornerstonejs/dicom-image-loader'
+import { headerOfImage } from './image-header.ts'
 import { ensureFileRead, type ImageId } from './image-ids.ts'
+import { correctTwelveBitJpeg } from './twelve-bit-jpeg.ts'
 
 /** Some damaged files never settle. The time counts from when the file's bytes are there. */
 const DECODE_LIMIT_MS = 30_000
@@ -23,6 +25,7 @@ async function readAndDecode(imageId: ImageId, options?: LoaderOptions): Promise
   )) as Types.IImage & { data?: unknown }
   // The loader hangs the whole file on the image, which would outlive the release of the file.
   delete image.data
+  correctTwelveBitJpeg(image, headerOfImage(imageId) ?? {})
   return image
 }
 

@@ -17,7 +17,7 @@ export * from './issue-tallies.ts'
 export { nearestImageIndex } from './nearest-image.ts'
 export * from './pixel-geometry.ts'
 export { pixelValueAt, type PixelValue } from './pixel-values.ts'
-export { showReformat, showReformatSlice, type Plane } from './reformat.ts'
+export { showReformat, showReformatSlice, type Plane, type ReformatSlice } from './reformat.ts'
 export {
   loadMprVolume, MprGeometryError, MprVolumeLoadCancelledError, releaseMprVolume, SegmentationCacheError,
 } from './series-volume.ts'

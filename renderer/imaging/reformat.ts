@@ -14,10 +14,16 @@ const AXIS: Record<Plane, Enums.OrientationAxis> = {
 
 type Reformat = { readonly element: HTMLDivElement; readonly viewportId: string; readonly plane: Plane }
 
+/** 0-based. */
+export type ReformatSlice = { readonly index: number; readonly total: number }
+
 /** The stack stays on screen until the volume is whole. An abort in the meantime leaves the cell untouched. */
-export async function showReformat({ element, viewportId, plane }: Reformat, request: MprVolumeRequest): Promise<void> {
+export async function showReformat(
+  { element, viewportId, plane }: Reformat,
+  request: MprVolumeRequest,
+): Promise<ReformatSlice | undefined> {
   const { volumeId } = await loadMprVolume(request)
-  if (request.signal?.aborted) return
+  if (request.signal?.aborted) return undefined
   const shown = getStackViewport(viewportId) ?? volumeViewport(viewportId)
   const { voiRange, invert } = shown?.getProperties() ?? {}
   const viewport = enableOrthographicViewport(element, viewportId, AXIS[plane])
@@ -25,6 +31,7 @@ export async function showReformat({ element, viewportId, plane }: Reformat, req
   viewport.setProperties({ voiRange, invert })
   viewport.render()
   attachViewportTools(viewportId)
+  return { index: viewport.getSliceIndex(), total: viewport.getNumberOfSlices() }
 }
 
 /** 0-based. Answers false where no reformatted plane is shown. */

@@ -2,6 +2,7 @@ import { init as initCore, metaData as coreMetadata } from '@cornerstonejs/core'
 import { init as initLoader } from '@cornerstonejs/dicom-image-loader'
 import { metaData } from '@cornerstonejs/metadata'
 import { init as initTools } from '@cornerstonejs/tools'
+import { log as headerLog } from 'dcmjs'
 import { installWebglRecovery } from './context-recovery.ts'
 import { registerFileImageLoader } from './image-loader.ts'
 import { registerUltrasoundCalibration } from './ultrasound-calibration.ts'
@@ -28,6 +29,8 @@ function setUp(): void {
   initTools()
   if (!loaderIsReady) initLoader({ maxWebWorkers: decodeWorkerCount() })
   loaderIsReady = true
+  // Many scanners bend the rules of the header; a line for each such attribute of each file slows reading down.
+  for (const log of [headerLog, headerLog.getLogger('validation.dcmjs')]) log.setLevel('silent', false)
   registerFileImageLoader()
   registerUltrasoundCalibration()
   installWebglRecovery((message) => console.warn(`[webgl-recovery] ${message}`))

@@ -1,9 +1,10 @@
 /** The tools of a stack viewport: which there are, and how each is set up. Features add theirs with `provideTool`. */
 import {
   AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, EllipticalROITool, LabelTool, LengthTool, MagnifyTool,
-  PanTool, PlanarFreehandROITool, RectangleROITool, ScaleOverlayTool, StackScrollTool, WindowLevelRegionTool,
+  PanTool, PlanarFreehandROITool, RectangleROITool, StackScrollTool, WindowLevelRegionTool,
   WindowLevelTool, ZoomTool, type Types,
 } from '@cornerstonejs/tools'
+import { CellScaleOverlayTool } from './scale-overlay-tool.ts'
 import { StackProbeTool } from './stack-probe-tool.ts'
 
 /** Tool names as the toolkit, annotations and toolbars know them. */
@@ -59,6 +60,6 @@ const toolkitTools = [
   WindowLevelRegionTool, AngleTool, CobbAngleTool, LabelTool, RectangleROITool, EllipticalROITool,
 ]
 for (const tool of toolkitTools) provideTool({ tool: tool as unknown as ToolClass })
-provideTool({ tool: ScaleOverlayTool as unknown as ToolClass, configuration: () => ({ scaleLocation: 'bottom' }) })
+provideTool({ tool: CellScaleOverlayTool as unknown as ToolClass, configuration: () => ({ scaleLocation: 'bottom' }) })
 provideTool({ tool: ArrowAnnotateTool as unknown as ToolClass, configuration: () => ({ arrowHeadStyle: 'standard' }) })
 provideTool({ tool: PlanarFreehandROITool as unknown as ToolClass, configuration: () => ({ allowOpenContours: true }) })

@@ -128,9 +128,8 @@ export function createSeriesStackLoader(
     isOnDisc: () => source.opticalExclusive,
     onChange() {
       state.setState({ sliceLoadIssues: stack.brokenCount() })
-      if (state.getState().phase !== 'ready') return
       showPosition()
-      if (awaitedSlice !== undefined) void showSliceIndex0(awaitedSlice)
+      if (awaitedSlice !== undefined && state.getState().phase === 'ready') void showSliceIndex0(awaitedSlice)
     },
     onProgress(progress) {
       source.callbacks.onStackLoadProgress?.(progress)
@@ -148,7 +147,7 @@ export function createSeriesStackLoader(
   /** Tells the cell and its owner which slice is on screen. */
   function showPosition(): void {
     const viewport = getStackViewport(viewportId)
-    if (!viewport) return
+    if (!viewport || state.getState().phase !== 'ready') return
     const position = { sliceIndex: viewport.getCurrentImageIdIndex() + 1, sliceTotal: stack.total() }
     state.setState({ ...position, sliceInfo: readSliceInfo(viewport.getCurrentImageId()) })
     source.callbacks.onSliceChange?.(position.sliceIndex, position.sliceTotal)
@@ -173,9 +172,11 @@ export function createSeriesStackLoader(
     signal.throwIfAborted()
     const slotView = slotRuntime(slot).getState()
     const startIndex = before?.index ?? awaitedSlice ?? (slotView.sliceIndex || source.initialSliceIndex || 1) - 1
-    const frame = await firstImage(startIndex, signal)
-    setFirstImageStage(viewportId, 'render')
+    // The graphics context is made while the file is on its way.
+    const reading = firstImage(startIndex, signal)
     const viewport = enableStackViewport(host, viewportId)
+    const frame = await reading
+    setFirstImageStage(viewportId, 'render')
     const place = stack.imageIds().indexOf(frame.imageId)
     await viewport.setStack([...stack.imageIds()], place)
     signal.throwIfAborted()
