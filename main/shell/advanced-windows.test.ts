@@ -1,0 +1,134 @@
+import { beforeEach, expect, it } from 'vitest'
+import type { AdvancedViewerSession } from '#shared/window-records.ts'
+import type { Desktop, DesktopWindow, WindowOptions } from '../platform/desktop.ts'
+import { validateAdvancedViewerSession } from './advanced-session.ts'
+import {
+  advancedWindowBounds, advancedWindowClosed, advancedWindowReady, closeAdvancedWindow, registerAdvancedWindowRequests,
+} from './advanced-windows.ts'
+import { answerRequest } from './requests.ts'
+import { mainWindowClosed, registerMainWindow, resolveWindowId } from './window-registry.ts'
+
+type FakeWindow = DesktopWindow & { readonly heard: string[]; readonly options?: WindowOptions; isClosed: boolean; focused: number }
+
+let lastId = 0
+let opened: FakeWindow[] = []
+let parent: FakeWindow
+/** The notice of a closing comes late, as it does from a real desktop. */
+let closing: FakeWindow[] = []
+
+function fakeWindow(options?: WindowOptions): FakeWindow {
+  const heard: string[] = []
+  const window: FakeWindow = {
+    id: ++lastId,
+    heard,
+    options,
+    isClosed: false,
+    isFocused: false,
+    focused: 0,
+    send: (channel) => void heard.push(channel),
+    focus: () => void window.focused++,
+    reload: () => {},
+    close: () => void closing.push(window),
+    processId: async () => undefined,
+  }
+  return window
+}
+
+const finishClosing = () => {
+  for (const window of closing.splice(0)) {
+    window.isClosed = true
+    advancedWindowClosed(window)
+  }
+}
+
+registerAdvancedWindowRequests({
+  workArea: async () => ({ x: 0, y: 0, width: 2000, height: 1000 }),
+  async openWindow(options: WindowOptions) {
+    await new Promise((resolve) => setTimeout(resolve, 5))
+    const window = fakeWindow(options)
+    opened.push(window)
+    return window
+  },
+} as unknown as Desktop)
+
+const session = (seriesInstanceUID = '1.2'): AdvancedViewerSession => ({
+  kind: 'volumeMeasure', seriesInstanceUID, modality: 'CT', instances: [{ filePath: '/a', hasPixelData: true }],
+})
+const ask = (channel: string, ...args: unknown[]) => answerRequest(parent, parent.id, channel, args)
+
+beforeEach(() => {
+  if (parent) mainWindowClosed(parent.id)
+  finishClosing()
+  opened = []
+  parent = fakeWindow()
+  registerMainWindow(parent)
+})
+
+it('opens one window for a series, however often it is asked', async () => {
+  const answers = await Promise.all([ask('viewer:openMprWindow', session()), ask('viewer:openMprWindow', session())])
+  expect(answers).toEqual([{ ok: true }, { ok: true }])
+  const [window, ...others] = opened
+  expect(others).toEqual([])
+  expect(window).toMatchObject({ focused: 1, options: { fragment: 'mpr', position: { x: 100, y: 50 }, width: 1800, height: 900 } })
+  expect(resolveWindowId(window!.id)).toBe(parent.id)
+  const before = window!.heard.length
+  advancedWindowReady(window!)
+  expect(window!.heard.slice(before)).toEqual(['viewer:initSession'])
+})
+
+it('lets a replaced window go without disturbing the new one', async () => {
+  await ask('viewer:openMprWindow', session())
+  await ask('viewer:openVolume3dWindow', session())
+  await ask('cache:pinSeriesPaths', ['/a'])
+  finishClosing()
+  expect(opened.map(({ isClosed }) => isClosed)).toEqual([true, false])
+  expect(parent.heard).toEqual([])
+
+  opened[1]!.close()
+  finishClosing()
+  expect(parent.heard).toEqual(['viewer:advancedWindowClosed'])
+})
+
+it('opens a new window while the last one is still closing', async () => {
+  await ask('viewer:openMprWindow', session())
+  await ask('viewer:closeAdvancedWindow')
+  expect(parent.heard).toEqual(['viewer:advancedWindowClosed'])
+  await ask('viewer:openMprWindow', session())
+  finishClosing()
+  expect(opened.map(({ isClosed }) => isClosed)).toEqual([true, false])
+  expect(parent.heard).toHaveLength(1)
+})
+
+it('closes with its parent, also when that goes first', async () => {
+  const opening = ask('viewer:openMprWindow', session())
+  await new Promise((resolve) => setTimeout(resolve))
+  mainWindowClosed(parent.id)
+  expect(await opening).toMatchObject({ ok: false })
+  finishClosing()
+  expect(opened[0]?.isClosed).toBe(true)
+  expect(() => closeAdvancedWindow(parent.id)).not.toThrow()
+})
+
+it('refuses what is not built', async () => {
+  expect(await ask('viewer:openSegmentationWindow', {})).toEqual({ ok: false, reason: 'segmentation_disabled' })
+  expect(await ask('cache:pinSeriesPaths', 'x')).toEqual({ ok: false })
+})
+
+it.each([
+  [null, 'not_object'],
+  [[], 'not_object'],
+  [{ ...session(), kind: 'other' }, 'bad_kind'],
+  [{ ...session(), seriesInstanceUID: ' ' }, 'bad_series_uid'],
+  [{ ...session(), modality: undefined }, 'bad_modality'],
+  [{ ...session(), instances: [] }, 'empty_instances'],
+  [{ ...session(), instances: Array.from({ length: 10_001 }, () => ({})) }, 'too_many_instances'],
+  [{ ...session(), instances: [{ filePath: '' }] }, 'bad_instance'],
+  [{ ...session(), stackSnapshot: { seriesInstanceUID: '1', sliceIndex: 1, voi: [] } }, 'bad_snapshot'],
+])('refuses a bad session: %#', (raw, reason) => {
+  expect(validateAdvancedViewerSession(raw)).toEqual({ ok: false, reason })
+})
+
+it('keeps to a small screen', () => {
+  expect(advancedWindowBounds({ x: 10, y: 0, width: 800, height: 600 })).toEqual({ x: 10, y: 0, width: 800, height: 600 })
+  expect(advancedWindowBounds({ x: 0, y: 0, width: 1000, height: 700 })).toEqual({ x: 20, y: 30, width: 960, height: 640 })
+})

@@ -1,0 +1,150 @@
+/**
+ * The window beside a main window that shows one of its series as MPR, in 3-D or along a curve. A main
+ * window has one at most; it works on its parent's data and in its parent's scope.
+ */
+import { CURVED_MPR_ENABLED } from '#shared/build-settings.ts'
+import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/window-records.ts'
+import type { Desktop, DesktopWindow, WorkArea } from '../platform/desktop.ts'
+import { pinFilePaths, unpinAllFilePaths } from '../scan/read-cache.ts'
+import { validateAdvancedViewerSession } from './advanced-session.ts'
+import { localDataGuard } from './local-data-guard.ts'
+import { handle } from './requests.ts'
+import { getMainWindowById, linkChildWindow, unlinkChildWindow } from './window-registry.ts'
+import { currentWindowId, onWindowClosed, runInWindow } from './window-scope.ts'
+
+const FRAGMENTS: Readonly<Record<AdvancedWindowKind, string>> = {
+  mpr: 'mpr',
+  volume3d: 'volume3d',
+  segmentation: 'segmentation',
+  curvedMpr: 'curved-mpr',
+}
+
+const MIN_WIDTH = 960
+const MIN_HEIGHT = 640
+/** How much of the screen the window takes, so that its parent stays in sight. */
+const FILL = 0.9
+
+type AdvancedWindow = { readonly window: DesktopWindow; session: AdvancedViewerSession }
+
+/** By the parent's id. What is closing has already left. */
+const advancedWindows = new Map<number, AdvancedWindow>()
+/** A second request waits until the first has its window. */
+const openings = new Map<number, Promise<unknown>>()
+
+export function advancedWindowBounds(area: WorkArea): WorkArea {
+  const width = Math.max(Math.min(MIN_WIDTH, area.width), Math.round(area.width * FILL))
+  const height = Math.max(Math.min(MIN_HEIGHT, area.height), Math.round(area.height * FILL))
+  const x = Math.round(area.x + (area.width - width) / 2)
+  const y = Math.round(area.y + (area.height - height) / 2)
+  return { x, y, width, height }
+}
+
+/** The parent takes its view up again and gives the series' files free. */
+function tellParent(parentId: number): void {
+  const parent = getMainWindowById(parentId)
+  if (!parent) return
+  runInWindow(parentId, unpinAllFilePaths)
+  parent.send('viewer:advancedWindowClosed', undefined)
+}
+
+export function closeAdvancedWindow(parentId = currentWindowId()): void {
+  const open = advancedWindows.get(parentId)
+  if (!open) return
+  advancedWindows.delete(parentId)
+  open.window.close()
+  tellParent(parentId)
+}
+
+onWindowClosed((parentId) => {
+  openings.delete(parentId)
+  closeAdvancedWindow(parentId)
+})
+
+export function advancedWindowKind(pageId: number): AdvancedViewerSession['kind'] | undefined {
+  return [...advancedWindows.values()].find((open) => open.window.id === pageId)?.session.kind
+}
+
+/** Call when the page of any window has loaded: an advanced one gets its session, also after a reload. */
+export function advancedWindowReady(window: DesktopWindow): void {
+  for (const open of advancedWindows.values()) if (open.window === window) window.send('viewer:initSession', open.session)
+}
+
+/** Call when any window has closed. A window that was replaced must not speak for the one in its place. */
+export function advancedWindowClosed(window: DesktopWindow): void {
+  unlinkChildWindow(window.id)
+  for (const [parentId, open] of advancedWindows) {
+    if (open.window !== window) continue
+    advancedWindows.delete(parentId)
+    tellParent(parentId)
+  }
+}
+
+async function createAdvancedWindow(desktop: Desktop, parentId: number, kind: AdvancedWindowKind): Promise<DesktopWindow> {
+  const { x, y, width, height } = advancedWindowBounds(await desktop.workArea(getMainWindowById(parentId) ?? undefined))
+  return desktop.openWindow({
+    fragment: FRAGMENTS[kind],
+    width,
+    height,
+    position: { x, y },
+    minWidth: MIN_WIDTH,
+    minHeight: MIN_HEIGHT,
+    maximised: false,
+  })
+}
+
+async function openWindowFor(
+  desktop: Desktop,
+  parentId: number,
+  kind: AdvancedWindowKind,
+  session: AdvancedViewerSession,
+): Promise<OpenWindowReply> {
+  const isCurrent = localDataGuard()
+  const open = advancedWindows.get(parentId)
+  if (open?.session.kind === kind && open.session.seriesInstanceUID === session.seriesInstanceUID) {
+    open.session = session
+    open.window.focus()
+    open.window.send('viewer:initSession', session)
+    return { ok: true }
+  }
+  advancedWindows.delete(parentId)
+  open?.window.close()
+
+  const window = await createAdvancedWindow(desktop, parentId, kind).catch((error: unknown) => {
+    if (open) tellParent(parentId)
+    throw error
+  })
+  if (!getMainWindowById(parentId) || !isCurrent()) {
+    window.close()
+    return { ok: false, reason: 'closed' }
+  }
+  linkChildWindow(window, parentId)
+  advancedWindows.set(parentId, { window, session })
+  return { ok: true }
+}
+
+export async function openAdvancedViewerWindow(desktop: Desktop, kind: AdvancedWindowKind, raw: unknown): Promise<OpenWindowReply> {
+  const check = validateAdvancedViewerSession(typeof raw === 'object' && !Array.isArray(raw) ? raw && { ...raw, kind } : raw)
+  if (!check.ok) return check
+  const parentId = currentWindowId()
+  const opened = (openings.get(parentId) ?? Promise.resolve()).then(() => openWindowFor(desktop, parentId, kind, check.session))
+  openings.set(parentId, opened.catch(() => {}))
+  return opened
+}
+
+export function registerAdvancedWindowRequests(desktop: Desktop): void {
+  handle('viewer:openMprWindow', (session) => openAdvancedViewerWindow(desktop, 'mpr', session))
+  handle('viewer:openVolume3dWindow', (session) => openAdvancedViewerWindow(desktop, 'volume3d', session))
+  handle('viewer:openCurvedMprWindow', (session) =>
+    CURVED_MPR_ENABLED ? openAdvancedViewerWindow(desktop, 'curvedMpr', session) : { ok: false, reason: 'curved_mpr_disabled' },
+  )
+  handle('viewer:openSegmentationWindow', () => ({ ok: false, reason: 'segmentation_disabled' }))
+  handle('viewer:closeAdvancedWindow', () => {
+    closeAdvancedWindow()
+    return { ok: true }
+  })
+  handle('cache:pinSeriesPaths', (paths) => {
+    if (!Array.isArray(paths)) return { ok: false }
+    pinFilePaths(paths.filter((path) => typeof path === 'string'))
+    return { ok: true }
+  })
+}

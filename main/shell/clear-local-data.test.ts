@@ -1,0 +1,62 @@
+import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, expect, it, vi } from 'vitest'
+import type { Desktop, DesktopWindow } from '../platform/desktop.ts'
+import { cacheFileBytes, getCachedFileBytes } from '../scan/read-cache.ts'
+import { registerClearLocalData } from './clear-local-data.ts'
+import { rememberOpenDialogFolder } from './last-open-folder.ts'
+import { localDataGuard } from './local-data-guard.ts'
+import { grantPath, isGrantedPath } from './path-grants.ts'
+import { isPathAllowedForRead, setAllowedReadRoots } from './read-allowlist.ts'
+import { answerRequest } from './requests.ts'
+import { setUserDataFolder } from './user-data-folder.ts'
+import { registerMainWindow } from './window-registry.ts'
+import { runInWindow } from './window-scope.ts'
+
+const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-clear-'))
+afterAll(() => rm(folder, { recursive: true, force: true }))
+
+const clear = () => answerRequest({ id: 1, send: () => {} }, 1, 'library:clearLocalData', [])
+
+it('empties everything in every window, tells the others, and says when something was left', async () => {
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
+  setUserDataFolder(folder)
+  const heard: string[] = []
+  for (const id of [1, 2]) {
+    registerMainWindow({ id, isClosed: false, send: (channel) => void heard.push(`${id} ${channel}`) } as unknown as DesktopWindow)
+    runInWindow(id, () => {
+      cacheFileBytes('/a', new Uint8Array(1))
+      setAllowedReadRoots([folder])
+    })
+  }
+  await grantPath(folder)
+  await rememberOpenDialogFolder(folder)
+
+  const emptied: string[] = []
+  let canDelete = false
+  const store = async () => {
+    expect(localDataGuard()()).toBe(false)
+    if (!canDelete) throw new Error('in use')
+    emptied.push('store')
+  }
+  registerClearLocalData({ clearPageData: async () => void emptied.push('pages') } as Desktop, [store])
+  const takenBefore = localDataGuard()
+
+  expect(await clear()).toEqual({ ok: false })
+  expect(emptied).toEqual(['pages'])
+  expect(heard).toEqual(['2 library:localDataCleared'])
+  expect(await readdir(folder)).toEqual([])
+  expect(await isGrantedPath(folder)).toBe(false)
+  for (const id of [1, 2]) {
+    await runInWindow(id, async () => {
+      expect(getCachedFileBytes('/a')).toBeUndefined()
+      expect(await isPathAllowedForRead(folder)).toBe(false)
+    })
+  }
+
+  canDelete = true
+  expect(await clear()).toEqual({ ok: true })
+  expect([takenBefore(), localDataGuard()()]).toEqual([false, true])
+  errors.mockRestore()
+})

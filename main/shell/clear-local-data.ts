@@ -1,0 +1,43 @@
+/** Deletes everything that the program keeps of patients, in all windows at once. */
+import type { Desktop } from '../platform/desktop.ts'
+import { clearFileReadCache } from '../scan/read-cache.ts'
+import { cancelActiveScan } from '../scan/scan-session.ts'
+import { closeAdvancedWindow } from './advanced-windows.ts'
+import { clearLastOpenDialogPath } from './last-open-folder.ts'
+import { whileClearingLocalData } from './local-data-guard.ts'
+import { clearGrantedPaths } from './path-grants.ts'
+import { clearAllowedReadRoots } from './read-allowlist.ts'
+import { askingPage, handle } from './requests.ts'
+import { liveMainWindows } from './window-registry.ts'
+import { runInWindow } from './window-scope.ts'
+
+/** Empties one store; fails when something is left in it. */
+export type ClearStore = () => Promise<unknown>
+
+async function clearLocalData(stores: readonly ClearStore[]): Promise<boolean> {
+  for (const { id } of liveMainWindows()) {
+    runInWindow(id, () => {
+      cancelActiveScan()
+      closeAdvancedWindow()
+    })
+  }
+  clearGrantedPaths()
+  clearFileReadCache(true)
+  clearAllowedReadRoots(true)
+
+  const results = await Promise.allSettled(stores.map(async (clear) => clear()))
+  const failures = results.filter((result) => result.status === 'rejected')
+  for (const { reason } of failures) console.error('[local-data] something could not be deleted:', (reason as NodeJS.ErrnoException)?.code ?? reason)
+  return failures.length === 0
+}
+
+export function registerClearLocalData(desktop: Desktop, stores: readonly ClearStore[]): void {
+  handle('library:clearLocalData', () =>
+    whileClearingLocalData(async () => {
+      const ok = await clearLocalData([...stores, clearLastOpenDialogPath, desktop.clearPageData])
+      const asking = askingPage().id
+      for (const window of liveMainWindows()) if (window.id !== asking) window.send('library:localDataCleared', undefined)
+      return { ok }
+    }),
+  )
+}

@@ -1,0 +1,10 @@
+import { expect, it } from 'vitest'
+import { redactLogText } from './page-console.ts'
+
+it.each([
+  ['read C:\\Scans\\Doe John\\IM0001', 'read [redacted]/IM0001'],
+  ['open /home/a/b.dcm: denied', 'open [redacted]/b.dcm: denied'],
+  ['free space in /tmp', 'free space in /tmp'],
+])('%s', (text, expected) => {
+  expect(redactLogText(text)).toBe(expected)
+})
