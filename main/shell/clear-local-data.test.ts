@@ -24,7 +24,7 @@ it('empties everything in every window, tells the others, and says when somethin
   setUserDataFolder(folder)
   const heard: string[] = []
   for (const id of [1, 2]) {
-    registerMainWindow({ id, isClosed: false, send: (channel) => void heard.push(`${id} ${channel}`) } as unknown as DesktopWindow)
+    registerMainWindow({ id, isClosed: false, send: (channel: string) => void heard.push(`${id} ${channel}`) } as unknown as DesktopWindow)
     runInWindow(id, () => {
       cacheFileBytes('/a', new Uint8Array(1))
       setAllowedReadRoots([folder])
