@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { assertPathGranted, clearGrantedPaths, grantPath, isGrantedPath } from './path-grants.ts'
 import { isUnderRoot } from './path-key.ts'
 import {
-  assertPathAllowedForRead, clearAllowedReadRoots, isOpenStudyRoot, isPathAllowedForRead, setAllowedReadRoots, setAllowedReadRootsForCd,
+  assertPathAllowedForRead, clearAllowedReadRoots, isOpenStudyRoot, isPathAllowedForRead, setAllowedReadRoots,
   setAllowlistForOpenSource,
 } from './read-allowlist.ts'
 import { runInWindow } from './window-scope.ts'
@@ -96,9 +96,4 @@ it('keeps to the folder that was opened when a link is turned elsewhere', async 
   await rename(at('link-to-a'), at('aside'))
   await symlink(at('b'), at('link-to-a'), 'junction')
   expect(await isPathAllowedForRead(at('link-to-a/x'))).toBe(false)
-})
-
-it('reads a disc and the folders that its records name', async () => {
-  setAllowedReadRootsForCd(at('a'), [{ filePath: at('a/x') }, { filePath: at('b/sub/y') }, {}])
-  expect(await Promise.all(['a/x', 'b/sub/y', 'b/x'].map((file) => isPathAllowedForRead(at(file))))).toEqual([true, true, false])
 })

@@ -9,13 +9,18 @@ export { isUnderRoot } from './path-key.ts'
 /** The real path is taken when the root is set, so that a link changed later opens nothing else. */
 type Root = { readonly folder: string; readonly real: Promise<string> }
 
-const allowlist = perWindow<{ roots: readonly Root[] }>(() => ({ roots: [] }))
+type Allowlist = {
+  roots: readonly Root[]
+  /** Files found inside while these roots hold: what is in memory must not wait for a busy disk. */
+  inside: Set<string>
+}
+
+const allowlist = perWindow<Allowlist>(() => ({ roots: [], inside: new Set() }))
 
 export function setAllowedReadRoots(folders: readonly string[]): void {
-  const known = new Map(allowlist().roots.map((root) => [root.folder, root]))
-  allowlist().roots = [...new Set(folders.map((folder) => path.resolve(folder)))].map(
-    (folder) => known.get(folder) ?? { folder, real: realPathOf(folder) },
-  )
+  const list = allowlist()
+  list.inside = new Set()
+  list.roots = folders.map((folder) => ({ folder, real: realPathOf(folder) }))
 }
 
 /** A file opened by itself may show the rest of its series, so its whole folder becomes readable. */
@@ -23,18 +28,21 @@ export function setAllowlistForOpenSource(source: string, sourceType: SourceType
   setAllowedReadRoots([sourceType === 'file' ? path.dirname(source) : source])
 }
 
-/** A disc's records can name files outside its mount, in the folder that holds copies of it. */
-export function setAllowedReadRootsForCd(mountPath: string, instances: readonly { readonly filePath?: string }[]): void {
-  const folders = new Set<string>()
-  for (const { filePath } of instances) if (filePath) folders.add(path.dirname(filePath))
-  setAllowedReadRoots([mountPath, ...[...folders].filter((folder) => !isUnderRoot(folder, mountPath))])
+/** The disc alone: its directory can name files anywhere, which must not open the way to them. */
+export function setAllowedReadRootsForCd(mountPath: string): void {
+  setAllowedReadRoots([mountPath])
 }
 
 export async function isPathAllowedForRead(file: string): Promise<boolean> {
-  const { roots } = allowlist()
+  const { roots, inside } = allowlist()
+  if (inside.has(file)) return true
   if (!file || roots.length === 0) return false
   const real = await realPathOf(file)
-  for (const root of roots) if (isUnderRoot(real, await root.real)) return true
+  for (const root of roots) {
+    if (!isUnderRoot(real, await root.real)) continue
+    inside.add(file)
+    return true
+  }
   return false
 }
 
@@ -49,7 +57,10 @@ export function isPathAllowlistDenied(message: string): boolean {
 }
 
 export function clearAllowedReadRoots(ofAllWindows = false): void {
-  for (const list of ofAllWindows ? allowlist.all().values() : [allowlist()]) list.roots = []
+  for (const list of ofAllWindows ? allowlist.all().values() : [allowlist()]) {
+    list.roots = []
+    list.inside = new Set()
+  }
 }
 
 /** Whether any window has the folder, or something in it, open. */

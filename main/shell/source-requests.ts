@@ -53,7 +53,7 @@ async function pickSource(
   const picked = await ask(owner, { ...dialog, ...(defaultPath && { defaultPath }) })
   if (!picked || !isCurrent()) return undefined
   await grantPath(picked)
-  await rememberOpenDialogFolder(folderOf(picked))
+  if (isCurrent()) await rememberOpenDialogFolder(folderOf(picked))
   return picked
 }
 
