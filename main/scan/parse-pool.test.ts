@@ -1,0 +1,93 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { rolldown } from 'rolldown'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { makeDicom } from '../../tests/dicom/make-dicom.ts'
+import { createParsePool, type ParsePool } from './parse-pool.ts'
+
+const folder = mkdtempSync(path.join(tmpdir(), 'parse-pool-'))
+const realWorker = path.join(folder, 'worker.mjs')
+const files = Array.from({ length: 40 }, (_, index) => path.join(folder, `IM${index}`))
+
+beforeAll(async () => {
+  for (const [index, file] of files.entries()) writeFileSync(file, makeDicom({ InstanceNumber: index }))
+  const bundle = await rolldown({ input: 'workers/header-parse/worker.ts', platform: 'node' })
+  await bundle.write({ file: realWorker })
+  await bundle.close()
+})
+afterAll(() => rmSync(folder, { recursive: true }))
+
+let pool: ParsePool
+afterEach(() => pool.close())
+
+const onUnavailable = vi.fn<() => void>()
+
+function startPool(script: string, limits: { workers?: number; startTimeoutMs?: number; timeoutMs?: number } = {}): void {
+  onUnavailable.mockClear()
+  pool = createParsePool({ script, workers: 1, startTimeoutMs: 10_000, timeoutMs: 10_000, ...limits, onUnavailable })
+}
+
+/** A worker that answers every file by its name, except where the body does something else. */
+function fakeWorker(body: string): string {
+  const script = path.join(folder, `fake-${Math.random()}.mjs`)
+  writeFileSync(
+    script,
+    `process.on('message', (files) => {
+       for (const [file] of files) { ${body} }
+       process.send(files.map(([filePath]) => ({ instance: { filePath, hasPixelData: false, modality: String(process.pid) } })))
+     })
+     process.send('ready')`,
+  )
+  return script
+}
+
+test('every file gets its own answer, whoever parses it', async () => {
+  startPool(realWorker, { workers: 2 })
+  const results = await Promise.all([...files, folder, realWorker].map((file, order) => pool.parse(file, order)))
+  const numbers = results.map((result) => [result.instance?.instanceNumber, result.instance?.directoryRecordOrder])
+  expect(numbers.slice(0, 40)).toEqual(files.map((_, index) => [index, index]))
+  expect(results.slice(40)).toEqual([{ refusal: 'unreadable' }, { refusal: 'notDicom' }])
+})
+
+test.each([
+  ['hangs', 'if (file === "bad") for (;;);'],
+  ['ends the worker', 'if (file === "bad") process.exit(1)'],
+])('a file that %s is given up alone; the others are parsed', async (_, body) => {
+  startPool(fakeWorker(body), { timeoutMs: 400 })
+  // The host parses until the worker is there; that answers nothing about these made-up names.
+  await vi.waitFor(async () => expect((await pool.parse('first')).instance).toBeDefined())
+  const results = await Promise.all(['a', 'b', 'bad', 'c', 'd'].map((file) => pool.parse(file)))
+  expect(results.map((result) => result.instance?.filePath ?? result.refusal)).toEqual(['a', 'b', 'abandoned', 'c', 'd'])
+  expect(onUnavailable).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['workers that never report', 'setInterval(() => {}, 1000)'],
+  ['workers that end at once', ''],
+])('%s are given up once, and the host parses', async (_, script) => {
+  const broken = path.join(folder, 'broken.mjs')
+  writeFileSync(broken, script)
+  startPool(broken, { workers: 2, startTimeoutMs: 200 })
+  await pool.parse(files[0] as string)
+  await vi.waitFor(() => expect(onUnavailable).toHaveBeenCalled())
+  const results = await Promise.all(files.map((file) => pool.parse(file)))
+  expect(results.every((result) => result.instance)).toBe(true)
+  expect(onUnavailable).toHaveBeenCalledTimes(1)
+})
+
+test('job after job lost means no more workers', async () => {
+  startPool(fakeWorker('if (file.startsWith("/")) process.exit(1)'))
+  await vi.waitFor(async () => expect((await pool.parse('first')).instance).toBeDefined())
+  await Promise.all(files.map((file) => pool.parse(file)))
+  expect(onUnavailable).toHaveBeenCalledTimes(1)
+  expect((await pool.parse(files[3] as string)).instance?.instanceNumber).toBe(3)
+})
+
+test('what waits for a cancelled scan is not parsed', async () => {
+  startPool(realWorker)
+  const scan = new AbortController()
+  const parses = files.map((file) => pool.parse(file, undefined, scan.signal))
+  scan.abort()
+  expect((await Promise.all(parses)).every((result) => !result.instance)).toBe(true)
+})

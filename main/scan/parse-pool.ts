@@ -1,0 +1,224 @@
+/** Parses headers in processes of their own, so that a scan holds up neither the windows nor itself. */
+import { fork, type ChildProcess } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
+import { fileURLToPath } from 'node:url'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { parseFileHeader, parseHeaderOfBytes, type HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
+import type { ParseReply, ParseRequest } from '../../workers/header-parse/worker.ts'
+import { reportMainIssue } from '../shell/issue-reporter.ts'
+import { peekCachedFileBytes } from './read-cache.ts'
+
+/** A scan keeps the workers busy with as many parses as this at a time; more only wait. */
+export const PARSE_LANES = 256
+
+export type ParseOptions = {
+  /** Once it has fired, what still waits is not parsed; its answer means nothing. */
+  readonly signal?: AbortSignal
+}
+
+type Settings = {
+  /** The workers' program. Without it the host parses. */
+  readonly script: string
+  readonly workers: number
+  readonly startTimeoutMs: number
+  /** How long a worker may be silent over its files. */
+  readonly timeoutMs: number
+  readonly onUnavailable: () => void
+}
+
+type Job = {
+  readonly filePath: string
+  readonly order?: number
+  readonly signal?: AbortSignal
+  readonly settle: (result: HeaderParseResult) => void
+  /** A worker was lost over it or over a file beside it: it gets a worker for itself. */
+  retried: boolean
+}
+
+type Worker = {
+  readonly process: ChildProcess
+  isReady: boolean
+  /** Answered in order. The second one saves the worker from waiting for the host. */
+  readonly batches: Job[][]
+  /** Grows while the files come fast, so that a cancelled scan leaves no long batch behind. */
+  batchSize: number
+  /** When it began with the batch that it works on. */
+  since: number
+  silence: NodeJS.Timeout
+}
+
+const MAX_BATCH = 64
+const BATCH_MS = 10
+/** Before the first worker is ready, and without workers. */
+const HOST_PARSES = 4
+/** So many lost workers without one answer in between mean that workers do not work here. */
+const MAX_LOSSES = 4
+
+export type ParsePool = {
+  parse(filePath: string, order?: number, signal?: AbortSignal): Promise<HeaderParseResult>
+  close(): void
+}
+
+export function createParsePool({ script, workers: workerCount, startTimeoutMs, timeoutMs, onUnavailable }: Settings): ParsePool {
+  const queue: Job[] = []
+  const workers = new Set<Worker>()
+  let isOff = workerCount === 0 || !existsSync(script)
+  let losses = 0
+  let hostParses = 0
+
+  function parse(filePath: string, order?: number, signal?: AbortSignal): Promise<HeaderParseResult> {
+    return new Promise((settle) => {
+      queue.push({ filePath, order, signal, settle, retried: false })
+      // Callers ask for many files in one turn: they leave together.
+      if (queue.length === 1) setImmediate(dispatch)
+    })
+  }
+
+  function dispatch(): void {
+    if (!isOff) while (workers.size < workerCount) startWorker()
+    for (const worker of workers) if (worker.isReady) fill(worker)
+    if (hasReadyWorker()) return
+    // What may have ended a worker must not end the host.
+    while (hostParses < HOST_PARSES && (isOff || !queue[0]?.retried)) {
+      const job = takeJob()
+      if (!job) break
+      void parseInHost(job)
+    }
+  }
+
+  function hasReadyWorker(): boolean {
+    for (const worker of workers) if (worker.isReady) return true
+    return false
+  }
+
+  function takeJob(): Job | undefined {
+    for (let job = queue.shift(); job; job = queue.shift()) {
+      if (!job.signal?.aborted) return job
+      job.settle({ refusal: 'abandoned' })
+    }
+    return undefined
+  }
+
+  function fill(worker: Worker): void {
+    while (worker.batches.length < 2 && !worker.batches[0]?.[0]?.retried) {
+      if (queue[0]?.retried && worker.batches.length > 0) return
+      const batch: Job[] = []
+      const size = queue[0]?.retried ? 1 : Math.min(worker.batchSize, Math.ceil(queue.length / workerCount))
+      while (batch.length < size) {
+        const job = takeJob()
+        if (!job) break
+        batch.push(job)
+      }
+      if (batch.length === 0) return
+      worker.batches.push(batch)
+      if (worker.batches.length === 1) listen(worker)
+      worker.process.send(batch.map(({ filePath, order }) => [filePath, order]) as unknown as ParseRequest)
+    }
+  }
+
+  function startWorker(): void {
+    const child = fork(script, { execArgv: [], stdio: ['ignore', 'ignore', 'inherit', 'ipc'] })
+    // The host may end while workers wait; they end when their channel closes.
+    child.unref()
+    child.channel?.unref()
+    const lose = (): void => loseWorker(worker)
+    const worker: Worker = { process: child, isReady: false, batches: [], batchSize: 4, since: 0, silence: setTimeout(lose, startTimeoutMs) }
+    workers.add(worker)
+    child.on('error', lose)
+    child.on('exit', lose)
+    child.on('message', (reply: ParseReply) => {
+      if (!workers.has(worker)) return
+      if (reply === 'ready') worker.isReady = true
+      else takeReply(worker, reply)
+      listen(worker)
+      dispatch()
+    })
+  }
+
+  /** Expects the worker's next answer in time. */
+  function listen(worker: Worker): void {
+    worker.since = performance.now()
+    clearTimeout(worker.silence)
+    if (worker.batches.length > 0) worker.silence = setTimeout(() => loseWorker(worker), timeoutMs)
+  }
+
+  function takeReply(worker: Worker, results: readonly HeaderParseResult[]): void {
+    losses = 0
+    const isFast = performance.now() - worker.since < BATCH_MS
+    worker.batchSize = isFast ? Math.min(MAX_BATCH, worker.batchSize * 2) : Math.ceil(worker.batchSize / 2)
+    const batch = worker.batches.shift() ?? []
+    for (const [index, job] of batch.entries()) job.settle(results[index] ?? { refusal: 'abandoned' })
+  }
+
+  /** The worker hangs or has ended. One file of those it had may be to blame: each gets one more try, alone. */
+  function loseWorker(worker: Worker): void {
+    if (!workers.delete(worker)) return
+    clearTimeout(worker.silence)
+    worker.process.kill('SIGKILL')
+    for (const job of worker.batches.flat().toReversed()) {
+      if (job.retried) job.settle({ refusal: 'abandoned' })
+      else queue.unshift({ ...job, retried: true })
+    }
+    const neverWorked = !worker.isReady && !hasReadyWorker()
+    if (++losses >= MAX_LOSSES || neverWorked) switchOff()
+    dispatch()
+  }
+
+  function switchOff(): void {
+    if (isOff) return
+    isOff = true
+    onUnavailable()
+    for (const worker of workers) loseWorker(worker)
+  }
+
+  async function parseInHost(job: Job): Promise<void> {
+    hostParses++
+    let timer: NodeJS.Timeout | undefined
+    const timeOut = new Promise<HeaderParseResult>((resolve) => {
+      timer = setTimeout(() => resolve({ refusal: 'abandoned' }), timeoutMs)
+    })
+    job.settle(await Promise.race([parseFileHeader(job.filePath, job.order), timeOut]))
+    clearTimeout(timer)
+    hostParses--
+    dispatch()
+  }
+
+  return {
+    parse,
+    close() {
+      isOff = true
+      for (const worker of workers) loseWorker(worker)
+    },
+  }
+}
+
+const pool = createParsePool({
+  script: fileURLToPath(new URL('header-parse.js', import.meta.url)),
+  // One core is left to the host, which can hardly keep more than four workers busy.
+  workers: process.env.ORVELLE_PARSE_IN_HOST ? 0 : Math.max(1, Math.min(4, availableParallelism() - 1)),
+  startTimeoutMs: 20_000,
+  timeoutMs: 20_000,
+  onUnavailable: () => reportMainIssue('parse_worker_unavailable'),
+})
+
+/** The file's header, or why there is none. */
+export async function parseHeader(filePath: string, directoryRecordOrder?: number, options: ParseOptions = {}): Promise<HeaderParseResult> {
+  const held = peekCachedFileBytes(filePath)
+  const result = held
+    ? parseHeaderOfBytes(filePath, held, directoryRecordOrder)
+    : await pool.parse(filePath, directoryRecordOrder, options.signal)
+  if ((result.refusal === 'unparsable' || result.refusal === 'abandoned') && !options.signal?.aborted) {
+    reportMainIssue('instance_parse_failed')
+  }
+  return result
+}
+
+/** Nothing for a file that gives no record. */
+export async function parseDicomMetadata(
+  filePath: string,
+  directoryRecordOrder?: number,
+  options?: ParseOptions,
+): Promise<InstanceRecord | undefined> {
+  return (await parseHeader(filePath, directoryRecordOrder, options)).instance
+}

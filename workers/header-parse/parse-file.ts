@@ -1,0 +1,129 @@
+/** One file's header as an instance record, read with as few bytes as that takes. */
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
+import { open } from 'node:fs/promises'
+import { constants, inflateRawSync } from 'node:zlib'
+import { hasDicomMarker, parseDicomFile, PIXEL_DATA } from '#shared/dicom-data-set.ts'
+import { buildInstanceFromDataSet } from '#shared/dicom-header.ts'
+import { isLikelyImageInstance, isNonImageKind } from '#shared/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { MAX_DICOM_FILE_BYTES } from '#shared/limits.ts'
+
+export type HeaderRefusal =
+  /** It cannot be opened or read. */
+  | 'unreadable'
+  | 'tooLarge'
+  | 'notDicom'
+  /** It says that it is DICOM, but nothing in it can be understood. */
+  | 'unparsable'
+  /** It belongs to no study or no series, as a DICOMDIR. */
+  | 'unidentified'
+  /** Reading it took too long, or ended the process that read it, also on a second try. */
+  | 'abandoned'
+
+export type HeaderParseResult =
+  | { readonly instance: InstanceRecord; readonly refusal?: undefined }
+  | { readonly instance?: undefined; readonly refusal: HeaderRefusal }
+
+/** Holds the header of most files; a longer one costs a second read. */
+const FIRST_READ_BYTES = 16 * 1024
+/** A header that goes on after this is taken as it is. */
+const MAX_HEADER_BYTES = 8 * 1024 * 1024
+const MAX_INFLATED_BYTES = 64 * 1024 * 1024
+const PER_FRAME_GROUPS = 0x52009230
+
+/**
+ * Parses what has been read of a file of the given size; answers the number of bytes to read instead when they do not
+ * reach the pixel data.
+ */
+function parseStart(
+  filePath: string,
+  bytes: Uint8Array,
+  fileBytes: number,
+  directoryRecordOrder: number | undefined,
+): HeaderParseResult | number {
+  if (fileBytes > MAX_DICOM_FILE_BYTES) return { refusal: 'tooLarge' }
+  const file = parseDicomFile(bytes, { until: PIXEL_DATA, inflate })
+  if (!file) return { refusal: 'notDicom' }
+  const limit = Math.min(fileBytes, MAX_HEADER_BYTES)
+  // Of what follows the descriptions of the frames only the pixels matter, and frames have them.
+  const hasFrames = file.elements.has(PER_FRAME_GROUPS)
+  if (file.cutAt !== undefined && !hasFrames && bytes.length < limit) {
+    return Math.min(limit, Math.max(file.cutAt + FIRST_READ_BYTES / 2, bytes.length * 2))
+  }
+  const instance = buildInstanceFromDataSet(filePath, file, directoryRecordOrder)
+  if (!instance) {
+    if (!hasDicomMarker(bytes)) return { refusal: 'notDicom' }
+    return { refusal: file.elements.size === 0 ? 'unparsable' : 'unidentified' }
+  }
+  const isCut = bytes.length < fileBytes && !file.elements.has(PIXEL_DATA)
+  const hasUnseenPixels = isCut && !isNonImageKind(instance.kind) && (hasFrames || isLikelyImageInstance(instance))
+  return { instance: hasUnseenPixels ? { ...instance, hasPixelData: true } : instance }
+}
+
+function inflate(bytes: Uint8Array, from: number): Uint8Array {
+  return inflateRawSync(bytes.subarray(from), {
+    finishFlush: constants.Z_SYNC_FLUSH,
+    maxOutputLength: MAX_INFLATED_BYTES,
+  })
+}
+
+/** For a process of its own: waits for the disk, which is several times faster than asking it to call back. */
+export function parseFileHeaderSync(filePath: string, directoryRecordOrder?: number): HeaderParseResult {
+  let file: number
+  try {
+    file = openSync(filePath, 'r')
+  } catch {
+    return { refusal: 'unreadable' }
+  }
+  try {
+    const { size } = fstatSync(file)
+    let bytes = firstBytes
+    for (let wanted = FIRST_READ_BYTES; ; ) {
+      if (wanted > bytes.length) bytes = new Uint8Array(wanted)
+      const length = readSync(file, bytes, 0, wanted, 0)
+      const result = parseStart(filePath, bytes.subarray(0, length), length < wanted ? length : size, directoryRecordOrder)
+      if (typeof result !== 'number') return result
+      wanted = result
+    }
+  } catch (error) {
+    return { refusal: refusalOf(error) }
+  } finally {
+    closeSync(file)
+  }
+}
+
+/** Used again for every file: records keep no bytes. */
+const firstBytes = new Uint8Array(FIRST_READ_BYTES)
+
+export async function parseFileHeader(filePath: string, directoryRecordOrder?: number): Promise<HeaderParseResult> {
+  const file = await open(filePath).catch(() => undefined)
+  if (!file) return { refusal: 'unreadable' }
+  try {
+    const { size } = await file.stat()
+    for (let wanted = FIRST_READ_BYTES; ; ) {
+      const { buffer, bytesRead } = await file.read(new Uint8Array(wanted), 0, wanted, 0)
+      const whole = bytesRead < wanted ? bytesRead : size
+      const result = parseStart(filePath, buffer.subarray(0, bytesRead), whole, directoryRecordOrder)
+      if (typeof result !== 'number') return result
+      wanted = result
+    }
+  } catch (error) {
+    return { refusal: refusalOf(error) }
+  } finally {
+    await file.close()
+  }
+}
+
+/** For a file that is in memory already. */
+export function parseHeaderOfBytes(filePath: string, bytes: Uint8Array, directoryRecordOrder?: number): HeaderParseResult {
+  try {
+    return parseStart(filePath, bytes, bytes.length, directoryRecordOrder) as HeaderParseResult
+  } catch {
+    return { refusal: 'unparsable' }
+  }
+}
+
+/** Only the file system's errors carry the name of a call. */
+function refusalOf(error: unknown): HeaderRefusal {
+  return error instanceof Error && 'syscall' in error ? 'unreadable' : 'unparsable'
+}
