@@ -26,9 +26,8 @@ if (!browser) throw new Error('No browser')
 const desktop: Desktop = await startDesktop(
   {
     browser,
-    profileFolder: path.join(userData, 'browser'),
-    pagesFolder: path.join(here, '../pages'),
-    scriptsFolder: here,
+    userData,
+    programFolder: here,
     reachable: [],
   },
   {

@@ -81,7 +81,7 @@ async function buildPages(outDir) {
   // A test runner's own setting would make a development build.
   process.env.NODE_ENV = 'production'
   const { build } = await import('vite')
-  await build({ root, configFile: path.join(root, 'vite.config.ts'), logLevel: 'warn', build: { outDir, emptyOutDir: true } })
+  await build({ root, configFile: path.join(root, 'vite.config.ts'), logLevel: 'error', build: { outDir, emptyOutDir: true } })
 }
 
 export async function prepareProgram() {

@@ -16,10 +16,9 @@ export type DesktopOptions = {
   /** The browser's program file. */
   readonly browser: string
   /** Holds the browser's profile: page storage and caches. */
-  readonly profileFolder: string
-  readonly pagesFolder: string
-  /** Holds the scripts that the host runs in pages. */
-  readonly scriptsFolder: string
+  readonly userData: string
+  /** Holds the scripts that the host runs in pages; the folder "pages" lies beside it. */
+  readonly programFolder: string
   /** "host:port" of outside servers that pages may reach. */
   readonly reachable: readonly string[]
 }
@@ -32,10 +31,13 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
   const windows = new Map<string, ChromiumWindow>()
   const gpuLost: (() => void)[] = []
   const allClosed: (() => void)[] = []
+  const tellAllClosed = () => {
+    for (const callback of allClosed.splice(0)) callback()
+  }
 
   const [origin, connect, prompt] = await Promise.all([
     startPageOrigin({
-      pagesFolder: options.pagesFolder,
+      pagesFolder: path.join(options.programFolder, '../pages'),
       reachable: options.reachable,
       connected(secret, socket) {
         const window = [...windows.values()].find((candidate) => candidate.secret === secret)
@@ -43,10 +45,10 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
         return window !== undefined
       },
     }),
-    readFile(path.join(options.scriptsFolder, 'page.js'), 'utf8'),
-    readFile(path.join(options.scriptsFolder, 'page-prompt.js'), 'utf8'),
+    readFile(path.join(options.programFolder, 'page.js'), 'utf8'),
+    readFile(path.join(options.programFolder, 'page-prompt.js'), 'utf8'),
   ])
-  const { devTools, ended, kill } = startBrowser(options.browser, options.profileFolder, origin.port)
+  const { devTools, ended, kill } = startBrowser(options.browser, path.join(options.userData, 'browser'), origin.port)
 
   const findProcess = createProcessFinder(devTools)
 
@@ -85,7 +87,7 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
     const window = windows.get(sessionId)
     windows.delete(sessionId)
     window?.detached()
-    if (window && windows.size === 0) void quit()
+    if (window && windows.size === 0) tellAllClosed()
   })
   devTools.on('Page.windowOpen', ({ url }, sessionId) => {
     opening.push(url)
@@ -124,7 +126,7 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
     origin.close()
     for (const window of windows.values()) window.detached()
     windows.clear()
-    for (const callback of allClosed) callback()
+    tellAllClosed()
   })
 
   await devTools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] })
@@ -137,7 +139,8 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
   async function openFirstWindow(windowOptions: WindowOptions): Promise<ChromiumWindow> {
     const window = adopt(bootTarget!, windowOptions)
     // A page that is left before it has finished loading would miss the script that connects it.
-    while ((await window.evaluate(`document.readyState === 'complete' && location.href`)) !== BOOT_ADDRESS) {
+    const loaded = `document.readyState === 'complete' && location.href`
+    while ((await window.evaluate(loaded).catch(() => 'between two documents')) !== BOOT_ADDRESS) {
       await new Promise((resolve) => setTimeout(resolve, 10))
     }
     void window.navigate(pageAddress(windowOptions.fragment))

@@ -83,7 +83,7 @@ export type Desktop = {
   onGpuLost(callback: () => void): void
   /** Power and session notices, as far as the system gives them. */
   onPower(callback: (notice: 'suspend' | 'resume' | 'shutdown') => void): void
-  /** Every window has closed or the browser has ended. */
+  /** Once, when the last window has closed or the desktop has ended by itself. */
   onAllClosed(callback: () => void): void
   quit(): Promise<void>
 }

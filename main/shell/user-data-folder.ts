@@ -1,4 +1,8 @@
-/** The folder for everything that outlives a run. Start-up names it before any store is used. */
+/** The folder for everything that outlives a run. Start-up prepares it before any store is used. */
+import { mkdirSync } from 'node:fs'
+import { homedir } from 'node:os'
+import path from 'node:path'
+
 let folder: string | undefined
 
 export function setUserDataFolder(path: string): void {
@@ -8,4 +12,20 @@ export function setUserDataFolder(path: string): void {
 export function userDataFolder(): string {
   if (!folder) throw new Error('The user-data folder is not set')
   return folder
+}
+
+function systemPlace(): string {
+  const { APPDATA, XDG_DATA_HOME } = process.env
+  if (process.platform === 'win32') return path.join(APPDATA ?? path.join(homedir(), 'AppData/Roaming'), 'Orvelle')
+  if (process.platform === 'darwin') return path.join(homedir(), 'Library/Application Support/Orvelle')
+  return path.join(XDG_DATA_HOME || path.join(homedir(), '.local/share'), 'orvelle')
+}
+
+/** ORVELLE_USER_DATA names another place; programs on different folders know nothing of each other. */
+export function prepareUserDataFolder(): string {
+  const place = path.resolve(process.env.ORVELLE_USER_DATA || systemPlace())
+  // Names of patients and their files are in there.
+  mkdirSync(place, { recursive: true, mode: 0o700 })
+  setUserDataFolder(place)
+  return place
 }
