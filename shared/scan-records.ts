@@ -7,7 +7,7 @@ export type ScanProgress = {
   readonly totalFilesExpected?: number
 }
 
-type ScanCounts = {
+export type ScanCounts = {
   readonly folderPath: string
   readonly totalFiles: number
   readonly dicomFiles: number
@@ -32,10 +32,21 @@ export type ScanPartial = ScanCounts & {
   readonly seriesEnrichedTotal?: number
 }
 
-/** Arrives after every partial that belongs to it; the partials of a background pass follow later. */
+/**
+ * Arrives after every partial that belongs to it. When the last of them was of phase "bootstrap", the headers are still
+ * to be read: partials go on until one of phase "complete".
+ */
 export type ScanResult = ScanCounts & {
+  /** Files that are no DICOM, and those that are but cannot be listed. */
   readonly rejectedFiles: number
+  /** Why DICOM files are not listed; the first hundred of them. */
+  readonly refusals?: readonly FileRefusal[]
   readonly warnings: readonly string[]
+}
+
+export type FileRefusal = {
+  readonly filePath: string
+  readonly reason: 'unreadable' | 'tooLarge' | 'unparsable' | 'unidentified' | 'abandoned'
 }
 
 /** The warning that says a whole series was opened for one chosen file. */

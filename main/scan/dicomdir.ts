@@ -1,0 +1,139 @@
+/** What a disc's directory file says of the files that it names, before any of them is read. */
+import { readFile, stat } from 'node:fs/promises'
+import path from 'node:path'
+import { type DicomDataSet, parseDicomFile, readItems, uint32At } from '#shared/dicom-data-set.ts'
+import { getBytes, getNumber, getString, getStringArray, getUint16 } from '#shared/dicom-values.ts'
+import { resolveInstanceKind } from '#shared/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { createFileFinder } from './file-finder.ts'
+import { startTurn } from './turns.ts'
+
+const MAX_DICOMDIR_BYTES = 256 * 1024 * 1024
+
+const DIRECTORY_RECORDS = 0x00041220
+const NEXT_RECORD = 0x00041400
+const IN_USE = 0x00041410
+const FIRST_RECORD_BELOW = 0x00041420
+const RECORD_TYPE = 0x00041430
+const FILE_ID = 0x00041500
+
+export type DicomdirContents = {
+  /** In directory order, one for each file that is there. */
+  readonly records: readonly InstanceRecord[]
+  readonly missingFiles: number
+}
+
+/** Fails when the directory cannot be read. */
+export async function readDicomdir(dicomdir: string, scannedFolder: string): Promise<DicomdirContents> {
+  if ((await stat(dicomdir)).size > MAX_DICOMDIR_BYTES) throw new Error('This DICOMDIR is too large')
+  const file = parseDicomFile(await readFile(dicomdir))
+  const entries = await readEntries(file ? readItems(file, DIRECTORY_RECORDS) : [])
+  // File names count from the directory's own folder; some discs keep it in a subfolder and count from the top.
+  const ownFolder = path.dirname(dicomdir)
+  const contents = await locate(entries, ownFolder)
+  return contents.records.length > 0 || ownFolder === scannedFolder ? contents : locate(entries, scannedFolder)
+}
+
+type Description = Omit<InstanceRecord, 'filePath' | 'hasPixelData'>
+type Entry = { readonly fileId: readonly string[]; readonly record: Description }
+
+async function locate(entries: readonly Entry[], base: string): Promise<DicomdirContents> {
+  const finder = createFileFinder(base)
+  const turn = startTurn()
+  const records = new Map<string, InstanceRecord>()
+  let missingFiles = 0
+  for (const { fileId, record } of entries) {
+    if (turn.isOver()) await turn.next()
+    // Some discs were mastered with the drive letter of the writer's own drive.
+    const filePath = await finder.find(/^[a-z]:$/i.test(fileId[0] ?? '') ? fileId.slice(1) : fileId)
+    if (!filePath) missingFiles++
+    else if (!records.has(filePath)) records.set(filePath, { filePath, ...record, hasPixelData: record.kind === undefined })
+  }
+  return { records: [...records.values()], missingFiles }
+}
+
+/** The images and other objects that the viewer lists, each with what the records above it say. */
+async function readEntries(items: readonly DicomDataSet[]): Promise<Entry[]> {
+  const below = linkRecords(items)
+  const isBelow = new Set([...below.values()].flat())
+  const waiting = items.filter((item) => !isBelow.has(item)).map((item) => ({ item, above: {} as Description }))
+  waiting.reverse()
+  const entries: Entry[] = []
+  const turn = startTurn()
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    if (turn.isOver()) await turn.next()
+    const { item, above } = next
+    if (getUint16(item, IN_USE) === 0) continue
+    const record = { ...above, ...describe(item) }
+    for (const child of (below.get(item) ?? []).toReversed()) waiting.push({ item: child, above: record })
+    const fileId = getStringArray(item, FILE_ID)?.flatMap((part) => part.split('/')).filter((part) => part !== '')
+    const isListed = getString(item, RECORD_TYPE)?.toUpperCase() === 'IMAGE' || record.kind !== undefined
+    // Without these the file cannot be placed yet; its header will tell.
+    if (!fileId || !isListed || !record.studyInstanceUID || !record.seriesInstanceUID) continue
+    entries.push({ fileId, record: { ...record, directoryRecordOrder: entries.length + 1 } })
+  }
+  return entries
+}
+
+/**
+ * The records below each record, as the directory's own links say: the order in the file says nothing, and following
+ * it could give a patient somebody else's images. Only a directory without any links is read in order.
+ */
+function linkRecords(items: readonly DicomDataSet[]): Map<DicomDataSet, DicomDataSet[]> {
+  const byOffset = new Map(items.map((item) => [item.itemOffset, item]))
+  const linkedFrom = (item: DicomDataSet, tag: number) => {
+    const bytes = getBytes(item, tag)
+    return bytes?.length === 4 ? byOffset.get(uint32At(bytes, 0, item.syntax.bigEndian)) : undefined
+  }
+  const below = new Map<DicomDataSet, DicomDataSet[]>()
+  const linked = new Set<DicomDataSet>()
+  for (const item of items) {
+    const children: DicomDataSet[] = []
+    for (let child = linkedFrom(item, FIRST_RECORD_BELOW); child && !linked.has(child); child = linkedFrom(child, NEXT_RECORD)) {
+      linked.add(child)
+      children.push(child)
+    }
+    if (children.length > 0) below.set(item, children)
+  }
+  return below.size > 0 ? below : linkInOrder(items)
+}
+
+function linkInOrder(items: readonly DicomDataSet[]): Map<DicomDataSet, DicomDataSet[]> {
+  const levels = ['PATIENT', 'STUDY', 'SERIES']
+  const below = new Map<DicomDataSet, DicomDataSet[]>()
+  const open: DicomDataSet[] = []
+  for (const item of items) {
+    const level = levels.indexOf(getString(item, RECORD_TYPE) ?? '')
+    if (level !== -1) open.length = Math.min(open.length, level)
+    const parent = open.at(-1)
+    if (parent) below.get(parent)?.push(item)
+    if (level === -1) continue
+    open.push(item)
+    below.set(item, [])
+  }
+  return below
+}
+
+function describe(item: DicomDataSet): Partial<Description> {
+  const sopClassUID = getString(item, 0x00041510)
+  const transferSyntaxUID = getString(item, 0x00041512)
+  const values: Description = {
+    patientName: getString(item, 0x00100010),
+    patientId: getString(item, 0x00100020),
+    studyInstanceUID: getString(item, 0x0020000d),
+    studyDate: getString(item, 0x00080020),
+    studyTime: getString(item, 0x00080030),
+    studyDescription: getString(item, 0x00081030),
+    accessionNumber: getString(item, 0x00080050),
+    seriesInstanceUID: getString(item, 0x0020000e),
+    seriesDescription: getString(item, 0x0008103e),
+    seriesNumber: getNumber(item, 0x00200011),
+    modality: getString(item, 0x00080060),
+    instanceNumber: getNumber(item, 0x00200013),
+    sopInstanceUID: getString(item, 0x00041511),
+    sopClassUID,
+    transferSyntaxUID,
+    kind: resolveInstanceKind(sopClassUID, transferSyntaxUID),
+  }
+  return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
+}

@@ -1,0 +1,16 @@
+import type { InstanceRecord } from '#shared/instance-record.ts'
+
+/** A record read from a file's header, laid over the one that the disc's directory gave. */
+export function mergeInstance(fromDirectory: InstanceRecord | undefined, fromHeader: InstanceRecord): InstanceRecord {
+  if (!fromDirectory) return fromHeader
+  const { kind: directoryKind, ...known } = fromDirectory
+  // A header that names its class tells images from other objects better than the directory does.
+  const kind = fromHeader.kind ?? (fromHeader.sopClassUID ? undefined : directoryKind)
+  return {
+    ...known,
+    ...fromHeader,
+    directoryRecordOrder: fromDirectory.directoryRecordOrder ?? fromHeader.directoryRecordOrder,
+    hasPixelData: kind === undefined && (fromHeader.hasPixelData || fromDirectory.hasPixelData),
+    ...(kind ? { kind } : {}),
+  }
+}

@@ -1,0 +1,35 @@
+import type { HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
+import { PARSE_LANES, parseHeader } from './parse-pool.ts'
+
+export type HeaderFile = { readonly filePath: string; readonly directoryRecordOrder?: number }
+
+/** Reads the headers in order, many at a time, while the list of files still grows. */
+export async function readHeaders<F extends HeaderFile>(
+  batches: AsyncIterable<readonly F[]> | Iterable<readonly F[]>,
+  signal: AbortSignal,
+  onHeader: (file: F, result: HeaderParseResult) => void,
+): Promise<void> {
+  const source = Symbol.asyncIterator in batches ? batches[Symbol.asyncIterator]() : batches[Symbol.iterator]()
+  let batch: readonly F[] = []
+  let next = 0
+  let loading: Promise<boolean> | undefined
+
+  const load = async () => {
+    const { done, value } = await source.next()
+    batch = done ? [] : value
+    next = 0
+    loading = undefined
+    return !done
+  }
+
+  const lane = async () => {
+    for (;;) {
+      while (next >= batch.length) if (!(await (loading ??= load()))) return
+      const file = batch[next++] as F
+      const result = await parseHeader(file.filePath, file.directoryRecordOrder, { signal })
+      signal.throwIfAborted()
+      onHeader(file, result)
+    }
+  }
+  await Promise.all(Array.from({ length: PARSE_LANES }, lane))
+}

@@ -1,0 +1,60 @@
+/** What pages ask of scanning. */
+import { isDisplayableInstance } from '#shared/instance-predicates.ts'
+import { MAX_MULTI_SCAN_FOLDERS } from '#shared/limits.ts'
+import { assertPathGranted } from '../shell/path-grants.ts'
+import { setAllowedReadRoots, setAllowlistForOpenSource } from '../shell/read-allowlist.ts'
+import { askingPage, handle } from '../shell/requests.ts'
+import { clearFileReadCache } from './read-cache.ts'
+import { scanFile } from './scan-file.ts'
+import { scanFolder, scanFolders } from './scan-folder.ts'
+import type { ScanOptions } from './scan-options.ts'
+import { cancelActiveScan, startScanSession } from './scan-session.ts'
+import { readWholeFile } from './whole-file-read.ts'
+
+export function registerScanRequests(): void {
+  handle('dicom:scanFolder', async (folder) => {
+    await assertPathGranted(folder)
+    const options = startScan()
+    setAllowedReadRoots([folder])
+    return scanFolder(folder, options)
+  })
+
+  handle('dicom:scanFolders', async (given) => {
+    const folders = Array.isArray(given) ? [...new Set(given)] : []
+    if (folders.length === 0 || folders.length > MAX_MULTI_SCAN_FOLDERS) throw new Error('PATH_NOT_GRANTED')
+    await Promise.all(folders.map(assertPathGranted))
+    const options = startScan()
+    setAllowedReadRoots(folders)
+    return scanFolders(folders, options)
+  })
+
+  handle('dicom:scanFile', async (file) => {
+    await assertPathGranted(file)
+    const options = startScan()
+    setAllowlistForOpenSource(file, 'file')
+    return scanFile(file, options)
+  })
+
+  handle('dicom:cancelScan', cancelActiveScan)
+}
+
+/** The window leaves what it had open; the page that asked hears of the new scan until the next one starts. */
+export function startScan(): ScanOptions {
+  const signal = startScanSession()
+  clearFileReadCache()
+  const page = askingPage()
+  let isFirstFileRead = false
+  return {
+    signal,
+    onProgress: (progress) => page.send('dicom:scanProgress', progress),
+    onPartial(partial) {
+      page.send('dicom:scanPartial', partial)
+      // The page will ask for it as soon as it has read the list.
+      const first = isFirstFileRead ? undefined : partial.instances.find(isDisplayableInstance)
+      if (!first) return
+      isFirstFileRead = true
+      readWholeFile(first.filePath).catch(() => undefined)
+    },
+    onPrefetch: (rows) => page.send('dicom:cdFillProgress', rows),
+  }
+}

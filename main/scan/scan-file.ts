@@ -1,0 +1,45 @@
+import path from 'node:path'
+import { isDisplayableInstance } from '#shared/instance-predicates.ts'
+import { SINGLE_FILE_SERIES_FALLBACK, type ScanResult } from '#shared/scan-records.ts'
+import { parseHeader } from './parse-pool.ts'
+import { readHeaders, type HeaderFile } from './read-headers.ts'
+import { openScanFeed } from './scan-feed.ts'
+import { scanFolder } from './scan-folder.ts'
+import type { ScanOptions } from './scan-options.ts'
+import { untilAborted } from './scan-session.ts'
+import { walkFiles } from './walk-files.ts'
+
+/** One chosen file. A DICOMDIR stands for the disc that it lists. */
+export function scanFile(filePath: string, options: ScanOptions): Promise<ScanResult> {
+  if (path.basename(filePath).toUpperCase() === 'DICOMDIR') return scanFolder(path.dirname(filePath), options)
+  return untilAborted(options.signal, scanOneFile(filePath, options))
+}
+
+async function scanOneFile(filePath: string, options: ScanOptions): Promise<ScanResult> {
+  const { signal } = options
+  const folder = path.dirname(filePath)
+  const feed = openScanFeed(folder, options)
+  const { instance, refusal } = await parseHeader(filePath, undefined, { signal })
+  feed.countFile()
+  if (!instance) {
+    const refusals = refusal === 'notDicom' ? [] : [{ filePath, reason: refusal }]
+    return { ...feed.counts(), rejectedFiles: 1, refusals, warnings: [] }
+  }
+  feed.put(instance)
+  const warnings: string[] = []
+  // An image without pixels of its own: the rest of its series may have some.
+  if (instance.kind === undefined && !isDisplayableInstance(instance)) {
+    await readHeaders(filesBelow(folder), signal, (_, { instance: other }) => {
+      if (!other || other.seriesInstanceUID !== instance.seriesInstanceUID || feed.get(other.filePath)) return
+      feed.put(other)
+      feed.countFile()
+    })
+    if (feed.counts().displayableFiles > 0) warnings.push(SINGLE_FILE_SERIES_FALLBACK)
+  }
+  await feed.flush('complete')
+  return { ...feed.counts(), rejectedFiles: 0, warnings }
+}
+
+async function* filesBelow(folder: string): AsyncGenerator<HeaderFile[], void> {
+  for await (const batch of walkFiles(folder, () => {})) yield batch.map((filePath) => ({ filePath }))
+}

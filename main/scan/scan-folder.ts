@@ -1,0 +1,94 @@
+/** Every DICOM file below the chosen folders. */
+import path from 'node:path'
+import { MAX_SCAN_FILES } from '#shared/limits.ts'
+import type { FileRefusal, ScanResult } from '#shared/scan-records.ts'
+import { reportMainIssue } from '../shell/issue-reporter.ts'
+import { isUnderRoot } from '../shell/path-key.ts'
+import { readDicomdir } from './dicomdir.ts'
+import { readHeadersOfDicomdir } from './enrichment.ts'
+import { findDicomdir } from './find-dicomdir.ts'
+import { prefetchImages } from './folder-prefetch.ts'
+import { readHeaders, type HeaderFile } from './read-headers.ts'
+import { openScanFeed } from './scan-feed.ts'
+import type { ScanOptions } from './scan-options.ts'
+import { untilAborted } from './scan-session.ts'
+import { walkFiles } from './walk-files.ts'
+
+const MAX_REFUSALS = 100
+
+/** Lists what a DICOMDIR names at once and reads the files afterwards; without one it reads the files first. */
+export function scanFolder(folder: string, options: ScanOptions): Promise<ScanResult> {
+  const scan = async () => (await listDicomdir(folder, options)) ?? walkFolders([folder], options)
+  return untilAborted(options.signal, scan())
+}
+
+/** One result for several folders, whatever DICOMDIR they hold. */
+export function scanFolders(folders: readonly string[], options: ScanOptions): Promise<ScanResult> {
+  return untilAborted(options.signal, walkFolders(folders, options))
+}
+
+async function walkFolders(folders: readonly string[], options: ScanOptions): Promise<ScanResult> {
+  const { signal, maxFiles = MAX_SCAN_FILES } = options
+  const feed = openScanFeed(folders[0] ?? '', options)
+  const warnings: string[] = []
+  const refusals: FileRefusal[] = []
+  let unreadableFolders = 0
+  let rejectedFiles = 0
+
+  async function* filesToRead(): AsyncGenerator<HeaderFile[], void> {
+    let listed = 0
+    for (const folder of withoutNested(folders)) {
+      for await (const batch of walkFiles(path.resolve(folder), () => unreadableFolders++)) {
+        yield batch.slice(0, maxFiles - listed).map((filePath) => ({ filePath }))
+        listed += batch.length
+        if (listed <= maxFiles) continue
+        warnings.push(`Scan stopped after ${maxFiles} files to avoid runaway folders.`)
+        return
+      }
+    }
+  }
+
+  await readHeaders(filesToRead(), signal, ({ filePath }, { instance, refusal }) => {
+    if (instance) feed.put(instance)
+    else rejectedFiles++
+    const isDirectory = refusal === 'unidentified' && path.basename(filePath).toUpperCase() === 'DICOMDIR'
+    if (refusal && refusal !== 'notDicom' && !isDirectory && refusals.length < MAX_REFUSALS) refusals.push({ filePath, reason: refusal })
+    feed.countFile()
+  })
+  if (unreadableFolders > 0) warnings.push(`${unreadableFolders} folder(s) could not be read and were skipped.`)
+  await feed.flush('complete')
+  void prefetchImages(feed.records(), signal, options.onPrefetch)
+  return { ...feed.counts(), rejectedFiles, refusals, warnings }
+}
+
+/** A folder inside another one is read with that one. */
+function withoutNested(folders: readonly string[]): string[] {
+  const outermost: string[] = []
+  for (const folder of folders) {
+    if (outermost.some((other) => isUnderRoot(folder, other))) continue
+    outermost.splice(0, outermost.length, ...outermost.filter((other) => !isUnderRoot(other, folder)), folder)
+  }
+  return outermost
+}
+
+/** Nothing when there is no DICOMDIR, or none of the files that it names. */
+async function listDicomdir(folder: string, options: ScanOptions): Promise<ScanResult | undefined> {
+  const { maxFiles = MAX_SCAN_FILES } = options
+  const dicomdir = await findDicomdir(path.resolve(folder))
+  if (!dicomdir) return undefined
+  const { records: named, missingFiles } = await readDicomdir(dicomdir, path.resolve(folder)).catch(() => ({ records: [], missingFiles: 0 }))
+  if (named.length === 0) {
+    reportMainIssue('dicomdir_read_failed')
+    return undefined
+  }
+  const records = named.slice(0, maxFiles)
+  const warnings = [`Indexed ${records.length} file(s) via DICOMDIR (${path.basename(dicomdir)}).`]
+  if (named.length > maxFiles) warnings.push(`Scan capped at ${maxFiles} of ${named.length} DICOMDIR references.`)
+  if (missingFiles > 0) warnings.push(`${missingFiles} file(s) named by the DICOMDIR are missing.`)
+
+  const feed = openScanFeed(folder, options, records.length)
+  for (const record of records) feed.put(record)
+  await feed.flush('bootstrap')
+  void readHeadersOfDicomdir(records, path.resolve(folder), feed, options)
+  return { ...feed.counts(), totalFiles: records.length, rejectedFiles: 0, warnings }
+}

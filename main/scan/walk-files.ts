@@ -1,0 +1,55 @@
+/** Every file below a folder, folder by folder, while the walk still goes on. */
+import type { Dirent } from 'node:fs'
+import { opendir } from 'node:fs/promises'
+import path from 'node:path'
+
+/** Files of a huge folder are handed out in such portions, so that nobody waits for the whole listing. */
+const BATCH_SIZE = 1024
+
+const naturalOrder = new Intl.Collator('en', { numeric: true })
+
+/** How discs name the folders that hold images, and those that hold the viewer delivered with them. */
+const LIKELY_IMAGES = /^(dicom|dcm|images?|pat?\d+|st\d+|se?\d+|series.*|stud(y|ies).*|\d+)$/i
+const LIKELY_PROGRAMS = /^(bin|docs?|help|html|java|jre.*|lib|plugins?|programs?|runtime|viewer.*|windows|__macosx|\..*)$/i
+
+function folderRank(name: string): number {
+  if (LIKELY_IMAGES.test(name)) return 0
+  return LIKELY_PROGRAMS.test(name) ? 2 : 1
+}
+
+export function compareFolders(a: string, b: string): number {
+  return folderRank(a) - folderRank(b) || naturalOrder.compare(a, b)
+}
+
+/**
+ * Yields the paths of the folder's files in portions, its own files before those of its subfolders. Links are not
+ * followed. A subfolder that cannot be read is told to `onUnreadable`; a top folder that cannot be read is an error.
+ */
+export async function* walkFiles(top: string, onUnreadable: (folder: string) => void): AsyncGenerator<readonly string[], void> {
+  const waiting = [top]
+  for (let folder = waiting.pop(); folder !== undefined; folder = waiting.pop()) {
+    const subfolders: string[] = []
+    try {
+      yield* listFolder(folder, subfolders)
+    } catch (error) {
+      if (folder === top) throw error
+      onUnreadable(folder)
+    }
+    subfolders.sort((a, b) => compareFolders(b, a))
+    for (const name of subfolders) waiting.push(path.join(folder, name))
+  }
+}
+
+async function* listFolder(folder: string, subfolders: string[]): AsyncGenerator<readonly string[], void> {
+  let files: string[] = []
+  const inOrder = () => files.toSorted(naturalOrder.compare).map((name) => path.join(folder, name))
+  for await (const entry of (await opendir(folder, { bufferSize: BATCH_SIZE })) as AsyncIterable<Dirent>) {
+    if (entry.isDirectory()) subfolders.push(entry.name)
+    if (!entry.isFile()) continue
+    files.push(entry.name)
+    if (files.length < BATCH_SIZE) continue
+    yield inOrder()
+    files = []
+  }
+  if (files.length > 0) yield inOrder()
+}

@@ -1,0 +1,70 @@
+/** Whole files for the pages, read once and kept in memory; what a page waits for goes before what is read ahead. */
+import { open } from 'node:fs/promises'
+import { assertDicomFileSizeOk } from '#shared/limits.ts'
+import { OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
+import { currentWindowId } from '../shell/window-scope.ts'
+import { cacheFileBytes, currentReadGuard, getCachedFileBytes } from './read-cache.ts'
+
+/** Reading ahead rests until no page has asked for a file for this long. */
+const QUIET_MS = 100
+
+const running = new Map<string, Promise<Uint8Array>>()
+let pageReads = 0
+let lastPageRead = -Infinity
+
+/** Fails with `OPTICAL_READ_ABORTED` when the window has opened something else meanwhile. */
+export async function readWholeFile(filePath: string): Promise<Uint8Array> {
+  pageReads++
+  try {
+    return await readOnce(filePath)
+  } finally {
+    pageReads--
+    lastPageRead = performance.now()
+  }
+}
+
+/** Fills the cache while the pages ask for nothing. */
+export async function readAhead(filePath: string, signal: AbortSignal): Promise<void> {
+  while (!signal.aborted && (pageReads > 0 || performance.now() - lastPageRead < QUIET_MS)) {
+    await new Promise((resolve) => setTimeout(resolve, QUIET_MS))
+  }
+  if (!signal.aborted) await readOnce(filePath)
+}
+
+function readOnce(filePath: string): Promise<Uint8Array> {
+  const cached = getCachedFileBytes(filePath)
+  if (cached) return Promise.resolve(cached)
+  const key = `${currentWindowId()}\0${filePath}`
+  let read = running.get(key)
+  if (!read) {
+    read = readAndKeep(filePath).finally(() => running.delete(key))
+    running.set(key, read)
+  }
+  return read
+}
+
+async function readAndKeep(filePath: string): Promise<Uint8Array> {
+  const isCurrent = currentReadGuard()
+  const bytes = await readBytes(filePath)
+  if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
+  cacheFileBytes(filePath, bytes)
+  return bytes
+}
+
+async function readBytes(filePath: string): Promise<Uint8Array> {
+  const file = await open(filePath)
+  try {
+    const { size } = await file.stat()
+    assertDicomFileSizeOk(size)
+    const bytes = new Uint8Array(size)
+    let length = 0
+    while (length < size) {
+      const { bytesRead } = await file.read(bytes, length, size - length, length)
+      if (bytesRead === 0) break
+      length += bytesRead
+    }
+    return bytes.subarray(0, length)
+  } finally {
+    await file.close()
+  }
+}
