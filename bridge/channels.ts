@@ -55,7 +55,7 @@ export type Requests = {
 
   'zip:extractForOpen': (zipPath: string) => ZipExtractionResult
   'library:list': () => readonly ListedLibraryEntry[]
-  'library:record': (source: { sourceType: SourceType; sourcePath: string; displayName: string }) => LibraryEntry
+  'library:record': (source: { sourceType: SourceType; sourcePath: string; displayName?: string }) => LibraryEntry
   'library:touch': (id: string) => LibraryEntry | null
   'library:toggleFavourite': (id: string) => { ok: true; entry: LibraryEntry } | { ok: false; code: 'FAVOURITE_LIMIT' }
   'library:remove': (id: string) => void

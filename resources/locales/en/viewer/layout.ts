@@ -1,6 +1,7 @@
 export const layout = {
   toolbarLabel: 'Viewport layout',
   dropHint: 'Drop a series here',
+  cell: 'Viewport {{number}}',
   emptyCell: 'Select or drop a series',
   preset: {
     '1x1': 'Single viewport',

@@ -1,6 +1,7 @@
 export const layout = {
   toolbarLabel: 'Görüntü düzeni',
   dropHint: 'Bir seriyi buraya bırakın',
+  cell: 'Görüntü alanı {{number}}',
   emptyCell: 'Bir seri seçin veya buraya bırakın',
   preset: {
     '1x1': 'Tek görüntü',

@@ -1,0 +1,45 @@
+/** What dropped or handed-over paths open. */
+import type { DropGrant } from '#shared/window-records.ts'
+import { openDicomFilePath, openFolderPath, openMultipleSources, openZipPath, type DroppedSource } from './open-sources.ts'
+import { pathKey } from './path-key.ts'
+
+export type DropRoute =
+  | { readonly action: 'folder' | 'zip' | 'file'; readonly path: string }
+  | { readonly action: 'multi'; readonly items: readonly DroppedSource[] }
+
+const isZipPath = (path: string): boolean => path.toLowerCase().endsWith('.zip')
+
+/** The path itself where it has no parent. */
+function parentDirPath(path: string): string {
+  const end = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'))
+  return end > 0 ? path.slice(0, end) : path
+}
+
+function sourceOf({ path, kind }: DropGrant): DroppedSource | undefined {
+  if (kind === 'directory') return { kind: 'folder', path }
+  return isZipPath(path) ? { kind: 'zip', path } : undefined
+}
+
+export function routeDroppedPaths(drops: readonly DropGrant[]): DropRoute | undefined {
+  const [first, ...others] = drops
+  if (!first) return undefined
+  const sources = new Map<string, DroppedSource>()
+  for (const drop of drops) {
+    const source = sourceOf(drop)
+    if (source && !sources.has(pathKey(source.path))) sources.set(pathKey(source.path), source)
+  }
+  const items = [...sources.values()]
+  if (items.length > 1) return { action: 'multi', items }
+  if (items[0]) return { action: items[0].kind, path: items[0].path }
+  const folder = parentDirPath(first.path)
+  const areSiblings = others.length > 0 && others.every(({ path }) => parentDirPath(path) === folder)
+  return areSiblings ? { action: 'folder', path: folder } : { action: 'file', path: first.path }
+}
+
+export async function openDropped(drops: readonly DropGrant[]): Promise<void> {
+  const route = routeDroppedPaths(drops)
+  if (route?.action === 'multi') await openMultipleSources(route.items)
+  else if (route?.action === 'folder') await openFolderPath(route.path)
+  else if (route?.action === 'zip') await openZipPath(route.path)
+  else if (route) await openDicomFilePath(route.path)
+}

@@ -1,0 +1,2 @@
+/** The main window. */
+export { App } from './app.tsx'

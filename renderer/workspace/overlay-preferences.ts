@@ -1,0 +1,53 @@
+/** What the user wants drawn over the images, in every cell. Other windows follow when they start. */
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+
+export type OverlayPreferences = {
+  /** The planes that scanners store in the files' groups 60xx. */
+  readonly fileOverlaysEnabled: boolean
+  readonly scaleOverlayEnabled: boolean
+  readonly patientOnViewportEnabled: boolean
+  readonly cursorValueEnabled: boolean
+}
+
+const STORAGE_KEYS: Readonly<Record<keyof OverlayPreferences, string>> = {
+  fileOverlaysEnabled: 'orvelle.viewer.fileOverlays',
+  scaleOverlayEnabled: 'orvelle.viewer.scaleOverlay',
+  patientOnViewportEnabled: 'orvelle.viewer.patientOnViewport',
+  cursorValueEnabled: 'orvelle.viewer.cursorValue',
+}
+
+/** A name on the image shows up in every photo of the screen, so it waits to be asked for. */
+const DEFAULTS: OverlayPreferences = {
+  fileOverlaysEnabled: true,
+  scaleOverlayEnabled: true,
+  patientOnViewportEnabled: false,
+  cursorValueEnabled: true,
+}
+
+function stored(preference: keyof OverlayPreferences): boolean {
+  try {
+    const text = localStorage.getItem(STORAGE_KEYS[preference])
+    return text === null ? DEFAULTS[preference] : text === 'true'
+  } catch {
+    return DEFAULTS[preference]
+  }
+}
+
+export const overlayPreferences = createStore<OverlayPreferences>(() => ({
+  fileOverlaysEnabled: stored('fileOverlaysEnabled'),
+  scaleOverlayEnabled: stored('scaleOverlayEnabled'),
+  patientOnViewportEnabled: stored('patientOnViewportEnabled'),
+  cursorValueEnabled: stored('cursorValueEnabled'),
+}))
+
+export const useOverlayPreferences = (): OverlayPreferences => useStore(overlayPreferences)
+
+export function setOverlayPreference(preference: keyof OverlayPreferences, enabled: boolean): void {
+  overlayPreferences.setState({ [preference]: enabled })
+  try {
+    localStorage.setItem(STORAGE_KEYS[preference], String(enabled))
+  } catch (error) {
+    console.warn('The choice holds for this window only:', error)
+  }
+}

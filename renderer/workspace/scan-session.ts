@@ -1,0 +1,208 @@
+/**
+ * The one source that the window has open, from the moment it is chosen. The ways of opening command it, the host's
+ * progress and partial results fill it, and everything else reads it.
+ */
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { SourceType } from '#shared/library-records.ts'
+import type { ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records.ts'
+import { createIndexBuilder, type DicomIndex } from '#shared/study-index.ts'
+import type { LocalText } from './window-messages.ts'
+
+export type ScanStatus = 'idle' | 'scanning' | 'done' | 'error'
+
+export type ScanSessionState = {
+  /**
+   * The number of the open. It grows when a source is opened or left and never otherwise: whoever waits for something
+   * compares it afterwards, and whoever keeps something for one open forgets it when it changes.
+   */
+  readonly epoch: number
+  readonly scanStatus: ScanStatus
+  readonly scanSource: SourceType | null
+  /** The folder, file, archive or disc that the user chose. */
+  readonly openedPath: string | null
+  /** The same, and from the first results on the folder that is scanned. */
+  readonly folderPath: string | null
+  /** The counts so far; null until something is known. */
+  readonly scan: ScanResult | null
+  /** Unchanged patients, studies and series stay the same objects from one partial result to the next. */
+  readonly index: DicomIndex | null
+  /** The source is listed, and the host still reads its headers. */
+  readonly scanEnriching: boolean
+  readonly seriesEnrichProgress: { readonly count: number; readonly total: number } | null
+  readonly enrichedSeriesUIDs: ReadonlySet<string>
+  /** Present while there is activity to show. */
+  readonly scanProgress: ScanProgress | null
+  /** By `Date.now()`. */
+  readonly startedAt: number | null
+  readonly scanErrorMessage: LocalText | null
+  /** Some cell has shown the first image of this open: what would compete with it may start. */
+  readonly firstImageShown: boolean
+}
+
+export const initialScanState: ScanSessionState = {
+  epoch: 0,
+  scanStatus: 'idle',
+  scanSource: null,
+  openedPath: null,
+  folderPath: null,
+  scan: null,
+  index: null,
+  scanEnriching: false,
+  seriesEnrichProgress: null,
+  enrichedSeriesUIDs: new Set(),
+  scanProgress: null,
+  startedAt: null,
+  scanErrorMessage: null,
+  firstImageShown: false,
+}
+
+export const scanSession = createStore(() => initialScanState)
+
+/** Select as little as the component shows: progress changes many times a second. */
+export function useScanSession<T>(select: (state: ScanSessionState) => T): T {
+  return useStore(scanSession, select)
+}
+
+/** Something is being opened: other sources wait. */
+export function isBusy({ scanStatus, scanEnriching }: Pick<ScanSessionState, 'scanStatus' | 'scanEnriching'>): boolean {
+  return scanStatus === 'scanning' || scanEnriching
+}
+
+/** The state after a partial result, given the index that already holds its records. */
+export function afterPartial(state: ScanSessionState, partial: ScanPartial, index: DicomIndex): ScanSessionState {
+  const { folderPath, totalFiles, dicomFiles, displayableFiles, documentFiles, phase } = partial
+  const { scan, scanProgress, scanStatus } = state
+  const next: ScanSessionState = {
+    ...state,
+    folderPath,
+    index,
+    scan: {
+      folderPath,
+      totalFiles: Math.max(totalFiles, scan?.totalFiles ?? 0),
+      dicomFiles,
+      displayableFiles,
+      documentFiles,
+      rejectedFiles: scan?.rejectedFiles ?? 0,
+      warnings: scan?.warnings ?? [],
+    },
+  }
+  if (phase === 'complete') {
+    if (scanStatus === 'scanning') return next
+    return { ...next, scanEnriching: false, scanProgress: null, seriesEnrichProgress: null }
+  }
+  const enriched = partial.enrichedSeriesUIDs ?? []
+  const total = partial.seriesEnrichedTotal ?? 0
+  const expected = partial.totalFilesExpected ?? scanProgress?.totalFilesExpected
+  return {
+    ...next,
+    scanEnriching: scanStatus === 'done',
+    scanProgress: {
+      filesProcessed: totalFiles,
+      dicomFilesFound: dicomFiles,
+      ...(expected === undefined ? {} : { totalFilesExpected: expected }),
+    },
+    seriesEnrichProgress: total > 0 ? { count: partial.seriesEnrichedCount ?? 0, total } : next.seriesEnrichProgress,
+    enrichedSeriesUIDs: enriched.length > 0 ? new Set([...next.enrichedSeriesUIDs, ...enriched]) : next.enrichedSeriesUIDs,
+  }
+}
+
+let builder = createIndexBuilder()
+const recordsByPath = new Map<string, InstanceRecord>()
+/** False from a new open until the host has let go of the source before it, whose events may still be on their way. */
+let isHeard = false
+let lastPhase: ScanPartial['phase'] | undefined
+
+function startOver(change: Partial<ScanSessionState>): number {
+  const epoch = scanSession.getState().epoch + 1
+  builder = createIndexBuilder()
+  recordsByPath.clear()
+  lastPhase = undefined
+  isHeard = false
+  void vexa.cancelScan().then(() => {
+    isHeard ||= scanSession.getState().epoch === epoch
+  })
+  scanSession.setState({ ...initialScanState, ...change, epoch }, true)
+  return epoch
+}
+
+function takePartial(partial: ScanPartial): void {
+  const state = scanSession.getState()
+  if (!isHeard || (state.scanStatus !== 'scanning' && state.scanStatus !== 'done')) return
+  if (!partial.isDelta) {
+    builder = createIndexBuilder()
+    recordsByPath.clear()
+  }
+  for (const instance of partial.instances) recordsByPath.set(instance.filePath, instance)
+  lastPhase = partial.phase
+  scanSession.setState(afterPartial(state, partial, builder.apply(partial.instances)), true)
+}
+
+function takeProgress(scanProgress: ScanProgress): void {
+  if (isHeard && isBusy(scanSession.getState())) scanSession.setState({ scanProgress })
+}
+
+export const scanSessionApi = {
+  /** Another source takes the place of the open one, whose scan ends. Answers the new epoch. */
+  begin: (scanSource: SourceType, path: string): number =>
+    startOver({
+      scanStatus: 'scanning',
+      scanSource,
+      openedPath: path,
+      folderPath: path,
+      startedAt: Date.now(),
+      scanProgress: { filesProcessed: 0, dicomFilesFound: 0 },
+    }),
+
+  /** Back to a window without a source. */
+  reset: (): number => startOver({}),
+
+  /** What was found before the failure stays listed. */
+  fail(scanErrorMessage: LocalText): void {
+    scanSession.setState({
+      scanStatus: 'error', scanErrorMessage, scanProgress: null, scanEnriching: false, seriesEnrichProgress: null,
+    })
+  },
+
+  /** The host's reply. It comes after the records; where those were only a directory's, their headers follow. */
+  complete(scan: ScanResult): void {
+    const scanEnriching = lastPhase === 'bootstrap'
+    const { index, scanProgress } = scanSession.getState()
+    scanSession.setState({
+      folderPath: scan.folderPath,
+      scan,
+      index: index ?? builder.apply([]),
+      scanStatus: 'done',
+      scanErrorMessage: null,
+      scanEnriching,
+      scanProgress: scanEnriching
+        ? { filesProcessed: scanProgress?.filesProcessed ?? 0, dicomFilesFound: scan.dicomFiles, totalFilesExpected: scan.totalFiles }
+        : null,
+    })
+  },
+
+  /** The user has seen enough: what was found so far is the result. */
+  stop(): void {
+    void vexa.cancelScan()
+    isHeard = false
+    scanSession.setState({ scanStatus: 'done', scanEnriching: false, scanProgress: null, seriesEnrichProgress: null })
+  },
+
+  noteFirstImage(): void {
+    if (!scanSession.getState().firstImageShown) scanSession.setState({ firstImageShown: true })
+  },
+
+  /** Every record of the open source, in the order in which they arrived. */
+  instances: (): Iterable<InstanceRecord> => recordsByPath.values(),
+}
+
+export type ScanSessionApi = typeof scanSessionApi
+
+/** Answers the function that ends it. */
+export function followScan(): () => void {
+  const stops = [vexa.onScanPartial(takePartial), vexa.onScanProgress(takeProgress)]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

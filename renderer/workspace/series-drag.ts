@@ -1,0 +1,11 @@
+/** A series that is dragged from the study list onto a cell. */
+const SERIES_DRAG_MIME = 'application/x-orvelle-series'
+
+export function startSeriesDrag(transfer: DataTransfer, seriesUID: string): void {
+  transfer.setData(SERIES_DRAG_MIME, seriesUID)
+  transfer.effectAllowed = 'copy'
+}
+
+export const isSeriesDrag = ({ types }: Pick<DataTransfer, 'types'>): boolean => types.includes(SERIES_DRAG_MIME)
+
+export const draggedSeries = (transfer: Pick<DataTransfer, 'getData'>): string => transfer.getData(SERIES_DRAG_MIME)

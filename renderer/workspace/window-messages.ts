@@ -1,0 +1,23 @@
+/** What the window tells its user outside the place where it happened. */
+import type { TFunction } from 'i18next'
+import { createStore } from 'zustand/vanilla'
+
+/** A text that follows the language while it is shown: `(t) => t('scan.fileError')`. */
+export type LocalText = (t: TFunction) => string
+
+export type WindowMessages = {
+  /** A dialog; the notice waits until it is closed. */
+  readonly error: LocalText | null
+  readonly notice: LocalText | null
+  /** A strip above the workspace that stays until another source opens. */
+  readonly strip: LocalText | null
+}
+
+const NO_MESSAGES: WindowMessages = { error: null, notice: null, strip: null }
+
+export const windowMessages = createStore(() => NO_MESSAGES)
+
+export const showError = (error: LocalText): void => windowMessages.setState({ error })
+export const showNotice = (notice: LocalText): void => windowMessages.setState({ notice })
+export const showStrip = (strip: LocalText): void => windowMessages.setState({ strip })
+export const clearMessages = (): void => windowMessages.setState(NO_MESSAGES)
