@@ -1,0 +1,93 @@
+/** A store is one JSON file: whole at every moment, never taken for empty, never written over unread. */
+import { constants } from 'node:fs'
+import { copyFile, mkdir, open, readFile, rename, rm } from 'node:fs/promises'
+import path from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
+
+const RETRY_DELAYS_MS = [50, 150, 400]
+/** The format of every store; a file that names a later one is left alone. */
+export const SCHEMA_VERSION = 1
+
+function isMissing(error: unknown): boolean {
+  return (error as NodeJS.ErrnoException).code === 'ENOENT'
+}
+
+/** Virus scanners and backups hold a file for a moment. */
+export async function retryWhileBusy<T>(work: () => Promise<T>): Promise<T> {
+  for (const delay of RETRY_DELAYS_MS) {
+    try {
+      return await work()
+    } catch (error) {
+      if (isMissing(error)) throw error
+      await wait(delay)
+    }
+  }
+  return work()
+}
+
+export type StoredJson =
+  | { readonly state: 'read'; readonly json: PlainRecord }
+  | { readonly state: 'missing' | 'damaged' | 'newer' }
+
+/** Fails when the file exists and cannot be read: nothing is known of its content then. */
+export async function readStoreFile(file: string, maxBytes = Infinity): Promise<StoredJson> {
+  let bytes: Buffer
+  try {
+    bytes = await retryWhileBusy(() => readFile(file))
+  } catch (error) {
+    if (isMissing(error)) return { state: 'missing' }
+    throw error
+  }
+  if (bytes.length > maxBytes) return { state: 'damaged' }
+  try {
+    const json: unknown = JSON.parse(bytes.toString('utf8'))
+    if (!isPlainRecord(json)) return { state: 'damaged' }
+    return Number(json.schemaVersion) > SCHEMA_VERSION ? { state: 'newer' } : { state: 'read', json }
+  } catch {
+    return { state: 'damaged' }
+  }
+}
+
+/** Keeps a copy of what could not be understood before it is replaced. */
+export async function setAside(file: string): Promise<string> {
+  const copy = `${file}.corrupt-${Date.now()}`
+  await copyFile(file, copy, constants.COPYFILE_EXCL)
+  return copy
+}
+
+/** Makes a new name in the folder outlast a power cut. Windows does so by itself and opens no folders. */
+async function flushFolder(folder: string): Promise<void> {
+  if (process.platform === 'win32') return
+  const handle = await open(folder)
+  await handle
+    .sync()
+    .catch(() => {
+      // Some network file systems flush no folders; the file itself is in its place.
+    })
+    .finally(() => handle.close())
+}
+
+/** The file holds either the old text or the new one, also when the process dies on the way. */
+export async function writeStoreFile(file: string, text: string): Promise<void> {
+  const folder = path.dirname(file)
+  const firstNewFolder = await mkdir(folder, { recursive: true })
+  const temporary = `${file}.tmp-${process.pid}`
+  try {
+    const handle = await open(temporary, 'w')
+    try {
+      await handle.writeFile(text)
+      await handle.sync()
+    } finally {
+      await handle.close()
+    }
+    await retryWhileBusy(() => rename(temporary, file))
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {
+      // The failure that led here is the one to tell.
+    })
+    throw error
+  }
+  await flushFolder(folder)
+  if (firstNewFolder) await flushFolder(path.dirname(firstNewFolder))
+}

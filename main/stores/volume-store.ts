@@ -1,0 +1,131 @@
+/** Saved lesion results: one file for each study, named so that no identifier shows in it. */
+import { createHash } from 'node:crypto'
+import { rm } from 'node:fs/promises'
+import path from 'node:path'
+import type { VolumeMeasurementsLoad, VolumeResultRecord, VolumeStoreOp, VolumeStoreReply } from '#shared/volume-records.ts'
+import { isPlainRecord } from '#shared/plain-record.ts'
+import { userDataFolder } from '../shell/user-data-folder.ts'
+import { readStoreFile, SCHEMA_VERSION, setAside, writeStoreFile } from './store-file.ts'
+import { MAX_NAME_CHARS, parseResultId, parseText, parseVolumeResult } from './volume-result.ts'
+import { writerLock } from './writer-lock.ts'
+
+const MAX_RESULTS = 64
+const MAX_STUDY_BYTES = 5 * 1024 * 1024
+
+const storeFolder = () => path.join(userDataFolder(), 'volume-measurements')
+const inTurn = writerLock(storeFolder)
+
+function studyFile(studyUID: string): string {
+  return path.join(storeFolder(), `${createHash('sha256').update(studyUID).digest('hex')}.json`)
+}
+
+type StudyState = Pick<VolumeMeasurementsLoad, 'remember' | 'results'>
+
+type StoredStudy = VolumeMeasurementsLoad & {
+  /** What is in the file beyond these results: nothing, something worth a copy, or a newer version's work. */
+  readonly rest: 'none' | 'illegible' | 'newer'
+}
+
+export function emptyLoad(notice: VolumeMeasurementsLoad['notice']): VolumeMeasurementsLoad {
+  return { remember: true, results: [], notice }
+}
+
+/** Fails when the file is there and cannot be read. */
+async function readStudy(studyUID: string): Promise<StoredStudy> {
+  const stored = await readStoreFile(studyFile(studyUID), MAX_STUDY_BYTES)
+  if (stored.state === 'missing') return { ...emptyLoad('missing'), rest: 'none' }
+  if (stored.state === 'newer') return { ...emptyLoad('old_schema'), rest: 'newer' }
+  const corrupt = { ...emptyLoad('corrupt'), rest: 'illegible' } as const
+  if (stored.state !== 'read') return corrupt
+
+  const { schemaVersion, studyInstanceUID, remember, results } = stored.json
+  if (schemaVersion !== SCHEMA_VERSION) return { ...emptyLoad('old_schema'), rest: 'illegible' }
+  const isForeign = typeof studyInstanceUID === 'string' && studyInstanceUID !== studyUID
+  if (isForeign || !Array.isArray(results)) return corrupt
+  const valid = results.slice(0, MAX_RESULTS).map(parseVolumeResult).filter((result) => result !== undefined)
+  if (results.length > 0 && valid.length === 0) return corrupt
+  return { remember: remember !== false, results: valid, notice: null, rest: valid.length === results.length ? 'none' : 'illegible' }
+}
+
+export function loadVolumeMeasurements(studyUID: string): Promise<VolumeMeasurementsLoad> {
+  return inTurn(async () => {
+    try {
+      const { remember, results, notice } = await readStudy(studyUID)
+      return { remember, results, notice }
+    } catch (error) {
+      console.error('[volume-store] a study could not be read:', (error as NodeJS.ErrnoException).code)
+      return emptyLoad('corrupt')
+    }
+  })
+}
+
+/** The operation with every record checked, or nothing. */
+export function parseVolumeStoreOp(value: unknown): VolumeStoreOp | undefined {
+  if (!isPlainRecord(value)) return undefined
+  switch (value.type) {
+    case 'upsertMany': {
+      if (!Array.isArray(value.records) || value.records.length > MAX_RESULTS) return undefined
+      const records = value.records.map(parseVolumeResult).filter((record) => record !== undefined)
+      return records.length === value.records.length ? { type: 'upsertMany', records } : undefined
+    }
+    case 'remove': {
+      const id = parseResultId(value.id)
+      return id === undefined ? undefined : { type: 'remove', id }
+    }
+    case 'rename': {
+      const id = parseResultId(value.id)
+      const name = parseText(value.name, MAX_NAME_CHARS)
+      return id === undefined || name === undefined ? undefined : { type: 'rename', id, name }
+    }
+    case 'setRemember':
+      return typeof value.remember === 'boolean' ? { type: 'setRemember', remember: value.remember } : undefined
+    case 'forgetAll':
+      return { type: 'forgetAll' }
+    default:
+      return undefined
+  }
+}
+
+/** Nothing when the state does not allow the operation. */
+function applyOpToState({ remember, results }: StudyState, op: VolumeStoreOp): StudyState | undefined {
+  const without = (ids: ReadonlySet<string>): VolumeResultRecord[] => results.filter(({ id }) => !ids.has(id))
+  switch (op.type) {
+    case 'upsertMany': {
+      const next = [...without(new Set(op.records.map(({ id }) => id))), ...op.records]
+      return next.length <= MAX_RESULTS ? { remember, results: next } : undefined
+    }
+    case 'remove':
+      return { remember, results: without(new Set([op.id])) }
+    case 'rename':
+      if (!results.some(({ id }) => id === op.id)) return undefined
+      return { remember, results: results.map((result) => (result.id === op.id ? { ...result, name: op.name } : result)) }
+    case 'setRemember':
+      return { remember: op.remember, results }
+    case 'forgetAll':
+      return { remember, results: [] }
+  }
+}
+
+export async function applyVolumeMeasurementsOp(studyUID: string, op: VolumeStoreOp): Promise<VolumeStoreReply> {
+  try {
+    return await inTurn(async (): Promise<VolumeStoreReply> => {
+      const stored = await readStudy(studyUID)
+      if (stored.rest === 'newer') return { ok: false, code: 'write_failed', message: 'These results were saved by a newer version' }
+      const next = applyOpToState(stored, op)
+      if (!next) return { ok: false, code: 'invalid' }
+      const text = JSON.stringify({ schemaVersion: SCHEMA_VERSION, studyInstanceUID: studyUID, ...next })
+      if (Buffer.byteLength(text) > MAX_STUDY_BYTES) {
+        return { ok: false, code: 'too_large', message: `Study measurements exceed ${MAX_STUDY_BYTES} bytes` }
+      }
+      if (stored.rest === 'illegible') await setAside(studyFile(studyUID))
+      await writeStoreFile(studyFile(studyUID), text)
+      return { ok: true, ...next }
+    })
+  } catch (error) {
+    return { ok: false, code: 'write_failed', message: (error as Error).message || 'write failed' }
+  }
+}
+
+export function clearVolumeMeasurementsStore(): Promise<void> {
+  return inTurn(() => rm(storeFolder(), { recursive: true, force: true }))
+}

@@ -1,0 +1,205 @@
+/** Extracted archives: one folder each, reused while the archive is unchanged, the least recently used go first. */
+import { randomUUID } from 'node:crypto'
+import { access, mkdir, readdir, rename, rm, stat, statfs, utimes } from 'node:fs/promises'
+import path from 'node:path'
+import type { LibraryEntry } from '#shared/library-records.ts'
+import { untilAborted } from '../scan/scan-session.ts'
+import { isOpenStudyRoot } from '../shell/read-allowlist.ts'
+import { userDataFolder } from '../shell/user-data-folder.ts'
+import { flushLate, hasOutlastedRestarts, noteUnflushed, removeWithNote } from './late-flush.ts'
+import { retryWhileBusy } from './store-file.ts'
+import { writerLock } from './writer-lock.ts'
+import { type ExtractionOptions, extractZipEntriesSafely } from './zip-extraction.ts'
+
+const GiB = 1024 ** 3
+const MAX_CACHE_ENTRIES = 10
+const MAX_CACHE_BYTES = 8 * GiB
+const DISK_RESERVE = GiB / 2
+const ZIP_CACHE_MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000
+
+/** Marks a folder that is still being filled. */
+const UNFINISHED = '.unfinished'
+
+const cacheRoot = () => path.join(userDataFolder(), 'cache', 'zip')
+
+/** Another copy of the program may need minutes for its archive; the user can stop waiting at any time. */
+const inTurn = writerLock(cacheRoot, Infinity)
+
+const sizes = new Map<string, number>()
+
+function isInCache(folder: string): boolean {
+  const inside = path.relative(cacheRoot(), folder)
+  return inside !== '' && !inside.startsWith('..') && !path.isAbsolute(inside)
+}
+
+async function removeExtraction(folder: string): Promise<void> {
+  await removeWithNote(folder)
+  sizes.delete(folder)
+}
+
+/** A folder that another program holds open stays until a later attempt. */
+async function removeIfPossible(folder: string): Promise<boolean> {
+  return removeExtraction(folder).then(() => true, () => false)
+}
+
+async function sizeOf(folder: string): Promise<number> {
+  const known = sizes.get(folder)
+  if (known !== undefined) return known
+  const items = await readdir(folder, { recursive: true, withFileTypes: true })
+  const files = items.filter((item) => item.isFile()).map((item) => stat(path.join(item.parentPath, item.name)))
+  const size = (await Promise.all(files)).reduce((sum, file) => sum + file.size, 0)
+  sizes.set(folder, size)
+  return size
+}
+
+async function foldersInCache(): Promise<string[]> {
+  try {
+    const items = await readdir(cacheRoot(), { withFileTypes: true })
+    return items.filter((item) => item.isDirectory()).map((item) => path.join(cacheRoot(), item.name))
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
+    throw error
+  }
+}
+
+type Extraction = { readonly folder: string; readonly lastUsedMs: number }
+
+/** Least recently used first. */
+async function listExtractions(): Promise<Extraction[]> {
+  const folders = (await foldersInCache()).filter((folder) => !folder.endsWith(UNFINISHED))
+  const extractions = folders.map(async (folder) => ({ folder, lastUsedMs: (await stat(folder)).mtimeMs }))
+  return (await Promise.all(extractions)).toSorted((a, b) => a.lastUsedMs - b.lastUsedMs)
+}
+
+/** Only one extraction runs at a time, so that before it starts every unfinished folder is what a crash left. */
+async function removeUnfinished(): Promise<void> {
+  for (const folder of await foldersInCache()) if (folder.endsWith(UNFINISHED)) await rm(folder, { recursive: true, force: true })
+}
+
+async function freeBytes(): Promise<number> {
+  const { bavail, bsize } = await statfs(cacheRoot())
+  return bavail * bsize - DISK_RESERVE
+}
+
+async function makeRoom(bytes: number): Promise<void> {
+  const others = await listExtractions()
+  let count = others.length
+  let used = 0
+  for (const { folder } of others) used += await sizeOf(folder)
+  let free = await freeBytes()
+  const hasRoom = () => count < MAX_CACHE_ENTRIES && used + bytes <= MAX_CACHE_BYTES && free >= bytes
+
+  for (const { folder } of others) {
+    if (hasRoom()) return
+    if (isOpenStudyRoot(folder)) continue
+    const size = await sizeOf(folder)
+    if (!(await removeIfPossible(folder))) continue
+    used -= size
+    count--
+    free = await freeBytes()
+  }
+  if (!hasRoom()) throw new Error('No room for the extracted files')
+}
+
+export type ExtractedZip = { readonly folder: string; readonly zipMtimeMs: number }
+
+/** What the history knows of an archive's last extraction. */
+type KnownExtraction = Pick<LibraryEntry, 'id' | 'cacheDir' | 'zipMtimeMs'>
+
+async function isReusable({ cacheDir, zipMtimeMs }: KnownExtraction, currentMtimeMs: number): Promise<boolean> {
+  if (!cacheDir || zipMtimeMs !== currentMtimeMs || !isInCache(cacheDir)) return false
+  return (await access(cacheDir).then(() => true, () => false)) && hasOutlastedRestarts(cacheDir)
+}
+
+async function extractAnew(zipPath: string, id: string, options: ExtractionOptions): Promise<string> {
+  const usual = path.join(cacheRoot(), id)
+  if (!isInCache(usual)) throw new Error('The extraction would leave the cache')
+  // The window that reads an earlier state of the archive keeps it.
+  const folder = isOpenStudyRoot(usual) ? `${usual}-${randomUUID()}` : usual
+  const unfinished = folder + UNFINISHED
+  await removeUnfinished()
+  await removeExtraction(folder)
+  await mkdir(unfinished, { recursive: true })
+  try {
+    const bytes = await extractZipEntriesSafely(zipPath, unfinished, { ...options, makeRoom })
+    await noteUnflushed(folder)
+    await retryWhileBusy(() => rename(unfinished, folder))
+    sizes.set(folder, bytes)
+  } catch (error) {
+    await rm(unfinished, { recursive: true, force: true })
+    throw error
+  }
+  void flushLate(folder)
+  return folder
+}
+
+async function extractOrReuse(zipPath: string, known: KnownExtraction, zipMtimeMs: number, options: ExtractionOptions): Promise<ExtractedZip> {
+  options.signal?.throwIfAborted()
+  const reused = (await isReusable(known, zipMtimeMs)) ? known.cacheDir : undefined
+  const folder = reused ?? (await extractAnew(zipPath, known.id, options))
+  const now = new Date()
+  await utimes(folder, now, now).catch(() => {
+    // It only goes earlier than it should when room is needed.
+  })
+  return { folder, zipMtimeMs }
+}
+
+type RunningExtraction = {
+  readonly result: Promise<ExtractedZip>
+  readonly stop: AbortController
+  readonly listeners: Set<ExtractionOptions>
+}
+
+const running = new Map<string, RunningExtraction>()
+
+function startExtraction(key: string, zipPath: string, known: KnownExtraction, zipMtimeMs: number): RunningExtraction {
+  const stop = new AbortController()
+  const listeners = new Set<ExtractionOptions>()
+  const onProgress: ExtractionOptions['onProgress'] = (written, files) => {
+    for (const listener of listeners) listener.onProgress?.(written, files)
+  }
+  const result = inTurn(() => extractOrReuse(zipPath, known, zipMtimeMs, { onProgress, signal: stop.signal }))
+  const extraction = { result, stop, listeners }
+  running.set(key, extraction)
+  const forget = () => {
+    if (running.get(key) === extraction) running.delete(key)
+  }
+  result.then(forget, forget)
+  return extraction
+}
+
+/** Requests for the same archive share one extraction, which stops when none of them waits for it any more. */
+export async function ensureZipExtracted(zipPath: string, known: KnownExtraction, options: Pick<ExtractionOptions, 'signal' | 'onProgress'> = {}): Promise<ExtractedZip> {
+  const status = await stat(zipPath)
+  if (!status.isFile()) throw new Error('The archive is not a file')
+  const key = `${known.id}|${status.mtimeMs}`
+  const shared = running.get(key)
+  const extraction = shared && !shared.stop.signal.aborted ? shared : startExtraction(key, zipPath, known, status.mtimeMs)
+  extraction.listeners.add(options)
+  try {
+    return await (options.signal ? untilAborted(options.signal, extraction.result) : extraction.result)
+  } finally {
+    extraction.listeners.delete(options)
+    if (extraction.listeners.size === 0) extraction.stop.abort()
+  }
+}
+
+/** Removes extractions that were not used for a month. Answers how many. */
+export function sweepExpiredZipCaches(now = Date.now()): Promise<number> {
+  return inTurn(async () => {
+    await removeUnfinished()
+    let removed = 0
+    for (const { folder, lastUsedMs } of await listExtractions()) {
+      if (now - lastUsedMs < ZIP_CACHE_MAX_AGE_MS || isOpenStudyRoot(folder)) continue
+      if (await removeIfPossible(folder)) removed++
+    }
+    return removed
+  })
+}
+
+export function clearZipCache(): Promise<void> {
+  return inTurn(async () => {
+    await rm(cacheRoot(), { recursive: true, force: true })
+    sizes.clear()
+  })
+}
