@@ -5,7 +5,7 @@ import { reportUsage } from '../analytics/index.ts'
 import {
   attachViewportTools, disableStackViewportIfBound, enableStackViewport, ensureImagingInitialized, followLoadFailures,
   followRecovery,
-  followNewImages, getSeriesIssueCounts, getStackViewport, noteIssue, resetSeriesIssues, windowFromRange, type ImageId,
+  followNewImages, getSeriesIssueCounts, getStackViewport, noteIssue, resetSeriesIssues, stackViewOf, windowFromRange, type ImageId,
   type StackView,
 } from '../imaging/index.ts'
 import { noteSeriesShown } from './annotations-of-series.ts'
@@ -241,6 +241,18 @@ export function createSeriesStackLoader(
     return true
   }
 
+  /** The cell goes, but the series may come back to this slot. */
+  function keepView(): void {
+    const viewport = getStackViewport(viewportId)
+    if (!viewport || state.getState().phase !== 'ready') return
+    slotRuntime(slot).setState({ left: { seriesInstanceUID: seriesUID, view: stackViewOf(viewport) } })
+  }
+
+  function keptView(): StackView | undefined {
+    const { left, sliceIndex } = slotRuntime(slot).getState()
+    return left?.seriesInstanceUID === seriesUID ? { ...left.view, index: Math.max(0, sliceIndex - 1) } : undefined
+  }
+
   return {
     state,
     loadSeries: () => void loadSeries(),
@@ -278,8 +290,9 @@ export function createSeriesStackLoader(
         followRecovery(viewportId, (before) => void loadSeries(before)),
         followLoadFailures(() => stack.fill(load.signal)),
       ]
-      void loadSeries()
+      void loadSeries(keptView())
       return () => {
+        keepView()
         load.abort()
         element = undefined
         for (const unfollow of follows) unfollow()
