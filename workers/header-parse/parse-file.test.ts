@@ -1,0 +1,167 @@
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { deflateRawSync } from 'node:zlib'
+import { afterAll, describe, expect, test } from 'vitest'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { fileMeta, makeDicom, type Attributes, type Encoding } from '../../tests/dicom/make-dicom.ts'
+import { hasSamples, sampleFolder } from '../../tests/dicom/sample-files.ts'
+import { parseFileHeader, parseFileHeaderSync, parseHeaderOfBytes, type HeaderParseResult } from './parse-file.ts'
+
+const folder = mkdtempSync(path.join(tmpdir(), 'parse-file-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+/** All three ways of reading a header must agree. */
+async function parse(content: Uint8Array | string): Promise<HeaderParseResult> {
+  const file = path.join(folder, 'file')
+  writeFileSync(file, content)
+  const result = parseFileHeaderSync(file)
+  expect(await parseFileHeader(file)).toEqual(result)
+  expect(parseHeaderOfBytes(file, Buffer.from(content))).toEqual(result)
+  return result
+}
+
+const parseMade = async (attributes?: Attributes, encoding?: Encoding): Promise<InstanceRecord | undefined> =>
+  (await parse(makeDicom(attributes, encoding))).instance
+
+describe('a slice reads the same', () => {
+  const slice: Attributes = {
+    Rows: 512,
+    Columns: 300,
+    PatientName: 'Doe^Jane',
+    ImageType: ['ORIGINAL', 'PRIMARY '],
+    AngioFlag: 'y ',
+    InstanceNumber: '12  ',
+    ImagePositionPatient: [1.5, -2, 3e1, 4],
+    PixelSpacing: ['0.5', 'abc', '0.7'],
+    SliceThickness: [1, 2],
+    ImageOrientationPatient: [1, 0],
+    NumberOfFrames: 20_000,
+    // Scanners put much more before the image than its description.
+    '00291010:OB': new Uint8Array(20_000),
+    ReferencedImageSequence: [{ ReferencedSOPInstanceUID: '1.2', InstanceNumber: 99, Rows: 1 }],
+    PixelData: new Uint8Array(100),
+  }
+  const encodings: Encoding[] = [
+    ...['explicit', 'implicit', 'bigEndian', 'deflated'].map((transferSyntax) => ({ transferSyntax })),
+    { transferSyntax: '1.2.840.10008.1.2.4.90', frames: [[new Uint8Array(5)]], undefinedLengths: true },
+    { transferSyntax: 'implicit', undefinedLengths: true },
+    { preamble: false },
+    { meta: false },
+    { meta: false, transferSyntax: 'implicit' },
+    { meta: false, transferSyntax: 'bigEndian' },
+  ]
+  test.each(encodings)('%o', async (encoding) => {
+    const record = await parseMade(slice, encoding)
+    expect(record).toMatchObject({
+      rows: 512,
+      columns: 300,
+      patientName: 'Doe^Jane',
+      imageType: ['ORIGINAL', 'PRIMARY'],
+      angioFlag: true,
+      instanceNumber: 12,
+      imagePositionPatient: [1.5, -2, 30],
+      pixelSpacing: [0.5, 0.7],
+      numberOfFrames: 20_000,
+      frameCountTruncated: true,
+      hasPixelData: true,
+    })
+    expect(record).not.toHaveProperty('sliceThickness')
+    expect(record).not.toHaveProperty('imageOrientationPatient')
+  })
+})
+
+test.each<[string, Attributes, Partial<InstanceRecord>]>([
+  ['a report', { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.22', Modality: 'SR' }, { kind: 'report', hasPixelData: false }],
+  ['an image without pixels', { PixelData: undefined }, { hasPixelData: false }],
+  ['raw data of a scanner', { PixelData: undefined, '7fe10010:OB': new Uint8Array(50_000) }, { hasPixelData: false }],
+  ['offsets before the pixels', { '7fe00001:OV': new Uint8Array(16) }, { hasPixelData: true }],
+  ['a header beyond the limit', { '00291010:OB': new Uint8Array(9_000_000) }, { hasPixelData: true }],
+  ['long contours', { Modality: 'RTSTRUCT', PixelData: undefined, '30060050:UN': new Uint8Array(9_000_000) }, { hasPixelData: false }],
+])('pixels of %s', async (_, attributes, expected) => {
+  expect(await parseMade(attributes)).toMatchObject(expected)
+})
+
+test('frames described at length are not read through', async () => {
+  const frames = Array.from({ length: 2000 }, (_, index) => ({ InstanceNumber: index }))
+  expect(await parseMade({ Modality: 'OPT', '52009230:SQ': frames })).toMatchObject({ hasPixelData: true })
+})
+
+test('items of a private sequence of unknown length are skipped, whatever their encoding', async () => {
+  const content: Attributes = { '00091010:UN': Buffer.alloc(0), '00091011:SQ': [{ Rows: 1 }, { PatientName: 'Other' }] }
+  const file = makeDicom(content, { undefinedLengths: true })
+  const at = file.indexOf(Buffer.from([0x09, 0, 0x11, 0x10, 0x53, 0x51]))
+  file.write('UN', at + 4)
+  expect((await parse(file)).instance).toMatchObject({ rows: 8, patientName: 'Doe^Jane' })
+})
+
+test('a truncated file gives what it has', async () => {
+  const file = makeDicom({ PatientName: 'Doe^Jane' })
+  const name = file.indexOf('Doe^Jane')
+  const uids = file.indexOf('MONOCHROME2')
+  expect((await parse(file.subarray(0, uids))).instance).toMatchObject({ patientName: 'Doe^Jane', hasPixelData: false })
+  expect(await parse(file.subarray(0, name))).toEqual({ refusal: 'unidentified' })
+})
+
+describe('refuses by name', () => {
+  const bomb = deflateRawSync(new Uint8Array(200_000_000))
+  const nested = Buffer.concat(Array.from({ length: 100_000 }, () => Buffer.from('080040115351 0000ffffffff feff00e0ffffffff'.replaceAll(' ', ''), 'hex')))
+  const meta = (syntax: string): Buffer => Buffer.concat([Buffer.from('DICM'.padStart(132, '\0')), fileMeta(syntax, {})])
+  test.each<[string, Uint8Array | string, string]>([
+    ['an empty file', '', 'notDicom'],
+    ['a text', 'Dear colleague, the images are on the other disc. '.repeat(1000), 'notDicom'],
+    ['noise', Uint8Array.from({ length: 100_000 }, (_, index) => (index * 7919) % 251), 'notDicom'],
+    ['a marker without content', 'DICM'.padStart(132, '\0'), 'unparsable'],
+    ['an archive bomb', Buffer.concat([meta('1.2.840.10008.1.2.1.99'), bomb]), 'unparsable'],
+    ['a damaged archive', Buffer.concat([meta('1.2.840.10008.1.2.1.99'), Buffer.alloc(500, 0xff)]), 'unparsable'],
+    ['endless nesting', Buffer.concat([meta('1.2.840.10008.1.2.1'), nested]), 'unidentified'],
+  ])('%s', async (_, content, refusal) => {
+    expect(await parse(content)).toEqual({ refusal })
+  })
+
+  test('what cannot be read', async () => {
+    for (const place of [folder, path.join(folder, 'nothing')]) {
+      expect(parseFileHeaderSync(place)).toEqual({ refusal: 'unreadable' })
+      expect(await parseFileHeader(place)).toEqual({ refusal: 'unreadable' })
+    }
+  })
+})
+
+describe.skipIf(!hasSamples)('odd files of other makers', () => {
+  const results = (hasSamples ? readdirSync(path.join(sampleFolder, 'odd-files')) : []).map(
+    (name) => [name, parseFileHeaderSync(path.join(sampleFolder, 'odd-files', name))] as const,
+  )
+
+  test('names stand in their own script', () => {
+    const names = results.map(([name, { instance }]) => [name.replace('.dcm', ''), instance?.patientName])
+    expect(Object.fromEntries(names)).toMatchObject({
+      chrArab: 'قباني^لنزار',
+      chrFren: 'Buc^Jérôme',
+      chrGreek: 'Διονυσιος',
+      chrH31: 'Yamada^Tarou=山田^太郎=やまだ^たろう',
+      chrH32: 'ﾔﾏﾀﾞ^ﾀﾛｳ=山田^太郎=やまだ^たろう',
+      chrHbrw: 'שרון^דבורה',
+      chrI2: 'Hong^Gildong=洪^吉洞=홍^길동',
+      chrJapMultiExplicitIR6: 'やまだ^たろう',
+      chrKoreanMulti: '김희중',
+      chrRuss: 'Люкceмбypг',
+      chrX1: 'Wang^XiaoDong=王^小東=',
+      chrX2: 'Wang^XiaoDong=王^小东=',
+    })
+  })
+
+  test('only files that belong to no study are refused', () => {
+    const refused = results.flatMap(([name, { refusal }]) => (refusal ? [`${name} ${refusal}`] : []))
+    expect(refused).toEqual([
+      'UN_sequence.dcm unidentified',
+      'chrSQEncoding.dcm unidentified',
+      'chrSQEncoding1.dcm unidentified',
+      'empty_charset_LEI.dcm unidentified',
+      'meta_missing_tsyntax.dcm unidentified',
+      'nested_priv_SQ.dcm unidentified',
+      'no_meta.dcm notDicom',
+      'no_meta_group_length.dcm unidentified',
+      'priv_SQ.dcm unidentified',
+    ])
+  })
+})
