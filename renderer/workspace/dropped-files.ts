@@ -2,6 +2,8 @@
 import type { DropGrant } from '#shared/window-records.ts'
 import { openDicomFilePath, openFolderPath, openMultipleSources, openZipPath, type DroppedSource } from './open-sources.ts'
 import { pathKey } from './path-key.ts'
+import { isBusy, scanSession } from './scan-session.ts'
+import { showNotice } from './window-messages.ts'
 
 export type DropRoute =
   | { readonly action: 'folder' | 'zip' | 'file'; readonly path: string }
@@ -42,4 +44,12 @@ export async function openDropped(drops: readonly DropGrant[]): Promise<void> {
   else if (route?.action === 'folder') await openFolderPath(route.path)
   else if (route?.action === 'zip') await openZipPath(route.path)
   else if (route) await openDicomFilePath(route.path)
+}
+
+/** Files from the system. The host finds out what they are and whether they may be read. */
+export async function openDroppedFiles(files: readonly File[]): Promise<void> {
+  if (isBusy(scanSession.getState())) return showNotice((t) => t('scan.dropBusy'))
+  const grants = files.length > 0 ? await vexa.grantDroppedFiles(files) : []
+  if (grants.length === 0) return showNotice((t) => t('scan.dropDenied'))
+  await openDropped(grants)
 }

@@ -3,7 +3,7 @@ import type { LibraryEntry, ListedLibraryEntry, SourceType } from '#shared/libra
 import { isNonImageKind } from '#shared/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenCode, type CdOpenResult, type ScanResult } from '#shared/scan-records.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../imaging/index.ts'
-import { resumeWorkspace } from './advanced-windows.ts'
+import { leaveAdvancedWindow } from './advanced-windows.ts'
 import { refreshLibrary } from './library-entries.ts'
 import { showStudies } from './panel-state.ts'
 import { pathKey } from './path-key.ts'
@@ -36,8 +36,7 @@ const SCAN_FAILED: Readonly<Record<SourceType, LocalText>> = {
 const isScanCancelled = (error: unknown): boolean => String(error).includes('SCAN_CANCELLED')
 
 function clearStudy(): void {
-  void vexa.closeAdvancedWindow()
-  resumeWorkspace()
+  leaveAdvancedWindow()
   clearMessages()
   clearOpenIssueCounts()
   clearSeriesLoadProgress()

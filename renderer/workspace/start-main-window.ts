@@ -1,5 +1,7 @@
 /** What the main window listens to for as long as it lives. Answers the function that ends it. */
+import { followAdvancedWindow } from './advanced-windows.ts'
 import { openDropped } from './dropped-files.ts'
+import { followLayoutWithPanels } from './panel-state.ts'
 import { followScan } from './scan-session.ts'
 import { followAutofill } from './viewport-autofill.ts'
 
@@ -10,7 +12,7 @@ async function openHandedPath(path: string | undefined): Promise<void> {
 }
 
 export function startMainWindow(): () => void {
-  const stops = [followScan(), followAutofill(), vexa.onShellOpenPath((path) => void openHandedPath(path))]
+  const stops = [followScan(), followAutofill(), followAdvancedWindow(), followLayoutWithPanels(), vexa.onShellOpenPath((path) => void openHandedPath(path))]
   // The host hands it out once, so a second start of the page opens nothing.
   void vexa.takePendingShellOpen().then(openHandedPath)
   return () => {

@@ -3,7 +3,7 @@ import type { TFunction } from 'i18next'
 import { createStore } from 'zustand/vanilla'
 
 /** A text that follows the language while it is shown: `(t) => t('scan.fileError')`. */
-export type LocalText = (t: TFunction) => string
+export type LocalText = (t: TFunction<['common', 'viewer']>) => string
 
 export type WindowMessages = {
   /** A dialog; the notice waits until it is closed. */
