@@ -2,14 +2,7 @@
  * Questions of the host inside a page, for systems without a dialog program of their own. The host runs this in
  * a world that the page's scripts cannot reach, and only the user's own input counts, so no page can answer for him.
  */
-export type PagePrompt = {
-  readonly title: string
-  readonly message: string
-  readonly buttons: readonly string[]
-  /** Asks for a path as well, with this one to start from. */
-  readonly path?: string
-}
-export type PagePromptAnswer = { readonly button: number; readonly path: string }
+import type { PagePrompt, PagePromptAnswer } from './wire.ts'
 
 declare global {
   // oxlint-disable-next-line no-var

@@ -19,6 +19,16 @@ export type ToPage =
   | { readonly kind: 'refusal'; readonly id: number; readonly message: string }
   | { readonly kind: 'event'; readonly channel: string; readonly payload?: unknown }
 
+/** A question of the host that a page shows where the system has no dialogs. */
+export type PagePrompt = {
+  readonly title: string
+  readonly message: string
+  readonly buttons: readonly string[]
+  /** Asks for a path as well, with this one to start from. */
+  readonly path?: string
+}
+export type PagePromptAnswer = { readonly button: number; readonly path: string }
+
 type Place = (string | number)[]
 type Part = { readonly place: Place; readonly bytes: Uint8Array }
 type Head = { readonly message: unknown; readonly parts: readonly { readonly place: Place; readonly length: number }[] }

@@ -1,57 +1,130 @@
 /** Start-up of the host, in order. */
-import { mkdirSync } from 'node:fs'
-import { homedir } from 'node:os'
-import path from 'node:path'
 import { openPathFrom } from './open-path.ts'
 import { startDesktop } from './platform/chromium-desktop.ts'
-import type { Desktop, DesktopWindow } from './platform/desktop.ts'
 import { findBrowser } from './platform/find-browser.ts'
+import { claimInstance } from './platform/single-instance.ts'
+import { registerScanRequests } from './scan/requests.ts'
+import { advancedWindowClosed, advancedWindowReady, registerAdvancedWindowRequests } from './shell/advanced-windows.ts'
+import { registerClearLocalData } from './shell/clear-local-data.ts'
+import { registerFileReadRequests } from './shell/file-read-requests.ts'
 import { registerLocaleRequests } from './shell/host-texts.ts'
-import { grantPath } from './shell/path-grants.ts'
+import { setMainIssueReporter } from './shell/issue-reporter.ts'
+import { sendMainAnalytics } from './shell/main-analytics.ts'
+import {
+  bypassCloseRatingAndClose, mainWindowCrashed, mainWindowGone, mainWindowHung, mainWindowMayClose, mainWindowReady,
+  mainWindowResponsive, openMainWindow, registerMainWindowRequests, setPreviousRun,
+} from './shell/main-window.ts'
+import { forwardPageConsole } from './shell/page-console.ts'
 import { answerRequest, handle } from './shell/requests.ts'
+import { beginSession, endSession, markSession } from './shell/session-marker.ts'
 import { registerSourceRequests } from './shell/source-requests.ts'
-import { registerSystemRequests } from './shell/system-requests.ts'
-import { setUserDataFolder } from './shell/user-data-folder.ts'
-import { mainWindowClosed, registerMainWindow, windowIdForRequest } from './shell/window-registry.ts'
+import { openExternalLink, registerSystemRequests } from './shell/system-requests.ts'
+import { prepareUserDataFolder } from './shell/user-data-folder.ts'
+import { getActiveMainWindow, getMainWindowById, mainWindowClosed, windowIdForRequest } from './shell/window-registry.ts'
+import { currentWindowId } from './shell/window-scope.ts'
+import { registerLibraryRequests } from './stores/library-requests.ts'
+import { clearLibraryStore } from './stores/library-store.ts'
+import { registerVolumeMeasureRequests } from './stores/volume-requests.ts'
+import { clearVolumeMeasurementsStore } from './stores/volume-store.ts'
+import { clearZipCache, sweepExpiredZipCaches } from './stores/zip-cache.ts'
+import { registerZipRequests } from './stores/zip-requests.ts'
 import { registerUpdateRequests } from './update/update-requests.ts'
 
-const userData = process.env.ORVELLE_USER_DATA ?? path.join(homedir(), '.orvelle')
-mkdirSync(userData, { recursive: true })
-setUserDataFolder(userData)
+const fail = (message: string): never => {
+  console.error(message)
+  process.exit(1)
+}
 
-const here = import.meta.dirname
-const browser = findBrowser()
-if (!browser) throw new Error('No browser')
+// What nobody expected ends here; the windows and what the user has on screen stay.
+process.on('uncaughtException', (error) => console.error('[host]', error))
 
-const desktop: Desktop = await startDesktop(
+const userData = prepareUserDataFolder()
+const openPath = openPathFrom(process.argv.slice(2))
+
+let isReady = () => {}
+const ready = new Promise<void>((resolve) => (isReady = resolve))
+const instance = await claimInstance(userData, { path: openPath }, async ({ path }) => {
+  await ready
+  await openMainWindow(desktop, path)
+}).catch((error: Error) => fail(error.message))
+if (!instance) process.exit()
+
+const desktop = await startDesktop(
   {
-    browser,
+    browser: findBrowser() ?? fail('Orvelle needs an installed Chrome, Edge or Chromium.'),
     userData,
-    programFolder: here,
+    programFolder: import.meta.dirname,
     reachable: [],
   },
   {
-    ready: () => {},
     request: async (window, channel, args) => answerRequest(window, windowIdForRequest(window.id, channel), channel, args),
-    mayClose: () => true,
-    closed: (window: DesktopWindow) => mainWindowClosed(window.id),
-    crashed: () => {},
-    hung: () => {},
-    responsive: () => {},
-    console: (_window, level, text) => console[level](`[renderer] ${text}`),
-    refusedNavigation: () => {},
+    ready(window) {
+      mainWindowReady(window)
+      advancedWindowReady(window)
+    },
+    mayClose: mainWindowMayClose,
+    closed(window) {
+      advancedWindowClosed(window)
+      mainWindowGone(window)
+      mainWindowClosed(window.id)
+    },
+    crashed: (window) => void mainWindowCrashed(desktop, window),
+    hung: mainWindowHung,
+    responsive: mainWindowResponsive,
+    console: (window, level, text) => forwardPageConsole(window.id, level, text),
+    refusedNavigation: (_window, address) => void openExternalLink(desktop, address),
   },
 )
-desktop.onAllClosed(() => process.exit())
+
+const previousRun = beginSession(userData)
+setPreviousRun(previousRun)
+setMainIssueReporter((reason, seriesUID) => {
+  const window = getMainWindowById(currentWindowId()) ?? getActiveMainWindow()
+  window?.send('diagnostics:noteIssue', { reason, seriesUID })
+})
+desktop.onPower((notice) => markSession({ phase: notice === 'shutdown' ? 'os_shutdown' : notice === 'suspend' ? 'suspended' : 'running' }))
+desktop.onGpuLost(() => {
+  markSession({ gpuGone: true })
+  sendMainAnalytics({ type: 'app_error', area: 'gpu', error_class: 'Error', code: 'child_process_gone' })
+})
+
+async function quit(): Promise<void> {
+  markSession({ phase: 'quitting' })
+  bypassCloseRatingAndClose()
+  await desktop.quit()
+}
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit())
+
+desktop.onAllClosed(async () => {
+  // Whoever starts the program from now on gets one of his own.
+  instance.retire()
+  await desktop.quit()
+  endSession()
+  process.exit()
+})
+
+const listOpticalMounts = async () => []
+registerMainWindowRequests()
+registerAdvancedWindowRequests(desktop)
+registerSourceRequests(desktop, listOpticalMounts)
+registerScanRequests()
+registerFileReadRequests()
+registerZipRequests()
+registerLibraryRequests()
+registerVolumeMeasureRequests()
+registerClearLocalData(desktop, [clearLibraryStore, clearZipCache, clearVolumeMeasurementsStore])
 registerLocaleRequests()
 registerSystemRequests(desktop)
-registerSourceRequests(desktop, async () => [])
-registerUpdateRequests({ quitForUpdate: () => desktop.quit() })
-let pending = openPathFrom(process.argv.slice(2))
-if (pending) await grantPath(pending)
-handle('shell:takePendingOpen', () => {
-  const path = pending ?? undefined
-  pending = null
-  return path
+registerUpdateRequests({ quitForUpdate: quit })
+let tellsOfGpuCrash = previousRun?.exit_hint === 'gpu_crash'
+handle('app:hadPreviousGpuCrash', () => {
+  const answer = tellsOfGpuCrash
+  tellsOfGpuCrash = false
+  return answer
 })
-registerMainWindow(await desktop.openWindow({ fragment: '', width: 1280, height: 800, minWidth: 960, minHeight: 640, maximised: true }))
+
+await openMainWindow(desktop, openPath)
+isReady()
+
+const sweepQuietly = (work: Promise<unknown>) => void work.catch((error: unknown) => console.warn('[sweep]', error))
+sweepQuietly(sweepExpiredZipCaches())

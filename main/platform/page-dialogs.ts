@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import path from 'node:path'
-import type { PagePrompt, PagePromptAnswer } from '#bridge/page-prompt.ts'
+import type { PagePrompt, PagePromptAnswer } from '#bridge/wire.ts'
 import { tMain } from '../shell/host-texts.ts'
 import type { DialogAnswer, DialogRequest } from './system-dialogs.ts'
 

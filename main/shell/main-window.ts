@@ -1,0 +1,159 @@
+/** Main windows: how they open, what happens when their page hangs or crashes, and how they close. */
+import type { PreviousRunSummary } from '#shared/window-records.ts'
+import type { Desktop, DesktopWindow } from '../platform/desktop.ts'
+import { closeAdvancedWindow } from './advanced-windows.ts'
+import { sendMainAnalytics } from './main-analytics.ts'
+import { tMain } from './host-texts.ts'
+import { grantPath } from './path-grants.ts'
+import { askingPage, handle } from './requests.ts'
+import { markSession, msBucket, windowsBucket } from './session-marker.ts'
+import { getMainWindowById, liveMainWindowCount, registerMainWindow } from './window-registry.ts'
+
+/** The user fills in the rating meanwhile; only a page that has gone astray takes longer. */
+const CLOSE_RATING_REQUEST_TIMEOUT_MS = 5 * 60_000
+
+type MainWindow = {
+  readonly window: DesktopWindow
+  readonly openedAt: number
+  readonly isFirst: boolean
+  /** Handed to the page once. */
+  pendingPath: string | null
+  readonly via: 'open_with' | 'shortcut'
+  isShown: boolean
+  hungSince?: number
+  isCrashPromptOpen: boolean
+  pendingRating?: { readonly requestId: number; readonly timer: NodeJS.Timeout }
+}
+
+const mainWindows = new Map<number, MainWindow>()
+let openedWindows = 0
+let lastRatingRequest = 0
+let previousRun: PreviousRunSummary | null = null
+let isQuitting = false
+
+export async function openMainWindow(desktop: Desktop, path: string | null): Promise<void> {
+  const openedAt = Date.now()
+  const isFirst = openedWindows++ === 0
+  if (path !== null) await grantPath(path)
+  const window = await desktop.openWindow({ fragment: '', width: 1280, height: 800, minWidth: 960, minHeight: 640, maximised: true })
+  registerMainWindow(window)
+  const via = path === null ? 'shortcut' : 'open_with'
+  mainWindows.set(window.id, { window, openedAt, isFirst, pendingPath: path, via, isShown: false, isCrashPromptOpen: false })
+}
+
+/** Told to the first window that opens. */
+export function setPreviousRun(summary: PreviousRunSummary | null): void {
+  previousRun = summary
+}
+
+const openWindowsBucket = () => windowsBucket(liveMainWindowCount())
+
+export function mainWindowReady({ id }: DesktopWindow): void {
+  const main = mainWindows.get(id)
+  if (!main || main.isShown) return
+  main.isShown = true
+  markSession({ windows: liveMainWindowCount() })
+  main.window.send('analytics:mainEvent', {
+    type: 'window_health',
+    event: 'opened',
+    windows_bucket: openWindowsBucket(),
+    window_index: main.isFirst ? 'first' : 'additional',
+    via: main.via,
+    start_ms_bucket: msBucket(Date.now() - main.openedAt),
+  })
+  if (previousRun) main.window.send('analytics:mainEvent', { type: 'window_health', event: 'previous_unclean', ...previousRun })
+  previousRun = null
+}
+
+export function mainWindowHung({ id }: DesktopWindow): void {
+  const main = mainWindows.get(id)
+  if (!main) return
+  main.hungSince ??= Date.now()
+  markSession({ hung: true })
+}
+
+export function mainWindowResponsive({ id }: DesktopWindow): void {
+  const main = mainWindows.get(id)
+  if (main?.hungSince === undefined) return
+  const hang = msBucket(Date.now() - main.hungSince)
+  main.hungSince = undefined
+  markSession({ hung: false })
+  main.window.send('analytics:mainEvent', {
+    type: 'window_health', event: 'hang', windows_bucket: openWindowsBucket(), hang_ms_bucket: hang,
+  })
+}
+
+export async function mainWindowCrashed(desktop: Desktop, { id }: DesktopWindow): Promise<void> {
+  console.error('[render-process-gone]')
+  markSession({ rendererGone: true })
+  sendMainAnalytics({ type: 'app_error', area: 'render_process', error_class: 'Error', code: 'render_process_gone' })
+  const main = mainWindows.get(id)
+  if (!main) return
+  if (main.pendingRating) return finishClosing(main)
+  if (main.isCrashPromptOpen) return
+  main.isCrashPromptOpen = true
+  try {
+    const answer = await desktop.showMessage(main.window, {
+      kind: 'error',
+      title: 'Orvelle',
+      message: tMain('dialog.rendererGoneMessage'),
+      buttons: [tMain('dialog.reloadViewer'), tMain('dialog.cancel')],
+    })
+    if (answer === 0 && !main.window.isClosed) main.window.reload()
+  } finally {
+    main.isCrashPromptOpen = false
+  }
+}
+
+function finishClosing(main: MainWindow): void {
+  clearTimeout(main.pendingRating?.timer)
+  main.pendingRating = undefined
+  main.window.close()
+}
+
+/** The last main window asks its page for a rating first, and closes once the page has answered. */
+export function mainWindowMayClose({ id }: DesktopWindow): boolean {
+  const main = mainWindows.get(id)
+  if (!main) return true
+  closeAdvancedWindow(id)
+  const isLast = liveMainWindowCount() <= 1
+  if (isLast) markSession({ phase: 'close_clicked' })
+  if (isQuitting || !isLast) return true
+  if (main.pendingRating) return false
+
+  const requestId = ++lastRatingRequest
+  const timer = setTimeout(() => {
+    console.warn('[close-rating] renderer did not answer in time; closing window')
+    finishClosing(main)
+  }, CLOSE_RATING_REQUEST_TIMEOUT_MS)
+  main.pendingRating = { requestId, timer }
+  main.window.send('app:closeRatingRequest', { requestId })
+  return false
+}
+
+/** When the program is to end whatever the user is doing: no window waits for a rating any more. */
+export function bypassCloseRatingAndClose(): void {
+  isQuitting = true
+  for (const main of mainWindows.values()) if (main.pendingRating) finishClosing(main)
+}
+
+export function mainWindowGone({ id }: DesktopWindow): void {
+  clearTimeout(mainWindows.get(id)?.pendingRating?.timer)
+  mainWindows.delete(id)
+}
+
+export function registerMainWindowRequests(): void {
+  handle('shell:takePendingOpen', () => {
+    const main = mainWindows.get(askingPage().id)
+    const path = main?.pendingPath ?? undefined
+    if (main) main.pendingPath = null
+    return path
+  })
+  handle('app:closeRatingComplete', (reply: unknown) => {
+    const main = mainWindows.get(askingPage().id)
+    if (!main || !getMainWindowById(askingPage().id)) throw new Error('UNAUTHORIZED_CLOSE_RATING_SENDER')
+    const requestId = (reply as { requestId?: unknown } | null | undefined)?.requestId
+    if (typeof requestId === 'number' && Math.floor(requestId) === main.pendingRating?.requestId) finishClosing(main)
+    return { ok: true }
+  })
+}
