@@ -1,0 +1,116 @@
+import { createHash } from 'node:crypto'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { VolumeMeasurementsLoad, VolumeStoreReply } from '#shared/volume-records.ts'
+import { lesion } from '../../tests/stores/lesion.ts'
+import { whileClearingLocalData } from '../shell/local-data-guard.ts'
+import { answerRequest } from '../shell/requests.ts'
+import { setUserDataFolder } from '../shell/user-data-folder.ts'
+import { registerVolumeMeasureRequests } from './volume-requests.ts'
+import { clearVolumeMeasurementsStore } from './volume-store.ts'
+
+const STUDY = '1.2.3'
+const page = { id: 1, send: () => {} }
+
+let folder: string
+let studyFile: string
+
+const load = () => answerRequest(page, 1, 'volumeMeasure:load', [STUDY]) as Promise<VolumeMeasurementsLoad>
+const apply = (op: unknown, study = STUDY) => answerRequest(page, 1, 'volumeMeasure:apply', [study, op]) as Promise<VolumeStoreReply>
+const upsert = (...records: unknown[]) => apply({ type: 'upsertMany', records })
+const storedIds = async () => (await load()).results.map(({ id }) => id)
+
+beforeAll(registerVolumeMeasureRequests)
+
+beforeEach(async () => {
+  const userData = await mkdtemp(path.join(tmpdir(), 'orvelle-volume-'))
+  setUserDataFolder(userData)
+  folder = path.join(userData, 'volume-measurements')
+  studyFile = path.join(folder, `${createHash('sha256').update(STUDY).digest('hex')}.json`)
+})
+
+afterEach(() => rm(path.dirname(folder), { recursive: true, force: true }))
+
+test('results are saved, replaced, renamed, removed and forgotten', async () => {
+  expect(await load()).toEqual({ remember: true, results: [], notice: 'missing' })
+  await upsert(lesion('a'), lesion('b'))
+  await upsert(lesion('a', 'changed'))
+  await apply({ type: 'rename', id: 'b', name: ' new name ' })
+  await apply({ type: 'setRemember', remember: false })
+  expect(await load()).toEqual({ remember: false, results: [lesion('b', 'new name'), lesion('a', 'changed')], notice: null })
+  await apply({ type: 'remove', id: 'b' })
+  expect(await storedIds()).toEqual(['a'])
+  expect(await apply({ type: 'forgetAll' })).toEqual({ ok: true, remember: false, results: [] })
+})
+
+const mask = { x: 0, y: 0, width: 4, height: 2, runs: [3, 5] }
+const withMask = (brushMaskRle: unknown) => ({ ...lesion('new'), outlines: [{ ...lesion('new').outlines[0], brushMaskRle }] })
+const many = (count: number) => Array.from({ length: count }, (_, index) => ({ ...lesion(`many ${index}`), outlines: [] }))
+
+test.each<[string, unknown]>([
+  ['an unknown operation', { type: 'drop' }],
+  ['a name that is too long', { type: 'rename', id: 'kept', name: 'x'.repeat(121) }],
+  ['a name for nothing', { type: 'rename', id: 'gone', name: 'x' }],
+  ['one bad record among good ones', { type: 'upsertMany', records: [lesion('new'), { ...lesion('bad'), volumeCm3: null }] }],
+  ['more results than a study may have', { type: 'upsertMany', records: many(64) }],
+  ['a mask with a run too short', { type: 'upsertMany', records: [withMask({ ...mask, runs: [3, 4] })] }],
+  ['a mask that is too wide', { type: 'upsertMany', records: [withMask({ ...mask, width: 8193, height: 1, runs: [8193] })] }],
+  ['a mask that is null', { type: 'upsertMany', records: [withMask(null)] }],
+])('refuses %s and changes nothing', async (_what, op) => {
+  await upsert(lesion('kept'))
+  expect(await apply(op)).toEqual({ ok: false, code: 'invalid' })
+  expect(await storedIds()).toEqual(['kept'])
+})
+
+test('a record is stored with what belongs to it alone', async () => {
+  const threshold = { low: 1, high: 2, sliderMin: 0, sliderMax: 3, seed: { slice0: 2.9, x: 1, y: 1 }, seedValue: 'x', boxPx: {} }
+  const record = {
+    ...withMask({ ...mask, startsWithOne: 'yes', more: 1 }), name: 'x'.repeat(200), voxelCount: -3.7, threshold, more: 1,
+    signal: { mean: 1, min: 0, max: 2, unit: 'kg' },
+  }
+  await upsert(record, { ...record, id: 'auto', method: 'auto', voxelCount: 12.9 })
+  const [slice, auto] = (await load()).results
+  expect(slice).toEqual({ ...withMask(mask), name: 'x'.repeat(120), voxelCount: 0 })
+  expect(auto).toMatchObject({ voxelCount: 12, threshold: { ...threshold, seed: { slice0: 2, x: 1, y: 1 }, seedValue: null, boxPx: null } })
+})
+
+test.each<[string, string, VolumeMeasurementsLoad['notice'], number]>([
+  ['damaged', '{"schemaVersion":1,"results":[', 'corrupt', 0],
+  ['of another study', JSON.stringify({ schemaVersion: 1, studyInstanceUID: '9', results: [lesion('a')] }), 'corrupt', 0],
+  ['without a format', JSON.stringify({ results: [lesion('a')] }), 'old_schema', 0],
+  ['legible in part', JSON.stringify({ schemaVersion: 1, results: [lesion('a'), { id: 'b' }] }), null, 1],
+  ['too large', ' '.repeat(5 * 1024 * 1024 + 1), 'corrupt', 0],
+])('a file that is %s is kept beside the one that replaces it', async (_what, text, notice, legible) => {
+  await mkdir(folder)
+  await writeFile(studyFile, text)
+  expect(await load()).toMatchObject({ notice, results: { length: legible } })
+  expect(await upsert(lesion('new'))).toMatchObject({ ok: true })
+  expect((await storedIds()).length).toBe(legible + 1)
+  const copy = (await readdir(folder)).find((name) => name.includes('.json.corrupt-'))
+  expect(await readFile(path.join(folder, copy ?? ''), 'utf8')).toBe(text)
+})
+
+test('a file of a newer version, or one that cannot be read, is never written over', async () => {
+  await mkdir(folder)
+  const newer = JSON.stringify({ schemaVersion: 2, results: [lesion('a')] })
+  await writeFile(studyFile, newer)
+  expect(await load()).toMatchObject({ notice: 'old_schema', results: [] })
+  expect(await upsert(lesion('new'))).toMatchObject({ ok: false, code: 'write_failed' })
+  expect(await readFile(studyFile, 'utf8')).toBe(newer)
+
+  await rm(studyFile)
+  await mkdir(studyFile)
+  expect(await load()).toMatchObject({ notice: 'corrupt', results: [] })
+  expect(await upsert(lesion('new'))).toMatchObject({ ok: false, code: 'write_failed' })
+})
+
+test('too much for one file, no study, and a clearing meanwhile are answered, not thrown', async () => {
+  const outlines = Array.from({ length: 200 }, () => lesion('large').outlines[0])
+  expect(await upsert({ ...lesion('large'), outlines })).toMatchObject({ ok: false, code: 'too_large' })
+  expect(await apply({ type: 'forgetAll' }, ' ')).toEqual({ ok: false, code: 'invalid' })
+  const [reply] = await whileClearingLocalData(() => Promise.all([upsert(lesion('a')), clearVolumeMeasurementsStore()]))
+  expect(reply).toEqual({ ok: false, code: 'write_failed' })
+  expect(await load()).toMatchObject({ notice: 'missing' })
+})

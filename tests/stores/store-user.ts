@@ -1,0 +1,22 @@
+/** A process that works on the stores until it is killed, and says on its output what it has been promised. */
+import { recordLibraryEntry } from '../../main/stores/library-store.ts'
+import { extractLibraryZip } from '../../main/stores/scan-root.ts'
+import { applyVolumeMeasurementsOp } from '../../main/stores/volume-store.ts'
+import { setUserDataFolder } from '../../main/shell/user-data-folder.ts'
+import { lesion } from './lesion.ts'
+
+const [userData = '', task, name = ''] = process.argv.slice(2)
+setUserDataFolder(userData)
+
+if (task === 'save') {
+  for (let count = Date.now(); ; count++) {
+    const saved = await applyVolumeMeasurementsOp('1.2.3', { type: 'upsertMany', records: [lesion(name, String(count))] })
+    if (!saved.ok) throw new Error(saved.message)
+    await recordLibraryEntry({ sourceType: 'folder', sourcePath: `/studies/${name}`, displayName: String(count) })
+    console.log(count)
+  }
+} else {
+  const entry = await recordLibraryEntry({ sourceType: 'zip', sourcePath: name })
+  await extractLibraryZip(entry, { onProgress: (written) => console.log(written) })
+  console.log('whole')
+}
