@@ -88,8 +88,8 @@ desktop.onGpuLost(() => {
   sendMainAnalytics({ type: 'app_error', area: 'gpu', error_class: 'Error', code: 'child_process_gone' })
 })
 
-async function quit(): Promise<void> {
-  markSession({ phase: 'quitting' })
+async function quit(phase: 'quitting' | 'updating' = 'quitting'): Promise<void> {
+  markSession({ phase })
   bypassCloseRatingAndClose()
   await desktop.quit()
 }
@@ -115,7 +115,7 @@ registerVolumeMeasureRequests()
 registerClearLocalData(desktop, [clearLibraryStore, clearZipCache, clearVolumeMeasurementsStore])
 registerLocaleRequests()
 registerSystemRequests(desktop)
-registerUpdateRequests({ quitForUpdate: quit })
+registerUpdateRequests({ quitForUpdate: () => quit('updating') })
 let tellsOfGpuCrash = previousRun?.exit_hint === 'gpu_crash'
 handle('app:hadPreviousGpuCrash', () => {
   const answer = tellsOfGpuCrash
