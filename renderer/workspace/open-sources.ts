@@ -95,14 +95,16 @@ async function openSource(
 }
 
 /** The history is a convenience: what was opened stays open when it cannot be written. */
-async function remember(entries: readonly { readonly sourceType: SourceType; readonly sourcePath: string }[]): Promise<void> {
+async function updateHistory(change: () => Promise<unknown>): Promise<void> {
   try {
-    for (const entry of entries) await vexa.library.record(entry)
+    await change()
     await refreshLibrary()
   } catch (error) {
     console.warn('The history was not brought up to date:', error)
   }
 }
+
+const remember = (sourceType: SourceType, sourcePath: string) => updateHistory(() => vexa.library.record({ sourceType, sourcePath }))
 
 async function scanDisc(mountPath: string): Promise<ScanResult | undefined> {
   const answer = await vexa.scanCdMount(mountPath)
@@ -133,19 +135,19 @@ export async function openFolderPath(path: string): Promise<void> {
     if (disc.code === 'CD_IN_USE') throw new Refusal(cdMessage(disc.code))
     return vexa.scanFolder(path)
   })
-  if (scan) await remember([{ sourceType: 'folder', sourcePath: path }])
+  if (scan) await remember('folder', path)
 }
 
 export async function openCdMount(mountPath: string): Promise<void> {
   const scan = await openSource('cd', mountPath, () => scanDisc(mountPath))
-  if (scan) await remember([{ sourceType: 'cd', sourcePath: mountPath }])
+  if (scan) await remember('cd', mountPath)
 }
 
 export async function openDicomFilePath(filePath: string): Promise<void> {
   const scan = await openSource('file', filePath, () => vexa.scanFile(filePath))
   if (!scan) return
   explainFile(filePath, scan)
-  await remember([{ sourceType: 'file', sourcePath: filePath }])
+  await remember('file', filePath)
 }
 
 /** The user asked for one file and may see others, or nothing. */
@@ -164,7 +166,7 @@ export async function openZipPath(zipPath: string): Promise<void> {
     const scanRoot = await extractZip(zipPath)
     return isOver() ? undefined : vexa.scanFolder(scanRoot)
   })
-  if (scan) await remember([{ sourceType: 'zip', sourcePath: zipPath }])
+  if (scan) await remember('zip', zipPath)
 }
 
 /** Several folders and archives become one study list; a disc among them can only be opened alone. */
@@ -186,8 +188,11 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
     }
     return vexa.scanFolders(roots)
   })
-  // The first one ends up as the newest.
-  if (scan) await remember(items.toReversed().map(({ kind, path }) => ({ sourceType: kind, sourcePath: path })))
+  if (!scan) return
+  await updateHistory(async () => {
+    // The first one ends up as the newest.
+    for (const { kind, path } of items.toReversed()) await vexa.library.record({ sourceType: kind, sourcePath: path })
+  })
 }
 
 export async function openFromLibrary(listed: ListedLibraryEntry): Promise<void> {
@@ -199,11 +204,8 @@ export async function openFromLibrary(listed: ListedLibraryEntry): Promise<void>
     if (!answer.ok) throw new Refusal(libraryMessage(answer.code))
     return scanEntry(answer.entry, answer.scanRoot)
   })
-  if (scan) {
-    showStudies()
-    await vexa.library.touch(id)
-  }
-  await refreshLibrary()
+  if (scan) showStudies()
+  await updateHistory(async () => scan && vexa.library.touch(id))
 }
 
 async function scanEntry({ sourceType, sourcePath }: LibraryEntry, scanRoot: string): Promise<ScanResult | undefined> {

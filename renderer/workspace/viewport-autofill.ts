@@ -21,6 +21,9 @@ function candidates(index: DicomIndex): IndexSeries[] {
   return rows.filter((series) => isViewableSeries(series) && (series.phaseIndex ?? 1) === 1)
 }
 
+/** A scout is rarely what the user came for. While a scan still runs, something better is on its way. */
+const isScout = ({ instances }: IndexSeries): boolean => instances[0]?.imageType?.includes('LOCALIZER') ?? false
+
 function largest(rows: readonly IndexSeries[]): IndexSeries | undefined {
   let found: IndexSeries | undefined
   let most = 0
@@ -49,7 +52,9 @@ export function filledSlots(
   const filled = [...series]
   const visible = visibleSlotCount(layoutPreset)
   if (filled.slice(0, visible).every((uid) => uid === null)) {
-    const first = (openedFile && seriesOfFile(index, openedFile)) || largest(candidates(index))
+    const rows = candidates(index)
+    const others = rows.filter((row) => !isScout(row))
+    const first = (openedFile && seriesOfFile(index, openedFile)) || largest(others) || (isBusy ? undefined : largest(rows))
     filled[activeSlot] = first?.seriesInstanceUID ?? null
   }
   if (isBusy) return filled

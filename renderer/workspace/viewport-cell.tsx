@@ -10,7 +10,7 @@ import { CellMessage } from './cell-message.tsx'
 import { assignPhaseToSlot } from './change-phase.ts'
 import { findSeries, type SeriesPlace } from './find-series.ts'
 import { useOverlayPreferences } from './overlay-preferences.ts'
-import { scanSessionApi, useScanSession } from './scan-session.ts'
+import { isBusy, scanSessionApi, useScanSession } from './scan-session.ts'
 import { noteCellProgress } from './series-load-progress.ts'
 import { ViewerErrorBoundary } from './viewer-error-boundary.tsx'
 import { isCurrentSlotSeries, useViewportSlots, viewportHandles } from './viewport-slots.ts'
@@ -23,6 +23,8 @@ export function ViewportCell({ slot, isActive }: CellProps) {
   const seriesUID = useViewportSlots(({ series }) => series[slot] ?? null)
   const epoch = useScanSession((session) => session.epoch)
   const place = useScanSession(useShallow(({ index }) => findSeries(index, seriesUID)))
+  const isAwaited = useScanSession(isBusy) && isActive && seriesUID === null
+  if (isAwaited) return <Loading />
   if (!place) return <CellMessage>{t('layout.emptyCell')}</CellMessage>
   const { seriesInstanceUID, kind } = place.series
   return (

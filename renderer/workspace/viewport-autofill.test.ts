@@ -1,0 +1,41 @@
+import { describe, expect, it } from 'vitest'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { buildDicomIndex } from '#shared/study-index.ts'
+import { filledSlots, type AutofillSource } from './viewport-autofill.ts'
+
+function images(seriesInstanceUID: string, count: number, more: Partial<InstanceRecord> = {}): InstanceRecord[] {
+  return Array.from({ length: count }, (_, n) => ({
+    filePath: `/exam/${seriesInstanceUID}/${n}`,
+    studyInstanceUID: 'study',
+    seriesInstanceUID,
+    seriesNumber: Number(seriesInstanceUID),
+    sopInstanceUID: `${seriesInstanceUID}.${n}`,
+    modality: 'CT',
+    hasPixelData: true,
+    ...more,
+  }))
+}
+
+const scout = images('1', 2, { imageType: ['ORIGINAL', 'PRIMARY', 'LOCALIZER'] })
+const index = buildDicomIndex([...scout, ...images('2', 3), ...images('3', 9), ...images('4', 3), ...images('5', 1, { kind: 'document', hasPixelData: false })])
+const done: AutofillSource = { index, isBusy: false }
+const scanning: AutofillSource = { index, isBusy: true }
+const none = null
+
+describe('filledSlots', () => {
+  it.each([
+    ['the largest series comes first', '1x1', [none, none, none, none], done, ['3', none, none, none]],
+    ['a scan fills one cell only', '2x2', [none, none, none, none], scanning, ['3', none, none, none]],
+    ['a scan does not replace its first view', '1x1', ['2', none, none, none], scanning, ['2', none, none, none]],
+    ['a scout waits for something better', '1x1', [none, none, none, none], { index: buildDicomIndex(scout), isBusy: true }, [none, none, none, none]],
+    ['a scout is shown when there is nothing else', '1x1', [none, none, none, none], { index: buildDicomIndex(scout), isBusy: false }, ['1', none, none, none]],
+    ['the other cells take the next series in order', '2x2', ['2', none, none, none], done, ['2', '1', '3', '4']],
+    ['what the user chose stays, documents too', '2x1', ['4', '5', none, none], done, ['4', '5', none, none]],
+    ['hidden cells are left alone', '2x1', ['2', none, '1', none], done, ['2', '1', '1', none]],
+    ['cells stay empty when nothing is left', '2x2', ['1', none, none, none], { index: buildDicomIndex(images('1', 1)), isBusy: false }, ['1', none, none, none]],
+    ['a chosen file brings its series', '1x1', [none, none, none, none], { ...scanning, openedFile: '\\EXAM\\4\\1' }, ['4', none, none, none]],
+    ['a chosen document too', '1x1', [none, none, none, none], { ...scanning, openedFile: '/exam/5/0' }, ['5', none, none, none]],
+  ] as const)('%s', (_, layoutPreset, series, source, expected) => {
+    expect(filledSlots({ layoutPreset, series, activeSlot: 0 }, source)).toEqual(expected)
+  })
+})
