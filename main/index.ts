@@ -11,8 +11,8 @@ import { registerLocaleRequests } from './shell/host-texts.ts'
 import { setMainIssueReporter } from './shell/issue-reporter.ts'
 import { sendMainAnalytics } from './shell/main-analytics.ts'
 import {
-  bypassCloseRatingAndClose, mainWindowCrashed, mainWindowGone, mainWindowHung, mainWindowMayClose, mainWindowReady,
-  mainWindowResponsive, openMainWindow, registerMainWindowRequests, setPreviousRun,
+  bypassCloseRatingAndClose, mainWindowGone, mainWindowHung, mainWindowMayClose, mainWindowReady,
+  mainWindowResponsive, openMainWindow, registerMainWindowRequests, setPreviousRun, windowCrashed,
 } from './shell/main-window.ts'
 import { forwardPageConsole } from './shell/page-console.ts'
 import { answerRequest, handle } from './shell/requests.ts'
@@ -68,7 +68,7 @@ const desktop = await startDesktop(
       mainWindowGone(window)
       mainWindowClosed(window.id)
     },
-    crashed: (window) => void mainWindowCrashed(desktop, window),
+    crashed: (window) => void windowCrashed(desktop, window),
     hung: mainWindowHung,
     responsive: mainWindowResponsive,
     console: (window, level, text) => forwardPageConsole(window.id, level, text),

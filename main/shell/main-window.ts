@@ -21,7 +21,6 @@ type MainWindow = {
   readonly via: 'open_with' | 'shortcut'
   isShown: boolean
   hungSince?: number
-  isCrashPromptOpen: boolean
   pendingRating?: { readonly requestId: number; readonly timer: NodeJS.Timeout }
 }
 
@@ -38,7 +37,7 @@ export async function openMainWindow(desktop: Desktop, path: string | null): Pro
   const window = await desktop.openWindow({ fragment: '', width: 1280, height: 800, minWidth: 960, minHeight: 640, maximised: true })
   registerMainWindow(window)
   const via = path === null ? 'shortcut' : 'open_with'
-  mainWindows.set(window.id, { window, openedAt, isFirst, pendingPath: path, via, isShown: false, isCrashPromptOpen: false })
+  mainWindows.set(window.id, { window, openedAt, isFirst, pendingPath: path, via, isShown: false })
 }
 
 /** Told to the first window that opens. */
@@ -83,25 +82,28 @@ export function mainWindowResponsive({ id }: DesktopWindow): void {
   })
 }
 
-export async function mainWindowCrashed(desktop: Desktop, { id }: DesktopWindow): Promise<void> {
+/** Windows whose user is being asked whether to reload the page. */
+const crashPrompts = new Set<number>()
+
+/** For advanced windows too: theirs is the page most likely to run out of memory. */
+export async function windowCrashed(desktop: Desktop, window: DesktopWindow): Promise<void> {
   console.error('[render-process-gone]')
   markSession({ rendererGone: true })
   sendMainAnalytics({ type: 'app_error', area: 'render_process', error_class: 'Error', code: 'render_process_gone' })
-  const main = mainWindows.get(id)
-  if (!main) return
-  if (main.pendingRating) return finishClosing(main)
-  if (main.isCrashPromptOpen) return
-  main.isCrashPromptOpen = true
+  const main = mainWindows.get(window.id)
+  if (main?.pendingRating) return finishClosing(main)
+  if (crashPrompts.has(window.id)) return
+  crashPrompts.add(window.id)
   try {
-    const answer = await desktop.showMessage(main.window, {
+    const answer = await desktop.showMessage(window, {
       kind: 'error',
       title: 'Orvelle',
       message: tMain('dialog.rendererGoneMessage'),
       buttons: [tMain('dialog.reloadViewer'), tMain('dialog.cancel')],
     })
-    if (answer === 0 && !main.window.isClosed) main.window.reload()
+    if (answer === 0 && !window.isClosed) window.reload()
   } finally {
-    main.isCrashPromptOpen = false
+    crashPrompts.delete(window.id)
   }
 }
 
