@@ -53,10 +53,17 @@ export function spawnProgram({ path: toOpen, env, userData }: ProgramStart & { u
   return { child, ended, output: () => output }
 }
 
+const portFileOf = (userData: string) => path.join(userData, 'browser', 'DevToolsActivePort')
+
+/** A further look at a running program; Playwright keeps no page that has crashed. */
+export async function connectTo(userData: string): Promise<Browser> {
+  const port = await eventually('the browser', async () => (await readFile(portFileOf(userData), 'utf8').catch(() => '')).split('\n')[0])
+  return chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+}
+
 export async function startProgram(start: ProgramStart = {}): Promise<RunningProgram> {
   const userData = start.userData ?? (await mkdtemp(path.join(tmpdir(), 'orvelle-test-')))
-  const portFile = path.join(userData, 'browser', 'DevToolsActivePort')
-  await rm(portFile, { force: true })
+  await rm(portFileOf(userData), { force: true })
   const { child, ended, output } = spawnProgram({ ...start, userData })
   const close = async () => {
     child.kill()
@@ -64,14 +71,11 @@ export async function startProgram(start: ProgramStart = {}): Promise<RunningPro
     if (!start.userData) await rm(userData, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
   try {
-    const port = await eventually('the browser', async () => {
+    const browser = await connectTo(userData)
+    const page = await eventually('the first window', () => {
       if (child.exitCode !== null) throw new Error('The program ended at once')
-      return (await readFile(portFile, 'utf8').catch(() => '')).split('\n')[0]
+      return browser.contexts()[0]?.pages().find((candidate) => candidate.url().includes('/index.html'))
     })
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-    const page = await eventually('the first window', () =>
-      browser.contexts()[0]?.pages().find((candidate) => candidate.url().includes('/index.html')),
-    )
     await page.waitForFunction(() => 'vexa' in globalThis)
     return { page, browser, processId: child.pid!, userData, output, ended, close }
   } catch (error) {

@@ -1,0 +1,71 @@
+/** `npm test`: everything that has to hold, from type check to the whole program, and one plain line at the end. */
+import { spawn } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { installPackages, prepareBrowser, prepareProgram, root } from './prepare.mjs'
+
+installPackages()
+
+const bin = (name) => path.join(root, 'node_modules', name)
+const node = (args, env = {}) =>
+  new Promise((resolve) => {
+    const child = spawn(process.execPath, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'], env: { ...process.env, ...env } })
+    let output = ''
+    for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => void (output += text))
+    child.once('exit', (code) => resolve({ ok: code === 0, output }))
+  })
+
+async function checkImports() {
+  const { findImportFaults } = await import('./check-imports.mjs')
+  const faults = await findImportFaults()
+  return { ok: faults.length === 0, output: faults.join('\n') }
+}
+
+const typeCheck = (project) => () => node([bin('typescript/bin/tsc'), '-p', `tsconfig.${project}.json`])
+const checks = {
+  'types of shared': typeCheck('shared'),
+  'types of the host': typeCheck('host'),
+  'types of the pages': typeCheck('pages'),
+  'types of the tests': typeCheck('tests'),
+  lint: () => node([bin('oxlint/bin/oxlint'), '--quiet']),
+  imports: checkImports,
+}
+
+let passed = 0
+let failed = 0
+const count = (name, { ok, output }) => {
+  console.log(`${ok ? 'passed' : 'FAILED'}  ${name}`)
+  if (!ok) console.log(output)
+  if (ok) passed += 1
+  else failed += 1
+}
+
+await Promise.all(Object.entries(checks).map(async ([name, check]) => count(name, await check())))
+const built = await prepareProgram().then(() => ({ ok: true }), (error) => ({ ok: false, output: String(error.stack ?? error) }))
+count('production build', built)
+
+if (built.ok) {
+  const folder = mkdtempSync(path.join(tmpdir(), 'orvelle-report-'))
+  const report = path.join(folder, 'report.json')
+  const env = { ORVELLE_BROWSER: await prepareBrowser() }
+  const run = spawn(
+    process.execPath,
+    [bin('vitest/vitest.mjs'), 'run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`],
+    { cwd: root, stdio: ['ignore', 'inherit', 'inherit'], env: { ...process.env, ...env } },
+  )
+  const code = await new Promise((resolve) => run.once('exit', resolve))
+  if (existsSync(report)) {
+    const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
+    // A file that cannot even be loaded has no tests to count.
+    const unloaded = testResults.filter((file) => file.status === 'failed' && file.assertionResults.length === 0).length
+    passed += numPassedTests
+    failed += numFailedTests + unloaded
+  }
+  // An error between the tests, or a run that broke off.
+  if (code !== 0 && failed === 0) failed = 1
+  rmSync(folder, { recursive: true })
+}
+
+console.log(`${passed} passed, ${failed} failed`)
+process.exitCode = failed > 0 ? 1 : 0
