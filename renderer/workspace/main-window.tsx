@@ -5,6 +5,7 @@ import styles from './main-window.module.css'
 import { MessageDialog, MessageStrip } from './message-dialog.tsx'
 import { PausedWorkspace } from './paused-workspace.tsx'
 import { useScanSession } from './scan-session.ts'
+import { Splash } from './splash.tsx'
 import { ViewportGrid } from './viewport-grid.tsx'
 
 export function MainWindow() {
@@ -17,6 +18,7 @@ export function MainWindow() {
       </div>
       <MessageDialog />
       <DropZone />
+      <Splash />
     </div>
   )
 }
