@@ -3,7 +3,7 @@ import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import type { ErrorArea } from '../analytics/index.ts'
 import { ensureImagingInitialized } from '../imaging/index.ts'
-import { UiLayer } from '../ui/index.ts'
+import { startLocale, UiLayer } from '../ui/index.ts'
 import { GraphicsFailureDialog, PageErrorBoundary, PageFailure } from './page-failure.tsx'
 import { RootRouter } from './root-router.tsx'
 import { watchWindowErrors } from './window-errors.ts'
@@ -23,7 +23,7 @@ watchWindowErrors(area)
 
 const root = createRoot(document.getElementById('root')!)
 try {
-  await ensureImagingInitialized()
+  await Promise.all([startLocale(), ensureImagingInitialized()])
   root.render(
     <StrictMode>
       <PageErrorBoundary area={area}>

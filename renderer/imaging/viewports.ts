@@ -70,9 +70,15 @@ export function disableViewport(viewportId: string): void {
   existingEngine()?.disableElement(viewportId)
 }
 
-/** The engine adopts the sizes of its elements; cameras stay. */
+/** The engine adopts the sizes of its elements. An image that filled its cell still does; a zoomed one keeps its zoom. */
 export function resizeRenderingEngine(): void {
-  existingEngine()?.resize(true, true)
+  const existing = existingEngine()
+  const views = existing?.getViewports().map((viewport) => ({ viewport, presentation: viewport.getViewPresentation() }))
+  existing?.resize(true, true)
+  for (const { viewport, presentation } of views ?? []) {
+    viewport.resetCamera()
+    viewport.setViewPresentation(presentation)
+  }
 }
 
 export async function waitFrames(count: number): Promise<void> {

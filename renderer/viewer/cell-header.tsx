@@ -5,12 +5,13 @@ import { useStore } from 'zustand'
 import { MAX_FRAMES_PER_FILE } from '#shared/limits.ts'
 import { tooltip } from '../ui/index.ts'
 import styles from './cell-header.module.css'
+import type { ReformatState } from './cell-reformat.ts'
 import type { LiveImage } from './live-image.ts'
 import { LiveText } from './live-text.tsx'
 import { displaySeriesLabel } from './series-label.ts'
 import type { StackViewportProps } from './stack-viewport-props.ts'
 import { isMeasuredInMm, toolHint } from './tool-hint.ts'
-import type { StackCell } from './use-stack-cell.ts'
+import type { StackCell } from './stack-cell.ts'
 
 export type CellHeaderProps = {
   readonly cell: StackCell
@@ -18,13 +19,14 @@ export type CellHeaderProps = {
   readonly instances: StackViewportProps['instances']
   readonly isActive: boolean
   /** A rebuilt plane could not be made. */
-  readonly reformatWarning?: 'reformatFailed' | 'reformatCacheExceeded'
+  readonly reformatWarning: ReformatState['failure']
 }
 
 /** One line above the image: what is shown, what the mouse does, and what is wrong. */
 export function CellHeader({ cell, patient, instances, isActive, reformatWarning }: CellHeaderProps) {
   const { t, i18n } = useTranslation('viewer')
   const activeTool = useStore(cell.tools.activeTool)
+  const isReady = useStore(cell.loader.state, ({ phase }) => phase === 'ready')
   const warnings = useWarnings(cell, instances, activeTool)
   if (reformatWarning) warnings.push(t(`viewport.${reformatWarning}`))
   const meta = useMemo(() => {
@@ -42,7 +44,7 @@ export function CellHeader({ cell, patient, instances, isActive, reformatWarning
           {warnings.join(' ')}
         </span>
       )}
-      {isActive && cell.isReady && warnings.length === 0 && <span className={styles.hint}>{toolHint(activeTool, t)}</span>}
+      {isActive && isReady && warnings.length === 0 && <span className={styles.hint}>{toolHint(activeTool, t)}</span>}
     </div>
   )
 }
@@ -63,12 +65,12 @@ function useWarnings(cell: StackCell, instances: StackViewportProps['instances']
   const { state } = cell.loader
   const failed = useStore(state, ({ sliceLoadIssues }) => sliceLoadIssues)
   const total = useStore(state, ({ sliceTotal }) => sliceTotal)
-  const hasSpacing = useStore(state, ({ sliceInfo }) => sliceInfo.pixelSpacing !== undefined)
+  const hasSpacing = useStore(state, ({ phase, sliceInfo }) => phase !== 'ready' || sliceInfo.pixelSpacing !== undefined)
   const isTruncated = useMemo(() => instances.some(({ frameCountTruncated }) => frameCountTruncated), [instances])
   const number = (value: number) => value.toLocaleString(i18n.language)
 
   const warnings: string[] = []
-  if (cell.isReady && !hasSpacing && isMeasuredInMm(activeTool)) warnings.push(t('viewport.measurementWarning'))
+  if (!hasSpacing && isMeasuredInMm(activeTool)) warnings.push(t('viewport.measurementWarning'))
   if (isTruncated) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
   if (failed > 0) warnings.push(t('viewport.sliceLoadIssues', { failed: number(failed), total: number(total) }))
   return warnings

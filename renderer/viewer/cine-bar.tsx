@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronUp, Contrast, Hand, Maximize, Minus, Pause, Play, Plus, Repeat, ZoomIn, ZoomOut } from 'lucide-react'
-import { useEffect, useEffectEvent, useState, type PointerEvent } from 'react'
+import { useEffect, useEffectEvent, useState, type MouseEvent, type PointerEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { IconButton, Spinner, tooltip } from '../ui/index.ts'
@@ -7,14 +7,14 @@ import styles from './cine-bar.module.css'
 import { isForeignSpaceTarget } from './cine-keys.ts'
 import { CINE_FPS_MAX, CINE_FPS_MIN } from './cine-rate.ts'
 import type { Cine } from './cine.ts'
-import type { Live, SlicePosition } from './live-image.ts'
+import type { SlicePosition } from './live-image.ts'
 import { LiveText } from './live-text.tsx'
 import type { SliceDelta } from './slice-direction.ts'
 import { createSliceStepHold } from './slice-step-hold.ts'
+import type { StackCell } from './stack-cell.ts'
 
 export type CineBarProps = {
-  readonly cine: Cine
-  readonly slices: Live<SlicePosition>
+  readonly cell: StackCell
   /** The canvas host: a wheel turned over it takes over from playback. */
   readonly element: HTMLElement | null
   readonly isActive: boolean
@@ -22,8 +22,6 @@ export type CineBarProps = {
   readonly compact: boolean
   /** The step that the upper chevron takes. */
   readonly upDelta: SliceDelta
-  /** 1-based. */
-  readonly onStepSlice: (sliceIndex: number) => void
   readonly onZoomIn: () => void
   readonly onZoomOut: () => void
   readonly onFit: () => void
@@ -31,27 +29,29 @@ export type CineBarProps = {
   readonly onTogglePan: () => void
   readonly windowActive: boolean
   readonly onToggleWindow: () => void
+  readonly onMouseDown: (event: MouseEvent) => void
 }
 
 export function CineBar(props: CineBarProps) {
-  const { cine, slices, loading, panActive, windowActive, upDelta, onStepSlice } = props
+  const { cell, loading, panActive, windowActive, upDelta } = props
+  const { cine } = cell
   const { t } = useTranslation('viewer')
   const { fps, loop, playing, failed } = useStore(cine.state)
   const enabled = props.isActive && !loading
   const disabled = !enabled
   usePlaybackKeys(cine, props.element, enabled)
 
-  const step = { cine, slices, enabled, onStepSlice }
   const playIcon = playing ? <Pause /> : <Play />
   return (
     <div
       role="group"
       aria-label={t('cine.group')}
+      onMouseDown={props.onMouseDown}
       aria-disabled={disabled}
       aria-busy={loading}
       className={`${styles.bar} ${props.compact ? styles.compact : ''}`}
     >
-      <StepButton {...step} delta={upDelta} icon={<ChevronUp />} />
+      <StepButton cell={cell} enabled={enabled} delta={upDelta} icon={<ChevronUp />} />
       <IconButton
         label={playing ? t('cine.pause') : t('cine.play')}
         shortcut={t('shortcuts.cineKey')}
@@ -60,7 +60,7 @@ export function CineBar(props: CineBarProps) {
         icon={loading ? <Spinner label={t('viewport.loadingSeries')} /> : playIcon}
         onClick={cine.toggle}
       />
-      <StepButton {...step} delta={upDelta === 1 ? -1 : 1} icon={<ChevronDown />} />
+      <StepButton cell={cell} enabled={enabled} delta={upDelta === 1 ? -1 : 1} icon={<ChevronDown />} />
 
       <span className={styles.rate}>
         <IconButton
@@ -109,7 +109,7 @@ export function CineBar(props: CineBarProps) {
         onClick={props.onToggleWindow}
       />
 
-      <LiveText className={styles.counter} source={slices} text={counterText} />
+      <LiveText className={styles.counter} source={cell.image} text={counterText} />
       {failed && (
         <span role="alert" className={styles.failed}>
           {t('cine.failed')}
@@ -121,30 +121,30 @@ export function CineBar(props: CineBarProps) {
 
 const counterText = ({ sliceIndex, sliceTotal }: SlicePosition) => `${Math.max(1, sliceIndex)} / ${sliceTotal}`
 
-type StepButtonProps = Pick<CineBarProps, 'cine' | 'slices' | 'onStepSlice'> & {
+type StepButtonProps = {
+  readonly cell: StackCell
   readonly enabled: boolean
   readonly delta: SliceDelta
   readonly icon: React.ReactNode
 }
 
 /** Steps once when pressed and goes on while it is held. */
-function StepButton({ cine, slices, enabled, delta, icon, onStepSlice }: StepButtonProps) {
+function StepButton({ cell, enabled, delta, icon }: StepButtonProps) {
   const { t } = useTranslation('viewer')
-  const atEnd = useStore(slices, ({ sliceIndex, sliceTotal }) => !isWithin(sliceIndex + delta, sliceTotal))
+  const atEnd = useStore(cell.image, ({ sliceIndex, sliceTotal }) => !isWithin(sliceIndex + delta, sliceTotal))
   const [hold] = useState(createSliceStepHold)
   useEffect(() => hold.stop, [hold])
 
   const step = () => {
-    const { sliceIndex, sliceTotal } = slices.getState()
-    const next = sliceIndex + delta
-    if (!isWithin(next, sliceTotal)) return false
-    onStepSlice(next)
+    const next = cell.aimedSlice() + delta
+    if (!isWithin(next, cell.image.getState().sliceTotal)) return false
+    cell.showSlice(next)
     return true
   }
   const press = (event: PointerEvent) => {
     if (event.button !== 0 || !enabled) return
     event.preventDefault()
-    cine.stop()
+    cell.cine.stop()
     hold.start(step)
   }
   return (
@@ -161,7 +161,7 @@ function StepButton({ cine, slices, enabled, delta, icon, onStepSlice }: StepBut
       // A click without a pointer comes from the keyboard.
       onClick={(event) => {
         if (event.detail > 0) return
-        cine.stop()
+        cell.cine.stop()
         step()
       }}
     />

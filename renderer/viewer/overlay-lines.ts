@@ -55,7 +55,7 @@ export function buildViewportOverlayLines(
 function seriesAndSlice(context: OverlayContext, anonymize: boolean, t: Texts): readonly string[] {
   const { modality, sliceIndex: index, sliceTotal: total } = context
   const series = anonymize ? '' : displaySeriesLabel(context.seriesDescription)
-  const thick = anonymize ? undefined : formatMm(context.sliceThickness)
+  const thick = anonymize ? undefined : context.sliceThickness?.toFixed(1)
   return present(
     modality && series ? t('overlays.modalitySeries', { modality, series }) : modality || series,
     t('overlays.slice', { index, total }) + (thick ? t('overlays.sliceThickness', { thick }) : ''),
@@ -64,12 +64,10 @@ function seriesAndSlice(context: OverlayContext, anonymize: boolean, t: Texts): 
 
 function technicalLines({ columns, rows, pixelSpacing, ultrasoundUncalibrated }: OverlayContext, t: Texts): readonly string[] {
   if (!columns || !rows) return []
-  const [rowMm, columnMm] = pixelSpacing ?? []
+  const [y, x] = pixelSpacing?.map((mm) => mm.toFixed(1)) ?? []
   return present(
     t('overlays.matrix', { cols: columns, rows }),
-    pixelSpacing
-      ? t('overlays.pixelSpacing', { x: formatMm(columnMm), y: formatMm(rowMm) })
-      : ultrasoundUncalibrated && t('overlays.ultrasoundUncalibrated'),
+    x && y ? t('overlays.pixelSpacing', { x, y }) : ultrasoundUncalibrated && t('overlays.ultrasoundUncalibrated'),
   )
 }
 
@@ -112,8 +110,4 @@ export function formatDicomTime(text: string | undefined): string | undefined {
 /** DOE^JOHN^^ */
 export function formatPersonName(text: string | undefined): string | undefined {
   return text?.replace(/[\^\s]+/g, ' ').trim() || undefined
-}
-
-export function formatMm(mm: number | undefined): string | undefined {
-  return mm !== undefined && Number.isFinite(mm) ? mm.toFixed(1) : undefined
 }

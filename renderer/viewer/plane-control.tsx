@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next'
+import type { Plane } from '../imaging/index.ts'
 import { Spinner, tooltip } from '../ui/index.ts'
-import { PLANES, type Plane } from './cell-plane.ts'
+import { PLANES } from './cell-plane.ts'
 import styles from './plane-control.module.css'
 
 export type PlaneOrientationControlProps = {

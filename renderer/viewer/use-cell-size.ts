@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect } from 'react'
 import { resizeRenderingEngine } from '../imaging/index.ts'
 
 let resizedInFrame: CSSNumberish | null = null
@@ -12,8 +12,7 @@ function resizeOncePerFrame(): void {
 }
 
 /** A hidden cell has no size and keeps its picture; shown again at its former size it needs no work. */
-export function useCellSize(element: HTMLElement | null, onResized: () => void): void {
-  const resized = useEffectEvent(onResized)
+export function useCellSize(element: HTMLElement | null): void {
   useEffect(() => {
     if (!element) return
     let width = 0
@@ -24,7 +23,6 @@ export function useCellSize(element: HTMLElement | null, onResized: () => void):
       width = clientWidth
       height = clientHeight
       resizeOncePerFrame()
-      resized()
     })
     observer.observe(element)
     return () => observer.disconnect()

@@ -1,23 +1,17 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { isDialogOpen, isTypingTarget } from '../ui/index.ts'
-import type { Live, SlicePosition } from './live-image.ts'
 import { sliceFromKey } from './slice-position.ts'
 import { createSliceStepHold } from './slice-step-hold.ts'
+import type { StackCell } from './stack-cell.ts'
 
 /** These use the arrow keys themselves. */
-const ARROW_USERS = '[role="menu"], [role="listbox"], [role="tree"], [role="grid"], [role="tablist"], [role="radiogroup"], [role="slider"], input'
+const ARROW_USERS = '[role="menu"], [role="listbox"], [role="tree"], [role="grid"], [role="tablist"], [role="slider"], input'
 
 /** Up, Down, the page keys, Home and End move through the active cell's stack; a held key steps evenly. */
-export function useSliceKeys(enabled: boolean, slices: Live<SlicePosition>, showSlice: (sliceIndex: number) => void): void {
+export function useSliceKeys(enabled: boolean, { image, aimedSlice, showSlice }: StackCell): void {
   const [hold] = useState(createSliceStepHold)
-  const sliceFor = (key: string) => {
-    const { sliceIndex, sliceTotal } = slices.getState()
-    const next = sliceFromKey(key, sliceIndex, sliceTotal)
-    return next === sliceIndex ? undefined : next
-  }
-
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return
+    if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return
     if (isTypingTarget(event.target) || isDialogOpen()) return
     if (event.target instanceof Element && event.target.closest(ARROW_USERS)) return
     const { key } = event
@@ -25,9 +19,10 @@ export function useSliceKeys(enabled: boolean, slices: Live<SlicePosition>, show
     event.preventDefault()
     if (event.repeat) return
     hold.start(() => {
-      const slice = sliceFor(key)
-      if (slice !== undefined) showSlice(slice)
-      return slice !== undefined
+      const from = aimedSlice()
+      const to = sliceFromKey(key, from, image.getState().sliceTotal) ?? from
+      if (to !== from) showSlice(to)
+      return to !== from
     })
   })
 

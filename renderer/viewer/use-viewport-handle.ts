@@ -1,31 +1,34 @@
 import { useImperativeHandle, type Ref } from 'react'
-import { getStackViewport, nearestImageIndex } from '../imaging/index.ts'
+import { nearestImageIndex } from '../imaging/index.ts'
 import type { StackViewportHandle } from './stack-viewport-props.ts'
-import type { StackCell } from './use-stack-cell.ts'
+import type { StackCell } from './stack-cell.ts'
 
 /** What the main window and export may ask of the cell. */
 export function useViewportHandle(
   ref: Ref<StackViewportHandle> | undefined,
-  { image, loader }: StackCell,
-  viewportId: string,
+  { image, loader, reformat }: StackCell,
   element: HTMLElement | null,
 ): void {
   useImperativeHandle(
     ref,
-    () => ({
-      isReady: () => loader.state.getState().phase === 'ready',
-      getCurrentSliceIndex: () => image.getState().sliceIndex,
-      getSliceCount: () => image.getState().sliceTotal,
-      getCaptureRoot: () => element,
-      resyncStack: loader.resyncStack,
-      async scrollToNearestPatientPoint(point) {
-        const index = getStackViewport(viewportId) && nearestImageIndex(loader.stackImageIds(), point)
-        return index === undefined ? false : loader.showSliceIndex0(index)
-      },
-      async scrollToSliceIndex0(index) {
-        return getStackViewport(viewportId) ? loader.showSliceIndex0(index) : false
-      },
-    }),
-    [image, loader, viewportId, element],
+    () => {
+      const showsOwnImages = () => reformat.state.getState().plane === null
+      // On a rebuilt plane the stack keeps the slice that it will return to.
+      const position = () => (showsOwnImages() ? image : loader.state).getState()
+      return {
+        isReady: () => loader.state.getState().phase === 'ready',
+        getCurrentSliceIndex: () => position().sliceIndex,
+        getSliceCount: () => position().sliceTotal,
+        getCaptureRoot: () => element,
+        resyncStack: loader.resyncStack,
+        async scrollToNearestPatientPoint(point) {
+          const index = showsOwnImages() ? nearestImageIndex(loader.stackImageIds(), point) : undefined
+          return index !== undefined && loader.showSliceIndex0(index)
+        },
+        scrollToSliceIndex0: async (index) =>
+          showsOwnImages() && loader.showSliceIndex0(Number.isFinite(index) ? Math.max(0, Math.floor(index)) : 0),
+      }
+    },
+    [image, loader, reformat, element],
   )
 }

@@ -1,0 +1,135 @@
+/** What moves in one cell: its image, its stack, its tools and its cine, joined to what the toolkit tells of them. */
+import { createStore } from 'zustand/vanilla'
+import {
+  followViewport, getStackViewport, headerOfImage, setViewportScaleOverlayEnabled, showReformatSlice, windowFromRange,
+} from '../imaging/index.ts'
+import { createCellReformat, type CellReformat } from './cell-reformat.ts'
+import { createCellTools, type CellTools } from './cell-tools.ts'
+import type { StackPosition } from './cine-player.ts'
+import { cineFpsOf } from './cine-rate.ts'
+import { createCine, type Cine } from './cine.ts'
+import { latestPerFrame } from './latest-per-frame.ts'
+import { NO_IMAGE, type Live, type LiveImage } from './live-image.ts'
+import type { SeriesStackLoader } from './series-loader.ts'
+import type { StackViewportCallbacks } from './stack-viewport-props.ts'
+
+export type StackCell = {
+  /** On screen at this very frame. */
+  readonly image: Live<LiveImage>
+  readonly loader: SeriesStackLoader
+  readonly tools: CellTools
+  readonly reformat: CellReformat
+  readonly cine: Cine
+  /** 1-based, of the series' own images or of the rebuilt plane on screen. */
+  showSlice(sliceIndex: number): void
+  /** The slice asked for last, whose image may still be on its way: steps go on from there. */
+  aimedSlice(): number
+  setScaleShown(shown: boolean): void
+  /** Each time that a load has put its first image on screen. */
+  noteLoaded(): void
+  /** Follows the toolkit until the answered function is called. */
+  mount(element: HTMLElement, callbacks: () => StackViewportCallbacks): () => void
+}
+
+export function createStackCell(viewportId: string, seriesInstanceUID: string, loader: SeriesStackLoader): StackCell {
+  const image = createStore(() => NO_IMAGE)
+  const tools = createCellTools(viewportId)
+  let isScaleShown = false
+
+  /** New tools of the viewport know nothing of the cell's choices. */
+  const setUpTools = () => {
+    tools.bindAgain()
+    setViewportScaleOverlayEnabled(viewportId, isScaleShown)
+  }
+  const showReformatPosition = ({ index, total }: StackPosition) =>
+    image.setState({ sliceIndex: index + 1, sliceTotal: total, sliceInfo: {} })
+
+  const reformat = createCellReformat({
+    viewportId,
+    seriesInstanceUID,
+    showOwnImages: loader.loadSeries,
+    onShown(position) {
+      loader.setBaseline(null)
+      showReformatPosition(position)
+      setUpTools()
+    },
+  })
+
+  const position = (): StackPosition => {
+    const viewport = getStackViewport(viewportId)
+    if (viewport) return { index: viewport.getTargetImageIdIndex(), total: viewport.getImageIds().length }
+    const { sliceIndex, sliceTotal } = image.getState()
+    return { index: sliceIndex - 1, total: sliceTotal }
+  }
+  const cine = createCine(
+    {
+      position,
+      async show(index) {
+        if (!showReformatSlice(viewportId, index)) await getStackViewport(viewportId)?.setImageIdIndex(index)
+      },
+    },
+    () => {
+      const viewport = getStackViewport(viewportId)
+      if (viewport) loader.noteSliceShown(viewport.getCurrentImageIdIndex(), viewport.getCurrentImageId())
+    },
+  )
+
+  function followLoader(): void {
+    if (reformat.state.getState().plane) return
+    const { sliceIndex, sliceTotal, sliceInfo } = loader.state.getState()
+    const shown = image.getState()
+    const isSame = sliceIndex === shown.sliceIndex && sliceTotal === shown.sliceTotal && sliceInfo === shown.sliceInfo
+    if (!isSame) image.setState({ sliceIndex, sliceTotal, sliceInfo })
+  }
+
+  return {
+    image,
+    loader,
+    tools,
+    reformat,
+    cine,
+    showSlice(sliceIndex) {
+      if (!showReformatSlice(viewportId, sliceIndex - 1)) void loader.showSliceIndex0(sliceIndex - 1)
+    },
+    aimedSlice: () => position().index + 1,
+    setScaleShown(shown) {
+      isScaleShown = shown
+      setViewportScaleOverlayEnabled(viewportId, shown)
+    },
+    noteLoaded() {
+      reformat.freeMemory()
+      setUpTools()
+      const imageId = getStackViewport(viewportId)?.getCurrentImageId()
+      cine.suggestRate(cineFpsOf(imageId ? headerOfImage(imageId) : undefined))
+    },
+    mount(element, callbacks) {
+      followLoader()
+      // The toolkit tells of several camera changes for each image.
+      const viewChange = latestPerFrame<void>(loader.noteViewChanged)
+      const unfollowLoader = loader.state.subscribe(followLoader)
+      const unfollowViewport = followViewport(element, viewportId, {
+        onImage(index, imageId) {
+          // While cine plays, only what is on screen follows; the main window hears of the slice that it stops at.
+          if (cine.state.getState().playing) image.setState({ sliceIndex: index + 1 })
+          else loader.noteSliceShown(index, imageId)
+        },
+        onReformatSlice: (index, total) => showReformatPosition({ index, total }),
+        onWindow(range) {
+          const voi = windowFromRange(range)
+          image.setState({ voi })
+          if (!loader.voiEventsOpen()) return
+          callbacks().onVOIChange?.(voi)
+          viewChange.request()
+        },
+        onCamera: viewChange.request,
+      })
+      return () => {
+        unfollowLoader()
+        unfollowViewport()
+        viewChange.cancel()
+        reformat.end()
+        reformat.freeMemory()
+      }
+    },
+  }
+}
