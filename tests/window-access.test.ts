@@ -56,7 +56,10 @@ it('gives an advanced window its parent’s view of the files, and clears both',
   }, at('b/IM1'))
   expect(answer).toEqual({ ok: true })
   const mpr = await newPage('#/mpr', [])
-  await mpr.waitForFunction(() => vexa.getPendingAdvancedSession()?.seriesInstanceUID === '1.2')
+  const hasSession = () => mpr.waitForFunction(() => vexa.getPendingAdvancedSession()?.seriesInstanceUID === '1.2')
+  await hasSession()
+  await mpr.reload()
+  await hasSession()
   expect([await read(mpr, at('b/IM1')), await read(mpr, at('a/IM1'))]).toEqual(['read', DENIED])
 
   const cleared = second.evaluate(() => new Promise<string>((resolve) => vexa.onLocalDataCleared(() => resolve('cleared'))))
