@@ -164,22 +164,25 @@ function skipItems(bytes: Uint8Array, start: number, end: number, syntax: DicomS
 
 /** The items of a sequence; none when the element is missing or no sequence. */
 export function readItems(dataSet: DicomDataSet, tag: number): DicomDataSet[] {
+  return [...eachItem(dataSet, tag)]
+}
+
+/** For a sequence so long that its reader rests in between. */
+export function* eachItem(dataSet: DicomDataSet, tag: number): Generator<DicomDataSet, void> {
   const sequence = dataSet.elements.get(tag)
-  if (!sequence) return []
+  if (!sequence) return
   const { bytes } = dataSet
   const syntax = syntaxInside(sequence, dataSet.syntax, bytes)
   const end = Math.min(bytes.length, sequence.offset + sequence.length)
-  const items: DicomDataSet[] = []
   let position = sequence.offset
   while (position + 8 <= end && tagAt(bytes, position, syntax.bigEndian) === ITEM) {
     const itemOffset = position
     const length = uint32At(bytes, position + 4, syntax.bigEndian)
     const itemEnd = length === UNDEFINED_LENGTH ? end : Math.min(end, position + 8 + length)
     const item = readElements(bytes, position + 8, itemEnd, syntax, 0)
-    items.push({ ...dataSetOf(bytes, syntax, item.elements, dataSet.characterSets), itemOffset })
+    yield { ...dataSetOf(bytes, syntax, item.elements, dataSet.characterSets), itemOffset }
     position = length === UNDEFINED_LENGTH ? item.position : itemEnd
   }
-  return items
 }
 
 function dataSetOf(

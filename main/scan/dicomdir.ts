@@ -1,14 +1,15 @@
 /** What a disc's directory file says of the files that it names, before any of them is read. */
 import { readFile, stat } from 'node:fs/promises'
 import path from 'node:path'
-import { type DicomDataSet, parseDicomFile, readItems, uint32At } from '#shared/dicom-data-set.ts'
+import { type DicomDataSet, eachItem, parseDicomFile, uint32At } from '#shared/dicom-data-set.ts'
 import { getBytes, getNumber, getString, getStringArray, getUint16 } from '#shared/dicom-values.ts'
 import { resolveInstanceKind } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { createFileFinder } from './file-finder.ts'
 import { startTurn } from './turns.ts'
 
-const MAX_DICOMDIR_BYTES = 256 * 1024 * 1024
+/** A folder with a larger directory shows its first images sooner when it is walked. */
+const MAX_DICOMDIR_BYTES = 16 * 1024 * 1024
 
 const DIRECTORY_RECORDS = 0x00041220
 const NEXT_RECORD = 0x00041400
@@ -16,6 +17,26 @@ const IN_USE = 0x00041410
 const FIRST_RECORD_BELOW = 0x00041420
 const RECORD_TYPE = 0x00041430
 const FILE_ID = 0x00041500
+
+/** Where directory records keep what the files themselves have under other tags. */
+const FIELDS = new Map<number, keyof Description>([
+  [0x00100010, 'patientName'],
+  [0x00100020, 'patientId'],
+  [0x0020000d, 'studyInstanceUID'],
+  [0x00080020, 'studyDate'],
+  [0x00080030, 'studyTime'],
+  [0x00081030, 'studyDescription'],
+  [0x00080050, 'accessionNumber'],
+  [0x0020000e, 'seriesInstanceUID'],
+  [0x0008103e, 'seriesDescription'],
+  [0x00200011, 'seriesNumber'],
+  [0x00080060, 'modality'],
+  [0x00200013, 'instanceNumber'],
+  [0x00041510, 'sopClassUID'],
+  [0x00041511, 'sopInstanceUID'],
+  [0x00041512, 'transferSyntaxUID'],
+])
+const NUMBERS: ReadonlySet<keyof Description> = new Set(['seriesNumber', 'instanceNumber'])
 
 export type DicomdirContents = {
   /** In directory order, one for each file that is there. */
@@ -27,7 +48,7 @@ export type DicomdirContents = {
 export async function readDicomdir(dicomdir: string, scannedFolder: string): Promise<DicomdirContents> {
   if ((await stat(dicomdir)).size > MAX_DICOMDIR_BYTES) throw new Error('This DICOMDIR is too large')
   const file = parseDicomFile(await readFile(dicomdir))
-  const entries = await readEntries(file ? readItems(file, DIRECTORY_RECORDS) : [])
+  const entries = file ? await readEntries(file) : []
   // File names count from the directory's own folder; some discs keep it in a subfolder and count from the top.
   const ownFolder = path.dirname(dicomdir)
   const contents = await locate(entries, ownFolder)
@@ -53,13 +74,18 @@ async function locate(entries: readonly Entry[], base: string): Promise<Dicomdir
 }
 
 /** The images and other objects that the viewer lists, each with what the records above it say. */
-async function readEntries(items: readonly DicomDataSet[]): Promise<Entry[]> {
-  const below = linkRecords(items)
+async function readEntries(file: DicomDataSet): Promise<Entry[]> {
+  const turn = startTurn()
+  const items: DicomDataSet[] = []
+  for (const item of eachItem(file, DIRECTORY_RECORDS)) {
+    if (turn.isOver()) await turn.next()
+    items.push(item)
+  }
+  const below = await linkRecords(items)
   const isBelow = new Set([...below.values()].flat())
   const waiting = items.filter((item) => !isBelow.has(item)).map((item) => ({ item, above: {} as Description }))
   waiting.reverse()
   const entries: Entry[] = []
-  const turn = startTurn()
   for (let next = waiting.pop(); next; next = waiting.pop()) {
     if (turn.isOver()) await turn.next()
     const { item, above } = next
@@ -79,7 +105,8 @@ async function readEntries(items: readonly DicomDataSet[]): Promise<Entry[]> {
  * The records below each record, as the directory's own links say: the order in the file says nothing, and following
  * it could give a patient somebody else's images. Only a directory without any links is read in order.
  */
-function linkRecords(items: readonly DicomDataSet[]): Map<DicomDataSet, DicomDataSet[]> {
+async function linkRecords(items: readonly DicomDataSet[]): Promise<Map<DicomDataSet, DicomDataSet[]>> {
+  const turn = startTurn()
   const byOffset = new Map(items.map((item) => [item.itemOffset, item]))
   const linkedFrom = (item: DicomDataSet, tag: number) => {
     const bytes = getBytes(item, tag)
@@ -88,6 +115,7 @@ function linkRecords(items: readonly DicomDataSet[]): Map<DicomDataSet, DicomDat
   const below = new Map<DicomDataSet, DicomDataSet[]>()
   const linked = new Set<DicomDataSet>()
   for (const item of items) {
+    if (turn.isOver()) await turn.next()
     const children: DicomDataSet[] = []
     for (let child = linkedFrom(item, FIRST_RECORD_BELOW); child && !linked.has(child); child = linkedFrom(child, NEXT_RECORD)) {
       linked.add(child)
@@ -115,25 +143,13 @@ function linkInOrder(items: readonly DicomDataSet[]): Map<DicomDataSet, DicomDat
 }
 
 function describe(item: DicomDataSet): Partial<Description> {
-  const sopClassUID = getString(item, 0x00041510)
-  const transferSyntaxUID = getString(item, 0x00041512)
-  const values: Description = {
-    patientName: getString(item, 0x00100010),
-    patientId: getString(item, 0x00100020),
-    studyInstanceUID: getString(item, 0x0020000d),
-    studyDate: getString(item, 0x00080020),
-    studyTime: getString(item, 0x00080030),
-    studyDescription: getString(item, 0x00081030),
-    accessionNumber: getString(item, 0x00080050),
-    seriesInstanceUID: getString(item, 0x0020000e),
-    seriesDescription: getString(item, 0x0008103e),
-    seriesNumber: getNumber(item, 0x00200011),
-    modality: getString(item, 0x00080060),
-    instanceNumber: getNumber(item, 0x00200013),
-    sopInstanceUID: getString(item, 0x00041511),
-    sopClassUID,
-    transferSyntaxUID,
-    kind: resolveInstanceKind(sopClassUID, transferSyntaxUID),
+  const values: Partial<Record<keyof Description, string | number>> = {}
+  for (const tag of item.elements.keys()) {
+    const field = FIELDS.get(tag)
+    const value = field && (NUMBERS.has(field) ? getNumber(item, tag) : getString(item, tag))
+    if (value !== undefined) values[field as keyof Description] = value
   }
-  return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
+  const described = values as Partial<Description>
+  const kind = resolveInstanceKind(described.sopClassUID, described.transferSyntaxUID)
+  return kind ? { ...described, kind } : described
 }

@@ -4,7 +4,6 @@ import type { InstanceRecord } from '#shared/instance-record.ts'
 import { MAX_SCAN_FILES } from '#shared/limits.ts'
 import { reportMainIssue } from '../shell/issue-reporter.ts'
 import { prefetchImages } from './folder-prefetch.ts'
-import { groupBySeries } from './group-by-series.ts'
 import { mergeInstance } from './merge-instance.ts'
 import { readHeaders, type HeaderFile } from './read-headers.ts'
 import type { ScanFeed } from './scan-feed.ts'
@@ -71,4 +70,15 @@ async function readUnlisted(folder: string, maxFiles: number, feed: ScanFeed, si
     // The disc or drive was taken away: what is listed stays.
     if (!signal.aborted) reportMainIssue('dicomdir_read_failed')
   }
+}
+
+function groupBySeries(records: readonly InstanceRecord[]): Map<string, InstanceRecord[]> {
+  const series = new Map<string, InstanceRecord[]>()
+  for (const record of records) {
+    const { seriesInstanceUID: seriesUID = '' } = record
+    const group = series.get(seriesUID)
+    if (group) group.push(record)
+    else series.set(seriesUID, [record])
+  }
+  return series
 }

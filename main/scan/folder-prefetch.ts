@@ -2,12 +2,14 @@
 import { isDisplayableInstance } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { CdFillRow } from '#shared/scan-records.ts'
-import { groupBySeries } from './group-by-series.ts'
 import { isFileReadCacheNearlyFull } from './read-cache.ts'
+import { startTurn } from './turns.ts'
 import { readAhead } from './whole-file-read.ts'
 
 const READERS = 2
 const ROWS_INTERVAL_MS = 250
+
+type Series = { readonly files: string[]; loaded: number }
 
 /** Ends when the signal fires. `onRows` hears how much of each series is in memory. */
 export async function prefetchImages(
@@ -15,19 +17,20 @@ export async function prefetchImages(
   signal: AbortSignal,
   onRows: (rows: readonly CdFillRow[]) => void = () => {},
 ): Promise<void> {
-  const images = groupBySeries([...records].filter(isDisplayableInstance))
-  if (images.size === 0) return
-  const rows = new Map([...images].map(([seriesUID, { length }]) => [seriesUID, { seriesUID, loaded: 0, total: length }]))
-  const sendRows = () => signal.aborted || onRows([...rows.values()])
+  const seriesByUid = await groupImages(records)
+  if (seriesByUid.size === 0) return
+  const sendRows = () => {
+    if (signal.aborted) return
+    onRows([...seriesByUid].map(([seriesUID, { files, loaded }]) => ({ seriesUID, loaded, total: files.length })))
+  }
 
-  const waiting = [...images.values()].flat().values()
+  const waiting = filesOf(seriesByUid.values())
   const reader = async () => {
-    for (const { filePath, seriesInstanceUID = '' } of waiting) {
+    for (const { series, filePath } of waiting) {
       if (signal.aborted || isFileReadCacheNearlyFull()) return
       // The page that asks for the file will hear what is wrong with it.
       await readAhead(filePath, signal).catch(() => undefined)
-      const row = rows.get(seriesInstanceUID)
-      if (row) row.loaded++
+      series.loaded++
     }
   }
 
@@ -36,6 +39,24 @@ export async function prefetchImages(
   await Promise.all(Array.from({ length: READERS }, reader))
   clearInterval(timer)
   // What no longer fits is read when it is looked at; nothing more is to be waited for.
-  for (const row of rows.values()) row.loaded = row.total
+  for (const series of seriesByUid.values()) series.loaded = series.files.length
   sendRows()
+}
+
+async function groupImages(records: Iterable<InstanceRecord>): Promise<Map<string, Series>> {
+  const groups = new Map<string, Series>()
+  const turn = startTurn()
+  for (const record of records) {
+    if (turn.isOver()) await turn.next()
+    const { filePath, seriesInstanceUID } = record
+    if (!seriesInstanceUID || !isDisplayableInstance(record)) continue
+    const series = groups.get(seriesInstanceUID)
+    if (series) series.files.push(filePath)
+    else groups.set(seriesInstanceUID, { files: [filePath], loaded: 0 })
+  }
+  return groups
+}
+
+function* filesOf(groups: Iterable<Series>): Generator<{ series: Series; filePath: string }> {
+  for (const series of groups) for (const filePath of series.files) yield { series, filePath }
 }

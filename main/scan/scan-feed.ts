@@ -7,7 +7,7 @@ import type { ScanOptions } from './scan-options.ts'
 
 export const FEED_INTERVAL_MS = 250
 /** More records than these in one message would hold up the host or the page that reads them. */
-export const MAX_RECORDS_PER_PARTIAL = 1000
+export const MAX_RECORDS_PER_PARTIAL = 500
 
 export type ScanFeed = {
   /** Stores the record in place of an earlier one of the same file. */
