@@ -6,6 +6,7 @@ import { orientByInstanceNumber, slicePositions } from './slice-order.ts'
 /** Scanners repeat a position exactly; writers round it. No scan has slices this close together. */
 const SAME_POSITION_MM = 0.02
 
+type Phases = readonly (readonly InstanceRecord[])[]
 type TemporalKey = (instance: InstanceRecord) => number | undefined
 
 /** In the order in which they are trusted. */
@@ -18,7 +19,7 @@ const TEMPORAL_KEYS: readonly TemporalKey[] = [
 ]
 
 /** The phases in order of time, each in display order; nothing when the series has none. */
-export function detectPhases(instances: readonly InstanceRecord[]): InstanceRecord[][] | undefined {
+export function detectPhases(instances: readonly InstanceRecord[]): Phases | undefined {
   const groups = groupByPosition(pickDisplayableInstances(instances))
   const phaseCount = groups?.[0]?.length ?? 0
   // One position at many times is a film of that slice, to be played as it is.
@@ -49,7 +50,7 @@ function groupByPosition(instances: readonly InstanceRecord[]): InstanceRecord[]
 }
 
 /** Every position must have been imaged at the same, all different times. */
-function phasesForKey(groups: readonly InstanceRecord[][], key: TemporalKey): InstanceRecord[][] | undefined {
+function phasesForKey(groups: readonly InstanceRecord[][], key: TemporalKey): Phases | undefined {
   const phases: InstanceRecord[][] = []
   let times: readonly number[] | undefined
   for (const group of groups) {

@@ -44,7 +44,7 @@ export function slicePositions(instances: readonly InstanceRecord[]): number[] |
   return positions
 }
 
-export function sortInstances(instances: readonly InstanceRecord[]): InstanceRecord[] {
+export function sortInstances(instances: readonly InstanceRecord[]): readonly InstanceRecord[] {
   const positions = slicePositions(instances)
   const placed = instances.map((instance, index) => ({ instance, position: positions?.[index] }))
   placed.sort(
@@ -58,8 +58,8 @@ export function sortInstances(instances: readonly InstanceRecord[]): InstanceRec
   return orientByInstanceNumber(placed.map(({ instance }) => instance))
 }
 
-/** Reverses the list in place when its instance numbers run against its positions. */
-export function orientByInstanceNumber(instances: InstanceRecord[]): InstanceRecord[] {
+/** The list, or its reverse when its instance numbers run against its positions. */
+export function orientByInstanceNumber(instances: readonly InstanceRecord[]): readonly InstanceRecord[] {
   let rising = 0
   let previous: { position: number; number: number } | undefined
   for (const instance of instances) {
@@ -69,5 +69,5 @@ export function orientByInstanceNumber(instances: InstanceRecord[]): InstanceRec
     if (previous && current && previous.position !== current.position) rising += Math.sign(current.number - previous.number)
     previous = current
   }
-  return rising < 0 ? instances.reverse() : instances
+  return rising < 0 ? instances.toReversed() : instances
 }

@@ -41,15 +41,15 @@ type Worker = {
   isReady: boolean
   /** Answered in order. The second one saves the worker from waiting for the host. */
   readonly batches: Job[][]
-  /** Grows while the files come fast, so that a cancelled scan leaves no long batch behind. */
+  /** Follows the pace of the files, so that a cancelled scan leaves no long work behind. */
   batchSize: number
   /** When it began with the batch that it works on. */
   since: number
   silence: NodeJS.Timeout
 }
 
-const MAX_BATCH = 64
-const BATCH_MS = 10
+const MAX_BATCH = 32
+const BATCH_MS = 50
 /** Before the first worker is ready, and without workers. */
 const HOST_PARSES = 4
 /** So many lost workers without one answer in between mean that workers do not work here. */
@@ -66,12 +66,22 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
   let isOff = workerCount === 0 || !existsSync(script)
   let losses = 0
   let hostParses = 0
+  let isScheduled = false
 
   function parse(filePath: string, order?: number, signal?: AbortSignal): Promise<HeaderParseResult> {
     return new Promise((settle) => {
       queue.push({ filePath, order, signal, settle, retried: false })
-      // Callers ask for many files in one turn: they leave together.
-      if (queue.length === 1) setImmediate(dispatch)
+      scheduleDispatch()
+    })
+  }
+
+  /** Callers ask for many files in one turn, also as soon as they are answered: these leave together. */
+  function scheduleDispatch(): void {
+    if (isScheduled) return
+    isScheduled = true
+    setImmediate(() => {
+      isScheduled = false
+      dispatch()
     })
   }
 
@@ -104,7 +114,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
     while (worker.batches.length < 2 && !worker.batches[0]?.[0]?.retried) {
       if (queue[0]?.retried && worker.batches.length > 0) return
       const batch: Job[] = []
-      const size = queue[0]?.retried ? 1 : Math.min(worker.batchSize, Math.ceil(queue.length / workerCount))
+      const size = queue[0]?.retried ? 1 : worker.batchSize
       while (batch.length < size) {
         const job = takeJob()
         if (!job) break
@@ -132,7 +142,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
       if (reply === 'ready') worker.isReady = true
       else takeReply(worker, reply)
       listen(worker)
-      dispatch()
+      scheduleDispatch()
     })
   }
 
@@ -145,8 +155,8 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
 
   function takeReply(worker: Worker, results: readonly HeaderParseResult[]): void {
     losses = 0
-    const isFast = performance.now() - worker.since < BATCH_MS
-    worker.batchSize = isFast ? Math.min(MAX_BATCH, worker.batchSize * 2) : Math.ceil(worker.batchSize / 2)
+    const pace = BATCH_MS / (performance.now() - worker.since)
+    worker.batchSize = Math.round(Math.min(MAX_BATCH, worker.batchSize * 2, Math.max(1, worker.batchSize * pace)))
     const batch = worker.batches.shift() ?? []
     for (const [index, job] of batch.entries()) job.settle(results[index] ?? { refusal: 'abandoned' })
   }
@@ -162,7 +172,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
     }
     const neverWorked = !worker.isReady && !hasReadyWorker()
     if (++losses >= MAX_LOSSES || neverWorked) switchOff()
-    dispatch()
+    scheduleDispatch()
   }
 
   function switchOff(): void {
@@ -181,7 +191,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
     job.settle(await Promise.race([parseFileHeader(job.filePath, job.order), timeOut]))
     clearTimeout(timer)
     hostParses--
-    dispatch()
+    scheduleDispatch()
   }
 
   return {

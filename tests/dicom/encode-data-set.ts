@@ -17,7 +17,7 @@ export function encodeDataSet(attributes: Attributes, syntax: Syntax): Buffer {
   const elements = Object.entries(attributes)
     .filter(([, value]) => value !== undefined)
     .map(([name, value]) => ({ ...tagAndVr(name), value: value as NonNullable<typeof value> }))
-    .sort((left, right) => left.tag - right.tag)
+    .toSorted((left, right) => left.tag - right.tag)
   return Buffer.concat(elements.flatMap(({ tag, vr, value }) => encodeElement(tag, vr, value, syntax, latin1)))
 }
 

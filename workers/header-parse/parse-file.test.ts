@@ -103,10 +103,11 @@ test('a truncated file gives what it has', async () => {
   expect(await parse(file.subarray(0, name))).toEqual({ refusal: 'unidentified' })
 })
 
+const meta = (syntax: string): Buffer => Buffer.concat([Buffer.from('DICM'.padStart(132, '\0')), fileMeta(syntax, {})])
+
 describe('refuses by name', () => {
   const bomb = deflateRawSync(new Uint8Array(200_000_000))
   const nested = Buffer.concat(Array.from({ length: 100_000 }, () => Buffer.from('080040115351 0000ffffffff feff00e0ffffffff'.replaceAll(' ', ''), 'hex')))
-  const meta = (syntax: string): Buffer => Buffer.concat([Buffer.from('DICM'.padStart(132, '\0')), fileMeta(syntax, {})])
   test.each<[string, Uint8Array | string, string]>([
     ['an empty file', '', 'notDicom'],
     ['a text', 'Dear colleague, the images are on the other disc. '.repeat(1000), 'notDicom'],
