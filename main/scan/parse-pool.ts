@@ -89,8 +89,9 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
     if (!isOff) while (workers.size < workerCount) startWorker()
     for (const worker of workers) if (worker.isReady) fill(worker)
     if (hasReadyWorker()) return
-    // What may have ended a worker must not end the host.
-    while (hostParses < HOST_PARSES && (isOff || !queue[0]?.retried)) {
+    while (hostParses < HOST_PARSES) {
+      // What may have ended a worker must not end the host.
+      if (queue[0]?.retried && !isOff) return
       const job = takeJob()
       if (!job) break
       void parseInHost(job)
