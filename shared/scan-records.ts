@@ -39,14 +39,14 @@ export type ScanPartial = ScanCounts & {
 export type ScanResult = ScanCounts & {
   /** Files that are no DICOM, and those that are but cannot be listed. */
   readonly rejectedFiles: number
-  /** Why DICOM files are not listed; the first hundred of them. */
+  /** Why files that are DICOM, or by their names should be, are not listed; the first hundred of them. */
   readonly refusals?: readonly FileRefusal[]
   readonly warnings: readonly string[]
 }
 
 export type FileRefusal = {
   readonly filePath: string
-  readonly reason: 'unreadable' | 'tooLarge' | 'unparsable' | 'unidentified' | 'abandoned'
+  readonly reason: 'unreadable' | 'tooLarge' | 'notDicom' | 'unparsable' | 'unidentified' | 'abandoned'
 }
 
 /** The warning that says a whole series was opened for one chosen file. */

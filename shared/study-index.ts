@@ -273,8 +273,20 @@ function studyRow(study: Study): IndexStudy | undefined {
   const presentationStates = study.groups.get('presentationState')?.attachments ?? []
   const keyObjects = study.groups.get('keyObject')?.attachments ?? []
   if (series.length + presentationStates.length + keyObjects.length === 0) return undefined
-  const { studyDate, studyDescription, modality } = firstRecord(study) ?? {}
-  return { studyInstanceUID: study.uid, studyDate, studyDescription, modality, series, presentationStates, keyObjects }
+  return { studyInstanceUID: study.uid, ...describeStudy(groups), series, presentationStates, keyObjects }
+}
+
+/** By its images first: reports and marks made later may leave out what the study is. */
+function describeStudy(groups: readonly Group[]): Pick<IndexStudy, 'studyDate' | 'studyDescription' | 'modality'> {
+  const firstRecords = [...groups.filter(({ kind }) => !kind), ...groups.filter(({ kind }) => kind)].flatMap(({ records }) => {
+    const [first] = records.values()
+    return first ? [first] : []
+  })
+  return {
+    studyDate: firstRecords.find(({ studyDate }) => studyDate)?.studyDate,
+    studyDescription: firstRecords.find(({ studyDescription }) => studyDescription)?.studyDescription,
+    modality: firstRecords.find(({ modality }) => modality)?.modality,
+  }
 }
 
 function compareSeries(left: IndexSeries, right: IndexSeries): number {

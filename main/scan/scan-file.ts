@@ -21,10 +21,7 @@ async function scanOneFile(filePath: string, options: ScanOptions): Promise<Scan
   const feed = openScanFeed(folder, options)
   const { instance, refusal } = await parseHeader(filePath, undefined, { signal })
   feed.countFile()
-  if (!instance) {
-    const refusals = refusal === 'notDicom' ? [] : [{ filePath, reason: refusal }]
-    return { ...feed.counts(), rejectedFiles: 1, refusals, warnings: [] }
-  }
+  if (!instance) return { ...feed.counts(), rejectedFiles: 1, refusals: [{ filePath, reason: refusal }], warnings: [] }
   feed.put(instance)
   const warnings: string[] = []
   // An image without pixels of its own: the rest of its series may have some.

@@ -51,14 +51,18 @@ async function walkFolders(folders: readonly string[], options: ScanOptions): Pr
   await readHeaders(filesToRead(), signal, ({ filePath }, { instance, refusal }) => {
     if (instance) feed.put(instance)
     else rejectedFiles++
-    const isDirectory = refusal === 'unidentified' && path.basename(filePath).toUpperCase() === 'DICOMDIR'
-    if (refusal && refusal !== 'notDicom' && !isDirectory && refusals.length < MAX_REFUSALS) refusals.push({ filePath, reason: refusal })
+    if (refusal && refusals.length < MAX_REFUSALS && isUnexpected(filePath, refusal)) refusals.push({ filePath, reason: refusal })
     feed.countFile()
   })
   if (unreadableFolders > 0) warnings.push(`${unreadableFolders} folder(s) could not be read and were skipped.`)
   await feed.flush('complete')
   void prefetchImages(feed.records(), signal, options.onPrefetch)
   return { ...feed.counts(), rejectedFiles, refusals, warnings }
+}
+
+function isUnexpected(filePath: string, reason: FileRefusal['reason']): boolean {
+  if (reason === 'notDicom') return /\.(dcm|dicom)$/i.test(filePath)
+  return reason !== 'unidentified' || path.basename(filePath).toUpperCase() !== 'DICOMDIR'
 }
 
 /** A folder inside another one is read with that one. */

@@ -25,10 +25,14 @@ export async function readWholeFile(filePath: string): Promise<Uint8Array> {
 
 /** Fills the cache while the pages ask for nothing. */
 export async function readAhead(filePath: string, signal: AbortSignal): Promise<void> {
-  while (!signal.aborted && (pageReads > 0 || performance.now() - lastPageRead < QUIET_MS)) {
+  while (!signal.aborted && !isQuiet()) {
     await new Promise((resolve) => setTimeout(resolve, QUIET_MS))
   }
   if (!signal.aborted) await readOnce(filePath)
+}
+
+function isQuiet(): boolean {
+  return pageReads === 0 && performance.now() - lastPageRead >= QUIET_MS
 }
 
 function readOnce(filePath: string): Promise<Uint8Array> {

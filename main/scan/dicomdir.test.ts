@@ -1,0 +1,55 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { makeDicomdir, type DicomdirFile } from '../../tests/dicom/make-dicomdir.ts'
+import { writeFiles } from '../../tests/dicom/write-files.ts'
+import { readDicomdir } from './dicomdir.ts'
+import { findDicomdir } from './find-dicomdir.ts'
+
+let folder: string
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'disc-'))
+})
+afterEach(() => rm(folder, { recursive: true }))
+
+const ofPatient = (name: string, file: string): DicomdirFile => ({
+  path: file,
+  attributes: { PatientName: name, PatientID: name, StudyInstanceUID: `1.2.${name.length}` },
+})
+
+test.each([
+  ['in order', {}],
+  ['reversed', { reversed: true }],
+  ['big endian', { transferSyntax: 'bigEndian' }],
+  ['implicit', { transferSyntax: 'implicit' }],
+] as const)('images belong to the patient whose record links to them: %s', async (_, options) => {
+  const dicomdir = makeDicomdir([ofPatient('ANN', 'A/IM1'), ofPatient('ANN', 'A/IM2'), ofPatient('ROBERT', 'B/IM1')], options)
+  await writeFiles(folder, { DICOMDIR: dicomdir, 'A/IM1': '', 'A/IM2': '', 'B/IM1': '' })
+  const { records } = await readDicomdir(path.join(folder, 'DICOMDIR'), folder)
+  expect(records.map(({ filePath, patientName }) => [path.relative(folder, filePath), patientName]).toSorted()).toEqual([
+    ['A/IM1', 'ANN'],
+    ['A/IM2', 'ANN'],
+    ['B/IM1', 'ROBERT'],
+  ])
+})
+
+test('only files that lie in the disc are listed, by the names that they have there', async () => {
+  const names = ['images/im1', '../secret', 'D:/images/im2', 'images/gone', 'images']
+  const dicomdir = makeDicomdir(names.map((name) => ({ path: name.toUpperCase() })))
+  await writeFiles(folder, { secret: '', 'disc/DICOMDIR': dicomdir, 'disc/images/im1': '', 'disc/images/im2': '' })
+  const { records, missingFiles } = await readDicomdir(path.join(folder, 'disc/DICOMDIR'), folder)
+  expect(records.map(({ filePath }) => path.relative(folder, filePath))).toEqual(['disc/images/im1', 'disc/images/im2'])
+  expect(missingFiles).toBe(3)
+})
+
+test.each([
+  [['DICOMDIR', 'a/DICOMDIR'], 'DICOMDIR'],
+  [['a/b/dicomdir', 'c/x'], 'a/b/dicomdir'],
+  [['a/DICOMDIR', 'b/DICOMDIR'], undefined],
+  [['a/b/c/DICOMDIR'], undefined],
+])('of %j the directory is %s', async (files, expected) => {
+  await writeFiles(folder, Object.fromEntries(files.map((file) => [file, ''])))
+  const found = await findDicomdir(folder)
+  expect(found && path.relative(folder, found)).toBe(expected)
+})

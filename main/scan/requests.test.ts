@@ -1,0 +1,60 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { ScanPartial } from '#shared/scan-records.ts'
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { makeDicom } from '../../tests/dicom/make-dicom.ts'
+import { writeFiles } from '../../tests/dicom/write-files.ts'
+import { clearGrantedPaths, grantPath } from '../shell/path-grants.ts'
+import { isPathAllowedForRead } from '../shell/read-allowlist.ts'
+import { answerRequest } from '../shell/requests.ts'
+import { runInWindow } from '../shell/window-scope.ts'
+import { registerScanRequests } from './requests.ts'
+
+let folder: string
+const partials: ScanPartial[] = []
+const page = {
+  id: 7,
+  send: (channel: string, payload: unknown) => void (channel === 'dicom:scanPartial' && partials.push(payload as ScanPartial)),
+}
+const ask = (channel: string, ...args: unknown[]) => answerRequest(page, 7, channel, args)
+
+beforeAll(registerScanRequests)
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'requests-'))
+  await writeFiles(folder, { 'a/1': makeDicom(), 'b/2': makeDicom({ InstanceNumber: 2 }) })
+  partials.length = 0
+})
+afterEach(async () => {
+  await ask('dicom:cancelScan')
+  clearGrantedPaths()
+  await rm(folder, { recursive: true })
+})
+
+test('a granted folder is scanned, and only that folder can be read afterwards', async () => {
+  await grantPath(folder)
+  await expect(ask('dicom:scanFolder', path.join(folder, 'a'))).resolves.toMatchObject({ dicomFiles: 1 })
+  expect(partials.at(-1)).toMatchObject({ phase: 'complete', folderPath: path.join(folder, 'a') })
+  const mayRead = (name: string) => runInWindow(7, () => isPathAllowedForRead(path.join(folder, name)))
+  expect([await mayRead('a/1'), await mayRead('b/2')]).toEqual([true, false])
+})
+
+test.each([
+  ['dicom:scanFolder', (outside: string) => outside],
+  ['dicom:scanFile', (outside: string) => path.join(outside, 'b/2')],
+  ['dicom:scanFolders', (outside: string) => [path.join(outside, 'a'), outside]],
+  ['dicom:scanFolders', () => []],
+  ['dicom:scanFolders', () => [' ']],
+  ['dicom:scanFolders', () => 'text'],
+])('%s refuses what was not granted', async (channel, argument) => {
+  await grantPath(path.join(folder, 'a'))
+  await expect(ask(channel, argument(folder))).rejects.toThrow('PATH_NOT_GRANTED')
+})
+
+test('a new scan takes the place of the one that still runs', async () => {
+  await grantPath(folder)
+  const first = expect(ask('dicom:scanFolder', folder)).rejects.toThrow('SCAN_CANCELLED')
+  await expect(ask('dicom:scanFile', path.join(folder, 'b/2'))).resolves.toMatchObject({ dicomFiles: 1 })
+  await first
+  expect(new Set(partials.map(({ folderPath }) => folderPath))).toEqual(new Set([path.join(folder, 'b')]))
+})

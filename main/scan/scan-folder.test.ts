@@ -1,0 +1,127 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { ScanPartial } from '#shared/scan-records.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { makeDicom } from '../../tests/dicom/make-dicom.ts'
+import { makeDicomdir } from '../../tests/dicom/make-dicomdir.ts'
+import { writeFiles } from '../../tests/dicom/write-files.ts'
+import { scanFile } from './scan-file.ts'
+import { scanFolder, scanFolders } from './scan-folder.ts'
+import type { ScanOptions } from './scan-options.ts'
+
+let folder: string
+let session: AbortController
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'scan-'))
+  session = new AbortController()
+})
+afterEach(async () => {
+  session.abort()
+  await rm(folder, { recursive: true })
+})
+
+/** Holds what a page would hold. */
+function listen(): { options: ScanOptions; partials: ScanPartial[]; records: Map<string, InstanceRecord> } {
+  const partials: ScanPartial[] = []
+  const records = new Map<string, InstanceRecord>()
+  const onPartial = (partial: ScanPartial) => {
+    partials.push(partial)
+    if (!partial.isDelta) records.clear()
+    for (const record of partial.instances) records.set(path.relative(folder, record.filePath), record)
+  }
+  return { options: { signal: session.signal, onPartial }, partials, records }
+}
+
+const slice = (InstanceNumber: number, more = {}) => makeDicom({ InstanceNumber, ...more })
+
+test('finds every DICOM file and says why others are refused', async () => {
+  await writeFiles(folder, {
+    'a/IM1': slice(1),
+    'a/IM2': slice(2),
+    'b/bare': makeDicom({ InstanceNumber: 3, Rows: 600, Columns: 600 }, { preamble: false, meta: false }),
+    'b/notes.txt': 'no image',
+    'b/unplaced': slice(4, { StudyInstanceUID: undefined }),
+  })
+  const { options, partials, records } = listen()
+  const result = await scanFolder(folder, options)
+  expect([...records.keys()].toSorted()).toEqual(['a/IM1', 'a/IM2', 'b/bare'])
+  expect(result).toMatchObject({ folderPath: folder, totalFiles: 5, dicomFiles: 3, displayableFiles: 3, rejectedFiles: 2, warnings: [] })
+  expect(result.refusals).toEqual([{ filePath: path.join(folder, 'b/unplaced'), reason: 'unidentified' }])
+  expect(partials.at(-1)).toMatchObject({ phase: 'complete', folderPath: folder, dicomFiles: 3 })
+})
+
+test.runIf(process.platform === 'linux')('names that differ in case only are two files', async () => {
+  await writeFiles(folder, { IM1: slice(1), im1: slice(2) })
+  expect(await scanFolder(folder, listen().options)).toMatchObject({ dicomFiles: 2 })
+})
+
+test('a DICOMDIR lists its files before they are read; the headers, and files that it does not name, follow', async () => {
+  const frames = { NumberOfFrames: 3, Modality: 'XC' }
+  await writeFiles(folder, {
+    DICOMDIR: makeDicomdir([{ path: 'IM/1', attributes: frames }, { path: 'IM/2', attributes: { InstanceNumber: 2 } }, { path: 'IM/GONE' }]),
+    'IM/1': makeDicom(frames),
+    'IM/2': slice(2),
+    'added/3': slice(3),
+  })
+  const { options, partials, records } = listen()
+  const result = await scanFolder(folder, options)
+  expect(result).toMatchObject({ totalFiles: 2, dicomFiles: 2, displayableFiles: 2 })
+  expect(result.warnings).toEqual(['Indexed 2 file(s) via DICOMDIR (DICOMDIR).', '1 file(s) named by the DICOMDIR are missing.'])
+  expect(partials.map(({ phase }) => phase)).toEqual(['bootstrap'])
+
+  await vi.waitFor(() => expect(partials.at(-1)?.phase).toBe('complete'), 5000)
+  expect([...records.keys()].toSorted()).toEqual(['IM/1', 'IM/2', 'added/3'])
+  expect(records.get('IM/1')).toMatchObject({ numberOfFrames: 3, directoryRecordOrder: 1 })
+  expect(partials.flatMap((partial) => partial.enrichedSeriesUIDs ?? [])).toHaveLength(1)
+})
+
+test('a DICOMDIR whose files are all missing does not hide the images', async () => {
+  await writeFiles(folder, { DICOMDIR: makeDicomdir([{ path: 'GONE' }]), image: slice(1) })
+  const { options, records } = listen()
+  expect(await scanFolder(folder, options)).toMatchObject({ dicomFiles: 1, refusals: [] })
+  expect([...records.keys()]).toEqual(['image'])
+})
+
+test('several folders give one list; a folder inside another one counts once', async () => {
+  await writeFiles(folder, { 'a/1': slice(1), 'a/inner/2': slice(2), 'b/3': slice(3) })
+  const { options, records } = listen()
+  const result = await scanFolders(['a/inner', 'b', 'a'].map((name) => path.join(folder, name)), options)
+  expect(result).toMatchObject({ folderPath: path.join(folder, 'a/inner'), totalFiles: 3, dicomFiles: 3 })
+  expect(records.size).toBe(3)
+})
+
+test('stops at the file limit and says so', async () => {
+  await writeFiles(folder, { 1: slice(1), 2: slice(2), 3: slice(3) })
+  const result = await scanFolder(folder, { signal: session.signal, maxFiles: 2 })
+  expect(result).toMatchObject({ totalFiles: 2, warnings: ['Scan stopped after 2 files to avoid runaway folders.'] })
+  expect(await scanFolder(folder, { signal: session.signal, maxFiles: 3 })).toMatchObject({ totalFiles: 3, warnings: [] })
+})
+
+test('a folder that does not exist is an error, not an empty list', async () => {
+  await expect(scanFolder(path.join(folder, 'gone'), listen().options)).rejects.toThrow('ENOENT')
+})
+
+test('a cancelled scan is refused at once and sends nothing more', async () => {
+  await writeFiles(folder, Object.fromEntries(Array.from({ length: 300 }, (_, index) => [index, slice(index)])))
+  const { options, partials } = listen()
+  const scan = scanFolder(folder, options)
+  await vi.waitFor(() => expect(partials).not.toHaveLength(0))
+  session.abort(new Error('SCAN_CANCELLED'))
+  const sent = partials.length
+  await expect(scan).rejects.toThrow('SCAN_CANCELLED')
+  await new Promise((resolve) => setTimeout(resolve, 400))
+  expect(partials).toHaveLength(sent)
+})
+
+test('a chosen file stands alone, unless it is an image without pixels', async () => {
+  const withoutPixels = makeDicom({ PixelData: undefined })
+  await writeFiles(folder, { empty: withoutPixels, 'below/2': slice(2), 'below/other': slice(3, { SeriesInstanceUID: '1.9' }) })
+  const alone = listen()
+  expect(await scanFile(path.join(folder, 'below/2'), alone.options)).toMatchObject({ dicomFiles: 1, warnings: [] })
+  const { options, records } = listen()
+  const result = await scanFile(path.join(folder, 'empty'), options)
+  expect(result).toMatchObject({ folderPath: folder, dicomFiles: 2, displayableFiles: 1, warnings: ['singleFileSeriesFallback'] })
+  expect([...records.keys()].toSorted()).toEqual(['below/2', 'empty'])
+})
