@@ -2,8 +2,10 @@
  * The toolkit files annotations under a frame of reference, which all series of an exam may share. What belongs
  * to a cell is told by the images of the cell's own stack, or by the volume of its reformatted plane.
  */
-import { type Types as CoreTypes } from '@cornerstonejs/core'
-import { annotation as toolkitAnnotations, cancelActiveManipulations, utilities, type Types } from '@cornerstonejs/tools'
+import { eventTarget, type Types as CoreTypes } from '@cornerstonejs/core'
+import {
+  annotation as toolkitAnnotations, cancelActiveManipulations, Enums, utilities, type Types,
+} from '@cornerstonejs/tools'
 import type { ImageId } from './image-ids.ts'
 import { TOOL, VOLUME_OUTLINE_TOOL_NAMES } from './tool-table.ts'
 import { getEnabledViewport, getStackViewport } from './viewports.ts'
@@ -31,7 +33,7 @@ export function annotationsOfCell(viewportId: string, toolNames?: readonly strin
   return toolNames ? all.filter(({ metadata }) => metadata && toolNames.includes(metadata.toolName)) : all
 }
 
-function remove(annotations: readonly Annotation[]): void {
+export function removeAnnotations(annotations: readonly Annotation[]): void {
   for (const { annotationUID } of annotations) {
     if (annotationUID) toolkitAnnotations.state.removeAnnotation(annotationUID)
   }
@@ -48,7 +50,7 @@ function cancelDrawing(viewportId: string): void {
 
 export function clearAnnotationsForTools(toolNames: readonly string[], viewportId: string): void {
   cancelDrawing(viewportId)
-  remove(annotationsOfCell(viewportId, toolNames))
+  removeAnnotations(annotationsOfCell(viewportId, toolNames))
   redrawAnnotations(viewportId)
 }
 
@@ -64,5 +66,15 @@ export function clearViewportAnnotations(
 
 /** For images that no cell shows any more. */
 export function removeAnnotationsOfImages(imageIds: readonly ImageId[]): void {
-  remove(annotationsOfImages(imageIds))
+  removeAnnotations(annotationsOfImages(imageIds))
+}
+
+/** Tells of each annotation that has just been drawn on the cell; answers the function that ends it. */
+export function followDrawnAnnotations(viewportId: string, listener: (annotation: Annotation) => void): () => void {
+  const heard = (event: Event) => {
+    const { annotation } = (event as CustomEvent<{ annotation: Annotation }>).detail
+    if (annotationsOfCell(viewportId).includes(annotation)) listener(annotation)
+  }
+  eventTarget.addEventListener(Enums.Events.ANNOTATION_COMPLETED, heard)
+  return () => eventTarget.removeEventListener(Enums.Events.ANNOTATION_COMPLETED, heard)
 }

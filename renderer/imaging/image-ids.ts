@@ -4,7 +4,7 @@
  */
 import { cache } from '@cornerstonejs/core'
 import { prefetchPart10Instance } from '@cornerstonejs/dicom-image-loader'
-import { Enums, metaData as toolkitMetadata } from '@cornerstonejs/metadata'
+import { Enums, metaData as toolkitMetadata, utilities } from '@cornerstonejs/metadata'
 import { getInstanceFrameCount } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { isOpticalReadAborted, OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
@@ -26,12 +26,12 @@ type DicomFile = {
   readonly seriesUID: string
   readonly id: ImageId
   frameIds: readonly ImageId[]
-  /** Under way or done: the toolkit holds header and bytes. */
+  /** Under way or done: the toolkit holds the header and the stored pixels. */
   read?: Promise<void>
 }
 
 /** The toolkit's own record of a file. A compressed frame is a list of fragments. */
-type StoredFile = { readonly NumberOfFrames?: unknown; PixelData?: readonly (ArrayBuffer | readonly ArrayBuffer[])[] }
+type FileRecord = { readonly NumberOfFrames?: unknown; PixelData?: readonly (ArrayBuffer | readonly ArrayBuffer[])[] }
 
 const filesByPath = new Map<string, DicomFile>()
 /** Also files of earlier sources, until they are released. */
@@ -62,7 +62,7 @@ function fileOf(instance: InstanceRecord): DicomFile {
 
 const fileIdOf = (imageId: ImageId): ImageId => imageId.split('&', 1)[0]!
 
-async function readIntoToolkit(file: DicomFile): Promise<void> {
+async function readBytes(file: DicomFile): Promise<ArrayBuffer> {
   const generation = opticalReadToken
   const context = file.seriesUID ? { generation, seriesUID: file.seriesUID } : { generation }
   const bytes = await vexa.readFile(file.path, context).catch((error: unknown) => {
@@ -72,14 +72,31 @@ async function readIntoToolkit(file: DicomFile): Promise<void> {
   if (generation !== opticalReadToken) throw new Error(OPTICAL_READ_ABORTED)
   const plain = await withoutDeflation(bytes)
   const isWholeBuffer = plain.byteLength === plain.buffer.byteLength
-  await prefetchPart10Instance(file.id, (isWholeBuffer ? plain.buffer : plain.slice().buffer) as ArrayBuffer)
-
-  const stored = toolkitMetadata.get(MetadataModules.NATURALIZED, file.id) as StoredFile
-  const frameCount = numbersOf(stored.NumberOfFrames)[0] ?? 1
-  if (Array.isArray(stored.PixelData?.[0])) stored.PixelData = joinFragments(stored.PixelData as ArrayBuffer[][], frameCount)
+  return (isWholeBuffer ? plain.buffer : plain.slice().buffer) as ArrayBuffer
 }
 
-/** Waits until the toolkit holds the header and bytes of the image's file. */
+const recordOf = (file: DicomFile) => toolkitMetadata.get(MetadataModules.NATURALIZED, file.id) as FileRecord | undefined
+
+const frameCountOf = (record: FileRecord) => numbersOf(record.NumberOfFrames)[0] ?? 1
+
+async function readIntoToolkit(file: DicomFile): Promise<void> {
+  const bytes = await readBytes(file)
+  const known = recordOf(file)
+  if (known) {
+    // Only the pixels had been given back. The header stays in place, since somebody may be drawing with it.
+    known.PixelData = ((await utilities.naturalizePart10Buffer(bytes)) as FileRecord).PixelData
+  } else {
+    await prefetchPart10Instance(file.id, bytes)
+  }
+  const record = recordOf(file)
+  if (Array.isArray(record?.PixelData?.[0])) {
+    record.PixelData = joinFragments(record.PixelData as ArrayBuffer[][], frameCountOf(record))
+  }
+  // Its source may have been closed meanwhile.
+  if (!filesById.has(file.id)) release(file)
+}
+
+/** Waits until the toolkit holds the header and the stored pixels of the image's file. */
 export function ensureFileRead(imageId: ImageId): Promise<void> {
   const file = filesById.get(fileIdOf(imageId))
   if (!file) return Promise.reject(new Error(`No file behind image ${imageId}`))
@@ -93,6 +110,15 @@ export function ensureFileRead(imageId: ImageId): Promise<void> {
   return file.read
 }
 
+/** Once the only frame of a file is decoded, its stored pixels are of no more use; they may be read again. */
+export function dropStoredPixels(imageId: ImageId): void {
+  const file = filesById.get(fileIdOf(imageId))
+  const record = file && recordOf(file)
+  if (!record || frameCountOf(record) > 1) return
+  record.PixelData = undefined
+  file.read = undefined
+}
+
 /** One id for each frame, known without reading the file. */
 export function imageIdsOfInstance(instance: InstanceRecord): readonly ImageId[] {
   return fileOf(instance).frameIds
@@ -100,9 +126,9 @@ export function imageIdsOfInstance(instance: InstanceRecord): readonly ImageId[]
 
 /** The same ids, once the file has been read and the toolkit can answer for its header. */
 export async function imageIdsForInstance(instance: InstanceRecord): Promise<readonly ImageId[]> {
-  const { id, frameIds } = fileOf(instance)
-  await ensureFileRead(id)
-  return frameIds
+  const file = fileOf(instance)
+  if (!recordOf(file)) await ensureFileRead(file.id)
+  return file.frameIds
 }
 
 /** Gives the file's bytes and decoded frames back. Its ids stay good: what is asked for again is read again. */
@@ -128,7 +154,7 @@ export function releaseImageIdsForSeriesExcept(shownSeries: readonly string[]): 
     if (!isOfOpenSource(file)) {
       release(file)
       filesById.delete(file.id)
-    } else if (!kept.has(file.seriesUID) && file.read) {
+    } else if (!kept.has(file.seriesUID) && recordOf(file)) {
       release(file)
       loadedCounts.delete(file.seriesUID)
     }

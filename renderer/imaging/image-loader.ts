@@ -2,7 +2,7 @@
 import { cache, registerImageLoader, type Types } from '@cornerstonejs/core'
 import { wadouri } from '@cornerstonejs/dicom-image-loader'
 import { headerOfImage } from './image-header.ts'
-import { ensureFileRead, type ImageId } from './image-ids.ts'
+import { dropStoredPixels, ensureFileRead, type ImageId } from './image-ids.ts'
 import { correctTwelveBitJpeg } from './twelve-bit-jpeg.ts'
 
 /** Some damaged files never settle. The time counts from when the file's bytes are there. */
@@ -26,6 +26,7 @@ async function readAndDecode(imageId: ImageId, options?: LoaderOptions): Promise
   // The loader hangs the whole file on the image, which would outlive the release of the file.
   delete image.data
   correctTwelveBitJpeg(image, headerOfImage(imageId) ?? {})
+  dropStoredPixels(imageId)
   return image
 }
 

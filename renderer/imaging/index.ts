@@ -1,7 +1,7 @@
 /** What the features may use of the imaging toolkit. Its quirks end in this folder. */
 export {
-  annotationsOfCell, clearAnnotationsForTools, clearViewportAnnotations, redrawAnnotations, removeAnnotationsOfImages,
-  type Annotation,
+  annotationsOfCell, clearAnnotationsForTools, clearViewportAnnotations, followDrawnAnnotations, redrawAnnotations,
+  removeAnnotations, removeAnnotationsOfImages, type Annotation,
 } from './annotations-of-cell.ts'
 export {
   followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT,
