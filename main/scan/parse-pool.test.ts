@@ -28,6 +28,11 @@ function startPool(script: string, limits: { workers?: number; startTimeoutMs?: 
   pool = createParsePool({ script, workers: 1, startTimeoutMs: 10_000, timeoutMs: 10_000, ...limits, onUnavailable })
 }
 
+/** Until then the host parses, which knows nothing of the fake workers' files. */
+function untilWorkersAnswer(): Promise<void> {
+  return vi.waitFor(async () => expect((await pool.parse('first')).instance).toBeDefined(), 10_000)
+}
+
 /** A worker that answers every file by its name, except where the body does something else. */
 function fakeWorker(body: string): string {
   const script = path.join(folder, `fake-${Math.random()}.mjs`)
@@ -42,6 +47,9 @@ function fakeWorker(body: string): string {
   return script
 }
 
+// Machines that run many tests at once start processes slowly.
+vi.setConfig({ testTimeout: 20_000 })
+
 test('every file gets its own answer, whoever parses it', async () => {
   startPool(realWorker, { workers: 2 })
   const results = await Promise.all([...files, folder, realWorker].map((file, order) => pool.parse(file, order)))
@@ -54,9 +62,8 @@ test.each([
   ['hangs', 'if (file === "bad") for (;;);'],
   ['ends the worker', 'if (file === "bad") process.exit(1)'],
 ])('a file that %s is given up alone; the others are parsed', async (_, body) => {
-  startPool(fakeWorker(body), { timeoutMs: 400 })
-  // The host parses until the worker is there; that answers nothing about these made-up names.
-  await vi.waitFor(async () => expect((await pool.parse('first')).instance).toBeDefined())
+  startPool(fakeWorker(body), { timeoutMs: 1000 })
+  await untilWorkersAnswer()
   const results = await Promise.all(['a', 'b', 'bad', 'c', 'd'].map((file) => pool.parse(file)))
   expect(results.map((result) => result.instance?.filePath ?? result.refusal)).toEqual(['a', 'b', 'abandoned', 'c', 'd'])
   expect(onUnavailable).not.toHaveBeenCalled()
@@ -70,7 +77,7 @@ test.each([
   writeFileSync(broken, script)
   startPool(broken, { workers: 2, startTimeoutMs: 200 })
   await pool.parse(files[0] as string)
-  await vi.waitFor(() => expect(onUnavailable).toHaveBeenCalled())
+  await vi.waitFor(() => expect(onUnavailable).toHaveBeenCalled(), 10_000)
   const results = await Promise.all(files.map((file) => pool.parse(file)))
   expect(results.every((result) => result.instance)).toBe(true)
   expect(onUnavailable).toHaveBeenCalledTimes(1)
@@ -78,7 +85,7 @@ test.each([
 
 test('job after job lost means no more workers', async () => {
   startPool(fakeWorker('if (file.startsWith("/")) process.exit(1)'))
-  await vi.waitFor(async () => expect((await pool.parse('first')).instance).toBeDefined())
+  await untilWorkersAnswer()
   await Promise.all(files.map((file) => pool.parse(file)))
   expect(onUnavailable).toHaveBeenCalledTimes(1)
   expect((await pool.parse(files[3] as string)).instance?.instanceNumber).toBe(3)
