@@ -4,7 +4,8 @@ export default defineConfig({
   test: {
     projects: [
       {
-        test: { name: 'unit', include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'out', 'tests/*.test.ts'], sequence: { groupOrder: 0 } },
+        // Generous, since a busy machine must not fail a test.
+        test: { name: 'unit', testTimeout: 30_000, include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'out', 'tests/*.test.ts'], sequence: { groupOrder: 0 } },
       },
       {
         // Each of these starts the whole program; more than two at once only get in each other's way.

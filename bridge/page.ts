@@ -44,7 +44,9 @@ function connectToHost(secret: string): HostConnection {
   socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
     const message = decodeMessage(new Uint8Array(data)) as ToPage
     if (message.kind === 'event') {
-      for (const listener of [...(listeners.get(message.channel) ?? [])]) {
+      // Who subscribes meanwhile hears of the next event.
+      const current = [...(listeners.get(message.channel) ?? [])]
+      for (const listener of current) {
         try {
           listener(message.payload as never)
         } catch (error) {

@@ -28,7 +28,7 @@ const checks = {
   'types of the host': typeCheck('host'),
   'types of the pages': typeCheck('pages'),
   'types of the tests': typeCheck('tests'),
-  lint: () => node([bin('oxlint/bin/oxlint'), '--quiet']),
+  lint: () => node([bin('oxlint/bin/oxlint'), '--deny-warnings']),
   imports: checkImports,
 }
 
