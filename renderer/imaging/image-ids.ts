@@ -12,6 +12,7 @@ import { withoutDeflation } from './deflated-file.ts'
 import { joinFragments } from './frame-fragments.ts'
 import { numbersOf } from './image-header.ts'
 import { noteIssue } from './issue-tallies.ts'
+import { UnreadableImageError } from './unreadable-image.ts'
 
 const { MetadataModules } = Enums
 
@@ -81,6 +82,14 @@ const frameCountOf = (record: FileRecord) => numbersOf(record.NumberOfFrames)[0]
 
 async function readIntoToolkit(file: DicomFile): Promise<void> {
   const bytes = await readBytes(file)
+  await parseIntoToolkit(file, bytes).catch((error: unknown) => {
+    throw new UnreadableImageError('damaged', error)
+  })
+  // Its source may have been closed meanwhile.
+  if (!filesById.has(file.id)) release(file)
+}
+
+async function parseIntoToolkit(file: DicomFile, bytes: ArrayBuffer): Promise<void> {
   const known = recordOf(file)
   if (known) {
     // Only the pixels had been given back. The header stays in place, since somebody may be drawing with it.
@@ -92,8 +101,6 @@ async function readIntoToolkit(file: DicomFile): Promise<void> {
   if (Array.isArray(record?.PixelData?.[0])) {
     record.PixelData = joinFragments(record.PixelData as ArrayBuffer[][], frameCountOf(record))
   }
-  // Its source may have been closed meanwhile.
-  if (!filesById.has(file.id)) release(file)
 }
 
 /** Waits until the toolkit holds the header and the stored pixels of the image's file. */

@@ -4,6 +4,7 @@ import { wadouri } from '@cornerstonejs/dicom-image-loader'
 import { headerOfImage } from './image-header.ts'
 import { dropStoredPixels, ensureFileRead, type ImageId } from './image-ids.ts'
 import { correctTwelveBitJpeg } from './twelve-bit-jpeg.ts'
+import { UnreadableImageError } from './unreadable-image.ts'
 
 /** Some damaged files never settle. The time counts from when the file's bytes are there. */
 const DECODE_LIMIT_MS = 30_000
@@ -17,15 +18,26 @@ function withinTime<T>(work: Promise<T>, limitMs: number): Promise<T> {
   })
 }
 
-async function readAndDecode(imageId: ImageId, options?: LoaderOptions): Promise<Types.IImage> {
-  await ensureFileRead(imageId)
+async function decode(imageId: ImageId, options?: LoaderOptions): Promise<Types.IImage> {
   const image = (await withinTime(
     wadouri.loadImageFromNaturalizedMetadata(imageId, options).promise,
     DECODE_LIMIT_MS,
   )) as Types.IImage & { data?: unknown }
   // The loader hangs the whole file on the image, which would outlive the release of the file.
   delete image.data
-  correctTwelveBitJpeg(image, headerOfImage(imageId) ?? {})
+  return image
+}
+
+async function readAndDecode(imageId: ImageId, options?: LoaderOptions): Promise<Types.IImage> {
+  await ensureFileRead(imageId)
+  const header = headerOfImage(imageId) ?? {}
+  if (!('PixelData' in header || 'FloatPixelData' in header)) {
+    throw new UnreadableImageError('noPixels', `No pixel data in ${imageId}`)
+  }
+  const image = await decode(imageId, options).catch((error: unknown) => {
+    throw new UnreadableImageError('damaged', error)
+  })
+  correctTwelveBitJpeg(image, header)
   dropStoredPixels(imageId)
   return image
 }

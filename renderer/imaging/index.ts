@@ -29,6 +29,7 @@ export {
   attachViewportTools, DEFAULT_PRIMARY_TOOL, destroyViewportToolGroup, disableStackViewportIfBound, setPrimaryTool, setViewportScaleOverlayEnabled,
   toolGroupIdForViewport,
 } from './tool-groups.ts'
+export { UnreadableImageError } from './unreadable-image.ts'
 export { followViewport, type ViewportListener } from './viewport-events.ts'
 export { provideTool, TOOL, VOLUME_OUTLINE_TOOL_NAMES, type ToolDefinition } from './tool-table.ts'
 export { ultrasoundDisplaySpacing, type UltrasoundDisplaySpacing } from './ultrasound-calibration.ts'

@@ -1,15 +1,13 @@
 import { parseDicomLimitCode } from '#shared/limits.ts'
+import { UnreadableImageError } from '../imaging/index.ts'
 import type { LoadErrorKey } from './series-loader.ts'
 
-/** The toolkit's loader wraps what went wrong. */
-export function messageOf(error: unknown): string {
-  const inner = typeof error === 'object' && error !== null && 'error' in error ? error.error : error
-  return inner instanceof Error ? inner.message : String(inner)
-}
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
 export function loadErrorKey(error: unknown): LoadErrorKey {
-  const message = messageOf(error)
-  return parseDicomLimitCode(message) ?? (message.includes('PATH_NOT_GRANTED') ? 'pathNotAllowed' : 'failedLoad')
+  if (error instanceof UnreadableImageError) return error.reason === 'noPixels' ? 'noPixels' : 'damagedImage'
+  if (messageOf(error).includes('PATH_NOT_GRANTED')) return 'pathNotAllowed'
+  return parseDicomLimitCode(error) ?? 'failedLoad'
 }
 
 const WINDOWS_PATH = /[A-Za-z]:\\(?:[^\\:*?"<>|\r\n]+\\)+([^\\:*?"<>|\r\n]+)/g

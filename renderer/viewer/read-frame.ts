@@ -1,4 +1,5 @@
 import { imageIdsForInstance, isOpticalReadAborted, loadImage } from '../imaging/index.ts'
+import { loadErrorKey } from './load-error.ts'
 import type { StackFrame } from './stack-frames.ts'
 
 /** 'file': nothing of its file can be read; 'frame': this frame cannot be decoded. */
@@ -23,7 +24,7 @@ export async function readFrame(
     } catch (error) {
       // A dropped read says nothing about the file.
       if (isOpticalReadAborted(error)) await pause(0)
-      else if (attempt === READ_ATTEMPTS) return { ok: false, broken: 'file', error }
+      else if (attempt === READ_ATTEMPTS || loadErrorKey(error) !== 'failedLoad') return { ok: false, broken: 'file', error }
       else await pause(READ_RETRY_MS * attempt++)
     }
   }

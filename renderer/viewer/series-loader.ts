@@ -22,7 +22,8 @@ import type { StackViewportCallbacks } from './stack-viewport-props.ts'
 
 export type LoadPhase = 'idle' | 'loading' | 'ready' | 'error'
 /** Message keys under "viewport." of the viewer namespace. */
-export type LoadErrorKey = 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed'
+export type LoadErrorKey =
+  | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage'
 
 export type SliceInfo = {
   readonly sliceThickness?: number

@@ -8,6 +8,8 @@ export const viewport = {
   fileTooLarge: 'This DICOM file exceeds the maximum allowed size (512 MB).',
   frameCountExceeded: 'This series reports an invalid frame count and cannot be loaded safely.',
   pathNotAllowed: 'This file is outside the opened study folder.',
+  noPixels: 'This file contains no image.',
+  damagedImage: 'This image is damaged, or compressed in a way that cannot be read.',
   noImages: 'No displayable images in this series',
   planeGroup: 'Image plane',
   planeNative: '{{plane}} — original acquisition',

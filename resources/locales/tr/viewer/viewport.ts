@@ -8,6 +8,8 @@ export const viewport = {
   fileTooLarge: 'Bu DICOM dosyası izin verilen en büyük boyutu (512 MB) aşıyor.',
   frameCountExceeded: 'Bu serinin kare sayısı geçersiz; güvenle yüklenemez.',
   pathNotAllowed: 'Bu dosya, açılan tetkik klasörünün dışında.',
+  noPixels: 'Bu dosyada görüntü yok.',
+  damagedImage: 'Bu görüntü hasarlı ya da okunamayan bir yöntemle sıkıştırılmış.',
   noImages: 'Bu seride gösterilebilecek görüntü yok',
   planeGroup: 'Görüntü düzlemi',
   planeNative: '{{plane}} — özgün çekim',
