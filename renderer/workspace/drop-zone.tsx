@@ -15,8 +15,9 @@ export function DropZone() {
     const end = new AbortController()
     const { signal } = end
     const invite = (event: DragEvent) => {
-      if (!carriesFiles(event)) return
+      if (!event.dataTransfer || !carriesFiles(event)) return
       event.preventDefault()
+      event.dataTransfer.dropEffect = 'copy'
       setIsDropTarget(true)
     }
     const take = (event: DragEvent) => {

@@ -1,6 +1,8 @@
 /** What the main window listens to for as long as it lives. Answers the function that ends it. */
+import { noteIssue } from '../imaging/index.ts'
 import { followAdvancedWindow } from './advanced-windows.ts'
 import { openDropped } from './dropped-files.ts'
+import { goHome } from './open-sources.ts'
 import { followLayoutWithPanels } from './panel-state.ts'
 import { followScan } from './scan-session.ts'
 import { followAutofill } from './viewport-autofill.ts'
@@ -12,7 +14,17 @@ async function openHandedPath(path: string | undefined): Promise<void> {
 }
 
 export function startMainWindow(): () => void {
-  const stops = [followScan(), followAutofill(), followAdvancedWindow(), followLayoutWithPanels(), vexa.onShellOpenPath((path) => void openHandedPath(path))]
+  const stops = [
+    followScan(),
+    followAutofill(),
+    followAdvancedWindow(),
+    followLayoutWithPanels(),
+    vexa.onShellOpenPath((path) => void openHandedPath(path)),
+    vexa.onLocalDataCleared(goHome),
+    vexa.onDiagnosticIssue(({ reason, seriesUID }) => noteIssue(reason, { seriesUID })),
+    // The host holds the last window open until it hears that the user has nothing left to say.
+    vexa.onCloseRatingRequest((requestId) => void vexa.completeCloseRatingRequest(requestId)),
+  ]
   // The host hands it out once, so a second start of the page opens nothing.
   void vexa.takePendingShellOpen().then(openHandedPath)
   return () => {
