@@ -5,7 +5,6 @@ import { useStore } from 'zustand'
 import { MAX_FRAMES_PER_FILE } from '#shared/limits.ts'
 import { tooltip } from '../ui/index.ts'
 import styles from './cell-header.module.css'
-import type { ReformatState } from './cell-reformat.ts'
 import type { LiveImage } from './live-image.ts'
 import { LiveText } from './live-text.tsx'
 import { displaySeriesLabel } from './series-label.ts'
@@ -18,17 +17,14 @@ export type CellHeaderProps = {
   readonly patient: StackViewportProps['patient']
   readonly instances: StackViewportProps['instances']
   readonly isActive: boolean
-  /** A rebuilt plane could not be made. */
-  readonly reformatWarning: ReformatState['failure']
 }
 
 /** One line above the image: what is shown, what the mouse does, and what is wrong. */
-export function CellHeader({ cell, patient, instances, isActive, reformatWarning }: CellHeaderProps) {
+export function CellHeader({ cell, patient, instances, isActive }: CellHeaderProps) {
   const { t, i18n } = useTranslation('viewer')
   const activeTool = useStore(cell.tools.activeTool)
   const isReady = useStore(cell.loader.state, ({ phase }) => phase === 'ready')
   const warnings = useWarnings(cell, instances, activeTool)
-  if (reformatWarning) warnings.push(t(`viewport.${reformatWarning}`))
   const meta = useMemo(() => {
     const number = new Intl.NumberFormat(i18n.language, { maximumFractionDigits: 2 })
     const series = `${patient.modality || '—'} · ${displaySeriesLabel(patient.seriesDescription, t('viewport.seriesDefault'))}`
@@ -60,16 +56,18 @@ function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage, number: (v
   return facts.filter(Boolean).join(' · ')
 }
 
-function useWarnings(cell: StackCell, instances: StackViewportProps['instances'], activeTool: string): string[] {
+function useWarnings(cell: StackCell, instances: StackViewportProps['instances'], activeTool: string): readonly string[] {
   const { t, i18n } = useTranslation('viewer')
   const { state } = cell.loader
   const failed = useStore(state, ({ sliceLoadIssues }) => sliceLoadIssues)
   const total = useStore(state, ({ sliceTotal }) => sliceTotal)
   const hasSpacing = useStore(state, ({ phase, sliceInfo }) => phase !== 'ready' || sliceInfo.pixelSpacing !== undefined)
+  const reformatFailure = useStore(cell.reformat.state, ({ failure }) => failure)
   const isTruncated = useMemo(() => instances.some(({ frameCountTruncated }) => frameCountTruncated), [instances])
   const number = (value: number) => value.toLocaleString(i18n.language)
 
   const warnings: string[] = []
+  if (reformatFailure) warnings.push(t(`viewport.${reformatFailure}`))
   if (!hasSpacing && isMeasuredInMm(activeTool)) warnings.push(t('viewport.measurementWarning'))
   if (isTruncated) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
   if (failed > 0) warnings.push(t('viewport.sliceLoadIssues', { failed: number(failed), total: number(total) }))

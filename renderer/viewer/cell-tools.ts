@@ -8,6 +8,8 @@ export type CellTools = {
   select(tool: string): void
   /** A second press returns to the tool from before. */
   toggle(tool: string): void
+  /** While another's panel is open it may choose tools; afterwards the tool from before is back. */
+  lend(isLent: boolean): void
   /** After the viewport got new tools: the choice stays. */
   bindAgain(): void
 }
@@ -15,6 +17,7 @@ export type CellTools = {
 export function createCellTools(viewportId: string): CellTools {
   const activeTool = createStore(() => DEFAULT_PRIMARY_TOOL)
   const before = new Map<string, string>()
+  let beforeLending: string | undefined
 
   const select = (tool: string) => {
     const next = tool === TOOL.magnify && activeTool.getState() === tool ? DEFAULT_PRIMARY_TOOL : tool
@@ -29,6 +32,11 @@ export function createCellTools(viewportId: string): CellTools {
       if (current === tool) return select(before.get(tool) ?? DEFAULT_PRIMARY_TOOL)
       before.set(tool, current)
       select(tool)
+    },
+    lend(isLent) {
+      if (isLent) beforeLending ??= activeTool.getState()
+      else if (beforeLending) select(beforeLending)
+      if (!isLent) beforeLending = undefined
     },
     bindAgain: () => setPrimaryTool(activeTool.getState(), viewportId),
   }

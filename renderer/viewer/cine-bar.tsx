@@ -1,55 +1,51 @@
 import { ChevronDown, ChevronUp, Contrast, Hand, Maximize, Minus, Pause, Play, Plus, Repeat, ZoomIn, ZoomOut } from 'lucide-react'
-import { useEffect, useEffectEvent, useState, type MouseEvent, type PointerEvent } from 'react'
+import { useEffect, useEffectEvent, useState, type PointerEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { IconButton, Spinner, tooltip } from '../ui/index.ts'
+import { TOOL } from '../imaging/index.ts'
+import { IconButton, isDialogOpen, Spinner, tooltip } from '../ui/index.ts'
 import styles from './cine-bar.module.css'
 import { isForeignSpaceTarget } from './cine-keys.ts'
 import { CINE_FPS_MAX, CINE_FPS_MIN } from './cine-rate.ts'
 import type { Cine } from './cine.ts'
+import { keepKeysOn } from './keep-keys-on.ts'
 import type { SlicePosition } from './live-image.ts'
 import { LiveText } from './live-text.tsx'
 import type { SliceDelta } from './slice-direction.ts'
 import { createSliceStepHold } from './slice-step-hold.ts'
 import type { StackCell } from './stack-cell.ts'
+import { fitImage, zoomBy } from './view-actions.ts'
 
 export type CineBarProps = {
   readonly cell: StackCell
   /** The canvas host: a wheel turned over it takes over from playback. */
   readonly element: HTMLElement | null
   readonly isActive: boolean
-  readonly loading: boolean
   readonly compact: boolean
   /** The step that the upper chevron takes. */
   readonly upDelta: SliceDelta
-  readonly onZoomIn: () => void
-  readonly onZoomOut: () => void
-  readonly onFit: () => void
-  readonly panActive: boolean
-  readonly onTogglePan: () => void
-  readonly windowActive: boolean
-  readonly onToggleWindow: () => void
-  readonly onMouseDown: (event: MouseEvent) => void
 }
 
-export function CineBar(props: CineBarProps) {
-  const { cell, loading, panActive, windowActive, upDelta } = props
-  const { cine } = cell
+export function CineBar({ cell, element, isActive, compact, upDelta }: CineBarProps) {
   const { t } = useTranslation('viewer')
+  const { cine, tools, viewportId } = cell
   const { fps, loop, playing, failed } = useStore(cine.state)
-  const enabled = props.isActive && !loading
+  const loading = useStore(cell.loader.state, ({ phase }) => phase === 'loading')
+  const panActive = useStore(tools.activeTool) === TOOL.pan
+  const windowActive = useStore(tools.activeTool) === TOOL.windowLevel
+  const enabled = isActive && !loading
   const disabled = !enabled
-  usePlaybackKeys(cine, props.element, enabled)
+  usePlaybackKeys(cine, element, enabled)
 
   const playIcon = playing ? <Pause /> : <Play />
   return (
     <div
       role="group"
       aria-label={t('cine.group')}
-      onMouseDown={props.onMouseDown}
+      onMouseDown={keepKeysOn(element)}
       aria-disabled={disabled}
       aria-busy={loading}
-      className={`${styles.bar} ${props.compact ? styles.compact : ''}`}
+      className={`${styles.bar} ${compact ? styles.compact : ''}`}
     >
       <StepButton cell={cell} enabled={enabled} delta={upDelta} icon={<ChevronUp />} />
       <IconButton
@@ -89,16 +85,16 @@ export function CineBar(props: CineBarProps) {
         onClick={cine.toggleLoop}
       />
 
-      <IconButton label={t('cine.zoomOut')} disabled={disabled} icon={<ZoomOut />} onClick={props.onZoomOut} />
-      <IconButton label={t('cine.zoomIn')} disabled={disabled} icon={<ZoomIn />} onClick={props.onZoomIn} />
-      <IconButton label={t('cine.fit')} disabled={disabled} icon={<Maximize />} onClick={props.onFit} />
+      <IconButton label={t('cine.zoomOut')} disabled={disabled} icon={<ZoomOut />} onClick={() => zoomBy(viewportId, -1)} />
+      <IconButton label={t('cine.zoomIn')} disabled={disabled} icon={<ZoomIn />} onClick={() => zoomBy(viewportId, 1)} />
+      <IconButton label={t('cine.fit')} disabled={disabled} icon={<Maximize />} onClick={() => fitImage(viewportId)} />
       <IconButton
         label={t('cine.pan')}
         hint={panActive ? t('cine.panOn') : t('cine.panOff')}
         pressed={panActive}
         disabled={disabled}
         icon={<Hand />}
-        onClick={props.onTogglePan}
+        onClick={() => tools.toggle(TOOL.pan)}
       />
       <IconButton
         label={t('cine.window')}
@@ -106,7 +102,7 @@ export function CineBar(props: CineBarProps) {
         pressed={windowActive}
         disabled={disabled}
         icon={<Contrast />}
-        onClick={props.onToggleWindow}
+        onClick={() => tools.toggle(TOOL.windowLevel)}
       />
 
       <LiveText className={styles.counter} source={cell.image} text={counterText} />
@@ -176,7 +172,7 @@ const SCROLL_KEYS = new Set(['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 
 function usePlaybackKeys(cine: Cine, element: HTMLElement | null, enabled: boolean): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (!element || event.repeat || event.ctrlKey || event.metaKey || event.altKey) return
-    if (isForeignSpaceTarget(event.target, element)) return
+    if (isForeignSpaceTarget(event.target, element) || isDialogOpen()) return
     if (SCROLL_KEYS.has(event.code)) return cine.stop()
     if (event.code !== 'Space' && event.key !== ' ') return
     event.preventDefault()

@@ -17,7 +17,7 @@ export function LoadStatus({ loader, instances }: { readonly loader: SeriesStack
     error: t(instances.some(isDisplayableInstance) ? `viewport.${errorKey}` : 'viewport.noImages'),
   }[phase]
   return (
-    <div role={phase === 'error' ? 'alert' : 'status'} className={`viewerOverlay ${styles.status} ${phase === 'loading' ? styles.loading : ''}`}>
+    <div role={phase === 'error' ? 'alert' : 'status'} className={`${styles.status} ${phase === 'loading' ? styles.loading : ''}`}>
       {text}
     </div>
   )

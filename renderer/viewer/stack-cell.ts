@@ -1,19 +1,25 @@
 /** What moves in one cell: its image, its stack, its tools and its cine, joined to what the toolkit tells of them. */
 import { createStore } from 'zustand/vanilla'
 import {
-  followViewport, getStackViewport, headerOfImage, setViewportScaleOverlayEnabled, showReformatSlice, windowFromRange,
+  followDrawnAnnotations, followViewport, getStackViewport, headerOfImage, setViewportScaleOverlayEnabled,
+  showReformatSlice, windowFromRange,
 } from '../imaging/index.ts'
 import { createCellReformat, type CellReformat } from './cell-reformat.ts'
 import { createCellTools, type CellTools } from './cell-tools.ts'
 import type { StackPosition } from './cine-player.ts'
 import { cineFpsOf } from './cine-rate.ts'
 import { createCine, type Cine } from './cine.ts'
+import { noteDrawn } from './drawn-annotations.ts'
 import { latestPerFrame } from './latest-per-frame.ts'
 import { NO_IMAGE, type Live, type LiveImage } from './live-image.ts'
 import type { SeriesStackLoader } from './series-loader.ts'
-import type { StackViewportCallbacks } from './stack-viewport-props.ts'
+import type { StackViewportProps } from './stack-viewport-props.ts'
+
+/** The cell's owner as it last was. */
+export type CellOwner = Pick<StackViewportProps, 'callbacks' | 'calibrationMode'>
 
 export type StackCell = {
+  readonly viewportId: string
   /** On screen at this very frame. */
   readonly image: Live<LiveImage>
   readonly loader: SeriesStackLoader
@@ -28,7 +34,7 @@ export type StackCell = {
   /** Each time that a load has put its first image on screen. */
   noteLoaded(): void
   /** Follows the toolkit until the answered function is called. */
-  mount(element: HTMLElement, callbacks: () => StackViewportCallbacks): () => void
+  mount(element: HTMLElement, owner: () => CellOwner): () => void
 }
 
 export function createStackCell(viewportId: string, seriesInstanceUID: string, loader: SeriesStackLoader): StackCell {
@@ -83,6 +89,7 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
   }
 
   return {
+    viewportId,
     image,
     loader,
     tools,
@@ -102,7 +109,7 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
       const imageId = getStackViewport(viewportId)?.getCurrentImageId()
       cine.suggestRate(cineFpsOf(imageId ? headerOfImage(imageId) : undefined))
     },
-    mount(element, callbacks) {
+    mount(element, owner) {
       followLoader()
       // The toolkit tells of several camera changes for each image.
       const viewChange = latestPerFrame<void>(loader.noteViewChanged)
@@ -118,14 +125,19 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
           const voi = windowFromRange(range)
           image.setState({ voi })
           if (!loader.voiEventsOpen()) return
-          callbacks().onVOIChange?.(voi)
+          owner().callbacks.onVOIChange?.(voi)
           viewChange.request()
         },
         onCamera: viewChange.request,
       })
+      const unfollowDrawings = followDrawnAnnotations(viewportId, (annotation) => {
+        const { calibrationMode, callbacks } = owner()
+        noteDrawn(viewportId, annotation, calibrationMode ? callbacks.onCalibrationLineComplete : undefined)
+      })
       return () => {
         unfollowLoader()
         unfollowViewport()
+        unfollowDrawings()
         viewChange.cancel()
         reformat.end()
         reformat.freeMemory()

@@ -25,8 +25,8 @@ export function useStackCell(props: StackViewportProps, element: HTMLDivElement 
   const [cell] = useState(() => createStackCell(viewportId, seriesInstanceUID, loader))
   const isReady = useStore(loader.state, ({ phase }) => phase === 'ready')
 
-  const callbacks = useEffectEvent(() => props.callbacks)
-  useEffect(() => (element ? cell.mount(element, () => callbacks()) : undefined), [cell, element])
+  const owner = useEffectEvent(() => props)
+  useEffect(() => (element ? cell.mount(element, () => owner()) : undefined), [cell, element])
   useEffect(() => cell.setScaleShown(overlays.scaleOverlayEnabled), [cell, overlays.scaleOverlayEnabled])
 
   useCellSize(element)

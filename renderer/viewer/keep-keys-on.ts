@@ -1,0 +1,10 @@
+import type { MouseEvent } from 'react'
+
+/**
+ * For a group of buttons on the image: a press leaves the keyboard with the image, so that Space plays and the arrows
+ * scroll whatever was pressed last.
+ */
+export const keepKeysOn = (image: HTMLElement | null) => (event: MouseEvent) => {
+  event.preventDefault()
+  image?.focus({ preventScroll: true })
+}
