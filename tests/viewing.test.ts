@@ -1,0 +1,98 @@
+/** A series under the hands of its user: wheel, keys, pointer and the controls on the image. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { makeDicom } from './dicom/make-dicom.ts'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+const SLICES = 24
+const SIZE = 32
+
+let folder: string
+let program: RunningProgram
+let page: Page
+let image: Locator
+let scrollBar: Locator
+
+const slice = async () => Number(await scrollBar.getAttribute('aria-valuenow'))
+const reaches = (wanted: number) => eventually(`slice ${wanted}`, async () => (await slice()) === wanted, 5000)
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-viewing-'))
+  const shape = { Rows: SIZE, Columns: SIZE, RescaleSlope: 1, RescaleIntercept: -1000, WindowCenter: 40, WindowWidth: 80 }
+  const files = makeSeries({ slices: SLICES }, shape).map((attributes, index) => [
+    `IM${index + 1}`,
+    makeDicom(attributes, { pixel: (x, y) => 1000 + index * 2 + (x === 16 && y === 16 ? 1 : 0) }),
+  ])
+  await writeFiles(folder, Object.fromEntries(files))
+  program = await startProgram({ path: folder })
+  page = program.page
+  image = page.locator('.ov-stack-viewport')
+  scrollBar = page.getByRole('slider', { name: 'Slice scroller' })
+  await scrollBar.waitFor()
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+beforeEach(async () => {
+  await image.click()
+  await page.keyboard.press('Home')
+  await reaches(1)
+})
+
+it('scrolls by wheel, keys and scroll bar', async () => {
+  for (let turn = 0; turn < 3; turn++) await page.mouse.wheel(0, 100)
+  await reaches(4)
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('PageDown')
+  await reaches(13)
+  await page.keyboard.down('ArrowDown')
+  await reaches(SLICES)
+  await page.keyboard.up('ArrowDown')
+  const track = (await scrollBar.boundingBox())!
+  await page.mouse.click(track.x + track.width / 2, track.y + 1)
+  await reaches(1)
+})
+
+it('plays with the space bar, whatever was pressed last, and stops where the user takes over', async () => {
+  await page.getByRole('button', { name: 'Faster' }).click()
+  await page.keyboard.press('Space')
+  await eventually('a playing clip', async () => (await slice()) > 5, 5000)
+  await page.keyboard.press('Space')
+  const stopped = await slice()
+  await page.waitForTimeout(300)
+  expect(await slice()).toBe(stopped)
+  await page.keyboard.press('ArrowDown')
+  await reaches(stopped + 1)
+})
+
+it('reads the pixel under the pointer, also while the image changes below it', async () => {
+  const box = (await image.boundingBox())!
+  const pixel = Math.min(box.width, box.height) / SIZE
+  const readout = (text: string) => page.getByText(text).waitFor({ timeout: 5000 })
+  await page.mouse.move(box.x + box.width / 2 + pixel / 2, box.y + box.height / 2 + pixel / 2)
+  await readout('HU: 1 (16, 16)')
+  await page.mouse.move(box.x + box.width / 2 - pixel / 2, box.y + box.height / 2 + pixel / 2)
+  await readout('HU: 0 (15, 16)')
+  await page.keyboard.press('ArrowDown')
+  await readout('HU: 2 (15, 16)')
+})
+
+it('shows another plane and returns to the slice it came from', async () => {
+  await page.keyboard.press('PageDown')
+  await reaches(11)
+  await page.getByRole('radio', { name: /^Sagittal/ }).click()
+  await eventually('the slices of the other plane', async () => (await scrollBar.getAttribute('aria-valuemax')) === String(SIZE), 10_000)
+  const shown = await slice()
+  await page.keyboard.press('ArrowDown')
+  await reaches(shown + 1)
+  await page.getByRole('radio', { name: /^Axial/ }).click()
+  await reaches(11)
+})
