@@ -246,6 +246,8 @@ export function createSeriesStackLoader(
   function keepView(): void {
     const viewport = getStackViewport(viewportId)
     if (!viewport || state.getState().phase !== 'ready') return
+    // Cine has moved on without a word.
+    showPosition()
     slotRuntime(slot).setState({ left: { seriesInstanceUID: seriesUID, view: stackViewOf(viewport) } })
   }
 
