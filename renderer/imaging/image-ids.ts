@@ -117,11 +117,11 @@ export function ensureFileRead(imageId: ImageId): Promise<void> {
   return file.read
 }
 
-/** Once the only frame of a file is decoded, its stored pixels are of no more use; they may be read again. */
-export function dropStoredPixels(imageId: ImageId): void {
+/** What has been decoded needs its stored pixels no more; they may be read again. Other frames of the file still do. */
+export function dropStoredPixels(imageId: ImageId, withOtherFrames = false): void {
   const file = filesById.get(fileIdOf(imageId))
   const record = file && recordOf(file)
-  if (!record || frameCountOf(record) > 1) return
+  if (!record || (frameCountOf(record) > 1 && !withOtherFrames)) return
   record.PixelData = undefined
   file.read = undefined
 }

@@ -22,11 +22,13 @@ export {
   loadMprVolume, MprGeometryError, MprVolumeLoadCancelledError, releaseMprVolume, SegmentationCacheError,
 } from './series-volume.ts'
 export { decodeWorkerCount, ensureImagingInitialized } from './set-up.ts'
+export { setViewportScaleOverlayEnabled } from './scale-bar.ts'
 export { replaceStackImages } from './stack-images.ts'
 export { createStackPrefetch, type StackPrefetch } from './stack-prefetch.ts'
 export { isInverted, setInverted, stackViewOf, type StackView } from './stack-view.ts'
+export { thumbnailOf } from './thumbnail.ts'
 export {
-  attachViewportTools, DEFAULT_PRIMARY_TOOL, destroyViewportToolGroup, disableStackViewportIfBound, setPrimaryTool, setViewportScaleOverlayEnabled,
+  attachViewportTools, DEFAULT_PRIMARY_TOOL, destroyViewportToolGroup, disableStackViewportIfBound, setPrimaryTool,
   toolGroupIdForViewport,
 } from './tool-groups.ts'
 export { UnreadableImageError } from './unreadable-image.ts'

@@ -29,7 +29,7 @@ export function setInverted(viewport: StackViewport, inverted: boolean): void {
 export function stackViewOf(viewport: StackViewport): StackView {
   return {
     index: viewport.getCurrentImageIdIndex(),
-    range: viewport.getProperties().voiRange,
+    range: viewport.getProperties().voiRange ?? undefined,
     inverted: isInverted(viewport),
     camera: viewport.getViewPresentation(),
   }

@@ -53,14 +53,6 @@ export function setPrimaryTool(toolName: string, viewportId: string): void {
   if (group) bindPrimaryTool(group, toolName)
 }
 
-export function setViewportScaleOverlayEnabled(viewportId: string, enabled: boolean): void {
-  const group = groupOf(viewportId)
-  if (!group?.hasTool(TOOL.scaleOverlay)) return
-  if (enabled) group.setToolEnabled(TOOL.scaleOverlay)
-  else group.setToolDisabled(TOOL.scaleOverlay)
-  redrawAnnotations(viewportId)
-}
-
 export function destroyViewportToolGroup(viewportId: string): void {
   ToolGroupManager.destroyToolGroup(toolGroupIdForViewport(viewportId))
 }
