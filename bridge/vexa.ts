@@ -19,12 +19,16 @@ export type HostConnection = {
   grantDroppedFiles(files: readonly File[]): Promise<RequestReply<'fs:grantDroppedPaths'>>
 }
 
+/** How long a request to close waits for a page that is still starting. */
+const CLOSE_RATING_LISTENER_MS = 1500
+
 /** One listener at a time; what arrives before it is kept for it. */
-function heldEvents<T>(): { deliver(value: T): void; listen(callback: (value: T) => void): Unsubscribe } {
+function heldEvents<T>(): { deliver(value: T): void; hasListener(): boolean; listen(callback: (value: T) => void): Unsubscribe } {
   const waiting: T[] = []
   let listener: ((value: T) => void) | undefined
   return {
     deliver: (value) => (listener ? listener(value) : void waiting.push(value)),
+    hasListener: () => listener !== undefined,
     listen(callback) {
       listener = callback
       for (const value of waiting.splice(0)) callback(value)
@@ -69,7 +73,11 @@ export function createVexa(host: HostConnection) {
   const closeRatings = heldEvents<number>()
   host.subscribe('app:closeRatingRequest', (payload) => {
     const requestId = readRequestId(payload)
-    if (requestId !== undefined) closeRatings.deliver(requestId)
+    if (requestId === undefined) return
+    closeRatings.deliver(requestId)
+    // A page that never came up must not keep its window open.
+    const closeAnyway = () => closeRatings.hasListener() || void host.request('app:closeRatingComplete', { requestId })
+    setTimeout(closeAnyway, CLOSE_RATING_LISTENER_MS)
   })
 
   // The host reports the window's opening before the page has set up its analytics.
