@@ -1,6 +1,8 @@
 /** What pages ask of scanning. */
-import { isDisplayableInstance } from '#shared/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/instance-record.ts'
 import { MAX_MULTI_SCAN_FOLDERS } from '#shared/limits.ts'
+import { getSeriesFrameCount } from '#shared/series-queries.ts'
+import { buildDicomIndex, isViewableSeries } from '#shared/study-index.ts'
 import { assertPathGranted } from '../shell/path-grants.ts'
 import { setAllowedReadRoots, setAllowlistForOpenSource } from '../shell/read-allowlist.ts'
 import { askingPage, handle } from '../shell/requests.ts'
@@ -50,11 +52,18 @@ export function startScan(): ScanOptions {
     onPartial(partial) {
       page.send('dicom:scanPartial', partial)
       // The page will ask for it as soon as it has read the list.
-      const first = isFirstFileRead ? undefined : partial.instances.find(isDisplayableInstance)
+      const first = isFirstFileRead ? undefined : firstImage(partial.instances)
       if (!first) return
       isFirstFileRead = true
       readWholeFile(first.filePath).catch(() => undefined)
     },
     onPrefetch: (rows) => page.send('dicom:cdFillProgress', rows),
   }
+}
+
+/** Pages begin with the largest series. */
+function firstImage(records: readonly InstanceRecord[]): InstanceRecord | undefined {
+  const studies = buildDicomIndex(records).patients.flatMap((patient) => patient.studies)
+  const images = studies.flatMap((study) => study.series).filter(isViewableSeries)
+  return images.toSorted((a, b) => getSeriesFrameCount(b) - getSeriesFrameCount(a))[0]?.instances[0]
 }
