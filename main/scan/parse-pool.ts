@@ -86,7 +86,11 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
   }
 
   function dispatch(): void {
-    if (!isOff) while (workers.size < workerCount) startWorker()
+    // Starting a process holds up the host: one each turn.
+    if (!isOff && workers.size < workerCount) {
+      startWorker()
+      scheduleDispatch()
+    }
     for (const worker of workers) if (worker.isReady) fill(worker)
     if (hasReadyWorker()) return
     while (hostParses < HOST_PARSES) {
