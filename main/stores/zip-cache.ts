@@ -6,7 +6,7 @@ import type { LibraryEntry } from '#shared/library-records.ts'
 import { untilAborted } from '../scan/scan-session.ts'
 import { isOpenStudyRoot } from '../shell/read-allowlist.ts'
 import { userDataFolder } from '../shell/user-data-folder.ts'
-import { flushLate, hasOutlastedRestarts, noteUnflushed, removeWithNote } from './late-flush.ts'
+import { hasSettled, noteSettling, removeWithNote } from './settling-folder.ts'
 import { retryWhileBusy } from './store-file.ts'
 import { writerLock } from './writer-lock.ts'
 import { type ExtractionOptions, extractZipEntriesSafely } from './zip-extraction.ts'
@@ -108,7 +108,7 @@ type KnownExtraction = Pick<LibraryEntry, 'id' | 'cacheDir' | 'zipMtimeMs'>
 
 async function isReusable({ cacheDir, zipMtimeMs }: KnownExtraction, currentMtimeMs: number): Promise<boolean> {
   if (!cacheDir || zipMtimeMs !== currentMtimeMs || !isInCache(cacheDir)) return false
-  return (await access(cacheDir).then(() => true, () => false)) && hasOutlastedRestarts(cacheDir)
+  return (await access(cacheDir).then(() => true, () => false)) && hasSettled(cacheDir)
 }
 
 async function extractAnew(zipPath: string, id: string, options: ExtractionOptions): Promise<string> {
@@ -122,14 +122,13 @@ async function extractAnew(zipPath: string, id: string, options: ExtractionOptio
   await mkdir(unfinished, { recursive: true })
   try {
     const bytes = await extractZipEntriesSafely(zipPath, unfinished, { ...options, makeRoom })
-    await noteUnflushed(folder)
+    await noteSettling(folder)
     await retryWhileBusy(() => rename(unfinished, folder))
     sizes.set(folder, bytes)
   } catch (error) {
     await rm(unfinished, { recursive: true, force: true })
     throw error
   }
-  void flushLate(folder)
   return folder
 }
 

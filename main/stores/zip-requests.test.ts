@@ -128,13 +128,8 @@ test('an archive is extracted again only when it has changed, and never below a 
 test('an extraction that a power cut may have damaged is made anew', async () => {
   await writeZip(good)
   const { scanRoot } = await openedZip()
-  const note = `${scanRoot}.unflushed`
-  await vi.waitFor(() => expect(access(note)).rejects.toThrow())
   await writeFile(path.join(scanRoot, good.name), '')
-  await writeFile(note, '')
-  await openedZip()
-  expect(await readFile(path.join(scanRoot, good.name))).toHaveLength(0)
-  await utimes(note, 1, 1)
+  await utimes(`${scanRoot}.settling`, 1, 1)
   const anew = await openedZip()
   expect(await readFile(path.join(anew.scanRoot, good.name))).toEqual(good.content)
 })
