@@ -74,7 +74,7 @@ const desktop = await startDesktop(
     console: (window, level, text) => forwardPageConsole(window.id, level, text),
     refusedNavigation: (_window, address) => void openExternalLink(desktop, address),
   },
-)
+).catch((error: Error) => fail(error.message))
 
 const previousRun = beginSession(userData)
 setPreviousRun(previousRun)

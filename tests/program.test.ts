@@ -121,13 +121,12 @@ describe('starting again', () => {
 })
 
 test('a crashed page brings a message and comes back', async () => {
-  const answers = path.join(folder, 'answers')
-  program = await startProgram({ env: { ORVELLE_TEST_ANSWERS: answers } })
+  program = await startProgram()
   const { page } = program
   const session = await page.context().newCDPSession(page)
   void session.send('Page.crash').catch(() => {})
   await eventually('the message', () => program!.output().includes('The viewer stopped unexpectedly.'))
-  await writeFile(answers, '0')
+  await program.answerDialog(0)
   const again = await connectTo(program.userData)
   await eventually('the page', () => again.contexts()[0]!.pages()[0]?.evaluate(() => 'vexa' in globalThis).catch(() => false))
 })

@@ -1,6 +1,6 @@
 /** Starts the program as its user does, with its own user-data folder, and hands a test its first page. */
 import { spawn } from 'node:child_process'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { appendFile, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
@@ -15,7 +15,9 @@ export type RunningProgram = {
   readonly browser: Browser
   readonly processId: number
   readonly userData: string
-  /** What the host has written so far. */
+  /** What the user answers to the next dialog: a path, the index of a button, or null to cancel. */
+  answerDialog(answer: string | number | null): Promise<void>
+  /** What the host has written so far; each dialog shows in it as "[dialog]" and its request. */
   output(): string
   /** Settles with the exit code once the host has ended. */
   readonly ended: Promise<number | null>
@@ -44,7 +46,7 @@ export async function eventually<T>(what: string, read: () => T | undefined | Pr
 /** The host's process alone, for tests of starts that never get a window. */
 export function spawnProgram({ path: toOpen, env, userData }: ProgramStart & { userData: string }) {
   const child = spawn(process.execPath, [START_SCRIPT, ...(toOpen ? [toOpen] : [])], {
-    env: { ...process.env, ORVELLE_TEST: 'headless', ORVELLE_USER_DATA: userData, ...env },
+    env: { ...process.env, ORVELLE_TEST: 'headless', ORVELLE_USER_DATA: userData, ORVELLE_TEST_ANSWERS: answersFileOf(userData), ...env },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
   let output = ''
@@ -53,6 +55,7 @@ export function spawnProgram({ path: toOpen, env, userData }: ProgramStart & { u
   return { child, ended, output: () => output }
 }
 
+const answersFileOf = (userData: string) => path.join(userData, 'dialog-answers')
 const portFileOf = (userData: string) => path.join(userData, 'browser', 'DevToolsActivePort')
 
 /** A further look at a running program; Playwright keeps no page that has crashed. */
@@ -70,6 +73,7 @@ export async function startProgram(start: ProgramStart = {}): Promise<RunningPro
     await ended
     if (!start.userData) await rm(userData, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
+  const answerDialog = (answer: string | number | null) => appendFile(answersFileOf(userData), `${JSON.stringify(answer)}\n`)
   try {
     const browser = await connectTo(userData)
     const page = await eventually('the first window', () => {
@@ -77,7 +81,7 @@ export async function startProgram(start: ProgramStart = {}): Promise<RunningPro
       return browser.contexts()[0]?.pages().find((candidate) => candidate.url().includes('/index.html'))
     })
     await page.waitForFunction(() => 'vexa' in globalThis)
-    return { page, browser, processId: child.pid!, userData, output, ended, close }
+    return { page, browser, processId: child.pid!, userData, output, ended, close, answerDialog }
   } catch (error) {
     await close()
     throw new Error(`The program did not start. Its output:\n${output()}`, { cause: error })

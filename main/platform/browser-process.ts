@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import type { Readable, Writable } from 'node:stream'
+import { setTimeout as delay } from 'node:timers/promises'
 import { connectDevTools, type DevTools } from './devtools-pipe.ts'
 import { BOOT_ADDRESS } from './page-address.ts'
 import { testSetting } from './test-setting.ts'
@@ -16,7 +17,8 @@ export type BrowserProcess = {
 function graphicsFlags(): string[] {
   // Without any graphics device only software drivers are left, and the faster of them is on the browser's blocklist.
   const noDevice = process.platform === 'linux' && !existsSync('/dev/dri')
-  const flags = ['--enable-unsafe-swiftshader']
+  // After a crash of the graphics process a page would get no new graphics contexts, as if it were to blame.
+  const flags = ['--enable-unsafe-swiftshader', '--disable-domain-blocking-for-3d-apis']
   if (noDevice) flags.push('--ignore-gpu-blocklist')
   if (noDevice && testSetting() === 'headless') flags.push('--use-angle=gl-egl')
   return flags
@@ -46,14 +48,31 @@ function flagsFor(profileFolder: string, proxyPort: number): string[] {
   return [...flags, `--app=${BOOT_ADDRESS}`]
 }
 
-export function startBrowser(program: string, profileFolder: string, proxyPort: number): BrowserProcess {
-  const child = spawn(program, flagsFor(profileFolder, proxyPort), {
+function spawnBrowser(program: string, flags: readonly string[]): BrowserProcess {
+  const child = spawn(program, flags, {
     stdio: ['ignore', 'ignore', process.env.ORVELLE_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
   })
-  const ended = new Promise<void>((resolve, reject) => {
+  const ended = new Promise<void>((resolve) => {
     child.once('exit', () => resolve())
-    child.once('error', (error) => reject(new Error(`The browser did not start: ${error.message}`)))
+    child.once('error', (error) => {
+      console.error(`The browser cannot be started: ${error.message}`)
+      resolve()
+    })
   })
   const [, , , toBrowser, fromBrowser] = child.stdio
   return { devTools: connectDevTools(toBrowser as Writable, fromBrowser as Readable), ended, kill: () => void child.kill() }
+}
+
+/** How long the browser of a program that was killed may take to leave the profile. */
+const PROFILE_FREE_MS = 5000
+
+export async function startBrowser(program: string, profileFolder: string, proxyPort: number): Promise<BrowserProcess> {
+  const flags = flagsFor(profileFolder, proxyPort)
+  for (const end = Date.now() + PROFILE_FREE_MS; ; await delay(200)) {
+    const browser = spawnBrowser(program, flags)
+    // Where another browser still holds the profile, the new one leaves everything to it and ends.
+    const isOurs = await browser.devTools.send('Browser.getVersion').then(() => true, () => false)
+    if (isOurs) return browser
+    if (Date.now() > end) throw new Error('The browser ended at once. Set ORVELLE_BROWSER_LOG=1 to see what it says.')
+  }
 }

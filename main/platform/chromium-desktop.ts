@@ -10,6 +10,7 @@ import { BOOT_ADDRESS, PAGE_ORIGIN, pageAddress } from './page-address.ts'
 import { startPageOrigin } from './page-origin.ts'
 import { createProcessFinder } from './page-process.ts'
 import { readProcessMemory } from './process-memory.ts'
+import { watchPower } from './power-notices.ts'
 import type { DialogRequest } from './system-dialogs.ts'
 
 export type DesktopOptions = {
@@ -48,7 +49,7 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
     readFile(path.join(options.programFolder, 'page.js'), 'utf8'),
     readFile(path.join(options.programFolder, 'page-prompt.js'), 'utf8'),
   ])
-  const { devTools, ended, kill } = startBrowser(options.browser, path.join(options.userData, 'browser'), origin.port)
+  const { devTools, ended, kill } = await startBrowser(options.browser, path.join(options.userData, 'browser'), origin.port)
 
   const findProcess = createProcessFinder(devTools)
 
@@ -133,6 +134,8 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
   await devTools.send('Storage.setCookies', {
     cookies: [{ ...origin.cookie, url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }],
   })
+  // Most of what needs a permission is refused by the pages' own headers; this has no header.
+  await devTools.send('Browser.setPermission', { permission: { name: 'notifications' }, setting: 'denied', origin: PAGE_ORIGIN })
   await booted
 
   /** The first window is the one that the browser started with. */
@@ -202,7 +205,7 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
       return readProcessMemory(processInfo.map((process: { id: number }) => process.id))
     },
     onGpuLost: (callback) => void gpuLost.push(callback),
-    onPower: () => {},
+    onPower: watchPower,
     onAllClosed: (callback) => void allClosed.push(callback),
     quit,
   }

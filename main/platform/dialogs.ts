@@ -5,10 +5,11 @@ import { showPageDialog, type PromptingPage } from './page-dialogs.ts'
 import { NoDialogTool, showSystemDialog, type DialogAnswer, type DialogRequest } from './system-dialogs.ts'
 import { testSetting } from './test-setting.ts'
 
-/** A test writes its answers, one in a line as JSON, to the file that ORVELLE_TEST_ANSWERS names; null cancels. */
-async function awaitTestAnswer(request: DialogRequest): Promise<DialogAnswer> {
+/** A test writes its answers to this file, one in a line as JSON; null cancels. */
+const testAnswers = testSetting() && process.env.ORVELLE_TEST_ANSWERS
+
+async function awaitTestAnswer(file: string, request: DialogRequest): Promise<DialogAnswer> {
   console.log(`[dialog] ${JSON.stringify(request)}`)
-  const file = process.env.ORVELLE_TEST_ANSWERS ?? ''
   for (;;) {
     const [first, ...others] = (await readFile(file, 'utf8').catch(() => '')).split('\n').filter(Boolean)
     if (first !== undefined) {
@@ -20,7 +21,7 @@ async function awaitTestAnswer(request: DialogRequest): Promise<DialogAnswer> {
 }
 
 export async function showDialog(page: PromptingPage | undefined, request: DialogRequest): Promise<DialogAnswer> {
-  if (testSetting()) return awaitTestAnswer(request)
+  if (testAnswers) return awaitTestAnswer(testAnswers, request)
   try {
     return await showSystemDialog(request)
   } catch (error) {

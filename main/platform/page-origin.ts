@@ -29,6 +29,12 @@ const TYPES: Readonly<Record<string, string>> = {
   '.woff2': 'font/woff2',
 }
 
+/** What browsers would ask the user about; pages of ours need none of it. */
+const DENIED = [
+  'bluetooth', 'camera', 'clipboard-read', 'display-capture', 'geolocation', 'hid', 'idle-detection', 'local-fonts',
+  'microphone', 'midi', 'payment', 'serial', 'storage-access', 'usb', 'window-management',
+]
+
 const BOOT_PAGE = `<!doctype html><title>Orvelle</title><meta name="color-scheme" content="dark"><style>html{background:#0b1220}</style>`
 
 export type PageOrigin = {
@@ -69,7 +75,7 @@ function securityHeaders(reachable: readonly string[]): Record<string, string> {
     'Cross-Origin-Opener-Policy': 'same-origin',
     'Cross-Origin-Embedder-Policy': 'require-corp',
     'Cross-Origin-Resource-Policy': 'same-origin',
-    'Permissions-Policy': 'camera=(), microphone=(), geolocation=(), display-capture=(), usb=(), serial=(), hid=(), midi=()',
+    'Permissions-Policy': DENIED.map((feature) => `${feature}=()`).join(', '),
     'Referrer-Policy': 'no-referrer',
     'X-Content-Type-Options': 'nosniff',
   }

@@ -3,6 +3,7 @@
  * environment, never through a shell.
  */
 import { execFile, type ExecFileException } from 'node:child_process'
+import { homedir } from 'node:os'
 import path from 'node:path'
 import type { FileDialog, MessageBox } from './desktop.ts'
 
@@ -46,7 +47,8 @@ export const zenity: CommandFor = (request, owner) => {
     }
   }
   const { ask, defaultPath, filters = [] } = request
-  const place = defaultPath && (ask === 'save' ? defaultPath : path.join(defaultPath, path.sep))
+  // Without a place it would start in its list of recent files.
+  const place = ask === 'save' ? defaultPath : path.join(defaultPath ?? homedir(), path.sep)
   return {
     program: 'zenity',
     args: [
