@@ -21,10 +21,8 @@ const TEMPORAL_KEYS: readonly TemporalKey[] = [
 /** The phases in order of time, each in display order; nothing when the series has none. */
 export function detectPhases(instances: readonly InstanceRecord[]): Phases | undefined {
   const groups = groupByPosition(pickDisplayableInstances(instances))
-  const phaseCount = groups?.[0]?.length ?? 0
   // One position at many times is a film of that slice, to be played as it is.
-  if (!groups || groups.length < 2 || phaseCount < 2) return undefined
-  if (groups.some((group) => group.length !== phaseCount)) return undefined
+  if (!groups || groups.length < 2) return undefined
   for (const key of TEMPORAL_KEYS) {
     const phases = phasesForKey(groups, key)
     if (phases) return phases
@@ -32,21 +30,25 @@ export function detectPhases(instances: readonly InstanceRecord[]): Phases | und
   return undefined
 }
 
+/** The images of each position; nothing unless every position has equally many, and more than one. */
 function groupByPosition(instances: readonly InstanceRecord[]): InstanceRecord[][] | undefined {
   const positions = slicePositions(instances)
   if (!positions) return undefined
   const order = positions.map((_, index) => index).toSorted((a, b) => (positions[a] as number) - (positions[b] as number))
   const groups: InstanceRecord[][] = []
+  const isEven = (): boolean => groups.length === 0 || (groups[0]?.length !== 1 && groups.at(-1)?.length === groups[0]?.length)
   let start = Number.NEGATIVE_INFINITY
   for (const index of order) {
     const position = positions[index] as number
     if (position - start > SAME_POSITION_MM) {
+      // Most series have one image at each position and are done with here.
+      if (!isEven()) return undefined
       groups.push([])
       start = position
     }
     groups.at(-1)?.push(instances[index] as InstanceRecord)
   }
-  return groups
+  return isEven() ? groups : undefined
 }
 
 /** Every position must have been imaged at the same, all different times. */

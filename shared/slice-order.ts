@@ -15,7 +15,7 @@ function planeOf(instance: InstanceRecord): Plane | undefined {
   const x = ry * cz - rz * cy
   const y = rz * cx - rx * cz
   const z = rx * cy - ry * cx
-  const length = Math.hypot(x, y, z)
+  const length = Math.sqrt(x * x + y * y + z * z)
   if (!(length > 1e-6)) return undefined
   const normal = [x / length, y / length, z / length] as const
   return { normal, position: position[0] * normal[0] + position[1] * normal[1] + position[2] * normal[2] }
@@ -61,13 +61,16 @@ export function sortInstances(instances: readonly InstanceRecord[]): readonly In
 /** The list, or its reverse when its instance numbers run against its positions. */
 export function orientByInstanceNumber(instances: readonly InstanceRecord[]): readonly InstanceRecord[] {
   let rising = 0
-  let previous: { position: number; number: number } | undefined
+  let lastNumber: number | undefined
+  let lastPosition: number | undefined
   for (const instance of instances) {
-    const position = sliceSortValue(instance)
     const number = instance.instanceNumber
-    const current = position === undefined || number === undefined ? undefined : { position, number }
-    if (previous && current && previous.position !== current.position) rising += Math.sign(current.number - previous.number)
-    previous = current
+    const position = number === undefined ? undefined : sliceSortValue(instance)
+    if (position !== undefined && lastPosition !== undefined && position !== lastPosition) {
+      rising += Math.sign((number as number) - (lastNumber as number))
+    }
+    lastNumber = number
+    lastPosition = position
   }
   return rising < 0 ? instances.toReversed() : instances
 }
