@@ -10,6 +10,7 @@ export type UsageReport =
   | { readonly type: 'featureResult'; readonly feature: 'pixel_inspector'; readonly result: 'ok' }
   | { readonly type: 'featureResult'; readonly feature: 'roi'; readonly result: 'ok'; readonly roiType: RoiType }
   | { readonly type: 'themeChanged' | 'languageChanged' }
+  | { readonly type: 'thumbnailMade'; readonly durationMs: number }
   | {
       readonly type: 'appError'
       readonly area: ErrorArea

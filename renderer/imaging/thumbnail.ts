@@ -1,6 +1,7 @@
 /** Small pictures of images, drawn here from the decoded pixels so that nothing about the image itself changes. */
 import { cache, type Types } from '@cornerstonejs/core'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { headerOfImage } from './image-header.ts'
 import { dropStoredPixels, imageIdsForInstance, type ImageId } from './image-ids.ts'
 import { loadImage } from './image-loader.ts'
 import { isRescaled } from './pixel-values.ts'
@@ -98,6 +99,8 @@ export async function thumbnailOf(instance: InstanceRecord, frame: number, side:
   const imageId = ids[frame] ?? ids[0]!
   const wasWanted = cache.getImageLoadObject(imageId) !== undefined
   const image = await loadImage(imageId)
+  // Another series came on screen, and the files of those that are not gave their memory back.
+  if (!headerOfImage(imageId)) return thumbnailOf(instance, frame, side)
   try {
     return draw(image, side, instance.modality)
   } finally {

@@ -66,6 +66,7 @@ export function installHost({ library, ...replies }: HostReplies = {}): void {
       partial = callback
       return () => {}
     },
+    onCdFillProgress: () => () => {},
     onAdvancedWindowClosed: (callback) => {
       advancedClosed = callback
       return () => {}

@@ -7,7 +7,7 @@ export type IndexCounts = { readonly patients: number; readonly studies: number;
 const framesBySeries = new WeakMap<IndexSeries, number>()
 
 /** Counted once for each series record, because a scan brings a new index several times a second. */
-function framesOf(series: IndexSeries): number {
+export function framesOf(series: IndexSeries): number {
   const frames = framesBySeries.get(series) ?? getSeriesFrameCount(series)
   framesBySeries.set(series, frames)
   return frames

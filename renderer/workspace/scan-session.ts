@@ -8,6 +8,7 @@ import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { SourceType } from '#shared/library-records.ts'
 import type { ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records.ts'
 import { createIndexBuilder, type DicomIndex } from '#shared/study-index.ts'
+import { noteHostReading } from './series-load-progress.ts'
 import type { LocalText } from './window-messages.ts'
 
 export type ScanStatus = 'idle' | 'scanning' | 'done' | 'error'
@@ -201,7 +202,11 @@ export type ScanSessionApi = typeof scanSessionApi
 
 /** Answers the function that ends it. */
 export function followScan(): () => void {
-  const stops = [vexa.onScanPartial(takePartial), vexa.onScanProgress(takeProgress)]
+  const stops = [
+    vexa.onScanPartial(takePartial),
+    vexa.onScanProgress(takeProgress),
+    vexa.onCdFillProgress((rows) => isHeard && noteHostReading(rows)),
+  ]
   return () => {
     for (const stop of stops) stop()
   }

@@ -1,25 +1,68 @@
 /** How many files of each series have been read, by the host ahead of need and by the cells. */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
-import type { SeriesLoadProgress } from '#shared/series-queries.ts'
+import type { CdFillRow } from '#shared/scan-records.ts'
+import { seriesLoadProgressFor, type SeriesLoadProgress } from '#shared/series-queries.ts'
+import type { IndexSeries } from '#shared/study-index.ts'
 
-/** By series UID; `seriesLoadProgressFor` of shared/series-queries.ts finds the entry of a row. */
 export type SeriesLoadProgressMap = ReadonlyMap<string, SeriesLoadProgress>
 
-export const seriesLoadProgress = createStore<{ readonly bySeries: SeriesLoadProgressMap }>(() => ({ bySeries: new Map() }))
-
-export function useSeriesLoadProgress(): SeriesLoadProgressMap {
-  return useStore(seriesLoadProgress, ({ bySeries }) => bySeries)
+export type SeriesLoadState = {
+  /** By series UID, an entry of its own for each phase that a cell loads; unchanged entries stay the same objects. */
+  readonly bySeries: SeriesLoadProgressMap
+  /** What the host has read, where phases count as the series that they belong to. */
+  readonly byHost: SeriesLoadProgressMap
 }
 
-/** What a cell tells of its series; null once it has stopped loading. */
-export function noteCellProgress(seriesUID: string, progress: SeriesLoadProgress | null): void {
-  const { bySeries } = seriesLoadProgress.getState()
+const NOTHING_READ: SeriesLoadState = { bySeries: new Map(), byHost: new Map() }
+
+export const seriesLoadProgress = createStore(() => NOTHING_READ)
+
+export function useSeriesLoadProgress(series: IndexSeries): SeriesLoadProgress | undefined {
+  return useStore(seriesLoadProgress, ({ bySeries }) => seriesLoadProgressFor(series, bySeries))
+}
+
+export const isFullyLoaded = (progress: SeriesLoadProgress | undefined): boolean =>
+  progress !== undefined && progress.total > 0 && progress.loaded >= progress.total
+
+/** The state after the host's account of what it has read. What a cell has loaded beyond that stays. */
+export function afterHostRows({ bySeries }: SeriesLoadState, rows: readonly CdFillRow[]): SeriesLoadState {
+  const byHost = new Map<string, SeriesLoadProgress>()
+  const changed: [string, SeriesLoadProgress][] = []
+  for (const { seriesUID, loaded, total } of rows) {
+    if (!seriesUID || total <= 0) continue
+    byHost.set(seriesUID, { loaded, total })
+    const known = bySeries.get(seriesUID)
+    const most = Math.min(total, Math.max(loaded, known?.loaded ?? 0))
+    if (known?.loaded !== most || known.total !== total) changed.push([seriesUID, { loaded: most, total }])
+  }
+  return { byHost, bySeries: changed.length > 0 ? new Map([...bySeries, ...changed]) : bySeries }
+}
+
+/** The state after a cell's account of its series; null once it has stopped loading. */
+export function afterCellProgress(state: SeriesLoadState, seriesUID: string, progress: SeriesLoadProgress | null): SeriesLoadState {
+  const { bySeries, byHost } = state
   const known = bySeries.get(seriesUID)
-  if (!progress || (known && known.loaded >= known.total) || (known?.loaded === progress.loaded && known.total === progress.total)) return
-  seriesLoadProgress.setState({ bySeries: new Map(bySeries).set(seriesUID, progress) })
+  const next = progress && progress.total > 0 ? progress : byHost.get(seriesUID)
+  if (!next) {
+    if (!known || isFullyLoaded(known)) return state
+    const others = new Map(bySeries)
+    others.delete(seriesUID)
+    return { byHost, bySeries: others }
+  }
+  // Both count the same files, so the one that is behind says nothing new.
+  if (known && known.total >= next.total && known.loaded >= next.loaded) return state
+  return { byHost, bySeries: new Map(bySeries).set(seriesUID, next) }
+}
+
+export function noteHostReading(rows: readonly CdFillRow[]): void {
+  seriesLoadProgress.setState((state) => afterHostRows(state, rows))
+}
+
+export function noteCellProgress(seriesUID: string, progress: SeriesLoadProgress | null): void {
+  seriesLoadProgress.setState((state) => afterCellProgress(state, seriesUID, progress))
 }
 
 export function clearSeriesLoadProgress(): void {
-  seriesLoadProgress.setState({ bySeries: new Map() })
+  seriesLoadProgress.setState(NOTHING_READ)
 }

@@ -12,7 +12,7 @@ export const studyBrowser = {
   seriesCount_one: '{{count}} series',
   seriesCount_other: '{{count}} series',
   seriesDefault: 'Series',
-  seriesEnrichProgress: '{{message}} {{count}} / {{total}} series',
+  seriesEnrichProgress: 'Reading series {{count}} / {{total}}…',
   imagesCount_one: '{{count}} image',
   imagesCount_other: '{{count}} images',
   loadingSlices: 'Loading slices',

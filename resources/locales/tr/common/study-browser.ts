@@ -12,7 +12,7 @@ export const studyBrowser = {
   seriesCount_one: '{{count}} seri',
   seriesCount_other: '{{count}} seri',
   seriesDefault: 'Seri',
-  seriesEnrichProgress: '{{message}} {{count}} / {{total}} seri',
+  seriesEnrichProgress: 'Seriler okunuyor {{count}} / {{total}}…',
   imagesCount_one: '{{count}} görüntü',
   imagesCount_other: '{{count}} görüntü',
   loadingSlices: 'Kesitler yükleniyor',

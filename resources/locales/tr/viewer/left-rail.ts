@@ -1,8 +1,8 @@
 export const leftRail = {
   home: 'Ana sayfa — her şeyi kapat ve baştan başla',
   homeShort: 'Ana sayfa',
-  expandSidebar: 'Kenar çubuğunu sabitle',
-  collapseSidebar: 'Kenar çubuğunu daralt',
+  expandSidebar: 'Çubuğu sabitle',
+  collapseSidebar: 'Çubuğu daralt',
   openMenu: 'DICOM aç',
   openMenuShort: 'Aç',
   search: 'Ara',

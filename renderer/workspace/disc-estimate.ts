@@ -1,0 +1,40 @@
+/** How long an optical disc will still be read. Its drive speeds up, slows down and stalls. */
+
+/** Files read, of all files. */
+export type DiscSample = { readonly atMs: number; readonly loaded: number; readonly total: number }
+
+export type DiscEstimate = {
+  readonly startedAtMs: number
+  /** When the count last rose, and to what. */
+  readonly progressAtMs: number
+  readonly loaded: number
+  readonly filesPerSecond?: number
+  readonly secondsLeft?: number
+}
+
+const SETTLED_MS = 5000
+const SETTLED_FILES = 3
+const STALLED_MS = 15_000
+/** Older speeds count for less and less. */
+const MEMORY_MS = 4000
+
+function speedAfter({ loaded, progressAtMs, filesPerSecond }: DiscEstimate, sample: DiscSample): number {
+  const elapsedMs = sample.atMs - progressAtMs
+  const speed = ((sample.loaded - loaded) * 1000) / elapsedMs
+  if (filesPerSecond === undefined) return speed
+  const weight = 1 - Math.exp(-elapsedMs / MEMORY_MS)
+  return weight * speed + (1 - weight) * filesPerSecond
+}
+
+/** Without `secondsLeft` there is nothing to say: too early, stalled, or done. */
+export function nextDiscEstimate(before: DiscEstimate | undefined, sample: DiscSample): DiscEstimate {
+  const { atMs, loaded, total } = sample
+  if (!before) return { startedAtMs: atMs, progressAtMs: atMs, loaded }
+  const { secondsLeft: _, ...kept } = before
+  const hasRisen = loaded > before.loaded && atMs > before.progressAtMs
+  const next = hasRisen ? { ...kept, loaded, progressAtMs: atMs, filesPerSecond: speedAfter(before, sample) } : kept
+  const isSettled = atMs - next.startedAtMs >= SETTLED_MS && loaded >= SETTLED_FILES
+  const isStalled = atMs - next.progressAtMs > STALLED_MS
+  if (!next.filesPerSecond || !isSettled || isStalled || loaded >= total) return next
+  return { ...next, secondsLeft: (total - loaded) / next.filesPerSecond }
+}

@@ -1,0 +1,12 @@
+import { LIBRARY_FAVOURITES_MAX, LIBRARY_RECENT_MAX } from '#shared/limits.ts'
+import type { ListedLibraryEntry } from '#shared/library-records.ts'
+
+export type LibrarySections = { readonly favourites: readonly ListedLibraryEntry[]; readonly recent: readonly ListedLibraryEntry[] }
+
+/** Newest first. A favourite too many is listed among the recent ones rather than not at all. */
+export function librarySections(entries: readonly ListedLibraryEntry[]): LibrarySections {
+  const newest = entries.toSorted((left, right) => Date.parse(right.openedAt) - Date.parse(left.openedAt))
+  const favourites = newest.filter(({ isFavourite }) => isFavourite).slice(0, LIBRARY_FAVOURITES_MAX)
+  const recent = newest.filter((entry) => !favourites.includes(entry)).slice(0, LIBRARY_RECENT_MAX)
+  return { favourites, recent }
+}

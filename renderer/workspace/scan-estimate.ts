@@ -1,0 +1,16 @@
+/** How far a scan is and how long it will still take, as far as that can be said. */
+import type { ScanProgress } from '#shared/scan-records.ts'
+
+/** From 0 to 1. Where nobody knows how many files there are, the bar grows ever more slowly and never arrives. */
+export function scannedShare({ filesProcessed, totalFilesExpected }: ScanProgress): number {
+  if (totalFilesExpected) return Math.min(0.99, Math.max(0.02, filesProcessed / totalFilesExpected))
+  return Math.min(0.95, 0.08 + 0.28 * Math.log10(filesProcessed + 1))
+}
+
+/** The first moments say nothing about the rest. */
+const SETTLED_SECONDS = 2
+
+export function scanSecondsLeft({ filesProcessed, totalFilesExpected }: ScanProgress, elapsedSeconds: number): number | undefined {
+  if (!totalFilesExpected || filesProcessed <= 0 || elapsedSeconds < SETTLED_SECONDS) return undefined
+  return Math.max(0, ((totalFilesExpected - filesProcessed) * elapsedSeconds) / filesProcessed)
+}

@@ -1,0 +1,27 @@
+import type { LucideIcon } from 'lucide-react'
+import { useLayoutEffect, useRef } from 'react'
+import styles from './series-thumbnail.module.css'
+import { useThumbnail, type ThumbnailTarget } from './series-thumbnails.ts'
+
+type SeriesThumbnailProps = {
+  readonly target: ThumbnailTarget | undefined
+  /** For what has no picture. */
+  readonly icon: LucideIcon
+}
+
+/** Decoration: the row beside it says in words what it shows. */
+export function SeriesThumbnail({ target, icon: Icon }: SeriesThumbnailProps) {
+  const picture = useThumbnail(target)
+  return (
+    <span aria-hidden className={styles.tile} data-image={picture !== null || undefined}>
+      {picture && <Picture picture={picture} />}
+      {picture === null && <Icon />}
+    </span>
+  )
+}
+
+function Picture({ picture }: { readonly picture: ImageData }) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  useLayoutEffect(() => canvas.current?.getContext('2d')?.putImageData(picture, 0, 0), [picture])
+  return <canvas ref={canvas} width={picture.width} height={picture.height} />
+}

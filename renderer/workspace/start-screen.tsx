@@ -1,0 +1,43 @@
+import { useState } from 'react'
+import { Trans, useTranslation } from 'react-i18next'
+import { Button, tooltip } from '../ui/index.ts'
+import { pickCd, pickDicomFile, pickFolder, pickZip } from './open-sources.ts'
+import { scanSession } from './scan-session.ts'
+import { SOURCE_ICONS } from './source-icons.ts'
+import styles from './start-screen.module.css'
+import { Wordmark } from './wordmark.tsx'
+
+/** What the window shows until there is something to look at. */
+export function StartScreen() {
+  const { t } = useTranslation()
+  // A source that the program was started with should come up without this screen flashing by first.
+  const [isFirst] = useState(() => scanSession.getState().epoch === 0)
+  return (
+    <div className={styles.screen} data-first={isFirst || undefined}>
+      <Wordmark />
+      <h1>
+        <Trans i18nKey="slogan" components={{ emphasis: <em /> }} />
+      </h1>
+      <p className={styles.about}>
+        {t('emptyStart.subtitle')}
+        <br />
+        {t('emptyStart.privacyLine1')}
+      </p>
+      <div className={styles.actions}>
+        <Button look="primary" icon={<SOURCE_ICONS.folder />} onClick={() => void pickFolder()}>
+          {t('emptyStart.openFolder')}
+        </Button>
+        <Button icon={<SOURCE_ICONS.file />} onClick={() => void pickDicomFile()}>
+          {t('emptyStart.openDicomFile')}
+        </Button>
+        <Button icon={<SOURCE_ICONS.zip />} onClick={() => void pickZip()}>
+          {t('emptyStart.openZipFolder')}
+        </Button>
+        <Button icon={<SOURCE_ICONS.cd />} {...tooltip(t('emptyStart.openCdDvdTitle'))} onClick={() => void pickCd()}>
+          {t('emptyStart.openCdDvd')}
+        </Button>
+      </div>
+      <p className={styles.hint}>{t('emptyStart.dragHint')}</p>
+    </div>
+  )
+}

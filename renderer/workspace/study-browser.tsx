@@ -1,0 +1,71 @@
+import { useTranslation } from 'react-i18next'
+import { useShallow } from 'zustand/react/shallow'
+import { countIndexedSkippedExemptFiles } from '#shared/series-queries.ts'
+import { Spinner } from '../ui/index.ts'
+import { DiscTimeLeft } from './disc-time-left.tsx'
+import { useScanActivity } from './scan-activity.ts'
+import { isBusy, useScanSession, type ScanSessionState } from './scan-session.ts'
+import styles from './study-browser.module.css'
+import { StudyList } from './study-list.tsx'
+
+/** What the open source holds: patients, their studies, and the series to look at. */
+export function StudyBrowser() {
+  const { t } = useTranslation()
+  const images = useScanSession(({ scan }) => scan?.displayableFiles)
+  const index = useScanSession((session) => session.index)
+  return (
+    <>
+      <header className={styles.header}>
+        <h2>{t('studyBrowser.title')}</h2>
+        {images !== undefined && <span>{t('studyBrowser.imagesCount', { count: images })}</span>}
+      </header>
+      {index && index.patients.length > 0 ? <StudyList index={index} /> : <NoStudies />}
+      <ReadingNote />
+      <SkippedNote />
+    </>
+  )
+}
+
+function NoStudies() {
+  const { t } = useTranslation()
+  const activity = useScanActivity()
+  const { scanStatus, scanSource } = useScanSession(useShallow(({ scanStatus, scanSource }) => ({ scanStatus, scanSource })))
+  if (scanStatus === 'scanning') {
+    return (
+      <div className={styles.empty}>
+        <Spinner label={activity} />
+        {activity}
+      </div>
+    )
+  }
+  const found = scanSource === 'file' ? t('studyBrowser.fileNotViewable') : t('studyBrowser.noStudies')
+  const texts = { idle: t('studyBrowser.openFolderHint'), error: t('studyBrowser.scanError'), done: found }
+  return <p className={styles.empty}>{texts[scanStatus]}</p>
+}
+
+/** What the window's progress bar does not say: how many series are ready, and how long the disc still takes. */
+function ReadingNote() {
+  const { t } = useTranslation()
+  const activity = useScanActivity()
+  const series = useScanSession(({ seriesEnrichProgress }) => seriesEnrichProgress)
+  const isReadingDisc = useScanSession((session) => session.scanSource === 'cd' && isBusy(session))
+  if (!series && !isReadingDisc) return null
+  return (
+    <p className={styles.note}>
+      {series ? t('studyBrowser.seriesEnrichProgress', series) : activity} {isReadingDisc && <DiscTimeLeft />}
+    </p>
+  )
+}
+
+function countSkipped(session: ScanSessionState): number {
+  const { scan, index } = session
+  // While records are on their way, the counts are ahead of them.
+  if (!scan || isBusy(session)) return 0
+  return scan.dicomFiles - scan.displayableFiles - scan.documentFiles - countIndexedSkippedExemptFiles(index)
+}
+
+function SkippedNote() {
+  const { t } = useTranslation()
+  const count = useScanSession(countSkipped)
+  return count > 0 && <p className={styles.note}>{t('studyBrowser.skippedFiles', { count })}</p>
+}
