@@ -44,12 +44,15 @@ export function phaseSiblingsInStudy(series: readonly IndexSeries[], seriesInsta
   return siblings[current.phaseIndex] ? siblings.filter(Boolean) : []
 }
 
+/** A phase is named after the series that was split; everything else is its own parent. */
+export const parentSeriesUid = (seriesInstanceUID: string): string => seriesInstanceUID.replace(/:phase:\d+$/, '')
+
 /**
  * The row that now stands for a series that was known by this identifier. A series splits into phases, or phases
  * become one series again, while headers arrive; of several phases the one that holds the shown file is meant.
  */
 export function followSeries(index: DicomIndex, seriesInstanceUID: string, shownFile?: string): IndexSeries | undefined {
-  const parentUid = seriesInstanceUID.replace(/:phase:\d+$/, '')
+  const parentUid = parentSeriesUid(seriesInstanceUID)
   let phase: IndexSeries | undefined
   let parent: IndexSeries | undefined
   for (const row of allSeries(index)) {

@@ -24,11 +24,14 @@ const reaches = (wanted: number) => eventually(`slice ${wanted}`, async () => (a
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-viewing-'))
   const shape = { Rows: SIZE, Columns: SIZE, RescaleSlope: 1, RescaleIntercept: -1000, WindowCenter: 40, WindowWidth: 80 }
-  const files = makeSeries({ slices: SLICES }, shape).map((attributes, index) => [
+  const stack = makeSeries({ slices: SLICES }, shape).map((attributes, index) => [
     `IM${index + 1}`,
     makeDicom(attributes, { pixel: (x, y) => 1000 + index * 2 + (x === 16 && y === 16 ? 1 : 0) }),
   ])
-  await writeFiles(folder, Object.fromEntries(files))
+  const heart = makeSeries({ slices: 5, phases: 3 }, { ...shape, SeriesNumber: 2, SeriesDescription: 'Heart' }).map(
+    (attributes, index) => [`PH${index + 1}`, makeDicom(attributes, { pixel: () => 1040 })],
+  )
+  await writeFiles(folder, Object.fromEntries([...stack, ...heart]))
   program = await startProgram({ path: folder })
   page = program.page
   image = page.locator('.ov-stack-viewport')
@@ -95,4 +98,29 @@ it('shows another plane and returns to the slice it came from', async () => {
   await reaches(shown + 1)
   await page.getByRole('radio', { name: /^Axial/ }).click()
   await reaches(11)
+})
+
+it('steps through the phases of a series without a black moment, at the same slice', async () => {
+  await page.getByText('Heart - Phase 1 / 3').click()
+  await page.getByText('Phase 1 / 3', { exact: true }).waitFor()
+  await page.keyboard.press('End')
+  await reaches(5)
+  const darkest = page.evaluate(async () => {
+    const probe = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
+    let least = 255
+    for (const end = performance.now() + 2000; performance.now() < end; ) {
+      await new Promise(requestAnimationFrame)
+      probe.clearRect(0, 0, 1, 1)
+      // What lies on top is drawn last.
+      for (const canvas of document.querySelectorAll<HTMLCanvasElement>('div:has(> .ov-stack-viewport) canvas')) {
+        if (canvas.width) probe.drawImage(canvas, canvas.width / 2, canvas.height / 2, 1, 1, 0, 0, 1, 1)
+      }
+      least = Math.min(least, probe.getImageData(0, 0, 1, 1).data[0]!)
+    }
+    return least
+  })
+  await page.keyboard.press('Alt+ArrowRight')
+  await page.getByText('Phase 2 / 3', { exact: true }).waitFor()
+  expect(await darkest).toBeGreaterThan(100)
+  await reaches(5)
 })

@@ -26,9 +26,9 @@ export function CellHeader({ cell, patient, instances, isActive }: CellHeaderPro
   const isReady = useStore(cell.loader.state, ({ phase }) => phase === 'ready')
   const warnings = useWarnings(cell, instances, activeTool)
   const meta = useMemo(() => {
-    const number = new Intl.NumberFormat(i18n.language, { maximumFractionDigits: 2 })
+    const mm = new Intl.NumberFormat(i18n.language, { minimumFractionDigits: 1, maximumFractionDigits: 2 })
     const series = `${patient.modality || '—'} · ${displaySeriesLabel(patient.seriesDescription, t('viewport.seriesDefault'))}`
-    return (image: LiveImage) => `${series} · ${imageFacts(image, (value) => number.format(value))}`
+    return (image: LiveImage) => `${series} · ${imageFacts(image, (value) => mm.format(value))}`
   }, [patient.modality, patient.seriesDescription, t, i18n.language])
 
   return (
@@ -45,12 +45,12 @@ export function CellHeader({ cell, patient, instances, isActive }: CellHeaderPro
   )
 }
 
-function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage, number: (value: number) => string): string {
+function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage, format: (mm: number) => string): string {
   const { sliceThickness, pixelSpacing, rows, columns } = sliceInfo
   const facts = [
     `${sliceIndex || '…'}/${sliceTotal || '—'}`,
-    sliceThickness !== undefined && `${number(sliceThickness)} mm`,
-    pixelSpacing && `${pixelSpacing.map(number).join('×')} mm`,
+    sliceThickness !== undefined && `${format(sliceThickness)} mm`,
+    pixelSpacing && `${pixelSpacing.map(format).join('×')} mm`,
     rows && columns && `${columns}×${rows}`,
   ]
   return facts.filter(Boolean).join(' · ')

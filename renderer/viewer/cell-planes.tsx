@@ -17,6 +17,7 @@ export type CellPlanesProps = {
 /** The choice of planes, where the series has more than the one it was acquired in. */
 export function CellPlanes({ cell, element, instances, isActive, className }: CellPlanesProps) {
   const { plane, loading } = useStore(cell.reformat.state)
+  const isReady = useStore(cell.loader.state, ({ phase }) => phase === 'ready')
   const isOffered = useMemo(() => hasOtherPlanes(instances), [instances])
   const nativePlane = useMemo(() => acquisitionPlaneFromInstances(instances) ?? 'axial', [instances])
   if (!isOffered) return null
@@ -27,7 +28,7 @@ export function CellPlanes({ cell, element, instances, isActive, className }: Ce
         nativePlane={nativePlane}
         loading={loading}
         disabled={!isActive}
-        onSelect={(next) => cell.reformat.show(next === nativePlane ? null : next, element, instances)}
+        onSelect={(next) => isReady && cell.reformat.show(next === nativePlane ? null : next, element, instances)}
       />
     </div>
   )

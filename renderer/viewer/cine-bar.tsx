@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState, type PointerEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { TOOL } from '../imaging/index.ts'
-import { IconButton, isDialogOpen, Spinner, tooltip } from '../ui/index.ts'
+import { IconButton, isDialogOpen, tooltip } from '../ui/index.ts'
 import styles from './cine-bar.module.css'
 import { isForeignSpaceTarget } from './cine-keys.ts'
 import { CINE_FPS_MAX, CINE_FPS_MIN } from './cine-rate.ts'
@@ -14,6 +14,7 @@ import { LiveText } from './live-text.tsx'
 import type { SliceDelta } from './slice-direction.ts'
 import { createSliceStepHold } from './slice-step-hold.ts'
 import type { StackCell } from './stack-cell.ts'
+import { useLongWait } from './use-long-wait.ts'
 import { fitImage, zoomBy } from './view-actions.ts'
 
 export type CineBarProps = {
@@ -30,14 +31,13 @@ export function CineBar({ cell, element, isActive, compact, upDelta }: CineBarPr
   const { t } = useTranslation('viewer')
   const { cine, tools, viewportId } = cell
   const { fps, loop, playing, failed } = useStore(cine.state)
-  const loading = useStore(cell.loader.state, ({ phase }) => phase === 'loading')
+  const loading = useLongWait(useStore(cell.loader.state, ({ phase }) => phase === 'loading'))
   const panActive = useStore(tools.activeTool) === TOOL.pan
   const windowActive = useStore(tools.activeTool) === TOOL.windowLevel
   const enabled = isActive && !loading
   const disabled = !enabled
   usePlaybackKeys(cine, element, enabled)
 
-  const playIcon = playing ? <Pause /> : <Play />
   return (
     <div
       role="group"
@@ -53,7 +53,7 @@ export function CineBar({ cell, element, isActive, compact, upDelta }: CineBarPr
         shortcut={t('shortcuts.cineKey')}
         pressed={playing}
         disabled={disabled}
-        icon={loading ? <Spinner label={t('viewport.loadingSeries')} /> : playIcon}
+        icon={playing ? <Pause /> : <Play />}
         onClick={cine.toggle}
       />
       <StepButton cell={cell} enabled={enabled} delta={upDelta === 1 ? -1 : 1} icon={<ChevronDown />} />

@@ -11,6 +11,7 @@ import { PhaseBar } from './phase-bar.tsx'
 import { upArrowSliceDelta } from './slice-direction.ts'
 import { SliceScrollBar } from './slice-scroll-bar.tsx'
 import type { StackViewportHandle, StackViewportProps } from './stack-viewport-props.ts'
+import { StillPicture } from './still-picture.tsx'
 import { TopLeftControl } from './top-left-control.tsx'
 import { useStackCell } from './use-stack-cell.ts'
 import { useViewportHandle } from './use-viewport-handle.ts'
@@ -46,6 +47,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
           data-qa="stack-viewport"
           data-covered-below={coveredBelow}
         />
+        <StillPicture cell={cell} seriesInstanceUID={props.seriesInstanceUID} element={element} isReady={loadPhase === 'ready'} />
         {renderTopLeftControl && (
           <TopLeftControl
             cell={cell}
@@ -64,7 +66,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
           element={element}
           cursorValueEnabled={overlays.cursorValueEnabled !== false}
         />
-        {element && loadPhase === 'ready' && (
+        {element && hasSlices && (
           <CellPlanes className={styles.planes} cell={cell} element={element} instances={instances} isActive={isActive} />
         )}
         <LoadStatus loader={cell.loader} instances={instances} />

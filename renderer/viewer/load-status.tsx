@@ -4,20 +4,22 @@ import { isDisplayableInstance } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import styles from './load-status.module.css'
 import type { SeriesStackLoader } from './series-loader.ts'
+import { useLongWait } from './use-long-wait.ts'
 
 /** In place of the image until there is one. */
 export function LoadStatus({ loader, instances }: { readonly loader: SeriesStackLoader; readonly instances: readonly InstanceRecord[] }) {
   const { t } = useTranslation('viewer')
   const phase = useStore(loader.state, (state) => state.phase)
   const errorKey = useStore(loader.state, (state) => state.errorKey)
-  if (phase === 'ready') return null
+  const isLongWait = useLongWait(phase === 'loading')
+  if (phase === 'ready' || (phase === 'loading' && !isLongWait)) return null
   const text = {
     idle: '—',
     loading: t('viewport.loadingSeries'),
     error: t(instances.some(isDisplayableInstance) ? `viewport.${errorKey}` : 'viewport.noImages'),
   }[phase]
   return (
-    <div role={phase === 'error' ? 'alert' : 'status'} className={`${styles.status} ${phase === 'loading' ? styles.loading : ''}`}>
+    <div role={phase === 'error' ? 'alert' : 'status'} className={styles.status}>
       {text}
     </div>
   )

@@ -1,6 +1,7 @@
 /** What a cell shows of its series, and what the cell may ask of the loader that fills its stack. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { parentSeriesUid } from '#shared/series-queries.ts'
 import { reportUsage } from '../analytics/index.ts'
 import {
   attachViewportTools, disableStackViewportIfBound, enableStackViewport, ensureImagingInitialized, followLoadFailures,
@@ -228,7 +229,9 @@ export function createSeriesStackLoader(
   }
 
   async function showSliceIndex0(wanted: number): Promise<boolean> {
-    const index = Number.isFinite(wanted) ? Math.max(0, Math.floor(wanted)) : 0
+    const asked = Number.isFinite(wanted) ? Math.max(0, Math.floor(wanted)) : 0
+    // Broken frames count in the total but have no place on the stack.
+    const index = asked < stack.total() ? Math.min(asked, stack.imageIds().length - 1) : asked
     const viewport = getStackViewport(viewportId)
     const isReady = state.getState().phase === 'ready'
     // A reformatted plane has other slices.
@@ -251,9 +254,11 @@ export function createSeriesStackLoader(
     slotRuntime(slot).setState({ left: { seriesInstanceUID: seriesUID, view: stackViewOf(viewport) } })
   }
 
+  /** The phases of a series share it: zoomed in on the heart, the user steps through its beat. */
   function keptView(): StackView | undefined {
     const { left, sliceIndex } = slotRuntime(slot).getState()
-    return left?.seriesInstanceUID === seriesUID ? { ...left.view, index: Math.max(0, sliceIndex - 1) } : undefined
+    if (!left || parentSeriesUid(left.seriesInstanceUID) !== parentSeriesUid(seriesUID)) return undefined
+    return { ...left.view, index: Math.max(0, sliceIndex - 1) }
   }
 
   return {

@@ -61,9 +61,7 @@ function Track({ slices, isActive, onChange }: SliceScrollBarProps) {
   }
   const press = (event: PointerEvent<HTMLDivElement>) => {
     if (event.button !== 0) return
-    event.preventDefault()
     event.stopPropagation()
-    event.currentTarget.focus({ preventScroll: true })
     event.currentTarget.setPointerCapture(event.pointerId)
     setDragging(true)
     wishAtPointer(event)

@@ -31,6 +31,8 @@ export type StackCell = {
   /** The slice asked for last, whose image may still be on its way: steps go on from there. */
   aimedSlice(): number
   setScaleShown(shown: boolean): void
+  /** What the texts on the image say until there is one. */
+  resume(before: LiveImage): void
   /** Each time that a load has put its first image on screen. */
   noteLoaded(): void
   /** Follows the toolkit until the answered function is called. */
@@ -65,7 +67,7 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
     const viewport = getStackViewport(viewportId)
     if (viewport) return { index: viewport.getTargetImageIdIndex(), total: viewport.getImageIds().length }
     const { sliceIndex, sliceTotal } = image.getState()
-    return { index: sliceIndex - 1, total: sliceTotal }
+    return { index: sliceIndex - 1, total: loader.state.getState().phase === 'ready' ? sliceTotal : 0 }
   }
   const cine = createCine(
     {
@@ -81,8 +83,9 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
   )
 
   function followLoader(): void {
-    if (reformat.state.getState().plane) return
-    const { sliceIndex, sliceTotal, sliceInfo } = loader.state.getState()
+    const { phase, sliceIndex, sliceTotal, sliceInfo } = loader.state.getState()
+    // A load has nothing to show yet: what was there before stays.
+    if (phase === 'loading' || reformat.state.getState().plane) return
     const shown = image.getState()
     const isSame = sliceIndex === shown.sliceIndex && sliceTotal === shown.sliceTotal && sliceInfo === shown.sliceInfo
     if (!isSame) image.setState({ sliceIndex, sliceTotal, sliceInfo })
@@ -103,6 +106,7 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
       isScaleShown = shown
       setViewportScaleOverlayEnabled(viewportId, shown)
     },
+    resume: (before) => image.setState(before),
     noteLoaded() {
       reformat.freeMemory()
       setUpTools()
