@@ -21,10 +21,14 @@ const inTurn = writerLock(storeFile)
 /** `others` are members that this version does not know; they are written back as they were. */
 type Library = { readonly entries: readonly LibraryEntry[]; readonly others: PlainRecord }
 
-export type OpenedSource = Pick<LibraryEntry, 'sourceType' | 'sourcePath' | 'cacheDir' | 'zipMtimeMs'> & { readonly displayName?: string }
+export type OpenedSource = Pick<LibraryEntry, 'sourceType' | 'sourcePath' | 'cacheDir' | 'zipMtimeMs'> & {
+  readonly displayName?: string
+}
+
+const TEXT_FIELDS = ['id', 'sourceType', 'displayName', 'sourcePath', 'openedAt']
 
 function isEntry(value: unknown): value is LibraryEntry {
-  return isPlainRecord(value) && ['id', 'sourceType', 'displayName', 'sourcePath', 'openedAt'].every((field) => typeof value[field] === 'string')
+  return isPlainRecord(value) && TEXT_FIELDS.every((field) => typeof value[field] === 'string')
 }
 
 async function readLibrary(): Promise<Library> {
@@ -42,8 +46,10 @@ async function readLibrary(): Promise<Library> {
   return { entries: [], others: {} }
 }
 
+type Decision<T> = { readonly answer: T; readonly entries?: readonly LibraryEntry[] }
+
 /** Reads, decides and, when the decision brings new entries, writes. */
-function change<T>(decide: (entries: readonly LibraryEntry[]) => { readonly answer: T; readonly entries?: readonly LibraryEntry[] }): Promise<T> {
+function change<T>(decide: (entries: readonly LibraryEntry[]) => Decision<T>): Promise<T> {
   return inTurn(async () => {
     const library = await readLibrary()
     const { answer, entries } = decide(library.entries)
@@ -53,7 +59,11 @@ function change<T>(decide: (entries: readonly LibraryEntry[]) => { readonly answ
 }
 
 /** Replaces one entry where it stands. Answers null, and writes nothing, when it is gone. */
-function changeEntry(id: string, update: (entry: LibraryEntry) => LibraryEntry, arrange = (entries: readonly LibraryEntry[]) => entries) {
+function changeEntry(
+  id: string,
+  update: (entry: LibraryEntry) => LibraryEntry,
+  arrange = (entries: readonly LibraryEntry[]) => entries,
+): Promise<LibraryEntry | null> {
   return change<LibraryEntry | null>((entries) => {
     const entry = entries.find((candidate) => candidate.id === id)
     if (!entry) return { answer: null }
@@ -139,6 +149,10 @@ export async function getLibraryEntry(id: string): Promise<LibraryEntry | undefi
   }
 }
 
+async function withAvailability(entry: LibraryEntry): Promise<ListedLibraryEntry> {
+  return { ...entry, ...(await availabilityWithin(AVAILABILITY_CHECK_TIMEOUT_MS, entry)) }
+}
+
 export async function listLibraryEntries(): Promise<ListedLibraryEntry[]> {
   let entries: readonly LibraryEntry[]
   try {
@@ -147,8 +161,7 @@ export async function listLibraryEntries(): Promise<ListedLibraryEntry[]> {
     console.error(`[libraryStore] ${FILE_NAME} could not be read; listing nothing`, error)
     return []
   }
-  const listed = entries.map(async (entry) => ({ ...entry, ...(await availabilityWithin(AVAILABILITY_CHECK_TIMEOUT_MS, entry)) }))
-  return (await Promise.all(listed)).toSorted(newestFirst)
+  return (await Promise.all(entries.map(withAvailability))).toSorted(newestFirst)
 }
 
 /** Empties the store and deletes the copies and unfinished files that earlier mishaps left beside it. */

@@ -132,7 +132,12 @@ async function extractAnew(zipPath: string, id: string, options: ExtractionOptio
   return folder
 }
 
-async function extractOrReuse(zipPath: string, known: KnownExtraction, zipMtimeMs: number, options: ExtractionOptions): Promise<ExtractedZip> {
+async function extractOrReuse(
+  zipPath: string,
+  known: KnownExtraction,
+  zipMtimeMs: number,
+  options: ExtractionOptions,
+): Promise<ExtractedZip> {
   options.signal?.throwIfAborted()
   const reused = (await isReusable(known, zipMtimeMs)) ? known.cacheDir : undefined
   const folder = reused ?? (await extractAnew(zipPath, known.id, options))
@@ -168,7 +173,11 @@ function startExtraction(key: string, zipPath: string, known: KnownExtraction, z
 }
 
 /** Requests for the same archive share one extraction, which stops when none of them waits for it any more. */
-export async function ensureZipExtracted(zipPath: string, known: KnownExtraction, options: Pick<ExtractionOptions, 'signal' | 'onProgress'> = {}): Promise<ExtractedZip> {
+export async function ensureZipExtracted(
+  zipPath: string,
+  known: KnownExtraction,
+  options: Pick<ExtractionOptions, 'signal' | 'onProgress'> = {},
+): Promise<ExtractedZip> {
   const status = await stat(zipPath)
   if (!status.isFile()) throw new Error('The archive is not a file')
   const key = `${known.id}|${status.mtimeMs}`
