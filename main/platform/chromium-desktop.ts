@@ -195,11 +195,6 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
       return true
     },
     openExternal,
-    async clearPageData() {
-      // Asked through a page: the browser as a whole has no storage. Cookies stay, they let the windows in.
-      const storageTypes = 'local_storage,indexeddb,cache_storage,file_systems,service_workers'
-      await devTools.send('Storage.clearDataForOrigin', { origin: PAGE_ORIGIN, storageTypes }, aliveWindow()?.sessionId)
-    },
     async processMemory() {
       const { processInfo } = await devTools.send('SystemInfo.getProcessInfo')
       return readProcessMemory(processInfo.map((process: { id: number }) => process.id))

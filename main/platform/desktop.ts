@@ -76,8 +76,6 @@ export type Desktop = {
   showMessage(owner: DesktopWindow | undefined, box: MessageBox): Promise<number>
   writeImageToClipboard(owner: DesktopWindow, png: Uint8Array): Promise<boolean>
   openExternal(address: string): Promise<boolean>
-  /** Empties what all pages stored and the browser cached for them; the windows stay connected. */
-  clearPageData(): Promise<void>
   /** Resident and private bytes of each of the desktop's own processes, by process id. */
   processMemory(): Promise<ReadonlyMap<number, { rss: number; private: number }>>
   onGpuLost(callback: () => void): void

@@ -40,11 +40,11 @@ it('empties everything in every window, tells the others, and says when somethin
     if (!canDelete) throw new Error('in use')
     emptied.push('store')
   }
-  registerClearLocalData({ clearPageData: async () => void emptied.push('pages') } as Desktop, [store])
+  registerClearLocalData([async () => void emptied.push('other'), store])
   const takenBefore = localDataGuard()
 
   expect(await clear()).toEqual({ ok: false })
-  expect(emptied).toEqual(['pages'])
+  expect(emptied).toEqual(['other'])
   expect(heard).toEqual(['2 library:localDataCleared'])
   expect(await readdir(folder)).toEqual([])
   expect(await isGrantedPath(folder)).toBe(false)

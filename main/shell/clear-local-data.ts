@@ -1,5 +1,4 @@
-/** Deletes everything that the program keeps of patients, in all windows at once. */
-import type { Desktop } from '../platform/desktop.ts'
+/** Deletes everything that the program keeps of patients, in all windows at once. The user's own settings stay. */
 import { clearFileReadCache } from '../scan/read-cache.ts'
 import { cancelActiveScan } from '../scan/scan-session.ts'
 import { closeAdvancedWindow } from './advanced-windows.ts'
@@ -31,10 +30,10 @@ async function clearLocalData(stores: readonly ClearStore[]): Promise<boolean> {
   return failures.length === 0
 }
 
-export function registerClearLocalData(desktop: Desktop, stores: readonly ClearStore[]): void {
+export function registerClearLocalData(stores: readonly ClearStore[]): void {
   handle('library:clearLocalData', () =>
     whileClearingLocalData(async () => {
-      const ok = await clearLocalData([...stores, clearLastOpenDialogPath, desktop.clearPageData])
+      const ok = await clearLocalData([...stores, clearLastOpenDialogPath])
       const asking = askingPage().id
       for (const window of liveMainWindows()) if (window.id !== asking) window.send('library:localDataCleared', undefined)
       return { ok }
