@@ -8,7 +8,9 @@ import { cacheFileBytes, currentReadGuard, getCachedFileBytes } from './read-cac
 /** Reading ahead rests until no page has asked for a file for this long. */
 const QUIET_MS = 100
 
-const running = new Map<string, Promise<Uint8Array>>()
+type RunningRead = { readonly bytes: Promise<Uint8Array>; readonly isCurrent: () => boolean }
+
+const running = new Map<string, RunningRead>()
 let pageReads = 0
 let lastPageRead = -Infinity
 
@@ -39,16 +41,18 @@ function readOnce(filePath: string): Promise<Uint8Array> {
   const cached = getCachedFileBytes(filePath)
   if (cached) return Promise.resolve(cached)
   const key = `${currentWindowId()}\0${filePath}`
-  let read = running.get(key)
-  if (!read) {
-    read = readAndKeep(filePath).finally(() => running.delete(key))
-    running.set(key, read)
-  }
-  return read
+  const known = running.get(key)
+  // A read from before the window opened its source again will be dropped.
+  if (known?.isCurrent()) return known.bytes
+  const isCurrent = currentReadGuard()
+  const read = { bytes: readAndKeep(filePath, isCurrent), isCurrent }
+  running.set(key, read)
+  const forget = () => void (running.get(key) === read && running.delete(key))
+  read.bytes.then(forget, forget)
+  return read.bytes
 }
 
-async function readAndKeep(filePath: string): Promise<Uint8Array> {
-  const isCurrent = currentReadGuard()
+async function readAndKeep(filePath: string, isCurrent: () => boolean): Promise<Uint8Array> {
   const bytes = await readBytes(filePath)
   if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
   cacheFileBytes(filePath, bytes)
