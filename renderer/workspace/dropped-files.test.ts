@@ -1,9 +1,15 @@
-import { installHost } from './host-stub.ts'
+import { installHost, scans, settle } from './host-stub.ts'
 import { beforeEach, expect, it } from 'vitest'
 import type { DropGrant } from '#shared/window-records.ts'
-import { routeDroppedPaths } from './dropped-files.ts'
+import { openDroppedFiles, routeDroppedPaths } from './dropped-files.ts'
+import { goHome } from './open-sources.ts'
+import { i18n } from '../ui/index.ts'
+import { windowMessages } from './window-messages.ts'
 
-beforeEach(() => installHost())
+beforeEach(() => {
+  installHost()
+  goHome()
+})
 
 const folder = (path: string): DropGrant => ({ path, kind: 'directory' })
 const file = (path: string): DropGrant => ({ path, kind: 'file' })
@@ -20,4 +26,20 @@ it.each([
   ['a folder and an archive', [folder('/a'), file('/b.zip')], { action: 'multi', items: [{ kind: 'folder', path: '/a' }, { kind: 'zip', path: '/b.zip' }] }],
 ])('%s', (_, drops, route) => {
   expect(routeDroppedPaths(drops)).toEqual(route)
+})
+
+const notice = () => windowMessages.getState().notice?.(i18n.t)
+
+it('opens nothing while something else is being opened', async () => {
+  vexa.grantDroppedFiles = async () => [folder('/a')]
+  await Promise.race([openDroppedFiles([new File([], 'a')]), settle()])
+  expect([scans.map(({ path }) => path), notice()]).toEqual([['/a'], undefined])
+  await openDroppedFiles([new File([], 'b')])
+  expect([scans.length, notice()]).toEqual([1, i18n.t('scan.dropBusy')])
+})
+
+it('says when the host lets nothing of a drop through', async () => {
+  vexa.grantDroppedFiles = async () => []
+  await openDroppedFiles([new File([], 'passwd')])
+  expect([scans.length, notice()]).toEqual([0, i18n.t('scan.dropDenied')])
 })
