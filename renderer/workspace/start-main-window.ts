@@ -5,6 +5,8 @@ import { openDropped } from './dropped-files.ts'
 import { goHome } from './open-sources.ts'
 import { followLayoutWithPanels } from './panel-state.ts'
 import { followScan } from './scan-session.ts'
+import { followThumbnails } from './series-thumbnails.ts'
+import { followShownSeries } from './shown-series.ts'
 import { followAutofill } from './viewport-autofill.ts'
 
 async function openHandedPath(path: string | undefined): Promise<void> {
@@ -17,8 +19,10 @@ export function startMainWindow(): () => void {
   const stops = [
     followScan(),
     followAutofill(),
+    followShownSeries(),
     followAdvancedWindow(),
     followLayoutWithPanels(),
+    followThumbnails(),
     vexa.onShellOpenPath((path) => void openHandedPath(path)),
     vexa.onLocalDataCleared(goHome),
     vexa.onDiagnosticIssue(({ reason, seriesUID }) => noteIssue(reason, { seriesUID })),
