@@ -5,6 +5,7 @@ import { cancelOpen } from './open-sources.ts'
 import { useScanActivity } from './scan-activity.ts'
 import { scannedShare, scanSecondsLeft } from './scan-estimate.ts'
 import styles from './scan-progress.module.css'
+import { useRenderCount } from './scan-render-counts.ts'
 import { isBusy, useScanSession } from './scan-session.ts'
 import { timeLeftText } from './time-left.ts'
 
@@ -15,6 +16,7 @@ export function ScanProgress() {
 }
 
 function RunningScan() {
+  useRenderCount('progress')
   const { t, i18n } = useTranslation()
   const activity = useScanActivity()
   const progress = useScanSession(({ scanProgress }) => scanProgress) ?? { filesProcessed: 0, dicomFilesFound: 0 }

@@ -4,12 +4,14 @@ import { countIndexedSkippedExemptFiles } from '#shared/series-queries.ts'
 import { Spinner } from '../ui/index.ts'
 import { DiscTimeLeft } from './disc-time-left.tsx'
 import { useScanActivity } from './scan-activity.ts'
+import { useRenderCount } from './scan-render-counts.ts'
 import { isBusy, useScanSession, type ScanSessionState } from './scan-session.ts'
 import styles from './study-browser.module.css'
 import { StudyList } from './study-list.tsx'
 
 /** What the open source holds: patients, their studies, and the series to look at. */
 export function StudyBrowser() {
+  useRenderCount('data')
   const { t } = useTranslation()
   const images = useScanSession(({ scan }) => scan?.displayableFiles)
   const index = useScanSession((session) => session.index)
