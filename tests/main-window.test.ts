@@ -1,0 +1,101 @@
+/** From a folder in the hand to four series side by side. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeDicomFiles } from './dicom/write-files.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+const SLICES = { Axial: 3, Coronal: 9, Sagittal: 4, Oblique: 5, Late: 2 }
+
+let folder: string
+let program: RunningProgram
+let page: Page
+
+const cell = (number: number) => page.getByRole('region', { name: `Viewport ${number}` })
+const layout = (name: string) => page.getByRole('toolbar').getByRole('button', { name })
+/** What the cells show, in their order. */
+const shown = async () => {
+  const texts = await page.getByRole('region', { name: /^Viewport/ }).allInnerTexts()
+  return texts.map((text) => Object.keys(SLICES).find((name) => text.includes(name)))
+}
+const shows = (series: readonly (string | undefined)[]) =>
+  eventually(series.join(), async () => (await shown()).join() === series.join()).catch(async (error: unknown) => {
+    throw new Error(`The cells show ${(await shown()).join()}`, { cause: error })
+  })
+
+/** As the system's file manager does it. */
+async function drop(file: string): Promise<void> {
+  const session = await page.context().newCDPSession(page)
+  const data = { items: [], files: [file], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })
+}
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-window-'))
+  for (const [index, [name, slices]] of Object.entries(SLICES).entries()) {
+    const attributes = { SeriesNumber: index + 1, SeriesDescription: name, Rows: 32, Columns: 32 }
+    await writeDicomFiles(path.join(folder, name), makeSeries({ slices }, attributes))
+  }
+  program = await startProgram()
+  page = program.page
+  await page.setViewportSize({ width: 1280, height: 800 })
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+beforeEach(async () => {
+  await page.getByRole('button', { name: 'Open folder' }).waitFor()
+  await drop(folder)
+  await cell(1).getByText('Slice 1').waitFor()
+  await page.getByRole('button', { name: 'Cancel' }).waitFor({ state: 'detached' })
+  return async () => {
+    await page.getByRole('button', { name: 'Home' }).click()
+  }
+})
+
+it('puts the next series beside the one on screen, each once', async () => {
+  const [first] = await shown()
+  await layout('Four-up grid').click()
+  const others = Object.keys(SLICES).filter((name) => name !== first)
+  await shows([first, ...others.slice(0, 3)])
+})
+
+it('puts a chosen series into the active cell and a dragged one where it is dropped', async () => {
+  const [first] = await shown()
+  await layout('Two viewports side by side').click()
+  await cell(2).click()
+  await page.getByText('#5 Late').click()
+  await shows([first, 'Late'])
+  await page.getByText('#4 Oblique').dragTo(cell(1))
+  await shows(['Oblique', 'Late'])
+  expect(await cell(2).getAttribute('aria-current')).toBe('true')
+})
+
+it('keeps how a series was looked at while its cell is away', async () => {
+  await layout('Two viewports side by side').click()
+  await cell(2).click()
+  await page.getByText('#2 Coronal').click()
+  await shows([(await shown())[0], 'Coronal'])
+  await cell(2).getByText('Slice 1 / 9').waitFor()
+  await page.keyboard.press('End')
+  await cell(2).getByText('Slice 9 / 9').waitFor()
+  await layout('Single viewport').click()
+  await cell(2).waitFor({ state: 'detached' })
+  await layout('Two viewports side by side').click()
+  await cell(2).getByText('Slice 9 / 9').waitFor()
+})
+
+it('says why a drop is refused, and keeps the study', async () => {
+  const before = await shown()
+  await drop('/etc/hosts')
+  await page.getByRole('dialog').getByText('cannot be opened here').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(await shown()).toEqual(before)
+})
