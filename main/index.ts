@@ -3,6 +3,7 @@ import { openPathFrom } from './open-path.ts'
 import { startDesktop } from './platform/chromium-desktop.ts'
 import { findBrowser } from './platform/find-browser.ts'
 import { claimInstance } from './platform/single-instance.ts'
+import { showSystemDialog } from './platform/system-dialogs.ts'
 import { registerScanRequests } from './scan/requests.ts'
 import { advancedWindowClosed, advancedWindowReady, registerAdvancedWindowRequests } from './shell/advanced-windows.ts'
 import { registerClearLocalData } from './shell/clear-local-data.ts'
@@ -30,8 +31,14 @@ import { clearZipCache, sweepExpiredZipCaches } from './stores/zip-cache.ts'
 import { registerZipRequests } from './stores/zip-requests.ts'
 import { registerUpdateRequests } from './update/update-requests.ts'
 
-const fail = (message: string): never => {
+/** The packaged program's file. From its sources the program is started by a script, which is named here. */
+const packagedProgram = process.argv[1] === process.execPath ? process.execPath : undefined
+
+async function fail(message: string): Promise<never> {
   console.error(message)
+  // Nobody reads the output of a program that was started from a desktop; where there is no dialog, it is all there is.
+  const dialog = { ask: 'message', kind: 'error', title: 'Orvelle', message, buttons: ['OK'] } as const
+  if (packagedProgram && !process.stderr.isTTY) await showSystemDialog(dialog).catch(() => {})
   process.exit(1)
 }
 
@@ -51,7 +58,7 @@ if (!instance) process.exit()
 
 const desktop = await startDesktop(
   {
-    browser: findBrowser() ?? fail('Orvelle needs an installed Chrome, Edge or Chromium.'),
+    browser: findBrowser() ?? (await fail('Orvelle needs an installed Chrome, Edge or Chromium.')),
     userData,
     programFolder: import.meta.dirname,
     reachable: [],
@@ -115,7 +122,7 @@ registerVolumeMeasureRequests()
 registerClearLocalData([clearLibraryStore, clearZipCache, clearVolumeMeasurementsStore])
 registerLocaleRequests()
 registerSystemRequests(desktop)
-registerUpdateRequests({ quitForUpdate: () => quit('updating') })
+registerUpdateRequests({ program: packagedProgram, quitForUpdate: () => quit('updating') })
 let tellsOfGpuCrash = previousRun?.exit_hint === 'gpu_crash'
 handle('app:hadPreviousGpuCrash', () => {
   const answer = tellsOfGpuCrash

@@ -26,6 +26,8 @@ export type RunningProgram = {
 }
 
 export type ProgramStart = {
+  /** A packaged program's file; the sources without it. */
+  readonly program?: string
   /** File or folder to open. */
   readonly path?: string
   readonly env?: Readonly<Record<string, string>>
@@ -44,8 +46,9 @@ export async function eventually<T>(what: string, read: () => T | undefined | Pr
 }
 
 /** The host's process alone, for tests of starts that never get a window. */
-export function spawnProgram({ path: toOpen, env, userData }: ProgramStart & { userData: string }) {
-  const child = spawn(process.execPath, [START_SCRIPT, ...(toOpen ? [toOpen] : [])], {
+export function spawnProgram({ program, path: toOpen, env, userData }: ProgramStart & { userData: string }) {
+  const child = spawn(program ?? process.execPath, [...(program ? [] : [START_SCRIPT]), ...(toOpen ? [toOpen] : [])], {
+    cwd: tmpdir(),
     env: { ...process.env, ORVELLE_TEST: 'headless', ORVELLE_USER_DATA: userData, ORVELLE_TEST_ANSWERS: answersFileOf(userData), ...env },
     stdio: ['ignore', 'pipe', 'pipe'],
   })

@@ -1,0 +1,66 @@
+/** `npm run package -- FOLDER`: makes a folder with a program that needs neither npm nor Node; "out/orvelle" by default. */
+import { spawnSync } from 'node:child_process'
+import { copyFileSync, cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { giveUp, prepareProgram, root } from './prepare.mjs'
+
+/** Marks the place in Node's own file that tells it of a program inside. */
+const FUSE = 'NODE_SEA_FUSE_fce680ab2cc467b6e072b8b5df1996b2'
+
+function run(program, args) {
+  const { status, error, stdout, stderr } = spawnSync(program, args, { encoding: 'utf8' })
+  if (status !== 0) giveUp(`${[program, ...args].join(' ')}\n${error?.message ?? stdout + stderr}`)
+}
+
+/** Node itself with the start script inside. */
+function makeExecutable(executable) {
+  const work = mkdtempSync(path.join(tmpdir(), 'orvelle-package-'))
+  const inWork = (name) => path.join(work, name)
+  const main = path.join(root, 'scripts/packaged-start.cjs')
+  writeFileSync(inWork('config.json'), JSON.stringify({ main, output: inWork('start.blob'), disableExperimentalSEAWarning: true }))
+  run(process.execPath, ['--experimental-sea-config', inWork('config.json')])
+  copyFileSync(process.execPath, executable)
+  const isMac = process.platform === 'darwin'
+  // A changed program loses its signature, and a Mac runs none without.
+  if (isMac) run('codesign', ['--remove-signature', executable])
+  const postject = path.join(root, 'node_modules/postject/dist/cli.js')
+  const macArguments = isMac ? ['--macho-segment-name', 'NODE_SEA'] : []
+  run(process.execPath, [postject, executable, 'NODE_SEA_BLOB', inWork('start.blob'), '--sentinel-fuse', FUSE, ...macArguments])
+  if (isMac) run('codesign', ['--sign', '-', executable])
+  rmSync(work, { recursive: true })
+}
+
+/** The licences of all that is passed on with the program, which they ask for. */
+function collectLicences() {
+  const { packages } = JSON.parse(readFileSync(path.join(root, 'package-lock.json'), 'utf8'))
+  const passedOn = Object.entries(packages).filter(([place, { dev }]) => place !== '' && !dev && existsSync(path.join(root, place)))
+  const textIn = (folder) => {
+    const name = existsSync(folder) && readdirSync(folder).find((file) => /^licen[cs]e/i.test(file))
+    return name && readFileSync(path.join(folder, name), 'utf8').trim()
+  }
+  const nodeFolder = path.dirname(process.execPath)
+  const node = textIn(nodeFolder) || textIn(path.join(nodeFolder, '..')) || textIn('/usr/share/doc/nodejs')
+  return [
+    ['Node.js', node || 'https://github.com/nodejs/node/blob/main/LICENSE'],
+    ...passedOn.map(([place, { version, license }]) => [`${place.replace(/^.*node_modules\//, '')} ${version}`, textIn(path.join(root, place)) || license]),
+  ].map(([name, text]) => `${name}\n\n${text}\n`).join(`\n${'-'.repeat(80)}\n\n`)
+}
+
+const [given] = process.argv.slice(2)
+const folder = given ? path.resolve(given) : path.join(root, 'out/orvelle')
+if (given && existsSync(folder)) giveUp(`"${given}" exists already.`)
+
+await prepareProgram()
+rmSync(folder, { recursive: true, force: true })
+mkdirSync(folder, { recursive: true })
+for (const part of ['host', 'pages']) {
+  const isNeeded = (file) => !file.endsWith('.map') && path.basename(file) !== '.sources'
+  cpSync(path.join(root, 'out', part), path.join(folder, part), { recursive: true, filter: isNeeded })
+}
+// Tells Node how to read the scripts beside it.
+writeFileSync(path.join(folder, 'host/package.json'), '{ "type": "module" }\n')
+writeFileSync(path.join(folder, 'licences.txt'), collectLicences())
+const executable = path.join(folder, process.platform === 'win32' ? 'orvelle.exe' : 'orvelle')
+makeExecutable(executable)
+console.log(`The program is ready: ${executable}`)
