@@ -16,11 +16,13 @@ export const WEBGL_RECOVERY_FAILED_EVENT = 'orvelle:webgl-recovery-failed'
 
 /** How long a lost context may stay lost before new ones are made; also the time between attempts. */
 const RESTORE_TIMEOUT_MS = 400
-/** As many attempts within the window mean that new contexts are lost too, or that there are none to be had. */
+/** How long a machine may take to start its graphics process again. */
+const NO_CONTEXT_LIMIT_MS = 15_000
+/** As many resets within the window mean that new contexts are lost as well. */
 const MAX_HARD_RESETS = 8
 const HARD_RESET_WINDOW_MS = 60_000
 
-/** The attempts that still count, this one included; nothing when there were too many. */
+/** The resets that still count, this one included; nothing when there were too many. */
 export function countReset(earlier: readonly number[], now: number): readonly number[] | undefined {
   const recent = earlier.filter((time) => now - time <= HARD_RESET_WINDOW_MS)
   return recent.length < MAX_HARD_RESETS ? [...recent, now] : undefined
@@ -51,23 +53,25 @@ export function followRecovery(viewportId: string, onReset: (before: StackView |
 /** Answers the function that ends it. */
 export function installWebglRecovery(log: (message: string) => void): () => void {
   let resets: readonly number[] = []
+  let lostAt = 0
   let timer: ReturnType<typeof setTimeout> | undefined
 
+  const giveUp = () => {
+    log('graphics contexts keep getting lost; giving up')
+    window.dispatchEvent(new Event(WEBGL_RECOVERY_FAILED_EVENT))
+  }
   const rebuild = () => {
     if (timer === undefined) return
     clearTimeout(timer)
     timer = undefined
-    const counted = countReset(resets, Date.now())
-    if (!counted) {
-      log('graphics contexts keep getting lost; giving up')
-      window.dispatchEvent(new Event(WEBGL_RECOVERY_FAILED_EVENT))
-      return
-    }
-    resets = counted
     if (!canDraw()) {
-      timer = setTimeout(rebuild, RESTORE_TIMEOUT_MS)
+      if (Date.now() - lostAt > NO_CONTEXT_LIMIT_MS) giveUp()
+      else timer = setTimeout(rebuild, RESTORE_TIMEOUT_MS)
       return
     }
+    const counted = countReset(resets, Date.now())
+    if (!counted) return giveUp()
+    resets = counted
     log('building the rendering engine anew')
     const viewportIds = enabledViewportIds()
     const views: Views = new Map(
@@ -82,9 +86,10 @@ export function installWebglRecovery(log: (message: string) => void): () => void
   const onLost = (event: Event) => {
     // An engine that was given up on purpose loses its contexts too, by then without a trace in the toolkit.
     const { renderingEngineId } = (event as CustomEvent<{ renderingEngineId: string }>).detail
-    if (!hasLostContext(renderingEngineId)) return
+    if (timer !== undefined || !hasLostContext(renderingEngineId)) return
     log('graphics context lost')
-    timer ??= setTimeout(rebuild, RESTORE_TIMEOUT_MS)
+    lostAt = Date.now()
+    timer = setTimeout(rebuild, RESTORE_TIMEOUT_MS)
   }
 
   eventTarget.addEventListener(Enums.Events.WEBGL_CONTEXT_LOST, onLost)

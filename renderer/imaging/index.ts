@@ -6,7 +6,7 @@ export {
 export {
   followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT,
 } from './context-recovery.ts'
-export { followLoadFailures, followNewImages } from './image-events.ts'
+export { drawViewport, followLoadFailures, followNewImages } from './image-events.ts'
 export { headerOfImage, numbersOf, type ImageHeader } from './image-header.ts'
 export {
   bumpOpticalReadToken, getCachedLoadedCount, imageIdsForInstance, imageIdsOfInstance, isOpticalReadAborted,
@@ -23,7 +23,7 @@ export {
 } from './series-volume.ts'
 export { decodeWorkerCount, ensureImagingInitialized } from './set-up.ts'
 export { setViewportScaleOverlayEnabled } from './scale-bar.ts'
-export { replaceStackImages } from './stack-images.ts'
+export { placesToTry, replaceStackImages } from './stack-images.ts'
 export { createStackPrefetch, type StackPrefetch } from './stack-prefetch.ts'
 export { isInverted, setInverted, stackViewOf, type StackView } from './stack-view.ts'
 export { thumbnailOf } from './thumbnail.ts'

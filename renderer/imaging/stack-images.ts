@@ -53,30 +53,48 @@ export function replaceStackImages(viewport: StackViewport, imageIds: readonly I
   }
 }
 
+/** Where to look for a picture: at the slice asked for, further on in the direction of the move, then on the way there. */
+export function placesToTry(from: number, to: number, count: number): number[] {
+  const step = to < from ? -1 : 1
+  const places: number[] = []
+  for (let place = to; place >= 0 && place < count; place += step) places.push(place)
+  for (let place = to - step; place !== from && place >= 0 && place < count; place -= step) places.push(place)
+  return places
+}
+
 /**
  * The toolkit moves to a slice before its image is there: until then index, annotations and readout would belong
- * to another image than the picture. So the image is loaded first. While moves overtake each other, what arrives
- * is shown as long as nothing newer is on screen.
+ * to another image than the picture. So the image is loaded first, and one that cannot be loaded is passed over.
+ * While moves overtake each other, what arrives is shown as long as nothing newer is on screen.
  */
 export function showSlicesOnceLoaded(viewport: StackViewport): void {
   const stack = toolkitStackOf(viewport)
   const show = viewport.setImageIdIndex.bind(viewport)
   let lastMove = 0
   let shownMove = 0
+
+  async function firstLoadable(places: readonly number[]): Promise<ImageId | undefined> {
+    for (const imageId of places.map((place) => stack.imageIds[place]!)) {
+      try {
+        await loadImage(imageId)
+        return imageId
+      } catch (error) {
+        // Callers such as the wheel do not wait for an answer; whoever fills the stack listens to this.
+        triggerEvent(eventTarget, Enums.Events.IMAGE_LOAD_ERROR, { imageId, error })
+      }
+    }
+    return undefined
+  }
+
   viewport.setImageIdIndex = async (index) => {
     const move = ++lastMove
-    const imageId = stack.imageIds[index]
-    if (imageId === undefined || index === stack.currentImageIdIndex) return viewport.getCurrentImageId()
+    const from = stack.currentImageIdIndex
+    if (stack.imageIds[index] === undefined || index === from) return viewport.getCurrentImageId()
     stack.targetImageIdIndex = index
-    try {
-      await loadImage(imageId)
-    } catch (error) {
-      if (move === lastMove) stack.targetImageIdIndex = stack.currentImageIdIndex
-      // Callers such as the wheel do not wait for an answer; whoever fills the stack listens to this.
-      triggerEvent(eventTarget, Enums.Events.IMAGE_LOAD_ERROR, { imageId, error })
-      return viewport.getCurrentImageId()
-    }
-    const place = stack.imageIds[index] === imageId ? index : stack.imageIds.indexOf(imageId)
+    const imageId = await firstLoadable(placesToTry(from, index, stack.imageIds.length))
+    if (move === lastMove) stack.targetImageIdIndex = stack.currentImageIdIndex
+    // The stack may have changed meanwhile.
+    const place = imageId === undefined ? -1 : stack.imageIds.indexOf(imageId)
     if (move < shownMove || viewport.isDisabled || place < 0) return viewport.getCurrentImageId()
     shownMove = move
     const target = stack.targetImageIdIndex

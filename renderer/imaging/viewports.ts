@@ -34,6 +34,11 @@ export function getStackViewportElement(viewportId: string): HTMLDivElement | un
   return getStackViewport(viewportId)?.element
 }
 
+/** After a crash of the graphics process the visible canvas too comes back empty, later than the engine. */
+function redrawWhenRestored(viewport: AnyViewport): void {
+  viewport.canvas.oncontextrestored = () => getEnabledViewport(viewport.id)?.render()
+}
+
 /** Shows nothing yet. The same element under the same id keeps its viewport with all that it shows. */
 export function enableStackViewport(element: HTMLDivElement, viewportId: string): StackViewport {
   const existing = getStackViewport(viewportId)
@@ -47,6 +52,7 @@ export function enableStackViewport(element: HTMLDivElement, viewportId: string)
   const viewport = getStackViewport(viewportId)
   if (!viewport) throw new Error(`Viewport ${viewportId} not available after enableElement`)
   showSlicesOnceLoaded(viewport)
+  redrawWhenRestored(viewport)
   return viewport
 }
 
@@ -63,6 +69,7 @@ export function enableOrthographicViewport(
   })
   const viewport = getEnabledViewport(viewportId)
   if (!viewport) throw new Error(`Orthographic viewport ${viewportId} not available after enableElement`)
+  redrawWhenRestored(viewport)
   return viewport as Types.IVolumeViewport
 }
 

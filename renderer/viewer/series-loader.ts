@@ -6,7 +6,7 @@ import { reportUsage } from '../analytics/index.ts'
 import {
   attachViewportTools, disableStackViewportIfBound, enableStackViewport, ensureImagingInitialized, followLoadFailures,
   followRecovery,
-  followNewImages, getSeriesIssueCounts, getStackViewport, noteIssue, resetSeriesIssues, stackViewOf, windowFromRange, type ImageId,
+  followNewImages, getSeriesIssueCounts, getStackViewport, noteIssue, placesToTry, resetSeriesIssues, stackViewOf, windowFromRange, type ImageId,
   type StackView,
 } from '../imaging/index.ts'
 import { noteSeriesShown } from './annotations-of-series.ts'
@@ -150,22 +150,25 @@ export function createSeriesStackLoader(
   function showPosition(): void {
     const viewport = getStackViewport(viewportId)
     if (!viewport || state.getState().phase !== 'ready') return
-    const position = { sliceIndex: viewport.getCurrentImageIdIndex() + 1, sliceTotal: stack.total() }
+    const position = { sliceIndex: viewport.getCurrentImageIdIndex() + 1, sliceTotal: stack.frames().length }
     state.setState({ ...position, sliceInfo: readSliceInfo(viewport.getCurrentImageId()) })
     source.callbacks.onSliceChange?.(position.sliceIndex, position.sliceTotal)
   }
 
-  /** The frame to start on, read and decoded; where it is broken, the one that takes its place. */
+  /** The frame to start on, read and decoded; where it is broken, the nearest one that is not. */
   async function firstImage(startIndex: number, signal: AbortSignal): Promise<StackFrame> {
-    for (let attempt = 1; ; attempt++) {
-      const frames = stack.frames()
-      const frame = frames[Math.min(startIndex, frames.length - 1)]!
+    const frames = stack.frames()
+    const start = Math.min(startIndex, frames.length - 1)
+    let failure: unknown
+    for (const place of placesToTry(-1, start, frames.length).slice(0, FIRST_IMAGE_ATTEMPTS)) {
+      const frame = frames[place]!
       setFirstImageStage(viewportId, 'read')
       const outcome = await readFrame(frame, signal, () => setFirstImageStage(viewportId, 'decode'))
       if (outcome.ok) return frame
-      stack.passOver(frame, outcome)
-      if (attempt === FIRST_IMAGE_ATTEMPTS || stack.frames().length === 0) throw outcome.error
+      stack.noteBroken(frame, outcome)
+      failure ??= outcome.error
     }
+    throw failure
   }
 
   async function showFirstImage(host: HTMLDivElement, signal: AbortSignal, before?: StackView): Promise<void> {
@@ -182,7 +185,7 @@ export function createSeriesStackLoader(
     const place = stack.imageIds().indexOf(frame.imageId)
     await viewport.setStack([...stack.imageIds()], place)
     signal.throwIfAborted()
-    if (awaitedSlice === place) awaitedSlice = undefined
+    if (awaitedSlice !== undefined && awaitedSlice < stack.frames().length) awaitedSlice = undefined
     look.open({ window: slotView.voi, inverted: source.inverted, before })
     attachViewportTools(viewportId)
     noteSeriesShown(viewportId, seriesUID, stack.imageIds())
@@ -209,8 +212,8 @@ export function createSeriesStackLoader(
     source.onLoadStart?.()
     resetSeriesIssues(seriesUID)
     stack.startOver()
-    state.setState({ ...NOTHING_SHOWN, phase: stack.total() > 0 ? 'loading' : 'idle' })
-    if (stack.total() === 0) return
+    state.setState({ ...NOTHING_SHOWN, phase: stack.frames().length > 0 ? 'loading' : 'idle' })
+    if (stack.frames().length === 0) return
     source.callbacks.onStackLoadProgress?.({ loaded: stack.loadedInstances(), total: stack.instanceCount() })
     try {
       await showFirstImage(element, signal, before)
@@ -229,9 +232,7 @@ export function createSeriesStackLoader(
   }
 
   async function showSliceIndex0(wanted: number): Promise<boolean> {
-    const asked = Number.isFinite(wanted) ? Math.max(0, Math.floor(wanted)) : 0
-    // Broken frames count in the total but have no place on the stack.
-    const index = asked < stack.total() ? Math.min(asked, stack.imageIds().length - 1) : asked
+    const index = Number.isFinite(wanted) ? Math.max(0, Math.floor(wanted)) : 0
     const viewport = getStackViewport(viewportId)
     const isReady = state.getState().phase === 'ready'
     // A reformatted plane has other slices.
@@ -239,10 +240,9 @@ export function createSeriesStackLoader(
     awaitedSlice = index
     const imageId = stack.imageIds()[index]
     if (!viewport || !isReady || !imageId) return false
+    awaitedSlice = undefined
     await viewport.setImageIdIndex(index)
-    if (viewport.getCurrentImageId() !== imageId) return false
-    if (awaitedSlice === index) awaitedSlice = undefined
-    return true
+    return viewport.getCurrentImageId() === imageId
   }
 
   /** The cell goes, but the series may come back to this slot. */

@@ -6,14 +6,13 @@ import {
 } from '../imaging/index.ts'
 import { readFrame, type FrameOutcome } from './read-frame.ts'
 import { MAX_VIEWPORT_SLOTS } from './slot-runtime.ts'
-import { stackFramesOf, type StackFrame, type StackFrames } from './stack-frames.ts'
+import { stackFramesOf, type StackFrame } from './stack-frames.ts'
 import type { StackLoadProgress } from './stack-viewport-props.ts'
 
 export type SeriesStack = {
   frames(): readonly StackFrame[]
   imageIds(): readonly ImageId[]
-  /** All frames of the series, the broken ones included. */
-  total(): number
+  /** Frames that cannot be shown. They keep their place, and scrolling passes over them. */
   brokenCount(): number
   loadedInstances(): number
   instanceCount(): number
@@ -21,15 +20,12 @@ export type SeriesStack = {
   startOver(): void
   /** Answers whether the series had changed. The image on screen stays. */
   update(): boolean
-  /** Takes what cannot be shown off the stack. */
-  passOver(frame: StackFrame, outcome: FrameOutcome): void
+  noteBroken(frame: StackFrame, outcome: FrameOutcome): void
   /** Loads the rest until the signal aborts; called again, takes up what has been added or moved to since. */
   fill(signal: AbortSignal): void
 }
 
 const LOADS_AT_ONCE = 6
-/** Slices read ahead on either side from a disc, whose drive serves one file at a time. */
-const DISC_REACH = 20
 const PROGRESS_INTERVAL_MS = 100
 
 export function createSeriesStack(cell: {
@@ -37,42 +33,42 @@ export function createSeriesStack(cell: {
   readonly seriesUID: string
   instances(): readonly InstanceRecord[]
   isOnDisc(): boolean
-  /** The stack on the viewport has changed. */
+  /** The stack has changed, or some of its frames proved broken. */
   onChange(): void
   /** Null each time that nothing is left to load. */
   onProgress(progress: StackLoadProgress): void
 }): SeriesStack {
-  let stack: StackFrames = { frames: [], total: 0, instanceCount: 0 }
-  let broken: ReadonlySet<ImageId> = new Set()
+  let frames: readonly StackFrame[] = []
+  const broken = new Set<ImageId>()
   let filling: { readonly signal: AbortSignal; readonly prefetch: StackPrefetch } | undefined
   let reportedAt = 0
 
-  const imageIds = () => stack.frames.map(({ imageId }) => imageId)
+  const imageIds = () => frames.map(({ imageId }) => imageId)
+  const instanceCount = () => new Set(frames.map(({ instance }) => instance)).size
+  const isSettled = (imageId: ImageId) => isImageLoaded(imageId) || broken.has(imageId)
 
   function loadedInstances(): number {
     const unfinished = new Set<InstanceRecord>()
-    for (const { imageId, instance } of stack.frames) if (!isImageLoaded(imageId)) unfinished.add(instance)
-    return stack.instanceCount - unfinished.size
+    for (const { imageId, instance } of frames) if (!isSettled(imageId)) unfinished.add(instance)
+    return instanceCount() - unfinished.size
   }
 
   function update(): boolean {
-    const before = stack
-    stack = stackFramesOf(cell.instances(), broken)
-    const isSameStack =
-      stack.frames.length === before.frames.length &&
-      stack.frames.every(({ imageId }, index) => imageId === before.frames[index]?.imageId)
-    if (isSameStack && stack.total === before.total) return false
+    const before = frames
+    frames = stackFramesOf(cell.instances())
+    const isSame = frames.length === before.length && frames.every(({ imageId }, index) => imageId === before[index]?.imageId)
+    if (isSame) return false
     const viewport = getStackViewport(cell.viewportId)
-    if (!isSameStack && viewport && viewport.getImageIds().length > 0) replaceStackImages(viewport, imageIds())
+    if (viewport && viewport.getImageIds().length > 0) replaceStackImages(viewport, imageIds())
     cell.onChange()
     return true
   }
 
-  function passOver({ instance, imageId }: StackFrame, outcome: FrameOutcome): void {
+  function noteBroken({ instance, imageId }: StackFrame, outcome: FrameOutcome): void {
     if (outcome.ok) return
     if (outcome.broken === 'frame') noteIssue('slice_decode_failed', { seriesUID: cell.seriesUID })
-    broken = new Set([...broken, ...(outcome.broken === 'file' ? imageIdsOfInstance(instance) : [imageId])])
-    update()
+    for (const lost of outcome.broken === 'file' ? imageIdsOfInstance(instance) : [imageId]) broken.add(lost)
+    cell.onChange()
   }
 
   function startFilling(signal: AbortSignal): StackPrefetch {
@@ -85,40 +81,41 @@ export function createSeriesStack(cell: {
         return {
           items,
           focus,
-          reach: cell.isOnDisc() ? DISC_REACH : Math.floor(room / 2),
-          concurrency: cell.isOnDisc() ? 1 : LOADS_AT_ONCE,
+          reach: Math.floor(room / 2),
+          concurrency: LOADS_AT_ONCE,
         }
       },
-      isLoaded: isImageLoaded,
+      isLoaded: isSettled,
       async load(wanted) {
-        const frame = stack.frames.find(({ imageId }) => imageId === wanted)
+        const frame = frames.find(({ imageId }) => imageId === wanted)
         if (!frame) return
+        // A disc is read in the host's order. Asking for a file means that the user waits for it.
+        if (cell.isOnDisc()) await vexa.whenReadFromCd(frame.instance.filePath)
         const outcome = await readFrame(frame, signal).catch((error: unknown) => {
           if (!signal.aborted) throw error
         })
         if (!outcome) return
-        passOver(frame, outcome)
+        noteBroken(frame, outcome)
         if (performance.now() - reportedAt < PROGRESS_INTERVAL_MS) return
         reportedAt = performance.now()
-        cell.onProgress({ loaded: loadedInstances(), total: stack.instanceCount })
+        cell.onProgress({ loaded: loadedInstances(), total: instanceCount() })
       },
       onIdle: () => cell.onProgress(null),
     })
   }
 
   return {
-    frames: () => stack.frames,
+    frames: () => frames,
     imageIds,
-    total: () => stack.total,
     brokenCount: () => broken.size,
     loadedInstances,
-    instanceCount: () => stack.instanceCount,
+    instanceCount,
     startOver() {
-      broken = new Set()
-      stack = stackFramesOf(cell.instances(), broken)
+      broken.clear()
+      frames = stackFramesOf(cell.instances())
     },
     update,
-    passOver,
+    noteBroken,
     fill(signal) {
       if (filling?.signal !== signal) {
         filling?.prefetch.stop()
