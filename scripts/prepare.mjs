@@ -47,7 +47,7 @@ function fingerprint(places) {
 async function buildIfStale(name, sources, build) {
   const target = path.join(out, name)
   const stamp = path.join(target, '.sources')
-  const sourcesNow = fingerprint(['package-lock.json', 'scripts/prepare.mjs', ...sources])
+  const sourcesNow = fingerprint(['package.json', 'package-lock.json', 'scripts/prepare.mjs', ...sources])
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sourcesNow) return
   console.log(`Building ${name} …`)
   const fresh = path.join(out, `.${name}-${process.pid}`)
