@@ -61,10 +61,22 @@ export function spawnProgram({ program, path: toOpen, env, userData }: ProgramSt
 const answersFileOf = (userData: string) => path.join(userData, 'dialog-answers')
 const portFileOf = (userData: string) => path.join(userData, 'browser', 'DevToolsActivePort')
 
+type PageInside = { delegate: { _mainFrameSession: { _client: { send(method: string): Promise<unknown> } } } }
+
+/** Playwright would copy every image that a page gets from the host, ten times slower than the program itself. */
+async function leaveConnectionAlone(page: Page): Promise<void> {
+  const inside = (page as unknown as { _connection: { toImpl(page: Page): PageInside } })._connection.toImpl(page)
+  await inside.delegate._mainFrameSession._client.send('Network.disable').catch(() => {})
+}
+
 /** A further look at a running program; Playwright keeps no page that has crashed. */
 export async function connectTo(userData: string): Promise<Browser> {
   const port = await eventually('the browser', async () => (await readFile(portFileOf(userData), 'utf8').catch(() => '')).split('\n')[0])
-  return chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const context = browser.contexts()[0]!
+  context.on('page', (page) => void leaveConnectionAlone(page))
+  await Promise.all(context.pages().map(leaveConnectionAlone))
+  return browser
 }
 
 export async function startProgram(start: ProgramStart = {}): Promise<RunningProgram> {
