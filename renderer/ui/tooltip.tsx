@@ -11,7 +11,13 @@ export function tooltip(text: string, shortcut?: string) {
 }
 
 function tipOwner(target: EventTarget | null): HTMLElement | null {
-  return target instanceof Element ? target.closest<HTMLElement>('[data-tooltip]') : null
+  const owner = target instanceof Element ? target.closest<HTMLElement>('[data-tooltip]') : null
+  return owner && !isReadable(owner) ? owner : null
+}
+
+/** The element itself already shows its tooltip in full. */
+function isReadable(owner: HTMLElement): boolean {
+  return owner.scrollWidth <= owner.clientWidth && owner.innerText === owner.dataset.tooltip && !owner.dataset.shortcut
 }
 
 export function TooltipLayer() {

@@ -20,25 +20,31 @@ export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: bool
   if (!entries) return null
   const { favourites, recent } = librarySections(entries)
   return (
-    <div className={styles.panel}>
-      {favouriteLimitReached && <Notice tone="warning">{t('library.favouriteLimit')}</Notice>}
-      <Section title={t('library.favourites')} entries={favourites} emptyText={t('library.emptyFavourites')} />
-      {!onlyFavourites && (
-        <Section
-          title={t('library.recent')}
-          entries={recent}
-          emptyText={t('library.emptyRecent')}
-          action={
-            recent.length > 0 && (
-              <Button look="quiet" className={styles.clear} onClick={() => setIsClearing(true)}>
-                {t('library.clearRecent')}
-              </Button>
-            )
-          }
-        />
+    <>
+      {favouriteLimitReached && (
+        <div className={styles.limit}>
+          <Notice tone="warning">{t('library.favouriteLimit')}</Notice>
+        </div>
       )}
+      <div className={styles.panel}>
+        <Section title={t('library.favourites')} entries={favourites} emptyText={t('library.emptyFavourites')} />
+        {!onlyFavourites && (
+          <Section
+            title={t('library.recent')}
+            entries={recent}
+            emptyText={t('library.emptyRecent')}
+            action={
+              recent.length > 0 && (
+                <Button look="quiet" className={styles.clear} onClick={() => setIsClearing(true)}>
+                  {t('library.clearRecent')}
+                </Button>
+              )
+            }
+          />
+        )}
+      </div>
       {isClearing && <ClearRecentDialog onClose={() => setIsClearing(false)} />}
-    </div>
+    </>
   )
 }
 
@@ -72,7 +78,7 @@ function Entry({ entry }: { readonly entry: ListedLibraryEntry }) {
   const Icon = SOURCE_ICONS[sourceType]
   // Every hospital calls the folder on its disc "DICOM".
   const parentName = sourcePath.split(/[\\/]/).filter(Boolean).at(-2)
-  const facts = [t(`library.sourceType.${sourceType}`), parentName, !available && t('library.unavailable')]
+  const facts = [!available && t('library.unavailable'), t(`library.sourceType.${sourceType}`), parentName]
   return (
     <li className={styles.entry} data-unavailable={!available || undefined}>
       <button type="button" className={styles.open} {...tooltip(sourcePath)} onClick={() => void openFromLibrary(entry)}>

@@ -17,16 +17,14 @@ export function ScanProgress() {
 
 function RunningScan() {
   useRenderCount('progress')
-  const { t, i18n } = useTranslation()
+  const { t } = useTranslation()
   const activity = useScanActivity()
   const progress = useScanSession(({ scanProgress }) => scanProgress) ?? { filesProcessed: 0, dicomFilesFound: 0 }
   const elapsed = useElapsedSeconds()
   const { filesProcessed, dicomFilesFound, totalFilesExpected } = progress
-  const numbers = new Intl.NumberFormat(i18n.language)
-  const dicom = numbers.format(dicomFilesFound)
   const counts = totalFilesExpected
-    ? t('scanProgress.statsWithTotal', { current: numbers.format(filesProcessed), total: numbers.format(totalFilesExpected), dicom })
-    : t('scanProgress.stats', { files: numbers.format(filesProcessed), dicom })
+    ? t('scanProgress.statsWithTotal', { current: filesProcessed, total: totalFilesExpected, dicom: dicomFilesFound })
+    : t('scanProgress.stats', { files: filesProcessed, dicom: dicomFilesFound })
   const secondsLeft = scanSecondsLeft(progress, elapsed)
   const times = [elapsed >= 1 && clockText(elapsed), secondsLeft !== undefined && timeLeftText(secondsLeft, t)]
   const details = [counts, ...times].filter(Boolean).join(' · ')

@@ -51,7 +51,7 @@ export function thumbnailTarget(row: IndexSeries, study: IndexStudy): ThumbnailT
   return { key: progressUidFor(series), series, instance, frame: middleOf(getInstanceFrameCount(instance)) }
 }
 
-const thumbnails = createStore<ReadonlyMap<string, Thumbnail>>(() => new Map())
+export const thumbnails = createStore<ReadonlyMap<string, Thumbnail>>(() => new Map())
 /** One for each row that is mounted. */
 const wanted = new Set<ThumbnailTarget>()
 
@@ -119,14 +119,16 @@ function keep(thumbnail: Thumbnail): void {
   thumbnails.setState(next, true)
 }
 
+/** Answers the function that gives the wish up again. */
+export function wantThumbnail(target: ThumbnailTarget): () => void {
+  wanted.add(target)
+  makeWanted()
+  return () => void wanted.delete(target)
+}
+
 /** Undefined until it is known; null when there is none. */
 export function useThumbnail(target: ThumbnailTarget | undefined): ImageData | null | undefined {
-  useEffect(() => {
-    if (!target) return
-    wanted.add(target)
-    makeWanted()
-    return () => void wanted.delete(target)
-  }, [target])
+  useEffect(() => (target ? wantThumbnail(target) : undefined), [target])
   return useStore(thumbnails, (made) => (target ? made.get(target.key)?.picture : null))
 }
 
@@ -152,6 +154,7 @@ export function followThumbnails(): () => void {
     scanSession.subscribe((now, before) => {
       if (now.epoch !== before.epoch) {
         work = noWork()
+        wanted.clear()
         thumbnails.setState(new Map(), true)
       }
       if (now.firstImageShown !== before.firstImageShown || isBusy(now) !== isBusy(before)) makeWanted()

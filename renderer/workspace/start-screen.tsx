@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Trans, useTranslation } from 'react-i18next'
 import { Button, tooltip } from '../ui/index.ts'
 import { pickCd, pickDicomFile, pickFolder, pickZip } from './open-sources.ts'
-import { scanSession } from './scan-session.ts'
+import { scanSession, useScanSession } from './scan-session.ts'
 import { SOURCE_ICONS } from './source-icons.ts'
 import styles from './start-screen.module.css'
 import { Wordmark } from './wordmark.tsx'
@@ -12,6 +12,7 @@ export function StartScreen() {
   const { t } = useTranslation()
   // A source that the program was started with should come up without this screen flashing by first.
   const [isFirst] = useState(() => scanSession.getState().epoch === 0)
+  const hasFoundNothing = useScanSession(({ scanStatus }) => scanStatus === 'done')
   return (
     <div className={styles.screen} data-first={isFirst || undefined}>
       <Wordmark />
@@ -37,7 +38,9 @@ export function StartScreen() {
           {t('emptyStart.openCdDvd')}
         </Button>
       </div>
-      <p className={styles.hint}>{t('emptyStart.dragHint')}</p>
+      <p role="status" className={styles.hint}>
+        {t(hasFoundNothing ? 'studyBrowser.noStudies' : 'emptyStart.dragHint')}
+      </p>
     </div>
   )
 }

@@ -28,21 +28,11 @@ export function StatusBar() {
 }
 
 function Status() {
-  const { t, i18n } = useTranslation()
+  const { t } = useTranslation()
   const status = useScanSession(({ scanStatus }) => scanStatus)
   const index = useScanSession((session) => session.index)
   if (status === 'error') return <span className={styles.failed}>{t('statusBar.error')}</span>
   if (status !== 'done' || !index) return <span>{t('statusBar.ready')}</span>
-  const { patients, studies, series, frames } = countIndex(index)
-  const numbers = new Intl.NumberFormat(i18n.language)
-  return (
-    <span className={styles.counts}>
-      {t('statusBar.indexed', {
-        patients: numbers.format(patients),
-        studies: numbers.format(studies),
-        series: numbers.format(series),
-        frames: numbers.format(frames),
-      })}
-    </span>
-  )
+  if (index.patients.length === 0) return <span>{t('studyBrowser.noStudies')}</span>
+  return <span className={styles.counts}>{t('statusBar.indexed', countIndex(index))}</span>
 }

@@ -1,6 +1,6 @@
 export const scanProgress = {
   cancel: 'Cancel',
   cdSlowHint: 'Discs are slow to read. You can already look at what has appeared.',
-  stats: '{{files}} files · {{dicom}} DICOM',
-  statsWithTotal: '{{current}} / {{total}} files · {{dicom}} DICOM',
+  stats: '{{files, number}} files · {{dicom, number}} DICOM',
+  statsWithTotal: '{{current, number}} / {{total, number}} files · {{dicom, number}} DICOM',
 } as const

@@ -2,7 +2,7 @@ export const statusBar = {
   ready: 'Ready',
   scanning: 'Opening…',
   error: 'Could not be opened',
-  indexed: 'Patients: {{patients}} · Studies: {{studies}} · Series: {{series}} · Images: {{frames}}',
+  indexed: 'Patients: {{patients, number}} · Studies: {{studies, number}} · Series: {{series, number}} · Images: {{frames, number}}',
   footer: 'Not for diagnosis',
   creator: 'Orvelle',
   creatorRole: 'Free DICOM viewer',

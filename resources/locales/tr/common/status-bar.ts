@@ -2,7 +2,7 @@ export const statusBar = {
   ready: 'Hazır',
   scanning: 'Açılıyor…',
   error: 'Açılamadı',
-  indexed: 'Hasta: {{patients}} · Tetkik: {{studies}} · Seri: {{series}} · Görüntü: {{frames}}',
+  indexed: 'Hasta: {{patients, number}} · Tetkik: {{studies, number}} · Seri: {{series, number}} · Görüntü: {{frames, number}}',
   footer: 'Tanı amaçlı değildir',
   creator: 'Orvelle',
   creatorRole: 'Ücretsiz DICOM görüntüleyici',
