@@ -21,6 +21,24 @@ let scrollBar: Locator
 const slice = async () => Number(await scrollBar.getAttribute('aria-valuenow'))
 const reaches = (wanted: number) => eventually(`slice ${wanted}`, async () => (await slice()) === wanted, 5000)
 
+/** The least brightness in the middle of the image while so much time passes. */
+const darkestWithin = (ms: number) =>
+  page.evaluate(async (time) => {
+    const probe = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
+    let darkest = 255
+    const end = performance.now() + time
+    do {
+      await new Promise(requestAnimationFrame)
+      probe.clearRect(0, 0, 1, 1)
+      // What lies on top is drawn last.
+      for (const canvas of document.querySelectorAll<HTMLCanvasElement>('div:has(> .ov-stack-viewport) canvas')) {
+        if (canvas.width) probe.drawImage(canvas, canvas.width / 2, canvas.height / 2, 1, 1, 0, 0, 1, 1)
+      }
+      darkest = Math.min(darkest, probe.getImageData(0, 0, 1, 1).data[0]!)
+    } while (performance.now() < end)
+    return darkest
+  }, ms)
+
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-viewing-'))
   const shape = { Rows: SIZE, Columns: SIZE, RescaleSlope: 1, RescaleIntercept: -1000, WindowCenter: 40, WindowWidth: 80 }
@@ -105,20 +123,8 @@ it('steps through the phases of a series without a black moment, at the same sli
   await page.getByText('Phase 1 / 3', { exact: true }).waitFor()
   await page.keyboard.press('End')
   await reaches(5)
-  const darkest = page.evaluate(async () => {
-    const probe = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
-    let least = 255
-    for (const end = performance.now() + 2000; performance.now() < end; ) {
-      await new Promise(requestAnimationFrame)
-      probe.clearRect(0, 0, 1, 1)
-      // What lies on top is drawn last.
-      for (const canvas of document.querySelectorAll<HTMLCanvasElement>('div:has(> .ov-stack-viewport) canvas')) {
-        if (canvas.width) probe.drawImage(canvas, canvas.width / 2, canvas.height / 2, 1, 1, 0, 0, 1, 1)
-      }
-      least = Math.min(least, probe.getImageData(0, 0, 1, 1).data[0]!)
-    }
-    return least
-  })
+  await eventually('the heart', async () => (await darkestWithin(0)) > 100, 5000)
+  const darkest = darkestWithin(2000)
   await page.keyboard.press('Alt+ArrowRight')
   await page.getByText('Phase 2 / 3', { exact: true }).waitFor()
   expect(await darkest).toBeGreaterThan(100)

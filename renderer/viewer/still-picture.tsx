@@ -4,7 +4,7 @@
  */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { parentSeriesUid } from '#shared/series-queries.ts'
-import { waitFrames } from '../imaging/index.ts'
+import { drawViewport } from '../imaging/index.ts'
 import type { LiveImage } from './live-image.ts'
 import type { StackCell } from './stack-cell.ts'
 import styles from './still-picture.module.css'
@@ -46,17 +46,17 @@ export function StillPicture({ cell, seriesInstanceUID, element, isReady }: Stil
   }, [cell, series])
 
   useLayoutEffect(() => {
-    if (!element || !isReady) return
+    // Until this cell has drawn, the picture from before is still the last one.
+    if (!element || isNeeded) return
     return () => {
       const picture = pictureOf(element)
       if (picture) stills.set(cell.viewportId, { series, picture, image: cell.image.getState() })
     }
-  }, [element, isReady, cell, series])
+  }, [element, isNeeded, cell, series])
 
   useEffect(() => {
-    // The toolkit draws in the frame after the one that it was asked in.
-    if (isReady) void waitFrames(2).then(() => setNeeded(false))
-  }, [isReady])
+    if (isReady) void drawViewport(cell.viewportId).then(() => setNeeded(false))
+  }, [cell, isReady])
 
   return isNeeded ? <div ref={place} className={styles.still} /> : null
 }
