@@ -42,7 +42,7 @@ export function createStackPrefetch<Item>(work: {
 }): StackPrefetch {
   const underWay = new Set<Item>()
   let isStopped = false
-  let isIdle = true
+  let isIdle = false
 
   const isWanted = (item: Item) => !underWay.has(item) && !work.isLoaded(item)
   const run = () => {
