@@ -39,6 +39,8 @@ export type Requests = {
   'dicom:scanFile': (file: string) => ScanResult
   'dicom:cancelScan': () => void
   'cd:setFocus': (focus: { seriesUID: string; index: number }) => { ok: boolean }
+  /** Settles once the host has dealt with the file in its own order; what is read before holds up what the user waits for. */
+  'cd:whenRead': (path: string) => void
   'dicom:getCdFillStatus': () => CdFillStatus
   'dicom:registerThumbnailTargets': (paths: readonly string[]) => { ok: true } | { ok: false; error: string }
   'dicom:pickCdMount': () => CdOpenResult

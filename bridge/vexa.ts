@@ -97,6 +97,7 @@ export function createVexa(host: HostConnection) {
     scanFile: call('dicom:scanFile'),
     cancelScan: call('dicom:cancelScan'),
     setCdFocus: (seriesUID: string, index: number) => host.request('cd:setFocus', { seriesUID, index }),
+    whenReadFromCd: call('cd:whenRead'),
     getCdFillStatus: call('dicom:getCdFillStatus'),
     registerThumbnailTargets: call('dicom:registerThumbnailTargets'),
     pickCdMount: call('dicom:pickCdMount'),

@@ -4,6 +4,12 @@ import { startDesktop } from './platform/chromium-desktop.ts'
 import { findBrowser } from './platform/find-browser.ts'
 import { claimInstance } from './platform/single-instance.ts'
 import { showSystemDialog } from './platform/system-dialogs.ts'
+import { testSetting } from './platform/test-setting.ts'
+import { removeAllDiscCopies } from './scan/disc-copies.ts'
+import { listOpticalMounts, setDiscDrives } from './scan/disc-drives.ts'
+import { registerDiscRequests } from './scan/disc-requests.ts'
+import { leaveAllDiscs } from './scan/disc-session.ts'
+import { createSlowDrive } from './scan/disc-slow-drive.ts'
 import { registerScanRequests } from './scan/requests.ts'
 import { advancedWindowClosed, advancedWindowReady, registerAdvancedWindowRequests } from './shell/advanced-windows.ts'
 import { registerClearLocalData } from './shell/clear-local-data.ts'
@@ -26,6 +32,7 @@ import { currentWindowId } from './shell/window-scope.ts'
 import { registerLibraryRequests } from './stores/library-requests.ts'
 import { clearLibraryStore } from './stores/library-store.ts'
 import { registerVolumeMeasureRequests } from './stores/volume-requests.ts'
+import { setOpticalMountList } from './stores/source-availability.ts'
 import { clearVolumeMeasurementsStore } from './stores/volume-store.ts'
 import { clearZipCache, sweepExpiredZipCaches } from './stores/zip-cache.ts'
 import { registerZipRequests } from './stores/zip-requests.ts'
@@ -106,20 +113,26 @@ desktop.onAllClosed(async () => {
   // Whoever starts the program from now on gets one of his own.
   instance.retire()
   await desktop.quit()
+  await leaveAllDiscs().catch((error: unknown) => console.error('[disc] copies are left behind:', error))
   endSession()
   process.exit()
 })
 
-const listOpticalMounts = async () => []
+// Tests name a folder that counts as a disc in a slow drive.
+const testDisc = testSetting() && process.env.ORVELLE_TEST_DISC
+if (testDisc) setDiscDrives(createSlowDrive(testDisc))
+
 registerMainWindowRequests()
 registerAdvancedWindowRequests(desktop)
-registerSourceRequests(desktop, listOpticalMounts)
+registerSourceRequests(desktop, async () => (await listOpticalMounts()).map(({ mountPath }) => mountPath))
 registerScanRequests()
+registerDiscRequests(desktop)
+setOpticalMountList(listOpticalMounts)
 registerFileReadRequests()
 registerZipRequests()
 registerLibraryRequests()
 registerVolumeMeasureRequests()
-registerClearLocalData([clearLibraryStore, clearZipCache, clearVolumeMeasurementsStore])
+registerClearLocalData([clearLibraryStore, clearZipCache, clearVolumeMeasurementsStore, leaveAllDiscs])
 registerLocaleRequests()
 registerSystemRequests(desktop)
 registerUpdateRequests({ program: packagedProgram, quitForUpdate: () => quit('updating') })
@@ -130,8 +143,9 @@ handle('app:hadPreviousGpuCrash', () => {
   return answer
 })
 
+const sweepQuietly = (work: Promise<unknown>) => void work.catch((error: unknown) => console.warn('[sweep]', error))
+sweepQuietly(removeAllDiscCopies())
 await openMainWindow(desktop, openPath)
 isReady()
 
-const sweepQuietly = (work: Promise<unknown>) => void work.catch((error: unknown) => console.warn('[sweep]', error))
 sweepQuietly(sweepExpiredZipCaches())

@@ -58,7 +58,13 @@ export type CdOpenResult =
   | { readonly ok: true; readonly mountPath?: string; readonly scan?: ScanResult }
   | { readonly ok: false; readonly code: CdOpenCode }
 
-export type CdFillRow = { readonly seriesUID: string; readonly loaded: number; readonly total: number }
+export type CdFillRow = {
+  readonly seriesUID: string
+  readonly loaded: number
+  readonly total: number
+  /** Files that could not be read: nothing more is to be waited for. */
+  readonly failed?: number
+}
 
 export type CdFillStatus = {
   readonly exclusive: boolean

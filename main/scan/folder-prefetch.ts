@@ -9,7 +9,7 @@ import { readAhead } from './whole-file-read.ts'
 const READERS = 2
 const ROWS_INTERVAL_MS = 250
 
-type Series = { readonly files: string[]; loaded: number }
+type Series = { readonly files: string[]; loaded: number; failed: number }
 
 /** Ends when the signal fires. `onRows` hears how much of each series is in memory. */
 export async function prefetchImages(
@@ -21,7 +21,11 @@ export async function prefetchImages(
   if (seriesByUid.size === 0) return
   const sendRows = () => {
     if (signal.aborted) return
-    onRows([...seriesByUid].map(([seriesUID, { files, loaded }]) => ({ seriesUID, loaded, total: files.length })))
+    onRows(
+      [...seriesByUid].map(([seriesUID, { files, loaded, failed }]) => ({
+        seriesUID, loaded, total: files.length, ...(failed > 0 && { failed }),
+      })),
+    )
   }
 
   const waiting = filesOf(seriesByUid.values())
@@ -29,8 +33,7 @@ export async function prefetchImages(
     for (const { series, filePath } of waiting) {
       if (signal.aborted || isFileReadCacheNearlyFull()) return
       // The page that asks for the file will hear what is wrong with it.
-      await readAhead(filePath, signal).catch(() => undefined)
-      series.loaded++
+      await readAhead(filePath, signal).then(() => series.loaded++, () => series.failed++)
     }
   }
 
@@ -39,7 +42,7 @@ export async function prefetchImages(
   await Promise.all(Array.from({ length: READERS }, reader))
   clearInterval(timer)
   // What no longer fits is read when it is looked at; nothing more is to be waited for.
-  for (const series of seriesByUid.values()) series.loaded = series.files.length
+  for (const series of seriesByUid.values()) series.loaded = series.files.length - series.failed
   sendRows()
 }
 
@@ -52,7 +55,7 @@ async function groupImages(records: Iterable<InstanceRecord>): Promise<Map<strin
     if (!seriesInstanceUID || !isDisplayableInstance(record)) continue
     const series = groups.get(seriesInstanceUID)
     if (series) series.files.push(filePath)
-    else groups.set(seriesInstanceUID, { files: [filePath], loaded: 0 })
+    else groups.set(seriesInstanceUID, { files: [filePath], loaded: 0, failed: 0 })
   }
   return groups
 }

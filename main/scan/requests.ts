@@ -6,6 +6,8 @@ import { buildDicomIndex, isViewableSeries } from '#shared/study-index.ts'
 import { assertPathGranted } from '../shell/path-grants.ts'
 import { setAllowedReadRoots, setAllowlistForOpenSource } from '../shell/read-allowlist.ts'
 import { askingPage, handle } from '../shell/requests.ts'
+import { leaveDisc } from './disc-session.ts'
+import { resetOpenReadStats } from './open-read-stats.ts'
 import { clearFileReadCache } from './read-cache.ts'
 import { scanFile } from './scan-file.ts'
 import { scanFolder, scanFolders } from './scan-folder.ts'
@@ -44,6 +46,8 @@ export function registerScanRequests(): void {
 export function startScan(): ScanOptions {
   const signal = startScanSession()
   clearFileReadCache()
+  leaveDisc()
+  resetOpenReadStats()
   const page = askingPage()
   let isFirstFileRead = false
   return {

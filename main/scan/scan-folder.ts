@@ -75,8 +75,8 @@ function withoutNested(folders: readonly string[]): string[] {
   return outermost
 }
 
-/** Nothing when there is no DICOMDIR, or none of the files that it names. */
-async function listDicomdir(folder: string, options: ScanOptions): Promise<ScanResult | undefined> {
+/** Nothing when there is no DICOMDIR, or none of the files that it names. What they hold is read afterwards. */
+export async function listDicomdir(folder: string, options: ScanOptions, readListed = readHeadersOfDicomdir): Promise<ScanResult | undefined> {
   const { maxFiles = MAX_SCAN_FILES } = options
   const dicomdir = await findDicomdir(path.resolve(folder))
   if (!dicomdir) return undefined
@@ -93,6 +93,6 @@ async function listDicomdir(folder: string, options: ScanOptions): Promise<ScanR
   const feed = openScanFeed(folder, options, records.length)
   for (const record of records) feed.put(record)
   await feed.flush('bootstrap')
-  void readHeadersOfDicomdir(records, path.resolve(folder), feed, options)
+  void readListed(records, path.resolve(folder), feed, options)
   return { ...feed.counts(), totalFiles: records.length, rejectedFiles: 0, warnings }
 }

@@ -1,9 +1,10 @@
 /** Whole files for the pages, read once and kept in memory; what a page waits for goes before what is read ahead. */
-import { open } from 'node:fs/promises'
-import { assertDicomFileSizeOk } from '#shared/limits.ts'
 import { OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
 import { currentWindowId } from '../shell/window-scope.ts'
-import { cacheFileBytes, currentReadGuard, getCachedFileBytes } from './read-cache.ts'
+import { discOfFile } from './disc-session.ts'
+import { readFileBytes } from './file-bytes.ts'
+import { noteOpenRead } from './open-read-stats.ts'
+import { cacheFileBytes, currentReadGuard, getCachedFileBytes, peekCachedFileBytes } from './read-cache.ts'
 
 /** Reading ahead rests until no page has asked for a file for this long. */
 const QUIET_MS = 100
@@ -17,8 +18,12 @@ let lastPageRead = -Infinity
 /** Fails with `OPTICAL_READ_ABORTED` when the window has opened something else meanwhile. */
 export async function readWholeFile(filePath: string): Promise<Uint8Array> {
   pageReads++
+  const started = performance.now()
+  const isHeld = peekCachedFileBytes(filePath) !== undefined
   try {
-    return await readOnce(filePath)
+    const bytes = await readOnce(filePath)
+    noteOpenRead(bytes.length, isHeld ? undefined : performance.now() - started)
+    return bytes
   } finally {
     pageReads--
     lastPageRead = performance.now()
@@ -40,6 +45,8 @@ function isQuiet(): boolean {
 function readOnce(filePath: string): Promise<Uint8Array> {
   const cached = getCachedFileBytes(filePath)
   if (cached) return Promise.resolve(cached)
+  const disc = discOfFile(filePath)
+  if (disc) return disc.read(filePath)
   const key = `${currentWindowId()}\0${filePath}`
   const known = running.get(key)
   // A read from before the window opened its source again will be dropped.
@@ -53,26 +60,8 @@ function readOnce(filePath: string): Promise<Uint8Array> {
 }
 
 async function readAndKeep(filePath: string, isCurrent: () => boolean): Promise<Uint8Array> {
-  const bytes = await readBytes(filePath)
+  const bytes = await readFileBytes(filePath)
   if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
   cacheFileBytes(filePath, bytes)
   return bytes
-}
-
-async function readBytes(filePath: string): Promise<Uint8Array> {
-  const file = await open(filePath)
-  try {
-    const { size } = await file.stat()
-    assertDicomFileSizeOk(size)
-    const bytes = new Uint8Array(size)
-    let length = 0
-    while (length < size) {
-      const { bytesRead } = await file.read(bytes, length, size - length, length)
-      if (bytesRead === 0) break
-      length += bytesRead
-    }
-    return bytes.subarray(0, length)
-  } finally {
-    await file.close()
-  }
 }

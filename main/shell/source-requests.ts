@@ -74,8 +74,9 @@ export function registerSourceRequests(desktop: Desktop, listOpticalMounts: () =
   })
 
   handle('fs:grantDroppedPaths', async (paths) => {
-    // A failure to list the drives only means that no disc can be dropped.
-    return grantDroppedPaths(paths, await listOpticalMounts().catch(() => []))
+    // Only the root of a drive must be that of a disc, and asking for the drives takes a second on Windows.
+    const hasRoot = paths.some((file) => path.dirname(file) === file)
+    return grantDroppedPaths(paths, hasRoot ? await listOpticalMounts() : [])
   })
   handle('fs:resolveDropPath', async (file) => {
     const kind = (await isGrantedPath(file)) ? await kindOf(file) : undefined

@@ -2,16 +2,19 @@
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { CdFillRow } from '#shared/scan-records.ts'
-import { seriesLoadProgressFor, type SeriesLoadProgress } from '#shared/series-queries.ts'
+import { progressUidFor, seriesLoadProgressFor, type SeriesLoadProgress } from '#shared/series-queries.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
 
 export type SeriesLoadProgressMap = ReadonlyMap<string, SeriesLoadProgress>
+
+/** Files that could not be read count as loaded, since nothing more is to be waited for. */
+type HostProgress = SeriesLoadProgress & { readonly failed?: number }
 
 export type SeriesLoadState = {
   /** By series UID, an entry of its own for each phase that a cell loads; unchanged entries stay the same objects. */
   readonly bySeries: SeriesLoadProgressMap
   /** What the host has read, where phases count as the series that they belong to. */
-  readonly byHost: SeriesLoadProgressMap
+  readonly byHost: ReadonlyMap<string, HostProgress>
 }
 
 const NOTHING_READ: SeriesLoadState = { bySeries: new Map(), byHost: new Map() }
@@ -22,16 +25,21 @@ export function useSeriesLoadProgress(series: IndexSeries): SeriesLoadProgress |
   return useStore(seriesLoadProgress, ({ bySeries }) => seriesLoadProgressFor(series, bySeries))
 }
 
+export function useUnreadableFiles(series: IndexSeries): number {
+  return useStore(seriesLoadProgress, ({ byHost }) => byHost.get(progressUidFor(series))?.failed ?? 0)
+}
+
 export const isFullyLoaded = (progress: SeriesLoadProgress | undefined): boolean =>
   progress !== undefined && progress.total > 0 && progress.loaded >= progress.total
 
 /** The state after the host's account of what it has read. What a cell has loaded beyond that stays. */
 export function afterHostRows({ bySeries }: SeriesLoadState, rows: readonly CdFillRow[]): SeriesLoadState {
-  const byHost = new Map<string, SeriesLoadProgress>()
+  const byHost = new Map<string, HostProgress>()
   const changed: [string, SeriesLoadProgress][] = []
-  for (const { seriesUID, loaded, total } of rows) {
+  for (const { seriesUID, total, failed = 0, ...row } of rows) {
     if (!seriesUID || total <= 0) continue
-    byHost.set(seriesUID, { loaded, total })
+    const loaded = row.loaded + failed
+    byHost.set(seriesUID, { loaded, total, ...(failed > 0 && { failed }) })
     const known = bySeries.get(seriesUID)
     const most = Math.min(total, Math.max(loaded, known?.loaded ?? 0))
     if (known?.loaded !== most || known.total !== total) changed.push([seriesUID, { loaded: most, total }])

@@ -48,13 +48,12 @@ function NoStudies() {
 /** What the window's progress bar does not say: how many series are ready, and how long the disc still takes. */
 function ReadingNote() {
   const { t } = useTranslation()
-  const activity = useScanActivity()
   const series = useScanSession(({ seriesEnrichProgress }) => seriesEnrichProgress)
   const isReadingDisc = useScanSession((session) => session.scanSource === 'cd' && isBusy(session))
   if (!series && !isReadingDisc) return null
   return (
     <p className={styles.note}>
-      {series ? t('studyBrowser.seriesEnrichProgress', series) : activity} {isReadingDisc && <DiscTimeLeft />}
+      {series ? t('studyBrowser.seriesEnrichProgress', series) : t('scanProgress.cdSlowHint')} {isReadingDisc && <DiscTimeLeft />}
     </p>
   )
 }

@@ -1,4 +1,4 @@
-import { Activity, CircleCheck, FileText, Film, Layers } from 'lucide-react'
+import { Activity, CircleCheck, FileText, Film, Layers, TriangleAlert } from 'lucide-react'
 import { memo, type DragEvent, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SeriesRowKind } from '#shared/instance-record.ts'
@@ -10,7 +10,7 @@ import { selectSeries } from './change-series.ts'
 import { framesOf } from './index-counts.ts'
 import { isBusy, useScanSession } from './scan-session.ts'
 import { startSeriesDrag } from './series-drag.ts'
-import { isFullyLoaded, useSeriesLoadProgress } from './series-load-progress.ts'
+import { isFullyLoaded, useSeriesLoadProgress, useUnreadableFiles } from './series-load-progress.ts'
 import { SeriesThumbnail } from './series-thumbnail.tsx'
 import styles from './study-list.module.css'
 import type { SeriesRow } from './study-rows.ts'
@@ -112,11 +112,13 @@ function FrameCount({ series }: { readonly series: IndexSeries }) {
 function LoadProgress({ series }: { readonly series: IndexSeries }) {
   const { t } = useTranslation()
   const progress = useSeriesLoadProgress(series)
+  const unreadable = useUnreadableFiles(series)
   const isReading = useScanSession(isBusy)
   if (!progress || progress.total <= 0) return null
   if (isFullyLoaded(progress) && !isReading) {
-    const label = t('studyBrowser.slicesLoaded')
-    return <CircleCheck role="img" aria-label={label} className={styles.loaded} {...tooltip(label)} />
+    const label = unreadable > 0 ? t('studyBrowser.slicesUnreadable', { count: unreadable }) : t('studyBrowser.slicesLoaded')
+    const Icon = unreadable > 0 ? TriangleAlert : CircleCheck
+    return <Icon role="img" aria-label={label} className={unreadable > 0 ? styles.unreadable : styles.loaded} {...tooltip(label)} />
   }
   const { loaded, total } = progress
   return (

@@ -1,0 +1,159 @@
+/** Follows how the images of a disc get into memory, and says which one to read next. */
+import { getInstanceFrameCount, isDisplayableInstance } from '#shared/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { CdFillRow } from '#shared/scan-records.ts'
+import { parentSeriesUid } from '#shared/series-queries.ts'
+import { buildDicomIndex, type IndexSeries } from '#shared/study-index.ts'
+import { parseHeaderOfBytes } from '../../workers/header-parse/parse-file.ts'
+import { reportMainIssue } from '../shell/issue-reporter.ts'
+import { filesAround } from './disc-order.ts'
+import { mergeInstance } from './merge-instance.ts'
+import type { ScanFeed } from './scan-feed.ts'
+
+export type DiscFill = {
+  /** The file is to be read too, unless it holds no image: then false. Series are read in the order in which they come. */
+  add(record: InstanceRecord): boolean
+  /** Nothing once all have been read. */
+  next(): string | undefined
+  /** The file has been read, for whomever; without bytes, it could not be. */
+  noteRead(file: string, bytes?: Uint8Array): void
+  /** The user looks at this frame of the series row, counted from 0, or at this file. */
+  lookAt(seriesUID: string, frame: number): void
+  lookAtFile(file: string): void
+  rows(): readonly CdFillRow[]
+  /** Once the file is in memory: true. False once it is clear that it will not be. */
+  whenRead(file: string): Promise<boolean>
+  /** Nothing more will be read ahead. */
+  end(): void
+  /** How often the drive had to leave a series that the user waited for: the first time after a change, and later. */
+  strayReads(): { readonly leftover: number; readonly interleave: number }
+}
+
+type Series = {
+  readonly uid: string
+  readonly files: string[]
+  readonly unread: Set<string>
+  failed: number
+  /** As the page lists them, made again when a header has come. */
+  rows?: readonly IndexSeries[]
+}
+
+export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string) => void = () => {}): DiscFill {
+  const series = new Map<string, Series>()
+  const seriesOfFile = new Map<string, Series>()
+  let current: Series | undefined
+  let lookedAt = ''
+  let around: readonly string[] = []
+  let isLeftoverDue = false
+  const strayReads = { leftover: 0, interleave: 0 }
+  const waiting = new Map<string, { readonly read: Promise<boolean>; readonly settle: (isRead: boolean) => void }>()
+  let isOver = false
+
+  function rowsOf(group: Series): readonly IndexSeries[] {
+    group.rows ??= buildDicomIndex(group.files.flatMap((file) => feed.get(file) ?? [])).patients
+      .flatMap(({ studies }) => studies)
+      .flatMap((study) => study.series)
+    return group.rows
+  }
+
+  function lookAround(group: Series, file: string): void {
+    if (group !== current) {
+      isLeftoverDue = current !== undefined
+      current = group
+    }
+    const row = rowsOf(group).find(({ instances }) => instances.some(({ filePath }) => filePath === file))
+    const files = row?.instances.map(({ filePath }) => filePath) ?? [file]
+    around = filesAround(files, files.indexOf(file), files.indexOf(lookedAt))
+    lookedAt = file
+  }
+
+  function countStray(group: Series): void {
+    if (!current || current === group || current.unread.size === 0) return
+    strayReads[isLeftoverDue ? 'leftover' : 'interleave']++
+    isLeftoverDue = false
+  }
+
+  return {
+    add(record) {
+      const { filePath, seriesInstanceUID: uid } = record
+      if (!uid || !isDisplayableInstance(record) || seriesOfFile.has(filePath)) return false
+      const group = series.get(uid) ?? { uid, files: [], unread: new Set<string>(), failed: 0 }
+      series.set(uid, group)
+      seriesOfFile.set(filePath, group)
+      group.files.push(filePath)
+      group.unread.add(filePath)
+      group.rows = undefined
+      return true
+    },
+    next() {
+      const near = around.find((file) => current?.unread.has(file))
+      if (near !== undefined) return near
+      const groups = [...series.values()]
+      const start = current ? groups.indexOf(current) : 0
+      const group = [...groups.slice(start), ...groups.slice(0, start)].find(({ unread }) => unread.size > 0)
+      return group?.unread.values().next().value
+    },
+    noteRead(file, bytes) {
+      const group = seriesOfFile.get(file)
+      if (!group) return
+      countStray(group)
+      if (!group.unread.delete(file)) return
+      const known = feed.get(file)
+      const parsed = bytes && parseHeaderOfBytes(file, bytes, known?.directoryRecordOrder).instance
+      if (parsed) {
+        feed.put(mergeInstance(known, parsed))
+        group.rows = undefined
+      }
+      if (!bytes) {
+        group.failed++
+        reportMainIssue('slice_read_failed', group.uid)
+      }
+      feed.countFile()
+      if (group.unread.size === 0) onSeriesRead(group.uid)
+      waiting.get(file)?.settle(bytes !== undefined)
+      waiting.delete(file)
+    },
+    lookAt(seriesUID, frame) {
+      const group = series.get(parentSeriesUid(seriesUID))
+      if (!group || group.unread.size === 0) return
+      const row = rowsOf(group).find(({ seriesInstanceUID }) => seriesInstanceUID === seriesUID) ?? rowsOf(group)[0]
+      const file = row && fileOfFrame(row, frame)
+      if (file) lookAround(group, file)
+    },
+    lookAtFile(file) {
+      const group = seriesOfFile.get(file)
+      if (group) lookAround(group, file)
+    },
+    rows: () =>
+      [...series.values()].map(({ uid, files, unread, failed }) => ({
+        seriesUID: uid, loaded: files.length - unread.size - failed, total: files.length, ...(failed > 0 && { failed }),
+      })),
+    async whenRead(file) {
+      const group = seriesOfFile.get(file)
+      if (isOver || !group?.unread.has(file)) return group !== undefined && !group.unread.has(file)
+      let known = waiting.get(file)
+      if (!known) {
+        let settle!: (isRead: boolean) => void
+        const read = new Promise<boolean>((resolve) => (settle = resolve))
+        waiting.set(file, (known = { read, settle }))
+      }
+      return known.read
+    },
+    end() {
+      isOver = true
+      for (const { settle } of waiting.values()) settle(false)
+      waiting.clear()
+    },
+    strayReads: () => strayReads,
+  }
+}
+
+/** Past the end, the last file. */
+function fileOfFrame({ instances }: IndexSeries, frame: number): string | undefined {
+  let left = frame
+  for (const instance of instances) {
+    left -= getInstanceFrameCount(instance)
+    if (left < 0) return instance.filePath
+  }
+  return instances.at(-1)?.filePath
+}

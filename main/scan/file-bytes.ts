@@ -1,0 +1,21 @@
+import { open } from 'node:fs/promises'
+import { assertDicomFileSizeOk } from '#shared/limits.ts'
+
+/** The whole file; fails for one that is larger than any image may be. */
+export async function readFileBytes(filePath: string): Promise<Uint8Array> {
+  const file = await open(filePath)
+  try {
+    const { size } = await file.stat()
+    assertDicomFileSizeOk(size)
+    const bytes = new Uint8Array(size)
+    let length = 0
+    while (length < size) {
+      const { bytesRead } = await file.read(bytes, length, size - length, length)
+      if (bytesRead === 0) break
+      length += bytesRead
+    }
+    return bytes.subarray(0, length)
+  } finally {
+    await file.close()
+  }
+}

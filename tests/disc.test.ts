@@ -1,0 +1,86 @@
+/** An optical disc in a drive that needs 100 ms for each seek and reads 5 MB/s. */
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { makeDicom } from './dicom/make-dicom.ts'
+import { makeDicomdir } from './dicom/make-dicomdir.ts'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+const SLICES = 80
+/** Half a megabyte: a tenth of a second. */
+const PIXELS = Buffer.alloc(512 * 512 * 2, 'pixels')
+const nameOf = (series: string, slice: number) => `${series}/IM${String(slice).padStart(3, '0')}`
+
+let folder: string
+let disc: string
+let userData: string
+let program: RunningProgram | undefined
+
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-disc-'))
+  disc = path.join(folder, 'disc')
+  userData = path.join(folder, 'data')
+  const files = ['A', 'B'].flatMap((series, index) =>
+    makeSeries(
+      { slices: SLICES },
+      { Rows: 512, Columns: 512, PixelData: PIXELS, SeriesNumber: index + 1, SeriesDescription: `Series ${series}` },
+    ).map((attributes, place) => ({ path: nameOf(series, place + 1), attributes })),
+  )
+  const images = files.map(({ path: file, attributes }) => [file, makeDicom(attributes)])
+  // A run that was killed has left copies behind.
+  await writeFiles(userData, { 'cd-cache/s-1-x/0': 'image of a patient' })
+  await writeFiles(disc, { DICOMDIR: makeDicomdir(files), ...Object.fromEntries(images) })
+})
+afterEach(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+})
+
+/** The files in the order in which the drive has read them. */
+async function readFiles(): Promise<string[]> {
+  const logs = path.join(userData, 'logs/cd-perf')
+  const [log = ''] = await readdir(logs).catch(() => [])
+  const lines = log ? (await readFile(path.join(logs, log), 'utf8')).trim().split('\n') : []
+  const entries = lines.map((line) => JSON.parse(line) as { event: string; file: string })
+  return entries.filter(({ event }) => event === 'readEnd').map(({ file }) => path.relative(disc, file))
+}
+
+it('shows what the user looks at while the disc is still being read, without moving the drive to and fro', async () => {
+  program = await startProgram({ path: disc, userData, env: { ORVELLE_TEST_DISC: disc, ORVELLE_DISC_LOG: '1' } })
+  const { page } = program
+  const scrollBar = page.getByRole('slider', { name: 'Slice scroller' })
+  const shows = async (series: string, slice: number) => {
+    await page.getByText(`${series} · ${slice}/${SLICES}`).waitFor()
+    return (await readFiles()).length
+  }
+  expect(await shows('Series A', 1)).toBeLessThan(SLICES)
+
+  await page.getByRole('treeitem', { name: /Series B/ }).click()
+  expect(await shows('Series B', 1)).toBeLessThan(SLICES)
+
+  const track = (await scrollBar.boundingBox())!
+  const readBefore = (await readFiles()).length
+  await page.mouse.click(track.x + track.width / 2, track.y + track.height * 0.5)
+  expect(await shows('Series B', 41)).toBeLessThan(readBefore + 10)
+
+  const files = await eventually('the slices around', async () => {
+    const read = await readFiles()
+    return read.length > readBefore + 25 ? read : undefined
+  })
+  const jumps = files.filter((file, index) => index > 0 && file !== nameAfter(files[index - 1]!))
+  // The other series, the slice that was jumped to, and from the end of the series back to the slices before it.
+  expect(jumps).toEqual([nameOf('B', 1), nameOf('B', 41), nameOf('B', 21)])
+
+  const copies = () => readdir(path.join(userData, 'cd-cache'))
+  expect(await copies()).toEqual([expect.stringMatching(/^s-\d+-/)])
+  await program.close()
+  expect(await copies()).toEqual([])
+})
+
+function nameAfter(file: string): string {
+  const [series = '', name = ''] = file.split('/')
+  return nameOf(series, Number(name.slice(2)) + 1)
+}
