@@ -9,7 +9,7 @@ import styles from './status-bar.module.css'
 export function StatusBar() {
   const { t } = useTranslation()
   const isReading = useScanSession(isBusy)
-  const path = useScanSession(({ folderPath }) => folderPath)
+  const path = useScanSession(({ openedPath }) => openedPath)
   return (
     <footer className={styles.bar}>
       <div className={styles.source}>
@@ -33,6 +33,6 @@ function Status() {
   const index = useScanSession((session) => session.index)
   if (status === 'error') return <span className={styles.failed}>{t('statusBar.error')}</span>
   if (status !== 'done' || !index) return <span>{t('statusBar.ready')}</span>
-  if (index.patients.length === 0) return <span>{t('studyBrowser.noStudies')}</span>
+  if (index.patients.length === 0) return null
   return <span className={styles.counts}>{t('statusBar.indexed', countIndex(index))}</span>
 }
