@@ -3,7 +3,7 @@
  * the browser's own habits (tabs, reload keys, menus, zoom) away from what is an application's window.
  */
 import type { ToHost, ToPage } from './wire.ts'
-import { decodeMessage, encodeMessage } from './wire.ts'
+import { decodeMessage, encodeMessage, joinPieces } from './wire.ts'
 import { createVexa, type HostConnection } from './vexa.ts'
 
 /** The host wraps this script in a function that defines it, so that no other script of the page can see it. */
@@ -25,7 +25,7 @@ function connectToHost(secret: string): HostConnection {
   let ended = false
 
   const send = (message: ToHost) => {
-    const frame = encodeMessage(message)
+    const frame = joinPieces(encodeMessage(message))
     if (socket.readyState === WebSocket.OPEN) socket.send(frame)
     else unsent.push(frame)
   }

@@ -60,20 +60,25 @@ function detachBytes(value: unknown, parts: Part[]): unknown {
   return copy ?? value
 }
 
-export function encodeMessage(message: ToHost | ToPage): Uint8Array<ArrayBuffer> {
+/** The frame in pieces, so that large bytes need no copy where pieces can be sent one after another. */
+export function encodeMessage(message: ToHost | ToPage): readonly Uint8Array[] {
   const parts: Part[] = []
   const bare = detachBytes(message, parts)
   const head: Head = { message: bare, parts: parts.map(({ place, bytes }) => ({ place, length: bytes.length })) }
   const headBytes = encoder.encode(JSON.stringify(head))
-  const frame = new Uint8Array(parts.reduce((sum, part) => sum + part.bytes.length, LENGTH_BYTES + headBytes.length))
-  new DataView(frame.buffer).setUint32(0, headBytes.length)
-  frame.set(headBytes, LENGTH_BYTES)
-  let offset = LENGTH_BYTES + headBytes.length
-  for (const { bytes } of parts) {
-    frame.set(bytes, offset)
-    offset += bytes.length
+  const length = new Uint8Array(LENGTH_BYTES)
+  new DataView(length.buffer).setUint32(0, headBytes.length)
+  return [joinPieces([length, headBytes]), ...parts.map(({ bytes }) => bytes)]
+}
+
+export function joinPieces(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const whole = new Uint8Array(pieces.reduce((sum, piece) => sum + piece.length, 0))
+  let offset = 0
+  for (const piece of pieces) {
+    whole.set(piece, offset)
+    offset += piece.length
   }
-  return frame
+  return whole
 }
 
 /** The bytes in the answer are views of the frame. Throws on a malformed frame. */

@@ -39,6 +39,13 @@ export type PageScripts = {
 
 let lastWindowId = 0
 
+/** Dropped when the page has gone. */
+function sendMessage(socket: WebSocket, message: ToPage): void {
+  if (socket.readyState !== socket.OPEN) return
+  const pieces = encodeMessage(message)
+  for (const [index, piece] of pieces.entries()) socket.send(piece, { binary: true, fin: index === pieces.length - 1 })
+}
+
 export function adoptWindow(
   devTools: DevTools,
   target: { readonly targetId: string; readonly sessionId: string },
@@ -101,7 +108,7 @@ export function adoptWindow(
   }
 
   async function answer(asker: WebSocket, id: number, work: () => Promise<unknown>): Promise<void> {
-    const reply = (message: ToPage) => asker.readyState === asker.OPEN && asker.send(encodeMessage(message))
+    const reply = (message: ToPage) => sendMessage(asker, message)
     try {
       reply({ kind: 'reply', id, value: await work() })
     } catch (error) {
@@ -142,7 +149,7 @@ export function adoptWindow(
       return isFocused
     },
     send(channel, payload) {
-      if (socket?.readyState === socket?.OPEN) socket?.send(encodeMessage({ kind: 'event', channel, payload }))
+      if (socket) sendMessage(socket, { kind: 'event', channel, payload })
     },
     focus: () => void devTools.send('Target.activateTarget', { targetId }).catch(() => {}),
     reload() {
