@@ -49,6 +49,11 @@ export function registerFileImageLoader(): void {
   }))
 }
 
+/** The image for one look at it: it takes no place in the cache from those that stay. */
+export async function decodeForOneLook(imageId: ImageId): Promise<Types.IImage> {
+  return cache.getImageLoadObject(imageId)?.promise ?? readAndDecode(imageId)
+}
+
 /** The decoded image, from the cache when it is there. */
 export async function loadImage(imageId: ImageId): Promise<Types.IImage> {
   const underWay = cache.getImageLoadObject(imageId)

@@ -1,9 +1,9 @@
 /** Small pictures of images, drawn here from the decoded pixels so that nothing about the image itself changes. */
-import { cache, type Types } from '@cornerstonejs/core'
+import type { Types } from '@cornerstonejs/core'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { headerOfImage } from './image-header.ts'
 import { dropStoredPixels, imageIdsForInstance, type ImageId } from './image-ids.ts'
-import { loadImage } from './image-loader.ts'
+import { decodeForOneLook } from './image-loader.ts'
 import { isRescaled } from './pixel-values.ts'
 import { enabledViewportIds, getStackViewport } from './viewports.ts'
 import { ownWindowRange, type VoiRange } from './voi.ts'
@@ -61,7 +61,7 @@ export function rangeOfValues(values: Float32Array, isUptake: boolean): VoiRange
 function greyPicture(means: Float32Array, image: Types.IImage, isUptake: boolean): Uint8ClampedArray<ArrayBuffer> {
   const { slope, intercept } = isRescaled(image) ? { slope: 1, intercept: 0 } : image
   const values = means.map((value) => value * slope + intercept)
-  const { lower, upper } = ownWindowRange(image.imageId) ?? rangeOfValues(values, isUptake)
+  const { lower, upper } = ownWindowRange(image.imageId, image) ?? rangeOfValues(values, isUptake)
   const colours = new Uint8ClampedArray(values.length * 4).fill(255)
   values.forEach((value, index) => {
     const grey = ((value - lower) / (upper - lower)) * 255
@@ -79,32 +79,27 @@ function colourPicture(means: Float32Array, components: number): Uint8ClampedArr
 function draw(image: Types.IImage, side: number, modality: string | undefined): ImageData {
   const { columns, rows, rowPixelSpacing, columnPixelSpacing, color } = image
   const pixels = image.getPixelData()
-  const components = Math.round(pixels.length / (columns * rows))
+  const components = pixels.length / (columns * rows)
+  if (components !== 1 && !(color && (components === 3 || components === 4))) throw new Error(`${components} values for each pixel`)
   const means = shrinkToSquare({ pixels, columns, rows, components, aspect: rowPixelSpacing / columnPixelSpacing || 1 }, side)
   const isUptake = modality === 'PT' || modality === 'NM'
   return new ImageData(color ? colourPicture(means, components) : greyPicture(means, image, isUptake), side)
 }
 
-/** What only the picture needed gives its place in memory back to the cells. */
+/** A file of many frames stays in memory for as long as a cell may show them. */
 function dropUnlessShown(imageId: ImageId): void {
   const isShown = enabledViewportIds().some((id) => getStackViewport(id)?.getImageIds().includes(imageId))
-  if (isShown) return
-  if (cache.getImageLoadObject(imageId)) cache.removeImageLoadObject(imageId)
-  dropStoredPixels(imageId, true)
+  if (!isShown) dropStoredPixels(imageId, true)
 }
 
 /** The middle square of one frame, counted from 0, in the window that its file asks for. */
 export async function thumbnailOf(instance: InstanceRecord, frame: number, side: number): Promise<ImageData> {
   const ids = await imageIdsForInstance(instance)
   const imageId = ids[frame] ?? ids[0]!
-  const wasWanted = cache.getImageLoadObject(imageId) !== undefined
-  const image = await loadImage(imageId)
+  const image = await decodeForOneLook(imageId)
   // Another series came on screen, and the files of those that are not gave their memory back.
   if (!headerOfImage(imageId)) return thumbnailOf(instance, frame, side)
-  try {
-    return draw(image, side, instance.modality)
-  } finally {
-    // Later, because a cell that has just been told that the file is read takes its pixels right now.
-    if (!wasWanted) setTimeout(dropUnlessShown, 0, imageId)
-  }
+  // Later, because a cell that has just been told that the file is read takes its pixels right now.
+  setTimeout(dropUnlessShown, 0, imageId)
+  return draw(image, side, instance.modality)
 }

@@ -25,8 +25,8 @@ export function sameRange(a: VoiRange | undefined, b: VoiRange | undefined): boo
 }
 
 /** The range of the first window that the file stores for this image. */
-export function ownWindowRange(imageId: ImageId): VoiRange | undefined {
-  if (cache.getImage(imageId)?.preScale?.scalingParameters?.suvbw !== undefined) return PET_UPTAKE_RANGE
+export function ownWindowRange(imageId: ImageId, image = cache.getImage(imageId)): VoiRange | undefined {
+  if (image?.preScale?.scalingParameters?.suvbw !== undefined) return PET_UPTAKE_RANGE
   const header = headerOfImage(imageId)
   const [wl] = numbersOf(header?.WindowCenter)
   const [ww = 0] = numbersOf(header?.WindowWidth)

@@ -38,7 +38,7 @@ export function StartScreen() {
           {t('emptyStart.openCdDvd')}
         </Button>
       </div>
-      <p role="status" className={styles.hint}>
+      <p role="status" className={hasFoundNothing ? styles.found : styles.hint}>
         {t(hasFoundNothing ? 'studyBrowser.noStudies' : 'emptyStart.dragHint')}
       </p>
     </div>

@@ -9,7 +9,7 @@ import { studyListRows, type StudyListRow } from './study-rows.ts'
 import { activeSeriesUID, useViewportSlots } from './viewport-slots.ts'
 
 /** In pixels; the style sheet fills them. */
-const ROW_HEIGHTS: Readonly<Record<StudyListRow['kind'], number>> = { patient: 64, study: 44, series: 62 }
+const ROW_HEIGHTS: Readonly<Record<StudyListRow['kind'], number>> = { patient: 58, study: 44, series: 62 }
 const FIRST_ROW_HEIGHT = 44
 const ROWS_BEYOND_VIEW = 4
 
