@@ -1,26 +1,68 @@
 import type { Types } from '@cornerstonejs/core'
-import { ScaleOverlayTool } from '@cornerstonejs/tools'
+import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/tools'
+import { pixelSpacingOfImage } from './pixel-geometry.ts'
+import { scaleLabel, scaleLengthMm } from './scale-length.ts'
+import { getStackViewport } from './viewports.ts'
 
-/** Kept free between the scale bar and what lies below it. */
-const GAP = 12
+const TICKS = 10
+/** Above the foot of the image, or above the controls that cover it. */
+const GAP_PX = 14
+const SVG = 'http://www.w3.org/2000/svg'
 
-/** The toolkit's scale bar, drawn above the controls that cover the foot of the image. */
-export class CellScaleOverlayTool extends ScaleOverlayTool {
+/**
+ * Takes the place of the toolkit's scale bar, whose length lags behind the zoom and which stays away from the second
+ * series on in a cell.
+ */
+export class ScaleOverlayTool extends AnnotationDisplayTool {
   static override toolName = 'ScaleOverlay'
-  private covered = 0
 
-  constructor(...args: ConstructorParameters<typeof ScaleOverlayTool>) {
-    super(...args)
-    const { computeScaleBounds } = this
-    this.computeScaleBounds = (canvasSize, ...rest) => {
-      const bounds = computeScaleBounds(canvasSize, ...rest)
-      return { ...bounds, height: Math.min(bounds.height, canvasSize.height - this.covered - GAP) }
-    }
-  }
-
-  override renderAnnotation(enabledElement: Types.IEnabledElement, drawing: Parameters<ScaleOverlayTool['renderAnnotation']>[1]) {
+  override renderAnnotation({ viewport }: Types.IEnabledElement, drawing: ToolTypes.SVGDrawingHelper): boolean {
+    const mmPerPixel = mmPerCanvasPixel(viewport)
+    if (mmPerPixel === undefined) return false
+    const { clientWidth, clientHeight, dataset } = viewport.element
+    const lengthMm = scaleLengthMm(clientWidth * mmPerPixel)
+    const length = lengthMm / mmPerPixel
+    const left = Math.round((clientWidth - length) / 2)
     // Whoever lays controls over the image says on its element how many pixels they take.
-    this.covered = Number(enabledElement.viewport.element.dataset.coveredBelow ?? 0)
-    return super.renderAnnotation(enabledElement, drawing)
+    const bottom = clientHeight - Number(dataset.coveredBelow ?? 0) - GAP_PX
+
+    const { bar, label } = nodesOf(drawing)
+    bar.setAttribute('d', barPath(left, bottom, length))
+    label.setAttribute('x', String(left + length + 8))
+    label.setAttribute('y', String(bottom))
+    label.textContent = scaleLabel(lengthMm)
+    return true
   }
+}
+
+/** Nothing where the file does not say how large a pixel is. */
+function mmPerCanvasPixel(viewport: Pick<Types.IViewport, 'id' | 'canvasToWorld'>): number | undefined {
+  const stack = getStackViewport(viewport.id)
+  const imageId = stack?.getCurrentImageId()
+  if (stack && !(imageId && pixelSpacingOfImage(imageId))) return undefined
+  const [from, to] = [viewport.canvasToWorld([0, 0]), viewport.canvasToWorld([100, 0])]
+  const mm = Math.hypot(to[0] - from[0], to[1] - from[1], to[2] - from[2]) / 100
+  return mm > 0 && Number.isFinite(mm) ? mm : undefined
+}
+
+function barPath(left: number, bottom: number, length: number): string {
+  const ticks = Array.from({ length: TICKS + 1 }, (_, tick) => {
+    const height = tick % 5 === 0 ? 8 : 4
+    return `M${left + (length * tick) / TICKS} ${bottom}v${-height}`
+  })
+  return `M${left} ${bottom}h${length}${ticks.join('')}`
+}
+
+function nodesOf(drawing: ToolTypes.SVGDrawingHelper): { readonly bar: Element; readonly label: Element } {
+  let group = drawing.getSvgNode('scale')
+  if (!group) {
+    group = document.createElementNS(SVG, 'g')
+    group.setAttribute('style', 'fill:none;stroke:#d5dade;filter:drop-shadow(0 0 1px #000) drop-shadow(0 0 2px #000)')
+    const label = document.createElementNS(SVG, 'text')
+    label.setAttribute('style', 'fill:#d5dade;stroke:none;font:12px system-ui,sans-serif')
+    group.append(document.createElementNS(SVG, 'path'), label)
+    drawing.appendNode(group, 'scale')
+  }
+  drawing.setNodeTouched('scale')
+  return { bar: group.children[0]!, label: group.children[1]! }
 }

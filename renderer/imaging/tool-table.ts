@@ -4,7 +4,7 @@ import {
   PanTool, PlanarFreehandROITool, RectangleROITool, StackScrollTool, WindowLevelRegionTool,
   WindowLevelTool, ZoomTool, type Types,
 } from '@cornerstonejs/tools'
-import { CellScaleOverlayTool } from './scale-overlay-tool.ts'
+import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { StackProbeTool } from './stack-probe-tool.ts'
 
 /** Tool names as the toolkit, annotations and toolbars know them. */
@@ -60,6 +60,6 @@ const toolkitTools = [
   WindowLevelRegionTool, AngleTool, CobbAngleTool, LabelTool, RectangleROITool, EllipticalROITool,
 ]
 for (const tool of toolkitTools) provideTool({ tool: tool as unknown as ToolClass })
-provideTool({ tool: CellScaleOverlayTool as unknown as ToolClass, configuration: () => ({ scaleLocation: 'bottom' }) })
+provideTool({ tool: ScaleOverlayTool as unknown as ToolClass })
 provideTool({ tool: ArrowAnnotateTool as unknown as ToolClass, configuration: () => ({ arrowHeadStyle: 'standard' }) })
 provideTool({ tool: PlanarFreehandROITool as unknown as ToolClass, configuration: () => ({ allowOpenContours: true }) })
