@@ -85,8 +85,8 @@ export function CineBar({ cell, element, isActive, compact, upDelta }: CineBarPr
         onClick={cine.toggleLoop}
       />
 
-      <IconButton label={t('cine.zoomOut')} disabled={disabled} icon={<ZoomOut />} onClick={() => zoomBy(viewportId, -1)} />
-      <IconButton label={t('cine.zoomIn')} disabled={disabled} icon={<ZoomIn />} onClick={() => zoomBy(viewportId, 1)} />
+      <IconButton className={styles.zoom} label={t('cine.zoomOut')} disabled={disabled} icon={<ZoomOut />} onClick={() => zoomBy(viewportId, -1)} />
+      <IconButton className={styles.zoom} label={t('cine.zoomIn')} disabled={disabled} icon={<ZoomIn />} onClick={() => zoomBy(viewportId, 1)} />
       <IconButton label={t('cine.fit')} disabled={disabled} icon={<Maximize />} onClick={() => fitImage(viewportId)} />
       <IconButton
         label={t('cine.pan')}
