@@ -2,7 +2,7 @@
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import type { ErrorArea } from '../analytics/index.ts'
-import { ensureImagingInitialized } from '../imaging/index.ts'
+import { ensureImagingInitialized, warmUpGraphics } from '../imaging/index.ts'
 import { startLocale, UiLayer } from '../ui/index.ts'
 import { GraphicsFailureDialog, PageErrorBoundary, PageFailure } from './page-failure.tsx'
 import { RootRouter } from './root-router.tsx'
@@ -33,6 +33,7 @@ try {
       <UiLayer />
     </StrictMode>,
   )
+  if (kind === 'main') requestIdleCallback(() => void warmUpGraphics())
 } catch (error) {
   console.error('The page could not start:', error)
   root.render(<PageFailure error={error} />)

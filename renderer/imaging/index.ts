@@ -41,3 +41,4 @@ export {
   type AnyViewport, type StackViewport,
 } from './viewports.ts'
 export * from './voi.ts'
+export { warmUpGraphics } from './warm-up.ts'
