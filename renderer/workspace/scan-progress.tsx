@@ -2,17 +2,19 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button, ProgressBar, tooltip } from '../ui/index.ts'
 import { cancelOpen } from './open-sources.ts'
+import { nextReadingEstimate, type ReadingEstimate } from './reading-estimate.ts'
 import { useScanActivity } from './scan-activity.ts'
-import { scannedShare, scanSecondsLeft } from './scan-estimate.ts'
 import styles from './scan-progress.module.css'
 import { useRenderCount } from './scan-render-counts.ts'
-import { isBusy, useScanSession } from './scan-session.ts'
+import { isBusy, scanSession, useScanSession } from './scan-session.ts'
+import { scannedShare } from './scanned-share.ts'
 import { timeLeftText } from './time-left.ts'
 
 /** How the opening of a source goes on, and the way to end it. */
 export function ScanProgress() {
   const isShown = useScanSession((session) => isBusy(session) && session.scanProgress !== null)
-  return isShown && <RunningScan />
+  const epoch = useScanSession((session) => session.epoch)
+  return isShown && <RunningScan key={epoch} />
 }
 
 function RunningScan() {
@@ -25,9 +27,8 @@ function RunningScan() {
   const counts = totalFilesExpected
     ? t('scanProgress.statsWithTotal', { current: filesProcessed, total: totalFilesExpected, dicom: dicomFilesFound })
     : t('scanProgress.stats', { files: filesProcessed, dicom: dicomFilesFound })
-  const secondsLeft = scanSecondsLeft(progress, elapsed)
-  const times = [elapsed >= 1 && clockText(elapsed), secondsLeft !== undefined && timeLeftText(secondsLeft, t)]
-  const details = [counts, ...times].filter(Boolean).join(' · ')
+  const { shown, spoken } = useSecondsLeft()
+  const details = [counts, elapsed >= 1 && clockText(elapsed), shown && timeLeftText(shown, t)].filter(Boolean).join(' · ')
   return (
     <div className={styles.progress}>
       <span role="status" className={styles.activity}>
@@ -38,6 +39,9 @@ function RunningScan() {
       </div>
       <span className={styles.details} {...tooltip(details)}>
         {details}
+      </span>
+      <span role="status" className={styles.spoken}>
+        {spoken && timeLeftText(spoken, t)}
       </span>
       <Button look="quiet" className={styles.cancel} onClick={cancelOpen}>
         {t('scanProgress.cancel')}
@@ -59,4 +63,29 @@ function useElapsedSeconds(): number {
     return () => clearInterval(timer)
   }, [])
   return startedAt === null ? 0 : Math.max(0, Math.floor((now - startedAt) / 1000))
+}
+
+const ESTIMATED_EVERY_MS = 2000
+const SPOKEN_EVERY_MS = 30_000
+
+/** Screen readers hear it less often than it changes on screen. */
+function useSecondsLeft(): { readonly shown?: number; readonly spoken?: number } {
+  const [seconds, setSeconds] = useState<{ shown?: number; spoken?: number }>({})
+  useEffect(() => {
+    let estimate: ReadingEstimate | undefined
+    let spokenAt = -Infinity
+    const look = () => {
+      const { filesProcessed = 0, totalFilesExpected = 0 } = scanSession.getState().scanProgress ?? {}
+      const atMs = Date.now()
+      estimate = nextReadingEstimate(estimate, { atMs, loaded: filesProcessed, total: totalFilesExpected })
+      const shown = estimate.secondsLeft
+      const isSpoken = shown !== undefined && atMs - spokenAt >= SPOKEN_EVERY_MS
+      if (isSpoken) spokenAt = atMs
+      setSeconds(({ spoken }) => ({ shown, spoken: isSpoken ? shown : spoken }))
+    }
+    look()
+    const timer = setInterval(look, ESTIMATED_EVERY_MS)
+    return () => clearInterval(timer)
+  }, [])
+  return seconds
 }

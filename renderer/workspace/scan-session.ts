@@ -8,7 +8,7 @@ import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { SourceType } from '#shared/library-records.ts'
 import type { ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records.ts'
 import { createIndexBuilder, type DicomIndex } from '#shared/study-index.ts'
-import { noteHostReading } from './series-load-progress.ts'
+import { noteHostReading, noteReadingStopped } from './series-load-progress.ts'
 import type { LocalText } from './window-messages.ts'
 
 export type ScanStatus = 'idle' | 'scanning' | 'done' | 'error'
@@ -187,6 +187,7 @@ export const scanSessionApi = {
   stop(): void {
     void vexa.cancelScan()
     isHeard = false
+    noteReadingStopped()
     scanSession.setState({ scanStatus: 'done', scanEnriching: false, scanProgress: null, seriesEnrichProgress: null })
   },
 

@@ -71,6 +71,14 @@ export function noteCellProgress(seriesUID: string, progress: SeriesLoadProgress
   seriesLoadProgress.setState((state) => afterCellProgress(state, seriesUID, progress))
 }
 
+/** The host reads no further. What is half read is no longer on its way, until a cell shows it. */
+export function noteReadingStopped(): void {
+  seriesLoadProgress.setState(({ bySeries }) => ({
+    byHost: new Map(),
+    bySeries: new Map([...bySeries].filter(([, progress]) => isFullyLoaded(progress))),
+  }))
+}
+
 export function clearSeriesLoadProgress(): void {
   seriesLoadProgress.setState(NOTHING_READ)
 }

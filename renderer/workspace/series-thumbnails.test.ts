@@ -113,7 +113,7 @@ it('shows the middle of a series that has grown once the scan has ended', async 
   expect(madeOf()).toEqual(['/exam/a/1', '/exam/a/2'])
 })
 
-it('reads nothing from a disc that is not read anyway', async () => {
+it('adds no reads of its own while a disc is being read', async () => {
   void openCdMount('/disc')
   await settle()
   sendPartial([image('a'), image('b')])
@@ -123,4 +123,6 @@ it('reads nothing from a disc that is not read anyway', async () => {
   expect(made).not.toHaveBeenCalled()
   readyOnDisc({ filePath: '/exam/b/1' })
   expect(madeOf()).toEqual(['/exam/b/1'])
+  scanSessionApi.stop()
+  expect(madeOf()).toEqual(['/exam/b/1', '/exam/a/1'])
 })

@@ -1,6 +1,7 @@
 /**
  * Small pictures for the series in the study list. They are made behind the images in the cells: none before the first
- * of those is on screen, only for rows that are (nearly) in view, and from a disc only of files that are read anyway.
+ * of those is on screen, only for rows that are (nearly) in view, and while a disc is being read only of files that it
+ * has already given.
  */
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
@@ -77,7 +78,7 @@ function isDue(target: ThumbnailTarget): boolean {
   const made = thumbnails.getState().get(key)
   // A series that grows has another middle each time; the last one is soon enough.
   if (made && (isBusy(session) || isSameImage(made.target, target))) return false
-  if (session.scanSource !== 'cd') return true
+  if (session.scanSource !== 'cd' || !isBusy(session)) return true
   return (
     work.readFiles.has(pathKey(instance.filePath)) ||
     isFullyLoaded(seriesLoadProgressFor(series, seriesLoadProgress.getState().bySeries))

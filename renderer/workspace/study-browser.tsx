@@ -2,7 +2,6 @@ import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { countIndexedSkippedExemptFiles } from '#shared/series-queries.ts'
 import { Spinner } from '../ui/index.ts'
-import { DiscTimeLeft } from './disc-time-left.tsx'
 import { useScanActivity } from './scan-activity.ts'
 import { useRenderCount } from './scan-render-counts.ts'
 import { isBusy, useScanSession, type ScanSessionState } from './scan-session.ts'
@@ -45,17 +44,13 @@ function NoStudies() {
   return <p className={styles.empty}>{texts[scanStatus]}</p>
 }
 
-/** What the window's progress bar does not say: how many series are ready, and how long the disc still takes. */
+/** What the window's progress bar does not say: how many series are ready, and why a disc takes its time. */
 function ReadingNote() {
   const { t } = useTranslation()
   const series = useScanSession(({ seriesEnrichProgress }) => seriesEnrichProgress)
   const isReadingDisc = useScanSession((session) => session.scanSource === 'cd' && isBusy(session))
   if (!series && !isReadingDisc) return null
-  return (
-    <p className={styles.note}>
-      {series ? t('studyBrowser.seriesEnrichProgress', series) : t('scanProgress.cdSlowHint')} {isReadingDisc && <DiscTimeLeft />}
-    </p>
-  )
+  return <p className={styles.note}>{series ? t('studyBrowser.seriesEnrichProgress', series) : t('scanProgress.cdSlowHint')}</p>
 }
 
 function countSkipped(session: ScanSessionState): number {

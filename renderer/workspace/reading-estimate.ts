@@ -1,9 +1,9 @@
-/** How long an optical disc will still be read. Its drive speeds up, slows down and stalls. */
+/** How long a source will still be read. Drives speed up, slow down and stall. */
 
 /** Files read, of all files. */
-export type DiscSample = { readonly atMs: number; readonly loaded: number; readonly total: number }
+export type ReadingSample = { readonly atMs: number; readonly loaded: number; readonly total: number }
 
-export type DiscEstimate = {
+export type ReadingEstimate = {
   readonly startedAtMs: number
   /** When the count last rose, and to what. */
   readonly progressAtMs: number
@@ -18,7 +18,7 @@ const STALLED_MS = 15_000
 /** Older speeds count for less and less. */
 const MEMORY_MS = 4000
 
-function speedAfter({ loaded, progressAtMs, filesPerSecond }: DiscEstimate, sample: DiscSample): number {
+function speedAfter({ loaded, progressAtMs, filesPerSecond }: ReadingEstimate, sample: ReadingSample): number {
   const elapsedMs = sample.atMs - progressAtMs
   const speed = ((sample.loaded - loaded) * 1000) / elapsedMs
   if (filesPerSecond === undefined) return speed
@@ -27,9 +27,10 @@ function speedAfter({ loaded, progressAtMs, filesPerSecond }: DiscEstimate, samp
 }
 
 /** Without `secondsLeft` there is nothing to say: too early, stalled, or done. */
-export function nextDiscEstimate(before: DiscEstimate | undefined, sample: DiscSample): DiscEstimate {
+export function nextReadingEstimate(before: ReadingEstimate | undefined, sample: ReadingSample): ReadingEstimate {
   const { atMs, loaded, total } = sample
-  if (!before) return { startedAtMs: atMs, progressAtMs: atMs, loaded }
+  // A count that falls begins again: the files are listed, and now their contents are read.
+  if (!before || loaded < before.loaded) return { startedAtMs: atMs, progressAtMs: atMs, loaded }
   const { secondsLeft: _, ...kept } = before
   const hasRisen = loaded > before.loaded && atMs > before.progressAtMs
   const next = hasRisen ? { ...kept, loaded, progressAtMs: atMs, filesPerSecond: speedAfter(before, sample) } : kept

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
 import { i18n } from '../ui/index.ts'
-import { nextDiscEstimate, type DiscEstimate } from './disc-estimate.ts'
+import { nextReadingEstimate, type ReadingEstimate } from './reading-estimate.ts'
 import { timeLeftText } from './time-left.ts'
 
 /** The last estimate after so many files had been read at these seconds, of a thousand. */
 function secondsLeft(...samples: readonly (readonly [second: number, loaded: number])[]): number | undefined {
-  let estimate: DiscEstimate | undefined
-  for (const [second, loaded] of samples) estimate = nextDiscEstimate(estimate, { atMs: second * 1000, loaded, total: 1000 })
+  let estimate: ReadingEstimate | undefined
+  for (const [second, loaded] of samples) estimate = nextReadingEstimate(estimate, { atMs: second * 1000, loaded, total: 1000 })
   return estimate?.secondsLeft
 }
 
@@ -16,6 +16,7 @@ it.each([
   ['steady', [[0, 0], [4, 40], [8, 80]], 92],
   ['stalled', [[0, 0], [8, 80], [24, 80]], undefined],
   ['going on after a stall', [[0, 0], [8, 80], [24, 80], [40, 400]], 60],
+  ['counting from the start again', [[0, 0], [4, 1000], [5, 0], [10, 50]], 95],
   ['done', [[0, 0], [8, 1000]], undefined],
 ] as const)('%s', (_, samples, seconds) => {
   expect(secondsLeft(...samples)?.toFixed()).toBe(seconds?.toFixed())
