@@ -39,7 +39,6 @@ const filesByPath = new Map<string, DicomFile>()
 const filesById = new Map<ImageId, DicomFile>()
 /** Least recently shown first. */
 let recentSeries: readonly string[] = []
-const loadedCounts = new Map<string, number>()
 let lastFileNumber = -1
 /** Reads that began under an older token are dropped when they return. */
 let opticalReadToken = 0
@@ -163,7 +162,6 @@ export function releaseImageIdsForSeriesExcept(shownSeries: readonly string[]): 
       filesById.delete(file.id)
     } else if (!kept.has(file.seriesUID) && recordOf(file)) {
       release(file)
-      loadedCounts.delete(file.seriesUID)
     }
   }
 }
@@ -172,26 +170,16 @@ export function releaseImageIdsForSeriesExcept(shownSeries: readonly string[]): 
 export function resetTrackedImageIds(): void {
   bumpOpticalReadToken()
   filesByPath.clear()
-  loadedCounts.clear()
   recentSeries = []
 }
 
 /** Before an advanced window opens. The ids stay good. */
 export function releaseAllTrackedImageIds(): void {
   for (const file of filesById.values()) release(file)
-  loadedCounts.clear()
 }
 
 export function bumpOpticalReadToken(): void {
   opticalReadToken++
-}
-
-/** How many instances of a series have been decoded; a cell that mounts again shows this progress at once. */
-export function getCachedLoadedCount(seriesUID: string): number {
-  return loadedCounts.get(seriesUID) ?? 0
-}
-export function setCachedLoadedCount(seriesUID: string, count: number): void {
-  loadedCounts.set(seriesUID, count)
 }
 
 export { isOpticalReadAborted }

@@ -9,8 +9,8 @@ export {
 export { drawViewport, followLoadFailures, followNewImages } from './image-events.ts'
 export { headerOfImage, numbersOf, type ImageHeader } from './image-header.ts'
 export {
-  bumpOpticalReadToken, getCachedLoadedCount, imageIdsForInstance, imageIdsOfInstance, isOpticalReadAborted,
-  releaseAllTrackedImageIds, releaseImageIdsForSeriesExcept, resetTrackedImageIds, setCachedLoadedCount, type ImageId,
+  bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, isOpticalReadAborted, releaseAllTrackedImageIds,
+  releaseImageIdsForSeriesExcept, resetTrackedImageIds, type ImageId,
 } from './image-ids.ts'
 export { imagesThatFit, isImageLoaded, loadImage } from './image-loader.ts'
 export * from './issue-tallies.ts'
@@ -29,15 +29,13 @@ export { isInverted, setInverted, stackViewOf, type StackView } from './stack-vi
 export { thumbnailOf } from './thumbnail.ts'
 export {
   attachViewportTools, DEFAULT_PRIMARY_TOOL, destroyViewportToolGroup, disableStackViewportIfBound, setPrimaryTool,
-  toolGroupIdForViewport,
 } from './tool-groups.ts'
 export { UnreadableImageError } from './unreadable-image.ts'
 export { followViewport, type ViewportListener } from './viewport-events.ts'
 export { provideTool, TOOL, VOLUME_OUTLINE_TOOL_NAMES, type ToolDefinition } from './tool-table.ts'
 export { ultrasoundDisplaySpacing, type UltrasoundDisplaySpacing } from './ultrasound-calibration.ts'
 export {
-  enableOrthographicViewport, enableStackViewport, getEnabledViewport, getStackViewport,
-  getStackViewportElement, RENDERING_ENGINE_ID, resizeRenderingEngine, viewportIdForSlot, waitFrames,
+  enableOrthographicViewport, enableStackViewport, getEnabledViewport, getStackViewport, RENDERING_ENGINE_ID, resizeRenderingEngine, viewportIdForSlot, waitFrames,
   type AnyViewport, type StackViewport,
 } from './viewports.ts'
 export * from './voi.ts'

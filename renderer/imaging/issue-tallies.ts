@@ -1,4 +1,4 @@
-/** Counts problems that the user is not asked about: for the page, for each series, and for the current open. */
+/** Counts problems that the user is not asked about: for each series, and for the current open. */
 import type { DiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
 
 export type IssueCounts = Readonly<Partial<Record<DiagnosticReasonCode, number>>>
@@ -14,7 +14,6 @@ const OPEN_BUCKET_CODES: ReadonlySet<DiagnosticReasonCode> = new Set([
   'slice_read_failed',
 ])
 
-const page: Tally = {}
 const bySeries = new Map<string, Tally>()
 let open: Tally = {}
 
@@ -23,7 +22,6 @@ function add(tally: Tally, reason: DiagnosticReasonCode): void {
 }
 
 export function noteIssue(reason: DiagnosticReasonCode, options?: { readonly seriesUID?: string }): void {
-  add(page, reason)
   if (options?.seriesUID) {
     const tally = bySeries.get(options.seriesUID) ?? {}
     bySeries.set(options.seriesUID, tally)
@@ -31,10 +29,6 @@ export function noteIssue(reason: DiagnosticReasonCode, options?: { readonly ser
   } else if (OPEN_BUCKET_CODES.has(reason)) {
     add(open, reason)
   }
-}
-
-export function getPageIssueCounts(): IssueCounts {
-  return { ...page }
 }
 
 export function getSeriesIssueCounts(seriesUID: string): IssueCounts {

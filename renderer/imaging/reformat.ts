@@ -12,20 +12,27 @@ const AXIS: Record<Plane, Enums.OrientationAxis> = {
   coronal: Enums.OrientationAxis.CORONAL,
 }
 
-type Reformat = { readonly element: HTMLDivElement; readonly viewportId: string; readonly plane: Plane }
+type Reformat = {
+  readonly element: HTMLDivElement
+  readonly viewportId: string
+  readonly plane: Plane
+  /** The volume is there, and the viewport is about to be made anew. */
+  readonly onReplace: () => void
+}
 
 /** 0-based. */
 export type ReformatSlice = { readonly index: number; readonly total: number }
 
 /** The stack stays on screen until the volume is whole. An abort in the meantime leaves the cell untouched. */
 export async function showReformat(
-  { element, viewportId, plane }: Reformat,
+  { element, viewportId, plane, onReplace }: Reformat,
   request: MprVolumeRequest,
 ): Promise<ReformatSlice | undefined> {
   const { volumeId } = await loadMprVolume(request)
   if (request.signal?.aborted) return undefined
   const shown = getStackViewport(viewportId) ?? volumeViewport(viewportId)
   const { voiRange, invert } = shown?.getProperties() ?? {}
+  onReplace()
   const viewport = enableOrthographicViewport(element, viewportId, AXIS[plane])
   await viewport.setVolumes([{ volumeId }])
   viewport.setProperties({ voiRange, invert })

@@ -30,10 +30,6 @@ export function getStackViewport(viewportId: string): StackViewport | undefined 
   return viewport instanceof ToolkitStackViewport ? viewport : undefined
 }
 
-export function getStackViewportElement(viewportId: string): HTMLDivElement | undefined {
-  return getStackViewport(viewportId)?.element
-}
-
 /** After a crash of the graphics process the visible canvas too comes back empty, later than the engine. */
 function redrawWhenRestored(viewport: AnyViewport): void {
   viewport.canvas.oncontextrestored = () => getEnabledViewport(viewport.id)?.render()
