@@ -90,6 +90,7 @@ let lastRead: Promise<unknown> = Promise.resolve()
 /** One file after the other, whichever window asks: a drive that is asked for two at once mostly moves its head. */
 export function readFromDrive(file: string): Promise<Uint8Array> {
   const read = lastRead.then(() => drives.readFile(file))
-  lastRead = read.catch(() => undefined)
+  const end = () => {}
+  lastRead = read.then(end, end)
   return read
 }

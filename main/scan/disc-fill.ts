@@ -33,7 +33,7 @@ type Series = {
   readonly uid: string
   readonly files: string[]
   readonly unread: Set<string>
-  failed: number
+  readonly failed: Set<string>
   /** As the page lists them, made again when a header has come. */
   rows?: readonly IndexSeries[]
 }
@@ -41,12 +41,13 @@ type Series = {
 export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string) => void = () => {}): DiscFill {
   const series = new Map<string, Series>()
   const seriesOfFile = new Map<string, Series>()
-  let current: Series | undefined
+  /** Those that the user has looked at, the last one first. */
+  let recent: readonly Series[] = []
   let lookedAt = ''
   let around: readonly string[] = []
   let isLeftoverDue = false
   const strayReads = { leftover: 0, interleave: 0 }
-  const waiting = new Map<string, { readonly read: Promise<boolean>; readonly settle: (isRead: boolean) => void }>()
+  const waiting = new Map<string, ((isRead: boolean) => void)[]>()
   let isOver = false
 
   function rowsOf(group: Series): readonly IndexSeries[] {
@@ -57,9 +58,10 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
   }
 
   function lookAround(group: Series, file: string): void {
-    if (group !== current) {
-      isLeftoverDue = current !== undefined
-      current = group
+    if (file === lookedAt) return
+    if (group !== recent[0]) {
+      isLeftoverDue = recent.length > 0
+      recent = [group, ...recent.filter((other) => other !== group)]
     }
     const row = rowsOf(group).find(({ instances }) => instances.some(({ filePath }) => filePath === file))
     const files = row?.instances.map(({ filePath }) => filePath) ?? [file]
@@ -68,6 +70,7 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
   }
 
   function countStray(group: Series): void {
+    const [current] = recent
     if (!current || current === group || current.unread.size === 0) return
     strayReads[isLeftoverDue ? 'leftover' : 'interleave']++
     isLeftoverDue = false
@@ -77,7 +80,7 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
     add(record) {
       const { filePath, seriesInstanceUID: uid } = record
       if (!uid || !isDisplayableInstance(record) || seriesOfFile.has(filePath)) return false
-      const group = series.get(uid) ?? { uid, files: [], unread: new Set<string>(), failed: 0 }
+      const group = series.get(uid) ?? { uid, files: [], unread: new Set<string>(), failed: new Set<string>() }
       series.set(uid, group)
       seriesOfFile.set(filePath, group)
       group.files.push(filePath)
@@ -86,31 +89,29 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
       return true
     },
     next() {
-      const near = around.find((file) => current?.unread.has(file))
+      const near = around.find((file) => recent[0]?.unread.has(file))
       if (near !== undefined) return near
-      const groups = [...series.values()]
-      const start = current ? groups.indexOf(current) : 0
-      const group = [...groups.slice(start), ...groups.slice(0, start)].find(({ unread }) => unread.size > 0)
+      const group = [...recent, ...series.values()].find(({ unread }) => unread.size > 0)
       return group?.unread.values().next().value
     },
     noteRead(file, bytes) {
       const group = seriesOfFile.get(file)
-      if (!group) return
+      if (!group || isOver) return
       countStray(group)
-      if (!group.unread.delete(file)) return
       const known = feed.get(file)
       const parsed = bytes && parseHeaderOfBytes(file, bytes, known?.directoryRecordOrder).instance
       if (parsed) {
         feed.put(mergeInstance(known, parsed))
         group.rows = undefined
       }
-      if (!bytes) {
-        group.failed++
-        reportMainIssue('slice_read_failed', group.uid)
-      }
+      // A scratched disc may give a file at the second try.
+      if (bytes) group.failed.delete(file)
+      else group.failed.add(file)
+      if (!group.unread.delete(file)) return
+      if (!bytes) reportMainIssue('slice_read_failed', group.uid)
       feed.countFile()
       if (group.unread.size === 0) onSeriesRead(group.uid)
-      waiting.get(file)?.settle(bytes !== undefined)
+      for (const settle of waiting.get(file) ?? []) settle(bytes !== undefined)
       waiting.delete(file)
     },
     lookAt(seriesUID, frame) {
@@ -126,22 +127,17 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
     },
     rows: () =>
       [...series.values()].map(({ uid, files, unread, failed }) => ({
-        seriesUID: uid, loaded: files.length - unread.size - failed, total: files.length, ...(failed > 0 && { failed }),
+        seriesUID: uid, loaded: files.length - unread.size - failed.size, total: files.length, ...(failed.size > 0 && { failed: failed.size }),
       })),
-    async whenRead(file) {
-      const group = seriesOfFile.get(file)
-      if (isOver || !group?.unread.has(file)) return group !== undefined && !group.unread.has(file)
-      let known = waiting.get(file)
-      if (!known) {
-        let settle!: (isRead: boolean) => void
-        const read = new Promise<boolean>((resolve) => (settle = resolve))
-        waiting.set(file, (known = { read, settle }))
-      }
-      return known.read
-    },
+    whenRead: (file) =>
+      new Promise((resolve) => {
+        const group = seriesOfFile.get(file)
+        if (group?.unread.has(file) && !isOver) waiting.set(file, [...(waiting.get(file) ?? []), resolve])
+        else resolve(group !== undefined && !group.unread.has(file) && !group.failed.has(file))
+      }),
     end() {
       isOver = true
-      for (const { settle } of waiting.values()) settle(false)
+      for (const settle of [...waiting.values()].flat()) settle(false)
       waiting.clear()
     },
     strayReads: () => strayReads,

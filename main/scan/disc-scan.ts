@@ -24,7 +24,7 @@ export function scanDisc(disc: OpenDisc, options: ScanOptions): Promise<ScanResu
 
 /** The page hears how far each series is for as long as the work goes on. */
 async function reportFill(disc: OpenDisc, fill: DiscFill, { signal, onPrefetch }: ScanOptions, work: () => Promise<void>): Promise<void> {
-  disc.fill = fill
+  disc.beginFill(fill)
   const sendRows = () => void (signal.aborted || onPrefetch?.(fill.rows()))
   const timer = setInterval(sendRows, ROWS_INTERVAL_MS)
   try {

@@ -12,7 +12,9 @@ import { cacheFileBytes, currentReadGuard } from './read-cache.ts'
 export type OpenDisc = {
   readonly mountPath: string
   /** Absent until something is known of what the disc holds. */
-  fill?: DiscFill
+  readonly fill: DiscFill | undefined
+  /** Reading ahead begins where a page has already asked for something. */
+  beginFill(fill: DiscFill): void
   /** Still being read from end to end: until then no other window may begin with a disc. */
   isBusy: boolean
   /** Files that the page knows to be in memory, or will be told of. */
@@ -42,25 +44,34 @@ export function isOtherWindowReadingDisc(): boolean {
 
 export function openDisc(mountPath: string): OpenDisc {
   const copies = createDiscCopies()
+  let fill: DiscFill | undefined
+  let lastAsked: string | undefined
 
   async function readFromDisc(file: string): Promise<Uint8Array> {
     const isCurrent = currentReadGuard()
     const started = performance.now()
     const bytes = await readFromDrive(file).catch((error: unknown) => {
-      if (isCurrent()) disc.fill?.noteRead(file)
+      if (isCurrent()) fill?.noteRead(file)
       throw error
     })
     if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
     cacheFileBytes(file, bytes)
     void copies.keep(file, bytes)
     logDisc('readEnd', { src: 'cd', ms: performance.now() - started, bytes: bytes.length, file })
-    disc.fill?.noteRead(file, bytes)
+    fill?.noteRead(file, bytes)
     return bytes
   }
 
   const reader = createDiscReader(readFromDisc)
   const disc: OpenDisc = {
     mountPath,
+    get fill() {
+      return fill
+    },
+    beginFill(next) {
+      fill = next
+      if (lastAsked !== undefined) fill.lookAtFile(lastAsked)
+    },
     isBusy: true,
     announced: new Set(),
     async read(file) {
@@ -68,7 +79,8 @@ export function openDisc(mountPath: string): OpenDisc {
       const copy = await copies.read(file)
       if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
       if (!copy) {
-        disc.fill?.lookAtFile(file)
+        lastAsked = file
+        fill?.lookAtFile(file)
         return reader.read(file)
       }
       cacheFileBytes(file, copy)
@@ -77,7 +89,7 @@ export function openDisc(mountPath: string): OpenDisc {
     readAhead: reader.readAhead,
     close() {
       disc.isBusy = false
-      disc.fill?.end()
+      fill?.end()
       reader.close()
       return copies.discard()
     },
