@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { afterCellProgress, afterHostRows, type SeriesLoadState } from './series-load-progress.ts'
 
-const nothing: SeriesLoadState = { bySeries: new Map(), byHost: new Map(), unreadable: new Map() }
+const nothing: SeriesLoadState = { bySeries: new Map(), byHost: new Map() }
 const host = (state: SeriesLoadState, loaded: number, total = 10) => afterHostRows(state, [{ seriesUID: 'a', loaded, total }])
 const cell = (state: SeriesLoadState, loaded: number, total = 10) => afterCellProgress(state, 'a', { loaded, total })
 const stopped = (state: SeriesLoadState) => afterCellProgress(state, 'a', null)
