@@ -121,14 +121,14 @@ function keepBrowserHabitsAway(): void {
 
 /** The browser then asks the host whether the window may close. */
 function letHostDecideClosing(): void {
-  let reloading = false
-  // The page's own reload is no closing.
+  let isNavigating = false
+  // A page that goes elsewhere, or reloads itself, does not close its window.
   globalThis.navigation?.addEventListener('navigate', (event) => {
-    reloading = event.navigationType === 'reload'
+    isNavigating = !event.destination.sameDocument
   })
   addEventListener('beforeunload', (event) => {
-    if (!reloading) event.preventDefault()
-    reloading = false
+    if (!isNavigating) event.preventDefault()
+    isNavigating = false
   })
 }
 

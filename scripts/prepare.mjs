@@ -4,8 +4,9 @@
  */
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 
 export const root = path.resolve(import.meta.dirname, '..')
 const out = path.join(root, 'out')
@@ -20,7 +21,40 @@ function run(command, args, options = {}) {
   return spawnSync(command, args, { cwd: root, stdio: ['ignore', 'inherit', 'inherit'], ...options }).status === 0
 }
 
-export function installPackages() {
+function isAlive(processId) {
+  try {
+    return process.kill(processId, 0)
+  } catch (error) {
+    return error.code === 'EPERM'
+  }
+}
+
+/** One start prepares the program; others that come meanwhile wait for it and find everything ready. */
+async function oneAtATime(work) {
+  const lock = path.join(out, '.preparing')
+  mkdirSync(out, { recursive: true })
+  const take = () => {
+    try {
+      writeFileSync(lock, String(process.pid), { flag: 'wx' })
+      return true
+    } catch (error) {
+      if (error.code !== 'EEXIST') throw error
+      return false
+    }
+  }
+  while (!take()) {
+    const holder = existsSync(lock) ? Number(readFileSync(lock, 'utf8')) : 0
+    if (isAlive(holder)) await delay(100)
+    else rmSync(lock, { force: true })
+  }
+  try {
+    return await work()
+  } finally {
+    rmSync(lock, { force: true })
+  }
+}
+
+function installMissing() {
   const stamp = path.join(root, 'node_modules', '.installed-lock')
   const lock = createHash('sha256').update(readFileSync(path.join(root, 'package-lock.json'))).digest('hex')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
@@ -30,6 +64,8 @@ export function installPackages() {
   if (!npm('ci') && !npm('install')) giveUp('The packages could not be installed; the lines above say why.')
   writeFileSync(stamp, lock)
 }
+
+export const installPackages = () => oneAtATime(installMissing)
 
 /** Changes whenever a file below these places is added, removed or written. */
 function fingerprint(places) {
@@ -70,10 +106,8 @@ async function buildHost(dir) {
     await built.write({ dir, format, minify: false, sourcemap: platform === 'node', codeSplitting: format === 'esm' })
     await built.close()
   }
-  await bundle({ index: 'main/index.ts', 'find-browser': 'main/platform/find-browser.ts' }, 'esm', 'node')
-  if (existsSync(path.join(root, 'workers/header-parse/worker.ts'))) {
-    await bundle({ 'header-parse': 'workers/header-parse/worker.ts' }, 'esm', 'node')
-  }
+  const programs = { index: 'main/index.ts', 'find-browser': 'main/platform/find-browser.ts', 'header-parse': 'workers/header-parse/worker.ts' }
+  await bundle(programs, 'esm', 'node')
   for (const script of ['page', 'page-prompt']) await bundle({ [script]: `bridge/${script}.ts` }, 'iife', 'browser')
 }
 
@@ -84,11 +118,12 @@ async function buildPages(outDir) {
   await build({ root, configFile: path.join(root, 'vite.config.ts'), logLevel: 'error', build: { outDir, emptyOutDir: true } })
 }
 
-export async function prepareProgram() {
-  installPackages()
-  await buildIfStale('host', ['main', 'bridge', 'shared', 'workers/header-parse', 'resources'], buildHost)
-  await buildIfStale('pages', ['renderer', 'bridge', 'shared', 'workers', 'resources', 'public', 'index.html', 'vite.config.ts'], buildPages)
-}
+export const prepareProgram = () =>
+  oneAtATime(async () => {
+    installMissing()
+    await buildIfStale('host', ['main', 'bridge', 'shared', 'workers/header-parse', 'resources'], buildHost)
+    await buildIfStale('pages', ['renderer', 'bridge', 'shared', 'workers', 'resources', 'public', 'index.html', 'vite.config.ts'], buildPages)
+  })
 
 function isDebianAsRoot() {
   return process.platform === 'linux' && process.getuid() === 0 && existsSync('/usr/bin/apt-get')

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { installPackages, prepareBrowser, prepareProgram, root } from './prepare.mjs'
 
-installPackages()
+await installPackages()
 
 const bin = (name) => path.join(root, 'node_modules', name)
 const node = (args, env = {}) =>

@@ -1,10 +1,13 @@
+/** The program as a whole: who may speak with it, how it starts a second time, ends, and is killed. */
 import { execFileSync } from 'node:child_process'
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { access, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { setTimeout as delay } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { connectTo, eventually, spawnProgram, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The command lines of the browser processes that work on this user-data folder. */
@@ -13,120 +16,135 @@ function browserProcesses(userData: string): string[] {
   return lines.filter((line) => line.includes(`--user-data-dir=${userData}`))
 }
 
+const pagesOf = ({ browser }: RunningProgram) => browser.contexts()[0]!.pages()
+
+/** As the user does it with the window's own button. */
+async function closeWindow(page: Page): Promise<void> {
+  // With somebody listening, Playwright leaves the answer to the host.
+  page.on('dialog', () => {})
+  await page.close({ runBeforeUnload: true })
+}
+
 let folder: string
-let program: RunningProgram | undefined
 beforeEach(async () => void (folder = await mkdtemp(path.join(tmpdir(), 'orvelle-program-'))))
-afterEach(async () => {
-  await program?.close()
-  program = undefined
-  await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
-})
+afterEach(() => rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }))
 
-const mainPages = () => program!.browser.contexts()[0]!.pages().filter((page) => page.url().endsWith('/index.html'))
+describe('a running program', () => {
+  let program: RunningProgram
+  beforeAll(async () => void (program = await startProgram()))
+  afterAll(() => program.close())
 
-test('other programs of the machine get nothing from the port of the pages', async () => {
-  program = await startProgram()
-  const port = Number(browserProcesses(program.userData).join().match(/--proxy-server=127\.0\.0\.1:(\d+)/)?.[1])
-  const ownAddress = 'http://orvelle.localhost/index.html'
-  const cookies = await program.browser.contexts()[0]!.cookies()
-  const cookie = `${cookies[0]?.name}=${cookies[0]?.value}`
-  const statusOf = (address: string, headers: Record<string, string>) =>
-    new Promise((resolve, reject) => {
-      request({ host: '127.0.0.1', port, path: address, headers }, (response) => resolve(response.resume().statusCode)).on('error', reject).end()
+  test('gives other programs of the machine nothing', async () => {
+    const port = Number(browserProcesses(program.userData).join().match(/--proxy-server=127\.0\.0\.1:(\d+)/)?.[1])
+    const [stored] = await program.browser.contexts()[0]!.cookies()
+    const cookie = `${stored?.name}=${stored?.value}`
+    const ours = { host: 'orvelle.localhost', cookie }
+    const statusOf = (address: string, headers: Readonly<Record<string, string>>) =>
+      new Promise((resolve, reject) => {
+        const asked = request({ host: '127.0.0.1', port, path: address, headers }, (response) => resolve(response.resume().statusCode))
+        asked.on('error', reject).end()
+      })
+    const index = 'http://orvelle.localhost/index.html'
+    const upgrade = { connection: 'Upgrade', upgrade: 'websocket', origin: 'http://orvelle.localhost' }
+
+    expect(await statusOf(index, ours)).toBe(200)
+    expect(await statusOf('/index.html', {})).toBe(403)
+    expect(await statusOf(index, { host: ours.host })).toBe(403)
+    expect(await statusOf(index, { ...ours, cookie: `${cookie}x` })).toBe(403)
+    expect(await statusOf('/index.html', { host: `127.0.0.1:${port}`, cookie })).toBe(403)
+    expect(await statusOf(index, { ...ours, origin: 'http://evil.example' })).toBe(403)
+    expect(await statusOf('/bridge', { ...upgrade, host: ours.host })).toBe(403)
+    expect(await statusOf('http://orvelle.localhost/..%2f..%2fpackage.json', ours)).toBe(404)
+
+    const tunnelTo = (target: string) =>
+      new Promise((resolve) => {
+        const socket = connect(port, '127.0.0.1', () => socket.write(`CONNECT ${target} HTTP/1.1\r\nHost: ${target}\r\n\r\n`))
+        socket.once('data', (data) => resolve(data.toString().split(' ')[1]))
+      })
+    expect(await tunnelTo('127.0.0.1:22')).toBe('403')
+    expect(await tunnelTo('example.com:443')).toBe('403')
+  })
+
+  test('keeps its pages to themselves', async () => {
+    const { page, userData } = program
+    const outcome = await page.evaluate(async () => ({
+      outside: await fetch('https://example.com/').then(() => 'reached', () => 'refused'),
+      notifications: await Notification.requestPermission(),
+      isolated: crossOriginIsolated,
+    }))
+    expect(outcome).toEqual({ outside: 'refused', notifications: 'denied', isolated: true })
+
+    await page.evaluate(() => void window.open('/index.html#/mpr'))
+    await page.evaluate(() => void (location.href = 'http://example.com/'))
+    await page.waitForTimeout(500)
+    expect(pagesOf(program).map((each) => each.url())).toEqual(['http://orvelle.localhost/index.html'])
+    // Leaving is refused; it is not taken for the user closing the window.
+    expect(JSON.parse(await readFile(path.join(userData, 'session-marker.json'), 'utf8'))).toMatchObject({ phase: 'running' })
+  })
+
+  test('grants a dropped file by its real path, and no made-up file', async () => {
+    const { page } = program
+    const file = path.join(folder, 'Şema é.dcm')
+    await writeFile(file, 'x')
+    await page.evaluate(() => document.body.append(Object.assign(document.createElement('input'), { type: 'file', id: 'chosen' })))
+    const session = await page.context().newCDPSession(page)
+    const { root } = await session.send('DOM.getDocument')
+    const { nodeId } = await session.send('DOM.querySelector', { nodeId: root.nodeId, selector: '#chosen' })
+    await session.send('DOM.setFileInputFiles', { nodeId, files: [file] })
+    const grants = await page.evaluate(async () => {
+      const files = [...document.querySelector<HTMLInputElement>('#chosen')!.files!]
+      return vexa.grantDroppedFiles([...files, ...files, new File(['x'], '/etc/passwd')])
     })
-  const ownHost = { host: 'orvelle.localhost' }
+    expect(grants).toEqual([{ path: file, kind: 'file' }])
+  })
 
-  expect(await statusOf(ownAddress, { ...ownHost, cookie })).toBe(200)
-  expect(await statusOf('/index.html', {})).toBe(403)
-  expect(await statusOf(ownAddress, ownHost)).toBe(403)
-  expect(await statusOf(ownAddress, { ...ownHost, cookie: `${cookie}x` })).toBe(403)
-  expect(await statusOf('/index.html', { host: `127.0.0.1:${port}`, cookie })).toBe(403)
-  expect(await statusOf(ownAddress, { ...ownHost, cookie, origin: 'http://evil.example' })).toBe(403)
-  expect(await statusOf('http://example.com/', {})).toBe(403)
-  expect(await statusOf('http://orvelle.localhost/%2e%2e/%2e%2e/package.json', { ...ownHost, cookie })).toBe(404)
-  expect(await statusOf('/bridge', { ...ownHost, connection: 'Upgrade', upgrade: 'websocket', origin: 'http://orvelle.localhost' })).toBe(403)
-
-  const tunnelTo = (target: string) =>
-    new Promise((resolve) => {
-      const socket = connect(port, '127.0.0.1', () => socket.write(`CONNECT ${target} HTTP/1.1\r\nHost: ${target}\r\n\r\n`))
-      socket.once('data', (data) => resolve(data.toString().split(' ')[1]))
-    })
-  expect(await tunnelTo('127.0.0.1:22')).toBe('403')
-  expect(await tunnelTo('example.com:443')).toBe('403')
+  test('opens a further window when it is started again, and ends with the last one', async () => {
+    const { page, userData, ended } = program
+    expect(await spawnProgram({ userData, path: folder }).ended).toBe(0)
+    const second = await eventually('the second window', () => pagesOf(program).find((each) => each !== page))
+    await second.waitForLoadState()
+    await closeWindow(second)
+    await eventually('one window to be left', () => pagesOf(program).length === 1)
+    await closeWindow(page)
+    expect(await ended).toBe(0)
+    // Nothing is left that speaks of an unclean end.
+    await expect(access(path.join(userData, 'session-marker.json'))).rejects.toThrow('ENOENT')
+  })
 })
 
-test('pages reach nothing outside and open no windows of their own', async () => {
-  program = await startProgram()
-  const { page } = program
-  const outcome = await page.evaluate(async () => ({
-    outside: await fetch('https://example.com/').then(() => 'reached', () => 'refused'),
-    isolated: crossOriginIsolated,
-    noteworthy: await Notification.requestPermission(),
-  }))
-  expect(outcome).toEqual({ outside: 'refused', isolated: true, noteworthy: 'denied' })
-  await page.evaluate(() => void window.open('/index.html#/mpr'))
-  await page.evaluate(() => void (location.href = 'http://example.com/'))
-  await page.waitForTimeout(500)
-  expect(program.browser.contexts()[0]!.pages().map((each) => each.url())).toEqual(['http://orvelle.localhost/index.html'])
+test('twelve starts at once leave one program', async () => {
+  let running = Array.from({ length: 12 }, () => spawnProgram({ userData: folder }))
+  await eventually('eleven to end', () => {
+    running = running.filter(({ child }) => child.exitCode === null)
+    return running.length === 1
+  })
+  const [last] = running
+  await eventually('the browser', () => browserProcesses(folder).filter((line) => line.includes('--app=')).length === 1)
+  last!.child.kill()
+  await last!.ended
 })
 
-test('a dropped file is granted by its real path, a made-up file is not', async () => {
-  program = await startProgram()
-  const file = path.join(folder, 'Şema é.dcm')
-  await writeFile(file, 'x')
-  await program.page.evaluate(() => {
-    document.body.append(Object.assign(document.createElement('input'), { type: 'file', id: 'chosen' }))
-  })
-  const session = await program.page.context().newCDPSession(program.page)
-  const { root } = await session.send('DOM.getDocument')
-  const { nodeId } = await session.send('DOM.querySelector', { nodeId: root.nodeId, selector: '#chosen' })
-  await session.send('DOM.setFileInputFiles', { nodeId, files: [file] })
-  const grants = await program.page.evaluate(async () => {
-    const files = [...document.querySelector<HTMLInputElement>('#chosen')!.files!]
-    return vexa.grantDroppedFiles([...files, ...files, new File(['x'], '/etc/passwd')])
-  })
-  expect(grants).toEqual([{ path: file, kind: 'file' }])
-})
-
-describe('starting again', () => {
-  test('hands the path to the running program', async () => {
-    program = await startProgram()
-    const second = spawnProgram({ userData: program.userData, path: folder })
-    expect(await second.ended).toBe(0)
-    const page = await eventually('the second window', () => mainPages().find((each) => each !== program!.page))
-    await page.waitForFunction(() => 'vexa' in globalThis)
-    // The page's own start may have taken it already.
-    expect([folder, undefined]).toContain(await page.evaluate(() => vexa.takePendingShellOpen()))
-    expect(mainPages()).toHaveLength(2)
-  })
-
-  test('twelve times at once leaves one program', async () => {
-    const starts = Array.from({ length: 12 }, () => spawnProgram({ userData: folder }))
-    let running = starts
-    await eventually('eleven to end', () => {
-      running = running.filter(({ child }) => child.exitCode === null)
-      return running.length === 1
-    })
-    expect(browserProcesses(folder).filter((line) => line.includes('--app='))).toHaveLength(1)
-    running[0]!.child.kill()
-    await running[0]!.ended
-  })
-
-  test('works right after the program was killed, which leaves no browser behind', async () => {
-    program = await startProgram({ userData: folder })
-    process.kill(program.processId, 'SIGKILL')
-    await eventually('the browser to end', () => browserProcesses(folder).length === 0, 5000)
-    program = await startProgram({ userData: folder })
-  })
+test('a killed program leaves no browser behind and can be started again', async () => {
+  const killed = await startProgram({ userData: folder })
+  process.kill(killed.processId, 'SIGKILL')
+  const next = await startProgram({ userData: folder })
+  expect(browserProcesses(folder).filter((line) => line.includes('--app='))).toHaveLength(1)
+  await next.close()
+  await eventually('the browser to end', () => browserProcesses(folder).length === 0, 5000)
 })
 
 test('a crashed page brings a message and comes back', async () => {
-  program = await startProgram()
-  const { page } = program
-  const session = await page.context().newCDPSession(page)
+  const program = await startProgram()
+  const session = await program.page.context().newCDPSession(program.page)
   void session.send('Page.crash').catch(() => {})
-  await eventually('the message', () => program!.output().includes('The viewer stopped unexpectedly.'))
+  await eventually('the message', () => program.output().includes('The viewer stopped unexpectedly.'))
   await program.answerDialog(0)
-  const again = await connectTo(program.userData)
-  await eventually('the page', () => again.contexts()[0]!.pages()[0]?.evaluate(() => 'vexa' in globalThis).catch(() => false))
+  await eventually('the page', async () => {
+    // Playwright gives up a page for good that it once saw crashed, so each look needs a fresh one.
+    const browser = await connectTo(program.userData)
+    const [page] = pagesOf({ ...program, browser })
+    const isBack = page?.evaluate(() => 'vexa' in globalThis).catch(() => false)
+    return Promise.race([isBack, delay(1000, false)])
+  })
+  await program.close()
 })

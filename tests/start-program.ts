@@ -65,8 +65,12 @@ type PageInside = { delegate: { _mainFrameSession: { _client: { send(method: str
 
 /** Playwright would copy every image that a page gets from the host, ten times slower than the program itself. */
 async function leaveConnectionAlone(page: Page): Promise<void> {
-  const inside = (page as unknown as { _connection: { toImpl(page: Page): PageInside } })._connection.toImpl(page)
-  await inside.delegate._mainFrameSession._client.send('Network.disable').catch(() => {})
+  const { _connection } = page as unknown as { _connection: { toImpl(page: Page): PageInside } }
+  try {
+    await _connection.toImpl(page).delegate._mainFrameSession._client.send('Network.disable')
+  } catch {
+    // The page has closed already.
+  }
 }
 
 /** A further look at a running program; Playwright keeps no page that has crashed. */

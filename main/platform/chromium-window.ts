@@ -1,129 +1,89 @@
-/** One application window of the browser: its page, its connection and what the page may do with the window. */
+/** One application window of the browser, and what its page may do with it. */
 import { randomBytes } from 'node:crypto'
 import type { WebSocket } from 'ws'
-import type { ToHost, ToPage } from '#bridge/wire.ts'
-import { decodeMessage, encodeMessage } from '#bridge/wire.ts'
+import type { ToHost } from '#bridge/wire.ts'
 import type { DesktopWindow, WindowEvents, WindowOptions } from './desktop.ts'
 import type { DevTools } from './devtools-pipe.ts'
 import { BOOT_ADDRESS, isApplicationPage } from './page-address.ts'
-import type { PromptingPage } from './page-dialogs.ts'
+import { answer, listen, sendMessage } from './page-connection.ts'
+import { createPageSession, type PageSession, type Target } from './page-session.ts'
 
 const CONSOLE_LEVELS: Readonly<Record<string, 'log' | 'warn' | 'error'>> = { warning: 'warn', error: 'error', assert: 'error' }
 /** Long enough for the user to let go of the window's edge. */
 const RESIZE_SETTLES_MS = 250
 
-export type ChromiumWindow = DesktopWindow & PromptingPage & {
-  readonly targetId: string
-  readonly sessionId: string
+export type ChromiumWindow = DesktopWindow & {
+  readonly page: PageSession
+  /** The page that knows it is this window's page. */
   readonly secret: string
-  /** Shows another document of ours in the window. */
-  navigate(address: string): Promise<void>
-  evaluate(expression: string): Promise<unknown>
   connect(socket: WebSocket): void
   place(options: WindowOptions): Promise<void>
-  /** Events of the window's debugging session. */
+  /** Takes an event of the page's debugging session. */
   // oxlint-disable-next-line typescript/no-explicit-any
   notice(event: string, params: any): void
   /** The browser reports that the window is gone. */
   detached(): void
-  /** Tells of a page that answers late, or again. */
+  /** Tells of a page that has not answered since the last call, or does again. */
   checkResponding(): void
 }
 
-export type PageScripts = {
+export type WindowTools = {
+  readonly devTools: DevTools
+  readonly events: WindowEvents
   /** Connects a page, before the page's own scripts run. */
-  readonly connect: string
+  readonly connectScript: string
   /** Shows the host's questions in a page. */
-  readonly prompt: string
+  readonly promptScript: string
+  findProcess(sessionId: string): Promise<number | undefined>
 }
 
 let lastWindowId = 0
 
-/** Dropped when the page has gone. */
-function sendMessage(socket: WebSocket, message: ToPage): void {
-  if (socket.readyState !== socket.OPEN) return
-  const pieces = encodeMessage(message)
-  for (const [index, piece] of pieces.entries()) socket.send(piece, { binary: true, fin: index === pieces.length - 1 })
-}
-
-export function adoptWindow(
-  devTools: DevTools,
-  target: { readonly targetId: string; readonly sessionId: string },
-  scripts: PageScripts,
-  options: WindowOptions,
-  events: WindowEvents,
-  findProcess: (sessionId: string) => Promise<number | undefined>,
-): ChromiumWindow {
+export function adoptWindow(tools: WindowTools, target: Target, options: WindowOptions): ChromiumWindow {
+  const { devTools, events } = tools
   const { targetId, sessionId } = target
+  const page = createPageSession(devTools, target, tools.promptScript)
   const secret = randomBytes(24).toString('hex')
-  const send = (method: string, params?: Record<string, unknown>) => devTools.send(method, params, sessionId)
-  /** For commands whose failure only means that the window has gone meanwhile. */
-  const tell = (method: string, params?: Record<string, unknown>) => void send(method, params).catch(() => {})
 
   let socket: WebSocket | undefined
   let isClosed = false
   let isFocused = false
   let isCrashed = false
   let leavesOnPurpose = false
-  let pingPending = false
+  let isPinged = false
   let isHung = false
   let resizeTimer: NodeJS.Timeout | undefined
 
-  async function bounds(): Promise<{ windowId: number; bounds: { width: number; height: number; windowState: string } }> {
-    return devTools.send('Browser.getWindowForTarget', { targetId })
-  }
+  const systemWindow = () => devTools.send('Browser.getWindowForTarget', { targetId })
+  const setBounds = (windowId: number, bounds: Readonly<Record<string, unknown>>) =>
+    devTools.send('Browser.setWindowBounds', { windowId, bounds })
 
   /** The system lets a window get smaller than its content can bear; there is no way to forbid it beforehand. */
   async function keepMinimumSize(): Promise<void> {
-    const { windowId, bounds: now } = await bounds()
-    if (now.windowState !== 'normal' || (now.width >= options.minWidth && now.height >= options.minHeight)) return
-    const enough = { width: Math.max(now.width, options.minWidth), height: Math.max(now.height, options.minHeight) }
-    await devTools.send('Browser.setWindowBounds', { windowId, bounds: enough })
+    const { windowId, bounds } = await systemWindow()
+    if (bounds.windowState !== 'normal' || (bounds.width >= options.minWidth && bounds.height >= options.minHeight)) return
+    await setBounds(windowId, { width: Math.max(bounds.width, options.minWidth), height: Math.max(bounds.height, options.minHeight) })
   }
 
-  /** The paths of the files that the page put aside; the browser knows them, a page cannot invent one. */
-  async function droppedPaths(id: number): Promise<string[]> {
-    const objectGroup = `dropped-${id}`
-    const expression = `(() => { const files = droppedFiles.get(${Number(id)}); droppedFiles.delete(${Number(id)}); return files })()`
-    try {
-      const { result } = await send('Runtime.evaluate', { expression, objectGroup })
-      const { result: properties } = await send('Runtime.getProperties', { objectId: result.objectId, ownProperties: true })
-      const files: string[] = properties.flatMap((property: { value?: { objectId?: string; subtype?: string } }) => property.value?.objectId ?? [])
-      const paths = await Promise.all(files.map((objectId) => send('DOM.getFileInfo', { objectId }).then(({ path }) => path as string, () => '')))
-      return [...new Set(paths.filter(Boolean))]
-    } finally {
-      tell('Runtime.releaseObjectGroup', { objectGroup })
-    }
+  async function grantDroppedFiles(id: number): Promise<unknown> {
+    const key = Number(id)
+    const paths = await page.pathsOfFiles(`(() => { const files = droppedFiles.get(${key}); droppedFiles.delete(${key}); return files })()`)
+    return events.request(window, 'fs:grantDroppedPaths', [paths])
   }
 
-  /** Answers the object's handle, or its value. */
-  async function evaluatePrompt(expression: string, returnByValue: boolean) {
-    const { executionContextId: contextId } = await send('Page.createIsolatedWorld', { frameId: targetId, worldName: 'prompt' })
-    const full = `${scripts.prompt};${expression}`
-    const { result, exceptionDetails } = await send('Runtime.evaluate', {
-      expression: full, contextId, userGesture: true, awaitPromise: true, returnByValue,
-    })
-    if (exceptionDetails) throw new Error(exceptionDetails.text)
-    return result
+  async function request(channel: string, args: readonly unknown[]): Promise<unknown> {
+    // Its paths come from the browser alone.
+    if (channel === 'fs:grantDroppedPaths') throw new Error('NOT_AVAILABLE')
+    return events.request(window, channel, args)
   }
 
-  async function answer(asker: WebSocket, id: number, work: () => Promise<unknown>): Promise<void> {
-    const reply = (message: ToPage) => sendMessage(asker, message)
-    try {
-      reply({ kind: 'reply', id, value: await work() })
-    } catch (error) {
-      reply({ kind: 'refusal', id, message: error instanceof Error ? error.message : String(error) })
-    }
-  }
-
-  function receive(asker: WebSocket, message: ToHost): void {
+  function receive(from: WebSocket, message: ToHost): void {
     switch (message.kind) {
       case 'request':
-        if (message.channel === 'fs:grantDroppedPaths') void answer(asker, message.id, () => Promise.reject(new Error('NOT_AVAILABLE')))
-        else void answer(asker, message.id, () => events.request(window, message.channel, message.args))
+        void answer(from, message.id, () => request(message.channel, message.args))
         break
       case 'droppedFiles':
-        void answer(asker, message.id, async () => events.request(window, 'fs:grantDroppedPaths', [await droppedPaths(message.id)]))
+        void answer(from, message.id, () => grantDroppedFiles(message.id))
         break
       case 'loaded':
         events.ready(window)
@@ -139,8 +99,7 @@ export function adoptWindow(
 
   const window: ChromiumWindow = {
     id: ++lastWindowId,
-    targetId,
-    sessionId,
+    page,
     secret,
     get isClosed() {
       return isClosed
@@ -154,63 +113,40 @@ export function adoptWindow(
     focus: () => void devTools.send('Target.activateTarget', { targetId }).catch(() => {}),
     reload() {
       leavesOnPurpose = true
-      tell('Page.reload')
+      page.tell('Page.reload')
     },
     close() {
       leavesOnPurpose = true
-      devTools.send('Target.closeTarget', { targetId }).catch(() => {})
+      void devTools.send('Target.closeTarget', { targetId }).catch(() => {})
     },
-    processId: () => findProcess(sessionId),
-    async navigate(address) {
-      await send('Page.navigate', { url: address })
-    },
-    async evaluate(expression) {
-      const { result, exceptionDetails } = await send('Runtime.evaluate', {
-        expression, userGesture: true, awaitPromise: true, returnByValue: true,
-      })
-      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-      return result.value
-    },
-    ask: async (expression) => (await evaluatePrompt(expression, true)).value,
-    async askForFile(expression) {
-      const { objectId } = await evaluatePrompt(expression, false)
-      return objectId && (await send('DOM.getFileInfo', { objectId })).path
-    },
+    processId: () => tools.findProcess(sessionId),
     connect(next) {
       socket = next
-      next.on('message', (data: Buffer) => {
-        try {
-          receive(next, decodeMessage(data) as ToHost)
-        } catch (error) {
-          console.error('[bridge] a page sent a message that cannot be read', error)
-          next.close()
-        }
-      })
-      next.on('error', () => next.terminate())
+      listen(next, (message) => receive(next, message))
     },
     async place({ width, height, position, maximised }) {
-      const { windowId } = await bounds()
-      const size = { width, height, ...(position && { left: position.x, top: position.y }) }
-      await devTools.send('Browser.setWindowBounds', { windowId, bounds: size })
-      if (maximised) await devTools.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } })
+      const { windowId } = await systemWindow()
+      await setBounds(windowId, { width, height, ...(position && { left: position.x, top: position.y }) })
+      if (maximised) await setBounds(windowId, { windowState: 'maximized' })
     },
     notice(event, params) {
       switch (event) {
         case 'Page.loadEventFired':
           isCrashed = leavesOnPurpose = false
           // Without a gesture of the user a page may not ask before it is closed.
-          tell('Runtime.evaluate', { expression: '1', userGesture: true })
+          page.tell('Runtime.evaluate', { expression: '1', userGesture: true })
           break
         case 'Page.javascriptDialogOpening':
-          // The host owns all questions; the only one that a page brings up is whether it may go.
-          tell('Page.handleJavaScriptDialog', { accept: params.type === 'beforeunload' && (leavesOnPurpose || events.mayClose(window)) })
+          // The host owns all questions; the only one that a page brings up is whether its window may close.
+          page.tell('Page.handleJavaScriptDialog', {
+            accept: params.type === 'beforeunload' && (leavesOnPurpose || events.mayClose(window)),
+          })
           break
         case 'Fetch.requestPaused': {
-          const { requestId, request } = params
-          const allowed = isApplicationPage(request.url) || request.url === BOOT_ADDRESS
-          if (allowed) return tell('Fetch.continueRequest', { requestId })
-          tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-          events.refusedNavigation(window, request.url)
+          const { requestId, request: { url } } = params
+          if (isApplicationPage(url) || url === BOOT_ADDRESS) return page.tell('Fetch.continueRequest', { requestId })
+          page.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+          events.refusedNavigation(window, url)
           break
         }
         case 'Runtime.consoleAPICalled': {
@@ -237,29 +173,28 @@ export function adoptWindow(
       events.closed(window)
     },
     checkResponding() {
-      if (isCrashed || isClosed) return
-      if (pingPending) {
+      if (isCrashed) return
+      if (isPinged) {
         if (!isHung) events.hung(window)
         isHung = true
         return
       }
-      pingPending = true
+      isPinged = true
       const answered = () => {
-        pingPending = false
         if (isHung && !isClosed) events.responsive(window)
-        isHung = false
+        isPinged = isHung = false
       }
-      send('Runtime.evaluate', { expression: '1' }).then(answered, answered)
+      page.send('Runtime.evaluate', { expression: '1' }).then(answered, answered)
     },
   }
 
   // Not awaited: a window that waits for its debugger answers only once it may run.
-  tell('Page.enable')
-  tell('Inspector.enable')
-  tell('Runtime.enable')
-  tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
-  const source = `(() => { const WINDOW_SECRET = '${secret}';\n${scripts.connect}\n})()`
-  tell('Page.addScriptToEvaluateOnNewDocument', { source })
-  tell('Runtime.runIfWaitingForDebugger')
+  page.tell('Page.enable')
+  page.tell('Inspector.enable')
+  page.tell('Runtime.enable')
+  page.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
+  const source = `(() => { const WINDOW_SECRET = '${secret}';\n${tools.connectScript}\n})()`
+  page.tell('Page.addScriptToEvaluateOnNewDocument', { source })
+  page.tell('Runtime.runIfWaitingForDebugger')
   return window
 }

@@ -1,0 +1,31 @@
+/** The host's end of a page's WebSocket. */
+import type { WebSocket } from 'ws'
+import { decodeMessage, encodeMessage, type ToHost, type ToPage } from '#bridge/wire.ts'
+
+/** Dropped when the page has gone. */
+export function sendMessage(socket: WebSocket, message: ToPage): void {
+  if (socket.readyState !== socket.OPEN) return
+  const pieces = encodeMessage(message)
+  for (const [index, piece] of pieces.entries()) socket.send(piece, { binary: true, fin: index === pieces.length - 1 })
+}
+
+/** The answer goes to the page that asked, not to the one that a reload has put in its place. */
+export async function answer(socket: WebSocket, id: number, work: () => Promise<unknown>): Promise<void> {
+  try {
+    sendMessage(socket, { kind: 'reply', id, value: await work() })
+  } catch (error) {
+    sendMessage(socket, { kind: 'refusal', id, message: error instanceof Error ? error.message : String(error) })
+  }
+}
+
+export function listen(socket: WebSocket, receive: (message: ToHost) => void): void {
+  socket.on('message', (data: Buffer) => {
+    try {
+      receive(decodeMessage(data) as ToHost)
+    } catch (error) {
+      console.error('[bridge] a page sent a message that cannot be read', error)
+      socket.close()
+    }
+  })
+  socket.on('error', () => socket.terminate())
+}
