@@ -120,7 +120,7 @@ it('shows another plane and returns to the slice it came from', async () => {
 
 it('steps through the phases of a series without a black moment, at the same slice', async () => {
   await page.getByText('Heart - Phase 1 / 3').click()
-  await page.getByText('Phase 1 / 3', { exact: true }).waitFor()
+  await eventually('its slices', async () => (await scrollBar.getAttribute('aria-valuemax')) === '5', 5000)
   await page.keyboard.press('End')
   await reaches(5)
   await eventually('the heart', async () => (await darkestWithin(0)) > 100, 5000)

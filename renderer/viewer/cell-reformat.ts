@@ -30,6 +30,8 @@ export function createCellReformat(cell: {
   readonly viewportId: string
   readonly seriesInstanceUID: string
   showOwnImages(): void
+  /** The element is about to lose its picture. */
+  onReplace(element: HTMLElement): void
   onShown(slice: ReformatSlice): void
 }): CellReformat {
   const { viewportId, seriesInstanceUID } = cell
@@ -42,7 +44,8 @@ export function createCellReformat(cell: {
     state.setState({ loading: true, failure: null })
     holdsVolume = true
     try {
-      const slice = await showReformat({ element, viewportId, plane }, { seriesInstanceUID, instances, signal })
+      const onReplace = () => cell.onReplace(element)
+      const slice = await showReformat({ element, viewportId, plane, onReplace }, { seriesInstanceUID, instances, signal })
       if (signal.aborted || !slice) return
       state.setState({ plane, loading: false })
       cell.onShown(slice)

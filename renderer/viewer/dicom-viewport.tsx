@@ -11,7 +11,6 @@ import { PhaseBar } from './phase-bar.tsx'
 import { upArrowSliceDelta } from './slice-direction.ts'
 import { SliceScrollBar } from './slice-scroll-bar.tsx'
 import type { StackViewportHandle, StackViewportProps } from './stack-viewport-props.ts'
-import { StillPicture } from './still-picture.tsx'
 import { TopLeftControl } from './top-left-control.tsx'
 import { useStackCell } from './use-stack-cell.ts'
 import { useViewportHandle } from './use-viewport-handle.ts'
@@ -27,7 +26,6 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
   const cell = useStackCell(props, element)
   useViewportHandle(ref, cell, element)
   const scrolls = useStore(cell.tools.activeTool) === TOOL.stackScroll
-  const loadPhase = useStore(cell.loader.state, (state) => state.phase)
   const hasSlices = useStore(cell.image, ({ sliceTotal }) => sliceTotal >= 2)
   const coveredBelow = (hasSlices ? CINE_BAR_PX : 0) + (phase ? PHASE_BAR_PX : 0)
 
@@ -47,7 +45,6 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
           data-qa="stack-viewport"
           data-covered-below={coveredBelow}
         />
-        <StillPicture cell={cell} seriesInstanceUID={props.seriesInstanceUID} element={element} isReady={loadPhase === 'ready'} />
         {renderTopLeftControl && (
           <TopLeftControl
             cell={cell}

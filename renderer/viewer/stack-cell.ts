@@ -1,5 +1,6 @@
 /** What moves in one cell: its image, its stack, its tools and its cine, joined to what the toolkit tells of them. */
 import { createStore } from 'zustand/vanilla'
+import { parentSeriesUid } from '#shared/series-queries.ts'
 import {
   followDrawnAnnotations, followViewport, getStackViewport, headerOfImage, setViewportScaleOverlayEnabled,
   showReformatSlice, windowFromRange,
@@ -14,6 +15,7 @@ import { latestPerFrame } from './latest-per-frame.ts'
 import { NO_IMAGE, type Live, type LiveImage } from './live-image.ts'
 import type { SeriesStackLoader } from './series-loader.ts'
 import type { StackViewportProps } from './stack-viewport-props.ts'
+import { createStillPicture } from './still-picture.ts'
 
 /** The cell's owner as it last was. */
 export type CellOwner = Pick<StackViewportProps, 'callbacks' | 'calibrationMode'>
@@ -31,10 +33,11 @@ export type StackCell = {
   /** The slice asked for last, whose image may still be on its way: steps go on from there. */
   aimedSlice(): number
   setScaleShown(shown: boolean): void
-  /** What the texts on the image say until there is one. */
-  resume(before: LiveImage): void
-  /** Each time that a load has put its first image on screen. */
+  /** Each time that a load starts, and that it has put its first image on screen. */
+  noteLoadStart(element: HTMLElement | null): void
   noteLoaded(): void
+  /** Before the element is first painted. Answers what to do when it goes. */
+  takeOver(element: HTMLElement): () => void
   /** Follows the toolkit until the answered function is called. */
   mount(element: HTMLElement, owner: () => CellOwner): () => void
 }
@@ -42,6 +45,7 @@ export type StackCell = {
 export function createStackCell(viewportId: string, seriesInstanceUID: string, loader: SeriesStackLoader): StackCell {
   const image = createStore(() => NO_IMAGE)
   const tools = createCellTools(viewportId)
+  const still = createStillPicture(viewportId)
   let isScaleShown = false
 
   /** New tools of the viewport know nothing of the cell's choices. */
@@ -56,7 +60,9 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
     viewportId,
     seriesInstanceUID,
     showOwnImages: loader.loadSeries,
+    onReplace: still.hold,
     onShown(position) {
+      void still.letGo()
       loader.setBaseline(null)
       showReformatPosition(position)
       setUpTools()
@@ -84,6 +90,7 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
 
   function followLoader(): void {
     const { phase, sliceIndex, sliceTotal, sliceInfo } = loader.state.getState()
+    if (phase === 'error') still.drop()
     // A load has nothing to show yet: what was there before stays.
     if (phase === 'loading' || reformat.state.getState().plane) return
     const shown = image.getState()
@@ -106,8 +113,18 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
       isScaleShown = shown
       setViewportScaleOverlayEnabled(viewportId, shown)
     },
-    resume: (before) => image.setState(before),
+    noteLoadStart(element) {
+      if (element) still.hold(element)
+      reformat.end()
+    },
+    takeOver(element) {
+      const series = parentSeriesUid(seriesInstanceUID)
+      const before = still.takeOver(element, series)
+      if (before) image.setState(before)
+      return () => still.leave(element, series, image.getState())
+    },
     noteLoaded() {
+      void still.letGo()
       reformat.freeMemory()
       setUpTools()
       const imageId = getStackViewport(viewportId)?.getCurrentImageId()

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { createStackCell, type StackCell } from './stack-cell.ts'
 import type { StackViewportProps } from './stack-viewport-props.ts'
@@ -19,12 +19,13 @@ export function useStackCell(props: StackViewportProps, element: HTMLDivElement 
     inverted: overlays.inverted,
     initialSliceIndex: coordination.initialSliceIndex,
     callbacks: props.callbacks,
-    onLoadStart: () => cell.reformat.end(),
+    onLoadStart: () => cell.noteLoadStart(element),
     onLoaded: () => cell.noteLoaded(),
   })
   const [cell] = useState(() => createStackCell(viewportId, seriesInstanceUID, loader))
   const isReady = useStore(loader.state, ({ phase }) => phase === 'ready')
 
+  useLayoutEffect(() => (element ? cell.takeOver(element) : undefined), [cell, element])
   const owner = useEffectEvent(() => props)
   useEffect(() => (element ? cell.mount(element, () => owner()) : undefined), [cell, element])
   useEffect(() => cell.setScaleShown(overlays.scaleOverlayEnabled), [cell, overlays.scaleOverlayEnabled])
