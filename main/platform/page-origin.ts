@@ -35,7 +35,7 @@ const DENIED = [
   'microphone', 'midi', 'payment', 'serial', 'storage-access', 'usb', 'window-management',
 ]
 
-const BOOT_PAGE = `<!doctype html><title>Orvelle</title><meta name="color-scheme" content="dark"><style>html{background:#0b1220}</style>`
+const BOOT_PAGE = `<!doctype html><title>Orvelle</title><meta name="color-scheme" content="dark"><style>html{background:#0c0e10}</style>`
 
 export type PageOrigin = {
   readonly port: number
