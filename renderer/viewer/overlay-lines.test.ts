@@ -1,0 +1,47 @@
+import { createInstance, type TFunction } from 'i18next'
+import { expect, test } from 'vitest'
+import { localeResources } from '#resources/locales/index.ts'
+import { buildViewportOverlayLines, type OverlayContext } from './overlay-lines.ts'
+
+const i18n = createInstance()
+await i18n.init({ lng: 'en', resources: localeResources, interpolation: { escapeValue: false } })
+const t: TFunction<'viewer'> = i18n.getFixedT('en', 'viewer')
+
+const context: OverlayContext = {
+  patientName: 'DOE^JOHN^^', patientId: '42', patientBirthDate: '19700131', patientSex: 'M',
+  studyDate: '20240305', studyTime: '091502.123', seriesNumber: 7, seriesDescription: 'Ax T2 FSE', modality: 'MR',
+  sliceIndex: 12, sliceTotal: 40, sliceThickness: 5, rows: 256, columns: 512, pixelSpacing: [0.9, 0.4883], wl: 40,
+}
+const lines = (options: Partial<{ anonymize: boolean; includePatientOnImage: boolean }>, changes: Partial<OverlayContext> = {}) =>
+  buildViewportOverlayLines({ ...context, ...changes }, { anonymize: false, includePatientOnImage: false, ...options }, t)
+
+test('the usual corners tell the series, the slice and the picture', () => {
+  expect(lines({})).toEqual({
+    topLeft: [],
+    topRightPhi: [],
+    topRight: ['MR · T2', 'Slice 12 / 40 · 5.0 mm'],
+    bottomLeft: ['WL: 40 · WW: —'],
+    bottomRight: ['512 × 256', '0.5 × 0.9 mm/px'],
+  })
+})
+
+test('on request they name the patient', () => {
+  expect(lines({ includePatientOnImage: true })).toMatchObject({
+    bannerLine: 'DOE JOHN - 05/03/2024 09:15:02 - T2',
+    topLeft: ['Im: 12/40', 'Se: 7'],
+    topRightPhi: ['DOE JOHN', '42', '31/01/1970 M', 'T2'],
+    topRight: [],
+  })
+  expect(lines({ includePatientOnImage: true }, { studyTime: '0915' }).bannerLine).toBe('DOE JOHN - 05/03/2024 - T2')
+})
+
+test('an anonymous picture names nobody, whatever was asked', () => {
+  const anonymous = lines({ anonymize: true, includePatientOnImage: true })
+  expect(anonymous).toMatchObject({ topLeft: [], topRightPhi: [], topRight: ['MR', 'Slice 12 / 40'] })
+  expect(JSON.stringify(anonymous)).not.toMatch(/DOE|42|1970|2024|T2/)
+})
+
+test('uncalibrated ultrasound says so', () => {
+  const changes = { pixelSpacing: undefined, ultrasoundUncalibrated: true } as const
+  expect(lines({}, changes).bottomRight).toEqual(['512 × 256', 'Uncalibrated — measurements are in pixels'])
+})
