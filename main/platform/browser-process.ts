@@ -50,6 +50,8 @@ function flagsFor(profileFolder: string, proxyPort: number): string[] {
 
 function spawnBrowser(program: string, flags: readonly string[]): BrowserProcess {
   const child = spawn(program, flags, {
+    // On Linux the window shows the toolkit's own background until the first page is painted: no white flash in a dark room.
+    env: { GTK_THEME: 'Adwaita:dark', ...process.env },
     stdio: ['ignore', 'ignore', process.env.ORVELLE_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
   })
   const ended = new Promise<void>((resolve) => {
