@@ -10,7 +10,8 @@ import type { InstanceRecord } from '#shared/instance-record.ts'
 import { isOpticalReadAborted, OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
 import { withoutDeflation } from './deflated-file.ts'
 import { joinFragments } from './frame-fragments.ts'
-import { numbersOf } from './image-header.ts'
+import { hasHalvedColour, rgbFromHalvedColour } from './halved-colour.ts'
+import { numbersOf, type ImageHeader } from './image-header.ts'
 import { noteIssue } from './issue-tallies.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 
@@ -32,7 +33,7 @@ type DicomFile = {
 }
 
 /** The toolkit's own record of a file. A compressed frame is a list of fragments. */
-type FileRecord = { readonly NumberOfFrames?: unknown; PixelData?: readonly (ArrayBuffer | readonly ArrayBuffer[])[] }
+type FileRecord = ImageHeader & { PixelData?: readonly (ArrayBuffer | readonly ArrayBuffer[])[] }
 
 const filesByPath = new Map<string, DicomFile>()
 /** Also files of earlier sources, until they are released. */
@@ -97,9 +98,9 @@ async function parseIntoToolkit(file: DicomFile, bytes: ArrayBuffer): Promise<vo
     await prefetchPart10Instance(file.id, bytes)
   }
   const record = recordOf(file)
-  if (Array.isArray(record?.PixelData?.[0])) {
-    record.PixelData = joinFragments(record.PixelData as ArrayBuffer[][], frameCountOf(record))
-  }
+  if (!Array.isArray(record?.PixelData?.[0])) return
+  const frames = joinFragments(record.PixelData as ArrayBuffer[][], frameCountOf(record))
+  record.PixelData = hasHalvedColour(record) ? frames.map((frame) => frame.map(rgbFromHalvedColour)) : frames
 }
 
 /** Waits until the toolkit holds the header and the stored pixels of the image's file. */
