@@ -60,7 +60,7 @@ function installMissing() {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
   console.log('Installing packages …')
   // On Windows npm is a script, which only a shell can start; nothing from outside is in these lines.
-  const npm = (command) => run('npm', [command, '--no-progress'], { shell: process.platform === 'win32' })
+  const npm = (command) => run('npm', [command, '--no-progress', '--loglevel=error'], { shell: process.platform === 'win32' })
   if (!npm('ci') && !npm('install')) giveUp('The packages could not be installed; the lines above say why.')
   writeFileSync(stamp, lock)
 }
@@ -137,7 +137,9 @@ export async function prepareBrowser() {
     console.log('Installing chromium …')
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
     run('apt-get', ['update', '-q'], { env })
-    run('apt-get', ['install', '-y', '-q', '--no-install-recommends', 'chromium'], { env })
+    // Without the others it writes no text and draws everything slowly.
+    const packages = ['chromium', 'fonts-liberation', 'libegl1', 'libgl1-mesa-dri']
+    run('apt-get', ['install', '-y', '-q', '--no-install-recommends', ...packages], { env })
     browser = findBrowser()
   }
   return browser ?? giveUp('Orvelle shows its windows with Chrome, Edge or Chromium: install one of them, or set ORVELLE_BROWSER to its program file.')

@@ -1,5 +1,5 @@
 /** The program as a whole: who may speak with it, how it starts a second time, ends, and is killed. */
-import { execFileSync } from 'node:child_process'
+import { readdirSync, readFileSync } from 'node:fs'
 import { access, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'
 import { connect } from 'node:net'
@@ -12,8 +12,14 @@ import { connectTo, eventually, spawnProgram, startProgram, type RunningProgram 
 
 /** The command lines of the browser processes that work on this user-data folder. */
 function browserProcesses(userData: string): string[] {
-  const lines = execFileSync('ps', ['-axww', '-o', 'args='], { encoding: 'utf8' }).split('\n')
-  return lines.filter((line) => line.includes(`--user-data-dir=${userData}`))
+  const commandLine = (id: string) => {
+    try {
+      return readFileSync(`/proc/${id}/cmdline`, 'utf8').replaceAll('\0', ' ')
+    } catch {
+      return ''
+    }
+  }
+  return readdirSync('/proc').filter((name) => /^\d+$/.test(name)).map(commandLine).filter((line) => line.includes(`--user-data-dir=${userData}`))
 }
 
 const pagesOf = ({ browser }: RunningProgram) => browser.contexts()[0]!.pages()

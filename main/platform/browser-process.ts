@@ -1,6 +1,6 @@
 /** Starts the installed browser as a window system of our own: no tabs, no first-run pages, no traffic of its own. */
 import { spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, statfsSync } from 'node:fs'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { connectDevTools, type DevTools } from './devtools-pipe.ts'
@@ -24,6 +24,15 @@ function graphicsFlags(): string[] {
   return flags
 }
 
+const ENOUGH_SHARED_MEMORY = 512 * 1024 * 1024
+
+/** Containers have little of what the browser's processes share, and a page that runs out of it dies. */
+function lacksSharedMemory(): boolean {
+  if (process.platform !== 'linux' || !existsSync('/dev/shm')) return false
+  const { bavail, bsize } = statfsSync('/dev/shm')
+  return bavail * bsize < ENOUGH_SHARED_MEMORY
+}
+
 function flagsFor(profileFolder: string, proxyPort: number): string[] {
   const flags = [
     '--remote-debugging-pipe',
@@ -39,6 +48,7 @@ function flagsFor(profileFolder: string, proxyPort: number): string[] {
     '--window-size=1280,800',
     ...graphicsFlags(),
   ]
+  if (lacksSharedMemory()) flags.push('--disable-dev-shm-usage')
   if (process.platform === 'linux' && process.getuid?.() === 0) {
     console.warn('Running as root: the browser cannot use its sandbox.')
     flags.push('--no-sandbox', '--test-type')

@@ -65,10 +65,15 @@ export const kdialog: CommandFor = (request, owner) => {
   if (request.ask === 'message') {
     const { buttons, kind, message, detail } = request
     const text = [message, detail].filter(Boolean).join('\n\n')
+    const last = buttons.length - 1
+    if (last > 2) {
+      const choices = buttons.slice(0, last).flatMap((button, index) => [String(index), button])
+      return { program: 'kdialog', args: [...common, '--menu', text, ...choices], read: ({ code, output }) => (code === 0 ? Number(output) : last) }
+    }
     const single = kind === 'error' ? '--error' : kind === 'warning' ? '--sorry' : '--msgbox'
-    const type = buttons.length < 2 ? single : buttons.length === 2 ? '--warningyesno' : '--warningyesnocancel'
-    const labels = buttons.length < 2 ? [] : buttons.flatMap((button, index) => [['--yes-label', '--no-label', '--cancel-label'][index] ?? '', button])
-    return { program: 'kdialog', args: [...common, ...labels, type, text], read: ({ code }) => Math.min(code, buttons.length - 1) }
+    const type = [single, '--warningyesno', '--warningyesnocancel'][last] ?? single
+    const labels = last > 0 ? buttons.flatMap((button, index) => [['--yes-label', '--no-label', '--cancel-label'][index]!, button]) : []
+    return { program: 'kdialog', args: [...common, ...labels, type, text], read: ({ code }) => Math.min(code, last) }
   }
   const { ask, defaultPath, filters = [] } = request
   const type = { folder: '--getexistingdirectory', file: '--getopenfilename', save: '--getsavefilename' }[ask]
@@ -117,6 +122,11 @@ function run([text]) {
   app.activate()
   if (r.ask === 'message') {
     const last = r.buttons.length - 1
+    if (last > 2) {
+      // A message has room for three buttons.
+      const chosen = app.chooseFromList(r.buttons.slice(0, last), { withTitle: r.title, withPrompt: r.message })
+      return String(chosen ? r.buttons.indexOf(chosen[0]) : last)
+    }
     const shown = app.displayDialog([r.message, r.detail].filter(Boolean).join('\\n\\n'), {
       withTitle: r.title, buttons: [...r.buttons].reverse(), defaultButton: r.buttons[0],
       ...(last > 0 && { cancelButton: r.buttons[last] }), withIcon: r.kind === 'error' ? 'stop' : r.kind === 'warning' ? 'caution' : 'note',
