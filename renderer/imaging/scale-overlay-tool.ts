@@ -5,8 +5,11 @@ import { scaleLabel, scaleLengthMm } from './scale-length.ts'
 import { getStackViewport } from './viewports.ts'
 
 const TICKS = 10
-/** Above the foot of the image, or above the controls that cover it. */
+/** Above the foot of the image. */
 const GAP_PX = 14
+/** Narrower images keep the middle of their foot for the text in the left corner. */
+const CENTRED_FROM_PX = 560
+const LABEL_PX = 52
 const SVG = 'http://www.w3.org/2000/svg'
 
 /**
@@ -19,12 +22,11 @@ export class ScaleOverlayTool extends AnnotationDisplayTool {
   override renderAnnotation({ viewport }: Types.IEnabledElement, drawing: ToolTypes.SVGDrawingHelper): boolean {
     const mmPerPixel = mmPerCanvasPixel(viewport)
     if (mmPerPixel === undefined) return false
-    const { clientWidth, clientHeight, dataset } = viewport.element
+    const { clientWidth, clientHeight } = viewport.element
     const lengthMm = scaleLengthMm(clientWidth * mmPerPixel)
     const length = lengthMm / mmPerPixel
-    const left = Math.round((clientWidth - length) / 2)
-    // Whoever lays controls over the image says on its element how many pixels they take.
-    const bottom = clientHeight - Number(dataset.coveredBelow ?? 0) - GAP_PX
+    const left = Math.round(clientWidth < CENTRED_FROM_PX ? clientWidth - length - LABEL_PX : (clientWidth - length) / 2)
+    const bottom = clientHeight - GAP_PX
 
     const { bar, label } = nodesOf(drawing)
     bar.setAttribute('d', barPath(left, bottom, length))

@@ -28,7 +28,7 @@ export function CellHeader({ cell, patient, instances, isActive }: CellHeaderPro
   const meta = useMemo(() => {
     const mm = new Intl.NumberFormat(i18n.language, { minimumFractionDigits: 1, maximumFractionDigits: 2 })
     const series = `${patient.modality || '—'} · ${displaySeriesLabel(patient.seriesDescription, t('viewport.seriesDefault'))}`
-    return (image: LiveImage) => `${series} · ${imageFacts(image, (value) => mm.format(value))}`
+    return (image: LiveImage) => facts([series, ...imageFacts(image, (value) => mm.format(value))])
   }, [patient.modality, patient.seriesDescription, t, i18n.language])
 
   return (
@@ -40,20 +40,23 @@ export function CellHeader({ cell, patient, instances, isActive }: CellHeaderPro
           {warnings.join(' ')}
         </span>
       )}
-      {isActive && isReady && warnings.length === 0 && <span className={styles.hint}>{toolHint(activeTool, t)}</span>}
+      {isActive && isReady && warnings.length === 0 && <span className={styles.hint}>{facts(toolHint(activeTool, t).split(' · '))}</span>}
     </div>
   )
 }
 
-function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage, format: (mm: number) => string): string {
+/** A line that may end before any of its facts, but not within one. */
+const facts = (texts: readonly string[]) => texts.map((text) => text.replaceAll(' ', '\u00a0')).join(' ·\u00a0')
+
+function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage, format: (mm: number) => string): readonly string[] {
   const { sliceThickness, pixelSpacing, rows, columns } = sliceInfo
-  const facts = [
+  const texts = [
     `${sliceIndex || '…'}/${sliceTotal || '—'}`,
     sliceThickness !== undefined && `${format(sliceThickness)} mm`,
     pixelSpacing && `${pixelSpacing.map(format).join('×')} mm`,
     rows && columns && `${columns}×${rows}`,
   ]
-  return facts.filter(Boolean).join(' · ')
+  return texts.filter((text): text is string => Boolean(text))
 }
 
 function useWarnings(cell: StackCell, instances: StackViewportProps['instances'], activeTool: string): readonly string[] {

@@ -15,9 +15,8 @@ import { TopLeftControl } from './top-left-control.tsx'
 import { useStackCell } from './use-stack-cell.ts'
 import { useViewportHandle } from './use-viewport-handle.ts'
 
-/** With the space around them. */
-const CINE_BAR_PX = 48
-const PHASE_BAR_PX = 44
+/** Of a bar in a narrow cell, with the space between two. */
+const BAR_PX = 36
 
 /** One image series in one cell of the grid. Another series in the cell is another component. */
 export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly ref?: Ref<StackViewportHandle> }) {
@@ -27,7 +26,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
   useViewportHandle(ref, cell, element)
   const scrolls = useStore(cell.tools.activeTool) === TOOL.stackScroll
   const hasSlices = useStore(cell.image, ({ sliceTotal }) => sliceTotal >= 2)
-  const coveredBelow = (hasSlices ? CINE_BAR_PX : 0) + (phase ? PHASE_BAR_PX : 0)
+  const coveredBelow = BAR_PX * (Number(hasSlices) + Number(phase !== null))
 
   return (
     <div className={styles.cell}>
@@ -43,7 +42,6 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
           ref={setElement}
           className={`ov-stack-viewport ${styles.canvasHost}`}
           data-qa="stack-viewport"
-          data-covered-below={coveredBelow}
         />
         {renderTopLeftControl && (
           <TopLeftControl
