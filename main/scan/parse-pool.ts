@@ -86,11 +86,8 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
   }
 
   function dispatch(): void {
-    // Starting a process holds up the host: one each turn.
-    if (!isOff && workers.size < workerCount) {
-      startWorker()
-      scheduleDispatch()
-    }
+    // Starting a process holds up the host, so each waits for the one before it.
+    if (!isOff && workers.size < workerCount && !isWorkerStarting()) startWorker()
     for (const worker of workers) if (worker.isReady) fill(worker)
     if (hasReadyWorker()) return
     while (hostParses < HOST_PARSES) {
@@ -104,6 +101,11 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
 
   function hasReadyWorker(): boolean {
     for (const worker of workers) if (worker.isReady) return true
+    return false
+  }
+
+  function isWorkerStarting(): boolean {
+    for (const worker of workers) if (!worker.isReady) return true
     return false
   }
 

@@ -11,4 +11,5 @@ if (!answer) throw new Error('The header parser is started by the host')
 process.on('message', (files: ParseRequest) => {
   answer(files.map(([filePath, order]) => parseFileHeaderSync(filePath, order)))
 })
-answer('ready')
+// The host may have ended meanwhile.
+if (process.connected) answer('ready')
