@@ -38,17 +38,16 @@ test.each([10, 15, 25, 30, 60])('%s images a second come at that rate, none left
   player.stop()
   expect(Math.abs(stack.shown.length - fps * 4)).toBeLessThanOrEqual(1)
   expect(stack.shown.map(({ index }) => index)).toEqual(stack.shown.map((_, place) => place + 1))
-  expect(player.lateImages()).toBe(0)
 })
 
-test('a slow machine slows the clip down, and what came late is counted', async () => {
+test('a slow machine slows the clip down and still shows every image', async () => {
   const stack = stackOf(1000, 100)
   const player = createCinePlayer(stack, () => {})
   player.start(30, true)
   await vi.advanceTimersByTimeAsync(2000)
   player.stop()
   expect(stack.shown.map(({ index }) => index)).toEqual(stack.shown.map((_, place) => place + 1))
-  expect(player.lateImages()).toBeGreaterThan(10)
+  expect(stack.shown.length).toBeGreaterThan(15)
 })
 
 test('it ends on the last image, or goes on with the first', async () => {

@@ -17,8 +17,8 @@ export function advanceCine(current: number, total: number, loop: boolean): Cine
 }
 
 export type CineStack = {
-  position(): StackPosition | undefined
-  /** Settles once the image is on screen. */
+  position(): StackPosition
+  /** Settles once the image has been drawn. */
   show(index: number): Promise<unknown>
 }
 
@@ -26,71 +26,55 @@ export type CinePlayer = {
   start(fps: number, loop: boolean): void
   stop(): void
   setLoop(loop: boolean): void
-  /** Images that came later than the rate asked, since the last start. */
-  lateImages(): number
 }
 
 /** A display frame comes a little early or late; an image due within this time belongs to it. */
 const FRAME_JITTER_MS = 4
 
+const nextFrame = () => new Promise<number>(requestAnimationFrame)
+
 export function createCinePlayer(stack: CineStack, onEnded: (failure?: unknown) => void): CinePlayer {
-  let frame: number | undefined
-  let interval = 0
   let loops = true
-  let due = 0
-  let late = 0
-  let showing = false
-  let run = 0
+  let playing: symbol | undefined
+
+  async function play(fps: number): Promise<void> {
+    const thisClip = (playing = Symbol('clip'))
+    const isOver = () => playing !== thisClip
+    const interval = 1000 / fps
+    let due = performance.now() + interval
+    for (;;) {
+      for (let now = performance.now(); now < due - FRAME_JITTER_MS; ) now = await nextFrame()
+      if (isOver()) return
+      const { index, total } = stack.position()
+      const next = advanceCine(index, total, loops)
+      if (next.stop) return
+      await stack.show(next.index)
+      if (isOver()) return
+      due += interval
+      // What cannot be caught up is let go: no burst of images follows a slow one.
+      const behind = performance.now() - due
+      if (behind >= interval) due += behind
+    }
+  }
 
   const stop = () => {
-    run++
-    showing = false
-    if (frame !== undefined) cancelAnimationFrame(frame)
-    frame = undefined
+    playing = undefined
   }
-  const end = (failure?: unknown) => {
-    stop()
-    onEnded(failure)
-  }
-
-  const tick = (now: number) => {
-    frame = requestAnimationFrame(tick)
-    if (showing || now < due - FRAME_JITTER_MS) return
-    const position = stack.position()
-    if (!position) return end(new Error('The stack is gone'))
-    const next = advanceCine(position.index, position.total, loops)
-    if (next.stop) return end()
-
-    due += interval
-    if (due < now - FRAME_JITTER_MS) {
-      late++
-      due = now + interval
-    }
-    const thisRun = run
-    showing = true
-    stack.show(next.index).then(
-      () => {
-        if (run === thisRun) showing = false
-      },
-      (failure: unknown) => {
-        if (run === thisRun) end(failure)
-      },
-    )
-  }
-
   return {
     start(fps, loop) {
-      stop()
-      interval = 1000 / fps
       loops = loop
-      late = 0
-      due = performance.now() + interval
-      frame = requestAnimationFrame(tick)
+      const clip = play(fps)
+      const mine = playing
+      const end = (failure?: unknown) => {
+        if (playing !== mine) return
+        stop()
+        onEnded(failure)
+      }
+      clip.then(() => end(), end)
     },
     stop,
     setLoop(loop) {
       loops = loop
     },
-    lateImages: () => late,
   }
 }

@@ -21,7 +21,6 @@ export type Cine = {
   changeRate(by: number): void
   /** The series' own rate; a rate that the user chose before wins. */
   suggestRate(fps: number): void
-  lateImages(): number
 }
 
 /** Chosen with the rate buttons; holds for every series until the page closes. */
@@ -41,9 +40,9 @@ export function createCine(stack: CineStack, onSettled: () => void): Cine {
   })
 
   const play = () => {
-    const position = stack.position()
+    const { index, total } = stack.position()
     const { fps, loop } = state.getState()
-    if (!position || advanceCine(position.index, position.total, loop).stop) return
+    if (advanceCine(index, total, loop).stop) return
     state.setState({ playing: true, failed: false })
     player.start(fps, loop)
     reportUsage({ type: 'featureUsed', feature: 'cine' })
@@ -74,6 +73,5 @@ export function createCine(stack: CineStack, onSettled: () => void): Cine {
     suggestRate(fps) {
       state.setState({ fps: chosenFps ?? fps })
     },
-    lateImages: player.lateImages,
   }
 }

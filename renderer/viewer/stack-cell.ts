@@ -2,7 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { parentSeriesUid } from '#shared/series-queries.ts'
 import {
-  followDrawnAnnotations, followViewport, getStackViewport, headerOfImage, setViewportScaleOverlayEnabled,
+  drawViewport, followDrawnAnnotations, followViewport, getStackViewport, headerOfImage, setViewportScaleOverlayEnabled,
   showReformatSlice, windowFromRange,
 } from '../imaging/index.ts'
 import { createCellReformat, type CellReformat } from './cell-reformat.ts'
@@ -80,6 +80,7 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
       position,
       async show(index) {
         if (!showReformatSlice(viewportId, index)) await getStackViewport(viewportId)?.setImageIdIndex(index)
+        await drawViewport(viewportId)
       },
     },
     () => {
