@@ -3,13 +3,16 @@ import { cache, registerImageLoader, type Types } from '@cornerstonejs/core'
 import { wadouri } from '@cornerstonejs/dicom-image-loader'
 import { headerOfImage } from './image-header.ts'
 import { dropStoredPixels, ensureFileRead, type ImageId } from './image-ids.ts'
-import { correctTwelveBitJpeg } from './twelve-bit-jpeg.ts'
+import { correctTwelveBitJpeg, isTwelveBitJpeg } from './twelve-bit-jpeg.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 
 /** Some damaged files never settle. The time counts from when the file's bytes are there. */
 const DECODE_LIMIT_MS = 30_000
 
 type LoaderOptions = Parameters<typeof wadouri.loadImageFromNaturalizedMetadata>[1]
+
+/** The decoder picks a type for the values it sees: in one without a sign, values that are corrected to below zero turn white. */
+const SIGNED_PIXELS = { targetBuffer: { type: 'Float32Array' } } as LoaderOptions
 
 function withinTime<T>(work: Promise<T>, limitMs: number): Promise<T> {
   return new Promise((resolve, reject) => {
@@ -34,10 +37,11 @@ async function readAndDecode(imageId: ImageId, options?: LoaderOptions): Promise
   if (!('PixelData' in header || 'FloatPixelData' in header)) {
     throw new UnreadableImageError('noPixels', `No pixel data in ${imageId}`)
   }
-  const image = await decode(imageId, options).catch((error: unknown) => {
+  const isOff = isTwelveBitJpeg(header)
+  const image = await decode(imageId, isOff ? { ...options, ...SIGNED_PIXELS } : options).catch((error: unknown) => {
     throw new UnreadableImageError('damaged', error)
   })
-  correctTwelveBitJpeg(image, header)
+  if (isOff) correctTwelveBitJpeg(image)
   dropStoredPixels(imageId)
   return image
 }

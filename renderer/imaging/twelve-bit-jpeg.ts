@@ -8,10 +8,12 @@ import { numbersOf, textOf, type ImageHeader } from './image-header.ts'
 const EXTENDED_AND_PROGRESSIVE = new Set(['1.2.840.10008.1.2.4.51', '1.2.840.10008.1.2.4.53', '1.2.840.10008.1.2.4.55'])
 const TOO_HIGH_BY = 15
 
+export function isTwelveBitJpeg(header: ImageHeader): boolean {
+  return EXTENDED_AND_PROGRESSIVE.has(textOf(header.TransferSyntaxUID)) && (numbersOf(header.BitsStored)[0] ?? 0) > 8
+}
+
 /** Corrects a freshly decoded image in place. */
-export function correctTwelveBitJpeg(image: Types.IImage, header: ImageHeader): void {
-  const isAffected = EXTENDED_AND_PROGRESSIVE.has(textOf(header.TransferSyntaxUID)) && (numbersOf(header.BitsStored)[0] ?? 0) > 8
-  if (!isAffected) return
+export function correctTwelveBitJpeg(image: Types.IImage): void {
   const rescale = image.preScale?.scaled ? image.preScale.scalingParameters : undefined
   const offset = TOO_HIGH_BY * (rescale?.rescaleSlope ?? 1)
   const lowest = rescale?.rescaleIntercept ?? 0
