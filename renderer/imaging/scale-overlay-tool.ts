@@ -59,7 +59,7 @@ function nodesOf(drawing: ToolTypes.SVGDrawingHelper): { readonly bar: Element; 
   let group = drawing.getSvgNode('scale')
   if (!group) {
     group = document.createElementNS(SVG, 'g')
-    group.setAttribute('style', 'fill:none;stroke:#d5dade;filter:drop-shadow(0 0 1px #000) drop-shadow(0 0 2px #000)')
+    group.setAttribute('style', 'fill:none;stroke:#d5dade;filter:drop-shadow(0 0 1px #000) drop-shadow(0 0 1px #000) drop-shadow(0 0 3px #000)')
     const label = document.createElementNS(SVG, 'text')
     label.setAttribute('style', 'fill:#d5dade;stroke:none;font:12px system-ui,sans-serif')
     group.append(document.createElementNS(SVG, 'path'), label)

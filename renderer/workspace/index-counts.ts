@@ -1,6 +1,5 @@
-import { countParentImageSeries, getSeriesFrameCount } from '#shared/series-queries.ts'
+import { getSeriesFrameCount } from '#shared/series-queries.ts'
 import type { DicomIndex, IndexSeries } from '#shared/study-index.ts'
-import { seriesPlaces } from './find-series.ts'
 
 export type IndexCounts = { readonly patients: number; readonly studies: number; readonly series: number; readonly frames: number }
 
@@ -15,8 +14,9 @@ export function framesOf(series: IndexSeries): number {
 
 /** What the status bar says of the open source. */
 export function countIndex(index: DicomIndex): IndexCounts {
-  let frames = 0
-  for (const { series } of seriesPlaces(index).values()) frames += framesOf(series)
-  const studies = index.patients.reduce((sum, patient) => sum + patient.studies.length, 0)
-  return { patients: index.patients.length, studies, series: countParentImageSeries(index), frames }
+  const studies = index.patients.flatMap((patient) => patient.studies)
+  // Every row of the list, as its studies count them.
+  const series = studies.flatMap((study) => study.series)
+  const frames = series.reduce((sum, one) => sum + framesOf(one), 0)
+  return { patients: index.patients.length, studies: studies.length, series: series.length, frames }
 }

@@ -105,7 +105,7 @@ function FrameCount({ series }: { readonly series: IndexSeries }) {
       scanEnriching && seriesEnrichProgress !== null && !enrichedSeriesUIDs.has(progressUidFor(series)),
   )
   return (
-    <span data-preliminary={isPreliminary || undefined}> · {t('studyBrowser.imagesCount', { count: framesOf(series) })}</span>
+    <span data-preliminary={isPreliminary || undefined}> · {t('studyBrowser.framesCount', { count: framesOf(series) })}</span>
   )
 }
 

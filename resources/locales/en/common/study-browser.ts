@@ -14,6 +14,8 @@ export const studyBrowser = {
   seriesEnrichProgress: 'Reading series {{count}} / {{total}}…',
   imagesCount_one: '{{count, number}} file',
   imagesCount_other: '{{count, number}} files',
+  framesCount_one: '{{count, number}} image',
+  framesCount_other: '{{count, number}} images',
   loadingSlices: 'Loading slices',
   loadingSliceCount: '{{loaded}} / {{total}}',
   slicesLoaded: 'All slices loaded',

@@ -14,6 +14,8 @@ export const studyBrowser = {
   seriesEnrichProgress: 'Seriler okunuyor {{count}} / {{total}}…',
   imagesCount_one: '{{count, number}} dosya',
   imagesCount_other: '{{count, number}} dosya',
+  framesCount_one: '{{count, number}} görüntü',
+  framesCount_other: '{{count, number}} görüntü',
   loadingSlices: 'Kesitler yükleniyor',
   loadingSliceCount: '{{loaded}} / {{total}}',
   slicesLoaded: 'Tüm kesitler yüklendi',
