@@ -43,7 +43,7 @@ function Loading() {
 
 function NotViewable() {
   const { t } = useTranslation()
-  return <CellMessage>{t('studyBrowser.fileNotViewable')}</CellMessage>
+  return <CellMessage>{t('viewer.kindNotShownYet')}</CellMessage>
 }
 
 function ImageCell({ slot, isActive, place }: CellProps & { readonly place: SeriesPlace }) {
