@@ -14,6 +14,7 @@ import { hasHalvedColour, rgbFromHalvedColour } from './halved-colour.ts'
 import { numbersOf, type ImageHeader } from './image-header.ts'
 import { noteIssue } from './issue-tallies.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
+import { clearUnusedBits, usedBits } from './unused-bits.ts'
 
 const { MetadataModules } = Enums
 
@@ -100,6 +101,8 @@ async function parseIntoToolkit(file: DicomFile, bytes: ArrayBuffer): Promise<vo
   const record = recordOf(file)
   if (!Array.isArray(record?.PixelData?.[0])) return
   const frames = joinFragments(record.PixelData as ArrayBuffer[][], frameCountOf(record))
+  const used = usedBits(record)
+  if (used !== undefined) for (const pixels of frames.flat()) clearUnusedBits(pixels, used)
   record.PixelData = hasHalvedColour(record) ? frames.map((frame) => frame.map(rgbFromHalvedColour)) : frames
 }
 
