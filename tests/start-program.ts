@@ -52,6 +52,10 @@ export function spawnProgram({ program, path: toOpen, env, userData }: ProgramSt
     env: { ...process.env, ORVELLE_TEST: 'headless', ORVELLE_USER_DATA: userData, ORVELLE_TEST_ANSWERS: answersFileOf(userData), ...env },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
+  // A test that fails before it has closed its program must not leave it running.
+  const kill = () => child.kill()
+  process.once('exit', kill)
+  child.once('exit', () => process.off('exit', kill))
   let output = ''
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (text: Buffer) => void (output += text))
   const ended = new Promise<number | null>((resolve) => child.once('exit', resolve))
