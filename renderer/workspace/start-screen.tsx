@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Trans, useTranslation } from 'react-i18next'
 import { Button, tooltip } from '../ui/index.ts'
 import { pickCd, pickDicomFile, pickFolder, pickZip } from './open-sources.ts'
-import { scanSession, useScanSession } from './scan-session.ts'
+import { isBusy, scanSession, useScanSession } from './scan-session.ts'
 import { SOURCE_ICONS } from './source-icons.ts'
 import styles from './start-screen.module.css'
 import { Wordmark } from './wordmark.tsx'
@@ -10,11 +10,11 @@ import { Wordmark } from './wordmark.tsx'
 /** What the window shows until there is something to look at. */
 export function StartScreen() {
   const { t } = useTranslation()
-  // A source that the program was started with should come up without this screen flashing by first.
-  const [isFirst] = useState(() => scanSession.getState().epoch === 0)
+  // Between two studies, and before one that the program was started with, this screen should not flash by.
+  const [mayBeBrief] = useState(() => scanSession.getState().epoch === 0 || isBusy(scanSession.getState()))
   const hasFoundNothing = useScanSession(({ scanStatus }) => scanStatus === 'done')
   return (
-    <div className={styles.screen} data-first={isFirst || undefined}>
+    <div className={styles.screen} data-late={mayBeBrief || undefined}>
       <Wordmark />
       <h1>
         <Trans i18nKey="slogan" components={{ emphasis: <em /> }} />
