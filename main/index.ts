@@ -10,6 +10,7 @@ import { listOpticalMounts, setDiscDrives } from './scan/disc-drives.ts'
 import { registerDiscRequests } from './scan/disc-requests.ts'
 import { leaveAllDiscs } from './scan/disc-session.ts'
 import { createSlowDrive } from './scan/disc-slow-drive.ts'
+import { startParseWorkers } from './scan/parse-pool.ts'
 import { registerScanRequests } from './scan/requests.ts'
 import { advancedWindowClosed, advancedWindowReady, registerAdvancedWindowRequests } from './shell/advanced-windows.ts'
 import { registerClearLocalData } from './shell/clear-local-data.ts'
@@ -75,6 +76,7 @@ const desktop = await startDesktop(
     ready(window) {
       mainWindowReady(window)
       advancedWindowReady(window)
+      startParseWorkers()
     },
     mayClose: mainWindowMayClose,
     closed(window) {

@@ -22,15 +22,12 @@ test('starts by itself and shows a series', async () => {
   await writeDicomFiles(path.join(folder, 'images'), makeSeries({ slices: 5 }))
   await writeFile(path.join(folder, 'node'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
 
-  const executable = path.join(packaged, 'orvelle')
   program = await startProgram({
-    program: executable,
+    program: path.join(packaged, 'orvelle'),
     path: path.relative(tmpdir(), path.join(folder, 'images')),
     env: { HOME: folder, PATH: `${folder}:${process.env.PATH}` },
   })
   const scrollBar = program.page.getByRole('slider', { name: 'Slice scroller' })
   await eventually('all slices', async () => (await scrollBar.getAttribute('aria-valuemax')) === '5')
-  const processes = execFileSync('ps', ['-axww', '-o', 'args='], { encoding: 'utf8' }).split('\n')
-  expect(processes).toContain(`${executable} ${path.join(packaged, 'host/header-parse.js')}`)
   expect(program.browser.contexts()[0]!.pages()).toHaveLength(1)
 }, 90_000)

@@ -38,11 +38,12 @@ function fakeWorker(body: string): string {
   const script = path.join(folder, `fake-${Math.random()}.mjs`)
   writeFileSync(
     script,
-    `process.on('message', (files) => {
+    `import { parentPort } from 'node:worker_threads'
+     parentPort.on('message', (files) => {
        for (const [file] of files) { ${body} }
-       process.send(files.map(([filePath]) => ({ instance: { filePath, hasPixelData: false, modality: String(process.pid) } })))
+       parentPort.postMessage(files.map(([filePath]) => ({ instance: { filePath, hasPixelData: false } })))
      })
-     process.send('ready')`,
+     parentPort.postMessage('ready')`,
   )
   return script
 }

@@ -1,8 +1,8 @@
-/** Parses headers in processes of their own, so that a scan holds up neither the windows nor itself. */
-import { fork, type ChildProcess } from 'node:child_process'
+/** Parses headers in threads of their own, so that a scan holds up neither the windows nor itself. */
 import { existsSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
+import { Worker as Thread } from 'node:worker_threads'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { parseFileHeader, parseHeaderOfBytes, type HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
 import type { ParseReply, ParseRequest } from '../../workers/header-parse/worker.ts'
@@ -37,7 +37,7 @@ type Job = {
 }
 
 type Worker = {
-  readonly process: ChildProcess
+  readonly thread: Thread
   isReady: boolean
   /** Answered in order. The second one saves the worker from waiting for the host. */
   readonly batches: Job[][]
@@ -56,6 +56,8 @@ const HOST_PARSES = 4
 const MAX_LOSSES = 4
 
 export type ParsePool = {
+  /** Before there is something to parse, so that it need not wait for the workers. */
+  start(): void
   parse(filePath: string, order?: number, signal?: AbortSignal): Promise<HeaderParseResult>
   close(): void
 }
@@ -86,7 +88,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
   }
 
   function dispatch(): void {
-    // Starting a process holds up the host, so each waits for the one before it.
+    // Starting a thread takes a core, so each waits for the one before it.
     if (!isOff && workers.size < workerCount && !isWorkerStarting()) startWorker()
     for (const worker of workers) if (worker.isReady) fill(worker)
     if (hasReadyWorker()) return
@@ -130,21 +132,20 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
       if (batch.length === 0) return
       worker.batches.push(batch)
       if (worker.batches.length === 1) listen(worker)
-      worker.process.send(batch.map(({ filePath, order }) => [filePath, order]) as unknown as ParseRequest)
+      worker.thread.postMessage(batch.map(({ filePath, order }) => [filePath, order]) satisfies ParseRequest)
     }
   }
 
   function startWorker(): void {
-    const child = fork(script, { execArgv: [], stdio: ['ignore', 'ignore', 'inherit', 'ipc'] })
-    // The host may end while workers wait; they end when their channel closes.
-    child.unref()
-    child.channel?.unref()
+    const thread = new Thread(script)
+    // The host may end while workers wait.
+    thread.unref()
     const lose = (): void => loseWorker(worker)
-    const worker: Worker = { process: child, isReady: false, batches: [], batchSize: 4, since: 0, silence: setTimeout(lose, startTimeoutMs) }
+    const worker: Worker = { thread, isReady: false, batches: [], batchSize: 4, since: 0, silence: setTimeout(lose, startTimeoutMs) }
     workers.add(worker)
-    child.on('error', lose)
-    child.on('exit', lose)
-    child.on('message', (reply: ParseReply) => {
+    thread.on('error', lose)
+    thread.on('exit', lose)
+    thread.on('message', (reply: ParseReply) => {
       if (!workers.has(worker)) return
       if (reply === 'ready') worker.isReady = true
       else takeReply(worker, reply)
@@ -172,7 +173,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
   function loseWorker(worker: Worker): void {
     if (!workers.delete(worker)) return
     clearTimeout(worker.silence)
-    worker.process.kill('SIGKILL')
+    void worker.thread.terminate()
     for (const job of worker.batches.flat().toReversed()) {
       if (job.retried) job.settle({ refusal: 'abandoned' })
       else queue.unshift({ ...job, retried: true })
@@ -202,6 +203,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
   }
 
   return {
+    start: scheduleDispatch,
     parse,
     close() {
       isOff = true
@@ -218,6 +220,8 @@ const pool = createParsePool({
   timeoutMs: 20_000,
   onUnavailable: () => reportMainIssue('parse_worker_unavailable'),
 })
+
+export const startParseWorkers = pool.start
 
 /** The file's header, or why there is none. */
 export async function parseHeader(filePath: string, directoryRecordOrder?: number, options: ParseOptions = {}): Promise<HeaderParseResult> {

@@ -67,7 +67,7 @@ function inflate(bytes: Uint8Array, from: number): Uint8Array {
   })
 }
 
-/** For a process of its own: waits for the disk, which is several times faster than asking it to call back. */
+/** For a thread of its own: waits for the disk, which is several times faster than asking it to call back. */
 export function parseFileHeaderSync(filePath: string, directoryRecordOrder?: number): HeaderParseResult {
   let file: number
   try {
