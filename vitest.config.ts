@@ -12,6 +12,7 @@ export default defineConfig({
         test: {
           name: 'program',
           include: ['tests/*.test.ts'],
+          setupFiles: ['tests/after-each-file.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 2,

@@ -1,5 +1,5 @@
 /** Starts the program as its user does, with its own user-data folder, and hands a test its first page. */
-import { spawn } from 'node:child_process'
+import { spawn, type ChildProcess } from 'node:child_process'
 import { appendFile, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -45,6 +45,13 @@ export async function eventually<T>(what: string, read: () => T | undefined | Pr
   }
 }
 
+const running = new Set<ChildProcess>()
+
+/** For what a test that failed has left running. */
+export function endPrograms(): void {
+  for (const child of running) child.kill()
+}
+
 /** The host's process alone, for tests of starts that never get a window. */
 export function spawnProgram({ program, path: toOpen, env, userData }: ProgramStart & { userData: string }) {
   const child = spawn(program ?? process.execPath, [...(program ? [] : [START_SCRIPT]), ...(toOpen ? [toOpen] : [])], {
@@ -52,10 +59,8 @@ export function spawnProgram({ program, path: toOpen, env, userData }: ProgramSt
     env: { ...process.env, ORVELLE_TEST: 'headless', ORVELLE_USER_DATA: userData, ORVELLE_TEST_ANSWERS: answersFileOf(userData), ...env },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
-  // A test that fails before it has closed its program must not leave it running.
-  const kill = () => child.kill()
-  process.once('exit', kill)
-  child.once('exit', () => process.off('exit', kill))
+  running.add(child)
+  child.once('exit', () => running.delete(child))
   let output = ''
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (text: Buffer) => void (output += text))
   const ended = new Promise<number | null>((resolve) => child.once('exit', resolve))
