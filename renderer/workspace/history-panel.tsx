@@ -8,6 +8,7 @@ import styles from './history-panel.module.css'
 import { clearRecent, libraryEntries, refreshLibrary, removeFromLibrary, toggleFavourite } from './library-entries.ts'
 import { librarySections } from './library-sections.ts'
 import { openFromLibrary } from './open-sources.ts'
+import { PanelHeader } from './panel-header.tsx'
 import { SOURCE_ICONS } from './source-icons.ts'
 
 /** What was opened before, to be opened again. */
@@ -26,8 +27,14 @@ export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: bool
           <Notice tone="warning">{t('library.favouriteLimit')}</Notice>
         </div>
       )}
+      <PanelHeader title={t(onlyFavourites ? 'library.favourites' : 'library.title')} />
       <div className={styles.panel}>
-        <Section title={t('library.favourites')} entries={favourites} emptyText={t('library.emptyFavourites')} />
+        <Section
+          title={t('library.favourites')}
+          isAlone={onlyFavourites}
+          entries={favourites}
+          emptyText={t('library.emptyFavourites')}
+        />
         {!onlyFavourites && (
           <Section
             title={t('library.recent')}
@@ -50,18 +57,22 @@ export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: bool
 
 type SectionProps = {
   readonly title: string
+  /** The panel's own title says it already. */
+  readonly isAlone?: boolean
   readonly entries: readonly ListedLibraryEntry[]
   readonly emptyText: string
   readonly action?: ReactNode
 }
 
-function Section({ title, entries, emptyText, action }: SectionProps) {
+function Section({ title, isAlone, entries, emptyText, action }: SectionProps) {
   return (
     <section aria-label={title}>
-      <header className={styles.header}>
-        <h2>{title}</h2>
-        {action}
-      </header>
+      {!isAlone && (
+        <header className={styles.header}>
+          <h3>{title}</h3>
+          {action}
+        </header>
+      )}
       {entries.length === 0 && <p className={styles.empty}>{emptyText}</p>}
       <ul role="list">
         {entries.map((entry) => (

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { countIndexedSkippedExemptFiles } from '#shared/series-queries.ts'
 import { Spinner } from '../ui/index.ts'
+import { PanelHeader } from './panel-header.tsx'
 import { useScanActivity } from './scan-activity.ts'
 import { useRenderCount } from './scan-render-counts.ts'
 import { isBusy, useScanSession, type ScanSessionState } from './scan-session.ts'
@@ -16,10 +17,9 @@ export function StudyBrowser() {
   const index = useScanSession((session) => session.index)
   return (
     <>
-      <header className={styles.header}>
-        <h2>{t('studyBrowser.title')}</h2>
-        {images !== undefined && <span>{t('studyBrowser.imagesCount', { count: images })}</span>}
-      </header>
+      <PanelHeader title={t('studyBrowser.title')}>
+        {images !== undefined && t('studyBrowser.imagesCount', { count: images })}
+      </PanelHeader>
       {index && index.patients.length > 0 ? <StudyList index={index} /> : <NoStudies />}
       <ReadingNote />
       <SkippedNote />
