@@ -9,7 +9,7 @@ const TICKS = 10
 const GAP_PX = 14
 /** Narrower images keep the middle of their foot for the text in the left corner. */
 const CENTRED_FROM_PX = 560
-const LABEL_PX = 52
+const LABEL_PX = 54
 const SVG = 'http://www.w3.org/2000/svg'
 
 /**
