@@ -22,6 +22,7 @@ export function SeriesThumbnail({ target, icon: Icon }: SeriesThumbnailProps) {
 
 function Picture({ picture }: { readonly picture: ImageData }) {
   const canvas = useRef<HTMLCanvasElement>(null)
-  useLayoutEffect(() => canvas.current?.getContext('2d')?.putImageData(picture, 0, 0), [picture])
+  // Kept in the page's own memory: what the graphics process holds goes black when that crashes.
+  useLayoutEffect(() => canvas.current?.getContext('2d', { willReadFrequently: true })?.putImageData(picture, 0, 0), [picture])
   return <canvas ref={canvas} width={picture.width} height={picture.height} />
 }
