@@ -15,8 +15,8 @@ import { TopLeftControl } from './top-left-control.tsx'
 import { useStackCell } from './use-stack-cell.ts'
 import { useViewportHandle } from './use-viewport-handle.ts'
 
-/** Of a bar in a narrow cell, with the space between two. */
-const BAR_PX = 36
+/** Of a bar in a narrow cell, with the space around it. */
+const BAR_PX = 42
 
 /** One image series in one cell of the grid. Another series in the cell is another component. */
 export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly ref?: Ref<StackViewportHandle> }) {
@@ -26,7 +26,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
   useViewportHandle(ref, cell, element)
   const scrolls = useStore(cell.tools.activeTool) === TOOL.stackScroll
   const hasSlices = useStore(cell.image, ({ sliceTotal }) => sliceTotal >= 2)
-  const coveredBelow = BAR_PX * (Number(hasSlices) + Number(phase !== null))
+  const coveredBelow = isActive ? BAR_PX * (Number(hasSlices) + Number(phase !== null)) : 0
 
   return (
     <div className={styles.cell}>
