@@ -1,6 +1,6 @@
 import type { InstanceRecord } from './instance-record.ts'
 
-/** A window centre and width, both whole numbers. */
+/** A window centre and width: whole numbers, unless the window is narrow. */
 export type VoiWindow = { readonly wl: number; readonly ww: number }
 
 export type AdvancedWindowKind = 'mpr' | 'volume3d' | 'segmentation' | 'curvedMpr'

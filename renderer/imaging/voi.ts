@@ -12,8 +12,14 @@ export type VoiRange = { readonly lower: number; readonly upper: number }
 /** Uptake values of interest; the window in the file is for values before their conversion. */
 const PET_UPTAKE_RANGE: VoiRange = { lower: 0, upper: 5 }
 
+const NARROW = 10
+
+/** In whole numbers, except for a narrow window, such as that of a dose or an uptake: rounded it would be another one. */
 export function windowFromRange({ lower, upper }: VoiRange): VoiWindow {
-  return { wl: Math.round((upper + lower) / 2), ww: Math.round(upper - lower) }
+  const width = upper - lower
+  const decimals = width > 0 && width < NARROW ? Math.min(9, 2 - Math.floor(Math.log10(width))) : 0
+  const rounded = (value: number) => (decimals ? Number(value.toFixed(decimals)) : Math.round(value))
+  return { wl: rounded((upper + lower) / 2), ww: rounded(width) }
 }
 
 export function rangeFromWindow({ wl, ww }: VoiWindow): VoiRange {

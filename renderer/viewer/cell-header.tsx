@@ -23,13 +23,14 @@ export type CellHeaderProps = {
 export function CellHeader({ cell, patient, instances, isActive }: CellHeaderProps) {
   const { t, i18n } = useTranslation('viewer')
   const activeTool = useStore(cell.tools.activeTool)
-  const isReady = useStore(cell.loader.state, ({ phase }) => phase === 'ready')
+  const phase = useStore(cell.loader.state, (state) => state.phase)
+  const hasFailed = phase === 'error'
   const warnings = useWarnings(cell, instances, activeTool)
   const meta = useMemo(() => {
     const mm = new Intl.NumberFormat(i18n.language, { minimumFractionDigits: 1, maximumFractionDigits: 2 })
     const series = `${patient.modality || '—'} · ${displaySeriesLabel(patient.seriesDescription, t('viewport.seriesDefault'))}`
-    return (image: LiveImage) => facts([series, ...imageFacts(image, (value) => mm.format(value))])
-  }, [patient.modality, patient.seriesDescription, t, i18n.language])
+    return (image: LiveImage) => facts([series, ...(hasFailed ? [] : imageFacts(image, (value) => mm.format(value)))])
+  }, [hasFailed, patient.modality, patient.seriesDescription, t, i18n.language])
 
   return (
     <div className={styles.header}>
@@ -40,7 +41,7 @@ export function CellHeader({ cell, patient, instances, isActive }: CellHeaderPro
           {warnings.join(' ')}
         </span>
       )}
-      {isActive && isReady && warnings.length === 0 && <span className={styles.hint}>{facts(toolHint(activeTool, t).split(' · '))}</span>}
+      {isActive && phase === 'ready' && warnings.length === 0 && <span className={styles.hint}>{facts(toolHint(activeTool, t).split(' · '))}</span>}
     </div>
   )
 }
@@ -53,7 +54,8 @@ function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage, format: (m
   const texts = [
     `${sliceIndex || '…'}/${sliceTotal || '—'}`,
     sliceThickness !== undefined && `${format(sliceThickness)} mm`,
-    pixelSpacing && `${pixelSpacing.map(format).join('×')} mm`,
+    // Width first, like the size of the image.
+    pixelSpacing && `${pixelSpacing.toReversed().map(format).join('×')} mm`,
     rows && columns && `${columns}×${rows}`,
   ]
   return texts.filter((text): text is string => Boolean(text))

@@ -12,7 +12,8 @@ export function clampCineFps(fps: number): number {
 
 /** The rate that the image's file asks for. */
 export function cineFpsOf(header: ImageHeader | undefined): number {
-  const first = (keyword: string) => numbersOf(header?.[keyword])[0] ?? 0
+  // The list of frame times begins with a 0: nothing passes before the first frame.
+  const first = (keyword: string) => numbersOf(header?.[keyword]).find((value) => value > 0) ?? 0
   const asked = [
     first('RecommendedDisplayFrameRate'),
     first('CineRate'),
