@@ -1,10 +1,11 @@
 /** The tools of a stack viewport: which there are, and how each is set up. Features add theirs with `provideTool`. */
 import {
   AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, EllipticalROITool, LabelTool, LengthTool, MagnifyTool,
-  PanTool, PlanarFreehandROITool, RectangleROITool, StackScrollTool, WindowLevelRegionTool,
+  PanTool, PlanarFreehandROITool, RectangleROITool, WindowLevelRegionTool,
   WindowLevelTool, ZoomTool, type Types,
 } from '@cornerstonejs/tools'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
+import { SliceScrollTool } from './slice-scroll-tool.ts'
 import { StackProbeTool } from './stack-probe-tool.ts'
 
 /** Tool names as the toolkit, annotations and toolbars know them. */
@@ -56,7 +57,7 @@ export function toolDefinitions(): ReadonlyMap<string, ToolDefinition> {
 }
 
 const toolkitTools = [
-  StackScrollTool, WindowLevelTool, PanTool, ZoomTool, MagnifyTool, LengthTool, BidirectionalTool, StackProbeTool,
+  SliceScrollTool, WindowLevelTool, PanTool, ZoomTool, MagnifyTool, LengthTool, BidirectionalTool, StackProbeTool,
   WindowLevelRegionTool, AngleTool, CobbAngleTool, LabelTool, RectangleROITool, EllipticalROITool,
 ]
 for (const tool of toolkitTools) provideTool({ tool: tool as unknown as ToolClass })

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { createWheelSteps } from './wheel-steps.ts'
+
+test.each([
+  ['single notches', [1, 1, -1], [1, 1, -1]],
+  ['many notches that came as one', [1, 12, -5], [1, 12, -5]],
+  ['a touchpad', [0.25, 0.25, 0.25, 0.25, 0.25, 0.25], [1, 0, 0, 0, 1, 0]],
+  ['a touchpad that turns back', [0.25, 0.25, -0.25], [1, 0, -1]],
+])('%s', (_, turns, slices) => {
+  const steps = createWheelSteps()
+  expect(turns.map((notches, at) => steps(notches, at * 16))).toEqual(slices)
+})
+
+test('each touch is answered', () => {
+  const steps = createWheelSteps()
+  expect([steps(0.1, 0), steps(0.1, 1000)]).toEqual([1, 1])
+})
