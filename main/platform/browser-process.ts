@@ -19,7 +19,8 @@ function graphicsFlags(): string[] {
   const noDevice = process.platform === 'linux' && !existsSync('/dev/dri')
   // After a crash of the graphics process a page would get no new graphics contexts, as if it were to blame.
   const flags = ['--enable-unsafe-swiftshader', '--disable-domain-blocking-for-3d-apis']
-  if (noDevice) flags.push('--ignore-gpu-blocklist')
+  // Smoothed edges, which images have none of, quadruple the work that is left to the processor.
+  if (noDevice) flags.push('--ignore-gpu-blocklist', '--webgl-antialiasing-mode=none')
   if (noDevice && testSetting() === 'headless') flags.push('--use-angle=gl-egl')
   return flags
 }
