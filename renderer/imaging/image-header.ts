@@ -1,6 +1,6 @@
 /** What the toolkit knows of an image's file, once that has been read. */
 import { Enums, metaData } from '@cornerstonejs/metadata'
-import type { ImageId } from './image-ids.ts'
+import type { ImageId } from './image-id.ts'
 
 const { MetadataModules } = Enums
 
@@ -21,6 +21,12 @@ export function numbersOf(value: unknown): number[] {
   // The toolkit gives lists as arrays, typed arrays, or objects that only look like one.
   const isListLike = typeof value === 'object' && value !== null && typeof (value as ArrayLike<unknown>).length === 'number'
   return isListLike ? Array.from(value as ArrayLike<unknown>).flatMap(numbersOf) : []
+}
+
+/** The first two values, where both are above 0. */
+export function positivePair(value: unknown): readonly [number, number] | undefined {
+  const [first = 0, second = 0] = numbersOf(value)
+  return first > 0 && second > 0 ? [first, second] : undefined
 }
 
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')

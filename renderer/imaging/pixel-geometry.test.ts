@@ -1,10 +1,12 @@
 import { registerDefaultProviders, utilities } from '@cornerstonejs/metadata'
 import { expect, it } from 'vitest'
 import { makeDicom, type Attributes } from '../../tests/dicom/make-dicom.ts'
-import { isPlacedInPatient, patientToPixel, pixelSpacingOfImage, pixelToPatient } from './pixel-geometry.ts'
+import { isPlacedInPatient, patientToPixel, pixelSpacingOfImage, pixelToPatient, planeOfImage } from './pixel-geometry.ts'
+import { registerPixelSizes } from './pixel-size.ts'
 import { registerUltrasoundCalibration } from './ultrasound-calibration.ts'
 
 registerDefaultProviders()
+registerPixelSizes()
 registerUltrasoundCalibration()
 
 let lastImage = 0
@@ -39,4 +41,15 @@ it('takes the size of ultrasound pixels from their region', async () => {
   const ultrasound = { Modality: 'US', PixelSpacing: undefined }
   expect(pixelSpacingOfImage(await imageWith({ ...ultrasound, SequenceOfUltrasoundRegions: [region] }))).toEqual([0.2, 0.1])
   expect(pixelSpacingOfImage(await imageWith(ultrasound))).toBeUndefined()
+})
+
+it.each([
+  ['no size', { PixelSpacing: [0, 0] }, [1, 1]],
+  ['a negative size', { PixelSpacing: [-2, -2] }, [1, 1]],
+  ['half a size', { PixelSpacing: [2] }, [1, 1]],
+  ['only a shape', { PixelSpacing: undefined, PixelAspectRatio: [4, 3] }, [4 / 3, 1]],
+])('pixels of %s have no millimetres and are drawn all the same', async (_, attributes, [height, width]) => {
+  const id = await imageWith(attributes)
+  expect(pixelSpacingOfImage(id)).toBeUndefined()
+  expect(planeOfImage(id)).toMatchObject({ rowSpacing: height, columnSpacing: width })
 })

@@ -5,11 +5,10 @@
  * An image that states no place in the patient lies in a space of its own, in which a pixel without a stated size
  * is 1 mm wide. The toolkit draws there, so that the conversions hold for it too; see `isPlacedInPatient`.
  */
-import { Enums, metaData } from '@cornerstonejs/metadata'
+import { Enums, metaData, utilities } from '@cornerstonejs/metadata'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { headerOfImage, numbersOf } from './image-header.ts'
-import type { ImageId } from './image-ids.ts'
-import { ultrasoundDisplaySpacing } from './ultrasound-calibration.ts'
+import type { ImageId } from './image-id.ts'
 
 export type PixelPoint = readonly [column: number, row: number]
 
@@ -78,14 +77,10 @@ export function patientToPixel(imageId: ImageId, point: Vector3): PixelPoint | u
   return plane && patientToPixelOn(plane, point)
 }
 
-/** Row spacing, column spacing in mm; absent when the file states none, so that nothing is measured in mm on it. */
+/** Row spacing, column spacing in mm; absent when none is known, so that nothing is measured in mm on the image. */
 export function pixelSpacingOfImage(imageId: ImageId): readonly [number, number] | undefined {
-  const header = headerOfImage(imageId)
-  if (!header) return undefined
-  const ultrasound = ultrasoundDisplaySpacing(imageId)
-  if (ultrasound.kind === 'uncalibrated') return undefined
-  if (ultrasound.kind === 'calibrated') return [ultrasound.rowMm, ultrasound.columnMm]
-  const isStated = [header.PixelSpacing, header.ImagerPixelSpacing].some((spacing) => numbersOf(spacing).length >= 2)
-  const plane = isStated ? planeOfImage(imageId) : undefined
-  return plane && [plane.rowSpacing, plane.columnSpacing]
+  const plane = planeOfImage(imageId)
+  // The plane says 1 mm where the file says nothing; only what is noted here was found or calibrated.
+  const known = utilities.calibratedPixelSpacingMetadataProvider.get('calibratedPixelSpacing', imageId)
+  return plane && known && [known.rowPixelSpacing || plane.rowSpacing, known.columnPixelSpacing || plane.columnSpacing]
 }

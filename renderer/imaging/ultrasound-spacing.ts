@@ -2,7 +2,7 @@
  * The size of an ultrasound image's pixels. Scanners state it in one of three places; where these are silent or
  * disagree the image is uncalibrated, and measurements on it are in pixels.
  */
-import { numbersOf, type ImageHeader } from './image-header.ts'
+import { numbersOf, positivePair, type ImageHeader } from './image-header.ts'
 
 export type SpacingSource = 'pixelSpacing' | 'imagerPixelSpacing' | 'ultrasoundRegion'
 
@@ -12,16 +12,12 @@ export type UltrasoundSpacing =
 
 type Scale = { readonly rowMm: number; readonly columnMm: number }
 
+const STATED = [['PixelSpacing', 'pixelSpacing'], ['ImagerPixelSpacing', 'imagerPixelSpacing']] as const
 const TISSUE = 1
 const CENTIMETRES = 3
 const MM_PER_CM = 10
 /** Scanners round the same scale differently from region to region. */
 const SAME_SCALE_FRACTION = 0.001
-
-function positivePair(value: unknown): Scale | undefined {
-  const [rowMm = 0, columnMm = 0] = numbersOf(value)
-  return rowMm > 0 && columnMm > 0 ? { rowMm, columnMm } : undefined
-}
 
 /** A sequence of one item may come as the item itself. */
 function itemsOf(sequence: unknown): ImageHeader[] {
@@ -45,10 +41,10 @@ function regionScale(region: ImageHeader): Scale | undefined {
 const same = (a: number, b: number) => Math.abs(a - b) <= SAME_SCALE_FRACTION * Math.max(a, b)
 
 export function ultrasoundSpacing(header: ImageHeader): UltrasoundSpacing {
-  const stated = positivePair(header.PixelSpacing)
-  if (stated) return { status: 'calibrated', ...stated, source: 'pixelSpacing' }
-  const atDetector = positivePair(header.ImagerPixelSpacing)
-  if (atDetector) return { status: 'calibrated', ...atDetector, source: 'imagerPixelSpacing' }
+  for (const [keyword, source] of STATED) {
+    const [rowMm, columnMm] = positivePair(header[keyword]) ?? []
+    if (rowMm && columnMm) return { status: 'calibrated', rowMm, columnMm, source }
+  }
 
   const regions = itemsOf(header.SequenceOfUltrasoundRegions)
   if (regions.length === 0) return { status: 'uncalibrated', reason: 'missing' }

@@ -69,6 +69,7 @@ export const ATTRIBUTES = {
   Rows: [0x00280010, 'US'],
   Columns: [0x00280011, 'US'],
   PixelSpacing: [0x00280030, 'DS'],
+  PixelAspectRatio: [0x00280034, 'IS'],
   BitsAllocated: [0x00280100, 'US'],
   BitsStored: [0x00280101, 'US'],
   HighBit: [0x00280102, 'US'],
