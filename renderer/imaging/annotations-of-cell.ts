@@ -6,7 +6,7 @@ import { eventTarget, type Types as CoreTypes } from '@cornerstonejs/core'
 import {
   annotation as toolkitAnnotations, cancelActiveManipulations, Enums, utilities, type Types,
 } from '@cornerstonejs/tools'
-import type { ImageId } from './image-ids.ts'
+import type { ImageId } from './image-id.ts'
 import { TOOL, VOLUME_OUTLINE_TOOL_NAMES } from './tool-table.ts'
 import { getEnabledViewport, getStackViewport } from './viewports.ts'
 

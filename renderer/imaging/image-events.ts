@@ -1,5 +1,5 @@
 import { Enums, eventTarget, type Types } from '@cornerstonejs/core'
-import type { ImageId } from './image-ids.ts'
+import type { ImageId } from './image-id.ts'
 import { getEnabledViewport } from './viewports.ts'
 
 /** Each image that comes on screen in the element, before it is drawn. Returns the function that stops listening. */

@@ -12,14 +12,12 @@ import { withoutDeflation } from './deflated-file.ts'
 import { joinFragments } from './frame-fragments.ts'
 import { hasHalvedColour, rgbFromHalvedColour } from './halved-colour.ts'
 import { numbersOf, type ImageHeader } from './image-header.ts'
+import type { ImageId } from './image-id.ts'
 import { noteIssue } from './issue-tallies.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 import { clearUnusedBits, usedBits } from './unused-bits.ts'
 
 const { MetadataModules } = Enums
-
-/** Names one frame to the imaging toolkit. A file keeps its ids as long as its source stays open. */
-export type ImageId = string
 
 /** How many recently shown series keep their bytes and pixels. */
 const RECENT_SERIES_WINDOW = 4

@@ -2,7 +2,8 @@
 import { cache, registerImageLoader, type Types } from '@cornerstonejs/core'
 import { wadouri } from '@cornerstonejs/dicom-image-loader'
 import { headerOfImage } from './image-header.ts'
-import { dropStoredPixels, ensureFileRead, type ImageId } from './image-ids.ts'
+import type { ImageId } from './image-id.ts'
+import { dropStoredPixels, ensureFileRead } from './image-ids.ts'
 import { correctTwelveBitJpeg, isTwelveBitJpeg } from './twelve-bit-jpeg.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 

@@ -8,9 +8,10 @@ export {
 } from './context-recovery.ts'
 export { drawViewport, followLoadFailures, followNewImages } from './image-events.ts'
 export { headerOfImage, numbersOf, type ImageHeader } from './image-header.ts'
+export type { ImageId } from './image-id.ts'
 export {
   bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, isOpticalReadAborted, releaseAllTrackedImageIds,
-  releaseImageIdsForSeriesExcept, resetTrackedImageIds, type ImageId,
+  releaseImageIdsForSeriesExcept, resetTrackedImageIds,
 } from './image-ids.ts'
 export { imagesThatFit, isImageLoaded, loadImage } from './image-loader.ts'
 export * from './issue-tallies.ts'

@@ -1,5 +1,5 @@
 import type { Vector3 } from '#shared/instance-record.ts'
-import type { ImageId } from './image-ids.ts'
+import type { ImageId } from './image-id.ts'
 import { planeOfImage, type ImagePlane } from './pixel-geometry.ts'
 
 function distanceFromPlane({ origin, rowDirection: r, columnDirection: c }: ImagePlane, point: Vector3): number {

@@ -2,7 +2,7 @@
 import { cache, type Types } from '@cornerstonejs/core'
 import { utilities as toolUtilities } from '@cornerstonejs/tools'
 import { headerOfImage, textOf } from './image-header.ts'
-import type { ImageId } from './image-ids.ts'
+import type { ImageId } from './image-id.ts'
 
 export type PixelValue = {
   /** After the modality's rescale. Of a colour image: the red part. */

@@ -3,10 +3,9 @@
  * canvas, forgets window, flips and slice, and costs more with each image. So its own list is edited here, and
  * nowhere else; the picture on screen stays untouched.
  */
-import { Enums, eventTarget, triggerEvent, utilities } from '@cornerstonejs/core'
-import type { ImageId } from './image-ids.ts'
+import { Enums, eventTarget, triggerEvent, utilities, type StackViewport } from '@cornerstonejs/core'
+import type { ImageId } from './image-id.ts'
 import { loadImage } from './image-loader.ts'
-import type { StackViewport } from './viewports.ts'
 
 type ToolkitStack = {
   imageIds: ImageId[]

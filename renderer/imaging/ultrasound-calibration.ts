@@ -2,7 +2,7 @@
 import { Enums as CoreEnums, utilities, type Types } from '@cornerstonejs/core'
 import { Enums, metaData } from '@cornerstonejs/metadata'
 import { headerOfImage, textOf, type ImageHeader } from './image-header.ts'
-import type { ImageId } from './image-ids.ts'
+import type { ImageId } from './image-id.ts'
 import { ultrasoundSpacing } from './ultrasound-spacing.ts'
 
 const { MetadataModules } = Enums

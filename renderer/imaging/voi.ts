@@ -5,7 +5,7 @@
 import { cache } from '@cornerstonejs/core'
 import type { VoiWindow } from '#shared/window-records.ts'
 import { headerOfImage, numbersOf } from './image-header.ts'
-import type { ImageId } from './image-ids.ts'
+import type { ImageId } from './image-id.ts'
 
 export type VoiRange = { readonly lower: number; readonly upper: number }
 

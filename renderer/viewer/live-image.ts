@@ -4,7 +4,7 @@
  */
 import type { StoreApi } from 'zustand/vanilla'
 import type { VoiWindow } from '#shared/window-records.ts'
-import type { SliceInfo } from './series-loader.ts'
+import type { SliceInfo } from './slice-info.ts'
 
 export type SlicePosition = {
   /** 1-based; 0 while there is none. */

@@ -1,6 +1,9 @@
 import { parseDicomLimitCode } from '#shared/limits.ts'
 import { UnreadableImageError } from '../imaging/index.ts'
-import type { LoadErrorKey } from './series-loader.ts'
+
+/** Message keys under "viewport." of the viewer namespace. */
+export type LoadErrorKey =
+  | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage'
 
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 

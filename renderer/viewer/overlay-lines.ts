@@ -1,7 +1,7 @@
 /** The texts in the corners of an image, on screen and in exported pictures. */
 import type { TFunction } from 'i18next'
 import { displaySeriesLabel } from './series-label.ts'
-import type { SliceInfo } from './series-loader.ts'
+import type { SliceInfo } from './slice-info.ts'
 import type { PatientTexts } from './stack-viewport-props.ts'
 
 export type OverlayContext = PatientTexts &

@@ -12,29 +12,16 @@ import {
 import { noteSeriesShown } from './annotations-of-series.ts'
 import { waitForNonZeroSize } from './element-size.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
-import { loadErrorKey, messageOf, redactLogText } from './load-error.ts'
+import { loadErrorKey, type LoadErrorKey, messageOf, redactLogText } from './load-error.ts'
 import { readFrame } from './read-frame.ts'
 import { createSeriesStack } from './series-stack.ts'
-import { readSliceInfo } from './slice-info.ts'
+import { readSliceInfo, type SliceInfo } from './slice-info.ts'
 import { slotRuntime } from './slot-runtime.ts'
 import type { StackFrame } from './stack-frames.ts'
 import { createStackLook } from './stack-look.ts'
 import type { StackViewportCallbacks } from './stack-viewport-props.ts'
 
 export type LoadPhase = 'idle' | 'loading' | 'ready' | 'error'
-/** Message keys under "viewport." of the viewer namespace. */
-export type LoadErrorKey =
-  | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage'
-
-export type SliceInfo = {
-  readonly sliceThickness?: number
-  readonly sliceLocation?: number
-  /** Row spacing, column spacing in mm; absent when the file gives none. */
-  readonly pixelSpacing?: readonly [number, number]
-  readonly ultrasoundUncalibrated?: true
-  readonly rows?: number
-  readonly columns?: number
-}
 
 export type CellImageState = {
   readonly phase: LoadPhase

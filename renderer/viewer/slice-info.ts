@@ -1,5 +1,14 @@
 import { headerOfImage, numbersOf, pixelSpacingOfImage, ultrasoundDisplaySpacing, type ImageId } from '../imaging/index.ts'
-import type { SliceInfo } from './series-loader.ts'
+
+export type SliceInfo = {
+  readonly sliceThickness?: number
+  readonly sliceLocation?: number
+  /** Row spacing, column spacing in mm; absent when the file gives none. */
+  readonly pixelSpacing?: readonly [number, number]
+  readonly ultrasoundUncalibrated?: true
+  readonly rows?: number
+  readonly columns?: number
+}
 
 export function readSliceInfo(imageId: ImageId | undefined): SliceInfo {
   const header = imageId && headerOfImage(imageId)
