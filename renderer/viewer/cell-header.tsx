@@ -75,6 +75,7 @@ function useWarnings(cell: StackCell, instances: StackViewportProps['instances']
   if (reformatFailure) warnings.push(t(`viewport.${reformatFailure}`))
   if (!hasSpacing && isMeasuredInMm(activeTool)) warnings.push(t('viewport.measurementWarning'))
   if (isTruncated) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
-  if (failed > 0) warnings.push(t('viewport.sliceLoadIssues', { failed: number(failed), total: number(total) }))
+  // Without any slice on screen the cell itself says what is wrong.
+  if (failed > 0 && total > 0) warnings.push(t('viewport.sliceLoadIssues', { failed: number(failed), total: number(total) }))
   return warnings
 }
