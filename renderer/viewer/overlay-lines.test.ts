@@ -32,6 +32,7 @@ test('on request they name the patient', () => {
     topRightPhi: ['DOE JOHN', '42', '31/01/1970 M', 'T2'],
     topRight: [],
   })
+  expect(lines({ includePatientOnImage: true }, { patientName: 'Yamada^Tarou=山田^太郎=' }).topRightPhi[0]).toBe('Yamada Tarou · 山田 太郎')
   expect(lines({ includePatientOnImage: true }, { studyTime: '0915' }).bannerLine).toBe('DOE JOHN - 05/03/2024 - T2')
 })
 

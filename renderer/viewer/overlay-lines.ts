@@ -107,7 +107,8 @@ export function formatDicomTime(text: string | undefined): string | undefined {
   return hours && `${hours}:${minutes}:${seconds}`
 }
 
-/** DOE^JOHN^^ */
+/** DOE^JOHN^^, and the same name in other scripts behind equals signs. */
 export function formatPersonName(text: string | undefined): string | undefined {
-  return text?.replace(/[\^\s]+/g, ' ').trim() || undefined
+  const scripts = text?.split('=').map((name) => name.replace(/[\^\s]+/g, ' ').trim())
+  return scripts?.filter(Boolean).join(' · ') || undefined
 }

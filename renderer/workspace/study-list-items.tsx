@@ -27,9 +27,10 @@ const KIND_NAMES = {
 export const PatientItem = memo(function PatientItem({ patient, tabIndex }: { readonly patient: IndexPatient; readonly tabIndex: number }) {
   const { t } = useTranslation()
   const { patientName, patientId } = patient
+  const name = formatPersonName(patientName) ?? t('studyBrowser.unknownPatient')
   return (
     <div role="treeitem" aria-level={1} tabIndex={tabIndex} className={styles.patient}>
-      <strong>{formatPersonName(patientName) ?? t('studyBrowser.unknownPatient')}</strong>
+      <strong {...tooltip(name)}>{name}</strong>
       <small>{t('studyBrowser.patientId', { id: patientId || '—' })}</small>
     </div>
   )
