@@ -28,8 +28,8 @@ export class ScaleOverlayTool extends AnnotationDisplayTool {
     const left = Math.round(clientWidth < CENTRED_FROM_PX ? clientWidth - length - LABEL_PX : (clientWidth - length) / 2)
     const bottom = clientHeight - GAP_PX
 
-    const { bar, label } = nodesOf(drawing)
-    bar.setAttribute('d', barPath(left, bottom, length))
+    const { lines, label } = nodesOf(drawing)
+    for (const line of lines) line.setAttribute('d', barPath(left, bottom, length))
     label.setAttribute('x', String(left + length + 8))
     label.setAttribute('y', String(bottom))
     label.textContent = scaleLabel(lengthMm)
@@ -55,16 +55,20 @@ function barPath(left: number, bottom: number, length: number): string {
   return `M${left} ${bottom}h${length}${ticks.join('')}`
 }
 
-function nodesOf(drawing: ToolTypes.SVGDrawingHelper): { readonly bar: Element; readonly label: Element } {
+/** Dark edges make it readable on white; blurred ones would be drawn anew, slowly, with each image. */
+function nodesOf(drawing: ToolTypes.SVGDrawingHelper): { readonly lines: readonly Element[]; readonly label: Element } {
   let group = drawing.getSvgNode('scale')
   if (!group) {
     group = document.createElementNS(SVG, 'g')
-    group.setAttribute('style', 'fill:none;stroke:#d5dade;filter:drop-shadow(0 0 1px #000) drop-shadow(0 0 1px #000) drop-shadow(0 0 3px #000)')
+    group.setAttribute('style', 'fill:none;stroke:#d5dade;stroke-linecap:square')
+    const edge = document.createElementNS(SVG, 'path')
+    edge.setAttribute('style', 'stroke:#000c;stroke-width:3px')
     const label = document.createElementNS(SVG, 'text')
-    label.setAttribute('style', 'fill:#d5dade;stroke:none;font:12px system-ui,sans-serif')
-    group.append(document.createElementNS(SVG, 'path'), label)
+    label.setAttribute('style', 'fill:#d5dade;stroke:#000c;stroke-width:3px;paint-order:stroke;font:12px system-ui,sans-serif')
+    group.append(edge, document.createElementNS(SVG, 'path'), label)
     drawing.appendNode(group, 'scale')
   }
   drawing.setNodeTouched('scale')
-  return { bar: group.children[0]!, label: group.children[1]! }
+  const [edge, bar, label] = group.children
+  return { lines: [edge!, bar!], label: label! }
 }
