@@ -49,7 +49,12 @@ beforeAll(async () => {
   const heart = makeSeries({ slices: 5, phases: 3 }, { ...shape, SeriesNumber: 2, SeriesDescription: 'Heart' }).map(
     (attributes, index) => [`PH${index + 1}`, makeDicom(attributes, { pixel: () => 1040 })],
   )
-  await writeFiles(folder, Object.fromEntries([...stack, ...heart]))
+  const withoutWindow = { Rows: SIZE, Columns: SIZE, Modality: 'MR', SeriesNumber: 3, SeriesDescription: 'Empty at first' }
+  const head = makeSeries({ slices: 2 }, withoutWindow).map((attributes, index) => [
+    `MR${index + 1}`,
+    makeDicom(attributes, { pixel: (x) => index * (x < SIZE / 2 ? 100 : 400) }),
+  ])
+  await writeFiles(folder, Object.fromEntries([...stack, ...heart, ...head]))
   program = await startProgram({ path: folder })
   page = program.page
   image = page.locator('.ov-stack-viewport')
@@ -129,4 +134,17 @@ it('steps through the phases of a series without a black moment, at the same sli
   await page.getByText('Phase 2 / 3', { exact: true }).waitFor()
   expect(await darkest).toBeGreaterThan(100)
   await reaches(5)
+})
+
+it('takes no window from an empty first slice', async () => {
+  await page.getByText('Empty at first').first().click()
+  await eventually('its slices', async () => (await scrollBar.getAttribute('aria-valuemax')) === '2', 5000)
+  await page.keyboard.press('End')
+  await page.getByText('WL: 250 · WW: 300').waitFor({ timeout: 5000 })
+  const greys = await page.evaluate(() => {
+    const canvas = document.querySelector<HTMLCanvasElement>('.ov-stack-viewport canvas')!
+    const at = (share: number) => canvas.getContext('2d')!.getImageData(canvas.width * share, canvas.height / 2, 1, 1).data[0]
+    return [at(0.4), at(0.6)]
+  })
+  expect(greys).toEqual([0, 255])
 })

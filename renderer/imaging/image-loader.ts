@@ -29,6 +29,8 @@ async function decode(imageId: ImageId, options?: LoaderOptions): Promise<Types.
   )) as Types.IImage & { data?: unknown }
   // The loader hangs the whole file on the image, which would outlive the release of the file.
   delete image.data
+  // From a window of no width the toolkit makes a grey scale that is upside down, for the whole stack.
+  if (!([image.windowWidth].flat()[0]! >= 2)) image.windowWidth = 2
   return image
 }
 

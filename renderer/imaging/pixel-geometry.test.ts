@@ -2,11 +2,11 @@ import { registerDefaultProviders, utilities } from '@cornerstonejs/metadata'
 import { expect, it } from 'vitest'
 import { makeDicom, type Attributes } from '../../tests/dicom/make-dicom.ts'
 import { isPlacedInPatient, patientToPixel, pixelSpacingOfImage, pixelToPatient, planeOfImage } from './pixel-geometry.ts'
-import { registerPixelSizes } from './pixel-size.ts'
+import { registerImagePlane } from './image-plane.ts'
 import { registerUltrasoundCalibration } from './ultrasound-calibration.ts'
 
 registerDefaultProviders()
-registerPixelSizes()
+registerImagePlane()
 registerUltrasoundCalibration()
 
 let lastImage = 0
@@ -52,4 +52,14 @@ it.each([
   const id = await imageWith(attributes)
   expect(pixelSpacingOfImage(id)).toBeUndefined()
   expect(planeOfImage(id)).toMatchObject({ rowSpacing: height, columnSpacing: width })
+})
+
+it.each([
+  ['no direction', { ImageOrientationPatient: [0, 0, 0, 0, 0, 0] }],
+  ['one direction twice', { ImageOrientationPatient: [1, 0, 0, 1, 0, 0] }],
+  ['half a position', { ImagePositionPatient: [5] }],
+])('an image with %s lies in a space of its own', async (_, attributes) => {
+  const id = await imageWith({ ImagePositionPatient: [0, 0, 0], ImageOrientationPatient: [1, 0, 0, 0, 1, 0], ...attributes })
+  expect(isPlacedInPatient(id)).toBe(false)
+  expect(patientToPixel(id, pixelToPatient(id, [3, 5])!)).toEqual([3, 5])
 })

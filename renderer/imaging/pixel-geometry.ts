@@ -7,8 +7,9 @@
  */
 import { Enums, metaData, utilities } from '@cornerstonejs/metadata'
 import type { Vector3 } from '#shared/instance-record.ts'
-import { headerOfImage, numbersOf } from './image-header.ts'
+import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
+import { states } from './image-plane.ts'
 
 export type PixelPoint = readonly [column: number, row: number]
 
@@ -46,8 +47,7 @@ export function planeOfImage(imageId: ImageId): ImagePlane | undefined {
 
 /** Whether points of this image mean the same place in the patient as points of other images. */
 export function isPlacedInPatient(imageId: ImageId): boolean {
-  const header = headerOfImage(imageId)
-  return numbersOf(header?.ImagePositionPatient).length >= 3 && numbersOf(header?.ImageOrientationPatient).length >= 6
+  return states(headerOfImage(imageId) ?? {}, 'ImagePositionPatient', 'ImageOrientationPatient')
 }
 
 export function pixelToPatientOn(plane: ImagePlane, [column, row]: PixelPoint): Vector3 {

@@ -5,7 +5,7 @@ import { init as initTools } from '@cornerstonejs/tools'
 import { log as headerLog } from 'dcmjs'
 import { installWebglRecovery } from './context-recovery.ts'
 import { registerFileImageLoader } from './image-loader.ts'
-import { registerPixelSizes } from './pixel-size.ts'
+import { registerImagePlane } from './image-plane.ts'
 import { registerUltrasoundCalibration } from './ultrasound-calibration.ts'
 
 /** More do not decode faster: the page's own thread is busy by then. */
@@ -33,7 +33,7 @@ function setUp(): void {
   // Many scanners bend the rules of the header; a line for each such attribute of each file slows reading down.
   for (const log of [headerLog, headerLog.getLogger('validation.dcmjs')]) log.setLevel('silent', false)
   registerFileImageLoader()
-  registerPixelSizes()
+  registerImagePlane()
   registerUltrasoundCalibration()
   installWebglRecovery((message) => console.warn(`[webgl-recovery] ${message}`))
 }

@@ -39,6 +39,12 @@ export function ownWindowRange(imageId: ImageId, image = cache.getImage(imageId)
   return wl === undefined || ww <= 0 ? undefined : rangeFromWindow({ wl, ww })
 }
 
+/** An image of one value, such as the empty first slice of a head, says nothing of the window for the others. */
+export function tellsWindow(imageId: ImageId): boolean {
+  const image = cache.getImage(imageId)
+  return image !== undefined && (image.color || image.maxPixelValue > image.minPixelValue || ownWindowRange(imageId) !== undefined)
+}
+
 /** The range to show a decoded image with at first: its own, else all of its values. */
 export function initialRange(imageId: ImageId): VoiRange | undefined {
   const image = cache.getImage(imageId)

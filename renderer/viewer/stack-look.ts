@@ -2,7 +2,7 @@
 import type { VoiWindow } from '#shared/window-records.ts'
 import {
   getStackViewport, headerOfImage, initialRange, ownWindowRange, rangeFromWindow, sameRange, setInverted, stackViewOf,
-  windowFromRange, type ImageId, type StackView, type VoiRange,
+  tellsWindow, windowFromRange, type ImageId, type StackView, type VoiRange,
 } from '../imaging/index.ts'
 import { isViewModified } from './view-baseline.ts'
 
@@ -37,6 +37,7 @@ export function createStackLook(viewportId: string, onModified: (isModified: boo
   let baseline: StackView | null = null
   /** The window that was last chosen for the user; as long as it is on screen, MR images may bring their own. */
   let chosen: VoiRange | undefined
+  let isGuess = false
 
   function noteChanged(): void {
     const viewport = getStackViewport(viewportId)
@@ -65,6 +66,7 @@ export function createStackLook(viewportId: string, onModified: (isModified: boo
       if (!before || !baseline) {
         baseline = stackViewOf(viewport)
         chosen = sameRange(range, own) ? own : undefined
+        isGuess = !tellsWindow(imageId)
       }
       if (before) viewport.setViewPresentation(before.camera)
       viewport.render()
@@ -90,8 +92,9 @@ export function createStackLook(viewportId: string, onModified: (isModified: boo
     },
     noteImage(imageId) {
       const onScreen = getStackViewport(viewportId)?.getProperties().voiRange
-      if (!isOpen || !sameRange(chosen, onScreen) || !isMr(imageId)) return
-      const own = ownWindowRange(imageId)
+      if (!isOpen || !sameRange(chosen, onScreen)) return
+      const own = isGuess ? initialRange(imageId) : isMr(imageId) ? ownWindowRange(imageId) : undefined
+      isGuess &&= !tellsWindow(imageId)
       if (own && !sameRange(own, onScreen)) choose(own)
     },
     applyOwnWindow() {

@@ -1,0 +1,50 @@
+/**
+ * What a header says of an image's place in the patient and of the size of its pixels may be impossible. The toolkit
+ * would take it for true and draw nothing, or a mirror image; so it counts as not stated.
+ */
+import { Enums, metaData } from '@cornerstonejs/metadata'
+import { numbersOf, positivePair, type ImageHeader } from './image-header.ts'
+import type { ImageId } from './image-id.ts'
+
+type NextProvider = (imageId: ImageId, header: ImageHeader | null, options: unknown) => object | undefined
+
+/** Scanners round the directions. */
+const TOLERANCE = 0.05
+
+/** Two directions of length 1, at a right angle to each other. */
+function isOrientation(value: unknown): boolean {
+  const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0] = numbersOf(value)
+  const isZero = (sum: number) => Math.abs(sum) < TOLERANCE
+  return isZero(a * a + b * b + c * c - 1) && isZero(d * d + e * e + f * f - 1) && isZero(a * d + b * e + c * f)
+}
+
+const isSize = (value: unknown): boolean => positivePair(value) !== undefined
+
+const POSSIBLE: Readonly<Record<string, (value: unknown) => boolean>> = {
+  PixelSpacing: isSize,
+  ImagerPixelSpacing: isSize,
+  ImagePositionPatient: (value) => numbersOf(value).length >= 3,
+  ImageOrientationPatient: isOrientation,
+}
+
+/** Whether the header holds all of these, with values that can be true. */
+export function states(header: ImageHeader, ...keywords: readonly string[]): boolean {
+  return keywords.every((keyword) => POSSIBLE[keyword]!(header[keyword]))
+}
+
+function imagePlaneProvider(next: NextProvider, imageId: ImageId, header: ImageHeader | null, options: unknown) {
+  if (!header) return next(imageId, header, options)
+  const impossible = Object.keys(POSSIBLE).filter((keyword) => header[keyword] !== undefined && !states(header, keyword))
+  const hidden = Object.fromEntries(impossible.map((keyword) => [keyword, { value: undefined }]))
+  const plane = next(imageId, impossible.length > 0 ? Object.create(header, hidden) : header, options)
+  // Pixels without a size may still have a shape, which the toolkit takes for square.
+  const shape = positivePair(header.PixelAspectRatio)
+  if (!plane || !shape || states(header, 'PixelSpacing') || states(header, 'ImagerPixelSpacing')) return plane
+  const height = shape[0] / shape[1]
+  return Object.assign(plane, { rowPixelSpacing: height, pixelSpacing: [height, 1] })
+}
+
+/** A second call changes nothing. */
+export function registerImagePlane(): void {
+  metaData.addTypedProvider(Enums.MetadataModules.IMAGE_PLANE, imagePlaneProvider as never, { priority: 900 })
+}
