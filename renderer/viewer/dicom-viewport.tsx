@@ -1,6 +1,7 @@
-import { useState, type CSSProperties, type Ref } from 'react'
+import { useMemo, useState, type CSSProperties, type Ref } from 'react'
 import { useStore } from 'zustand'
 import { TOOL } from '../imaging/index.ts'
+import { captureOf } from './cell-capture.ts'
 import { CellHeader } from './cell-header.tsx'
 import { CellPlanes } from './cell-planes.tsx'
 import { CineBar } from './cine-bar.tsx'
@@ -10,7 +11,8 @@ import { LoadStatus } from './load-status.tsx'
 import { PhaseBar } from './phase-bar.tsx'
 import { upArrowSliceDelta } from './slice-direction.ts'
 import { SliceScrollBar } from './slice-scroll-bar.tsx'
-import type { StackViewportHandle, StackViewportProps } from './stack-viewport-props.ts'
+import type { StackViewportHandle } from './stack-viewport-handle.ts'
+import type { StackViewportProps } from './stack-viewport-props.ts'
 import { TopLeftControl } from './top-left-control.tsx'
 import { useStackCell } from './use-stack-cell.ts'
 import { useViewportHandle } from './use-viewport-handle.ts'
@@ -23,7 +25,8 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
   const { viewportId, isActive, instances, overlays, patient, phase, callbacks, renderTopLeftControl } = props
   const [element, setElement] = useState<HTMLDivElement | null>(null)
   const cell = useStackCell(props, element)
-  useViewportHandle(ref, cell, element)
+  const capture = useMemo(() => captureOf(cell, element, patient), [cell, element, patient])
+  useViewportHandle(ref, cell, element, capture)
   const scrolls = useStore(cell.tools.activeTool) === TOOL.stackScroll
   const hasSlices = useStore(cell.image, ({ sliceTotal }) => sliceTotal >= 2)
   const coveredBelow = isActive ? BAR_PX * (Number(hasSlices) + Number(phase !== null)) : 0
@@ -47,6 +50,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
           <TopLeftControl
             cell={cell}
             restoreOriginalPlane={() => element && cell.reformat.show(null, element, instances)}
+            copyImageWithOverlays={capture.copyImageWithOverlays}
             render={renderTopLeftControl}
           />
         )}

@@ -89,16 +89,3 @@ export type StackViewportProps = {
   readonly calibrationMode: boolean
   readonly stackSegmentationActive: boolean
 }
-
-/** What others may ask of a mounted stack viewport. Hold it only while the cell is mounted. */
-export type StackViewportHandle = {
-  isReady(): boolean
-  /** 1-based; below 1 while not yet known. */
-  getCurrentSliceIndex(): number
-  getSliceCount(): number
-  getCaptureRoot(): HTMLElement | null
-  /** Answers the number of images on the stack afterwards. */
-  resyncStack(): Promise<number>
-  scrollToNearestPatientPoint(point: Vector3): Promise<boolean>
-  scrollToSliceIndex0(index: number): Promise<boolean>
-}

@@ -7,11 +7,12 @@ import styles from './top-left-control.module.css'
 export type TopLeftControlProps = {
   readonly cell: StackCell
   readonly restoreOriginalPlane: () => void
+  readonly copyImageWithOverlays: TopLeftControlCell['copyImageWithOverlays']
   readonly render: (cell: TopLeftControlCell) => ReactNode
 }
 
 /** The main window's own control in the corner of the cell. It hears of each slice, except while cine plays. */
-export function TopLeftControl({ cell, restoreOriginalPlane, render }: TopLeftControlProps) {
+export function TopLeftControl({ cell, restoreOriginalPlane, copyImageWithOverlays, render }: TopLeftControlProps) {
   const { sliceIndex, sliceTotal } = useStore(cell.loader.state)
   const activeTool = useStore(cell.tools.activeTool)
   const isReformattedPlane = useStore(cell.reformat.state, ({ plane }) => plane !== null)
@@ -27,8 +28,7 @@ export function TopLeftControl({ cell, restoreOriginalPlane, render }: TopLeftCo
         scrollToSlice: cell.showSlice,
         isReformattedPlane,
         restoreOriginalPlane,
-        // Until cells can be copied there is nothing to copy.
-        copyImageWithOverlays: async () => ({ ok: false }),
+        copyImageWithOverlays,
       })}
     </div>
   )

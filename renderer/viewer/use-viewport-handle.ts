@@ -1,13 +1,15 @@
 import { useImperativeHandle, type Ref } from 'react'
 import { nearestImageIndex } from '../imaging/index.ts'
-import type { StackViewportHandle } from './stack-viewport-props.ts'
+import type { CellCapture } from './cell-capture.ts'
 import type { StackCell } from './stack-cell.ts'
+import type { StackViewportHandle } from './stack-viewport-handle.ts'
 
 /** What the main window and export may ask of the cell. */
 export function useViewportHandle(
   ref: Ref<StackViewportHandle> | undefined,
   { image, loader, reformat }: StackCell,
   element: HTMLElement | null,
+  capture: CellCapture,
 ): void {
   useImperativeHandle(
     ref,
@@ -20,6 +22,8 @@ export function useViewportHandle(
         getCurrentSliceIndex: () => position().sliceIndex,
         getSliceCount: () => position().sliceTotal,
         getCaptureRoot: () => element,
+        buildCaptureParams: capture.buildCaptureParams,
+        captureFrame: capture.captureFrame,
         resyncStack: loader.resyncStack,
         async scrollToNearestPatientPoint(point) {
           const index = showsOwnImages() ? nearestImageIndex(loader.stackImageIds(), point) : undefined
@@ -29,6 +33,6 @@ export function useViewportHandle(
           showsOwnImages() && loader.showSliceIndex0(Number.isFinite(index) ? Math.max(0, Math.floor(index)) : 0),
       }
     },
-    [image, loader, reformat, element],
+    [image, loader, reformat, element, capture],
   )
 }

@@ -1,0 +1,20 @@
+import type { ExportSettings } from '#shared/export-settings.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import type { CapturedSlice, CaptureParams } from './capture-params.ts'
+
+/** What others may ask of a mounted stack viewport. Hold it only while the cell is mounted. */
+export type StackViewportHandle = {
+  isReady(): boolean
+  /** 1-based; below 1 while not yet known. */
+  getCurrentSliceIndex(): number
+  getSliceCount(): number
+  getCaptureRoot(): HTMLElement | null
+  /** Throws when the cell has no element any more. */
+  buildCaptureParams(settings: ExportSettings, slice: CapturedSlice): CaptureParams
+  /** Nothing when the picture cannot be made. */
+  captureFrame(params: CaptureParams): Promise<Blob | undefined>
+  /** Answers the number of images on the stack afterwards. */
+  resyncStack(): Promise<number>
+  scrollToNearestPatientPoint(point: Vector3): Promise<boolean>
+  scrollToSliceIndex0(index: number): Promise<boolean>
+}

@@ -1,0 +1,38 @@
+/** What the user asks for when exporting. */
+export type ExportSettings = {
+  readonly kind: 'current' | 'layoutSnapshot' | 'seriesZip' | 'seriesVideo'
+  readonly imageFormat: 'png' | 'jpeg'
+  readonly videoFormat: 'webm' | 'mp4'
+  readonly videoResolution?: '1080p' | '4k'
+  /** 0.5 to 1. */
+  readonly jpegQuality: number
+  /** The size on screen, that of the image's own pixels, or a share of its longest edge. */
+  readonly resolution: 'viewport' | 'native' | 'scale50' | 'scale100' | 'scale200'
+  /** Of a video; 2 to 30. */
+  readonly fps: number
+  readonly anonymize: boolean
+  readonly includeMeasurements: boolean
+  readonly includeLabels: boolean
+  readonly includeViewerOverlays: boolean
+  readonly includeScaleOverlay: boolean
+}
+
+export const DEFAULT_EXPORT_SETTINGS: ExportSettings = {
+  kind: 'current',
+  imageFormat: 'png',
+  videoFormat: 'webm',
+  videoResolution: '1080p',
+  jpegQuality: 0.92,
+  resolution: 'viewport',
+  fps: 10,
+  anonymize: false,
+  includeMeasurements: true,
+  includeLabels: true,
+  includeViewerOverlays: true,
+  includeScaleOverlay: true,
+}
+
+/** Labels are free text, which may name the patient. */
+export function resolveEffectiveExportSettings(settings: ExportSettings): ExportSettings {
+  return settings.anonymize ? { ...settings, includeLabels: false } : settings
+}
