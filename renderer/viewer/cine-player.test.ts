@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createCinePlayer } from './cine-player.ts'
+import { createCinePlayer, type CineTally } from './cine-player.ts'
 
 const DISPLAY_FRAME_MS = 1000 / 60
 
@@ -40,14 +40,20 @@ test.each([10, 15, 25, 30, 60])('%s images a second come at that rate, none left
   expect(stack.shown.map(({ index }) => index)).toEqual(stack.shown.map((_, place) => place + 1))
 })
 
-test('a slow machine slows the clip down and still shows every image', async () => {
+test('a slow machine slows the clip down, still shows every image, and the late ones are counted', async () => {
+  const measure = vi.spyOn(performance, 'measure')
   const stack = stackOf(1000, 100)
   const player = createCinePlayer(stack, () => {})
   player.start(30, true)
   await vi.advanceTimersByTimeAsync(2000)
   player.stop()
   expect(stack.shown.map(({ index }) => index)).toEqual(stack.shown.map((_, place) => place + 1))
-  expect(stack.shown.length).toBeGreaterThan(15)
+  await vi.advanceTimersByTimeAsync(200)
+  const { detail } = measure.mock.calls[0]![1] as { detail: CineTally }
+  // 60 images were due in two seconds.
+  expect(detail.shown).toBeGreaterThan(15)
+  expect(detail.shown + detail.late).toBeGreaterThan(50)
+  expect(detail.shown + detail.late).toBeLessThanOrEqual(61)
 })
 
 test('it ends on the last image, or goes on with the first', async () => {

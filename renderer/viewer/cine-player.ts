@@ -28,6 +28,14 @@ export type CinePlayer = {
   setLoop(loop: boolean): void
 }
 
+/** How a clip went. It is left among the page's performance entries, under the name "cine". */
+export type CineTally = {
+  readonly fps: number
+  shown: number
+  /** Images that fell due while the one before was still on its way. */
+  late: number
+}
+
 /** A display frame comes a little early or late; an image due within this time belongs to it. */
 const FRAME_JITTER_MS = 4
 
@@ -37,10 +45,10 @@ export function createCinePlayer(stack: CineStack, onEnded: (failure?: unknown) 
   let loops = true
   let playing: symbol | undefined
 
-  async function play(fps: number): Promise<void> {
+  async function play(tally: CineTally): Promise<void> {
     const thisClip = (playing = Symbol('clip'))
     const isOver = () => playing !== thisClip
-    const interval = 1000 / fps
+    const interval = 1000 / tally.fps
     let due = performance.now() + interval
     for (;;) {
       for (let now = performance.now(); now < due - FRAME_JITTER_MS; ) now = await nextFrame()
@@ -49,11 +57,14 @@ export function createCinePlayer(stack: CineStack, onEnded: (failure?: unknown) 
       const next = advanceCine(index, total, loops)
       if (next.stop) return
       await stack.show(next.index)
+      tally.shown++
       if (isOver()) return
       due += interval
       // What cannot be caught up is let go: no burst of images follows a slow one.
       const behind = performance.now() - due
-      if (behind >= interval) due += behind
+      if (behind < interval) continue
+      tally.late += Math.floor(behind / interval)
+      due += behind
     }
   }
 
@@ -63,7 +74,9 @@ export function createCinePlayer(stack: CineStack, onEnded: (failure?: unknown) 
   return {
     start(fps, loop) {
       loops = loop
-      const clip = play(fps)
+      const tally = { fps, shown: 0, late: 0 }
+      const begun = performance.now()
+      const clip = play(tally).finally(() => performance.measure('cine', { start: begun, detail: tally }))
       const mine = playing
       const end = (failure?: unknown) => {
         if (playing !== mine) return
