@@ -47,7 +47,7 @@ it('shows a deflated file, and passes over a damaged one, which it counts', asyn
   await page.getByText(`1 of ${SLICES} images in this series failed to load and are not shown.`).waitFor()
 })
 
-it('draws again on the same slice after the graphics process has crashed', async () => {
+it('draws again on the same slice after the graphics process has crashed, also for the third time', async () => {
   const greyOfSlice = (slice: number) => ((20 + (slice - 1) * 10) / 200) * 255
   const shows = (slice: number) =>
     eventually(`slice ${slice}`, async () => Math.abs(((await greyOnScreen()) ?? 0) - greyOfSlice(slice)) < 3 && (await sliceOnBar()) === slice)
@@ -56,10 +56,13 @@ it('draws again on the same slice after the graphics process has crashed', async
   await shows(SLICES)
 
   const browser = await program.browser.newBrowserCDPSession()
-  // The command never answers: who would carry it out is gone.
-  void browser.send('Browser.crashGpuProcess').catch(() => {})
-  await eventually('the recovery', () => program.output().includes('building the rendering engine anew'))
-  await shows(SLICES)
-  await page.keyboard.press('ArrowUp')
-  await shows(SLICES - 1)
+  const recoveries = () => program.output().split('building the rendering engine anew').length - 1
+  for (const crash of [1, 2, 3]) {
+    // The command never answers: who would carry it out is gone.
+    void browser.send('Browser.crashGpuProcess').catch(() => {})
+    await eventually('the recovery', () => recoveries() === crash)
+    await shows(SLICES + 1 - crash)
+    await page.keyboard.press('ArrowUp')
+    await shows(SLICES - crash)
+  }
 })

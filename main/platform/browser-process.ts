@@ -21,6 +21,9 @@ function graphicsFlags(): string[] {
   const flags = ['--enable-unsafe-swiftshader', '--disable-domain-blocking-for-3d-apis']
   // Smoothed edges, which images have none of, quadruple the work that is left to the processor.
   if (noDevice) flags.push('--ignore-gpu-blocklist', '--webgl-antialiasing-mode=none')
+  // After three crashes of the graphics process the browser would fall back to the processor; here it is there already,
+  // and would give up drawing.
+  if (noDevice) flags.push('--disable-gpu-process-crash-limit')
   if (noDevice && testSetting() === 'headless') flags.push('--use-angle=gl-egl')
   return flags
 }
