@@ -1,6 +1,5 @@
 /** What the neighbours may use of a cell that shows a series. */
-import { lazy } from 'react'
-
+export { DicomViewport } from './dicom-viewport.tsx'
 export { provideFrameCapture, type FrameCapture } from './cell-capture.ts'
 export type { CaptureOverlayContext, CaptureParams } from './capture-params.ts'
 export { formatDicomDate, formatPersonName } from './overlay-lines.ts'
@@ -10,6 +9,3 @@ export type { StackViewportHandle } from './stack-viewport-handle.ts'
 export type {
   LayoutPreset, PatientTexts, StackLoadProgress, StackViewportCallbacks, StackViewportProps,
 } from './stack-viewport-props.ts'
-
-/** Fetched when the first cell needs it. */
-export const DicomViewport = lazy(async () => ({ default: (await import('./dicom-viewport.tsx')).DicomViewport }))

@@ -1,4 +1,4 @@
-import { Suspense, useMemo } from 'react'
+import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { phaseSiblingsInStudy } from '#shared/series-queries.ts'
@@ -29,9 +29,7 @@ export function ViewportCell({ slot, isActive }: CellProps) {
   const { seriesInstanceUID, kind } = place.series
   return (
     <ViewerErrorBoundary key={`${epoch} ${seriesInstanceUID}`} seriesUID={seriesInstanceUID}>
-      <Suspense fallback={<Loading />}>
-        {kind ? <NotViewable /> : <ImageCell slot={slot} isActive={isActive} place={place} />}
-      </Suspense>
+      {kind ? <NotViewable /> : <ImageCell slot={slot} isActive={isActive} place={place} />}
     </ViewerErrorBoundary>
   )
 }

@@ -1,0 +1,19 @@
+import type { ComponentType } from 'react'
+import type { WindowKind } from './window-kind.ts'
+import styles from './window-root.module.css'
+
+const NOT_ENABLED: Record<Exclude<WindowKind, 'main'>, string> = {
+  mpr: 'MPR is not enabled in this build.',
+  volume3d: '3D is not enabled in this build.',
+  segmentation: 'Segmentation is not enabled in this build.',
+  curvedMpr: 'Curved MPR is not enabled in this build.',
+}
+
+/**
+ * The root component of each kind of window, fetched only by the windows that show it. React is not to wait for it:
+ * what it has to wait for, it shows a third of a second later than it could.
+ */
+export async function loadWindowRoot(kind: WindowKind): Promise<ComponentType> {
+  if (kind === 'main') return (await import('../workspace/index.ts')).App
+  return () => <p className={styles.unavailable}>{NOT_ENABLED[kind]}</p>
+}
