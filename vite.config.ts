@@ -1,15 +1,26 @@
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 
 const decoders = ['charls/decodewasmjs', 'openjpeg/decodewasmjs', 'libjpeg-turbo-8bit/decodewasmjs', 'openjph/wasmjs', 'libjxl/decodewasmjs']
 
+/** The toolkit's decoder of progressive JPEG with 12 bits refines what is below zero the wrong way: pixels are up to 141 off. */
+const trueRefinement: Plugin = {
+  name: 'true-refinement',
+  transform(code, id) {
+    if (!id.endsWith('dicom-image-loader/dist/esm/codecs/jpeg.js')) return undefined
+    const wrong = '+= readBit() << successive'
+    if (!code.includes(wrong)) this.error('The decoder has changed; see whether it still needs this.')
+    return code.replaceAll(wrong, '+= Math.sign(component.blockData[offset + z]) * (readBit() << successive)')
+  },
+}
+
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), trueRefinement],
   resolve: {
     // The XML reader of vtk.js asks for it while loading; bundled it breaks every page, and nothing here reads XML.
     alias: { xmlbuilder2: 'data:text/javascript,export const create = undefined' },
   },
-  worker: { format: 'es' },
+  worker: { format: 'es', plugins: () => [trueRefinement] },
   // Without these the development server leaves the decode workers waiting for their parts.
   optimizeDeps: {
     exclude: ['@cornerstonejs/dicom-image-loader'],
