@@ -16,8 +16,13 @@ export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: bool
   const { t } = useTranslation()
   const { entries, favouriteLimitReached } = useStore(libraryEntries)
   const [isClearing, setIsClearing] = useState(false)
-  // Folders may have gone and discs come since the list was last shown.
-  useEffect(() => void refreshLibrary(), [])
+  // Folders may have gone and discs come since the list was last shown, or while the user was in another program.
+  useEffect(() => {
+    const refresh = () => void refreshLibrary()
+    refresh()
+    window.addEventListener('focus', refresh)
+    return () => window.removeEventListener('focus', refresh)
+  }, [])
   if (!entries) return null
   const { favourites, recent } = librarySections(entries)
   return (

@@ -68,6 +68,17 @@ it.each([
   expect([status(), isBusy(scanSession.getState()), shownMessages()]).toEqual([expected, false, said({})])
 })
 
+it('counts and remembers what a cancelled scan has found', async () => {
+  const record = vi.fn(async () => ({}) as LibraryEntry)
+  installHost({ library: { record } })
+  void openFolderPath('/exam')
+  await settle()
+  sendPartial([image('1')], { dicomFiles: 900, displayableFiles: 900 })
+  cancelOpen()
+  expect(scanSession.getState().scan).toMatchObject({ dicomFiles: 1, displayableFiles: 1 })
+  expect(record).toHaveBeenCalledExactlyOnceWith({ sourceType: 'folder', sourcePath: '/exam' })
+})
+
 it('reads on after a directory was listed, until the host is done', async () => {
   void openFolderPath('/disc')
   await settle()

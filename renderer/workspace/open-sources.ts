@@ -54,9 +54,11 @@ export function goHome(): void {
 
 /** Ends a scan or the reading of headers behind it. What is listed by then stays. */
 export function cancelOpen(): void {
-  const { index } = scanSession.getState()
-  if (index && index.patients.length > 0) scanSessionApi.stop()
-  else goHome()
+  const { index, scanStatus, scanSource, openedPath } = scanSession.getState()
+  if (!index || index.patients.length === 0) return goHome()
+  scanSessionApi.stop()
+  // Afterwards it is remembered already.
+  if (scanStatus === 'scanning' && scanSource && openedPath) void remember(scanSource, openedPath)
 }
 
 /**
@@ -202,9 +204,9 @@ export async function openFromLibrary(listed: ListedLibraryEntry): Promise<void>
     const answer = await vexa.library.resolveScanRoot(id)
     if (isOver()) return undefined
     if (!answer.ok) throw new Refusal(libraryMessage(answer.code))
+    showStudies()
     return scanEntry(answer.entry, answer.scanRoot)
   })
-  if (scan) showStudies()
   await updateHistory(async () => scan && vexa.library.touch(id))
 }
 

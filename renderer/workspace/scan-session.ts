@@ -4,6 +4,7 @@
  */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import { countDisplayableInstances, countDocumentInstances } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { SourceType } from '#shared/library-records.ts'
 import type { ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records.ts'
@@ -144,6 +145,18 @@ function takeProgress(scanProgress: ScanProgress): void {
   if (isHeard && isBusy(scanSession.getState())) scanSession.setState({ scanProgress })
 }
 
+/** The counts of an open that ends early: the host's own are ahead of the records that it has sent. */
+function countReceived(): Pick<ScanSessionState, 'scan'> {
+  const { scan } = scanSession.getState()
+  const records = [...recordsByPath.values()]
+  const counts = {
+    dicomFiles: records.length,
+    displayableFiles: countDisplayableInstances(records),
+    documentFiles: countDocumentInstances(records),
+  }
+  return { scan: scan && { ...scan, ...counts } }
+}
+
 export const scanSessionApi = {
   /** Another source takes the place of the open one, whose scan ends. Answers the new epoch. */
   begin: (scanSource: SourceType, path: string): number =>
@@ -162,7 +175,7 @@ export const scanSessionApi = {
   /** What was found before the failure stays listed. */
   fail(scanErrorMessage: LocalText): void {
     scanSession.setState({
-      scanStatus: 'error', scanErrorMessage, scanProgress: null, scanEnriching: false, seriesEnrichProgress: null,
+      ...countReceived(), scanStatus: 'error', scanErrorMessage, scanProgress: null, scanEnriching: false, seriesEnrichProgress: null,
     })
   },
 
@@ -188,7 +201,7 @@ export const scanSessionApi = {
     void vexa.cancelScan()
     isHeard = false
     noteReadingStopped()
-    scanSession.setState({ scanStatus: 'done', scanEnriching: false, scanProgress: null, seriesEnrichProgress: null })
+    scanSession.setState({ ...countReceived(), scanStatus: 'done', scanEnriching: false, scanProgress: null, seriesEnrichProgress: null })
   },
 
   noteFirstImage(): void {

@@ -1,6 +1,6 @@
 export const closeRating = {
   title: "Orvelle'i nasıl buldunuz?",
-  subtitle: 'Tek bir tıklama onu geliştirmemize yardımcı olur.',
+  subtitle: 'Tek tıkla geliştirmemize yardımcı olabilirsiniz.',
   starsLabel: 'Puan',
   starAria_one: '{{count}} yıldız',
   starAria_other: '{{count}} yıldız',

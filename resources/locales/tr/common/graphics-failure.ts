@@ -1,5 +1,5 @@
 export const graphicsFailure = {
-  title: 'Grafikler çalışmayı durdurdu',
+  title: 'Grafik sistemi durdu',
   text: 'Bu pencerede artık görüntü çizilemiyor. Görüntüleri yeniden görmek için pencereyi yeniden yükleyin; kaydedilmemiş ölçümler kaybolur.',
   later: 'Daha sonra',
 } as const

@@ -10,7 +10,7 @@ export const scan = {
   cdFillRemainingSeconds: 'Yaklaşık {{seconds}} sn kaldı',
   cdFillRemainingOver: '10 dakikadan fazla kaldı',
   discError: 'Disk okunamadı. Çıkarıp temizleyin ve yeniden deneyin.',
-  dropBusy: 'Hâlâ bir şey açılıyor. Bitmesini bekleyin veya iptal edin, sonra yeniden bırakın.',
+  dropBusy: 'Şu anda başka bir kaynak açılıyor. Bitmesini bekleyin veya iptal edin, sonra yeniden deneyin.',
   dropDenied: 'Bıraktığınız öğe burada açılamıyor. Bu bilgisayardan bir klasör, DICOM dosyası veya ZIP bırakın.',
   dropDiscOnly: 'Yalnızca disk açıldı. Diğer öğeleri ayrıca açın.',
   dropUnrecognized: 'Bu bir klasör, DICOM dosyası veya ZIP değil.',
