@@ -28,11 +28,16 @@ export class ScaleOverlayTool extends AnnotationDisplayTool {
     const left = Math.round(clientWidth < CENTRED_FROM_PX ? clientWidth - length - LABEL_PX : (clientWidth - length) / 2)
     const bottom = clientHeight - GAP_PX
 
-    const { lines, label } = nodesOf(drawing)
-    for (const line of lines) line.setAttribute('d', barPath(left, bottom, length))
-    label.setAttribute('x', String(left + length + 8))
-    label.setAttribute('y', String(bottom))
-    label.textContent = scaleLabel(lengthMm)
+    const group = groupOf(drawing)
+    const shape = `${left} ${bottom} ${length}`
+    // It comes here with each image, and what is written anew is painted anew.
+    if (group.dataset.shape === shape) return true
+    group.dataset.shape = shape
+    const [edge, bar, label] = group.children
+    for (const line of [edge!, bar!]) line.setAttribute('d', barPath(left, bottom, length))
+    label!.setAttribute('x', String(left + length + 8))
+    label!.setAttribute('y', String(bottom))
+    label!.textContent = scaleLabel(lengthMm)
     return true
   }
 }
@@ -55,9 +60,9 @@ function barPath(left: number, bottom: number, length: number): string {
   return `M${left} ${bottom}h${length}${ticks.join('')}`
 }
 
-/** Dark edges make it readable on white; blurred ones would be drawn anew, slowly, with each image. */
-function nodesOf(drawing: ToolTypes.SVGDrawingHelper): { readonly lines: readonly Element[]; readonly label: Element } {
-  let group = drawing.getSvgNode('scale')
+/** Dark edges make it readable on white; blurred ones would be painted anew, slowly, with each image. */
+function groupOf(drawing: ToolTypes.SVGDrawingHelper): SVGGElement {
+  let group = drawing.getSvgNode('scale') as SVGGElement | undefined
   if (!group) {
     group = document.createElementNS(SVG, 'g')
     group.setAttribute('style', 'fill:none;stroke:#d5dade;stroke-linecap:square')
@@ -69,6 +74,5 @@ function nodesOf(drawing: ToolTypes.SVGDrawingHelper): { readonly lines: readonl
     drawing.appendNode(group, 'scale')
   }
   drawing.setNodeTouched('scale')
-  const [edge, bar, label] = group.children
-  return { lines: [edge!, bar!], label: label! }
+  return group
 }
