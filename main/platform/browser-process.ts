@@ -4,7 +4,7 @@ import { existsSync, statfsSync } from 'node:fs'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { connectDevTools, type DevTools } from './devtools-pipe.ts'
-import { BOOT_ADDRESS } from './page-address.ts'
+import { BOOT_ADDRESS, PAGE_HOST } from './page-address.ts'
 import { testSetting } from './test-setting.ts'
 
 export type BrowserProcess = {
@@ -37,14 +37,22 @@ function lacksSharedMemory(): boolean {
   return bavail * bsize < ENOUGH_SHARED_MEMORY
 }
 
-function flagsFor(profileFolder: string, proxyPort: number): string[] {
+type Route = 'proxy' | 'resolver'
+
+/** How the browser gets from the pages' address to the host. */
+const ROUTE_FLAGS: Readonly<Record<Route, (port: number) => readonly string[]>> = {
+  proxy: (port) => [`--proxy-server=127.0.0.1:${port}`, '--proxy-bypass-list=<-loopback>'],
+  // The second one keeps the browser from warning of the first in every window.
+  resolver: (port) => [`--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port}`, '--test-type'],
+}
+
+function flagsFor(profileFolder: string, route: readonly string[]): string[] {
   const flags = [
     '--remote-debugging-pipe',
     `--user-data-dir=${profileFolder}`,
     '--no-first-run',
     '--no-default-browser-check',
-    `--proxy-server=127.0.0.1:${proxyPort}`,
-    '--proxy-bypass-list=<-loopback>',
+    ...route,
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-sync',
@@ -81,14 +89,50 @@ function spawnBrowser(program: string, flags: readonly string[]): BrowserProcess
 
 /** How long the browser of a program that was killed may take to leave the profile. */
 const PROFILE_FREE_MS = 5000
+/** Where debugging is forbidden the browser starts all the same, but never answers. */
+const ANSWER_LIMIT_MS = 60_000
 
-export async function startBrowser(program: string, profileFolder: string, proxyPort: number): Promise<BrowserProcess> {
-  const flags = flagsFor(profileFolder, proxyPort)
+const REFUSED =
+  'The browser does not show the pages of Orvelle; a policy of this computer may forbid it. ' +
+  'Set ORVELLE_BROWSER to the program file of another Chrome, Edge or Chromium.'
+
+async function spawnAnswering(program: string, flags: readonly string[]): Promise<BrowserProcess> {
   for (const end = Date.now() + PROFILE_FREE_MS; ; await delay(200)) {
     const browser = spawnBrowser(program, flags)
+    const limit = setTimeout(browser.kill, ANSWER_LIMIT_MS)
+    const started = Date.now()
     // Where another browser still holds the profile, the new one leaves everything to it and ends.
     const isOurs = await browser.devTools.send('Browser.getVersion').then(() => true, () => false)
+    clearTimeout(limit)
     if (isOurs) return browser
+    if (Date.now() - started >= ANSWER_LIMIT_MS) throw new Error(REFUSED)
     if (Date.now() > end) throw new Error('The browser ended at once. Set ORVELLE_BROWSER_LOG=1 to see what it says.')
   }
+}
+
+/** Whether the first page has come from the host. Fails where pages may not be debugged. */
+async function showsHostPage({ send }: DevTools): Promise<boolean> {
+  for (; ; await delay(10)) {
+    const page = (await send('Target.getTargets')).targetInfos.find(({ type }: { type: string }) => type === 'page')
+    if (!page) continue
+    const { sessionId } = await send('Target.attachToTarget', { targetId: page.targetId, flatten: true })
+    // Between two documents there is nothing to ask.
+    const answer = await send('Runtime.evaluate', { expression: 'location.protocol' }, sessionId).catch(() => undefined)
+    await send('Target.detachFromTarget', { sessionId })
+    if (answer?.result.value === 'http:') return true
+    if (answer?.result.value === 'chrome-error:') return false
+  }
+}
+
+export async function startBrowser(program: string, profileFolder: string, port: number): Promise<BrowserProcess> {
+  // Companies prescribe a proxy of their own, which outranks ours.
+  for (const route of ['proxy', 'resolver'] as const) {
+    const browser = await spawnAnswering(program, flagsFor(profileFolder, ROUTE_FLAGS[route](port)))
+    const isShown = await showsHostPage(browser.devTools).catch(() => undefined)
+    if (isShown) return browser
+    browser.kill()
+    await browser.ended
+    if (isShown === undefined) break
+  }
+  throw new Error(REFUSED)
 }

@@ -7,7 +7,8 @@ export async function readFileBytes(filePath: string): Promise<Uint8Array> {
   try {
     const { size } = await file.stat()
     assertDicomFileSizeOk(size)
-    const bytes = new Uint8Array(size)
+    // Every byte is written before anybody sees it; filling a large image with zeros first takes as long as reading it.
+    const bytes = new Uint8Array(Buffer.allocUnsafeSlow(size).buffer)
     let length = 0
     while (length < size) {
       const { bytesRead } = await file.read(bytes, length, size - length, length)

@@ -1,0 +1,30 @@
+/** The browser's way to the pages, also where an administrator has closed the usual one. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { expect, test } from 'vitest'
+import { startBrowser } from '../main/platform/browser-process.ts'
+import { findBrowser } from '../main/platform/find-browser.ts'
+
+test.each([
+  ['reaches the host without a proxy where ours is overruled', (url: string) => url.startsWith('/'), undefined],
+  ['says so when the pages cannot be had at all', () => false, 'a policy of this computer'],
+])('%s', async (_name, isLetThrough, refusal) => {
+  process.env.ORVELLE_TEST = 'headless'
+  const host = createServer((request, response) => (isLetThrough(request.url ?? '') ? response.end('<p>') : request.socket.destroy()))
+  await new Promise<void>((resolve) => host.listen(0, '127.0.0.1', resolve))
+  const profile = await mkdtemp(path.join(tmpdir(), 'orvelle-browser-'))
+  try {
+    const started = startBrowser(findBrowser()!, profile, (host.address() as AddressInfo).port)
+    if (refusal) return await expect(started).rejects.toThrow(refusal)
+    const browser = await started
+    browser.kill()
+    await browser.ended
+  } finally {
+    host.close()
+    host.closeAllConnections()
+    await rm(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+  }
+})
