@@ -55,6 +55,8 @@ process.on('uncaughtException', (error) => console.error('[host]', error))
 
 const userData = prepareUserDataFolder()
 const openPath = openPathFrom(process.argv.slice(2))
+// The folder of the start may lie on a disc or stick that the user wants to take out again.
+process.chdir(userData)
 
 let isReady = () => {}
 const ready = new Promise<void>((resolve) => (isReady = resolve))
@@ -98,7 +100,11 @@ setMainIssueReporter((reason, seriesUID) => {
   const window = getMainWindowById(currentWindowId()) ?? getActiveMainWindow()
   window?.send('diagnostics:noteIssue', { reason, seriesUID })
 })
-desktop.onPower((notice) => markSession({ phase: notice === 'shutdown' ? 'os_shutdown' : notice === 'suspend' ? 'suspended' : 'running' }))
+desktop.onPower((notice) => {
+  markSession({ phase: notice === 'shutdown' ? 'os_shutdown' : notice === 'suspend' ? 'suspended' : 'running' })
+  // No question may hold up a computer that shuts down.
+  if (notice === 'shutdown') bypassCloseRatingAndClose()
+})
 desktop.onGpuLost(() => {
   markSession({ gpuGone: true })
   sendMainAnalytics({ type: 'app_error', area: 'gpu', error_class: 'Error', code: 'child_process_gone' })

@@ -26,7 +26,8 @@ beforeAll(async () => {
   program = await startProgram({ path: at('a') })
   await spawnProgram({ path: at('b'), userData: program.userData }).ended
   second = await newPage('/index.html', [program.page])
-  await second.waitForFunction(() => 'vexa' in globalThis)
+  // Each page first opens what it was started with; a scan of ours before that would be cancelled.
+  for (const page of [program.page, second]) await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
 }, 90_000)
 
 afterAll(async () => {

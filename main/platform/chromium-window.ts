@@ -107,9 +107,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     get isFocused() {
       return isFocused
     },
-    send(channel, payload) {
-      if (socket) sendMessage(socket, { kind: 'event', channel, payload })
-    },
+    send: (channel, payload) => socket !== undefined && sendMessage(socket, { kind: 'event', channel, payload }),
     focus: () => void devTools.send('Target.activateTarget', { targetId }).catch(() => {}),
     reload() {
       leavesOnPurpose = true

@@ -22,7 +22,8 @@ export type DesktopWindow = {
   readonly id: number
   readonly isClosed: boolean
   readonly isFocused: boolean
-  send(channel: string, payload: unknown): void
+  /** False when no page is there to hear it. */
+  send(channel: string, payload: unknown): boolean
   focus(): void
   reload(): void
   /** Closes at once, without asking `mayClose`. */

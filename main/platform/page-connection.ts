@@ -2,11 +2,12 @@
 import type { WebSocket } from 'ws'
 import { decodeMessage, encodeMessage, type ToHost, type ToPage } from '#bridge/wire.ts'
 
-/** Dropped when the page has gone. */
-export function sendMessage(socket: WebSocket, message: ToPage): void {
-  if (socket.readyState !== socket.OPEN) return
+/** Dropped when the page has gone: then false. */
+export function sendMessage(socket: WebSocket, message: ToPage): boolean {
+  if (socket.readyState !== socket.OPEN) return false
   const pieces = encodeMessage(message)
   for (const [index, piece] of pieces.entries()) socket.send(piece, { binary: true, fin: index === pieces.length - 1 })
+  return true
 }
 
 /** The answer goes to the page that asked, not to the one that a reload has put in its place. */

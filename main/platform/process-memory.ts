@@ -2,7 +2,9 @@
 import { execFile } from 'node:child_process'
 import { readFile } from 'node:fs/promises'
 import { promisify } from 'node:util'
+import { windowsTool } from './windows-tools.ts'
 
+/** `private` is 0 where the system does not tell. */
 export type ProcessMemory = { readonly rss: number; readonly private: number }
 
 const KiB = 1024
@@ -14,20 +16,24 @@ async function fromProc(processId: number): Promise<ProcessMemory> {
   return { rss: sum(/^Rss:\s+(\d+)/gm), private: sum(/^Private_\w+:\s+(\d+)/gm) }
 }
 
-/** One line for each process: its id, then its resident and, where told, its private size. */
-async function fromTool(processIds: readonly number[]): Promise<[number, ProcessMemory][]> {
-  const list = processIds.join(',')
-  const { stdout } =
-    process.platform === 'win32'
-      ? await run('powershell.exe', [
-          '-NoProfile', '-Command', `Get-Process -Id ${list} | ForEach-Object { "$($_.Id) $($_.WorkingSet64) $($_.PrivateMemorySize64)" }`,
-        ])
-      : await run('ps', ['-o', 'pid=,rss=', '-p', list])
-  const unit = process.platform === 'win32' ? 1 : KiB
-  return stdout.trim().split(/\r?\n/).map((line) => {
-    const [id = 0, rss = 0, own = 0] = line.trim().split(/\s+/).map(Number)
-    return [id, { rss: rss * unit, private: own * unit }]
-  })
+type Listed = [processId: number, memory: ProcessMemory]
+
+/** Lines of quoted fields: the name, the id, and at last the size, its thousands separated as the user's language has it. */
+export function parseTaskList(output: string): Listed[] {
+  return [...output.matchAll(/^"[^"]*","(\d+)",.*"([^"]*)"\r?$/gm)].map(([, id, size = '']) => [
+    Number(id), { rss: Number(size.replace(/\D/g, '')) * KiB, private: 0 },
+  ])
+}
+
+/** An id and a size in each line. */
+export function parseProcessStatus(output: string): Listed[] {
+  return [...output.matchAll(/^\s*(\d+)\s+(\d+)\s*$/gm)].map(([, id, size]) => [Number(id), { rss: Number(size) * KiB, private: 0 }])
+}
+
+async function fromTool(processIds: readonly number[]): Promise<Listed[]> {
+  if (process.platform !== 'win32') return parseProcessStatus((await run('ps', ['-o', 'pid=,rss=', '-p', processIds.join(',')])).stdout)
+  const { stdout } = await run(windowsTool('tasklist.exe'), ['/FO', 'CSV', '/NH'], { windowsHide: true })
+  return parseTaskList(stdout).filter(([id]) => processIds.includes(id))
 }
 
 /** Leaves out processes that have ended meanwhile. */

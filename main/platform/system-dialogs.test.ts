@@ -1,5 +1,6 @@
+import { runInNewContext } from 'node:vm'
 import { expect, test } from 'vitest'
-import { kdialog, zenity, type DialogRequest } from './system-dialogs.ts'
+import { kdialog, NoDialogTool, osascript, powershell, zenity, type DialogRequest } from './system-dialogs.ts'
 
 const question = (...buttons: string[]): DialogRequest => ({ ask: 'message', kind: 'question', title: 'T', message: 'M', buttons })
 
@@ -14,6 +15,33 @@ test.each([
   [kdialog, question('D:', 'E:', 'F:', 'Cancel'), 1, '', 3],
   [zenity, { ask: 'folder', title: 'T' } as const, 0, '/a b', '/a b'],
   [zenity, { ask: 'folder', title: 'T' } as const, 1, '', undefined],
+  [powershell, { ask: 'folder', title: 'T' } as const, 0, 'D:\\Ş b', 'D:\\Ş b'],
+  [powershell, { ask: 'folder', title: 'T' } as const, 0, '', undefined],
+  [powershell, question('Reload', 'Cancel'), 0, '', 1],
 ])('%o understands the answer to %j: code %i, output %j', (commandFor, request, code, output, answer) => {
   expect(commandFor(request, undefined).read({ code, output })).toBe(answer)
+})
+
+test('a script that the system does not let run is no answer of the user', () => {
+  expect(() => powershell({ ask: 'folder', title: 'T' }, undefined).read({ code: 1, output: '' })).toThrow(NoDialogTool)
+})
+
+/** Runs the script for macOS against the few calls of the system that it makes, answered by `user`. */
+function onMac(request: DialogRequest, user: (options: Record<string, unknown>) => unknown): unknown {
+  const { args, read } = osascript(request, undefined)
+  const application = { activate() {}, displayDialog: (_text: string, options: never) => user(options), chooseFolder: user, chooseFileName: user }
+  const system = { Application: { currentApplication: () => application }, Path: String, request: args[4] }
+  return read({ code: 0, output: runInNewContext(`${args[3]};run([request])`, system) })
+}
+
+test('the script for macOS tells the pressed button and the chosen path', () => {
+  const cancel = () => {
+    throw Object.assign(new Error('User canceled.'), { errorNumber: -128 })
+  }
+  expect(onMac(question('Reload', 'Cancel'), ({ defaultButton }) => ({ buttonReturned: defaultButton }))).toBe(0)
+  expect(onMac(question('Reload', 'Cancel'), cancel)).toBe(1)
+  expect(onMac({ ask: 'folder', title: 'T' }, () => '/Volumes/a b')).toBe('/Volumes/a b')
+  expect(onMac({ ask: 'folder', title: 'T' }, cancel)).toBeUndefined()
+  const save = { ask: 'save', title: 'T', defaultPath: '/Users/a/x.png' } as const
+  expect(onMac(save, ({ defaultLocation, defaultName }) => `${defaultLocation}|${defaultName}`)).toBe('/Users/a|x.png')
 })

@@ -6,6 +6,7 @@ import { execFile, type ExecFileException } from 'node:child_process'
 import { homedir } from 'node:os'
 import path from 'node:path'
 import type { FileDialog, MessageBox } from './desktop.ts'
+import { powerShell } from './windows-tools.ts'
 
 export type DialogRequest =
   | ({ readonly ask: 'folder' | 'file' | 'save' } & FileDialog)
@@ -82,7 +83,8 @@ export const kdialog: CommandFor = (request, owner) => {
 }
 
 const WINDOWS_SCRIPT = `
-[Console]::OutputEncoding = [Text.Encoding]::UTF8
+$ErrorActionPreference = 'Stop'
+[Console]::OutputEncoding = New-Object Text.UTF8Encoding $false
 Add-Type -AssemblyName System.Windows.Forms
 $r = $env:ORVELLE_DIALOG | ConvertFrom-Json
 $owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
@@ -116,7 +118,15 @@ if ($r.ask -eq 'message') {
 
 const MAC_SCRIPT = `
 function run([text]) {
-  const r = JSON.parse(text)
+  try {
+    return ask(JSON.parse(text))
+  } catch (error) {
+    const CANCELLED = -128
+    if (error.errorNumber === CANCELLED) return ''
+    throw error
+  }
+}
+function ask(r) {
   const app = Application.currentApplication()
   app.includeStandardAdditions = true
   app.activate()
@@ -145,18 +155,20 @@ function run([text]) {
 const readScript =
   (request: DialogRequest) =>
   (outcome: Outcome): DialogAnswer => {
+    // Cancelling is an answer too; a script that fails is one that this computer does not allow.
+    if (outcome.code !== 0) throw new NoDialogTool('The system does not let the program show its dialogs')
     if (request.ask !== 'message') return isChosen(outcome)
     return outcome.output === '' ? request.buttons.length - 1 : Number(outcome.output)
   }
 
-const powershell: CommandFor = (request) => ({
-  program: 'powershell.exe',
+export const powershell: CommandFor = (request) => ({
+  program: powerShell(),
   args: ['-NoProfile', '-STA', '-Command', WINDOWS_SCRIPT],
   env: { ORVELLE_DIALOG: JSON.stringify(request) },
   read: readScript(request),
 })
 
-const osascript: CommandFor = (request) => ({
+export const osascript: CommandFor = (request) => ({
   program: 'osascript',
   args: ['-l', 'JavaScript', '-e', MAC_SCRIPT, JSON.stringify(request)],
   read: readScript(request),
@@ -164,10 +176,11 @@ const osascript: CommandFor = (request) => ({
 
 const TOOLS: Partial<Record<NodeJS.Platform, readonly CommandFor[]>> = { win32: [powershell], darwin: [osascript], linux: [zenity, kdialog] }
 
+/** Nothing where the program is missing, may not run, or crashes. */
 function run(program: string, args: readonly string[], env: Readonly<Record<string, string>> = {}): Promise<Outcome | undefined> {
-  return new Promise((resolve, reject) => {
+  return new Promise((resolve) => {
     execFile(program, args, { env: { ...process.env, ...env }, encoding: 'utf8' }, (error: ExecFileException | null, output) => {
-      if (typeof error?.code === 'string') return error.code === 'ENOENT' ? resolve(undefined) : reject(error)
+      if (typeof error?.code === 'string' || error?.signal) return resolve(undefined)
       // Only the line's end belongs to the program; a name may end in a blank.
       resolve({ code: error ? Number(error.code ?? 1) : 0, output: output.replace(/\r?\n$/, '') })
     })
@@ -177,7 +190,7 @@ function run(program: string, args: readonly string[], env: Readonly<Record<stri
 /** The window that the user is working in: the one that asks. */
 async function activeXWindow(): Promise<string | undefined> {
   if (process.platform !== 'linux') return undefined
-  const found = await run('xprop', ['-root', '_NET_ACTIVE_WINDOW']).catch(() => undefined)
+  const found = await run('xprop', ['-root', '_NET_ACTIVE_WINDOW'])
   return found?.output.match(/0x[1-9a-f][0-9a-f]*/)?.[0]
 }
 

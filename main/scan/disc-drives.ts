@@ -3,6 +3,7 @@ import { execFile } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
+import { powerShell } from '../platform/windows-tools.ts'
 import { tMain } from '../shell/host-texts.ts'
 import { readFileBytes } from './file-bytes.ts'
 
@@ -26,9 +27,7 @@ const WINDOWS_QUERY =
 const run = promisify(execFile)
 
 export async function askPowerShell(query: string, limitMs: number): Promise<string> {
-  const windows = process.env.SystemRoot ?? process.env.windir ?? 'C:\\Windows'
-  const program = path.win32.join(windows, 'System32', 'WindowsPowerShell', 'v1.0', 'powershell.exe')
-  const { stdout } = await run(program, ['-NoProfile', '-NonInteractive', '-Command', query], { timeout: limitMs, windowsHide: true })
+  const { stdout } = await run(powerShell(), ['-NoProfile', '-NonInteractive', '-Command', query], { timeout: limitMs, windowsHide: true })
   return stdout
 }
 

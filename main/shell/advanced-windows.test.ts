@@ -25,7 +25,7 @@ function fakeWindow(options?: WindowOptions): FakeWindow {
     isClosed: false,
     isFocused: false,
     focused: 0,
-    send: (channel) => void heard.push(channel),
+    send: (channel) => heard.push(channel) > 0,
     focus: () => void window.focused++,
     reload: () => {},
     close: () => void closing.push(window),

@@ -124,12 +124,12 @@ export function mainWindowMayClose({ id }: DesktopWindow): boolean {
   if (main.pendingRating) return false
 
   const requestId = ++lastRatingRequest
+  if (!main.window.send('app:closeRatingRequest', { requestId })) return true
   const timer = setTimeout(() => {
     console.warn('[close-rating] renderer did not answer in time; closing window')
     finishClosing(main)
   }, CLOSE_RATING_REQUEST_TIMEOUT_MS)
   main.pendingRating = { requestId, timer }
-  main.window.send('app:closeRatingRequest', { requestId })
   return false
 }
 

@@ -1,0 +1,56 @@
+import { afterEach, expect, it } from 'vitest'
+import type { Desktop, DesktopWindow } from '../platform/desktop.ts'
+import { bypassCloseRatingAndClose, mainWindowGone, mainWindowMayClose, openMainWindow, registerMainWindowRequests } from './main-window.ts'
+import { answerRequest } from './requests.ts'
+import { mainWindowClosed } from './window-registry.ts'
+
+type FakeWindow = DesktopWindow & { readonly asked: number[]; closings: number; isListening: boolean }
+
+let windows: FakeWindow[] = []
+
+const desktop = {
+  async openWindow() {
+    const asked: number[] = []
+    const send = (_channel: string, { requestId }: { requestId: number }) => window.isListening && asked.push(requestId) > 0
+    const window = { id: windows.length + 1, asked, closings: 0, isListening: true, send, close: () => window.closings++ } as unknown as FakeWindow
+    windows.push(window)
+    return window
+  },
+} as unknown as Desktop
+
+const close = (window: FakeWindow) => {
+  mainWindowGone(window)
+  mainWindowClosed(window.id)
+}
+const complete = (window: FakeWindow, requestId: unknown) => answerRequest(window, window.id, 'app:closeRatingComplete', [{ requestId }])
+
+registerMainWindowRequests()
+afterEach(() => windows.forEach(close))
+
+it('asks in the last window alone, once, and closes it on the answer to that question', async () => {
+  await openMainWindow(desktop, null)
+  await openMainWindow(desktop, null)
+  const [first, last] = windows as [FakeWindow, FakeWindow]
+  expect(mainWindowMayClose(first)).toBe(true)
+  close(first)
+  expect([mainWindowMayClose(last), mainWindowMayClose(last)]).toEqual([false, false])
+  expect([first.asked.length, last.asked.length]).toEqual([0, 1])
+  const requestId = last.asked[0]!
+  expect(await complete(last, requestId + 1)).toEqual({ ok: true })
+  expect(last.closings).toBe(0)
+  await complete(last, requestId + 0.7)
+  expect(last.closings).toBe(1)
+  await expect(complete(first, requestId)).rejects.toThrow('UNAUTHORIZED_CLOSE_RATING_SENDER')
+})
+
+it('closes at once where no page can hear the question, and when the computer shuts down', async () => {
+  await openMainWindow(desktop, null)
+  const window = windows.at(-1)!
+  window.isListening = false
+  expect(mainWindowMayClose(window)).toBe(true)
+  window.isListening = true
+  expect(mainWindowMayClose(window)).toBe(false)
+  bypassCloseRatingAndClose()
+  expect(window.closings).toBe(1)
+  expect(mainWindowMayClose(window)).toBe(true)
+})
