@@ -3,7 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, it } from 'vitest'
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
@@ -42,15 +42,16 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
-it('shows a deflated file, and passes over a damaged one, which it counts', async () => {
-  expect(await eventually('the first picture', greyOnScreen)).toBeCloseTo((20 / 200) * 255, -1)
+const greyOfSlice = (slice: number) => ((20 + (slice - 1) * 10) / 200) * 255
+const shows = (slice: number) =>
+  eventually(`slice ${slice}`, async () => Math.abs(((await greyOnScreen()) ?? 0) - greyOfSlice(slice)) < 3 && (await sliceOnBar()) === slice)
+
+it('begins with the first slice, a deflated file that is found late, and passes over a damaged one, which it counts', async () => {
+  await shows(1)
   await page.getByText(`1 of ${SLICES} images in this series failed to load and are not shown.`).waitFor()
 })
 
 it('draws again on the same slice after the graphics process has crashed, also for the third time', async () => {
-  const greyOfSlice = (slice: number) => ((20 + (slice - 1) * 10) / 200) * 255
-  const shows = (slice: number) =>
-    eventually(`slice ${slice}`, async () => Math.abs(((await greyOnScreen()) ?? 0) - greyOfSlice(slice)) < 3 && (await sliceOnBar()) === slice)
   await page.locator('.ov-stack-viewport').click()
   await page.keyboard.press('End')
   await shows(SLICES)

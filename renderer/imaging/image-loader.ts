@@ -1,11 +1,12 @@
 /** Decoding of images, on top of the toolkit's own loader and cache. */
-import { cache, registerImageLoader, type Types } from '@cornerstonejs/core'
+import { cache, registerImageLoader, utilities, type Types } from '@cornerstonejs/core'
 import { wadouri } from '@cornerstonejs/dicom-image-loader'
 import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
 import { dropStoredPixels, ensureFileRead } from './image-ids.ts'
 import { correctTwelveBitJpeg, isTwelveBitJpeg } from './twelve-bit-jpeg.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
+import { initialRange } from './voi.ts'
 
 /** Some damaged files never settle. The time counts from when the file's bytes are there. */
 const DECODE_LIMIT_MS = 30_000
@@ -29,8 +30,6 @@ async function decode(imageId: ImageId, options?: LoaderOptions): Promise<Types.
   )) as Types.IImage & { data?: unknown }
   // The loader hangs the whole file on the image, which would outlive the release of the file.
   delete image.data
-  // From a window of no width the toolkit makes a grey scale that is upside down, for the whole stack.
-  if (!([image.windowWidth].flat()[0]! >= 2)) image.windowWidth = 2
   return image
 }
 
@@ -45,6 +44,10 @@ async function readAndDecode(imageId: ImageId, options?: LoaderOptions): Promise
     throw new UnreadableImageError('damaged', error)
   })
   if (isOff) correctTwelveBitJpeg(image)
+  // The toolkit draws a new stack once with the window it finds here. From one of no width it would make a grey scale
+  // that is upside down, and keep it.
+  const range = initialRange(imageId, image)
+  if (range) Object.assign(image, utilities.windowLevel.toWindowLevel(range.lower, range.upper))
   dropStoredPixels(imageId)
   return image
 }

@@ -46,11 +46,10 @@ export function tellsWindow(imageId: ImageId): boolean {
 }
 
 /** The range to show a decoded image with at first: its own, else all of its values. */
-export function initialRange(imageId: ImageId): VoiRange | undefined {
-  const image = cache.getImage(imageId)
+export function initialRange(imageId: ImageId, image = cache.getImage(imageId)): VoiRange | undefined {
   if (!image) return undefined
   if (image.color) return { lower: 0, upper: 255 }
-  const own = ownWindowRange(imageId)
+  const own = ownWindowRange(imageId, image)
   if (own) return own
   const { minPixelValue: lower, maxPixelValue: upper } = image
   return { lower, upper: upper > lower ? upper : lower + 1 }

@@ -172,7 +172,8 @@ export function createSeriesStackLoader(
     const place = stack.imageIds().indexOf(frame.imageId)
     await viewport.setStack([...stack.imageIds()], place)
     signal.throwIfAborted()
-    if (awaitedSlice !== undefined && awaitedSlice < stack.frames().length) awaitedSlice = undefined
+    // A scan finds files in any order: by now the slice to start on may be another image.
+    awaitedSlice ??= startIndex
     look.open({ window: slotView.voi, inverted: source.inverted, before })
     attachViewportTools(viewportId)
     noteSeriesShown(viewportId, seriesUID, stack.imageIds())
@@ -215,6 +216,7 @@ export function createSeriesStackLoader(
     source.onLoaded?.()
     const range = getStackViewport(viewportId)?.getProperties().voiRange
     if (range) source.callbacks.onViewerReady?.(windowFromRange(range))
+    if (awaitedSlice !== undefined) void showSliceIndex0(awaitedSlice)
     stack.fill(signal)
   }
 
@@ -256,7 +258,10 @@ export function createSeriesStackLoader(
     noteSliceShown() {
       showPosition()
       tellDiscFocus()
-      if (state.getState().phase === 'ready') stack.fill(load.signal)
+      if (state.getState().phase !== 'ready') return
+      // The user has gone on without waiting.
+      awaitedSlice = undefined
+      stack.fill(load.signal)
     },
     noteViewChanged: look.noteChanged,
     voiEventsOpen: look.isOpen,
@@ -275,8 +280,12 @@ export function createSeriesStackLoader(
       if (!hasOtherInstances) return
       const { phase } = state.getState()
       // Headers may turn a series without a single image into one that has some.
-      if (phase === 'idle') void loadSeries()
-      else if (stack.update() && phase === 'ready') stack.fill(load.signal)
+      if (phase === 'idle') return void loadSeries()
+      const isOnFirst = awaitedSlice === undefined && getStackViewport(viewportId)?.getTargetImageIdIndex() === 0
+      if (!stack.update() || phase !== 'ready') return
+      // The first slice stays the first, whichever image has taken its place; elsewhere the image stays.
+      if (isOnFirst) void showSliceIndex0(0)
+      stack.fill(load.signal)
     },
     mount(host) {
       element = host
