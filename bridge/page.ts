@@ -18,14 +18,15 @@ declare global {
 function connectToHost(secret: string): HostConnection {
   const socket = new WebSocket(`ws://${location.host}/bridge?${secret}`)
   socket.binaryType = 'arraybuffer'
-  const unsent: Uint8Array<ArrayBuffer>[] = []
+  const unsent: (string | Uint8Array<ArrayBuffer>)[] = []
   const waiting = new Map<number, { resolve(value: never): void; reject(reason: unknown): void }>()
   const listeners = new Map<string, Set<(payload: never) => void>>()
   let lastId = 0
   let ended = false
 
   const send = (message: ToHost) => {
-    const frame = joinPieces(encodeMessage(message))
+    const encoded = encodeMessage(message)
+    const frame = typeof encoded === 'string' ? encoded : joinPieces(encoded)
     if (socket.readyState === WebSocket.OPEN) socket.send(frame)
     else unsent.push(frame)
   }
@@ -41,8 +42,8 @@ function connectToHost(secret: string): HostConnection {
   socket.onopen = () => {
     for (const frame of unsent.splice(0)) socket.send(frame)
   }
-  socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
-    const message = decodeMessage(new Uint8Array(data)) as ToPage
+  socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
+    const message = decodeMessage(typeof data === 'string' ? data : new Uint8Array(data)) as ToPage
     if (message.kind === 'event') {
       // Who subscribes meanwhile hears of the next event.
       const current = [...(listeners.get(message.channel) ?? [])]

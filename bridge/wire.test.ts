@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import { decodeMessage, encodeMessage, joinPieces, type ToPage } from './wire.ts'
 
-const cross = (value: unknown) => decodeMessage(joinPieces(encodeMessage({ kind: 'reply', id: 1, value } as ToPage)))
+function cross(value: unknown): unknown {
+  const frame = encodeMessage({ kind: 'reply', id: 1, value } as ToPage)
+  return decodeMessage(typeof frame === 'string' ? frame : joinPieces(frame))
+}
 
 test('bytes cross anywhere in a message and leave the original alone', () => {
   const value = {

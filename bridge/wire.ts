@@ -1,6 +1,6 @@
 /**
- * How messages cross between host and page: the length of a JSON head, the head, then the bytes it speaks of.
- * A Uint8Array may stand anywhere in a message and never becomes text.
+ * How messages cross between host and page: as JSON text; where a Uint8Array stands anywhere in them, as a binary frame
+ * with the length of a JSON head, the head, then the bytes that it speaks of.
  */
 
 /** What a page says to the host. */
@@ -60,10 +60,11 @@ function detachBytes(value: unknown, parts: Part[]): unknown {
   return copy ?? value
 }
 
-/** The frame in pieces, so that large bytes need no copy where pieces can be sent one after another. */
-export function encodeMessage(message: ToHost | ToPage): readonly Uint8Array[] {
+/** A binary frame comes in pieces, so that large bytes need no copy where pieces can be sent one after another. */
+export function encodeMessage(message: ToHost | ToPage): string | readonly Uint8Array[] {
   const parts: Part[] = []
   const bare = detachBytes(message, parts)
+  if (parts.length === 0) return JSON.stringify(message)
   const head: Head = { message: bare, parts: parts.map(({ place, bytes }) => ({ place, length: bytes.length })) }
   const headBytes = encoder.encode(JSON.stringify(head))
   const length = new Uint8Array(LENGTH_BYTES)
@@ -82,7 +83,8 @@ export function joinPieces(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffe
 }
 
 /** The bytes in the answer are views of the frame. Throws on a malformed frame. */
-export function decodeMessage(frame: Uint8Array): unknown {
+export function decodeMessage(frame: string | Uint8Array): unknown {
+  if (typeof frame === 'string') return JSON.parse(frame)
   const headEnd = LENGTH_BYTES + new DataView(frame.buffer, frame.byteOffset, frame.byteLength).getUint32(0)
   const { message, parts } = JSON.parse(decoder.decode(frame.subarray(LENGTH_BYTES, headEnd))) as Head
   let offset = headEnd

@@ -5,8 +5,9 @@ import { decodeMessage, encodeMessage, type ToHost, type ToPage } from '#bridge/
 /** Dropped when the page has gone: then false. */
 export function sendMessage(socket: WebSocket, message: ToPage): boolean {
   if (socket.readyState !== socket.OPEN) return false
-  const pieces = encodeMessage(message)
-  for (const [index, piece] of pieces.entries()) socket.send(piece, { binary: true, fin: index === pieces.length - 1 })
+  const frame = encodeMessage(message)
+  if (typeof frame === 'string') socket.send(frame)
+  else for (const [index, piece] of frame.entries()) socket.send(piece, { binary: true, fin: index === frame.length - 1 })
   return true
 }
 
@@ -20,9 +21,9 @@ export async function answer(socket: WebSocket, id: number, work: () => Promise<
 }
 
 export function listen(socket: WebSocket, receive: (message: ToHost) => void): void {
-  socket.on('message', (data: Buffer) => {
+  socket.on('message', (data: Buffer, isBinary) => {
     try {
-      receive(decodeMessage(data) as ToHost)
+      receive(decodeMessage(isBinary ? data : data.toString()) as ToHost)
     } catch (error) {
       console.error('[bridge] a page sent a message that cannot be read', error)
       socket.close()
