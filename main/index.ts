@@ -53,7 +53,7 @@ async function fail(message: string): Promise<never> {
 // What nobody expected ends here; the windows and what the user has on screen stay.
 process.on('uncaughtException', (error) => console.error('[host]', error))
 
-const userData = prepareUserDataFolder()
+const userData = await prepareUserDataFolder().catch((error: Error) => fail(`Orvelle has no place for its data: ${error.message}`))
 const openPath = openPathFrom(process.argv.slice(2))
 // The folder of the start may lie on a disc or stick that the user wants to take out again.
 process.chdir(userData)

@@ -11,6 +11,7 @@ export type BrowserProcess = {
   readonly devTools: DevTools
   /** Settles when the process has ended, for whatever reason. */
   readonly ended: Promise<void>
+  /** Without asking it: it may no longer answer. */
   kill(): void
 }
 
@@ -84,26 +85,30 @@ function spawnBrowser(program: string, flags: readonly string[]): BrowserProcess
     })
   })
   const [, , , toBrowser, fromBrowser] = child.stdio
-  return { devTools: connectDevTools(toBrowser as Writable, fromBrowser as Readable), ended, kill: () => void child.kill() }
+  return { devTools: connectDevTools(toBrowser as Writable, fromBrowser as Readable), ended, kill: () => void child.kill('SIGKILL') }
 }
 
 /** How long the browser of a program that was killed may take to leave the profile. */
 const PROFILE_FREE_MS = 5000
-/** Where debugging is forbidden the browser starts all the same, but never answers. */
+/** Where debugging is forbidden, or the disk is full, the browser may start all the same and never answer. */
 const ANSWER_LIMIT_MS = 60_000
 
 const REFUSED =
   'The browser does not show the pages of Orvelle; a policy of this computer may forbid it. ' +
   'Set ORVELLE_BROWSER to the program file of another Chrome, Edge or Chromium.'
 
+/** Ends a browser that keeps silent, so that whoever waits for it hears of that. */
+async function inTime<T>({ kill }: BrowserProcess, answer: Promise<T>): Promise<T> {
+  const limit = setTimeout(kill, ANSWER_LIMIT_MS)
+  return answer.finally(() => clearTimeout(limit))
+}
+
 async function spawnAnswering(program: string, flags: readonly string[]): Promise<BrowserProcess> {
   for (const end = Date.now() + PROFILE_FREE_MS; ; await delay(200)) {
     const browser = spawnBrowser(program, flags)
-    const limit = setTimeout(browser.kill, ANSWER_LIMIT_MS)
     const started = Date.now()
     // Where another browser still holds the profile, the new one leaves everything to it and ends.
-    const isOurs = await browser.devTools.send('Browser.getVersion').then(() => true, () => false)
-    clearTimeout(limit)
+    const isOurs = await inTime(browser, browser.devTools.send('Browser.getVersion')).then(() => true, () => false)
     if (isOurs) return browser
     if (Date.now() - started >= ANSWER_LIMIT_MS) throw new Error(REFUSED)
     if (Date.now() > end) throw new Error('The browser ended at once. Set ORVELLE_BROWSER_LOG=1 to see what it says.')
@@ -128,7 +133,7 @@ export async function startBrowser(program: string, profileFolder: string, port:
   // Companies prescribe a proxy of their own, which outranks ours.
   for (const route of ['proxy', 'resolver'] as const) {
     const browser = await spawnAnswering(program, flagsFor(profileFolder, ROUTE_FLAGS[route](port)))
-    const isShown = await showsHostPage(browser.devTools).catch(() => undefined)
+    const isShown = await inTime(browser, showsHostPage(browser.devTools)).catch(() => undefined)
     if (isShown) return browser
     browser.kill()
     await browser.ended

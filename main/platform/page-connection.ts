@@ -6,7 +6,8 @@ import { decodeMessage, encodeMessage, type ToHost, type ToPage } from '#bridge/
 export function sendMessage(socket: WebSocket, message: ToPage): boolean {
   if (socket.readyState !== socket.OPEN) return false
   const frame = encodeMessage(message)
-  if (typeof frame === 'string') socket.send(frame)
+  // Given the string, the socket would first count its bytes, which takes longer than everything else.
+  if (typeof frame === 'string') socket.send(Buffer.from(frame), { binary: false })
   else for (const [index, piece] of frame.entries()) socket.send(piece, { binary: true, fin: index === frame.length - 1 })
   return true
 }

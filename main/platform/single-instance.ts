@@ -73,7 +73,8 @@ export async function claimInstance(
   let retired = false
 
   const takeRequests = () => {
-    if (retired) return
+    // Somebody else may have knocked before any start has left something.
+    if (retired || !existsSync(requests)) return
     for (const entry of readdirSync(requests).filter((file) => file.endsWith('.json'))) {
       const text = readFileSync(path.join(requests, entry), 'utf8')
       rmSync(path.join(requests, entry))
@@ -81,14 +82,20 @@ export async function claimInstance(
     }
   }
 
-  mkdirSync(requests, { recursive: true, mode: 0o700 })
   const own = path.join(requests, `${randomUUID()}.json`)
-  // Whole at once: the running program may look at any moment.
-  writeFileSync(`${own}.new`, JSON.stringify(request), { mode: 0o600 })
-  renameSync(`${own}.new`, own)
+  let isLeft = false
+  const leaveRequest = () => {
+    mkdirSync(requests, { recursive: true, mode: 0o700 })
+    // Whole at once: the running program may look at any moment.
+    writeFileSync(`${own}.new`, JSON.stringify(request), { mode: 0o600 })
+    renameSync(`${own}.new`, own)
+    isLeft = true
+  }
   try {
     for (const end = Date.now() + PATIENCE_MS; Date.now() < end; ) {
       if (await takePlace(name, takeRequests)) return { retire: () => void (retired = true) }
+      // Not before it is needed: a full disk keeps nobody from starting.
+      if (!isLeft) leaveRequest()
       const somebodyThere = await knock(name)
       if (!existsSync(own)) return undefined
       if (!somebodyThere && IS_FILE) rmSync(name, { force: true })

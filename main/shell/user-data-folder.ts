@@ -1,5 +1,5 @@
 /** The folder for everything that outlives a run. Start-up prepares it before any store is used. */
-import { mkdirSync } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import path from 'node:path'
 
@@ -22,10 +22,10 @@ function systemPlace(): string {
 }
 
 /** ORVELLE_USER_DATA names another place; programs on different folders know nothing of each other. */
-export function prepareUserDataFolder(): string {
+export async function prepareUserDataFolder(): Promise<string> {
   const place = path.resolve(process.env.ORVELLE_USER_DATA || systemPlace())
   // Names of patients and their files are in there.
-  mkdirSync(place, { recursive: true, mode: 0o700 })
+  await mkdir(place, { recursive: true, mode: 0o700 })
   setUserDataFolder(place)
   return place
 }
