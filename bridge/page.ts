@@ -2,8 +2,7 @@
  * Runs in every page before the page's own scripts: connects to the host, puts `vexa` in place and keeps
  * the browser's own habits (tabs, reload keys, menus, zoom) away from what is an application's window.
  */
-import type { ToHost, ToPage } from './wire.ts'
-import { decodeMessage, encodeMessage, joinPieces } from './wire.ts'
+import { createMessageReader, encodeMessage, type Frame, type ToHost, type ToPage } from './wire.ts'
 import { createVexa, type HostConnection } from './vexa.ts'
 
 /** The host wraps this script in a function that defines it, so that no other script of the page can see it. */
@@ -18,17 +17,17 @@ declare global {
 function connectToHost(secret: string): HostConnection {
   const socket = new WebSocket(`ws://${location.host}/bridge?${secret}`)
   socket.binaryType = 'arraybuffer'
-  const unsent: (string | Uint8Array<ArrayBuffer>)[] = []
+  const unsent: Frame[] = []
   const waiting = new Map<number, { resolve(value: never): void; reject(reason: unknown): void }>()
   const listeners = new Map<string, Set<(payload: never) => void>>()
   let lastId = 0
   let ended = false
 
   const send = (message: ToHost) => {
-    const encoded = encodeMessage(message)
-    const frame = typeof encoded === 'string' ? encoded : joinPieces(encoded)
-    if (socket.readyState === WebSocket.OPEN) socket.send(frame)
-    else unsent.push(frame)
+    for (const frame of encodeMessage(message)) {
+      if (socket.readyState === WebSocket.OPEN) socket.send(frame)
+      else unsent.push(frame)
+    }
   }
 
   const ask = (message: (id: number) => ToHost) =>
@@ -42,8 +41,7 @@ function connectToHost(secret: string): HostConnection {
   socket.onopen = () => {
     for (const frame of unsent.splice(0)) socket.send(frame)
   }
-  socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
-    const message = decodeMessage(typeof data === 'string' ? data : new Uint8Array(data)) as ToPage
+  const read = createMessageReader<ToPage>((message) => {
     if (message.kind === 'event') {
       // Who subscribes meanwhile hears of the next event.
       const current = [...(listeners.get(message.channel) ?? [])]
@@ -60,7 +58,8 @@ function connectToHost(secret: string): HostConnection {
     waiting.delete(message.id)
     if (message.kind === 'reply') answer?.resolve(message.value as never)
     else answer?.reject(new Error(message.message))
-  }
+  })
+  socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => read(typeof data === 'string' ? data : new Uint8Array(data))
   socket.onclose = () => {
     ended = true
     for (const answer of waiting.values()) answer.reject(new Error('HOST_GONE'))

@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest'
-import { decodeMessage, encodeMessage, joinPieces, type ToPage } from './wire.ts'
+import { createMessageReader, encodeMessage, type Frame, type ToPage } from './wire.ts'
 
-function cross(value: unknown): unknown {
-  const frame = encodeMessage({ kind: 'reply', id: 1, value } as ToPage)
-  return decodeMessage(typeof frame === 'string' ? frame : joinPieces(frame))
+function read(frames: readonly Frame[]): ToPage[] {
+  const messages: ToPage[] = []
+  const take = createMessageReader<ToPage>((message) => messages.push(message))
+  for (const frame of frames) take(typeof frame === 'string' ? frame : new Uint8Array(frame))
+  return messages
 }
+const cross = (value: unknown) => read(encodeMessage({ kind: 'reply', id: 1, value } as ToPage))[0]
 
 test('bytes cross anywhere in a message and leave the original alone', () => {
   const value = {
@@ -22,13 +25,14 @@ test('other binary values are refused rather than spoilt', () => {
   expect(() => cross({ samples: new Float32Array(2) })).toThrow(TypeError)
 })
 
-test.each([
-  { place: ['value', '__proto__', 'polluted'], length: 1 },
-  { place: ['nowhere', 0], length: 1 },
-  { place: ['value'], length: 99 },
-])('a forged frame is refused: %j', (part) => {
-  const head = new TextEncoder().encode(JSON.stringify({ message: { value: {} }, parts: [part] }))
-  const frame = joinPieces([new Uint8Array([0, 0, 0, head.length]), head, new Uint8Array(1)])
-  expect(() => decodeMessage(frame)).toThrow(RangeError)
+const head = (...places: unknown[]) => JSON.stringify({ message: { value: {} }, places })
+
+test.each<[string, Frame[]]>([
+  ['a place on a prototype', [head(['value', '__proto__', 'polluted']), new Uint8Array(1)]],
+  ['a place that is not there', [head(['nowhere', 0]), new Uint8Array(1)]],
+  ['bytes that nobody announced', [head(), new Uint8Array(1)]],
+  ['a message within another', [head(['value']), head()]],
+])('refuses %s', (_, frames) => {
+  expect(() => read(frames)).toThrow(RangeError)
   expect(({} as { polluted?: unknown }).polluted).toBeUndefined()
 })

@@ -1,6 +1,6 @@
 /**
- * How messages cross between host and page: as JSON text; where a Uint8Array stands anywhere in them, as a binary frame
- * with the length of a JSON head, the head, then the bytes that it speaks of.
+ * How messages cross between host and page: a JSON text, then the bytes it speaks of, each in a frame of its own, which
+ * nobody has to copy. A Uint8Array may stand anywhere in a message and never becomes text.
  */
 
 /** What a page says to the host. */
@@ -30,18 +30,14 @@ export type PagePrompt = {
 export type PagePromptAnswer = { readonly button: number; readonly path: string }
 
 type Place = (string | number)[]
-type Part = { readonly place: Place; readonly bytes: Uint8Array }
-type Head = { readonly message: unknown; readonly parts: readonly { readonly place: Place; readonly length: number }[] }
-
-const LENGTH_BYTES = 4
-const encoder = new TextEncoder()
-const decoder = new TextDecoder()
+type Part = { readonly place: Place; readonly bytes: Uint8Array<ArrayBuffer> }
+type Head = { readonly message: unknown; readonly places: readonly Place[] }
 
 /** Answers the value with null in place of all bytes; copies only what holds some. */
 function detachBytes(value: unknown, parts: Part[]): unknown {
   if (typeof value !== 'object' || value === null) return value
   if (value instanceof Uint8Array) {
-    parts.push({ place: [], bytes: value })
+    parts.push({ place: [], bytes: value as Uint8Array<ArrayBuffer> })
     return null
   }
   if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) throw new TypeError('Only a Uint8Array can cross the bridge')
@@ -60,44 +56,41 @@ function detachBytes(value: unknown, parts: Part[]): unknown {
   return copy ?? value
 }
 
-/** A binary frame comes in pieces, so that large bytes need no copy where pieces can be sent one after another. */
-export function encodeMessage(message: ToHost | ToPage): string | readonly Uint8Array[] {
+export type Frame = string | Uint8Array<ArrayBuffer>
+
+export function encodeMessage(message: ToHost | ToPage): readonly Frame[] {
   const parts: Part[] = []
-  const bare = detachBytes(message, parts)
-  if (parts.length === 0) return JSON.stringify(message)
-  const head: Head = { message: bare, parts: parts.map(({ place, bytes }) => ({ place, length: bytes.length })) }
-  const headBytes = encoder.encode(JSON.stringify(head))
-  const length = new Uint8Array(LENGTH_BYTES)
-  new DataView(length.buffer).setUint32(0, headBytes.length)
-  return [joinPieces([length, headBytes]), ...parts.map(({ bytes }) => bytes)]
+  const head: Head = { message: detachBytes(message, parts), places: parts.map(({ place }) => place) }
+  return [JSON.stringify(head), ...parts.map(({ bytes }) => bytes)]
 }
 
-export function joinPieces(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const whole = new Uint8Array(pieces.reduce((sum, piece) => sum + piece.length, 0))
-  let offset = 0
-  for (const piece of pieces) {
-    whole.set(piece, offset)
-    offset += piece.length
+function attachBytes(message: unknown, place: Place, bytes: Uint8Array): void {
+  let holder = message as Record<string, unknown>
+  for (const [depth, key] of place.entries()) {
+    // Own properties only: a forged place must not reach a prototype.
+    if (typeof holder !== 'object' || holder === null || !Object.hasOwn(holder, key)) throw new RangeError('A message names a place that it lacks')
+    if (depth < place.length - 1) holder = holder[key] as Record<string, unknown>
+    else holder[key] = bytes
   }
-  return whole
 }
 
-/** The bytes in the answer are views of the frame. Throws on a malformed frame. */
-export function decodeMessage(frame: string | Uint8Array): unknown {
-  if (typeof frame === 'string') return JSON.parse(frame)
-  const headEnd = LENGTH_BYTES + new DataView(frame.buffer, frame.byteOffset, frame.byteLength).getUint32(0)
-  const { message, parts } = JSON.parse(decoder.decode(frame.subarray(LENGTH_BYTES, headEnd))) as Head
-  let offset = headEnd
-  for (const { place, length } of parts) {
-    if (offset + length > frame.length) throw new RangeError('A message is shorter than it says')
-    let holder = message as Record<string, unknown>
-    place.forEach((key, depth) => {
-      // Own properties only: a forged place must not reach a prototype.
-      if (typeof holder !== 'object' || holder === null || !Object.hasOwn(holder, key)) throw new RangeError('A message names a place that it lacks')
-      if (depth < place.length - 1) holder = holder[key] as Record<string, unknown>
-      else holder[key] = new Uint8Array(frame.buffer, frame.byteOffset + offset, length)
-    })
-    offset += length
+/** Takes the frames as they arrive and hands on each message once it is whole. Throws on what is none. */
+export function createMessageReader<Message extends ToHost | ToPage>(receive: (message: Message) => void): (frame: Frame) => void {
+  let head: Head | undefined
+  let attached = 0
+  return (frame) => {
+    if (typeof frame === 'string') {
+      if (head) throw new RangeError('A message is shorter than it says')
+      head = JSON.parse(frame) as Head
+      attached = 0
+    } else {
+      const place = head?.places[attached++]
+      if (!place) throw new RangeError('Bytes without a message')
+      attachBytes(head!.message, place, frame)
+    }
+    if (attached < head!.places.length) return
+    const message = head!.message as Message
+    head = undefined
+    receive(message)
   }
-  return message
 }

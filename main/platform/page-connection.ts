@@ -1,14 +1,15 @@
 /** The host's end of a page's WebSocket. */
 import type { WebSocket } from 'ws'
-import { decodeMessage, encodeMessage, type ToHost, type ToPage } from '#bridge/wire.ts'
+import { createMessageReader, encodeMessage, type ToHost, type ToPage } from '#bridge/wire.ts'
 
 /** Dropped when the page has gone: then false. */
 export function sendMessage(socket: WebSocket, message: ToPage): boolean {
   if (socket.readyState !== socket.OPEN) return false
-  const frame = encodeMessage(message)
-  // Given the string, the socket would first count its bytes, which takes longer than everything else.
-  if (typeof frame === 'string') socket.send(Buffer.from(frame), { binary: false })
-  else for (const [index, piece] of frame.entries()) socket.send(piece, { binary: true, fin: index === frame.length - 1 })
+  for (const frame of encodeMessage(message)) {
+    // Given the string, the socket would first count its bytes, which takes longer than everything else.
+    if (typeof frame === 'string') socket.send(Buffer.from(frame), { binary: false })
+    else socket.send(frame)
+  }
   return true
 }
 
@@ -22,9 +23,10 @@ export async function answer(socket: WebSocket, id: number, work: () => Promise<
 }
 
 export function listen(socket: WebSocket, receive: (message: ToHost) => void): void {
-  socket.on('message', (data: Buffer, isBinary) => {
+  const read = createMessageReader(receive)
+  socket.on('message', (data: Buffer<ArrayBuffer>, isBinary) => {
     try {
-      receive(decodeMessage(isBinary ? data : data.toString()) as ToHost)
+      read(isBinary ? data : data.toString())
     } catch (error) {
       console.error('[bridge] a page sent a message that cannot be read', error)
       socket.close()
