@@ -7,6 +7,9 @@ import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { rolldown } from 'rolldown'
+import { makeSeries } from '../tests/dicom/make-series.ts'
+import { writeDicomFiles } from '../tests/dicom/write-files.ts'
+import type { Figure } from './figure.ts'
 
 const SERIES = 50
 const SLICES = 200
@@ -16,7 +19,8 @@ const TAGS = ['0010,0010', '0010,0020', '0020,000d', '0020,000e', '0008,0018', '
 
 const root = path.resolve(import.meta.dirname, '..')
 
-async function load(folder, name, source) {
+/** As in the built program, where the scan finds its workers' script beside itself. */
+async function build(folder: string, name: string, source: string): Promise<string> {
   const file = path.join(folder, `${name}.js`)
   const bundle = await rolldown({ cwd: root, input: source, platform: 'node', logLevel: 'silent' })
   await bundle.write({ file, format: 'esm' })
@@ -24,28 +28,26 @@ async function load(folder, name, source) {
   return pathToFileURL(file).href
 }
 
-async function filesPerSecond(work) {
+async function filesPerSecond(work: () => unknown): Promise<number> {
   const start = performance.now()
   await work()
-  return Math.round((SERIES * SLICES * 1000) / (performance.now() - start))
+  return (SERIES * SLICES * 1000) / (performance.now() - start)
 }
 
-/** Answers lines of a name and a figure, in files a second. */
-export async function benchScan() {
+export async function benchScan(): Promise<Figure[]> {
   const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-bench-'))
   try {
     const images = path.join(folder, 'images')
-    const { makeSeries } = await import(await load(folder, 'make-series', 'tests/dicom/make-series.ts'))
-    const { writeDicomFiles } = await import(await load(folder, 'write-files', 'tests/dicom/write-files.ts'))
-    const files = []
+    const files: string[] = []
     for (let series = 1; series <= SERIES; series++) {
       const slices = makeSeries({ slices: SLICES }, { SeriesNumber: series, Rows: 64, Columns: 64 })
       const numbered = slices.map((slice, index) => ({ ...slice, InstanceNumber: index + 1 }))
       files.push(...(await writeDicomFiles(path.join(images, `S${series}`), numbered)))
     }
 
-    await load(folder, 'header-parse', 'workers/header-parse/worker.ts')
-    const { scanFolder } = await import(await load(folder, 'scan', 'main/scan/scan-folder.ts'))
+    await build(folder, 'header-parse', 'workers/header-parse/worker.ts')
+    const scanModule = await build(folder, 'scan', 'main/scan/scan-folder.ts')
+    const { scanFolder } = (await import(/* @vite-ignore */ scanModule)) as typeof import('../main/scan/scan-folder.ts')
     const scan = () =>
       filesPerSecond(async () => {
         const controller = new AbortController()
@@ -54,29 +56,25 @@ export async function benchScan() {
         if (dicomFiles !== files.length) throw new Error(`The scan found ${dicomFiles} of ${files.length} files`)
       })
     const bytes = Buffer.alloc(READ_BYTES)
-    const read = () =>
-      filesPerSecond(() => {
-        for (const name of files) {
-          const file = openSync(name)
-          readSync(file, bytes, 0, READ_BYTES, 0)
-          closeSync(file)
-        }
-      })
-    const arguments_ = ['-d', images, '-r', ...TAGS.flatMap((tag) => ['-t', tag])]
-    const gdcm = () => filesPerSecond(() => promisify(execFile)('gdcmscanner', arguments_, { maxBuffer: Infinity }))
+    const reads = await filesPerSecond(() => {
+      for (const name of files) {
+        const file = openSync(name, 'r')
+        readSync(file, bytes, 0, READ_BYTES, 0)
+        closeSync(file)
+      }
+    })
+    const first = await scan()
+    const next = Math.max(await scan(), await scan())
+    const scannerArguments = ['-d', images, '-r', ...TAGS.flatMap((tag) => ['-t', tag])]
+    const gdcm = await filesPerSecond(() => promisify(execFile)('gdcmscanner', scannerArguments, { maxBuffer: Infinity })).catch(() => undefined)
 
+    const figure = (name: string, value: number, baseline: string, than: number) => ({ name, value, unit: 'files/s', baseline: { name: baseline, value: than } })
     return [
-      ['plain reads', await read()],
-      ['first scan', await scan()],
-      ['next scan', Math.max(await scan(), await scan())],
-      ['gdcmscanner', await gdcm().catch(() => 'not installed')],
+      figure('first scan', first, 'plain reads', reads),
+      figure('next scan', next, 'plain reads', reads),
+      ...(gdcm ? [figure('next scan', next, 'gdcmscanner', gdcm)] : []),
     ]
   } finally {
     await rm(folder, { recursive: true })
   }
-}
-
-if (process.argv[1] === import.meta.filename) {
-  for (const [name, figure] of await benchScan()) console.log(`${name.padEnd(12)} ${figure} files/s`)
-  process.exit()
 }

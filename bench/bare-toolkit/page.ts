@@ -1,0 +1,54 @@
+/** The least that shows a series with the imaging toolkit: what Orvelle's pages are measured against. */
+import { Enums, imageLoader, init as initCore, RenderingEngine, type Types } from '@cornerstonejs/core'
+import { init as initLoader, prefetchPart10Instance, wadouri } from '@cornerstonejs/dicom-image-loader'
+import { addTool, Enums as ToolEnums, init as initTools, StackScrollTool, ToolGroupManager } from '@cornerstonejs/tools'
+
+initCore()
+initTools()
+initLoader({ maxWebWorkers: 4 })
+
+export type BareToolkit = {
+  readFile(path: string): Promise<Uint8Array>
+  /** Shows the first image in an element of this size. */
+  open(paths: readonly string[], width: number, height: number): Promise<void>
+  /** Loads all images. */
+  fill(): Promise<void>
+}
+
+let imageIds: string[] = []
+
+const toolkit: BareToolkit = {
+  async readFile(path) {
+    const response = await fetch(`/file?${encodeURIComponent(path)}`)
+    return new Uint8Array(await response.arrayBuffer())
+  },
+  async open(paths, width, height) {
+    const readAndDecode = async (imageId: string) => {
+      const bytes = await toolkit.readFile(paths[Number(imageId.split(':')[1])]!)
+      await prefetchPart10Instance(imageId, bytes.buffer as ArrayBuffer)
+      return (await wadouri.loadImageFromNaturalizedMetadata(imageId).promise) as Types.IImage & Record<string, unknown>
+    }
+    imageLoader.registerImageLoader('dicomfile', (imageId) => ({ promise: readAndDecode(imageId) }))
+    imageIds = paths.map((_, index) => `dicomfile:${index}`)
+
+    const element = document.createElement('div')
+    element.style.cssText = `width: ${width}px; height: ${height}px`
+    document.body.append(element)
+    const engine = new RenderingEngine('engine')
+    engine.enableElement({ viewportId: 'stack', element, type: Enums.ViewportType.STACK })
+    addTool(StackScrollTool)
+    const tools = ToolGroupManager.createToolGroup('tools')!
+    tools.addTool(StackScrollTool.toolName)
+    tools.setToolActive(StackScrollTool.toolName, { bindings: [{ mouseButton: ToolEnums.MouseBindings.Wheel }] })
+    tools.addViewport('stack', 'engine')
+    await (engine.getViewport('stack') as Types.IStackViewport).setStack(imageIds)
+  },
+  async fill() {
+    const left = imageIds.toReversed()
+    const lane = async () => {
+      for (let id = left.pop(); id; id = left.pop()) await imageLoader.loadAndCacheImage(id)
+    }
+    await Promise.all(Array.from({ length: 6 }, lane))
+  },
+}
+Object.assign(globalThis, { toolkit })

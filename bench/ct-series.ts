@@ -1,0 +1,19 @@
+import path from 'node:path'
+import { makeSeries } from '../tests/dicom/make-series.ts'
+import { writeDicomFiles } from '../tests/dicom/write-files.ts'
+
+const SIZE = 512
+
+/** Slices as large as those of a scanner, half a megabyte each, in a folder of their own; answers their paths. */
+export function writeCtSeries(folder: string, slices: number, seriesNumber = 1): Promise<string[]> {
+  const pixels = new Uint16Array(SIZE * SIZE)
+  for (const index of pixels.keys()) {
+    const [x, y] = [(index % SIZE) - SIZE / 2, Math.floor(index / SIZE) - SIZE / 2]
+    pixels[index] = x * x + y * y < 40_000 ? 1000 + ((x * y) & 127) : 0
+  }
+  const image = {
+    SeriesNumber: seriesNumber, Rows: SIZE, Columns: SIZE, RescaleIntercept: -1000, RescaleSlope: 1, WindowCenter: 40, WindowWidth: 400,
+    PixelData: new Uint8Array(pixels.buffer),
+  }
+  return writeDicomFiles(path.join(folder, `S${seriesNumber}`), makeSeries({ slices }, image))
+}

@@ -1,0 +1,18 @@
+import { benchBridge } from './bridge.ts'
+import type { Figure } from './figure.ts'
+import { benchFilling } from './filling.ts'
+import { benchFirstImage } from './first-image.ts'
+import { benchMemory } from './memory.ts'
+import { benchScan } from './scan.ts'
+import { benchScrolling } from './scrolling.ts'
+import { benchStart } from './start.ts'
+
+export const BENCHES: Readonly<Record<string, () => Promise<readonly Figure[]>>> = {
+  scan: benchScan,
+  bridge: benchBridge,
+  start: benchStart,
+  'first-image': benchFirstImage,
+  scrolling: benchScrolling,
+  filling: benchFilling,
+  memory: benchMemory,
+}

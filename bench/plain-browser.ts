@@ -1,0 +1,68 @@
+/** The browser as the program starts it, with pages that have nothing of the program in them. */
+import { createReadStream } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { WebSocketServer } from 'ws'
+import { startBrowser } from '../main/platform/browser-process.ts'
+import { findBrowser } from '../main/platform/find-browser.ts'
+import { PAGE_ORIGIN, pageFile } from '../main/platform/page-address.ts'
+import { connectTo, eventually } from '../tests/start-program.ts'
+
+const TYPES: Readonly<Record<string, string>> = { '.html': 'text/html', '.js': 'text/javascript', '.wasm': 'application/wasm' }
+
+export type PlainBrowser = {
+  readonly page: Page
+  /** When it was started, as Date.now() tells. */
+  readonly startedAt: number
+  close(): Promise<void>
+}
+
+export type PlainContent = {
+  /** Its index.html comes up first; an almost empty page without it. */
+  readonly pagesFolder?: string
+  /** The answer to every message on a socket to "/socket". */
+  readonly answer?: Uint8Array
+}
+
+export async function startPlainBrowser({ pagesFolder, answer = new Uint8Array() }: PlainContent = {}): Promise<PlainBrowser> {
+  const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false })
+  // The browser takes it for its proxy, and the address of the first page is settled.
+  const server = createServer((request, response) => {
+    const address = new URL(request.url ?? '', PAGE_ORIGIN)
+    const isFirst = address.pathname === '/boot'
+    if (isFirst && !pagesFolder) return response.setHeader('content-type', 'text/html').end('<!doctype html><p>Plain')
+    const file = address.pathname === '/file' ? decodeURIComponent(address.search.slice(1)) : pageFile(isFirst ? `${PAGE_ORIGIN}/index.html` : address.href, pagesFolder ?? '')
+    if (!file) return response.writeHead(404).end()
+    response.setHeader('content-type', TYPES[path.extname(file)] ?? 'application/octet-stream')
+    createReadStream(file).on('error', () => response.writeHead(404).end()).pipe(response)
+  })
+  server.on('connect', (_request, socket) => {
+    socket.on('error', () => {})
+    socket.write('HTTP/1.1 200 OK\r\n\r\n')
+    server.emit('connection', socket)
+  })
+  server.on('upgrade', (request, socket, head) => {
+    sockets.handleUpgrade(request, socket, head, (webSocket) => webSocket.on('message', () => webSocket.send(answer)))
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+
+  const userData = await mkdtemp(path.join(tmpdir(), 'orvelle-bench-browser-'))
+  const startedAt = Date.now()
+  const browser = await startBrowser(findBrowser()!, path.join(userData, 'browser'), (server.address() as AddressInfo).port)
+  const page = await eventually('the plain page', async () => (await connectTo(userData)).contexts()[0]?.pages()[0])
+  return {
+    page,
+    startedAt,
+    async close() {
+      browser.kill()
+      await browser.ended
+      server.close()
+      server.closeAllConnections()
+      await rm(userData, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+    },
+  }
+}

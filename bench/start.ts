@@ -1,0 +1,45 @@
+/** From the user's start of the program to the first thing on its page, against the browser alone. */
+import type { Page } from 'playwright-core'
+import { eventually, startProgram } from '../tests/start-program.ts'
+import type { Figure } from './figure.ts'
+import { startPlainBrowser } from './plain-browser.ts'
+
+const STARTS = 3
+
+const firstPaint = (page: Page) =>
+  eventually('the first paint', () =>
+    page.evaluate(() => {
+      const [paint] = performance.getEntriesByName('first-contentful-paint')
+      return paint && performance.timeOrigin + paint.startTime
+    }),
+  )
+
+async function startOrvelle(): Promise<number> {
+  const startedAt = Date.now()
+  const program = await startProgram()
+  try {
+    return (await firstPaint(program.page)) - startedAt
+  } finally {
+    await program.close()
+  }
+}
+
+async function startBrowserAlone(): Promise<number> {
+  const browser = await startPlainBrowser()
+  try {
+    return (await firstPaint(browser.page)) - browser.startedAt
+  } finally {
+    await browser.close()
+  }
+}
+
+async function fastest(start: () => Promise<number>): Promise<number> {
+  const times: number[] = []
+  for (let count = 0; count < STARTS; count++) times.push(await start())
+  return Math.min(...times)
+}
+
+export async function benchStart(): Promise<Figure[]> {
+  const value = await fastest(startOrvelle)
+  return [{ name: 'start to first paint', unit: 'ms', value, baseline: { name: 'browser alone', value: await fastest(startBrowserAlone) } }]
+}

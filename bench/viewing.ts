@@ -1,0 +1,129 @@
+/** A series opened in the program and with the bare toolkit in the same browser, and what both pages are asked to measure. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { build } from 'vite'
+import { startProgram, type RunningProgram } from '../tests/start-program.ts'
+import type { BareToolkit } from './bare-toolkit/page.ts'
+import { startPlainBrowser } from './plain-browser.ts'
+
+type Probe = {
+  /** Settles once the first image is on screen: the times at which each step of its way was done. */
+  readonly firstImage: Promise<{ opened: number; asked: number; read: number; decoded: number; shown: number }>
+  /** When the last of so many files had been read. */
+  allRead(files: number): Promise<number>
+  /** Turns the wheel as soon as a slice is on screen; answers slices a second. */
+  scroll(slices: number, direction: 1 | -1): Promise<number>
+}
+
+declare global {
+  // oxlint-disable-next-line no-var
+  var probe: Probe
+  // oxlint-disable-next-line no-var
+  var toolkit: BareToolkit
+}
+
+/** Runs in the page. The toolkit's events do not bubble, but whoever captures hears them anywhere. */
+function installProbe(): void {
+  const reader = (globalThis.toolkit ?? globalThis.vexa) as { readFile(...args: unknown[]): Promise<unknown> }
+  const readFile = reader.readFile
+  const times = { opened: 0, asked: 0, read: 0, decoded: 0, shown: 0 }
+  const reads: number[] = []
+  reader.readFile = async (...args) => {
+    times.asked ||= performance.now()
+    const bytes = await readFile(...args)
+    reads.push(performance.now())
+    times.read ||= reads[0]!
+    return bytes
+  }
+  addEventListener('click', () => (times.opened = performance.now()), { capture: true, once: true })
+
+  const next = (type: string) => new Promise<Event>((resolve) => addEventListener(type, resolve, { capture: true, once: true }))
+  const firstImage = async () => {
+    // The program draws a picture of its own beforehand, to have everything ready.
+    do await next('CORNERSTONE_STACK_NEW_IMAGE')
+    while (!times.read)
+    times.decoded = performance.now()
+    const { target } = await next('CORNERSTONE_IMAGE_RENDERED')
+    // The event comes before the picture; whoever reads a pixel waits for it.
+    const canvas = (target as Element).querySelector('canvas')!
+    canvas.getContext('2d')!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1)
+    times.shown = performance.now()
+    return times
+  }
+
+  globalThis.probe = {
+    firstImage: firstImage(),
+    async allRead(count) {
+      while (reads.length < count) await new Promise((resolve) => setTimeout(resolve, 5))
+      return reads[count - 1]!
+    },
+    async scroll(slices, direction) {
+      const canvas = document.querySelector('.viewport-element canvas')!
+      const start = performance.now()
+      for (let slice = 0; slice < slices; slice++) {
+        const isNew = next('CORNERSTONE_STACK_NEW_IMAGE')
+        const turn = { deltaY: direction * 100, wheelDeltaY: direction * -120, bubbles: true, cancelable: true }
+        canvas.dispatchEvent(new WheelEvent('wheel', turn))
+        await isNew
+        await next('CORNERSTONE_IMAGE_RENDERED')
+      }
+      return (slices * 1000) / (performance.now() - start)
+    },
+  }
+}
+
+/** Starts the program and opens the folder as its user does; the work begins with the first image on screen. */
+export async function inOrvelle<T>(folder: string, work: (page: Page, program: RunningProgram) => Promise<T>): Promise<T> {
+  const program = await startProgram()
+  try {
+    await program.page.evaluate(installProbe)
+    await program.answerDialog(folder)
+    await program.page.getByRole('button', { name: 'Open folder' }).first().click()
+    await program.page.evaluate(() => probe.firstImage)
+    return await work(program.page, program)
+  } finally {
+    await program.close()
+  }
+}
+
+/** The same files in an element of the same size. */
+export async function inBareToolkit<T>(files: readonly string[], size: Size, work: (page: Page) => Promise<T>): Promise<T> {
+  const pagesFolder = await mkdtemp(path.join(tmpdir(), 'orvelle-bench-'))
+  const root = path.join(import.meta.dirname, 'bare-toolkit')
+  await build({ root, configFile: path.join(root, '../../vite.config.ts'), logLevel: 'error', build: { outDir: pagesFolder, emptyOutDir: true } })
+  const browser = await startPlainBrowser({ pagesFolder })
+  try {
+    await browser.page.waitForFunction(() => 'toolkit' in globalThis)
+    await browser.page.evaluate(installProbe)
+    await browser.page.evaluate(
+      ([paths, { width, height }]) => {
+        document.body.click()
+        return toolkit.open(paths, width, height)
+      },
+      [files, size] as const,
+    )
+    await browser.page.evaluate(() => probe.firstImage)
+    return await work(browser.page)
+  } finally {
+    await browser.close()
+    await rm(pagesFolder, { recursive: true, force: true })
+  }
+}
+
+export type Size = { readonly width: number; readonly height: number }
+
+export async function sizeOfImage(page: Page): Promise<Size> {
+  return (await page.locator('.viewport-element').first().boundingBox())!
+}
+
+/** A folder with one series, for as long as the work takes. */
+export async function withFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
+  const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-bench-'))
+  try {
+    return await work(folder)
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}
