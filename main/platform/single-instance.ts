@@ -70,19 +70,20 @@ export async function claimInstance(
 ): Promise<Instance | undefined> {
   const requests = path.join(userData, 'open-requests')
   const name = socketName(userData)
+  const own = path.join(requests, `${randomUUID()}.json`)
   let retired = false
 
   const takeRequests = () => {
     // Somebody else may have knocked before any start has left something.
     if (retired || !existsSync(requests)) return
-    for (const entry of readdirSync(requests).filter((file) => file.endsWith('.json'))) {
-      const text = readFileSync(path.join(requests, entry), 'utf8')
-      rmSync(path.join(requests, entry))
+    const left = readdirSync(requests).map((name) => path.join(requests, name))
+    for (const file of left.filter((candidate) => candidate.endsWith('.json') && candidate !== own)) {
+      const text = readFileSync(file, 'utf8')
+      rmSync(file)
       opened(JSON.parse(text) as OpenRequest)
     }
   }
 
-  const own = path.join(requests, `${randomUUID()}.json`)
   let isLeft = false
   const leaveRequest = () => {
     mkdirSync(requests, { recursive: true, mode: 0o700 })
