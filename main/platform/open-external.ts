@@ -1,6 +1,6 @@
 /** Opens an address in the user's own browser or mail program. Which addresses may be opened is decided before. */
 import { spawn } from 'node:child_process'
-import { windowsTool } from './windows-tools.ts'
+import { windowsTool } from '../windows-tools.ts'
 
 const OPENERS: Partial<Record<NodeJS.Platform, readonly [string, ...string[]]>> = {
   win32: [windowsTool('rundll32.exe'), 'url.dll,FileProtocolHandler'],

@@ -2,7 +2,7 @@
 import { execFile } from 'node:child_process'
 import { readFile } from 'node:fs/promises'
 import { promisify } from 'node:util'
-import { windowsTool } from './windows-tools.ts'
+import { windowsTool } from '../windows-tools.ts'
 
 /** `private` is 0 where the system does not tell. */
 export type ProcessMemory = { readonly rss: number; readonly private: number }

@@ -6,7 +6,7 @@ import { execFile, type ExecFileException } from 'node:child_process'
 import { homedir } from 'node:os'
 import path from 'node:path'
 import type { FileDialog, MessageBox } from './desktop.ts'
-import { powerShell } from './windows-tools.ts'
+import { powerShell } from '../windows-tools.ts'
 
 export type DialogRequest =
   | ({ readonly ask: 'folder' | 'file' | 'save' } & FileDialog)

@@ -3,7 +3,7 @@ import { execFile } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
-import { powerShell } from '../platform/windows-tools.ts'
+import { powerShell } from '../windows-tools.ts'
 import { tMain } from '../shell/host-texts.ts'
 import { readFileBytes } from './file-bytes.ts'
 
