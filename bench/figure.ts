@@ -5,3 +5,6 @@ export type Figure = {
   readonly value: number
   readonly baseline?: { readonly name: string; readonly value: number }
 }
+
+/** Node's own import. In these files the word belongs to their runner, which has ended once they work. */
+export type ImportBuilt = (file: string) => Promise<unknown>

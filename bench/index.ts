@@ -1,5 +1,5 @@
 import { benchBridge } from './bridge.ts'
-import type { Figure } from './figure.ts'
+import type { Figure, ImportBuilt } from './figure.ts'
 import { benchFilling } from './filling.ts'
 import { benchFirstImage } from './first-image.ts'
 import { benchMemory } from './memory.ts'
@@ -7,7 +7,7 @@ import { benchScan } from './scan.ts'
 import { benchScrolling } from './scrolling.ts'
 import { benchStart } from './start.ts'
 
-export const BENCHES: Readonly<Record<string, () => Promise<readonly Figure[]>>> = {
+export const BENCHES: Readonly<Record<string, (importBuilt: ImportBuilt) => Promise<readonly Figure[]>>> = {
   scan: benchScan,
   bridge: benchBridge,
   start: benchStart,

@@ -9,7 +9,7 @@ import { promisify } from 'node:util'
 import { rolldown } from 'rolldown'
 import { makeSeries } from '../tests/dicom/make-series.ts'
 import { writeDicomFiles } from '../tests/dicom/write-files.ts'
-import type { Figure } from './figure.ts'
+import type { Figure, ImportBuilt } from './figure.ts'
 
 const SERIES = 50
 const SLICES = 200
@@ -34,7 +34,7 @@ async function filesPerSecond(work: () => unknown): Promise<number> {
   return (SERIES * SLICES * 1000) / (performance.now() - start)
 }
 
-export async function benchScan(): Promise<Figure[]> {
+export async function benchScan(importBuilt: ImportBuilt): Promise<Figure[]> {
   const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-bench-'))
   try {
     const images = path.join(folder, 'images')
@@ -47,7 +47,7 @@ export async function benchScan(): Promise<Figure[]> {
 
     await build(folder, 'header-parse', 'workers/header-parse/worker.ts')
     const scanModule = await build(folder, 'scan', 'main/scan/scan-folder.ts')
-    const { scanFolder } = (await import(/* @vite-ignore */ scanModule)) as typeof import('../main/scan/scan-folder.ts')
+    const { scanFolder } = (await importBuilt(scanModule)) as typeof import('../main/scan/scan-folder.ts')
     const scan = () =>
       filesPerSecond(async () => {
         const controller = new AbortController()

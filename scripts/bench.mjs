@@ -15,7 +15,7 @@ if (unknown !== undefined) giveUp(`There is no figure "${unknown}", only ${Objec
 const short = (value) => (value >= 100 ? Math.round(value).toLocaleString('en') : value.toPrecision(2))
 for (const name of names.length > 0 ? names : Object.keys(BENCHES)) {
   const load = loadavg()[0].toFixed(1)
-  const figures = await BENCHES[name]().catch((error) => void console.error(`${name}:`, error))
+  const figures = await BENCHES[name]((file) => import(file)).catch((error) => void console.error(`${name}:`, error))
   console.log(`\n${name} (load ${load})`)
   for (const { name: what, value, unit, baseline } of figures ?? []) {
     const ratio = baseline && `${(value / baseline.value).toFixed(2)} × ${baseline.name} (${short(baseline.value)})`
