@@ -72,8 +72,9 @@ export function openScanFeed(folderPath: string, { signal, onProgress, onPartial
     timer = undefined
     lastSent = performance.now()
     if (signal.aborted) return
-    sendProgress()
+    // A partial tells of the progress too.
     if (unsent.size > 0 || enrichedSeriesUIDs.length > 0) sendPartial('metadata', takeUnsent())
+    else sendProgress()
     // The rest follows in turns of its own, so that the host answers others in between.
     if (unsent.size > 0) timer = setTimeout(send)
   }

@@ -24,6 +24,8 @@ function nextRow(key: string, current: number, last: number): number | undefined
 export function StudyList({ index }: { readonly index: DicomIndex }) {
   const { t } = useTranslation()
   const list = useRef<HTMLDivElement>(null)
+  /** To ask the list itself would make the browser lay out the page in the middle of rendering. */
+  const isScrolled = useRef(false)
   const rows = useMemo(() => studyListRows(index), [index])
   const selectedUID = useViewportSlots(activeSeriesUID)
   const selected = useMemo(() => rows.findIndex((row) => row.kind === 'series' && row.series.seriesInstanceUID === selectedUID), [rows, selectedUID])
@@ -40,7 +42,7 @@ export function StudyList({ index }: { readonly index: DicomIndex }) {
     estimateSize: (at) => (at === 0 ? FIRST_ROW_HEIGHT : ROW_HEIGHTS[rows[at]!.kind]),
     overscan: ROWS_BEYOND_VIEW,
     // Patients that turn up above what the user reads do not push it away.
-    anchorTo: list.current?.scrollTop ? 'end' : 'start',
+    anchorTo: isScrolled.current ? 'end' : 'start',
     rangeExtractor({ startIndex, endIndex, overscan, count }) {
       const first = Math.max(0, startIndex - overscan)
       const last = Math.min(count - 1, endIndex + overscan)
@@ -66,7 +68,7 @@ export function StudyList({ index }: { readonly index: DicomIndex }) {
   }
 
   return (
-    <div ref={list} className={styles.list}>
+    <div ref={list} className={styles.list} onScroll={({ currentTarget }) => (isScrolled.current = currentTarget.scrollTop > 0)}>
       <div role="tree" aria-label={t('studyBrowser.title')} style={{ height: virtualizer.getTotalSize() }} onKeyDown={onKeyDown}>
         {virtualizer.getVirtualItems().map(({ index: at, key, start, size }) => {
           const row = rows[at]!
