@@ -144,6 +144,8 @@ test('a crashed page brings a message and comes back', async () => {
   const session = await program.page.context().newCDPSession(program.page)
   void session.send('Page.crash').catch(() => {})
   await eventually('the message', () => program.output().includes('The viewer stopped unexpectedly.'))
+  // What was in the page's memory is written here, and goes with the run, instead of staying in the user's own browser.
+  await eventually('the report', () => readdirSync(path.join(program.userData, 'browser/crashes/pending')).length > 0)
   await program.answerDialog(0)
   await eventually('the page', async () => {
     // Playwright gives up a page for good that it once saw crashed, so each look needs a fresh one.

@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import { existsSync, statfsSync } from 'node:fs'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
+import { crashReportSettings, discardCrashReports } from './crash-reports.ts'
 import { connectDevTools, type DevTools } from './devtools-pipe.ts'
 import { BOOT_ADDRESS, PAGE_HOST } from './page-address.ts'
 import { testSetting } from './test-setting.ts'
@@ -71,10 +72,10 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
   return [...flags, `--app=${BOOT_ADDRESS}`]
 }
 
-function spawnBrowser(program: string, flags: readonly string[]): BrowserProcess {
+function spawnBrowser(program: string, profileFolder: string, flags: readonly string[]): BrowserProcess {
   const child = spawn(program, flags, {
     // On Linux the window shows the toolkit's own background until the first page is painted: no white flash in a dark room.
-    env: { GTK_THEME: 'Adwaita:dark', ...process.env },
+    env: { GTK_THEME: 'Adwaita:dark', ...process.env, ...crashReportSettings(profileFolder) },
     stdio: ['ignore', 'ignore', process.env.ORVELLE_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
   })
   const ended = new Promise<void>((resolve) => {
@@ -83,7 +84,7 @@ function spawnBrowser(program: string, flags: readonly string[]): BrowserProcess
       console.error(`The browser cannot be started: ${error.message}`)
       resolve()
     })
-  })
+  }).then(() => discardCrashReports(profileFolder))
   const [, , , toBrowser, fromBrowser] = child.stdio
   return { devTools: connectDevTools(toBrowser as Writable, fromBrowser as Readable), ended, kill: () => void child.kill('SIGKILL') }
 }
@@ -103,13 +104,14 @@ async function inTime<T>({ kill }: BrowserProcess, answer: Promise<T>): Promise<
   return answer.finally(() => clearTimeout(limit))
 }
 
-async function spawnAnswering(program: string, flags: readonly string[]): Promise<BrowserProcess> {
+async function spawnAnswering(program: string, profileFolder: string, flags: readonly string[]): Promise<BrowserProcess> {
   for (const end = Date.now() + PROFILE_FREE_MS; ; await delay(200)) {
-    const browser = spawnBrowser(program, flags)
+    const browser = spawnBrowser(program, profileFolder, flags)
     const started = Date.now()
     // Where another browser still holds the profile, the new one leaves everything to it and ends.
     const isOurs = await inTime(browser, browser.devTools.send('Browser.getVersion')).then(() => true, () => false)
     if (isOurs) return browser
+    await browser.ended
     if (Date.now() - started >= ANSWER_LIMIT_MS) throw new Error(REFUSED)
     if (Date.now() > end) throw new Error('The browser ended at once. Set ORVELLE_BROWSER_LOG=1 to see what it says.')
   }
@@ -130,9 +132,11 @@ async function showsHostPage({ send }: DevTools): Promise<boolean> {
 }
 
 export async function startBrowser(program: string, profileFolder: string, port: number): Promise<BrowserProcess> {
+  // Of a run that was killed.
+  await discardCrashReports(profileFolder)
   // Companies prescribe a proxy of their own, which outranks ours.
   for (const route of ['proxy', 'resolver'] as const) {
-    const browser = await spawnAnswering(program, flagsFor(profileFolder, ROUTE_FLAGS[route](port)))
+    const browser = await spawnAnswering(program, profileFolder, flagsFor(profileFolder, ROUTE_FLAGS[route](port)))
     const isShown = await inTime(browser, showsHostPage(browser.devTools)).catch(() => undefined)
     if (isShown) return browser
     browser.kill()
