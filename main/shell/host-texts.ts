@@ -2,6 +2,7 @@
  * The host's language, and the texts of its own dialogs and errors. One language for all windows: the system's
  * at first, then the one that a page sent last.
  */
+import { spawnSync } from 'node:child_process'
 import { localeResources } from '#resources/locales/index.ts'
 import { isLocale, resolveLocaleFromOs, type Locale } from '#shared/locale.ts'
 import { handle } from './requests.ts'
@@ -9,7 +10,16 @@ import { handle } from './requests.ts'
 type Texts = (typeof localeResources)['en']['main']
 export type MainTextKey = { [G in keyof Texts]: `${G}.${keyof Texts[G] & string}` }[keyof Texts]
 
-let locale = resolveLocaleFromOs(Intl.DateTimeFormat().resolvedOptions().locale)
+function systemLanguage(): string {
+  if (process.platform === 'darwin') {
+    // What the Finder starts has no language in its environment, which is all that Node goes by there.
+    const { status, stdout } = spawnSync('/usr/bin/defaults', ['read', '-g', 'AppleLocale'], { encoding: 'utf8' })
+    if (status === 0) return stdout
+  }
+  return Intl.DateTimeFormat().resolvedOptions().locale
+}
+
+let locale = resolveLocaleFromOs(systemLanguage())
 
 export function getMainLocale(): Locale {
   return locale
