@@ -26,6 +26,8 @@ const cacheRoot = () => path.join(userDataFolder(), 'cache', 'zip')
 const inTurn = writerLock(cacheRoot, Infinity)
 
 const sizes = new Map<string, number>()
+/** By history entry. The history itself hears of an extraction a moment later, when another window may be asking already. */
+const extracted = new Map<string, ExtractedZip>()
 
 function isInCache(folder: string): boolean {
   const inside = path.relative(cacheRoot(), folder)
@@ -106,9 +108,11 @@ export type ExtractedZip = { readonly folder: string; readonly zipMtimeMs: numbe
 /** What the history knows of an archive's last extraction. */
 type KnownExtraction = Pick<LibraryEntry, 'id' | 'cacheDir' | 'zipMtimeMs'>
 
-async function isReusable({ cacheDir, zipMtimeMs }: KnownExtraction, currentMtimeMs: number): Promise<boolean> {
-  if (!cacheDir || zipMtimeMs !== currentMtimeMs || !isInCache(cacheDir)) return false
-  return (await access(cacheDir).then(() => true, () => false)) && hasSettled(cacheDir)
+async function reusableFolder({ id, cacheDir, zipMtimeMs }: KnownExtraction, currentMtimeMs: number): Promise<string | undefined> {
+  const { folder, zipMtimeMs: extractedMtimeMs } = extracted.get(id) ?? { folder: cacheDir, zipMtimeMs }
+  if (!folder || extractedMtimeMs !== currentMtimeMs || !isInCache(folder)) return undefined
+  const isThere = await access(folder).then(() => true, () => false)
+  return isThere && (await hasSettled(folder)) ? folder : undefined
 }
 
 async function extractAnew(zipPath: string, id: string, options: ExtractionOptions): Promise<string> {
@@ -139,8 +143,8 @@ async function extractOrReuse(
   options: ExtractionOptions,
 ): Promise<ExtractedZip> {
   options.signal?.throwIfAborted()
-  const reused = (await isReusable(known, zipMtimeMs)) ? known.cacheDir : undefined
-  const folder = reused ?? (await extractAnew(zipPath, known.id, options))
+  const folder = (await reusableFolder(known, zipMtimeMs)) ?? (await extractAnew(zipPath, known.id, options))
+  extracted.set(known.id, { folder, zipMtimeMs })
   const now = new Date()
   await utimes(folder, now, now).catch(() => {
     // It only goes earlier than it should when room is needed.
@@ -209,5 +213,6 @@ export function clearZipCache(): Promise<void> {
   return inTurn(async () => {
     await rm(cacheRoot(), { recursive: true, force: true })
     sizes.clear()
+    extracted.clear()
   })
 }
