@@ -229,6 +229,7 @@ export async function parseHeader(filePath: string, directoryRecordOrder?: numbe
   const result = held
     ? parseHeaderOfBytes(filePath, held, directoryRecordOrder)
     : await pool.parse(filePath, directoryRecordOrder, options.signal)
+  if (result.refusal === 'unreadable') reportMainIssue('slice_read_failed')
   if ((result.refusal === 'unparsable' || result.refusal === 'abandoned') && !options.signal?.aborted) {
     reportMainIssue('instance_parse_failed')
   }

@@ -31,5 +31,10 @@ export async function readHeaders<F extends HeaderFile>(
       onHeader(file, result)
     }
   }
-  await Promise.all(Array.from({ length: PARSE_LANES }, lane))
+  try {
+    await Promise.all(Array.from({ length: PARSE_LANES }, lane))
+  } finally {
+    // A walk that is left in the middle of a folder must still close it.
+    void source.return?.()
+  }
 }

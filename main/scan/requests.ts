@@ -1,6 +1,6 @@
 /** What pages ask of scanning. */
 import type { InstanceRecord } from '#shared/instance-record.ts'
-import { MAX_MULTI_SCAN_FOLDERS } from '#shared/limits.ts'
+import { MAX_MULTI_SCAN_FOLDERS, MAX_SCAN_FILES } from '#shared/limits.ts'
 import { getSeriesFrameCount } from '#shared/series-queries.ts'
 import { buildDicomIndex, isViewableSeries } from '#shared/study-index.ts'
 import { assertPathGranted } from '../shell/path-grants.ts'
@@ -52,6 +52,7 @@ export function startScan(): ScanOptions {
   let isFirstFileRead = false
   return {
     signal,
+    maxFiles: Math.max(0, Math.floor(Number(process.env.ORVELLE_MAX_SCAN_FILES))) || MAX_SCAN_FILES,
     onProgress: (progress) => page.send('dicom:scanProgress', progress),
     onPartial(partial) {
       page.send('dicom:scanPartial', partial)
