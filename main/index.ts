@@ -16,11 +16,10 @@ import { advancedWindowClosed, advancedWindowReady, registerAdvancedWindowReques
 import { registerClearLocalData } from './shell/clear-local-data.ts'
 import { registerFileReadRequests } from './shell/file-read-requests.ts'
 import { registerLocaleRequests } from './shell/host-texts.ts'
-import { setMainIssueReporter } from './shell/issue-reporter.ts'
 import { sendMainAnalytics } from './shell/main-analytics.ts'
 import {
-  bypassCloseRatingAndClose, mainWindowGone, mainWindowHung, mainWindowMayClose, mainWindowReady,
-  mainWindowResponsive, openMainWindow, registerMainWindowRequests, setPreviousRun, windowCrashed,
+  bypassCloseRatingAndClose, mainWindowHung, mainWindowMayClose, mainWindowReady, mainWindowResponsive,
+  openMainWindow, registerMainWindowRequests, setPreviousRun, windowCrashed,
 } from './shell/main-window.ts'
 import { forwardPageConsole } from './shell/page-console.ts'
 import { answerRequest, handle } from './shell/requests.ts'
@@ -28,8 +27,7 @@ import { beginSession, endSession, markSession } from './shell/session-marker.ts
 import { registerSourceRequests } from './shell/source-requests.ts'
 import { openExternalLink, registerSystemRequests } from './shell/system-requests.ts'
 import { prepareUserDataFolder } from './shell/user-data-folder.ts'
-import { getActiveMainWindow, getMainWindowById, mainWindowClosed, windowIdForRequest } from './shell/window-registry.ts'
-import { currentWindowId } from './shell/window-scope.ts'
+import { mainWindowClosed, windowIdForRequest } from './shell/window-registry.ts'
 import { registerLibraryRequests } from './stores/library-requests.ts'
 import { clearLibraryStore } from './stores/library-store.ts'
 import { registerVolumeMeasureRequests } from './stores/volume-requests.ts'
@@ -71,7 +69,6 @@ const desktop = await startDesktop(
     browser: findBrowser() ?? (await fail('Orvelle needs an installed Chrome, Edge or Chromium.')),
     userData,
     programFolder: import.meta.dirname,
-    reachable: [],
   },
   {
     request: async (window, channel, args) => answerRequest(window, windowIdForRequest(window.id, channel), channel, args),
@@ -83,7 +80,6 @@ const desktop = await startDesktop(
     mayClose: mainWindowMayClose,
     closed(window) {
       advancedWindowClosed(window)
-      mainWindowGone(window)
       mainWindowClosed(window.id)
     },
     crashed: (window) => void windowCrashed(desktop, window),
@@ -96,10 +92,6 @@ const desktop = await startDesktop(
 
 const previousRun = beginSession(userData)
 setPreviousRun(previousRun)
-setMainIssueReporter((reason, seriesUID) => {
-  const window = getMainWindowById(currentWindowId()) ?? getActiveMainWindow()
-  window?.send('diagnostics:noteIssue', { reason, seriesUID })
-})
 desktop.onPower((notice) => {
   markSession({ phase: notice === 'shutdown' ? 'os_shutdown' : notice === 'suspend' ? 'suspended' : 'running' })
   // No question may hold up a computer that shuts down.

@@ -21,8 +21,6 @@ export type DesktopOptions = {
   readonly userData: string
   /** Holds the scripts that the host runs in pages; the folder "pages" lies beside it. */
   readonly programFolder: string
-  /** "host:port" of outside servers that pages may reach. */
-  readonly reachable: readonly string[]
 }
 
 const WATCH_INTERVAL_MS = 5000
@@ -55,7 +53,6 @@ export async function startDesktop(options: DesktopOptions, events: WindowEvents
   const [connectScript, promptScript] = await Promise.all([readScript('page.js'), readScript('page-prompt.js')])
   const origin = await startPageOrigin({
     pagesFolder: path.join(options.programFolder, '../pages'),
-    reachable: options.reachable,
     connected(secret, socket) {
       const window = windows.all().find((candidate) => candidate.secret === secret)
       window?.connect(socket)

@@ -7,7 +7,7 @@ import { randomBytes } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import { connect, type AddressInfo, type Socket } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
 import path from 'node:path'
 import { pipeline } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
@@ -46,14 +46,11 @@ export type PageOrigin = {
 
 export type PageOriginOptions = {
   readonly pagesFolder: string
-  /** "host:port" of the only outside servers that pages may reach, always encrypted. */
-  readonly reachable: readonly string[]
   /** Takes the connection of the page that knows the secret; false refuses it. */
   connected(secret: string, socket: WebSocket): boolean
 }
 
-function securityHeaders(reachable: readonly string[]): Record<string, string> {
-  const outside = reachable.map((server) => ` https://${server.replace(/:443$/, '')}`).join('')
+function securityHeaders(): Record<string, string> {
   const policy = [
     "default-src 'none'",
     // The image codecs are WebAssembly.
@@ -63,7 +60,7 @@ function securityHeaders(reachable: readonly string[]): Record<string, string> {
     "img-src 'self' blob: data:",
     "media-src 'self' blob:",
     "font-src 'self' data:",
-    `connect-src 'self' ws://${PAGE_HOST} blob: data:${outside}`,
+    `connect-src 'self' ws://${PAGE_HOST} blob: data:`,
     "frame-src 'self' blob:",
     "base-uri 'none'",
     "form-action 'none'",
@@ -83,7 +80,7 @@ function securityHeaders(reachable: readonly string[]): Record<string, string> {
 
 export async function startPageOrigin(options: PageOriginOptions): Promise<PageOrigin> {
   const cookie = { name: 'orvelle', value: randomBytes(24).toString('hex') }
-  const headers = securityHeaders(options.reachable)
+  const headers = securityHeaders()
   const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: MAX_MESSAGE_BYTES })
 
   const isOurBrowser = ({ headers: { host, origin, cookie: sent = '' } }: IncomingMessage) =>
@@ -130,21 +127,13 @@ export async function startPageOrigin(options: PageOriginOptions): Promise<PageO
     })
   })
 
-  // Tunnels: the pages' own WebSockets come this way, and encrypted requests to the outside.
+  // Tunnels: the pages' own WebSockets come this way. There are none to the outside.
   server.on('connect', (request, client: Socket, head) => {
     client.on('error', () => client.destroy())
     if (request.url === `${PAGE_HOST}:80`) {
       client.write('HTTP/1.1 200 OK\r\n\r\n')
       if (head.length > 0) client.unshift(head)
       server.emit('connection', client)
-    } else if (options.reachable.includes(request.url ?? '')) {
-      const { hostname, port } = new URL(`https://${request.url}`)
-      const outside = connect({ host: hostname, port: Number(port || 443) }, () => {
-        client.write('HTTP/1.1 200 OK\r\n\r\n')
-        outside.write(head)
-        pipeline(client, outside, client, () => {})
-      })
-      outside.on('error', () => client.end('HTTP/1.1 502 Bad Gateway\r\n\r\n'))
     } else {
       client.end('HTTP/1.1 403 Forbidden\r\n\r\n')
     }

@@ -1,6 +1,7 @@
 /** Checks what a page wants an advanced window to show. */
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { MAX_SESSION_INSTANCES } from '#shared/limits.ts'
+import { isPlainRecord } from '#shared/plain-record.ts'
 import type { AdvancedViewerSession } from '#shared/window-records.ts'
 
 const SESSION_KINDS = ['mpr', 'volume3d', 'segmentation', 'curvedMpr', 'volumeMeasure']
@@ -9,19 +10,13 @@ export type SessionCheck =
   | { readonly ok: true; readonly session: AdvancedViewerSession }
   | { readonly ok: false; readonly reason: string }
 
-type Fields = Readonly<Record<string, unknown>>
-
-function isRecord(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
 function isInstance(value: unknown): value is InstanceRecord {
-  return isRecord(value) && typeof value.filePath === 'string' && value.filePath.trim() !== '' && typeof value.hasPixelData === 'boolean'
+  return isPlainRecord(value) && typeof value.filePath === 'string' && value.filePath.trim() !== '' && typeof value.hasPixelData === 'boolean'
 }
 
 function isSnapshot(value: unknown): boolean {
   return (
-    isRecord(value) && typeof value.seriesInstanceUID === 'string' && typeof value.sliceIndex === 'number' && isRecord(value.voi)
+    isPlainRecord(value) && typeof value.seriesInstanceUID === 'string' && typeof value.sliceIndex === 'number' && isPlainRecord(value.voi)
   )
 }
 
@@ -30,7 +25,7 @@ function refuse(reason: string): SessionCheck {
 }
 
 export function validateAdvancedViewerSession(raw: unknown): SessionCheck {
-  if (!isRecord(raw)) return refuse('not_object')
+  if (!isPlainRecord(raw)) return refuse('not_object')
   const { kind, seriesInstanceUID, modality, instances, stackSnapshot } = raw
   if (typeof kind !== 'string' || !SESSION_KINDS.includes(kind)) return refuse('bad_kind')
   if (typeof seriesInstanceUID !== 'string' || seriesInstanceUID.trim() === '') return refuse('bad_series_uid')

@@ -1,18 +1,9 @@
-/** Problems that the user is not asked about; start-up installs what carries them to a page. */
+/** Problems that the user is not asked about are counted by a page: that of the window they arose in, if it has one. */
 import type { DiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
-
-type Reporter = (reason: DiagnosticReasonCode, seriesUID?: string) => void
-
-let reporter: Reporter | undefined
-
-export function setMainIssueReporter(next: Reporter): void {
-  reporter = next
-}
+import { getActiveMainWindow, getMainWindowById } from './window-registry.ts'
+import { currentWindowId } from './window-scope.ts'
 
 export function reportMainIssue(reason: DiagnosticReasonCode, seriesUID?: string): void {
-  try {
-    reporter?.(reason, seriesUID)
-  } catch {
-    // Counting a problem must never cause one.
-  }
+  const window = getMainWindowById(currentWindowId()) ?? getActiveMainWindow()
+  window?.send('diagnostics:noteIssue', { reason, seriesUID })
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest'
 import type { Desktop, DesktopWindow } from '../platform/desktop.ts'
-import { bypassCloseRatingAndClose, mainWindowGone, mainWindowMayClose, openMainWindow, registerMainWindowRequests } from './main-window.ts'
+import { bypassCloseRatingAndClose, mainWindowMayClose, openMainWindow, registerMainWindowRequests } from './main-window.ts'
 import { answerRequest } from './requests.ts'
 import { mainWindowClosed } from './window-registry.ts'
 
@@ -18,10 +18,7 @@ const desktop = {
   },
 } as unknown as Desktop
 
-const close = (window: FakeWindow) => {
-  mainWindowGone(window)
-  mainWindowClosed(window.id)
-}
+const close = (window: FakeWindow) => mainWindowClosed(window.id)
 const complete = (window: FakeWindow, requestId: unknown) => answerRequest(window, window.id, 'app:closeRatingComplete', [{ requestId }])
 
 registerMainWindowRequests()

@@ -8,6 +8,7 @@ import { grantPath } from './path-grants.ts'
 import { askingPage, handle } from './requests.ts'
 import { markSession, msBucket, windowsBucket } from './session-marker.ts'
 import { getMainWindowById, liveMainWindowCount, registerMainWindow } from './window-registry.ts'
+import { onWindowClosed } from './window-scope.ts'
 
 /** The user fills in the rating meanwhile; only a page that has gone astray takes longer. */
 const CLOSE_RATING_REQUEST_TIMEOUT_MS = 5 * 60_000
@@ -139,10 +140,10 @@ export function bypassCloseRatingAndClose(): void {
   for (const main of mainWindows.values()) if (main.pendingRating) finishClosing(main)
 }
 
-export function mainWindowGone({ id }: DesktopWindow): void {
-  clearTimeout(mainWindows.get(id)?.pendingRating?.timer)
-  mainWindows.delete(id)
-}
+onWindowClosed((windowId) => {
+  clearTimeout(mainWindows.get(windowId)?.pendingRating?.timer)
+  mainWindows.delete(windowId)
+})
 
 export function registerMainWindowRequests(): void {
   handle('shell:takePendingOpen', () => {

@@ -4,8 +4,6 @@ import type { SourceType } from '#shared/library-records.ts'
 import { isUnderRoot, realPathOf } from './path-key.ts'
 import { perWindow } from './window-scope.ts'
 
-export { isUnderRoot } from './path-key.ts'
-
 /** The real path is taken when the root is set, so that a link changed later opens nothing else. */
 type Root = { readonly folder: string; readonly real: Promise<string> }
 
@@ -46,14 +44,8 @@ export async function isPathAllowedForRead(file: string): Promise<boolean> {
   return false
 }
 
-const DENIED = 'PATH_NOT_GRANTED'
-
 export async function assertPathAllowedForRead(file: string): Promise<void> {
-  if (!(await isPathAllowedForRead(file))) throw new Error(DENIED)
-}
-
-export function isPathAllowlistDenied(message: string): boolean {
-  return message === DENIED
+  if (!(await isPathAllowedForRead(file))) throw new Error('PATH_NOT_GRANTED')
 }
 
 export function clearAllowedReadRoots(ofAllWindows = false): void {

@@ -5,9 +5,8 @@ import { dropWindowState } from './window-scope.ts'
 const mainWindows = new Map<number, DesktopWindow>()
 const children = new Map<number, { readonly window: DesktopWindow; readonly parentId: number }>()
 
-export function registerMainWindow(window: DesktopWindow): number {
+export function registerMainWindow(window: DesktopWindow): void {
   mainWindows.set(window.id, window)
-  return window.id
 }
 
 /** Call when a main window has closed: it leaves the live ones first, then its state is dropped. */
