@@ -1,5 +1,4 @@
 /** Escape closes one thing at a time: whatever was opened last. Everything that Escape closes goes through here. */
-import { useEffect, useEffectEvent } from 'react'
 
 const openThings: (() => void)[] = []
 let listening = false
@@ -23,9 +22,4 @@ export function pushEscape(close: () => void): () => void {
     const at = openThings.indexOf(entry)
     if (at >= 0) openThings.splice(at, 1)
   }
-}
-
-export function useEscape(onEscape: () => void, active = true): void {
-  const close = useEffectEvent(onEscape)
-  useEffect(() => (active ? pushEscape(() => close()) : undefined), [active])
 }

@@ -45,10 +45,6 @@ export async function getInitialRendererLocale(): Promise<Locale> {
   return storedLocale() ?? (await vexa.getLocale())
 }
 
-export function currentLocale(): Locale {
-  return i18n.language === 'tr' ? 'tr' : 'en'
-}
-
 function apply(locale: Locale): void {
   void i18n.changeLanguage(locale)
   // Upper-casing by style sheet, hyphens and screen readers go by this.

@@ -1,6 +1,8 @@
-import { createContext, use, useLayoutEffect, type KeyboardEvent, type ReactNode } from 'react'
-import styles from './popup.module.css'
-import { usePopup, type PopupProps } from './popup.ts'
+import {
+  createContext, use, useEffectEvent, useLayoutEffect, useRef, type KeyboardEvent, type ReactNode, type RefObject,
+} from 'react'
+import { pushEscape } from './escape-stack.ts'
+import styles from './menu.module.css'
 import { tooltip } from './tooltip.tsx'
 
 const CloseMenu = createContext(() => {})
@@ -23,8 +25,45 @@ export function nextItem(key: string, labels: readonly string[], current: number
   return undefined
 }
 
+/** Above everything, beside the control that opened it, until a press elsewhere closes it. */
+function usePopup(anchor: RefObject<HTMLElement | null>, onClose: () => void): RefObject<HTMLDivElement | null> {
+  const popup = useRef<HTMLDivElement>(null)
+  const close = useEffectEvent(onClose)
+
+  useLayoutEffect(() => {
+    const element = popup.current
+    const opener = anchor.current
+    if (!element) return
+    element.showPopover(opener ? { source: opener } : {})
+    const closeOnPressElsewhere = (event: PointerEvent) => {
+      const pressed = event.target as Node
+      if (!element.contains(pressed) && !opener?.contains(pressed)) close()
+    }
+    document.addEventListener('pointerdown', closeOnPressElsewhere, true)
+    const removeEscape = pushEscape(() => close())
+    return () => {
+      document.removeEventListener('pointerdown', closeOnPressElsewhere, true)
+      removeEscape()
+      const hadFocus = element.contains(document.activeElement)
+      element.hidePopover()
+      if (hadFocus) opener?.focus()
+    }
+  }, [anchor])
+
+  return popup
+}
+
+type MenuProps = {
+  /** The control that opened it. Pressing that one does not count as a press elsewhere. */
+  readonly anchor: RefObject<HTMLElement | null>
+  readonly onClose: () => void
+  readonly label: string
+  readonly side?: 'below' | 'right'
+  readonly children: ReactNode
+}
+
 /** Mount it to open it. Choosing an item closes it before the item acts. */
-export function Menu({ anchor, onClose, label, side = 'below', children }: PopupProps & { readonly children: ReactNode }) {
+export function Menu({ anchor, onClose, label, side = 'below', children }: MenuProps) {
   const popup = usePopup(anchor, onClose)
   useLayoutEffect(() => {
     if (popup.current) itemsOf(popup.current)[0]?.focus()
@@ -42,7 +81,7 @@ export function Menu({ anchor, onClose, label, side = 'below', children }: Popup
   }
 
   return (
-    <div ref={popup} popover="manual" role="menu" aria-label={label} className={`${styles.popup} ${styles[side]} ${styles.menu}`} onKeyDown={onKeyDown}>
+    <div ref={popup} popover="manual" role="menu" aria-label={label} className={`${styles.menu} ${styles[side]}`} onKeyDown={onKeyDown}>
       <CloseMenu value={onClose}>{children}</CloseMenu>
     </div>
   )

@@ -1,15 +1,9 @@
 import { useEffect } from 'react'
 import { followTheme } from './theme.ts'
-import { ToastLayer } from './toast.tsx'
 import { TooltipLayer } from './tooltip.tsx'
 
 /** Once per page, beside the page's root component. */
 export function UiLayer() {
   useEffect(followTheme, [])
-  return (
-    <>
-      <TooltipLayer />
-      <ToastLayer />
-    </>
-  )
+  return <TooltipLayer />
 }
