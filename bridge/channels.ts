@@ -12,21 +12,21 @@ import type {
   UpdateErrorCode, UpdateNotice,
 } from '#shared/window-records.ts'
 
-export type ReadFileContext = { readonly generation: number; readonly seriesUID?: string }
+type ReadFileContext = { readonly generation: number; readonly seriesUID?: string }
 export type FileFilter = { readonly name: string; readonly extensions: readonly string[] }
 export type ClipboardReply = { readonly ok: true } | { readonly ok: false; readonly error: 'empty' | 'decode' | 'write' }
 
 /** The readers of non-image objects answer the object's own fields beside `ok`. */
-export type ObjectReply =
+type ObjectReply =
   | { readonly ok: true; readonly [field: string]: unknown }
   | { readonly ok: false; readonly error: string }
 
-export type SaveExportReply =
+type SaveExportReply =
   | { readonly ok: true; readonly filePath: string }
   | { readonly ok: false; readonly canceled: true }
   | { readonly ok: false; readonly error: string }
 
-export type Requests = {
+type Requests = {
   'dialog:openFolder': () => OpenDialogResult
   'dialog:openDicomFile': () => OpenDialogResult
   'dialog:openZip': () => OpenDialogResult

@@ -6,7 +6,7 @@ import { isDiagnosticReasonCode, type DiagnosticIssue } from '#shared/diagnostic
 import type { AdvancedViewerSession, MainAnalyticsEvent } from '#shared/window-records.ts'
 import type { EventChannel, Events, FileFilter, RequestArguments, RequestChannel, RequestReply } from './channels.ts'
 
-export type Unsubscribe = () => void
+type Unsubscribe = () => void
 
 /** The wire to the host, whatever carries it. */
 export type HostConnection = {

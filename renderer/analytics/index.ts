@@ -4,7 +4,7 @@
  */
 export type ErrorArea = 'viewer' | 'mpr' | 'volume3d' | 'curved_mpr' | 'open'
 
-export type UsageReport =
+type UsageReport =
   | { readonly type: 'featureUsed'; readonly feature: UsedFeature }
   | { readonly type: 'featureResult'; readonly feature: 'cine'; readonly result: 'ok'; readonly fps: number }
   | { readonly type: 'featureResult'; readonly feature: 'pixel_inspector'; readonly result: 'ok' }

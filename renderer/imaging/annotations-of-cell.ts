@@ -26,7 +26,7 @@ function annotationsOfVolumes(volumeIds: readonly string[]): Annotation[] {
 }
 
 /** The cell's annotations, of the named tools only when names are given. */
-export function annotationsOfCell(viewportId: string, toolNames?: readonly string[]): readonly Annotation[] {
+function annotationsOfCell(viewportId: string, toolNames?: readonly string[]): readonly Annotation[] {
   const stack = getStackViewport(viewportId)
   const volumes = stack ? undefined : (getEnabledViewport(viewportId) as CoreTypes.IVolumeViewport | undefined)
   const all = stack ? annotationsOfImages(stack.getImageIds()) : annotationsOfVolumes(volumes?.getAllVolumeIds() ?? [])

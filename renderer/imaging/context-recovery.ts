@@ -10,7 +10,7 @@ import { stackViewOf, type StackView } from './stack-view.ts'
 import { destroyRenderingEngine, enabledViewportIds, getStackViewport, hasLostContext } from './viewports.ts'
 
 /** Sent on the window when the shared engine had to be given up: whoever shows images builds them again. */
-export const WEBGL_RECOVERY_RESET_EVENT = 'orvelle:webgl-recovery-reset'
+const WEBGL_RECOVERY_RESET_EVENT = 'orvelle:webgl-recovery-reset'
 /** Sent on the window when building anew has not helped: the user is told and may reload the page. */
 export const WEBGL_RECOVERY_FAILED_EVENT = 'orvelle:webgl-recovery-failed'
 
@@ -23,7 +23,7 @@ const MAX_HARD_RESETS = 8
 const HARD_RESET_WINDOW_MS = 60_000
 
 /** The resets that still count, this one included; nothing when there were too many. */
-export function countReset(earlier: readonly number[], now: number): readonly number[] | undefined {
+function countReset(earlier: readonly number[], now: number): readonly number[] | undefined {
   const recent = earlier.filter((time) => now - time <= HARD_RESET_WINDOW_MS)
   return recent.length < MAX_HARD_RESETS ? [...recent, now] : undefined
 }

@@ -1,10 +1,11 @@
 import { metaData, registerDefaultProviders } from '@cornerstonejs/metadata'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { isOpticalReadAborted } from '#shared/read-aborted.ts'
 import { makeDicom } from '../../tests/dicom/make-dicom.ts'
 import { headerOfImage } from './image-header.ts'
 import {
-  bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, isOpticalReadAborted, releaseImageIdsForSeriesExcept,
+  bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, releaseImageIdsForSeriesExcept,
   resetTrackedImageIds,
 } from './image-ids.ts'
 import { getSeriesIssueCounts, resetSeriesIssues } from './issue-tallies.ts'

@@ -183,5 +183,3 @@ export function releaseAllTrackedImageIds(): void {
 export function bumpOpticalReadToken(): void {
   opticalReadToken++
 }
-
-export { isOpticalReadAborted }

@@ -1,7 +1,7 @@
 /** Counts problems that the user is not asked about: for each series, and for the current open. */
 import type { DiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
 
-export type IssueCounts = Readonly<Partial<Record<DiagnosticReasonCode, number>>>
+type IssueCounts = Readonly<Partial<Record<DiagnosticReasonCode, number>>>
 
 type Tally = Partial<Record<DiagnosticReasonCode, number>>
 

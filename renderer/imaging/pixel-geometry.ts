@@ -11,7 +11,7 @@ import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
 import { states } from './image-plane.ts'
 
-export type PixelPoint = readonly [column: number, row: number]
+type PixelPoint = readonly [column: number, row: number]
 
 /** Directions are of length 1: `rowDirection` runs along a row, from column to column. */
 export type ImagePlane = {
@@ -50,7 +50,7 @@ export function isPlacedInPatient(imageId: ImageId): boolean {
   return states(headerOfImage(imageId) ?? {}, 'ImagePositionPatient', 'ImageOrientationPatient')
 }
 
-export function pixelToPatientOn(plane: ImagePlane, [column, row]: PixelPoint): Vector3 {
+function pixelToPatientOn(plane: ImagePlane, [column, row]: PixelPoint): Vector3 {
   const alongRow = (column - 0.5) * plane.columnSpacing
   const alongColumn = (row - 0.5) * plane.rowSpacing
   const at = (axis: 0 | 1 | 2) =>
@@ -58,7 +58,7 @@ export function pixelToPatientOn(plane: ImagePlane, [column, row]: PixelPoint): 
   return [at(0), at(1), at(2)]
 }
 
-export function patientToPixelOn(plane: ImagePlane, point: Vector3): PixelPoint {
+function patientToPixelOn(plane: ImagePlane, point: Vector3): PixelPoint {
   const fromOrigin: Vector3 = [point[0] - plane.origin[0], point[1] - plane.origin[1], point[2] - plane.origin[2]]
   return [
     dot(fromOrigin, plane.rowDirection) / plane.columnSpacing + 0.5,

@@ -4,7 +4,7 @@ import { utilities as toolUtilities } from '@cornerstonejs/tools'
 import { headerOfImage, textOf } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
 
-export type PixelValue = {
+type PixelValue = {
   /** After the modality's rescale. Of a colour image: the red part. */
   readonly value: number
   /** As the file stores it; absent in colour images. */
@@ -26,7 +26,7 @@ export function isRescaled(image: Types.IImage): boolean {
   return image.preScale?.scaled === true
 }
 
-export function unitOfImage(imageId: ImageId, image: Types.IImage): string {
+function unitOfImage(imageId: ImageId, image: Types.IImage): string {
   const modality = textOf(headerOfImage(imageId)?.Modality).toUpperCase()
   return toolUtilities.getPixelValueUnits(modality, imageId, {
     isPreScaled: isRescaled(image),

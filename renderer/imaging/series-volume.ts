@@ -26,7 +26,7 @@ export class MprVolumeLoadCancelledError extends Error {
 export class SegmentationCacheError extends Error {
   override name = 'SegmentationCacheError'
 }
-export class MprGeometryError extends Error {
+class MprGeometryError extends Error {
   override name = 'MprGeometryError'
   override message = 'Series lacks usable slice geometry for volume build'
 }

@@ -11,7 +11,7 @@ import { registerUltrasoundCalibration } from './ultrasound-calibration.ts'
 /** More do not decode faster: the page's own thread is busy by then. */
 const DECODE_WORKERS = 4
 
-export const decodeWorkerCount = (): number => Math.max(1, Math.min(DECODE_WORKERS, navigator.hardwareConcurrency - 1))
+const decodeWorkerCount = (): number => Math.max(1, Math.min(DECODE_WORKERS, navigator.hardwareConcurrency - 1))
 
 /** Built badly, the page holds two registries, and images find nothing of their headers. */
 function assertSingleMetadataStore(): void {

@@ -1,6 +1,6 @@
 /** Loads the images of a stack behind the one on screen: nearest first, a few at a time. */
 
-export type PrefetchPlan<Item> = {
+type PrefetchPlan<Item> = {
   /** In stack order; may be another list at each asking. */
   readonly items: readonly Item[]
   /** Where the user is, 0-based. */
@@ -12,7 +12,7 @@ export type PrefetchPlan<Item> = {
 }
 
 /** The wanted item nearest to the focus, the one after it before the one in front of it. */
-export function nextToLoad<Item>(
+function nextToLoad<Item>(
   { items, focus, reach }: PrefetchPlan<Item>,
   isWanted: (item: Item) => boolean,
 ): Item | undefined {

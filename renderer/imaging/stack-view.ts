@@ -18,7 +18,7 @@ function isStoredInverted(viewport: StackViewport): boolean {
 }
 
 /** Whether the user has inverted the image, whichever way it is stored. */
-export function isInverted(viewport: StackViewport): boolean {
+function isInverted(viewport: StackViewport): boolean {
   return (viewport.getProperties().invert === true) !== isStoredInverted(viewport)
 }
 

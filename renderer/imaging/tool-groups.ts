@@ -7,7 +7,7 @@ import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from './view
 
 export const DEFAULT_PRIMARY_TOOL: string = TOOL.stackScroll
 
-export const toolGroupIdForViewport = (viewportId: string): string => `${viewportId}-tools`
+const toolGroupIdForViewport = (viewportId: string): string => `${viewportId}-tools`
 
 const { MouseBindings, KeyboardBindings } = Enums
 const TOOLKIT_BINDINGS: Readonly<Record<MouseInput, Types.IToolBinding>> = {
@@ -51,6 +51,14 @@ export function attachViewportTools(viewportId: string): void {
 export function setPrimaryTool(toolName: string, viewportId: string): void {
   const group = groupOf(viewportId)
   if (group) bindPrimaryTool(group, toolName)
+}
+
+export function setViewportScaleOverlayEnabled(viewportId: string, enabled: boolean): void {
+  const group = groupOf(viewportId)
+  if (!group?.hasTool(TOOL.scaleOverlay)) return
+  if (enabled) group.setToolEnabled(TOOL.scaleOverlay)
+  else group.setToolDisabled(TOOL.scaleOverlay)
+  redrawAnnotations(viewportId)
 }
 
 export function destroyViewportToolGroup(viewportId: string): void {

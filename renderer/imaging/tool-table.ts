@@ -37,9 +37,9 @@ export const VOLUME_OUTLINE_TOOL_NAMES: readonly string[] = [
   TOOL.volumeOutline, TOOL.volumeLivewireOutline, TOOL.sliceOutlineBrush,
 ]
 
-export type ToolClass = { new (props?: Types.PublicToolProps): Types.IBaseTool; toolName: string }
+type ToolClass = { new (props?: Types.PublicToolProps): Types.IBaseTool; toolName: string }
 
-export type ToolDefinition = {
+type ToolDefinition = {
   readonly tool: ToolClass
   /** Laid over the tool's own defaults, once for each viewport. */
   readonly configuration?: () => Readonly<Record<string, unknown>>

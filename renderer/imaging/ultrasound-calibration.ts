@@ -16,7 +16,7 @@ const PRIORITY = { priority: 1000 }
 const isUltrasound = (header: ImageHeader | null): header is ImageHeader =>
   textOf(header?.Modality).toUpperCase() === 'US'
 
-export function ultrasoundImagePlaneProvider(next: NextProvider, imageId: ImageId, header: ImageHeader | null, options: unknown): unknown {
+function ultrasoundImagePlaneProvider(next: NextProvider, imageId: ImageId, header: ImageHeader | null, options: unknown): unknown {
   const spacing = isUltrasound(header) ? ultrasoundSpacing(header) : undefined
   if (spacing?.status !== 'calibrated') return next(imageId, header, options)
   const { rowMm, columnMm } = spacing
@@ -34,7 +34,7 @@ export function ultrasoundImagePlaneProvider(next: NextProvider, imageId: ImageI
   return next(imageId, Object.create(header, { PixelSpacing: { value: [rowMm, columnMm], enumerable: true } }), options)
 }
 
-export function ultrasoundCalibrationProvider(next: NextProvider, imageId: ImageId, header: ImageHeader | null, options: unknown): unknown {
+function ultrasoundCalibrationProvider(next: NextProvider, imageId: ImageId, header: ImageHeader | null, options: unknown): unknown {
   if (!isUltrasound(header)) return next(imageId, header, options)
   const spacing = ultrasoundSpacing(header)
   if (spacing.status === 'uncalibrated') return { type: CalibrationTypes.UNCALIBRATED }
@@ -52,7 +52,7 @@ export function registerUltrasoundCalibration(): void {
   metaData.addTypedProvider(MetadataModules.CALIBRATION, ultrasoundCalibrationProvider as never, PRIORITY)
 }
 
-export type UltrasoundDisplaySpacing =
+type UltrasoundDisplaySpacing =
   | { readonly kind: 'not-us' }
   | { readonly kind: 'calibrated'; readonly rowMm: number; readonly columnMm: number }
   | { readonly kind: 'uncalibrated' }

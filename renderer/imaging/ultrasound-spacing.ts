@@ -4,9 +4,9 @@
  */
 import { numbersOf, positivePair, type ImageHeader } from './image-header.ts'
 
-export type SpacingSource = 'pixelSpacing' | 'imagerPixelSpacing' | 'ultrasoundRegion'
+type SpacingSource = 'pixelSpacing' | 'imagerPixelSpacing' | 'ultrasoundRegion'
 
-export type UltrasoundSpacing =
+type UltrasoundSpacing =
   | { readonly status: 'calibrated'; readonly rowMm: number; readonly columnMm: number; readonly source: SpacingSource }
   | { readonly status: 'uncalibrated'; readonly reason: 'missing' | 'invalid' | 'ambiguous' }
 

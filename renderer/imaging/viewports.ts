@@ -5,7 +5,7 @@ import { showSlicesOnceLoaded } from './stack-images.ts'
 export const RENDERING_ENGINE_ID = 'vexaRenderingEngine'
 
 export type StackViewport = ToolkitStackViewport
-export type AnyViewport = Types.IViewport
+type AnyViewport = Types.IViewport
 
 const IMAGE_BACKGROUND: Types.Point3 = [0, 0, 0]
 
@@ -86,6 +86,16 @@ export function resizeRenderingEngine(): void {
 
 export async function waitFrames(count: number): Promise<void> {
   for (let frame = 0; frame < count; frame++) await new Promise((resolve) => requestAnimationFrame(resolve))
+}
+
+/** Draws the viewport anew and settles once the picture is on its canvas. */
+export function drawViewport(viewportId: string): Promise<void> {
+  const viewport = getEnabledViewport(viewportId)
+  if (!viewport) return Promise.resolve()
+  return new Promise((resolve) => {
+    viewport.element.addEventListener(Enums.Events.IMAGE_RENDERED, () => resolve(), { once: true })
+    viewport.render()
+  })
 }
 
 export function enabledViewportIds(): readonly string[] {

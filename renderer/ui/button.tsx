@@ -15,7 +15,7 @@ function whenEnabled({ disabled, onClick }: NativeButton) {
   }
 }
 
-export type ButtonProps = NativeButton & {
+type ButtonProps = NativeButton & {
   /** "primary" is the one thing that the user most likely wants here. */
   readonly look?: 'primary' | 'plain' | 'quiet' | 'danger'
   readonly icon?: ReactNode
@@ -30,7 +30,7 @@ export function Button({ look = 'plain', icon, className = '', children, disable
   )
 }
 
-export type IconButtonProps = Omit<NativeButton, 'aria-label' | 'children'> & {
+type IconButtonProps = Omit<NativeButton, 'aria-label' | 'children'> & {
   /** Its accessible name, and its tooltip unless `hint` says more. */
   readonly label: string
   readonly hint?: string

@@ -4,7 +4,7 @@ import { IconButton } from './button.tsx'
 import styles from './dialog.module.css'
 import { pushEscape } from './escape-stack.ts'
 
-export type DialogProps = {
+type DialogProps = {
   readonly title: string
   /** Called for Escape, the close button and a press on the backdrop. */
   readonly onClose: () => void

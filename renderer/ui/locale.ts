@@ -32,7 +32,7 @@ function storedLocale(): Locale | undefined {
   }
 }
 
-export function saveStoredLocale(locale: Locale): void {
+function saveStoredLocale(locale: Locale): void {
   try {
     localStorage.setItem(STORAGE_KEY, locale)
   } catch (error) {
@@ -41,7 +41,7 @@ export function saveStoredLocale(locale: Locale): void {
 }
 
 /** The language chosen last; at the very first start that of the operating system, which only the host knows. */
-export async function getInitialRendererLocale(): Promise<Locale> {
+async function getInitialRendererLocale(): Promise<Locale> {
   return storedLocale() ?? (await vexa.getLocale())
 }
 

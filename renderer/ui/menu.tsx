@@ -87,7 +87,7 @@ export function Menu({ anchor, onClose, label, side = 'below', children }: MenuP
   )
 }
 
-export type MenuItemProps = {
+type MenuItemProps = {
   readonly onSelect: () => void
   readonly icon?: ReactNode
   readonly shortcut?: string

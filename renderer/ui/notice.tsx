@@ -4,9 +4,9 @@ import { IconButton } from './button.tsx'
 import styles from './notice.module.css'
 
 const ICONS = { info: Info, success: CircleCheck, warning: TriangleAlert, error: CircleX }
-export type NoticeTone = keyof typeof ICONS
+type NoticeTone = keyof typeof ICONS
 
-export type NoticeProps = {
+type NoticeProps = {
   readonly tone?: NoticeTone
   readonly children: ReactNode
   /** A way to go on: usually one quiet button. */

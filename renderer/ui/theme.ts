@@ -13,7 +13,7 @@ function show(theme: Theme): void {
   document.documentElement.classList.toggle('dark', theme === 'dark')
 }
 
-export function setTheme(theme: Theme): void {
+function setTheme(theme: Theme): void {
   show(theme)
   try {
     localStorage.setItem(STORAGE_KEY, theme)

@@ -12,7 +12,7 @@ import type { StackViewportProps } from './stack-viewport-props.ts'
 import { isMeasuredInMm, toolHint } from './tool-hint.ts'
 import type { StackCell } from './stack-cell.ts'
 
-export type CellHeaderProps = {
+type CellHeaderProps = {
   readonly cell: StackCell
   readonly patient: StackViewportProps['patient']
   readonly instances: StackViewportProps['instances']

@@ -6,7 +6,7 @@ import { keepKeysOn } from './keep-keys-on.ts'
 import { PlaneOrientationControl } from './plane-control.tsx'
 import type { StackCell } from './stack-cell.ts'
 
-export type CellPlanesProps = {
+type CellPlanesProps = {
   readonly cell: StackCell
   readonly element: HTMLDivElement
   readonly instances: readonly InstanceRecord[]

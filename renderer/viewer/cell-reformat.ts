@@ -6,7 +6,7 @@ import {
   type ReformatSlice,
 } from '../imaging/index.ts'
 
-export type ReformatState = {
+type ReformatState = {
   /** The rebuilt plane on screen; null while the series' own images are. */
   readonly plane: Plane | null
   readonly loading: boolean

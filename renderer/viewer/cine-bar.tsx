@@ -17,7 +17,7 @@ import type { StackCell } from './stack-cell.ts'
 import { useLongWait } from './use-long-wait.ts'
 import { fitImage, zoomBy } from './view-actions.ts'
 
-export type CineBarProps = {
+type CineBarProps = {
   readonly cell: StackCell
   /** The canvas host: a wheel turned over it takes over from playback. */
   readonly element: HTMLElement | null

@@ -6,7 +6,7 @@
 /** 0-based. */
 export type StackPosition = { readonly index: number; readonly total: number }
 
-export type CineStep = { readonly index: number; readonly stop: boolean }
+type CineStep = { readonly index: number; readonly stop: boolean }
 
 export function advanceCine(current: number, total: number, loop: boolean): CineStep {
   if (!Number.isFinite(total) || total <= 1) return { index: 0, stop: true }
@@ -22,7 +22,7 @@ export type CineStack = {
   show(index: number): Promise<unknown>
 }
 
-export type CinePlayer = {
+type CinePlayer = {
   start(fps: number, loop: boolean): void
   stop(): void
   setLoop(loop: boolean): void

@@ -4,7 +4,7 @@ import { reportUsage } from '../analytics/index.ts'
 import { advanceCine, createCinePlayer, type CineStack } from './cine-player.ts'
 import { CINE_FPS_DEFAULT, clampCineFps } from './cine-rate.ts'
 
-export type CineState = {
+type CineState = {
   readonly fps: number
   readonly loop: boolean
   readonly playing: boolean

@@ -10,7 +10,7 @@ import { LiveText } from './live-text.tsx'
 import { buildViewportOverlayLines, type OverlayLines } from './overlay-lines.ts'
 import type { PatientTexts } from './stack-viewport-props.ts'
 
-export type CornerOverlaysProps = {
+type CornerOverlaysProps = {
   readonly image: Live<LiveImage>
   readonly patient: PatientTexts
   readonly showPatient: boolean

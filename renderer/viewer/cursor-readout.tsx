@@ -6,7 +6,7 @@ import type { Live, LiveImage } from './live-image.ts'
 import { formatReadout } from './pixel-readout-text.ts'
 import { samplePixelAt } from './pixel-sample.ts'
 
-export type CursorReadoutProps = {
+type CursorReadoutProps = {
   readonly viewportId: string
   /** The canvas host. */
   readonly element: HTMLElement | null

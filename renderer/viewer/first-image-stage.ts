@@ -2,7 +2,7 @@
 
 /** Least advanced first. */
 const STAGES = ['read', 'decode', 'render'] as const
-export type FirstImageStage = (typeof STAGES)[number]
+type FirstImageStage = (typeof STAGES)[number]
 
 const stages = new Map<string, FirstImageStage>()
 

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, type ComponentProps } from 'react'
 import type { Live } from './live-image.ts'
 
-export type LiveTextProps<T> = Omit<ComponentProps<'span'>, 'children'> & {
+type LiveTextProps<T> = Omit<ComponentProps<'span'>, 'children'> & {
   readonly source: Live<T>
   readonly text: (state: T) => string
 }

@@ -23,7 +23,7 @@ export type OverlayLines = {
   readonly bottomRight: readonly string[]
 }
 
-export type OverlayOptions = { readonly anonymize: boolean; readonly includePatientOnImage: boolean }
+type OverlayOptions = { readonly anonymize: boolean; readonly includePatientOnImage: boolean }
 
 type Texts = TFunction<'viewer'>
 
@@ -102,7 +102,7 @@ export function formatDicomDate(text: string | undefined): string | undefined {
   return text?.trim().replace(/^(\d{4})(\d\d)(\d\d)$/, '$3/$2/$1') || undefined
 }
 
-export function formatDicomTime(text: string | undefined): string | undefined {
+function formatDicomTime(text: string | undefined): string | undefined {
   const [, hours, minutes, seconds] = /^(\d\d)(\d\d)(\d\d)/.exec(text?.replace(/\D/g, '') ?? '') ?? []
   return hours && `${hours}:${minutes}:${seconds}`
 }

@@ -5,7 +5,7 @@ import { IconButton } from '../ui/index.ts'
 import styles from './phase-bar.module.css'
 import { matchPhaseShortcut } from './phase-shortcut.ts'
 
-export type PhaseBarProps = {
+type PhaseBarProps = {
   /** 1-based. */
   readonly phaseIndex: number
   readonly phaseCount: number

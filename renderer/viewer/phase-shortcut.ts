@@ -1,6 +1,6 @@
 import { isDialogOpen, isTypingTarget } from '../ui/index.ts'
 
-export type PhaseDirection = 'next' | 'previous'
+type PhaseDirection = 'next' | 'previous'
 
 /** Alt+Left and Alt+Right, and only those: with more keys held they mean something else. */
 export function matchPhaseShortcut(event: KeyboardEvent): PhaseDirection | undefined {

@@ -16,7 +16,7 @@ export type PixelSample = {
   }
 }
 
-export type VoiMapping = {
+type VoiMapping = {
   readonly lower: number
   readonly upper: number
   readonly invert: boolean

@@ -4,7 +4,7 @@ import { Spinner, tooltip } from '../ui/index.ts'
 import { PLANES } from './cell-plane.ts'
 import styles from './plane-control.module.css'
 
-export type PlaneOrientationControlProps = {
+type PlaneOrientationControlProps = {
   readonly selected: Plane
   /** The plane in which the series was acquired. */
   readonly nativePlane: Plane
@@ -44,7 +44,7 @@ export function PlaneOrientationControl({ selected, nativePlane, loading, disabl
 const PLANE_FACE: Record<Plane, CubeFace> = { axial: 'top', sagittal: 'right', coronal: 'left' }
 const PLANE_FACE_COLOR: Record<Plane, string> = { axial: '#e0786e', sagittal: '#e6c35c', coronal: '#74b98a' }
 
-export function PlaneOrientationIcon({ plane }: { readonly plane: Plane }) {
+function PlaneOrientationIcon({ plane }: { readonly plane: Plane }) {
   return <CubeGlyph face={PLANE_FACE[plane]} accent={PLANE_FACE_COLOR[plane]} />
 }
 
@@ -55,7 +55,7 @@ const CUBE_FACES = {
   right: 'M14 4.75 8 8v6.5l6-3.25Z',
 }
 
-export function CubeGlyph({ face, accent }: { readonly face: CubeFace; readonly accent: string }) {
+function CubeGlyph({ face, accent }: { readonly face: CubeFace; readonly accent: string }) {
   return (
     <svg aria-hidden viewBox="0 0 16 16" width="16" height="16" stroke="#aeb6bd" strokeWidth="0.8" strokeLinejoin="round">
       {Object.entries(CUBE_FACES).map(([name, path]) => (

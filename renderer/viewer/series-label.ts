@@ -15,7 +15,7 @@ const SEQUENCES: readonly (readonly [label: string, pattern: RegExp])[] = [
 const GIVEN_WITH_CONTRAST = new Set(['T1', 'T2', 'FLAIR', 'PD', 'TOF'])
 const CONTRAST = /\+\s*c\b|\bc\s*\+|\b(ce|gad|gado|gadolinium|gd)\b|post\s*con|\benhanc|\bkontrast/i
 
-export function shortSeriesLabel(description: string): string | undefined {
+function shortSeriesLabel(description: string): string | undefined {
   const words = description.replaceAll('+', ' + ').replace(/[_\-/\s]+/g, ' ').trim()
   const label = SEQUENCES.find(([, pattern]) => pattern.test(words))?.[0]
   return label && GIVEN_WITH_CONTRAST.has(label) && CONTRAST.test(words) ? `${label}+C` : label

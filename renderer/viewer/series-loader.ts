@@ -21,9 +21,9 @@ import type { StackFrame } from './stack-frames.ts'
 import { createStackLook } from './stack-look.ts'
 import type { StackViewportCallbacks } from './stack-viewport-props.ts'
 
-export type LoadPhase = 'idle' | 'loading' | 'ready' | 'error'
+type LoadPhase = 'idle' | 'loading' | 'ready' | 'error'
 
-export type CellImageState = {
+type CellImageState = {
   readonly phase: LoadPhase
   readonly errorKey: LoadErrorKey
   /** 1-based; 0 = none yet. */
@@ -77,7 +77,7 @@ export type SeriesLoaderSource = {
 }
 
 /** The loader with what only the hook that owns it may do. */
-export type OwnedSeriesStackLoader = SeriesStackLoader & {
+type OwnedSeriesStackLoader = SeriesStackLoader & {
   /** Loads into this element until the answered function is called. */
   mount(element: HTMLDivElement): () => void
   /** After each rendering of the cell. The instances may be others: a scan goes on, or headers have arrived. */

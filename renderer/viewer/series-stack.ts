@@ -9,7 +9,7 @@ import { MAX_VIEWPORT_SLOTS } from './slot-runtime.ts'
 import { stackFramesOf, type StackFrame } from './stack-frames.ts'
 import type { StackLoadProgress } from './stack-viewport-props.ts'
 
-export type SeriesStack = {
+type SeriesStack = {
   frames(): readonly StackFrame[]
   imageIds(): readonly ImageId[]
   /** Frames that cannot be shown. They keep their place, and scrolling passes over them. */

@@ -7,7 +7,7 @@ const PAGE_OF_SLICES = 10
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 const countOf = (total: number) => Math.max(1, Math.floor(total))
 
-export type ThumbMetrics = {
+type ThumbMetrics = {
   /** Height of the thumb, as a fraction of the track. */
   readonly thumbFraction: number
   /** The part of the track above the thumb. */

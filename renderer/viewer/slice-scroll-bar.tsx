@@ -6,7 +6,7 @@ import type { Live, SlicePosition } from './live-image.ts'
 import { sliceFromKey, sliceFromTrackFraction, thumbMetrics } from './slice-position.ts'
 import styles from './slice-scroll-bar.module.css'
 
-export type SliceScrollBarProps = {
+type SliceScrollBarProps = {
   readonly slices: Live<SlicePosition>
   readonly isActive: boolean
   /** Asks for a 1-based slice, at most once for each displayed frame. */

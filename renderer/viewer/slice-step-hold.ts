@@ -3,7 +3,7 @@
 const FIRST_REPEAT_MS = 300
 const REPEAT_MS = 50
 
-export type SliceStepHold = {
+type SliceStepHold = {
   /** `step` answers whether it moved. */
   start(step: () => boolean): void
   stop(): void

@@ -18,7 +18,7 @@ import type { StackViewportProps } from './stack-viewport-props.ts'
 import { createStillPicture } from './still-picture.ts'
 
 /** The cell's owner as it last was. */
-export type CellOwner = Pick<StackViewportProps, 'callbacks' | 'calibrationMode'>
+type CellOwner = Pick<StackViewportProps, 'callbacks' | 'calibrationMode'>
 
 export type StackCell = {
   readonly viewportId: string

@@ -6,7 +6,7 @@ import {
 } from '../imaging/index.ts'
 import { isViewModified } from './view-baseline.ts'
 
-export type StackLook = {
+type StackLook = {
   /**
    * Dresses the image that has just been put on the stack: with the window the cell had before, or the image's own;
    * after a lost graphics context with all of the view from before.

@@ -6,7 +6,7 @@ import { drawViewport } from '../imaging/index.ts'
 import type { LiveImage } from './live-image.ts'
 import styles from './still-picture.module.css'
 
-export type StillPicture = {
+type StillPicture = {
   /** Covers the element with what it shows. An element that shows nothing yet may already be covered. */
   hold(element: HTMLElement): void
   /** Uncovers it once the viewport has drawn. */

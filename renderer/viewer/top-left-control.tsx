@@ -4,7 +4,7 @@ import type { StackCell } from './stack-cell.ts'
 import type { TopLeftControlCell } from './stack-viewport-props.ts'
 import styles from './top-left-control.module.css'
 
-export type TopLeftControlProps = {
+type TopLeftControlProps = {
   readonly cell: StackCell
   readonly restoreOriginalPlane: () => void
   readonly copyImageWithOverlays: TopLeftControlCell['copyImageWithOverlays']

@@ -3,7 +3,7 @@ import {
   createSeriesStackLoader, type SeriesLoaderCell, type SeriesLoaderSource, type SeriesStackLoader,
 } from './series-loader.ts'
 
-export type SeriesStackLoaderInput = SeriesLoaderCell &
+type SeriesStackLoaderInput = SeriesLoaderCell &
   SeriesLoaderSource & {
     /** The canvas host, as state, so that loading starts once it exists. */
     readonly element: HTMLDivElement | null

@@ -4,7 +4,7 @@ import type { IndexSeries } from '#shared/study-index.ts'
 import type { AdvancedWindowKind } from '#shared/window-records.ts'
 import type { LocalText } from './window-messages.ts'
 
-export type AdvancedWindowOffer = {
+type AdvancedWindowOffer = {
   readonly kind: AdvancedWindowKind
   readonly icon: LucideIcon
   readonly label: LocalText

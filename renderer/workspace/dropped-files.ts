@@ -5,7 +5,7 @@ import { pathKey } from './path-key.ts'
 import { isBusy, scanSession } from './scan-session.ts'
 import { showNotice } from './window-messages.ts'
 
-export type DropRoute =
+type DropRoute =
   | { readonly action: 'folder' | 'zip' | 'file'; readonly path: string }
   | { readonly action: 'multi'; readonly items: readonly DroppedSource[] }
 

@@ -1,7 +1,7 @@
 import { getSeriesFrameCount } from '#shared/series-queries.ts'
 import type { DicomIndex, IndexSeries } from '#shared/study-index.ts'
 
-export type IndexCounts = { readonly patients: number; readonly studies: number; readonly series: number; readonly frames: number }
+type IndexCounts = { readonly patients: number; readonly studies: number; readonly series: number; readonly frames: number }
 
 const framesBySeries = new WeakMap<IndexSeries, number>()
 

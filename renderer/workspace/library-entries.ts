@@ -4,7 +4,7 @@ import type { ListedLibraryEntry } from '#shared/library-records.ts'
 
 const LIMIT_MESSAGE_MS = 4000
 
-export type LibraryState = {
+type LibraryState = {
   /** Null until first fetched. */
   readonly entries: readonly ListedLibraryEntry[] | null
   /** The last star was refused, because there are enough. */

@@ -1,7 +1,7 @@
 import { LIBRARY_FAVOURITES_MAX, LIBRARY_RECENT_MAX } from '#shared/limits.ts'
 import type { ListedLibraryEntry } from '#shared/library-records.ts'
 
-export type LibrarySections = { readonly favourites: readonly ListedLibraryEntry[]; readonly recent: readonly ListedLibraryEntry[] }
+type LibrarySections = { readonly favourites: readonly ListedLibraryEntry[]; readonly recent: readonly ListedLibraryEntry[] }
 
 /** Newest first. A favourite too many is listed among the recent ones rather than not at all. */
 export function librarySections(entries: readonly ListedLibraryEntry[]): LibrarySections {

@@ -2,7 +2,7 @@
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 
-export type OverlayPreferences = {
+type OverlayPreferences = {
   /** The planes that scanners store in the files' groups 60xx. */
   readonly fileOverlaysEnabled: boolean
   readonly scaleOverlayEnabled: boolean
@@ -34,7 +34,7 @@ function stored(preference: keyof OverlayPreferences): boolean {
   }
 }
 
-export const overlayPreferences = createStore<OverlayPreferences>(() => ({
+const overlayPreferences = createStore<OverlayPreferences>(() => ({
   fileOverlaysEnabled: stored('fileOverlaysEnabled'),
   scaleOverlayEnabled: stored('scaleOverlayEnabled'),
   patientOnViewportEnabled: stored('patientOnViewportEnabled'),

@@ -5,7 +5,7 @@ import { viewportSlots } from './viewport-slots.ts'
 
 export type LeftRailMode = 'studies' | 'favourites' | 'history'
 
-export type PanelState = {
+type PanelState = {
   readonly leftRailMode: LeftRailMode
   readonly leftRailExpanded: boolean
   readonly studyPanelOpen: boolean

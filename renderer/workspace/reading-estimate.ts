@@ -1,7 +1,7 @@
 /** How long a source will still be read. Drives speed up, slow down and stall. */
 
 /** Files read, of all files. */
-export type ReadingSample = { readonly atMs: number; readonly loaded: number; readonly total: number }
+type ReadingSample = { readonly atMs: number; readonly loaded: number; readonly total: number }
 
 export type ReadingEstimate = {
   readonly startedAtMs: number

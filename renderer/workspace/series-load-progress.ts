@@ -5,7 +5,7 @@ import type { CdFillRow } from '#shared/scan-records.ts'
 import { progressUidFor, seriesLoadProgressFor, type SeriesLoadProgress } from '#shared/series-queries.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
 
-export type SeriesLoadProgressMap = ReadonlyMap<string, SeriesLoadProgress>
+type SeriesLoadProgressMap = ReadonlyMap<string, SeriesLoadProgress>
 
 /** Files that could not be read count as loaded, since nothing more is to be waited for. */
 type HostProgress = SeriesLoadProgress & { readonly failed?: number }

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { IconButton } from '../ui/index.ts'
 import styles from './side-panel.module.css'
 
-export type SidePanelProps = {
+type SidePanelProps = {
   readonly side: 'left' | 'right'
   readonly open: boolean
   readonly onToggle: () => void

@@ -18,7 +18,7 @@ const VISIBLE_SLOTS: Readonly<Record<LayoutPreset, number>> = { '1x1': 1, '2x1':
 /** A layout shows the first slots. */
 export const visibleSlotCount = (layout: LayoutPreset): number => VISIBLE_SLOTS[layout]
 
-export const emptySlots: ViewportSlotsState = {
+const emptySlots: ViewportSlotsState = {
   layoutPreset: '1x1',
   series: Array.from({ length: MAX_VIEWPORT_SLOTS }, () => null),
   activeSlot: 0,

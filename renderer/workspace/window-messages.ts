@@ -5,7 +5,7 @@ import { createStore } from 'zustand/vanilla'
 /** A text that follows the language while it is shown: `(t) => t('scan.fileError')`. */
 export type LocalText = (t: TFunction<['common', 'viewer']>) => string
 
-export type WindowMessages = {
+type WindowMessages = {
   /** A dialog; the notice waits until it is closed. */
   readonly error: LocalText | null
   readonly notice: LocalText | null
