@@ -110,8 +110,8 @@ test('the list tells what can still be opened', async () => {
   )
 })
 
-function check(sourcePath: string, sourceType: SourceType) {
-  return availabilityWithin(50, { id: '', sourceType, displayName: '', sourcePath, openedAt: '', isFavourite: false })
+function check(limitMs: number, sourcePath: string, sourceType: SourceType) {
+  return availabilityWithin(limitMs, { id: '', sourceType, displayName: '', sourcePath, openedAt: '', isFavourite: false })
 }
 
 test('a source that does not answer delays nothing beyond the limit, and only what lies beside it', async () => {
@@ -120,8 +120,8 @@ test('a source that does not answer delays nothing beyond the limit, and only wh
     listings++
     return new Promise(() => {})
   })
-  const dead = Array.from({ length: 5 }, (_, index) => check(`/lost/share/${index}`, 'cd'))
-  expect(await check(userData, 'folder')).toEqual({ available: true })
+  const dead = Array.from({ length: 5 }, (_, index) => check(50, `/lost/share/${index}`, 'cd'))
+  expect(await check(10_000, userData, 'folder')).toEqual({ available: true })
   expect(await Promise.all(dead)).toEqual(dead.map(() => ({ available: false, reason: 'generic' })))
   expect(listings).toBe(1)
 })

@@ -2,7 +2,6 @@
 import { deflateRawSync } from 'node:zlib'
 import type { Attributes } from './attributes.ts'
 import { elementHead, encodeDataSet, itemHead, type Syntax } from './encode-data-set.ts'
-import { encodeRleFrame } from './encode-rle.ts'
 
 export type { Attributes } from './attributes.ts'
 
@@ -11,7 +10,6 @@ const SYNTAXES = {
   explicit: '1.2.840.10008.1.2.1',
   deflated: '1.2.840.10008.1.2.1.99',
   bigEndian: '1.2.840.10008.1.2.2',
-  rle: '1.2.840.10008.1.2.5',
 } as const
 
 export type Encoding = {
@@ -76,7 +74,7 @@ export function makeDicom(given: Attributes = {}, encoding: Encoding = {}): Buff
   const { PixelData: pixelData, ...attributes } = completeAttributes(given)
   const parts = [encodeDataSet(attributes, syntax)]
   if (pixelData !== undefined || !('PixelData' in given)) {
-    parts.push(pixelElement(attributes, pixelData as Uint8Array | undefined, uid, syntax, encoding))
+    parts.push(pixelElement(attributes, pixelData as Uint8Array | undefined, syntax, encoding))
   }
   const body = Buffer.concat(parts)
   return Buffer.concat([
@@ -104,19 +102,16 @@ export function fileMeta(transferSyntaxUid: string, attributes: Attributes): Buf
 function pixelElement(
   attributes: Attributes,
   given: Uint8Array | undefined,
-  uid: string,
   syntax: Syntax,
   { frames, pixel }: Encoding,
 ): Buffer {
   const vr = attributes.BitsAllocated === 8 && syntax.explicit ? 'OB' : 'OW'
-  if (!frames && uid !== SYNTAXES.rle) {
+  if (!frames) {
     const bytes = given ?? Buffer.concat(rawFrames(attributes, syntax.bigEndian, pixel))
     const padded = bytes.length % 2 === 0 ? bytes : Buffer.concat([bytes, Buffer.alloc(1)])
     return Buffer.concat([elementHead(0x7fe00010, vr, padded.length, syntax), padded])
   }
-  const planes = Number(attributes.SamplesPerPixel) * (Number(attributes.BitsAllocated) / 8)
-  const encoded = frames ?? rawFrames(attributes, false, pixel).map((frame) => [encodeRleFrame(frame, planes)])
-  const fragments = encoded.flat().map((fragment) => {
+  const fragments = frames.flat().map((fragment) => {
     const padded = Buffer.concat([fragment, Buffer.alloc(fragment.length % 2)])
     return Buffer.concat([itemHead(0xfffee000, padded.length, syntax), padded])
   })

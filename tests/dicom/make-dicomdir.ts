@@ -7,11 +7,9 @@ export type DicomdirFile = {
   /** From the DICOMDIR's folder, with slashes. */
   readonly path: string
   readonly attributes?: Attributes
-  /** IMAGE unless told otherwise. */
-  readonly recordType?: string
 }
 
-export type DicomdirOptions = {
+type DicomdirOptions = {
   readonly transferSyntax?: 'implicit' | 'explicit' | 'bigEndian'
   /** The records stand in the file from last to first; only the offsets tell how they belong together. */
   readonly reversed?: boolean
@@ -88,7 +86,7 @@ export function makeDicomdir(files: readonly DicomdirFile[], options: DicomdirOp
 
 function directoryTree(files: readonly DicomdirFile[]): DirectoryRecord[] {
   const roots: DirectoryRecord[] = []
-  for (const { path, attributes, recordType = 'IMAGE' } of files) {
+  for (const { path, attributes } of files) {
     const complete = completeAttributes(attributes)
     let siblings = roots
     for (const { type, key, names } of LEVELS) {
@@ -102,7 +100,7 @@ function directoryTree(files: readonly DicomdirFile[]): DirectoryRecord[] {
     }
     siblings.push({
       attributes: {
-        DirectoryRecordType: recordType,
+        DirectoryRecordType: 'IMAGE',
         ReferencedFileID: path.split('/'),
         ReferencedSOPClassUIDInFile: complete.SOPClassUID,
         ReferencedSOPInstanceUIDInFile: complete.SOPInstanceUID,

@@ -1,6 +1,6 @@
 import type { Attributes } from './attributes.ts'
 
-export type SeriesShape = {
+type SeriesShape = {
   readonly slices: number
   /** Each position is imaged at as many trigger times. */
   readonly phases?: number
