@@ -1,12 +1,10 @@
 /** Whole files from the host to a page, against messages of the same size on a socket of the same browser. */
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import { makeSeries } from '../tests/dicom/make-series.ts'
 import { writeDicomFiles, writeFiles } from '../tests/dicom/write-files.ts'
 import { startProgram } from '../tests/start-program.ts'
 import type { Figure } from './figure.ts'
 import { startPlainBrowser } from './plain-browser.ts'
+import { withFolder } from './with-folder.ts'
 
 const FILES = 2000
 const BYTES = 500_000
@@ -61,17 +59,14 @@ async function receiveOnSocket(): Promise<number> {
   }
 }
 
-export async function benchBridge(): Promise<Figure[]> {
-  const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-bench-'))
-  try {
-    // Two small images, so that the program opens the folder and is then left in peace.
+export function benchBridge(): Promise<Figure[]> {
+  return withFolder(async (folder) => {
     const content = Object.fromEntries(Array.from({ length: FILES }, (_, index) => [`${index}.raw`, new Uint8Array(BYTES)]))
     const files = await writeFiles(folder, content)
+    // Two small images, so that the program opens the folder and is then left in peace.
     await writeDicomFiles(folder, makeSeries({ slices: 2 }))
     const value = megabytesPerSecond(await readThroughBridge(folder, files))
     const plain = megabytesPerSecond(await receiveOnSocket())
     return [{ name: 'files to the page', unit: 'MB/s', value, baseline: { name: 'plain socket', value: plain } }]
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
+  })
 }

@@ -2,7 +2,8 @@
 import type { Page } from 'playwright-core'
 import { writeCtSeries } from './ct-series.ts'
 import type { Figure } from './figure.ts'
-import { inBareToolkit, inOrvelle, sizeOfImage, withFolder } from './viewing.ts'
+import { inBareToolkit, inOrvelle, sizeOfImage } from './viewing.ts'
+import { withFolder } from './with-folder.ts'
 
 const SLICES = 400
 

@@ -3,7 +3,8 @@ import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { writeCtSeries } from './ct-series.ts'
 import type { Figure } from './figure.ts'
-import { inOrvelle, withFolder } from './viewing.ts'
+import { inOrvelle } from './viewing.ts'
+import { withFolder } from './with-folder.ts'
 
 const SERIES = 10
 const SLICES = 100

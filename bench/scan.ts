@@ -1,8 +1,6 @@
 /** How fast a folder is scanned, against plain reads of the same files and, where it is installed, gdcmscanner. */
 import { execFile } from 'node:child_process'
 import { closeSync, openSync, readSync } from 'node:fs'
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
@@ -10,6 +8,7 @@ import { rolldown } from 'rolldown'
 import { makeSeries } from '../tests/dicom/make-series.ts'
 import { writeDicomFiles } from '../tests/dicom/write-files.ts'
 import type { Figure, ImportBuilt } from './figure.ts'
+import { withFolder } from './with-folder.ts'
 
 const SERIES = 50
 const SLICES = 200
@@ -34,9 +33,8 @@ async function filesPerSecond(work: () => unknown): Promise<number> {
   return (SERIES * SLICES * 1000) / (performance.now() - start)
 }
 
-export async function benchScan(importBuilt: ImportBuilt): Promise<Figure[]> {
-  const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-bench-'))
-  try {
+export function benchScan(importBuilt: ImportBuilt): Promise<Figure[]> {
+  return withFolder(async (folder) => {
     const images = path.join(folder, 'images')
     const files: string[] = []
     for (let series = 1; series <= SERIES; series++) {
@@ -74,7 +72,5 @@ export async function benchScan(importBuilt: ImportBuilt): Promise<Figure[]> {
       figure('next scan', next, 'plain reads', reads),
       ...(gdcm ? [figure('next scan', next, 'gdcmscanner', gdcm)] : []),
     ]
-  } finally {
-    await rm(folder, { recursive: true })
-  }
+  })
 }

@@ -1,12 +1,11 @@
 /** A series opened in the program and with the bare toolkit in the same browser, and what both pages are asked to measure. */
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { build } from 'vite'
 import { startProgram, type RunningProgram } from '../tests/start-program.ts'
 import type { BareToolkit } from './bare-toolkit/page.ts'
 import { startPlainBrowser } from './plain-browser.ts'
+import { withFolder } from './with-folder.ts'
 
 type Probe = {
   /** Settles once the first image is on screen: the times at which each step of its way was done. */
@@ -90,40 +89,30 @@ export async function inOrvelle<T>(folder: string, work: (page: Page, program: R
 
 /** The same files in an element of the same size. */
 export async function inBareToolkit<T>(files: readonly string[], size: Size, work: (page: Page) => Promise<T>): Promise<T> {
-  const pagesFolder = await mkdtemp(path.join(tmpdir(), 'orvelle-bench-'))
   const root = path.join(import.meta.dirname, 'bare-toolkit')
-  await build({ root, configFile: path.join(root, '../../vite.config.ts'), logLevel: 'error', build: { outDir: pagesFolder, emptyOutDir: true } })
-  const browser = await startPlainBrowser({ pagesFolder })
-  try {
-    await browser.page.waitForFunction(() => 'toolkit' in globalThis)
-    await browser.page.evaluate(installProbe)
-    await browser.page.evaluate(
-      ([paths, { width, height }]) => {
-        document.body.click()
-        return toolkit.open(paths, width, height)
-      },
-      [files, size] as const,
-    )
-    await browser.page.evaluate(() => probe.firstImage)
-    return await work(browser.page)
-  } finally {
-    await browser.close()
-    await rm(pagesFolder, { recursive: true, force: true })
-  }
+  return withFolder(async (pagesFolder) => {
+    await build({ root, configFile: path.join(root, '../../vite.config.ts'), logLevel: 'error', build: { outDir: pagesFolder, emptyOutDir: true } })
+    const browser = await startPlainBrowser({ pagesFolder })
+    try {
+      await browser.page.waitForFunction(() => 'toolkit' in globalThis)
+      await browser.page.evaluate(installProbe)
+      await browser.page.evaluate(
+        ([paths, { width, height }]) => {
+          document.body.click()
+          return toolkit.open(paths, width, height)
+        },
+        [files, size] as const,
+      )
+      await browser.page.evaluate(() => probe.firstImage)
+      return await work(browser.page)
+    } finally {
+      await browser.close()
+    }
+  })
 }
 
 export type Size = { readonly width: number; readonly height: number }
 
 export async function sizeOfImage(page: Page): Promise<Size> {
   return (await page.locator('.viewport-element').first().boundingBox())!
-}
-
-/** A folder with one series, for as long as the work takes. */
-export async function withFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
-  const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-bench-'))
-  try {
-    return await work(folder)
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
 }
