@@ -14,14 +14,14 @@ import { connectTo, eventually } from '../tests/start-program.ts'
 
 const TYPES: Readonly<Record<string, string>> = { '.html': 'text/html', '.js': 'text/javascript', '.wasm': 'application/wasm' }
 
-export type PlainBrowser = {
+type PlainBrowser = {
   readonly page: Page
   /** When it was started, as Date.now() tells. */
   readonly startedAt: number
   close(): Promise<void>
 }
 
-export type PlainContent = {
+type PlainContent = {
   /** Its index.html comes up first; an almost empty page without it. */
   readonly pagesFolder?: string
   /** The answer to every message on a socket to "/socket". */

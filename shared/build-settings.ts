@@ -4,7 +4,7 @@ export const CURVED_MPR_ENABLED: boolean = true
 /** Where this build is published. Empty leaves it to the environment. */
 export const BUILD_DISTRIBUTION: string = 'web'
 
-export type DistributionChannel = 'web' | 'store'
+type DistributionChannel = 'web' | 'store'
 
 /** The shop updates its own copies; everything else uses the program's own updates. */
 export function resolveDistributionChannel(built: string | undefined, environment: string | undefined): DistributionChannel {

@@ -1,5 +1,5 @@
 /** Problems that the user is not asked about; they are counted, never described. */
-export const DIAGNOSTIC_REASON_CODES = [
+const DIAGNOSTIC_REASON_CODES = [
   'slice_decode_failed',
   'slice_read_failed',
   'frame_count_truncated',

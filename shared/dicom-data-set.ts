@@ -1,7 +1,7 @@
 /** DICOM bytes as elements. Values are located, not decoded; sequences are read when somebody asks for their items. */
 import { parseCharacterSets } from './dicom-text.ts'
 
-export type DicomElement = {
+type DicomElement = {
   /** Absent where the encoding does not state it. */
   readonly vr?: string
   readonly offset: number
@@ -9,7 +9,7 @@ export type DicomElement = {
   readonly length: number
 }
 
-export type DicomSyntax = { readonly explicit: boolean; readonly bigEndian: boolean }
+type DicomSyntax = { readonly explicit: boolean; readonly bigEndian: boolean }
 
 export type DicomDataSet = {
   readonly bytes: Uint8Array
@@ -29,7 +29,7 @@ export type DicomFile = DicomDataSet & {
   readonly cutAt?: number
 }
 
-export type ParseFileOptions = {
+type ParseFileOptions = {
   /** The last element wanted; its value is not looked at. */
   readonly until?: number
   /** Inflates a deflated data set that starts at the position; may answer only its beginning. */
@@ -162,12 +162,7 @@ function skipItems(bytes: Uint8Array, start: number, end: number, syntax: DicomS
   return undefined
 }
 
-/** The items of a sequence; none when the element is missing or no sequence. */
-export function readItems(dataSet: DicomDataSet, tag: number): DicomDataSet[] {
-  return [...eachItem(dataSet, tag)]
-}
-
-/** For a sequence so long that its reader rests in between. */
+/** The items of a sequence, one at a time, so that the reader of a long one can rest in between; none when it is no sequence. */
 export function* eachItem(dataSet: DicomDataSet, tag: number): Generator<DicomDataSet, void> {
   const sequence = dataSet.elements.get(tag)
   if (!sequence) return

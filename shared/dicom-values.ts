@@ -23,7 +23,7 @@ export function getStringArray(dataSet: DicomDataSet, tag: number): string[] | u
   return values && values.length > 0 ? values : undefined
 }
 
-export function parseMaybeNumber(value: string | number | undefined): number | undefined {
+function parseMaybeNumber(value: string | number | undefined): number | undefined {
   if (value === undefined) return undefined
   const number = Number(value)
   return Number.isFinite(number) ? number : undefined

@@ -69,7 +69,7 @@ export function sanitizeErrorStack(value: unknown): string | undefined {
   return frames.join('\n').slice(0, MAX_STACK) || undefined
 }
 
-export type AppErrorDetail = { readonly error_message?: string; readonly error_stack?: string }
+type AppErrorDetail = { readonly error_message?: string; readonly error_stack?: string }
 
 /** The two properties of an application-error report that describe the error. */
 export function appErrorDetail(report: { error?: unknown; message?: unknown; stack?: unknown }): AppErrorDetail {

@@ -4,17 +4,17 @@ export const WEBSITE_URL = 'https://orvelle.example'
 export const SUPPORT_EMAIL = 'support@orvelle.example'
 
 /** Each with all its subdomains. A new link to elsewhere needs its domain here. */
-export const ALLOWED_EXTERNAL_HTTPS_HOSTS: readonly string[] = ['orvelle.example', 'microsoft.com']
+const ALLOWED_EXTERNAL_HTTPS_HOSTS: readonly string[] = ['orvelle.example', 'microsoft.com']
 
 /** Host and pages both have it, but no type library that both share. */
 declare const URL: new (address: string) => { readonly protocol: string; readonly hostname: string; readonly pathname: string }
 
-export function isAllowedHttpsHost(host: string): boolean {
+function isAllowedHttpsHost(host: string): boolean {
   const name = host.toLowerCase()
   return ALLOWED_EXTERNAL_HTTPS_HOSTS.some((domain) => name === domain || name.endsWith(`.${domain}`))
 }
 
-export function isAllowedMailto(address: string): boolean {
+function isAllowedMailto(address: string): boolean {
   if (!/^mailto:[^\s<>"]+$/i.test(address)) return false
   try {
     return decodeURIComponent(new URL(address).pathname).trim().toLowerCase() === SUPPORT_EMAIL.toLowerCase()

@@ -6,21 +6,21 @@ const PRESENTATION_STATE_SOP_CLASS_UID = '1.2.840.10008.5.1.4.1.1.11.1'
 const KEY_OBJECT_SOP_CLASS_UID = '1.2.840.10008.5.1.4.1.1.88.59'
 
 /** Endoscopic, microscopic and photographic video. */
-export const VIDEO_SOP_CLASS_UIDS: ReadonlySet<string> = new Set([
+const VIDEO_SOP_CLASS_UIDS: ReadonlySet<string> = new Set([
   '1.2.840.10008.5.1.4.1.1.77.1.1.1',
   '1.2.840.10008.5.1.4.1.1.77.1.2.1',
   '1.2.840.10008.5.1.4.1.1.77.1.4.1',
 ])
 
 /** 12-lead, general and ambulatory ECG. */
-export const WAVEFORM_SOP_CLASS_UIDS: ReadonlySet<string> = new Set([
+const WAVEFORM_SOP_CLASS_UIDS: ReadonlySet<string> = new Set([
   '1.2.840.10008.5.1.4.1.1.9.1.1',
   '1.2.840.10008.5.1.4.1.1.9.1.2',
   '1.2.840.10008.5.1.4.1.1.9.1.3',
 ])
 
 /** Basic text, enhanced, comprehensive, comprehensive 3D, mammography CAD, chest CAD, radiation dose. */
-export const REPORT_SOP_CLASS_UIDS: ReadonlySet<string> = new Set([
+const REPORT_SOP_CLASS_UIDS: ReadonlySet<string> = new Set([
   '1.2.840.10008.5.1.4.1.1.88.11',
   '1.2.840.10008.5.1.4.1.1.88.22',
   '1.2.840.10008.5.1.4.1.1.88.33',
@@ -30,10 +30,10 @@ export const REPORT_SOP_CLASS_UIDS: ReadonlySet<string> = new Set([
   '1.2.840.10008.5.1.4.1.1.88.67',
 ])
 
-export const VIDEO_TRANSFER_SYNTAX_PREFIX = '1.2.840.10008.1.2.4.'
+const VIDEO_TRANSFER_SYNTAX_PREFIX = '1.2.840.10008.1.2.4.'
 
-export const NON_IMAGE_MODALITIES: ReadonlySet<string> = new Set(['PR', 'SR', 'KO', 'DOC'])
-export const IMAGE_MODALITIES: ReadonlySet<string> = new Set([
+const NON_IMAGE_MODALITIES: ReadonlySet<string> = new Set(['PR', 'SR', 'KO', 'DOC'])
+const IMAGE_MODALITIES: ReadonlySet<string> = new Set([
   'CT', 'MR', 'US', 'CR', 'DX', 'MG', 'PT', 'NM', 'XA', 'RF', 'SC', 'OT',
 ])
 
@@ -42,15 +42,15 @@ function cleanUid(uid: string | undefined): string {
   return uid === undefined ? '' : uid.replaceAll('\0', '').trim()
 }
 
-export const isEncapsulatedPdfSopClass = (uid?: string): boolean => cleanUid(uid) === PDF_SOP_CLASS_UID
-export const isVideoSopClass = (uid?: string): boolean => VIDEO_SOP_CLASS_UIDS.has(cleanUid(uid))
-export const isWaveformSopClass = (uid?: string): boolean => WAVEFORM_SOP_CLASS_UIDS.has(cleanUid(uid))
-export const isReportSopClass = (uid?: string): boolean => REPORT_SOP_CLASS_UIDS.has(cleanUid(uid))
-export const isPresentationStateSopClass = (uid?: string): boolean => cleanUid(uid) === PRESENTATION_STATE_SOP_CLASS_UID
-export const isKeyObjectSopClass = (uid?: string): boolean => cleanUid(uid) === KEY_OBJECT_SOP_CLASS_UID
+const isEncapsulatedPdfSopClass = (uid?: string): boolean => cleanUid(uid) === PDF_SOP_CLASS_UID
+const isVideoSopClass = (uid?: string): boolean => VIDEO_SOP_CLASS_UIDS.has(cleanUid(uid))
+const isWaveformSopClass = (uid?: string): boolean => WAVEFORM_SOP_CLASS_UIDS.has(cleanUid(uid))
+const isReportSopClass = (uid?: string): boolean => REPORT_SOP_CLASS_UIDS.has(cleanUid(uid))
+const isPresentationStateSopClass = (uid?: string): boolean => cleanUid(uid) === PRESENTATION_STATE_SOP_CLASS_UID
+const isKeyObjectSopClass = (uid?: string): boolean => cleanUid(uid) === KEY_OBJECT_SOP_CLASS_UID
 
 /** MPEG-2, MPEG-4 and HEVC. */
-export function isVideoTransferSyntax(uid?: string): boolean {
+function isVideoTransferSyntax(uid?: string): boolean {
   const clean = cleanUid(uid)
   if (!clean.startsWith(VIDEO_TRANSFER_SYNTAX_PREFIX)) return false
   return /^10[0-8]$/.test(clean.slice(VIDEO_TRANSFER_SYNTAX_PREFIX.length))
@@ -67,7 +67,7 @@ export function resolveInstanceKind(sopClassUID?: string, transferSyntaxUID?: st
   return isVideoTransferSyntax(transferSyntaxUID) ? 'video' : undefined
 }
 
-export function isSeriesRowKind(kind: InstanceKind | undefined): kind is SeriesRowKind {
+function isSeriesRowKind(kind: InstanceKind | undefined): kind is SeriesRowKind {
   return kind === 'document' || kind === 'video' || kind === 'waveform' || kind === 'report'
 }
 

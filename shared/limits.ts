@@ -23,7 +23,7 @@ export const LIBRARY_RECENT_MAX = 25
 export const MAX_THUMBNAIL_TARGET_PATHS = 2_000
 
 /** A message with one of these codes says which limit a file broke. */
-export type DicomLimitCode = 'fileTooLarge' | 'frameCountExceeded'
+type DicomLimitCode = 'fileTooLarge' | 'frameCountExceeded'
 
 const LIMIT_ERROR_PREFIX = 'DICOM_LIMIT:'
 

@@ -1,5 +1,4 @@
-export const LOCALES = ['en', 'tr'] as const
-export type Locale = (typeof LOCALES)[number]
+export type Locale = 'en' | 'tr'
 
 export function isLocale(value: unknown): value is Locale {
   return value === 'en' || value === 'tr'

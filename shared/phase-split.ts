@@ -73,7 +73,7 @@ function phasesForKey(groups: readonly InstanceRecord[][], key: TemporalKey): Ph
 }
 
 /** HHMMSS.FFFFFF, of which all but the hour may be missing. */
-export function parseDicomTimeToSeconds(text: string | undefined): number | undefined {
+function parseDicomTimeToSeconds(text: string | undefined): number | undefined {
   const match = /^(\d\d)(?:(\d\d)(?:(\d\d)(\.\d{1,6})?)?)?$/.exec(text?.trim() ?? '')
   if (!match) return undefined
   const [hours, minutes, seconds, fraction] = match.slice(1).map((part) => Number(part ?? 0)) as [number, number, number, number]

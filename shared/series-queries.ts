@@ -23,7 +23,7 @@ export function getSeriesFrameCount(series: IndexSeries): number {
   return count
 }
 
-export type PhaseSibling = {
+type PhaseSibling = {
   readonly seriesInstanceUID: string
   readonly phaseIndex: number
   readonly phaseCount: number

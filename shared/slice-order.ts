@@ -22,7 +22,7 @@ function planeOf(instance: InstanceRecord): Plane | undefined {
 }
 
 /** Where the image lies along the normal of its plane, in mm. */
-export function sliceSortValue(instance: InstanceRecord): number | undefined {
+function sliceSortValue(instance: InstanceRecord): number | undefined {
   return planeOf(instance)?.position
 }
 

@@ -40,14 +40,14 @@ export type IndexSeries = {
   readonly phaseCount?: number
 }
 
-export type StudyAttachment = {
+type StudyAttachment = {
   readonly filePath: string
   readonly sopInstanceUID: string
   readonly seriesInstanceUID: string
   readonly label?: string
 }
 
-export type IndexBuilder = {
+type IndexBuilder = {
   /**
    * Lays records over those with the same paths and answers the new index. Only the series, studies and patients that
    * they touch are made anew; all others stay the same objects.

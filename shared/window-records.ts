@@ -6,7 +6,7 @@ export type VoiWindow = { readonly wl: number; readonly ww: number }
 export type AdvancedWindowKind = 'mpr' | 'volume3d' | 'segmentation' | 'curvedMpr'
 
 /** Where the main window stood in the series, so that an advanced window starts there. */
-export type StackSnapshot = {
+type StackSnapshot = {
   readonly seriesInstanceUID: string
   /** 1-based. */
   readonly sliceIndex: number

@@ -25,7 +25,7 @@ export type RunningProgram = {
   close(): Promise<void>
 }
 
-export type ProgramStart = {
+type ProgramStart = {
   /** A packaged program's file; the sources without it. */
   readonly program?: string
   /** File or folder to open. */

@@ -8,7 +8,7 @@ import { connectDevTools, type DevTools } from './devtools-pipe.ts'
 import { BOOT_ADDRESS, PAGE_HOST } from './page-address.ts'
 import { testSetting } from './test-setting.ts'
 
-export type BrowserProcess = {
+type BrowserProcess = {
   readonly devTools: DevTools
   /** Settles when the process has ended, for whatever reason. */
   readonly ended: Promise<void>

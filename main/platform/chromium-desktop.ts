@@ -14,7 +14,7 @@ import { watchPower } from './power-notices.ts'
 import { readProcessMemory } from './process-memory.ts'
 import type { DialogRequest } from './system-dialogs.ts'
 
-export type DesktopOptions = {
+type DesktopOptions = {
   /** The browser's program file. */
   readonly browser: string
   /** Holds the browser's profile: page storage and caches. */

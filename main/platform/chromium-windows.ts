@@ -11,7 +11,7 @@ const PAGE_EVENTS = [
   'Runtime.exceptionThrown', 'Inspector.targetCrashed',
 ]
 
-export type ChromiumWindows = {
+type ChromiumWindows = {
   open(options: WindowOptions): Promise<ChromiumWindow>
   all(): ChromiumWindow[]
   /** The given window, else any other; for what a page has to do that no particular page is needed for. */

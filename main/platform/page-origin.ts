@@ -44,7 +44,7 @@ export type PageOrigin = {
   close(): void
 }
 
-export type PageOriginOptions = {
+type PageOriginOptions = {
   readonly pagesFolder: string
   /** Takes the connection of the page that knows the secret; false refuses it. */
   connected(secret: string, socket: WebSocket): boolean

@@ -5,7 +5,7 @@ import { promisify } from 'node:util'
 import { windowsTool } from '../windows-tools.ts'
 
 /** `private` is 0 where the system does not tell. */
-export type ProcessMemory = { readonly rss: number; readonly private: number }
+type ProcessMemory = { readonly rss: number; readonly private: number }
 
 const KiB = 1024
 const run = promisify(execFile)

@@ -15,7 +15,7 @@ const RETRY_MS = 100
 /** Linux frees the socket's name with its process; a socket that is a file outlives a killed program. */
 const IS_FILE = process.platform !== 'linux' && process.platform !== 'win32'
 
-export type OpenRequest = { readonly path: string | null }
+type OpenRequest = { readonly path: string | null }
 
 export type Instance = {
   /** Later starts wait from now on, and take the place once this process has ended. */

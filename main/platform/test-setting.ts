@@ -2,7 +2,7 @@
  * For whole-program tests only: ORVELLE_TEST=headless (no display needed) or ORVELLE_TEST=window opens the
  * browser's debugging port, through which a test acts as the user. Never set it otherwise.
  */
-export type TestSetting = 'headless' | 'window'
+type TestSetting = 'headless' | 'window'
 
 export function testSetting(): TestSetting | undefined {
   const value = process.env.ORVELLE_TEST

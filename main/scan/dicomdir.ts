@@ -38,7 +38,7 @@ const FIELDS = new Map<number, keyof Description>([
 ])
 const NUMBERS: ReadonlySet<keyof Description> = new Set(['seriesNumber', 'instanceNumber'])
 
-export type DicomdirContents = {
+type DicomdirContents = {
   /** In directory order, one for each file that is there. */
   readonly records: readonly InstanceRecord[]
   readonly missingFiles: number

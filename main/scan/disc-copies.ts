@@ -11,7 +11,7 @@ import { currentWindowId } from '../shell/window-scope.ts'
 /** A large disc must not fill the user's own. */
 const SPARE_BYTES = 1024 ** 3
 
-export type DiscCopies = {
+type DiscCopies = {
   /** Nothing when there is no copy. */
   read(file: string): Promise<Uint8Array | undefined>
   keep(file: string, bytes: Uint8Array): Promise<void>

@@ -4,7 +4,7 @@
  */
 import { OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
 
-export type DiscReader = {
+type DiscReader = {
   /** For a page that waits. */
   read(file: string): Promise<Uint8Array>
   /** For when nobody waits. */

@@ -10,6 +10,7 @@ import { setAllowedReadRootsForCd } from '../shell/read-allowlist.ts'
 import { askingPage, handle } from '../shell/requests.ts'
 import { getMainWindowById } from '../shell/window-registry.ts'
 import { currentWindowId } from '../shell/window-scope.ts'
+import { withinTime } from '../time-limit.ts'
 import { listOpticalMounts } from './disc-drives.ts'
 import type { DiscFill } from './disc-fill.ts'
 import { logDisc } from './disc-log.ts'
@@ -61,14 +62,8 @@ async function findDiscOf(file: string): Promise<CdOpenResult> {
 }
 
 /** A drive that still spins up, or cannot read its disc, may not answer for minutes. */
-async function isReadable(mountPath: string): Promise<boolean> {
-  let timer: NodeJS.Timeout | undefined
-  const limit = new Promise<boolean>((resolve) => {
-    timer = setTimeout(resolve, ACCESS_LIMIT_MS, false)
-  })
-  const readable = await Promise.race([access(mountPath).then(() => true, () => false), limit])
-  clearTimeout(timer)
-  return readable
+function isReadable(mountPath: string): Promise<boolean> {
+  return withinTime(ACCESS_LIMIT_MS, access(mountPath).then(() => true, () => false), false)
 }
 
 async function scanMount(mountPath: string): Promise<CdOpenResult> {

@@ -3,7 +3,7 @@ import path from 'node:path'
 import { isUnderRoot } from '../shell/path-key.ts'
 import { askPowerShell, listOpticalMounts } from './disc-drives.ts'
 
-export type DriveKind = 'optical' | 'removable' | 'fixed' | 'network' | 'unknown'
+type DriveKind = 'optical' | 'removable' | 'fixed' | 'network' | 'unknown'
 
 const QUERY_LIMIT_MS = 8000
 const LIST_MAX_AGE_MS = 3000

@@ -3,7 +3,7 @@ import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
 
-export type FileFinder = {
+type FileFinder = {
   /** The file with these folder names and file name below the base; nothing when it is not there. */
   find(names: readonly string[]): Promise<string | undefined>
 }

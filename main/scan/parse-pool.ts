@@ -7,12 +7,13 @@ import type { InstanceRecord } from '#shared/instance-record.ts'
 import { parseFileHeader, parseHeaderOfBytes, type HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
 import type { ParseReply, ParseRequest } from '../../workers/header-parse/worker.ts'
 import { reportMainIssue } from '../shell/issue-reporter.ts'
+import { withinTime } from '../time-limit.ts'
 import { peekCachedFileBytes } from './read-cache.ts'
 
 /** A scan keeps the workers busy with as many parses as this at a time; more only wait. */
 export const PARSE_LANES = 256
 
-export type ParseOptions = {
+type ParseOptions = {
   /** Once it has fired, what still waits is not parsed; its answer means nothing. */
   readonly signal?: AbortSignal
 }
@@ -192,12 +193,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
 
   async function parseInHost(job: Job): Promise<void> {
     hostParses++
-    let timer: NodeJS.Timeout | undefined
-    const timeOut = new Promise<HeaderParseResult>((resolve) => {
-      timer = setTimeout(() => resolve({ refusal: 'abandoned' }), timeoutMs)
-    })
-    job.settle(await Promise.race([parseFileHeader(job.filePath, job.order), timeOut]))
-    clearTimeout(timer)
+    job.settle(await withinTime(timeoutMs, parseFileHeader(job.filePath, job.order), { refusal: 'abandoned' }))
     hostParses--
     scheduleDispatch()
   }

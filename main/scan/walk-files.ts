@@ -17,7 +17,7 @@ function folderRank(name: string): number {
   return LIKELY_PROGRAMS.test(name) ? 2 : 1
 }
 
-export function compareFolders(a: string, b: string): number {
+function compareFolders(a: string, b: string): number {
   return folderRank(a) - folderRank(b) || naturalOrder.compare(a, b)
 }
 

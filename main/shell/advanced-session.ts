@@ -6,7 +6,7 @@ import type { AdvancedViewerSession } from '#shared/window-records.ts'
 
 const SESSION_KINDS = ['mpr', 'volume3d', 'segmentation', 'curvedMpr', 'volumeMeasure']
 
-export type SessionCheck =
+type SessionCheck =
   | { readonly ok: true; readonly session: AdvancedViewerSession }
   | { readonly ok: false; readonly reason: string }
 

@@ -122,7 +122,7 @@ async function openWindowFor(
   return { ok: true }
 }
 
-export async function openAdvancedViewerWindow(desktop: Desktop, kind: AdvancedWindowKind, raw: unknown): Promise<OpenWindowReply> {
+async function openAdvancedViewerWindow(desktop: Desktop, kind: AdvancedWindowKind, raw: unknown): Promise<OpenWindowReply> {
   const check = validateAdvancedViewerSession(typeof raw === 'object' && !Array.isArray(raw) ? raw && { ...raw, kind } : raw)
   if (!check.ok) return check
   const parentId = currentWindowId()

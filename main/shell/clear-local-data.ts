@@ -11,7 +11,7 @@ import { liveMainWindows } from './window-registry.ts'
 import { runInWindow } from './window-scope.ts'
 
 /** Empties one store; fails when something is left in it. */
-export type ClearStore = () => Promise<unknown>
+type ClearStore = () => Promise<unknown>
 
 async function clearLocalData(stores: readonly ClearStore[]): Promise<boolean> {
   for (const { id } of liveMainWindows()) {

@@ -8,7 +8,7 @@ import { isLocale, resolveLocaleFromOs, type Locale } from '#shared/locale.ts'
 import { handle } from './requests.ts'
 
 type Texts = (typeof localeResources)['en']['main']
-export type MainTextKey = { [G in keyof Texts]: `${G}.${keyof Texts[G] & string}` }[keyof Texts]
+type MainTextKey = { [G in keyof Texts]: `${G}.${keyof Texts[G] & string}` }[keyof Texts]
 
 function systemLanguage(): string {
   if (process.platform === 'darwin') {
@@ -21,7 +21,7 @@ function systemLanguage(): string {
 
 let locale = resolveLocaleFromOs(systemLanguage())
 
-export function getMainLocale(): Locale {
+function getMainLocale(): Locale {
   return locale
 }
 

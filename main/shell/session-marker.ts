@@ -3,11 +3,11 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { DurationBucket, ExitHint, PreviousRunSummary, SessionAgeBucket, WindowsBucket } from '#shared/window-records.ts'
 
-export const SESSION_MARKER_FILE = 'session-marker.json'
+const SESSION_MARKER_FILE = 'session-marker.json'
 const SESSION_HEARTBEAT_MS = 5 * 60_000
 
 const SESSION_PHASES = ['running', 'suspended', 'close_clicked', 'quitting', 'os_shutdown', 'updating'] as const
-export type SessionPhase = (typeof SESSION_PHASES)[number]
+type SessionPhase = (typeof SESSION_PHASES)[number]
 
 type Marker = {
   readonly startedAt: number
@@ -20,7 +20,7 @@ type Marker = {
   readonly gpuGone: boolean
 }
 
-export type SessionChange = Partial<Pick<Marker, 'hung' | 'phase'>> & {
+type SessionChange = Partial<Pick<Marker, 'hung' | 'phase'>> & {
   readonly windows?: number
   /** A loss stays on record for the rest of the run. */
   readonly rendererGone?: true
@@ -40,7 +40,7 @@ export function msBucket(ms: number): DurationBucket {
   return ms >= 1000 ? '1-3s' : '<1s'
 }
 
-export function sessionAgeBucket(ms: number): SessionAgeBucket {
+function sessionAgeBucket(ms: number): SessionAgeBucket {
   if (ms >= 3_600_000) return '1h+'
   if (ms >= 600_000) return '10-60m'
   return ms >= 60_000 ? '1-10m' : '<1m'
@@ -55,7 +55,7 @@ const HINT_BY_PHASE: Readonly<Record<SessionPhase, ExitHint>> = {
   updating: 'update_install',
 }
 
-export function deriveExitHint({ phase, rendererGone, gpuGone }: { phase?: unknown; rendererGone?: unknown; gpuGone?: unknown }): ExitHint {
+function deriveExitHint({ phase, rendererGone, gpuGone }: { phase?: unknown; rendererGone?: unknown; gpuGone?: unknown }): ExitHint {
   if (rendererGone === true) return 'renderer_crash'
   if (gpuGone === true) return 'gpu_crash'
   return SESSION_PHASES.includes(phase as SessionPhase) ? HINT_BY_PHASE[phase as SessionPhase] : 'unknown'

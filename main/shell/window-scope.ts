@@ -5,7 +5,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 
 /** Work outside any request: start-up, sweeps. */
-export const NO_WINDOW = 0
+const NO_WINDOW = 0
 
 const scope = new AsyncLocalStorage<number>()
 const closeCallbacks: ((windowId: number) => void)[] = []
@@ -27,7 +27,7 @@ export function dropWindowState(windowId: number): void {
   for (const callback of closeCallbacks) callback(windowId)
 }
 
-export type PerWindow<T> = {
+type PerWindow<T> = {
   /** The current window's state, made on first use. */
   (): T
   all(): ReadonlyMap<number, T>

@@ -21,7 +21,7 @@ const inTurn = writerLock(storeFile)
 /** `others` are members that this version does not know; they are written back as they were. */
 type Library = { readonly entries: readonly LibraryEntry[]; readonly others: PlainRecord }
 
-export type OpenedSource = Pick<LibraryEntry, 'sourceType' | 'sourcePath' | 'cacheDir' | 'zipMtimeMs'> & {
+type OpenedSource = Pick<LibraryEntry, 'sourceType' | 'sourcePath' | 'cacheDir' | 'zipMtimeMs'> & {
   readonly displayName?: string
 }
 

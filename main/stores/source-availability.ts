@@ -3,8 +3,9 @@ import { access, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { LibraryEntry, ListedLibraryEntry } from '#shared/library-records.ts'
 import { pathKey } from '../shell/path-key.ts'
+import { withinTime } from '../time-limit.ts'
 
-export type Availability = Pick<ListedLibraryEntry, 'available' | 'reason'>
+type Availability = Pick<ListedLibraryEntry, 'available' | 'reason'>
 
 type OpticalMount = { readonly mountPath: string; readonly hasMedia: boolean }
 type ListOpticalMounts = (options: { readonly maxAgeMs: number }) => Promise<readonly OpticalMount[]>
@@ -72,14 +73,7 @@ function inLineAt<T>(place: string, examine: () => Promise<T>): Promise<T> {
 /** Answers within the time limit, however slow the source is. */
 export async function availabilityWithin(limitMs: number, entry: LibraryEntry): Promise<Availability> {
   const tooLate: Availability = { available: false, reason: 'generic' }
-  let timer: NodeJS.Timeout | undefined
-  const limit = new Promise<Availability>((resolve) => {
-    timer = setTimeout(resolve, limitMs, tooLate)
-  })
   let isWaiting = true
   const check = inLineAt(placeOf(entry.sourcePath), async () => (isWaiting ? checkEntryAvailability(entry) : tooLate))
-  const answer = await Promise.race([check, limit])
-  isWaiting = false
-  clearTimeout(timer)
-  return answer
+  return withinTime(limitMs, check, tooLate).finally(() => (isWaiting = false))
 }

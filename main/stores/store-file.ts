@@ -26,7 +26,7 @@ export async function retryWhileBusy<T>(work: () => Promise<T>): Promise<T> {
   return work()
 }
 
-export type StoredJson =
+type StoredJson =
   | { readonly state: 'read'; readonly json: PlainRecord }
   | { readonly state: 'missing' | 'damaged' | 'newer' }
 

@@ -46,7 +46,7 @@ async function lock(place: string, patienceMs: number): Promise<Release> {
   }
 }
 
-export type WriterLock = <T>(task: () => Promise<T>) => Promise<T>
+type WriterLock = <T>(task: () => Promise<T>) => Promise<T>
 
 /** Runs tasks one after another, each after the one before has settled, whatever its outcome. */
 export function writerLock(place: () => string, patienceMs = 10_000): WriterLock {

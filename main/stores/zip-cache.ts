@@ -103,7 +103,7 @@ async function makeRoom(bytes: number): Promise<void> {
   if (!hasRoom()) throw new Error('No room for the extracted files')
 }
 
-export type ExtractedZip = { readonly folder: string; readonly zipMtimeMs: number }
+type ExtractedZip = { readonly folder: string; readonly zipMtimeMs: number }
 
 /** What the history knows of an archive's last extraction. */
 type KnownExtraction = Pick<LibraryEntry, 'id' | 'cacheDir' | 'zipMtimeMs'>

@@ -12,7 +12,7 @@ function isAllowedStoreUrl(address: string): boolean {
   return protocol === 'https:' && hostname === 'apps.microsoft.com'
 }
 
-export function parseStoreLatestFeed(feed: unknown): { version: string; storeUrl: string } | undefined {
+function parseStoreLatestFeed(feed: unknown): { version: string; storeUrl: string } | undefined {
   if (typeof feed !== 'object' || feed === null) return undefined
   const { version, storeUrl } = feed as Record<string, unknown>
   if (typeof version !== 'string' || typeof storeUrl !== 'string') return undefined

@@ -24,7 +24,7 @@ const STORE: UpdateService = {
   },
 }
 
-export type Installation = {
+type Installation = {
   /** The packaged program's file. None when it runs from its sources, which are never updated. */
   readonly program?: string
   /** Ends the program for the new version. */

@@ -15,7 +15,7 @@ const FEED_TIMEOUT_MS = 30_000
 /** A release is sometimes announced a little before its files can be had. */
 export const PREFLIGHT_RETRY_MS = 15 * 60_000
 
-export type UpdateServiceOptions = {
+type UpdateServiceOptions = {
   readonly fetch: Fetch
   readonly feedBase: string
   readonly currentVersion: string

@@ -8,7 +8,7 @@ import { isLikelyImageInstance, isNonImageKind } from '#shared/instance-predicat
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { MAX_DICOM_FILE_BYTES } from '#shared/limits.ts'
 
-export type HeaderRefusal =
+type HeaderRefusal =
   /** It cannot be opened or read. */
   | 'unreadable'
   | 'tooLarge'
