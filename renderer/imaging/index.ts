@@ -30,7 +30,7 @@ export {
 export { provideTool, TOOL } from './tool-table.ts'
 export { ultrasoundDisplaySpacing } from './ultrasound-calibration.ts'
 export { UnreadableImageError } from './unreadable-image.ts'
-export { followLoadFailures, followNewImages, followViewport } from './viewport-events.ts'
+export { followLoadFailures, followViewport } from './viewport-events.ts'
 export {
   drawViewport, enableStackViewport, getEnabledViewport, getStackViewport, resizeRenderingEngine, viewportIdForSlot,
   type StackViewport,

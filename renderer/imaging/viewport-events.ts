@@ -3,7 +3,7 @@ import type { ImageId } from './image-id.ts'
 import type { VoiRange } from './voi.ts'
 
 type ViewportListener = {
-  /** 0-based. */
+  /** Before the image is drawn. 0-based. */
   readonly onImage: (index: number, imageId: ImageId) => void
   /** On a reformatted plane, whose slices are computed. 0-based. */
   readonly onReformatSlice: (index: number, total: number) => void
@@ -30,13 +30,6 @@ export function followViewport(element: HTMLElement, viewportId: string, listene
   follow<Types.EventTypes.VoiModifiedEventDetail>(Enums.Events.VOI_MODIFIED, ({ range }) => range && listener.onWindow(range))
   follow<Types.EventTypes.CameraModifiedEventDetail>(Enums.Events.CAMERA_MODIFIED, listener.onCamera)
   return () => end.abort()
-}
-
-/** Each image that comes on screen in the element, before it is drawn. Returns the function that stops listening. */
-export function followNewImages(element: HTMLElement, onImage: (imageId: ImageId) => void): () => void {
-  const heard = (event: Event) => onImage((event as CustomEvent<Types.EventTypes.StackNewImageEventDetail>).detail.imageId)
-  element.addEventListener(Enums.Events.STACK_NEW_IMAGE, heard)
-  return () => element.removeEventListener(Enums.Events.STACK_NEW_IMAGE, heard)
 }
 
 /** An image that a viewport asked for could not be loaded. Returns the function that stops listening. */

@@ -40,5 +40,5 @@ function onThemeChange(notify: () => void): () => void {
 
 export function useTheme() {
   const theme = useSyncExternalStore(onThemeChange, currentTheme)
-  return { theme, setTheme, toggleTheme: () => setTheme(theme === 'dark' ? 'light' : 'dark') }
+  return { theme, toggleTheme: () => setTheme(theme === 'dark' ? 'light' : 'dark') }
 }

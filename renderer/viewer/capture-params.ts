@@ -5,9 +5,6 @@ import type { LiveImage } from './live-image.ts'
 import type { OverlayContext } from './overlay-lines.ts'
 import type { PatientTexts } from './stack-viewport-props.ts'
 
-/** The facts that the corner texts tell. */
-export type CaptureOverlayContext = OverlayContext
-
 export type CaptureParams = Pick<
   ExportSettings,
   | 'imageFormat' | 'jpegQuality' | 'anonymize'
@@ -18,11 +15,12 @@ export type CaptureParams = Pick<
   readonly viewportId: string
   readonly resolution: ExportSettings['resolution'] | NonNullable<ExportSettings['videoResolution']>
   readonly theme: Theme
-  readonly overlayContext: CaptureOverlayContext
+  /** The facts that the corner texts tell. */
+  readonly overlayContext: OverlayContext
 }
 
 /** What the caller knows better than the cell wins over what the cell shows. */
-export type CapturedSlice = Partial<CaptureOverlayContext> & Pick<CaptureOverlayContext, 'sliceIndex' | 'sliceTotal'>
+export type CapturedSlice = Partial<OverlayContext> & Pick<OverlayContext, 'sliceIndex' | 'sliceTotal'>
 
 export type CapturedCell = {
   readonly viewportRoot: HTMLElement | null

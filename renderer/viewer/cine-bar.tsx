@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronUp, Contrast, Hand, Maximize, Minus, Pause, Play, Plus, Repeat, ZoomIn, ZoomOut } from 'lucide-react'
-import { useEffect, useEffectEvent, useState, type PointerEvent } from 'react'
+import { useEffect, useEffectEvent, useState, type PointerEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { TOOL } from '../imaging/index.ts'
@@ -121,7 +121,7 @@ type StepButtonProps = {
   readonly cell: StackCell
   readonly enabled: boolean
   readonly delta: SliceDelta
-  readonly icon: React.ReactNode
+  readonly icon: ReactNode
 }
 
 /** Steps once when pressed and goes on while it is held. */

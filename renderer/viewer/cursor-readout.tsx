@@ -11,11 +11,10 @@ type CursorReadoutProps = {
   /** The canvas host. */
   readonly element: HTMLElement | null
   readonly image: Live<LiveImage>
-  readonly className?: string
 }
 
 /** Follows the pointer over the image, and the image under a resting pointer: one look for each displayed frame. */
-export function CursorReadout({ viewportId, element, image, className }: CursorReadoutProps) {
+export function CursorReadout({ viewportId, element, image }: CursorReadoutProps) {
   const { t, i18n } = useTranslation('viewer')
   const output = useRef<HTMLSpanElement>(null)
 
@@ -55,5 +54,5 @@ export function CursorReadout({ viewportId, element, image, className }: CursorR
     }
   }, [element, viewportId, image, t, i18n])
 
-  return <span ref={output} hidden className={className} />
+  return <span ref={output} hidden />
 }

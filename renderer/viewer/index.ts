@@ -1,11 +1,11 @@
 /** What the neighbours may use of a cell that shows a series. */
 export { DicomViewport } from './dicom-viewport.tsx'
 export { provideFrameCapture, type FrameCapture } from './cell-capture.ts'
-export type { CaptureOverlayContext, CaptureParams } from './capture-params.ts'
+export type { CaptureParams } from './capture-params.ts'
 export { formatDicomDate, formatPersonName } from './overlay-lines.ts'
 export { displaySeriesLabel } from './series-label.ts'
 export { EMPTY_SLOT_RUNTIME, MAX_VIEWPORT_SLOTS, slotRuntime, type SlotViewportRuntime } from './slot-runtime.ts'
 export type { StackViewportHandle } from './stack-viewport-handle.ts'
 export type {
-  LayoutPreset, PatientTexts, StackLoadProgress, StackViewportCallbacks, StackViewportProps,
+  LayoutPreset, PatientTexts, StackViewportCallbacks, StackViewportProps,
 } from './stack-viewport-props.ts'

@@ -12,11 +12,3 @@ export function loadErrorKey(error: unknown): LoadErrorKey {
   if (messageOf(error).includes('PATH_NOT_GRANTED')) return 'pathNotAllowed'
   return parseDicomLimitCode(error) ?? 'failedLoad'
 }
-
-const WINDOWS_PATH = /[A-Za-z]:\\(?:[^\\:*?"<>|\r\n]+\\)+([^\\:*?"<>|\r\n]+)/g
-const SLASH_PATH = /\/(?:[^\s'"<>|/]+\/)+([^\s'"<>|/]+)/g
-
-/** Folder names often carry the patient's. */
-export function redactLogText(text: string): string {
-  return text.replace(WINDOWS_PATH, '[redacted]/$1').replace(SLASH_PATH, '[redacted]/$1')
-}

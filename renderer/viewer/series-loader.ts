@@ -1,18 +1,18 @@
 /** What a cell shows of its series, and what the cell may ask of the loader that fills its stack. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { redactLogText } from '#shared/log-text.ts'
 import { parentSeriesUid } from '#shared/series-queries.ts'
 import { reportUsage } from '../analytics/index.ts'
 import {
   attachViewportTools, disableStackViewportIfBound, enableStackViewport, ensureImagingInitialized, followLoadFailures,
-  followRecovery,
-  followNewImages, getSeriesIssueCounts, getStackViewport, noteIssue, placesToTry, resetSeriesIssues, stackViewOf, windowFromRange, type ImageId,
-  type StackView,
+  followRecovery, getSeriesIssueCounts, getStackViewport, noteIssue, placesToTry, resetSeriesIssues, stackViewOf,
+  windowFromRange, type ImageId, type StackView,
 } from '../imaging/index.ts'
 import { noteSeriesShown } from './annotations-of-series.ts'
 import { waitForNonZeroSize } from './element-size.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
-import { loadErrorKey, type LoadErrorKey, messageOf, redactLogText } from './load-error.ts'
+import { loadErrorKey, messageOf, type LoadErrorKey } from './load-error.ts'
 import { readFrame } from './read-frame.ts'
 import { createSeriesStack } from './series-stack.ts'
 import { readSliceInfo, type SliceInfo } from './slice-info.ts'
@@ -36,15 +36,17 @@ type CellImageState = {
 }
 
 export type SeriesStackLoader = {
-  /** Changes with each slice shown, but not while cine plays: the cell then passes nothing to `noteSliceShown`. */
+  /** Changes with each slice shown, but not while cine plays: the cell then does not call `noteSliceShown`. */
   readonly state: StoreApi<CellImageState>
   /** Starts over. The hook itself does this at mount and after a lost graphics context. */
   loadSeries(): void
   stackImageIds(): readonly ImageId[]
   /** Displayable instances put on the stack so far. */
   loadedInstances(): number
-  /** The cell's new-image listener calls this: state, `onSliceChange`, disc focus and the disc's read-ahead follow. */
-  noteSliceShown(index0: number, imageId: ImageId | undefined): void
+  /** For each image that comes on screen, before it is drawn: it may bring its own window. */
+  noteImage(imageId: ImageId): void
+  /** The user has come to another slice: state, `onSliceChange`, disc focus and the disc's read-ahead follow. */
+  noteSliceShown(): void
   /** The cell's listeners of window and camera changes call this. */
   noteViewChanged(): void
   /** False until the first image has its window: earlier window events are the loading's own. */
@@ -255,6 +257,7 @@ export function createSeriesStackLoader(
     loadSeries: () => void loadSeries(),
     stackImageIds: stack.imageIds,
     loadedInstances: stack.loadedInstances,
+    noteImage: look.noteImage,
     noteSliceShown() {
       showPosition()
       tellDiscFocus()
@@ -290,7 +293,6 @@ export function createSeriesStackLoader(
     mount(host) {
       element = host
       const follows = [
-        followNewImages(host, look.noteImage),
         followRecovery(viewportId, (before) => void loadSeries(before)),
         followLoadFailures(() => stack.fill(load.signal)),
       ]

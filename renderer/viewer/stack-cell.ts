@@ -84,8 +84,7 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
       },
     },
     () => {
-      const viewport = getStackViewport(viewportId)
-      if (viewport) loader.noteSliceShown(viewport.getCurrentImageIdIndex(), viewport.getCurrentImageId())
+      if (getStackViewport(viewportId)) loader.noteSliceShown()
     },
   )
 
@@ -138,9 +137,10 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
       const unfollowLoader = loader.state.subscribe(followLoader)
       const unfollowViewport = followViewport(element, viewportId, {
         onImage(index, imageId) {
+          loader.noteImage(imageId)
           // While cine plays, only what is on screen follows; the main window hears of the slice that it stops at.
           if (cine.state.getState().playing) image.setState({ sliceIndex: index + 1 })
-          else loader.noteSliceShown(index, imageId)
+          else loader.noteSliceShown()
         },
         onReformatSlice: (index, total) => showReformatPosition({ index, total }),
         onWindow(range) {
