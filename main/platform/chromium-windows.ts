@@ -1,5 +1,6 @@
 /** Which windows there are, and how the browser is brought to open one of ours and no other. */
 import { setTimeout as delay } from 'node:timers/promises'
+import { createWorkQueue } from '../work-queue.ts'
 import { adoptWindow, type ChromiumWindow, type WindowTools } from './chromium-window.ts'
 import type { DesktopWindow, WindowOptions } from './desktop.ts'
 import { BOOT_ADDRESS, pageAddress } from './page-address.ts'
@@ -87,16 +88,14 @@ export function watchWindows(tools: WindowTools, lastClosed: () => void): Chromi
   }
 
   let isFirst = true
-  let lastOpened: Promise<unknown> = Promise.resolve()
+  /** The browser does not say which request a new window answers. */
+  const inTurn = createWorkQueue()
 
   return {
     async open(options) {
       const open = isFirst ? openFirst : openFurther
       isFirst = false
-      // One at a time: the browser does not say which request a new window answers.
-      const opened = lastOpened.then(() => open(options))
-      lastOpened = opened.catch(() => {})
-      const window = await opened
+      const window = await inTurn(() => open(options))
       void window.place(options).catch(() => {})
       return window
     },

@@ -1,4 +1,5 @@
 /** Which process a page runs in. The browser says so only at the head of a performance trace. */
+import { createWorkQueue } from '../work-queue.ts'
 import type { DevTools } from './devtools-pipe.ts'
 
 type TraceEvent = { readonly name: string; readonly args: { readonly data?: { readonly frames?: readonly { readonly processId?: number }[] } } }
@@ -22,10 +23,6 @@ export function createProcessFinder(devTools: DevTools): (sessionId: string) => 
   }
 
   // The browser takes one trace at a time.
-  let last: Promise<unknown> = Promise.resolve()
-  return (sessionId) => {
-    const next = last.then(() => trace(sessionId))
-    last = next.catch(() => {})
-    return next
-  }
+  const inTurn = createWorkQueue()
+  return (sessionId) => inTurn(() => trace(sessionId))
 }

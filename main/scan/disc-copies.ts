@@ -7,6 +7,7 @@ import { mkdir, readFile, rm, statfs, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { userDataFolder } from '../shell/user-data-folder.ts'
 import { currentWindowId } from '../shell/window-scope.ts'
+import { createWorkQueue } from '../work-queue.ts'
 
 /** A large disc must not fill the user's own. */
 const SPARE_BYTES = 1024 ** 3
@@ -20,14 +21,8 @@ type DiscCopies = {
 
 const copiesFolder = () => path.join(userDataFolder(), 'cd-cache')
 
-let lastChange: Promise<unknown> = Promise.resolve()
-
 /** Folders come and go one after the other, so that none is made while it is removed. */
-function inTurn<T>(change: () => Promise<T>): Promise<T> {
-  const changed = lastChange.then(change)
-  lastChange = changed.catch(() => undefined)
-  return changed
-}
+const inTurn = createWorkQueue()
 
 /** Retries cover copies that are still being written. */
 const remove = (folder: string) => inTurn(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))

@@ -3,8 +3,9 @@ import { execFile } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
-import { powerShell } from '../windows-tools.ts'
 import { tMain } from '../shell/host-texts.ts'
+import { powerShell } from '../windows-tools.ts'
+import { createWorkQueue } from '../work-queue.ts'
 import { readFileBytes } from './file-bytes.ts'
 
 export type OpticalMount = {
@@ -84,12 +85,9 @@ export function listOpticalMounts({ maxAgeMs = 0 } = {}): Promise<readonly Optic
   return mounts
 }
 
-let lastRead: Promise<unknown> = Promise.resolve()
+const inTurn = createWorkQueue()
 
 /** One file after the other, whichever window asks: a drive that is asked for two at once mostly moves its head. */
 export function readFromDrive(file: string): Promise<Uint8Array> {
-  const read = lastRead.then(() => drives.readFile(file))
-  const end = () => {}
-  lastRead = read.then(end, end)
-  return read
+  return inTurn(() => drives.readFile(file))
 }

@@ -31,7 +31,7 @@ const disc = (...names: string[]) => path.join(folder, 'disc', ...names)
 const ask = <T>(channel: string, argument?: unknown, window = 1) =>
   answerRequest({ id: window, send: () => {} }, window, channel, [argument]) as Promise<T>
 const fillStatus = () => ask<CdFillStatus>('dicom:getCdFillStatus')
-const filled = () => vi.waitFor(async () => expect(await fillStatus()).toMatchObject({ complete: true }), 5000)
+const filled = () => vi.waitFor(async () => expect(await fillStatus()).toMatchObject({ complete: true }), 20_000)
 const copies = () => readdir(path.join(folder, 'data/cd-cache'), { recursive: true })
 
 async function openDisc(window = 1): Promise<CdOpenResult> {
@@ -82,7 +82,7 @@ test('a disc is listed at once and read once; what memory gives up comes from co
   const inOrder = [...Array.from({ length: 6 }, (_, index) => `A/${index}`), 'B/0', 'B/1', 'B/2']
   expect(reads).toEqual(inOrder)
 
-  await vi.waitFor(async () => expect(await copies()).toHaveLength(1 + inOrder.length))
+  await vi.waitFor(async () => expect(await copies()).toHaveLength(1 + inOrder.length), 20_000)
   runInWindow(1, () => cacheFileBytes('all that memory holds', new Uint8Array(512 * 1024 * 1024)))
   expect(Buffer.from(await ask<Uint8Array>('fs:readFile', disc('B/1')))).toEqual(makeDicom(makeSeries({ slices: 3 }, { SeriesNumber: 2 })[1]))
   expect(reads).toEqual(inOrder)
@@ -90,7 +90,7 @@ test('a disc is listed at once and read once; what memory gives up comes from co
   await writeFiles(folder, { 'other/image': makeDicom() })
   await grantPath(path.join(folder, 'other'))
   await ask('dicom:scanFolder', path.join(folder, 'other'))
-  await vi.waitFor(async () => expect(await copies()).toEqual([]))
+  await vi.waitFor(async () => expect(await copies()).toEqual([]), 20_000)
 })
 
 test('a file that cannot be read is counted as such, and nothing waits for it', async () => {

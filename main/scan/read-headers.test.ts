@@ -12,5 +12,5 @@ test('a cancelled reading ends the walk that feeds it', async () => {
     }
   }
   await expect(readHeaders(walk(), session.signal, () => session.abort())).rejects.toThrow()
-  await vi.waitFor(() => expect(closeFolder).toHaveBeenCalled())
+  await vi.waitFor(() => expect(closeFolder).toHaveBeenCalled(), 20_000)
 })

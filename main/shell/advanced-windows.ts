@@ -6,11 +6,12 @@ import { CURVED_MPR_ENABLED } from '#shared/build-settings.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/window-records.ts'
 import type { Desktop, DesktopWindow, WorkArea } from '../platform/desktop.ts'
 import { pinFilePaths, unpinAllFilePaths } from '../scan/read-cache.ts'
+import { createWorkQueue } from '../work-queue.ts'
 import { validateAdvancedViewerSession } from './advanced-session.ts'
 import { localDataGuard } from './local-data-guard.ts'
 import { handle } from './requests.ts'
 import { getMainWindowById, linkChildWindow, unlinkChildWindow } from './window-registry.ts'
-import { currentWindowId, onWindowClosed, runInWindow } from './window-scope.ts'
+import { currentWindowId, onWindowClosed, perWindow, runInWindow } from './window-scope.ts'
 
 const FRAGMENTS: Readonly<Record<AdvancedWindowKind, string>> = {
   mpr: 'mpr',
@@ -29,7 +30,7 @@ type AdvancedWindow = { readonly window: DesktopWindow; session: AdvancedViewerS
 /** By the parent's id. What is closing has already left. */
 const advancedWindows = new Map<number, AdvancedWindow>()
 /** A second request waits until the first has its window. */
-const openings = new Map<number, Promise<unknown>>()
+const openings = perWindow(createWorkQueue)
 
 export function advancedWindowBounds(area: WorkArea): WorkArea {
   const width = Math.max(Math.min(MIN_WIDTH, area.width), Math.round(area.width * FILL))
@@ -55,10 +56,7 @@ export function closeAdvancedWindow(parentId = currentWindowId()): void {
   tellParent(parentId)
 }
 
-onWindowClosed((parentId) => {
-  openings.delete(parentId)
-  closeAdvancedWindow(parentId)
-})
+onWindowClosed(closeAdvancedWindow)
 
 export function advancedWindowKind(pageId: number): AdvancedViewerSession['kind'] | undefined {
   return [...advancedWindows.values()].find((open) => open.window.id === pageId)?.session.kind
@@ -126,9 +124,7 @@ async function openAdvancedViewerWindow(desktop: Desktop, kind: AdvancedWindowKi
   const check = validateAdvancedViewerSession(typeof raw === 'object' && !Array.isArray(raw) ? raw && { ...raw, kind } : raw)
   if (!check.ok) return check
   const parentId = currentWindowId()
-  const opened = (openings.get(parentId) ?? Promise.resolve()).then(() => openWindowFor(desktop, parentId, kind, check.session))
-  openings.set(parentId, opened.catch(() => {}))
-  return opened
+  return openings()(() => openWindowFor(desktop, parentId, kind, check.session))
 }
 
 export function registerAdvancedWindowRequests(desktop: Desktop): void {

@@ -8,6 +8,7 @@ import { mkdir, open } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { createWorkQueue, type WorkQueue } from '../work-queue.ts'
 
 type Release = () => Promise<void>
 
@@ -46,13 +47,10 @@ async function lock(place: string, patienceMs: number): Promise<Release> {
   }
 }
 
-type WriterLock = <T>(task: () => Promise<T>) => Promise<T>
-
-/** Runs tasks one after another, each after the one before has settled, whatever its outcome. */
-export function writerLock(place: () => string, patienceMs = 10_000): WriterLock {
-  let last: Promise<unknown> = Promise.resolve()
-  return (task) => {
-    const turn = last.then(async () => {
+export function writerLock(place: () => string, patienceMs = 10_000): WorkQueue {
+  const inTurn = createWorkQueue()
+  return (task) =>
+    inTurn(async () => {
       const release = await lock(place(), patienceMs)
       try {
         return await task()
@@ -60,9 +58,4 @@ export function writerLock(place: () => string, patienceMs = 10_000): WriterLock
         await release()
       }
     })
-    last = turn.catch(() => {
-      // Whoever asked for the task hears of it.
-    })
-    return turn
-  }
 }

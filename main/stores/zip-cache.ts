@@ -4,6 +4,7 @@ import { access, mkdir, readdir, rename, rm, stat, statfs, utimes } from 'node:f
 import path from 'node:path'
 import type { LibraryEntry } from '#shared/library-records.ts'
 import { untilAborted } from '../scan/scan-session.ts'
+import { isUnderRoot } from '../shell/path-key.ts'
 import { isOpenStudyRoot } from '../shell/read-allowlist.ts'
 import { userDataFolder } from '../shell/user-data-folder.ts'
 import { hasSettled, noteSettling, removeWithNote } from './settling-folder.ts'
@@ -30,8 +31,7 @@ const sizes = new Map<string, number>()
 const extracted = new Map<string, ExtractedZip>()
 
 function isInCache(folder: string): boolean {
-  const inside = path.relative(cacheRoot(), folder)
-  return inside !== '' && !inside.startsWith('..') && !path.isAbsolute(inside)
+  return isUnderRoot(path.dirname(path.resolve(folder)), cacheRoot())
 }
 
 async function removeExtraction(folder: string): Promise<void> {

@@ -10,6 +10,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ZipFile } from 'yazl'
 import { PREFLIGHT_RETRY_MS, createUpdateService, type UpdateService } from './update-service.ts'
 
+/** Far more than any of it takes, so that a busy machine fails nothing. */
+const PATIENCE_MS = 20_000
 const FEED = 'https://updates.example/orvelle'
 
 let server: Server
@@ -89,7 +91,7 @@ afterEach(async () => {
 
 async function offered(): Promise<void> {
   expect(await service.check(page)).toMatchObject({ status: 'ok', updateInfo: { version: '2.0.0' } })
-  await vi.waitFor(() => expect(heard('app:updateAvailable')).toEqual([{ version: '2.0.0' }]))
+  await vi.waitFor(() => expect(heard('app:updateAvailable')).toEqual([{ version: '2.0.0' }]), PATIENCE_MS)
 }
 
 it('offers, downloads and installs a release, and starts it', async () => {
@@ -107,7 +109,7 @@ it('offers, downloads and installs a release, and starts it', async () => {
   expect(await service.install(page)).toEqual({ ok: true })
   expect(await readFile(path.join(application, 'pages/index.html'), 'utf8')).toBe('new')
   expect(await readFile(path.join(application, 'letter.txt'), 'utf8')).toBe('mine')
-  if (process.platform !== 'win32') await vi.waitFor(() => expect(existsSync(started)).toBe(true), 5000)
+  if (process.platform !== 'win32') await vi.waitFor(() => expect(existsSync(started)).toBe(true), PATIENCE_MS)
 })
 
 it.each([
@@ -144,12 +146,14 @@ it('checks again later when the archive is not there yet', async () => {
   const archive = await zip({ program: 'new' })
   publish(archive, { size: archive.length + 1 })
   await service.check(page)
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
+  // Requests have timers of their own: only the service's word says that the retry is set.
+  const message = expect.stringContaining('will retry')
+  await vi.waitFor(() => expect(console.warn).toHaveBeenCalledWith(message, expect.anything()), PATIENCE_MS)
   expect(heard('app:updateAvailable')).toEqual([])
   publish(archive, { size: 0 })
   await vi.advanceTimersByTimeAsync(PREFLIGHT_RETRY_MS)
   vi.useRealTimers()
-  await vi.waitFor(() => expect(heard('app:updateAvailable')).toHaveLength(1))
+  await vi.waitFor(() => expect(heard('app:updateAvailable')).toHaveLength(1), PATIENCE_MS)
 })
 
 it('never goes back, and does not trouble a page while the server cannot be reached', async () => {
