@@ -39,7 +39,9 @@ export type ScanPartial = ScanCounts & {
 export type ScanResult = ScanCounts & {
   /** Files that are no DICOM, and those that are but cannot be listed. */
   readonly rejectedFiles: number
-  /** Why files that are DICOM, or by their names should be, are not listed; the first hundred of them. */
+  /** Of them, those that are DICOM, or by their names should be. */
+  readonly refusedFiles?: number
+  /** Why the first hundred of these are not listed. */
   readonly refusals?: readonly FileRefusal[]
   readonly warnings: readonly string[]
 }

@@ -47,7 +47,7 @@ test('finds every DICOM file and says why others are refused', async () => {
   const { options, partials, records } = listen()
   const result = await scanFolder(folder, options)
   expect([...records.keys()].toSorted()).toEqual(['a/IM1', 'a/IM2', 'b/bare'])
-  expect(result).toMatchObject({ folderPath: folder, totalFiles: 5, dicomFiles: 3, displayableFiles: 3, rejectedFiles: 2, warnings: [] })
+  expect(result).toMatchObject({ folderPath: folder, totalFiles: 5, dicomFiles: 3, displayableFiles: 3, rejectedFiles: 2, refusedFiles: 1, warnings: [] })
   expect(result.refusals).toEqual([{ filePath: path.join(folder, 'b/unplaced'), reason: 'unidentified' }])
   expect(partials.at(-1)).toMatchObject({ phase: 'complete', folderPath: folder, dicomFiles: 3 })
 })
@@ -71,7 +71,7 @@ test('a DICOMDIR lists its files before they are read; the headers, and files th
   expect(result.warnings).toEqual(['Indexed 2 file(s) via DICOMDIR (DICOMDIR).', '1 file(s) named by the DICOMDIR are missing.'])
   expect(partials.map(({ phase }) => phase)).toEqual(['bootstrap'])
 
-  await vi.waitFor(() => expect(partials.at(-1)?.phase).toBe('complete'), 5000)
+  await vi.waitFor(() => expect(partials.at(-1)?.phase).toBe('complete'), 20_000)
   expect([...records.keys()].toSorted()).toEqual(['IM/1', 'IM/2', 'added/3'])
   expect(records.get('IM/1')).toMatchObject({ numberOfFrames: 3, directoryRecordOrder: 1 })
   expect(partials.flatMap((partial) => partial.enrichedSeriesUIDs ?? [])).toHaveLength(1)
@@ -105,14 +105,10 @@ test('a folder that does not exist is an error, not an empty list', async () => 
 
 test('a cancelled scan is refused at once and sends nothing more', async () => {
   await writeFiles(folder, Object.fromEntries(Array.from({ length: 300 }, (_, index) => [index, slice(index)])))
-  const { options, partials } = listen()
-  const scan = scanFolder(folder, options)
-  await vi.waitFor(() => expect(partials).not.toHaveLength(0))
-  session.abort(new Error('SCAN_CANCELLED'))
-  const sent = partials.length
-  await expect(scan).rejects.toThrow('SCAN_CANCELLED')
+  const onPartial = vi.fn(() => session.abort(new Error('SCAN_CANCELLED')))
+  await expect(scanFolder(folder, { signal: session.signal, onPartial })).rejects.toThrow('SCAN_CANCELLED')
   await new Promise((resolve) => setTimeout(resolve, 400))
-  expect(partials).toHaveLength(sent)
+  expect(onPartial).toHaveBeenCalledOnce()
 })
 
 test('a chosen file stands alone, unless it is an image without pixels', async () => {

@@ -34,6 +34,7 @@ async function walkFolders(folders: readonly string[], options: ScanOptions): Pr
   const refusals: FileRefusal[] = []
   let unreadableFolders = 0
   let rejectedFiles = 0
+  let refusedFiles = 0
 
   async function* filesToRead(): AsyncGenerator<HeaderFile[], void> {
     let listed = 0
@@ -51,13 +52,15 @@ async function walkFolders(folders: readonly string[], options: ScanOptions): Pr
   await readHeaders(filesToRead(), signal, ({ filePath }, { instance, refusal }) => {
     if (instance) feed.put(instance)
     else rejectedFiles++
-    if (refusal && refusals.length < MAX_REFUSALS && isUnexpected(filePath, refusal)) refusals.push({ filePath, reason: refusal })
     feed.countFile()
+    if (!refusal || !isUnexpected(filePath, refusal)) return
+    refusedFiles++
+    if (refusals.length < MAX_REFUSALS) refusals.push({ filePath, reason: refusal })
   })
   if (unreadableFolders > 0) warnings.push(`${unreadableFolders} folder(s) could not be read and were skipped.`)
   await feed.flush('complete')
   void prefetchImages(feed.records(), signal, options.onPrefetch)
-  return { ...feed.counts(), rejectedFiles, refusals, warnings }
+  return { ...feed.counts(), rejectedFiles, refusedFiles, refusals, warnings }
 }
 
 function isUnexpected(filePath: string, reason: FileRefusal['reason']): boolean {

@@ -23,6 +23,7 @@ export function StudyBrowser() {
       {index && index.patients.length > 0 ? <StudyList index={index} /> : <NoStudies />}
       <ReadingNote />
       <SkippedNote />
+      <RefusedNote />
     </>
   )
 }
@@ -64,4 +65,19 @@ function SkippedNote() {
   const { t } = useTranslation()
   const count = useScanSession(countSkipped)
   return count > 0 && <p className={styles.note}>{t('studyBrowser.skippedFiles', { count })}</p>
+}
+
+/** An image that is missing from its series must not go unnoticed. */
+function RefusedNote() {
+  const { t } = useTranslation()
+  const scan = useScanSession(({ scan }) => (scan?.refusedFiles ? scan : null))
+  if (!scan) return null
+  return (
+    <details className={styles.note}>
+      <summary>{t('studyBrowser.refusedFiles', { count: scan.refusedFiles })}</summary>
+      <ul className={styles.files}>
+        {scan.refusals?.map(({ filePath }) => <li key={filePath}>{filePath}</li>)}
+      </ul>
+    </details>
+  )
 }

@@ -5,6 +5,8 @@ export const studyBrowser = {
   scanError: 'Açılamadı.',
   skippedFiles_one: 'Görüntü içermeyen {{count, number}} dosya atlandı',
   skippedFiles_other: 'Görüntü içermeyen {{count, number}} dosya atlandı',
+  refusedFiles_one: '{{count, number}} dosya okunamadı',
+  refusedFiles_other: '{{count, number}} dosya okunamadı',
   unknownPatient: 'Bilinmeyen hasta',
   patientId: 'Hasta no: {{id}}',
   studyDefault: 'Tetkik',
