@@ -136,7 +136,7 @@ test('a killed program leaves no browser behind and can be started again', async
   const next = await startProgram({ userData: folder })
   expect(browserProcesses(folder).filter((line) => line.includes('--app='))).toHaveLength(1)
   await next.close()
-  await eventually('the browser to end', () => browserProcesses(folder).length === 0, 5000)
+  await eventually('the browser to end', () => browserProcesses(folder).length === 0)
 })
 
 test('a crashed page brings a message and comes back', async () => {

@@ -6,7 +6,8 @@ import path from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 
 const START_SCRIPT = path.resolve(import.meta.dirname, '../scripts/start.mjs')
-const START_LIMIT_MS = 30_000
+/** Far more than anything takes, so that a busy machine fails no test. How fast the program is, the benches tell. */
+const PATIENCE_MS = 30_000
 
 export type RunningProgram = {
   /** The first main window's page, as Playwright sees it. */
@@ -35,12 +36,12 @@ type ProgramStart = {
   readonly userData?: string
 }
 
-export async function eventually<T>(what: string, read: () => T | undefined | Promise<T | undefined>, limitMs = START_LIMIT_MS): Promise<NonNullable<T>> {
-  const end = Date.now() + limitMs
+export async function eventually<T>(what: string, read: () => T | undefined | Promise<T | undefined>): Promise<NonNullable<T>> {
+  const end = Date.now() + PATIENCE_MS
   for (;;) {
     const value = await read()
     if (value) return value
-    if (Date.now() > end) throw new Error(`Waited ${limitMs} ms in vain for ${what}`)
+    if (Date.now() > end) throw new Error(`Waited ${PATIENCE_MS} ms in vain for ${what}`)
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
 }

@@ -19,7 +19,7 @@ let image: Locator
 let scrollBar: Locator
 
 const slice = async () => Number(await scrollBar.getAttribute('aria-valuenow'))
-const reaches = (wanted: number) => eventually(`slice ${wanted}`, async () => (await slice()) === wanted, 5000)
+const reaches = (wanted: number) => eventually(`slice ${wanted}`, async () => (await slice()) === wanted)
 
 /** The least brightness in the middle of the image while so much time passes. */
 const darkestWithin = (ms: number) =>
@@ -90,7 +90,7 @@ it('scrolls by wheel, keys and scroll bar', async () => {
 it('plays with the space bar, whatever was pressed last, and stops where the user takes over', async () => {
   await page.getByRole('button', { name: 'Faster' }).click()
   await page.keyboard.press('Space')
-  await eventually('a playing clip', async () => (await slice()) > 5, 5000)
+  await eventually('a playing clip', async () => (await slice()) > 5)
   await page.keyboard.press('Space')
   const stopped = await slice()
   await page.waitForTimeout(300)
@@ -102,7 +102,7 @@ it('plays with the space bar, whatever was pressed last, and stops where the use
 it('reads the pixel under the pointer, also while the image changes below it', async () => {
   const box = (await image.boundingBox())!
   const pixel = Math.min(box.width, box.height) / SIZE
-  const readout = (text: string) => page.getByText(text).waitFor({ timeout: 5000 })
+  const readout = (text: string) => page.getByText(text).waitFor()
   await page.mouse.move(box.x + box.width / 2 + pixel / 2, box.y + box.height / 2 + pixel / 2)
   await readout('HU: 1 (16, 16)')
   await page.mouse.move(box.x + box.width / 2 - pixel / 2, box.y + box.height / 2 + pixel / 2)
@@ -115,7 +115,7 @@ it('shows another plane and returns to the slice it came from', async () => {
   await page.keyboard.press('PageDown')
   await reaches(11)
   await page.getByRole('radio', { name: /^Sagittal/ }).click()
-  await eventually('the slices of the other plane', async () => (await scrollBar.getAttribute('aria-valuemax')) === String(SIZE), 10_000)
+  await eventually('the slices of the other plane', async () => (await scrollBar.getAttribute('aria-valuemax')) === String(SIZE))
   const shown = await slice()
   await page.keyboard.press('ArrowDown')
   await reaches(shown + 1)
@@ -125,10 +125,10 @@ it('shows another plane and returns to the slice it came from', async () => {
 
 it('steps through the phases of a series without a black moment, at the same slice', async () => {
   await page.getByText('Heart - Phase 1 / 3').click()
-  await eventually('its slices', async () => (await scrollBar.getAttribute('aria-valuemax')) === '5', 5000)
+  await eventually('its slices', async () => (await scrollBar.getAttribute('aria-valuemax')) === '5')
   await page.keyboard.press('End')
   await reaches(5)
-  await eventually('the heart', async () => (await darkestWithin(0)) > 100, 5000)
+  await eventually('the heart', async () => (await darkestWithin(0)) > 100)
   const darkest = darkestWithin(2000)
   await page.keyboard.press('Alt+ArrowRight')
   await page.getByText('Phase 2 / 3', { exact: true }).waitFor()
@@ -138,9 +138,9 @@ it('steps through the phases of a series without a black moment, at the same sli
 
 it('takes no window from an empty first slice', async () => {
   await page.getByText('Empty at first').first().click()
-  await eventually('its slices', async () => (await scrollBar.getAttribute('aria-valuemax')) === '2', 5000)
+  await eventually('its slices', async () => (await scrollBar.getAttribute('aria-valuemax')) === '2')
   await page.keyboard.press('End')
-  await page.getByText('WL: 250 · WW: 300').waitFor({ timeout: 5000 })
+  await page.getByText('WL: 250 · WW: 300').waitFor()
   const greys = await page.evaluate(() => {
     const canvas = document.querySelector<HTMLCanvasElement>('.ov-stack-viewport canvas')!
     const at = (share: number) => canvas.getContext('2d')!.getImageData(canvas.width * share, canvas.height / 2, 1, 1).data[0]

@@ -47,7 +47,7 @@ it('lets each window read what it has open, and nothing beside it', async () => 
 
   expect(await scan(program.page, at('b'))).toBe(2)
   expect(await read(program.page, at('a/IM1'))).toBe(DENIED)
-}, 30_000)
+})
 
 it('gives an advanced window its parent’s view of the files, and clears both', async () => {
   const answer = await program.page.evaluate(async (filePath) => {
@@ -68,4 +68,4 @@ it('gives an advanced window its parent’s view of the files, and clears both',
   await program.page.waitForFunction(() => document.title === 'alone')
   await eventually('the window to close', () => mpr.isClosed())
   expect([await read(program.page, at('b/IM1')), await read(second, at('b/IM1'))]).toEqual([DENIED, DENIED])
-}, 30_000)
+})
