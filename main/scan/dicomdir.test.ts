@@ -40,7 +40,7 @@ test('only files that lie in the disc are listed, by the names that they have th
   await writeFiles(folder, { secret: '', 'disc/DICOMDIR': dicomdir, 'disc/images/im1': '', 'disc/images/im2': '' })
   const { records, missingFiles } = await readDicomdir(path.join(folder, 'disc/DICOMDIR'), folder)
   expect(records.map(({ filePath }) => path.relative(folder, filePath))).toEqual(['disc/images/im1', 'disc/images/im2'])
-  expect(missingFiles).toBe(3)
+  expect(missingFiles).toHaveLength(3)
 })
 
 test.each([

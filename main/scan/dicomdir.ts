@@ -41,7 +41,8 @@ const NUMBERS: ReadonlySet<keyof Description> = new Set(['seriesNumber', 'instan
 type DicomdirContents = {
   /** In directory order, one for each file that is there. */
   readonly records: readonly InstanceRecord[]
-  readonly missingFiles: number
+  /** Where those that are not there should be. */
+  readonly missingFiles: readonly string[]
 }
 
 /** Fails when the directory cannot be read. */
@@ -62,12 +63,13 @@ async function locate(entries: readonly Entry[], base: string): Promise<Dicomdir
   const finder = createFileFinder(base)
   const turn = startTurn()
   const records = new Map<string, InstanceRecord>()
-  let missingFiles = 0
+  const missingFiles: string[] = []
   for (const { fileId, record } of entries) {
     if (turn.isOver()) await turn.next()
     // Some discs were mastered with the drive letter of the writer's own drive.
-    const filePath = await finder.find(/^[a-z]:$/i.test(fileId[0] ?? '') ? fileId.slice(1) : fileId)
-    if (!filePath) missingFiles++
+    const names = /^[a-z]:$/i.test(fileId[0] ?? '') ? fileId.slice(1) : fileId
+    const filePath = await finder.find(names)
+    if (!filePath) missingFiles.push(path.join(base, ...names))
     else if (!records.has(filePath)) records.set(filePath, { filePath, ...record, hasPixelData: record.kind === undefined })
   }
   return { records: [...records.values()], missingFiles }

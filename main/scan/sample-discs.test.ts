@@ -49,7 +49,7 @@ describe.runIf(hasSamples)('sample files', () => {
     'DICOMDIR%s names every image, each under its own patient and series',
     async (variant) => {
       const { records, missingFiles } = await readDicomdir(path.join(discs, `DICOMDIR${variant}`), discs)
-      expect([records.length, missingFiles]).toEqual([31, 0])
+      expect([records.length, missingFiles]).toEqual([31, []])
       const headers = await Promise.all(records.map(({ filePath }) => parseDicomMetadata(filePath)))
       expect(records.map(belonging)).toEqual(headers.map(belonging))
     },

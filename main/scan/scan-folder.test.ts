@@ -67,7 +67,8 @@ test('a DICOMDIR lists its files before they are read; the headers, and files th
   })
   const { options, partials, records } = listen()
   const result = await scanFolder(folder, options)
-  expect(result).toMatchObject({ totalFiles: 2, dicomFiles: 2, displayableFiles: 2 })
+  expect(result).toMatchObject({ totalFiles: 2, dicomFiles: 2, displayableFiles: 2, refusedFiles: 1 })
+  expect(result.refusals).toEqual([{ filePath: path.join(folder, 'IM/GONE'), reason: 'unreadable' }])
   expect(result.warnings).toEqual(['Indexed 2 file(s) via DICOMDIR (DICOMDIR).', '1 file(s) named by the DICOMDIR are missing.'])
   expect(partials.map(({ phase }) => phase)).toEqual(['bootstrap'])
 

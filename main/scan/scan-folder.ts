@@ -83,7 +83,7 @@ export async function listDicomdir(folder: string, options: ScanOptions, readLis
   const { maxFiles = MAX_SCAN_FILES } = options
   const dicomdir = await findDicomdir(path.resolve(folder))
   if (!dicomdir) return undefined
-  const { records: named, missingFiles } = await readDicomdir(dicomdir, path.resolve(folder)).catch(() => ({ records: [], missingFiles: 0 }))
+  const { records: named, missingFiles } = await readDicomdir(dicomdir, path.resolve(folder)).catch(() => ({ records: [], missingFiles: [] }))
   if (named.length === 0) {
     reportMainIssue('dicomdir_read_failed')
     return undefined
@@ -91,11 +91,12 @@ export async function listDicomdir(folder: string, options: ScanOptions, readLis
   const records = named.slice(0, maxFiles)
   const warnings = [`Indexed ${records.length} file(s) via DICOMDIR (${path.basename(dicomdir)}).`]
   if (named.length > maxFiles) warnings.push(`Scan capped at ${maxFiles} of ${named.length} DICOMDIR references.`)
-  if (missingFiles > 0) warnings.push(`${missingFiles} file(s) named by the DICOMDIR are missing.`)
+  if (missingFiles.length > 0) warnings.push(`${missingFiles.length} file(s) named by the DICOMDIR are missing.`)
 
   const feed = openScanFeed(folder, options, records.length)
   for (const record of records) feed.put(record)
   await feed.flush('bootstrap')
   void readListed(records, path.resolve(folder), feed, options)
-  return { ...feed.counts(), totalFiles: records.length, rejectedFiles: 0, warnings }
+  const refusals = missingFiles.slice(0, MAX_REFUSALS).map((filePath) => ({ filePath, reason: 'unreadable' as const }))
+  return { ...feed.counts(), totalFiles: records.length, rejectedFiles: 0, refusedFiles: missingFiles.length, refusals, warnings }
 }

@@ -81,13 +81,14 @@ export function afterPartial(state: ScanSessionState, partial: ScanPartial, inde
     folderPath,
     index,
     scan: {
+      rejectedFiles: 0,
+      warnings: [],
+      ...scan,
       folderPath,
       totalFiles: Math.max(totalFiles, scan?.totalFiles ?? 0),
       dicomFiles,
       displayableFiles,
       documentFiles,
-      rejectedFiles: scan?.rejectedFiles ?? 0,
-      warnings: scan?.warnings ?? [],
     },
   }
   if (phase === 'complete') {
