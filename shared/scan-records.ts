@@ -39,7 +39,7 @@ export type ScanPartial = ScanCounts & {
 export type ScanResult = ScanCounts & {
   /** Files that are no DICOM, and those that are but cannot be listed. */
   readonly rejectedFiles: number
-  /** Files that are DICOM, or should be by their names or by the DICOMDIR, but cannot be listed. */
+  /** Files that are DICOM, or should be by their names or by the DICOMDIR, but cannot be listed; and unreadable folders. */
   readonly refusedFiles?: number
   /** Why the first hundred of these are not listed. */
   readonly refusals?: readonly FileRefusal[]

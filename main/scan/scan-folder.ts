@@ -36,10 +36,20 @@ async function walkFolders(folders: readonly string[], options: ScanOptions): Pr
   let rejectedFiles = 0
   let refusedFiles = 0
 
+  const refuse = (filePath: string, reason: FileRefusal['reason']) => {
+    refusedFiles++
+    if (refusals.length < MAX_REFUSALS) refusals.push({ filePath, reason })
+  }
+
+  const skipFolder = (folder: string) => {
+    unreadableFolders++
+    refuse(folder, 'unreadable')
+  }
+
   async function* filesToRead(): AsyncGenerator<HeaderFile[], void> {
     let listed = 0
     for (const folder of withoutNested(folders)) {
-      for await (const batch of walkFiles(path.resolve(folder), () => unreadableFolders++)) {
+      for await (const batch of walkFiles(path.resolve(folder), skipFolder)) {
         yield batch.slice(0, maxFiles - listed).map((filePath) => ({ filePath }))
         listed += batch.length
         if (listed <= maxFiles) continue
@@ -53,9 +63,7 @@ async function walkFolders(folders: readonly string[], options: ScanOptions): Pr
     if (instance) feed.put(instance)
     else rejectedFiles++
     feed.countFile()
-    if (!refusal || !isUnexpected(filePath, refusal)) return
-    refusedFiles++
-    if (refusals.length < MAX_REFUSALS) refusals.push({ filePath, reason: refusal })
+    if (refusal && isUnexpected(filePath, refusal)) refuse(filePath, refusal)
   })
   if (unreadableFolders > 0) warnings.push(`${unreadableFolders} folder(s) could not be read and were skipped.`)
   await feed.flush('complete')
