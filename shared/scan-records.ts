@@ -43,6 +43,8 @@ export type ScanResult = ScanCounts & {
   readonly refusedFiles?: number
   /** Why the first hundred of these are not listed. */
   readonly refusals?: readonly FileRefusal[]
+  /** Present when the source holds more files than this; the rest was not looked at. */
+  readonly fileLimit?: number
   readonly warnings: readonly string[]
 }
 

@@ -72,11 +72,13 @@ async function readUnlisted(disc: OpenDisc, options: ScanOptions): Promise<ScanR
   const warnings: string[] = []
   const files: string[] = []
   let unreadableFolders = 0
+  let fileLimit: number | undefined
   for await (const batch of walkFiles(disc.mountPath, () => unreadableFolders++)) {
     signal.throwIfAborted()
     files.push(...batch)
     if (files.length <= maxFiles) continue
     files.length = maxFiles
+    fileLimit = maxFiles
     warnings.push(`Scan stopped after ${maxFiles} files to avoid runaway folders.`)
     break
   }
@@ -97,5 +99,5 @@ async function readUnlisted(disc: OpenDisc, options: ScanOptions): Promise<ScanR
     }
     await feed.flush('complete')
   })
-  return { ...feed.counts(), rejectedFiles, warnings }
+  return { ...feed.counts(), rejectedFiles, fileLimit, warnings }
 }

@@ -35,6 +35,7 @@ async function walkFolders(folders: readonly string[], options: ScanOptions): Pr
   let unreadableFolders = 0
   let rejectedFiles = 0
   let refusedFiles = 0
+  let fileLimit: number | undefined
 
   const refuse = (filePath: string, reason: FileRefusal['reason']) => {
     refusedFiles++
@@ -53,6 +54,7 @@ async function walkFolders(folders: readonly string[], options: ScanOptions): Pr
         yield batch.slice(0, maxFiles - listed).map((filePath) => ({ filePath }))
         listed += batch.length
         if (listed <= maxFiles) continue
+        fileLimit = maxFiles
         warnings.push(`Scan stopped after ${maxFiles} files to avoid runaway folders.`)
         return
       }
@@ -68,7 +70,7 @@ async function walkFolders(folders: readonly string[], options: ScanOptions): Pr
   if (unreadableFolders > 0) warnings.push(`${unreadableFolders} folder(s) could not be read and were skipped.`)
   await feed.flush('complete')
   void prefetchImages(feed.records(), signal, options.onPrefetch)
-  return { ...feed.counts(), rejectedFiles, refusedFiles, refusals, warnings }
+  return { ...feed.counts(), rejectedFiles, refusedFiles, refusals, fileLimit, warnings }
 }
 
 function isUnexpected(filePath: string, reason: FileRefusal['reason']): boolean {
@@ -98,7 +100,8 @@ export async function listDicomdir(folder: string, options: ScanOptions, readLis
   }
   const records = named.slice(0, maxFiles)
   const warnings = [`Indexed ${records.length} file(s) via DICOMDIR (${path.basename(dicomdir)}).`]
-  if (named.length > maxFiles) warnings.push(`Scan capped at ${maxFiles} of ${named.length} DICOMDIR references.`)
+  const fileLimit = named.length > maxFiles ? maxFiles : undefined
+  if (fileLimit) warnings.push(`Scan capped at ${maxFiles} of ${named.length} DICOMDIR references.`)
   if (missingFiles.length > 0) warnings.push(`${missingFiles.length} file(s) named by the DICOMDIR are missing.`)
 
   const feed = openScanFeed(folder, options, records.length)
@@ -106,5 +109,6 @@ export async function listDicomdir(folder: string, options: ScanOptions, readLis
   await feed.flush('bootstrap')
   void readListed(records, path.resolve(folder), feed, options)
   const refusals = missingFiles.slice(0, MAX_REFUSALS).map((filePath) => ({ filePath, reason: 'unreadable' as const }))
-  return { ...feed.counts(), totalFiles: records.length, rejectedFiles: 0, refusedFiles: missingFiles.length, refusals, warnings }
+  const refusedFiles = missingFiles.length
+  return { ...feed.counts(), totalFiles: records.length, rejectedFiles: 0, refusedFiles, refusals, fileLimit, warnings }
 }

@@ -24,6 +24,7 @@ export function StudyBrowser() {
       <ReadingNote />
       <SkippedNote />
       <RefusedNote />
+      <FileLimitNote />
     </>
   )
 }
@@ -65,6 +66,12 @@ function SkippedNote() {
   const { t } = useTranslation()
   const count = useScanSession(countSkipped)
   return count > 0 && <p className={styles.note}>{t('studyBrowser.skippedFiles', { count })}</p>
+}
+
+function FileLimitNote() {
+  const { t } = useTranslation()
+  const count = useScanSession(({ scan }) => scan?.fileLimit)
+  return count !== undefined && <p className={styles.note}>{t('studyBrowser.fileLimit', { count })}</p>
 }
 
 /** An image that is missing from its series must not go unnoticed. */

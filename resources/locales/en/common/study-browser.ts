@@ -5,6 +5,8 @@ export const studyBrowser = {
   scanError: 'It could not be opened.',
   skippedFiles_one: '{{count, number}} file without an image was skipped',
   skippedFiles_other: '{{count, number}} files without an image were skipped',
+  fileLimit_one: 'Only the first file was looked at; there are more',
+  fileLimit_other: 'Only the first {{count, number}} files were looked at; there are more',
   refusedFiles_one: '{{count, number}} file could not be read',
   refusedFiles_other: '{{count, number}} files could not be read',
   unknownPatient: 'Unknown patient',

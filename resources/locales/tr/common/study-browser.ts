@@ -5,6 +5,8 @@ export const studyBrowser = {
   scanError: 'Açılamadı.',
   skippedFiles_one: 'Görüntü içermeyen {{count, number}} dosya atlandı',
   skippedFiles_other: 'Görüntü içermeyen {{count, number}} dosya atlandı',
+  fileLimit_one: 'Yalnızca ilk dosyaya bakıldı; kaynakta daha fazlası var',
+  fileLimit_other: 'Yalnızca ilk {{count, number}} dosyaya bakıldı; kaynakta daha fazlası var',
   refusedFiles_one: '{{count, number}} dosya okunamadı',
   refusedFiles_other: '{{count, number}} dosya okunamadı',
   unknownPatient: 'Bilinmeyen hasta',
