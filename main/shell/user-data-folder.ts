@@ -15,8 +15,9 @@ export function userDataFolder(): string {
 }
 
 function systemPlace(): string {
-  const { APPDATA, XDG_DATA_HOME } = process.env
-  if (process.platform === 'win32') return path.join(APPDATA ?? path.join(homedir(), 'AppData/Roaming'), 'Orvelle')
+  const { LOCALAPPDATA, XDG_DATA_HOME } = process.env
+  // Not the roaming folder: hospitals copy that to a server, and patients' images with it.
+  if (process.platform === 'win32') return path.join(LOCALAPPDATA ?? path.join(homedir(), 'AppData/Local'), 'Orvelle')
   if (process.platform === 'darwin') return path.join(homedir(), 'Library/Application Support/Orvelle')
   return path.join(XDG_DATA_HOME || path.join(homedir(), '.local/share'), 'orvelle')
 }
