@@ -94,7 +94,8 @@ export async function startPageOrigin(options: PageOriginOptions): Promise<PageO
     // As a proxy's client the browser asks with the full address.
     const address = request.url?.startsWith('/') ? PAGE_ORIGIN + request.url : (request.url ?? '')
     if (address === BOOT_ADDRESS && request.headers.host === PAGE_HOST) {
-      response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cross-Origin-Opener-Policy': 'same-origin' })
+      // With other headers than the pages' the browser would need another process for the first of them.
+      response.writeHead(200, { ...headers, 'Content-Type': 'text/html; charset=utf-8' })
       response.end(BOOT_PAGE)
       return
     }
