@@ -1,10 +1,10 @@
 /** Start-up of every window's page, in order. */
-import { StrictMode } from 'react'
+import { StrictMode, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import type { ErrorArea } from '../analytics/index.ts'
-import { ensureImagingInitialized, warmUpGraphics } from '../imaging/index.ts'
+import { Splash } from '../splash/index.ts'
 import { startLocale, UiLayer } from '../ui/index.ts'
-import { GraphicsFailureDialog, PageErrorBoundary, PageFailure } from './page-failure.tsx'
+import { PageErrorBoundary, PageFailure } from './page-failure.tsx'
 import { watchWindowErrors } from './window-errors.ts'
 import { windowKindOf, type WindowKind } from './window-kind.ts'
 import { loadWindowRoot } from './window-root.tsx'
@@ -21,31 +21,35 @@ const kind = windowKindOf(location.hash)
 const area = ERROR_AREA[kind]
 watchWindowErrors(area)
 
-function firstPaint(): Promise<void> {
-  return new Promise((resolve) => {
-    const observer = new PerformanceObserver((paints) => {
-      if (paints.getEntriesByName('first-contentful-paint').length === 0) return
-      observer.disconnect()
-      resolve()
-    })
-    observer.observe({ type: 'paint', buffered: true })
-  })
-}
+const nextPaint = () => new Promise<void>((resolve) => void requestAnimationFrame(() => setTimeout(resolve)))
 
 const root = createRoot(document.getElementById('root')!)
-try {
-  const [WindowRoot] = await Promise.all([loadWindowRoot(kind), startLocale()])
+
+function show(content?: ReactNode): void {
   root.render(
     <StrictMode>
-      <PageErrorBoundary area={area}>
-        <WindowRoot />
-        <GraphicsFailureDialog />
-      </PageErrorBoundary>
+      <PageErrorBoundary area={area}>{content}</PageErrorBoundary>
+      {kind === 'main' && <Splash isWindowReady={content !== undefined} />}
       <UiLayer />
     </StrictMode>,
   )
-  // The imaging takes longer to set up than the window to show. Whoever needs it earlier waits for it.
-  await firstPaint()
+}
+
+try {
+  await startLocale()
+  show()
+  // The imaging toolkit is most of the page's code, and takes longer to read than the browser to paint.
+  const [WindowRoot, { GraphicsFailureDialog }, { ensureImagingInitialized, warmUpGraphics }] = await Promise.all([
+    loadWindowRoot(kind), import('./graphics-failure.tsx'), import('../imaging/index.ts'),
+  ])
+  show(
+    <>
+      <WindowRoot />
+      <GraphicsFailureDialog />
+    </>,
+  )
+  // It takes longer to set up than the window to show. Whoever needs it earlier waits for it.
+  await nextPaint()
   await ensureImagingInitialized()
   if (kind === 'main') void warmUpGraphics()
 } catch (error) {

@@ -1,12 +1,9 @@
 import { RotateCw } from 'lucide-react'
-import { Component, useEffect, useState, type ReactNode } from 'react'
+import { Component, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { reportUsage, type ErrorArea } from '../analytics/index.ts'
-import { WEBGL_RECOVERY_FAILED_EVENT } from '../imaging/index.ts'
-import { Button, Dialog } from '../ui/index.ts'
+import { Button } from '../ui/index.ts'
 import styles from './page-failure.module.css'
-
-const reload = () => location.reload()
 
 /** In place of the whole page: what happened, and a way to go on. */
 export function PageFailure({ error }: { readonly error: unknown }) {
@@ -15,7 +12,7 @@ export function PageFailure({ error }: { readonly error: unknown }) {
     <main role="alert" className={styles.page}>
       <h1>{t('pageFailure.title')}</h1>
       <p>{t('pageFailure.text')}</p>
-      <Button look="primary" icon={<RotateCw />} onClick={reload} autoFocus>
+      <Button look="primary" icon={<RotateCw />} onClick={() => location.reload()} autoFocus>
         {t('pageFailure.reload')}
       </Button>
       <details>
@@ -43,32 +40,4 @@ export class PageErrorBoundary extends Component<BoundaryProps, { readonly caugh
     const { caught } = this.state
     return caught ? <PageFailure error={caught.error} /> : this.props.children
   }
-}
-
-/** The graphics gave up for good. Everything else still works, so the user chooses when to reload. */
-export function GraphicsFailureDialog() {
-  const { t } = useTranslation('common')
-  const [failed, setFailed] = useState(false)
-  useEffect(() => {
-    const fail = () => setFailed(true)
-    window.addEventListener(WEBGL_RECOVERY_FAILED_EVENT, fail)
-    return () => window.removeEventListener(WEBGL_RECOVERY_FAILED_EVENT, fail)
-  }, [])
-  if (!failed) return null
-  return (
-    <Dialog
-      title={t('graphicsFailure.title')}
-      onClose={() => setFailed(false)}
-      actions={
-        <>
-          <Button onClick={() => setFailed(false)}>{t('graphicsFailure.later')}</Button>
-          <Button look="primary" onClick={reload}>
-            {t('pageFailure.reload')}
-          </Button>
-        </>
-      }
-    >
-      {t('graphicsFailure.text')}
-    </Dialog>
-  )
 }

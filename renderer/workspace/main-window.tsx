@@ -10,7 +10,6 @@ import { MessageDialog, MessageStrip } from './message-dialog.tsx'
 import { panelState } from './panel-state.ts'
 import { PausedWorkspace } from './paused-workspace.tsx'
 import { useScanSession } from './scan-session.ts'
-import { Splash } from './splash.tsx'
 import { StartScreen } from './start-screen.tsx'
 import { StatusBar } from './status-bar.tsx'
 import { StudyBrowser } from './study-browser.tsx'
@@ -30,7 +29,6 @@ export function MainWindow() {
       <StatusBar />
       <MessageDialog />
       <DropZone />
-      <Splash />
     </div>
   )
 }

@@ -1,10 +1,11 @@
 /** What the main window listens to for as long as it lives. Answers the function that ends it. */
 import { noteIssue } from '../imaging/index.ts'
+import { endSplash } from '../splash/index.ts'
 import { followAdvancedWindow } from './advanced-windows.ts'
 import { openDropped } from './dropped-files.ts'
 import { goHome } from './open-sources.ts'
 import { followLayoutWithPanels } from './panel-state.ts'
-import { followScan } from './scan-session.ts'
+import { followScan, scanSession } from './scan-session.ts'
 import { followThumbnails } from './series-thumbnails.ts'
 import { followShownSeries } from './shown-series.ts'
 import { followAutofill } from './viewport-autofill.ts'
@@ -18,6 +19,7 @@ async function openHandedPath(path: string | undefined): Promise<void> {
 export function startMainWindow(): () => void {
   const stops = [
     followScan(),
+    scanSession.subscribe(({ scanStatus }) => scanStatus !== 'idle' && endSplash()),
     followAutofill(),
     followShownSeries(),
     followAdvancedWindow(),

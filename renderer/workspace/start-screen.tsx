@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { Trans, useTranslation } from 'react-i18next'
+import { Wordmark } from '../splash/index.ts'
 import { Button, tooltip } from '../ui/index.ts'
 import { pickCd, pickDicomFile, pickFolder, pickZip } from './open-sources.ts'
 import { isBusy, scanSession, useScanSession } from './scan-session.ts'
 import { SOURCE_ICONS } from './source-icons.ts'
 import styles from './start-screen.module.css'
-import { Wordmark } from './wordmark.tsx'
 
 /** What the window shows until there is something to look at. */
 export function StartScreen() {
