@@ -9,13 +9,28 @@ import { withFolder } from './with-folder.ts'
 const SERIES = 10
 const SLICES = 100
 
-async function megabytesAfterClosing(page: Page): Promise<number> {
-  await page.getByRole('button', { name: 'Home' }).click()
-  await page.getByRole('button', { name: 'Open folder' }).waitFor()
+/** Of the page and of its decode workers: each holds the buffers of its last images until it collects them itself. */
+async function collectGarbage(page: Page): Promise<void> {
   const session = await page.context().newCDPSession(page)
+  const workers: string[] = []
+  session.on('Target.attachedToTarget', ({ sessionId }) => workers.push(sessionId))
+  await session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: false })
+  if (workers.length === 0) throw new Error('No decode workers found')
+  const message = JSON.stringify({ id: 1, method: 'HeapProfiler.collectGarbage' })
+  for (const sessionId of workers) {
+    const collected = new Promise((resolve) => session.once('Target.receivedMessageFromTarget', resolve))
+    await session.send('Target.sendMessageToTarget', { sessionId, message })
+    await collected
+  }
   await session.send('HeapProfiler.collectGarbage')
   await session.detach()
-  return (await page.evaluate(() => vexa.getMemoryUsage())).rss / 2 ** 20
+}
+
+const megabytes = async (page: Page): Promise<number> => (await page.evaluate(() => vexa.getMemoryUsage())).rss / 2 ** 20
+
+async function closeSource(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Home' }).click()
+  await page.getByRole('button', { name: 'Open folder' }).waitFor()
 }
 
 export function benchMemory(): Promise<Figure[]> {
@@ -23,15 +38,21 @@ export function benchMemory(): Promise<Figure[]> {
     for (let series = 1; series <= SERIES; series++) await writeCtSeries(folder, SLICES, series)
     return inOrvelle(path.join(folder, 'S1'), async (page, program) => {
       await page.evaluate((files) => probe.allRead(files), SLICES)
-      const first = await megabytesAfterClosing(page)
-      let last = first
+      await closeSource(page)
+      await collectGarbage(page)
+      const first = await megabytes(page)
       for (let series = 2; series <= SERIES; series++) {
         await program.answerDialog(path.join(folder, `S${series}`))
         await page.getByRole('button', { name: 'Open folder' }).click()
         await page.evaluate((files) => probe.allRead(files), SLICES * series)
-        last = await megabytesAfterClosing(page)
+        await closeSource(page)
       }
-      return [{ name: 'memory after ten series', unit: 'MB', value: last, baseline: { name: 'after the first', value: first } }]
+      const withGarbage = await megabytes(page)
+      await collectGarbage(page)
+      return [
+        { name: 'memory after ten series', unit: 'MB', value: await megabytes(page), baseline: { name: 'after the first', value: first } },
+        { name: 'with garbage', unit: 'MB', value: withGarbage },
+      ]
     })
   })
 }
