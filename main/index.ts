@@ -31,7 +31,6 @@ import { mainWindowClosed, windowIdForRequest } from './shell/window-registry.ts
 import { registerLibraryRequests } from './stores/library-requests.ts'
 import { clearLibraryStore } from './stores/library-store.ts'
 import { registerVolumeMeasureRequests } from './stores/volume-requests.ts'
-import { setOpticalMountList } from './stores/source-availability.ts'
 import { clearVolumeMeasurementsStore } from './stores/volume-store.ts'
 import { clearZipCache, sweepExpiredZipCaches } from './stores/zip-cache.ts'
 import { registerZipRequests } from './stores/zip-requests.ts'
@@ -127,7 +126,6 @@ registerAdvancedWindowRequests(desktop)
 registerSourceRequests(desktop, async () => (await listOpticalMounts()).map(({ mountPath }) => mountPath))
 registerScanRequests()
 registerDiscRequests(desktop)
-setOpticalMountList(listOpticalMounts)
 registerFileReadRequests()
 registerZipRequests()
 registerLibraryRequests()

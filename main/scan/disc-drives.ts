@@ -22,6 +22,8 @@ export type DiscDrives = {
 }
 
 const LIST_LIMIT_MS = 15_000
+/** An answer about one path can rest on a listing this old. */
+export const RECENT_LIST_MS = 3000
 const WINDOWS_QUERY =
   "(Get-CimInstance Win32_LogicalDisk -Filter 'DriveType=5' | ForEach-Object { $_.DeviceID + '|' + [int]($null -ne $_.Size) }) -join [char]10"
 

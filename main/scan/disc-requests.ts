@@ -11,7 +11,7 @@ import { askingPage, handle } from '../shell/requests.ts'
 import { getMainWindowById } from '../shell/window-registry.ts'
 import { currentWindowId } from '../shell/window-scope.ts'
 import { withinTime } from '../time-limit.ts'
-import { listOpticalMounts } from './disc-drives.ts'
+import { listOpticalMounts, RECENT_LIST_MS } from './disc-drives.ts'
 import type { DiscFill } from './disc-fill.ts'
 import { logDisc } from './disc-log.ts'
 import { scanDisc } from './disc-scan.ts'
@@ -56,7 +56,7 @@ async function pickDisc(desktop: Desktop): Promise<CdOpenResult> {
 async function findDiscOf(file: string): Promise<CdOpenResult> {
   const noDisc = { ok: false, code: 'NO_DISC' } as const
   if (!(await isGrantedPath(file)) || (await driveKind(file)) !== 'optical') return noDisc
-  const mounts = (await listOpticalMounts({ maxAgeMs: 3000 })).map(({ mountPath }) => mountPath).filter((mount) => isUnderRoot(file, mount))
+  const mounts = (await listOpticalMounts({ maxAgeMs: RECENT_LIST_MS })).map(({ mountPath }) => mountPath).filter((mount) => isUnderRoot(file, mount))
   const [innermost] = mounts.toSorted((a, b) => b.length - a.length)
   return innermost === undefined ? noDisc : offerDisc(innermost)
 }

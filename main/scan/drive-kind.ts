@@ -1,12 +1,11 @@
 /** What kind of drive a source lies on: figures on opening speed make no sense without it. */
 import path from 'node:path'
 import { isUnderRoot } from '../shell/path-key.ts'
-import { askPowerShell, listOpticalMounts } from './disc-drives.ts'
+import { askPowerShell, listOpticalMounts, RECENT_LIST_MS } from './disc-drives.ts'
 
 type DriveKind = 'optical' | 'removable' | 'fixed' | 'network' | 'unknown'
 
 const QUERY_LIMIT_MS = 8000
-const LIST_MAX_AGE_MS = 3000
 const WINDOWS_DRIVE_TYPES: Readonly<Record<string, DriveKind>> = { 2: 'removable', 3: 'fixed', 4: 'network', 5: 'optical' }
 
 /** The system's own drive needs no asking. */
@@ -26,6 +25,6 @@ async function windowsDriveKind(file: string): Promise<DriveKind> {
 export async function driveKind(file: unknown): Promise<DriveKind> {
   if (typeof file !== 'string' || file.trim() === '') return 'unknown'
   if (process.platform === 'win32') return windowsDriveKind(file)
-  const mounts = await listOpticalMounts({ maxAgeMs: LIST_MAX_AGE_MS })
+  const mounts = await listOpticalMounts({ maxAgeMs: RECENT_LIST_MS })
   return mounts.some(({ mountPath }) => isUnderRoot(file, mountPath)) ? 'optical' : 'fixed'
 }

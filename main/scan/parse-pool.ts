@@ -3,7 +3,6 @@ import { existsSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { Worker as Thread } from 'node:worker_threads'
-import type { InstanceRecord } from '#shared/instance-record.ts'
 import { parseFileHeader, parseHeaderOfBytes, type HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
 import type { ParseReply, ParseRequest } from '../../workers/header-parse/worker.ts'
 import { reportMainIssue } from '../shell/issue-reporter.ts'
@@ -230,13 +229,4 @@ export async function parseHeader(filePath: string, directoryRecordOrder?: numbe
     reportMainIssue('instance_parse_failed')
   }
   return result
-}
-
-/** Nothing for a file that gives no record. */
-export async function parseDicomMetadata(
-  filePath: string,
-  directoryRecordOrder?: number,
-  options?: ParseOptions,
-): Promise<InstanceRecord | undefined> {
-  return (await parseHeader(filePath, directoryRecordOrder, options)).instance
 }

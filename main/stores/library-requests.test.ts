@@ -5,6 +5,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { RequestArguments, RequestChannel, RequestReply } from '#bridge/channels.ts'
 import type { SourceType } from '#shared/library-records.ts'
 import { makeZip } from '../../tests/stores/make-zip.ts'
+import { type OpticalMount, setDiscDrives } from '../scan/disc-drives.ts'
 import { whileClearingLocalData } from '../shell/local-data-guard.ts'
 import { clearGrantedPaths, grantPath, isGrantedPath } from '../shell/path-grants.ts'
 import { isPathAllowedForRead } from '../shell/read-allowlist.ts'
@@ -13,7 +14,7 @@ import { setUserDataFolder } from '../shell/user-data-folder.ts'
 import { runInWindow } from '../shell/window-scope.ts'
 import { registerLibraryRequests } from './library-requests.ts'
 import { clearLibraryStore } from './library-store.ts'
-import { availabilityWithin, setOpticalMountList } from './source-availability.ts'
+import { availabilityWithin } from './source-availability.ts'
 import { clearZipCache } from './zip-cache.ts'
 
 let userData: string
@@ -94,6 +95,8 @@ test('what a newer version wrote stays as it is, and so do members that are unkn
   expect(JSON.parse(await readFile(storeFile, 'utf8'))).toMatchObject({ sorting: 'name', entries: [{ displayName: 'new' }] })
 })
 
+const listDrives = (list: () => Promise<OpticalMount[]>) => setDiscDrives({ list, readFile: async (file) => readFile(file) })
+
 test('the list tells what can still be opened', async () => {
   await mkdir(path.join(userData, 'folder'))
   await writeFile(path.join(userData, 'file'), '')
@@ -102,7 +105,8 @@ test('the list tells what can still be opened', async () => {
     ['file', 'file', undefined], ['folder', 'file', 'pathMissing'], ['file', 'zip', undefined], ['gone', 'zip', 'pathMissing'],
     ['disc', 'cd', 'cdMissing'], ['folder', 'cd', undefined],
   ] as const
-  setOpticalMountList(async () => [{ mountPath: path.join(userData, 'disc'), hasMedia: false }, { mountPath: path.join(userData, 'folder'), hasMedia: true }])
+  const mount = (name: string, hasMedia: boolean) => ({ mountPath: path.join(userData, name), label: name, hasMedia })
+  listDrives(async () => [mount('disc', false), mount('folder', true)])
   for (const [name, sourceType] of cases) await record(name, sourceType)
   const listed = await ask('library:list')
   expect(cases.map(([name, type]) => listed.find((entry) => entry.displayName === name && entry.sourceType === type)?.reason)).toEqual(
@@ -116,7 +120,7 @@ function check(limitMs: number, sourcePath: string, sourceType: SourceType) {
 
 test('a source that does not answer delays nothing beyond the limit, and only what lies beside it', async () => {
   let listings = 0
-  setOpticalMountList(() => {
+  listDrives(() => {
     listings++
     return new Promise(() => {})
   })

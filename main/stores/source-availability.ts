@@ -2,23 +2,13 @@
 import { access, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { LibraryEntry, ListedLibraryEntry } from '#shared/library-records.ts'
+import { listOpticalMounts, RECENT_LIST_MS } from '../scan/disc-drives.ts'
 import { pathKey } from '../shell/path-key.ts'
 import { withinTime } from '../time-limit.ts'
 
 type Availability = Pick<ListedLibraryEntry, 'available' | 'reason'>
 
-type OpticalMount = { readonly mountPath: string; readonly hasMedia: boolean }
-type ListOpticalMounts = (options: { readonly maxAgeMs: number }) => Promise<readonly OpticalMount[]>
-
 const AVAILABLE: Availability = { available: true }
-const OPTICAL_LIST_MAX_AGE_MS = 3000
-
-let listOpticalMounts: ListOpticalMounts = async () => []
-
-/** Start-up says who knows the optical drives; without that no disc counts as present. */
-export function setOpticalMountList(list: ListOpticalMounts): void {
-  listOpticalMounts = list
-}
 
 function unless(reason: Availability['reason'], test: Promise<boolean>): Promise<Availability> {
   return test.then((available) => (available ? AVAILABLE : { available, reason }), () => ({ available: false, reason }))
@@ -27,7 +17,7 @@ function unless(reason: Availability['reason'], test: Promise<boolean>): Promise
 const canAccess = (file: string) => access(file).then(() => true)
 
 async function isDiscPresent(mountPath: string): Promise<boolean> {
-  const mounts = await listOpticalMounts({ maxAgeMs: OPTICAL_LIST_MAX_AGE_MS })
+  const mounts = await listOpticalMounts({ maxAgeMs: RECENT_LIST_MS })
   const mount = mounts.find((candidate) => pathKey(candidate.mountPath) === pathKey(mountPath))
   return mount?.hasMedia === true && canAccess(mountPath)
 }
