@@ -38,8 +38,8 @@ type ParseFileOptions = {
 
 export const PIXEL_DATA = 0x7fe00010
 const CHARACTER_SET = 0x00080005
-const TRANSFER_SYNTAX_UID = 0x00020010
-const DEFLATED = '1.2.840.10008.1.2.1.99'
+export const TRANSFER_SYNTAX_UID = 0x00020010
+export const DEFLATED_SYNTAX = '1.2.840.10008.1.2.1.99'
 const BIG_ENDIAN = '1.2.840.10008.1.2.2'
 
 const ITEM = 0xfffee000
@@ -202,10 +202,8 @@ function asciiAt(bytes: Uint8Array, element: DicomElement): string {
 export function parseDicomFile(bytes: Uint8Array, options: ParseFileOptions = {}): DicomFile | undefined {
   const marked = hasDicomMarker(bytes)
   const meta = readMeta(bytes, marked ? 132 : 0)
-  const transferSyntax = meta.elements.get(TRANSFER_SYNTAX_UID)
-  const stated = transferSyntax && asciiAt(bytes, transferSyntax).replaceAll('\0', '').trim()
-  const start = meta.position
-  const body = stated === DEFLATED && options.inflate ? withInflated(bytes, start, options.inflate) : bytes
+  const { transferSyntax: stated, position: start } = meta
+  const body = stated === DEFLATED_SYNTAX && options.inflate ? withInflated(bytes, start, options.inflate) : bytes
 
   const syntax = detectSyntax(body, start, stated, marked || meta.elements.size > 0)
   if (!syntax) return undefined
@@ -220,8 +218,15 @@ export function hasDicomMarker(bytes: Uint8Array): boolean {
   return bytes[128] === 0x44 && bytes[129] === 0x49 && bytes[130] === 0x43 && bytes[131] === 0x4d
 }
 
+type DicomMeta = {
+  readonly elements: ReadonlyMap<number, DicomElement>
+  /** Where the data set begins. */
+  readonly position: number
+  readonly transferSyntax: string | undefined
+}
+
 /** File meta information: always explicit little endian, whatever follows. */
-function readMeta(bytes: Uint8Array, start: number): { elements: Map<number, DicomElement>; position: number } {
+export function readMeta(bytes: Uint8Array, start: number): DicomMeta {
   const elements = new Map<number, DicomElement>()
   let position = start
   while (position + 2 <= bytes.length && uint16At(bytes, position, false) === 2) {
@@ -230,7 +235,8 @@ function readMeta(bytes: Uint8Array, start: number): { elements: Map<number, Dic
     elements.set(head.tag, head)
     position = head.offset + head.length
   }
-  return { elements, position }
+  const stated = elements.get(TRANSFER_SYNTAX_UID)
+  return { elements, position, transferSyntax: stated && asciiAt(bytes, stated).replaceAll('\0', '').trim() }
 }
 
 function withInflated(bytes: Uint8Array, from: number, inflate: NonNullable<ParseFileOptions['inflate']>): Uint8Array {
