@@ -1,8 +1,9 @@
 /** Puts series into cells without the user: one as soon as there is one, the others once the scan has ended. */
-import { followSeries, getSeriesFrameCount } from '#shared/series-queries.ts'
+import { followSeries } from '#shared/series-queries.ts'
 import { isViewableSeries, type DicomIndex, type IndexSeries } from '#shared/study-index.ts'
 import { slotRuntime } from '../viewer/index.ts'
 import { findSeries, seriesPlaces } from './find-series.ts'
+import { framesOf } from './index-counts.ts'
 import { pathKey } from './path-key.ts'
 import { isBusy, scanSession } from './scan-session.ts'
 import { setSlotSeries, viewportSlots, visibleSlotCount, type SlotStart, type ViewportSlotsState } from './viewport-slots.ts'
@@ -28,7 +29,7 @@ function largest(rows: readonly IndexSeries[]): IndexSeries | undefined {
   let found: IndexSeries | undefined
   let most = 0
   for (const series of rows) {
-    const frames = getSeriesFrameCount(series)
+    const frames = framesOf(series)
     if (frames <= most) continue
     found = series
     most = frames
