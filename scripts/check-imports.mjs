@@ -1,4 +1,4 @@
-/** Holds the table of who may import whom, and that no imports run in a circle. */
+/** Holds the table of who may import whom, and that no imports run in a circle, neither of files nor of folders. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 
@@ -13,14 +13,28 @@ const ALLOWED = {
   main: ['shared', 'bridge', 'resources', 'workers/header-parse'],
   renderer: ['shared', 'bridge', 'resources', 'workers'],
 }
-/** Parts of the pages that every feature builds on; they know no feature. */
-const PAGE_FOUNDATIONS = ['renderer/ui', 'renderer/imaging']
+
+/** The pages from the top floor down: a folder knows those below it, through their index.ts. */
+const PAGE_FLOORS = [
+  'app', 'workspace', 'mpr', 'volume3d', 'curved-mpr', 'export', 'objects', 'volume-measure', 'dialogs', 'help', 'session',
+  'viewer', 'tools', 'analytics', 'imaging', 'splash', 'ui',
+]
+
+/** The imaging toolkit has quirks enough to be met in one place, or in a feature's own engine. */
+const TOOLKIT = /^(@cornerstonejs|@kitware)\//
+const MAY_USE_TOOLKIT = /^renderer\/(imaging|[^/]+\/engine)\//
 
 const isBelow = (file, folder) => file.startsWith(`${folder}/`)
 const folderOf = (file, depth) => file.split('/').slice(0, depth).join('/')
 
+function faultOfPackage(file, name) {
+  if (!TOOLKIT.test(name) || !isBelow(file, 'renderer') || MAY_USE_TOOLKIT.test(file)) return undefined
+  return 'the toolkit is used through renderer/imaging'
+}
+
 function faultOf(file, target) {
   const own = folderOf(file, 1)
+  if (target.endsWith('.css') && path.posix.dirname(file) !== path.posix.dirname(target)) return 'a style sheet belongs to its own folder'
   if (!isBelow(target, own)) {
     const allowed = target === 'package.json' || ALLOWED[own].some((folder) => isBelow(target, folder))
     return allowed ? undefined : `${own} may not import ${folderOf(target, 1)}`
@@ -29,64 +43,83 @@ function faultOf(file, target) {
     return target === 'main/platform/desktop.ts' ? undefined : 'only main/platform knows which desktop it runs on'
   }
   if (own !== 'renderer' || folderOf(file, 2) === folderOf(target, 2)) return undefined
-  const isFoundation = (each) => PAGE_FOUNDATIONS.includes(folderOf(each, 2))
-  if (isFoundation(file) && !isFoundation(target)) return 'the foundations of the pages know no feature'
-  const isPublic = /^renderer\/[^/]+\/index\.tsx?$/.test(target) || target.endsWith('.css')
-  return isPublic ? undefined : 'a neighbour folder is used through its index.ts'
+  const [from, to] = [file, target].map((each) => PAGE_FLOORS.indexOf(each.split('/')[1]))
+  if (from < 0 || to < 0) return 'the folder has no place among the floors of the pages'
+  if (to < from) return `${PAGE_FLOORS[from]} stands below ${PAGE_FLOORS[to]}`
+  return /^renderer\/[^/]+\/index\.tsx?$/.test(target) ? undefined : 'a neighbour folder is used through its index.ts'
 }
 
+/** Nothing for a package. */
 function resolveImport(file, request) {
   if (request.startsWith('#')) return request.slice(1)
   return request.startsWith('.') ? path.posix.join(path.posix.dirname(file), request) : undefined
 }
 
-/** Each strongly connected group of files, found by Tarjan's algorithm. */
+/** Each strongly connected group, found by Tarjan's algorithm. */
 function findCircles(graph) {
   const circles = []
   const order = new Map()
   const lowest = new Map()
   const stack = []
-  const visit = (file) => {
-    order.set(file, order.size)
-    lowest.set(file, order.get(file))
-    stack.push(file)
-    for (const target of graph.get(file) ?? []) {
+  const visit = (node) => {
+    order.set(node, order.size)
+    lowest.set(node, order.get(node))
+    stack.push(node)
+    for (const target of graph.get(node) ?? []) {
       if (!order.has(target)) visit(target)
-      if (stack.includes(target)) lowest.set(file, Math.min(lowest.get(file), lowest.get(target)))
+      if (stack.includes(target)) lowest.set(node, Math.min(lowest.get(node), lowest.get(target)))
     }
-    if (lowest.get(file) !== order.get(file)) return
-    const group = stack.splice(stack.indexOf(file))
+    if (lowest.get(node) !== order.get(node)) return
+    const group = stack.splice(stack.indexOf(node))
     if (group.length > 1) circles.push(group)
   }
-  for (const file of graph.keys()) if (!order.has(file)) visit(file)
+  for (const node of graph.keys()) if (!order.has(node)) visit(node)
   return circles
+}
+
+/** The same arrows, drawn from folder to folder. */
+function foldersOf(graph) {
+  const folders = new Map()
+  for (const [file, targets] of graph) {
+    const from = path.posix.dirname(file)
+    const known = folders.get(from) ?? new Set()
+    folders.set(from, known)
+    for (const target of targets) if (path.posix.dirname(target) !== from) known.add(path.posix.dirname(target))
+  }
+  return folders
+}
+
+/** What a file asks for, be it code, a type or a style sheet. */
+async function requestsOf(file, source) {
+  if (file.endsWith('.css')) return [...source.matchAll(/(?:@import|\bfrom)\s+['"]([^'"]+)/g)].map(([, request]) => request)
+  const { parseSync } = await import('rolldown/utils')
+  const { staticImports, staticExports } = parseSync(file, source).module
+  return [
+    ...staticImports.map(({ moduleRequest }) => moduleRequest.value),
+    ...staticExports.flatMap(({ entries }) => entries.flatMap(({ moduleRequest }) => moduleRequest?.value ?? [])),
+    // A function in code, and a way to name a type.
+    ...[...source.matchAll(/\bimport\(\s*['"]([^'"]+)/g)].map(([, request]) => request),
+  ]
 }
 
 /** One line for each fault. */
 export async function findImportFaults() {
-  const { parseSync } = await import('rolldown/utils')
   const faults = []
   const graph = new Map()
   const files = Object.keys(ALLOWED).flatMap((folder) =>
     readdirSync(path.join(root, folder), { recursive: true }).map((file) => `${folder}/${file.replaceAll('\\', '/')}`),
   )
-  for (const file of files.filter((each) => /\.tsx?$/.test(each) && !each.includes('.test.'))) {
-    const source = readFileSync(path.join(root, file), 'utf8')
-    const { staticImports, staticExports, dynamicImports } = parseSync(file, source).module
-    const requests = [
-      ...staticImports.map(({ moduleRequest }) => moduleRequest.value),
-      ...staticExports.flatMap(({ entries }) => entries.flatMap(({ moduleRequest }) => moduleRequest?.value ?? [])),
-      ...dynamicImports.map(({ moduleRequest }) => source.slice(moduleRequest.start + 1, moduleRequest.end - 1)),
-    ]
+  for (const file of files.filter((each) => /\.(tsx?|css)$/.test(each) && !each.includes('.test.'))) {
     const targets = new Set()
-    for (const request of new Set(requests)) {
+    for (const request of new Set(await requestsOf(file, readFileSync(path.join(root, file), 'utf8')))) {
       const target = resolveImport(file, request.replace(/\?.*$/, ''))
-      if (!target) continue
-      const fault = existsSync(path.join(root, target)) ? faultOf(file, target) : 'there is no such file'
-      if (fault) faults.push(`${file} imports ${target}: ${fault}`)
-      targets.add(target)
+      const exists = !target || existsSync(path.join(root, target))
+      const fault = !exists ? 'there is no such file' : target ? faultOf(file, target) : faultOfPackage(file, request)
+      if (fault) faults.push(`${file} imports ${target ?? request}: ${fault}`)
+      if (target) targets.add(target)
     }
     graph.set(file, targets)
   }
-  return [...faults, ...findCircles(graph).map((circle) => `Imports run in a circle: ${circle.join(', ')}`)]
+  const circles = [...findCircles(graph), ...findCircles(foldersOf(graph))]
+  return [...faults, ...circles.map((circle) => `Imports run in a circle: ${circle.join(', ')}`)]
 }

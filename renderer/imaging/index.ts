@@ -3,39 +3,39 @@ export { isOpticalReadAborted } from '#shared/read-aborted.ts'
 export {
   clearAnnotationsForTools, clearViewportAnnotations, followDrawnAnnotations, redrawAnnotations, removeAnnotations,
   removeAnnotationsOfImages, type Annotation,
-} from './annotations-of-cell.ts'
-export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT } from './context-recovery.ts'
-export { headerOfImage, numbersOf, type ImageHeader } from './image-header.ts'
-export type { ImageId } from './image-id.ts'
+} from './tools/annotations-of-cell.ts'
+export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT } from './engine/context-recovery.ts'
+export { headerOfImage, numbersOf, type ImageHeader } from './headers/image-header.ts'
+export type { ImageId } from './headers/image-id.ts'
 export {
   bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, releaseImageIdsForSeriesExcept, resetTrackedImageIds,
-} from './image-ids.ts'
-export { imagesThatFit, isImageLoaded, loadImage } from './image-loader.ts'
+} from './files/image-ids.ts'
+export { imagesThatFit, isImageLoaded, loadImage } from './files/image-loader.ts'
 export {
   clearOpenIssueCounts, getSeriesIssueCounts, noteIssue, resetSeriesIssues, takeOpenIssueCounts,
-} from './issue-tallies.ts'
-export { nearestImageIndex } from './nearest-image.ts'
-export { patientToPixel, pixelSpacingOfImage } from './pixel-geometry.ts'
-export { pixelValueAt } from './pixel-values.ts'
-export { showReformat, showReformatSlice, type Plane, type ReformatSlice } from './reformat.ts'
-export { MprVolumeLoadCancelledError, releaseMprVolume, SegmentationCacheError } from './series-volume.ts'
-export { ensureImagingInitialized } from './set-up.ts'
-export { placesToTry, replaceStackImages } from './stack-images.ts'
-export { createStackPrefetch, type StackPrefetch } from './stack-prefetch.ts'
-export { setInverted, stackViewOf, type StackView } from './stack-view.ts'
-export { thumbnailOf } from './thumbnail.ts'
+} from './files/issue-tallies.ts'
+export { nearestImageIndex } from './headers/nearest-image.ts'
+export { patientToPixel, pixelSpacingOfImage } from './headers/pixel-geometry.ts'
+export { pixelValueAt } from './headers/pixel-values.ts'
+export { showReformat, showReformatSlice, type Plane, type ReformatSlice } from './volume/reformat.ts'
+export { MprVolumeLoadCancelledError, releaseMprVolume, SegmentationCacheError } from './volume/series-volume.ts'
+export { ensureImagingInitialized } from './engine/set-up.ts'
+export { placesToTry, replaceStackImages } from './stack/stack-images.ts'
+export { createStackPrefetch, type StackPrefetch } from './stack/stack-prefetch.ts'
+export { setInverted, stackViewOf, type StackView } from './stack/stack-view.ts'
+export { thumbnailOf } from './stack/thumbnail.ts'
 export {
   attachViewportTools, DEFAULT_PRIMARY_TOOL, disableStackViewportIfBound, setPrimaryTool, setViewportScaleOverlayEnabled,
-} from './tool-groups.ts'
-export { provideTool, TOOL } from './tool-table.ts'
-export { ultrasoundDisplaySpacing } from './ultrasound-calibration.ts'
-export { UnreadableImageError } from './unreadable-image.ts'
-export { followLoadFailures, followViewport } from './viewport-events.ts'
+} from './tools/tool-groups.ts'
+export { provideTool, TOOL } from './tools/tool-table.ts'
+export { ultrasoundDisplaySpacing } from './headers/ultrasound-calibration.ts'
+export { UnreadableImageError } from './files/unreadable-image.ts'
+export { followLoadFailures, followViewport } from './stack/viewport-events.ts'
 export {
   drawViewport, enableStackViewport, getEnabledViewport, getStackViewport, resizeRenderingEngine, viewportIdForSlot,
   type StackViewport,
-} from './viewports.ts'
+} from './stack/viewports.ts'
 export {
   initialRange, ownWindowRange, rangeFromWindow, sameRange, tellsWindow, windowFromRange, type VoiRange,
-} from './voi.ts'
-export { warmUpGraphics } from './warm-up.ts'
+} from './headers/voi.ts'
+export { warmUpGraphics } from './engine/warm-up.ts'

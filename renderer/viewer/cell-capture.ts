@@ -2,8 +2,8 @@
 import { DEFAULT_EXPORT_SETTINGS, type ExportSettings } from '#shared/export-settings.ts'
 import { currentTheme } from '../ui/index.ts'
 import { buildCaptureParams, type CapturedSlice, type CaptureParams } from './capture-params.ts'
-import type { StackCell } from './stack-cell.ts'
-import type { PatientTexts } from './stack-viewport-props.ts'
+import type { StackCell } from './cell/stack-cell.ts'
+import type { PatientTexts } from './state/stack-viewport-props.ts'
 
 export type FrameCapture = {
   /** Nothing when the picture cannot be made. */

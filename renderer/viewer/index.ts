@@ -2,10 +2,10 @@
 export { DicomViewport } from './dicom-viewport.tsx'
 export { provideFrameCapture, type FrameCapture } from './cell-capture.ts'
 export type { CaptureParams } from './capture-params.ts'
-export { formatDicomDate, formatPersonName } from './overlay-lines.ts'
-export { displaySeriesLabel } from './series-label.ts'
-export { EMPTY_SLOT_RUNTIME, MAX_VIEWPORT_SLOTS, slotRuntime, type SlotViewportRuntime } from './slot-runtime.ts'
+export { formatDicomDate, formatPersonName } from './texts/overlay-lines.ts'
+export { displaySeriesLabel } from './texts/series-label.ts'
+export { EMPTY_SLOT_RUNTIME, MAX_VIEWPORT_SLOTS, slotRuntime, type SlotViewportRuntime } from './state/slot-runtime.ts'
 export type { StackViewportHandle } from './stack-viewport-handle.ts'
 export type {
   LayoutPreset, PatientTexts, StackViewportCallbacks, StackViewportProps,
-} from './stack-viewport-props.ts'
+} from './state/stack-viewport-props.ts'

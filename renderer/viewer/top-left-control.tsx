@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useStore } from 'zustand'
-import type { StackCell } from './stack-cell.ts'
-import type { TopLeftControlCell } from './stack-viewport-props.ts'
+import type { StackCell } from './cell/stack-cell.ts'
+import type { TopLeftControlCell } from './state/stack-viewport-props.ts'
 import styles from './top-left-control.module.css'
 
 type TopLeftControlProps = {

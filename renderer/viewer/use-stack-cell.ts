@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import { createStackCell, type StackCell } from './stack-cell.ts'
-import type { StackViewportProps } from './stack-viewport-props.ts'
-import { useCellSize } from './use-cell-size.ts'
-import { useSeriesStackLoader } from './use-series-stack-loader.ts'
-import { useSliceKeys } from './use-slice-keys.ts'
+import { createStackCell, type StackCell } from './cell/stack-cell.ts'
+import type { StackViewportProps } from './state/stack-viewport-props.ts'
+import { useCellSize } from './cell/use-cell-size.ts'
+import { useSeriesStackLoader } from './loading/use-series-stack-loader.ts'
+import { useSliceKeys } from './controls/use-slice-keys.ts'
 
 /** The cell's moving parts, for as long as the component lives. */
 export function useStackCell(props: StackViewportProps, element: HTMLDivElement | null): StackCell {

@@ -1,7 +1,7 @@
 import { useImperativeHandle, type Ref } from 'react'
 import { nearestImageIndex } from '../imaging/index.ts'
 import type { CellCapture } from './cell-capture.ts'
-import type { StackCell } from './stack-cell.ts'
+import type { StackCell } from './cell/stack-cell.ts'
 import type { StackViewportHandle } from './stack-viewport-handle.ts'
 
 /** What the main window and export may ask of the cell. */

@@ -1,14 +1,11 @@
 /** What the main window listens to for as long as it lives. Answers the function that ends it. */
 import { noteIssue } from '../imaging/index.ts'
 import { endSplash } from '../splash/index.ts'
-import { followAdvancedWindow } from './advanced-windows.ts'
-import { openDropped } from './dropped-files.ts'
-import { goHome } from './open-sources.ts'
-import { followLayoutWithPanels } from './panel-state.ts'
-import { followScan, scanSession } from './scan-session.ts'
-import { followThumbnails } from './series-thumbnails.ts'
-import { followShownSeries } from './shown-series.ts'
-import { followAutofill } from './viewport-autofill.ts'
+import {
+  followAdvancedWindow, followAutofill, followScan, followShownSeries, goHome, openDropped, scanSession,
+} from '../session/index.ts'
+import { followLayoutWithPanels, showStudies } from './frame/panel-state.ts'
+import { followThumbnails } from './study-list/series-thumbnails.ts'
 
 async function openHandedPath(path: string | undefined): Promise<void> {
   if (!path) return
@@ -20,6 +17,8 @@ export function startMainWindow(): () => void {
   const stops = [
     followScan(),
     scanSession.subscribe(({ scanStatus }) => scanStatus !== 'idle' && endSplash()),
+    // Without a source there is only its list to begin from.
+    scanSession.subscribe((now, before) => now.epoch !== before.epoch && now.scanStatus === 'idle' && showStudies()),
     followAutofill(),
     followShownSeries(),
     followAdvancedWindow(),

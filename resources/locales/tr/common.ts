@@ -1,5 +1,5 @@
 import type { enCommon } from '../en/common.ts'
-import type { Translation } from '../translation.ts'
+import type { Translation } from '../../translation.ts'
 import { topBar } from './common/top-bar.ts'
 import { theme } from './common/theme.ts'
 import { language } from './common/language.ts'

@@ -1,5 +1,5 @@
 import type { enMain } from '../en/main.ts'
-import type { Translation } from '../translation.ts'
+import type { Translation } from '../../translation.ts'
 import { dialog } from './main/dialog.ts'
 import { exportErrors } from './main/export-errors.ts'
 

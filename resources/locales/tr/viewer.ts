@@ -1,5 +1,5 @@
 import type { enViewer } from '../en/viewer.ts'
-import type { Translation } from '../translation.ts'
+import type { Translation } from '../../translation.ts'
 import { featureRating } from './viewer/feature-rating.ts'
 import { presentationState } from './viewer/presentation-state.ts'
 import { toolStrip } from './viewer/tool-strip.ts'

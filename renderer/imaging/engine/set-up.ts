@@ -1,0 +1,52 @@
+import { init as initCore, metaData as coreMetadata } from '@cornerstonejs/core'
+import { init as initLoader } from '@cornerstonejs/dicom-image-loader'
+import { metaData } from '@cornerstonejs/metadata'
+import { init as initTools } from '@cornerstonejs/tools'
+import { log as headerLog } from 'dcmjs'
+import { installWebglRecovery } from './context-recovery.ts'
+import { registerFileImageLoader } from '../files/image-loader.ts'
+import { registerImagePlane } from '../headers/image-plane.ts'
+import { registerUltrasoundCalibration } from '../headers/ultrasound-calibration.ts'
+
+/** More do not decode faster: the page's own thread is busy by then. */
+const DECODE_WORKERS = 4
+
+const decodeWorkerCount = (): number => Math.max(1, Math.min(DECODE_WORKERS, navigator.hardwareConcurrency - 1))
+
+/** Built badly, the page holds two registries, and images find nothing of their headers. */
+function assertSingleMetadataStore(): void {
+  if (coreMetadata.get !== metaData.get) {
+    throw new Error('Dev module graph split: the toolkit holds two metadata registries')
+  }
+}
+
+/** The loader's own set-up empties every cache, so a repeated attempt must not run it again. */
+let loaderIsReady = false
+
+function setUp(): void {
+  assertSingleMetadataStore()
+  // One graphics context serves all cells; the toolkit would otherwise open seven.
+  initCore({ rendering: { webGlContextCount: 1 } } as Parameters<typeof initCore>[0])
+  initTools()
+  if (!loaderIsReady) initLoader({ maxWebWorkers: decodeWorkerCount() })
+  loaderIsReady = true
+  // Many scanners bend the rules of the header; a line for each such attribute of each file slows reading down.
+  for (const log of [headerLog, headerLog.getLogger('validation.dcmjs')]) log.setLevel('silent', false)
+  registerFileImageLoader()
+  registerImagePlane()
+  registerUltrasoundCalibration()
+  installWebglRecovery((message) => console.warn(`[webgl-recovery] ${message}`))
+}
+
+let pending: Promise<void> | undefined
+
+/** Prepares the imaging toolkit once for the page; a failed attempt may be repeated. */
+export function ensureImagingInitialized(): Promise<void> {
+  pending ??= Promise.resolve()
+    .then(setUp)
+    .catch((error: unknown) => {
+      pending = undefined
+      throw error
+    })
+  return pending
+}

@@ -1,0 +1,39 @@
+/**
+ * Draws a tiny picture out of sight before the user's first one: making the graphics context and its shaders takes
+ * longer than reading and decoding a slice.
+ */
+import { cache, Enums, imageLoader, utilities, type Types } from '@cornerstonejs/core'
+import { disableViewport, enabledViewportIds, enableStackViewport, waitFrames } from '../stack/viewports.ts'
+
+const SIDE = 2
+
+/** Does nothing once a cell has begun to show something. */
+export async function warmUpGraphics(): Promise<void> {
+  if (enabledViewportIds().length > 0) return
+  const name = 'warm-up'
+  const imageId = `${name}:image`
+  const element = document.createElement('div')
+  // About the size of a cell: the context's drawing buffer is then there as well.
+  element.style.cssText = 'position: fixed; left: -9999px; width: 1024px; height: 768px; visibility: hidden'
+  document.body.append(element)
+  try {
+    utilities.genericMetadataProvider.add(imageId, {
+      type: Enums.MetadataModules.GENERAL_SERIES,
+      metadata: { modality: 'OT' },
+    })
+    imageLoader.createAndCacheLocalImage(imageId, {
+      scalarData: new Int16Array(SIDE * SIDE),
+      dimensions: [SIDE, SIDE],
+      spacing: [1, 1],
+      origin: [0, 0, 0],
+      direction: [1, 0, 0, 0, 1, 0] as unknown as Types.Mat3,
+      frameOfReferenceUID: name,
+    })
+    await enableStackViewport(element, name).setStack([imageId])
+    await waitFrames(2)
+  } finally {
+    disableViewport(name)
+    if (cache.getImageLoadObject(imageId)) cache.removeImageLoadObject(imageId, { force: true })
+    element.remove()
+  }
+}

@@ -1,0 +1,185 @@
+/**
+ * Files by the ids under which the imaging toolkit knows them. An id can be had without reading the file; the
+ * bytes are read when an image or its header is first needed, and again after they were given back.
+ */
+import { cache } from '@cornerstonejs/core'
+import { prefetchPart10Instance } from '@cornerstonejs/dicom-image-loader'
+import { Enums, metaData as toolkitMetadata, utilities } from '@cornerstonejs/metadata'
+import { getInstanceFrameCount } from '#shared/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { isOpticalReadAborted, OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
+import { withoutDeflation } from './deflated-file.ts'
+import { joinFragments } from './frame-fragments.ts'
+import { hasHalvedColour, rgbFromHalvedColour } from './halved-colour.ts'
+import { numbersOf, type ImageHeader } from '../headers/image-header.ts'
+import type { ImageId } from '../headers/image-id.ts'
+import { noteIssue } from './issue-tallies.ts'
+import { UnreadableImageError } from './unreadable-image.ts'
+import { clearUnusedBits, usedBits } from './unused-bits.ts'
+
+const { MetadataModules } = Enums
+
+/** How many recently shown series keep their bytes and pixels. */
+const RECENT_SERIES_WINDOW = 4
+
+type DicomFile = {
+  readonly path: string
+  readonly seriesUID: string
+  readonly id: ImageId
+  frameIds: readonly ImageId[]
+  /** Under way or done: the toolkit holds the header and the stored pixels. */
+  read?: Promise<void>
+}
+
+/** The toolkit's own record of a file. A compressed frame is a list of fragments. */
+type FileRecord = ImageHeader & { PixelData?: readonly (ArrayBuffer | readonly ArrayBuffer[])[] }
+
+const filesByPath = new Map<string, DicomFile>()
+/** Also files of earlier sources, until they are released. */
+const filesById = new Map<ImageId, DicomFile>()
+/** Least recently shown first. */
+let recentSeries: readonly string[] = []
+let lastFileNumber = -1
+/** Reads that began under an older token are dropped when they return. */
+let opticalReadToken = 0
+
+function frameIdsOf(fileId: ImageId, frameCount: number): ImageId[] {
+  return Array.from({ length: frameCount }, (_, frame) => (frame === 0 ? fileId : `${fileId}&frame=${frame + 1}`))
+}
+
+function fileOf(instance: InstanceRecord): DicomFile {
+  let file = filesByPath.get(instance.filePath)
+  if (!file) {
+    const id = `dicomfile:${++lastFileNumber}`
+    file = { path: instance.filePath, seriesUID: instance.seriesInstanceUID ?? '', id, frameIds: [id] }
+    filesByPath.set(file.path, file)
+    filesById.set(id, file)
+  }
+  const frameCount = getInstanceFrameCount(instance)
+  if (frameCount !== file.frameIds.length) file.frameIds = frameIdsOf(file.id, frameCount)
+  return file
+}
+
+const fileIdOf = (imageId: ImageId): ImageId => imageId.split('&', 1)[0]!
+
+async function readBytes(file: DicomFile): Promise<ArrayBuffer> {
+  const generation = opticalReadToken
+  const context = file.seriesUID ? { generation, seriesUID: file.seriesUID } : { generation }
+  const bytes = await vexa.readFile(file.path, context).catch((error: unknown) => {
+    if (!isOpticalReadAborted(error)) noteIssue('slice_read_failed', context)
+    throw error
+  })
+  if (generation !== opticalReadToken) throw new Error(OPTICAL_READ_ABORTED)
+  const plain = await withoutDeflation(bytes)
+  const isWholeBuffer = plain.byteLength === plain.buffer.byteLength
+  return (isWholeBuffer ? plain.buffer : plain.slice().buffer) as ArrayBuffer
+}
+
+const recordOf = (file: DicomFile) => toolkitMetadata.get(MetadataModules.NATURALIZED, file.id) as FileRecord | undefined
+
+const frameCountOf = (record: FileRecord) => numbersOf(record.NumberOfFrames)[0] ?? 1
+
+async function readIntoToolkit(file: DicomFile): Promise<void> {
+  const bytes = await readBytes(file)
+  await parseIntoToolkit(file, bytes).catch((error: unknown) => {
+    throw new UnreadableImageError('damaged', error)
+  })
+  // Its source may have been closed meanwhile.
+  if (!filesById.has(file.id)) release(file)
+}
+
+async function parseIntoToolkit(file: DicomFile, bytes: ArrayBuffer): Promise<void> {
+  const known = recordOf(file)
+  if (known) {
+    // Only the pixels had been given back. The header stays in place, since somebody may be drawing with it.
+    known.PixelData = ((await utilities.naturalizePart10Buffer(bytes)) as FileRecord).PixelData
+  } else {
+    await prefetchPart10Instance(file.id, bytes)
+  }
+  const record = recordOf(file)
+  if (!Array.isArray(record?.PixelData?.[0])) return
+  const frames = joinFragments(record.PixelData as ArrayBuffer[][], frameCountOf(record))
+  const used = usedBits(record)
+  if (used !== undefined) for (const pixels of frames.flat()) clearUnusedBits(pixels, used)
+  record.PixelData = hasHalvedColour(record) ? frames.map((frame) => frame.map(rgbFromHalvedColour)) : frames
+}
+
+/** Waits until the toolkit holds the header and the stored pixels of the image's file. */
+export function ensureFileRead(imageId: ImageId): Promise<void> {
+  const file = filesById.get(fileIdOf(imageId))
+  if (!file) return Promise.reject(new Error(`No file behind image ${imageId}`))
+  if (!file.read) {
+    const read = readIntoToolkit(file)
+    file.read = read
+    read.catch(() => {
+      if (file.read === read) file.read = undefined
+    })
+  }
+  return file.read
+}
+
+/** What has been decoded needs its stored pixels no more; they may be read again. Other frames of the file still do. */
+export function dropStoredPixels(imageId: ImageId, withOtherFrames = false): void {
+  const file = filesById.get(fileIdOf(imageId))
+  const record = file && recordOf(file)
+  if (!record || (frameCountOf(record) > 1 && !withOtherFrames)) return
+  record.PixelData = undefined
+  file.read = undefined
+}
+
+/** One id for each frame, known without reading the file. */
+export function imageIdsOfInstance(instance: InstanceRecord): readonly ImageId[] {
+  return fileOf(instance).frameIds
+}
+
+/** The same ids, once the file has been read and the toolkit can answer for its header. */
+export async function imageIdsForInstance(instance: InstanceRecord): Promise<readonly ImageId[]> {
+  const file = fileOf(instance)
+  if (!recordOf(file)) await ensureFileRead(file.id)
+  return file.frameIds
+}
+
+/** Gives the file's bytes and decoded frames back. Its ids stay good: what is asked for again is read again. */
+function release(file: DicomFile): void {
+  file.read = undefined
+  for (const id of file.frameIds) {
+    // Voxels that a volume shares belong to that volume.
+    if (cache.getImageLoadObject(id) && !cache.getImage(id)?.sharedCacheKey) cache.removeImageLoadObject(id)
+    toolkitMetadata.clearQuery(MetadataModules.NATURALIZED, id)
+  }
+}
+
+function isOfOpenSource(file: DicomFile): boolean {
+  return filesByPath.get(file.path) === file
+}
+
+/** The main window names the series on screen; those shown long ago, and earlier sources, give their memory back. */
+export function releaseImageIdsForSeriesExcept(shownSeries: readonly string[]): void {
+  recentSeries = [...recentSeries.filter((uid) => !shownSeries.includes(uid)), ...shownSeries]
+  recentSeries = recentSeries.slice(-Math.max(RECENT_SERIES_WINDOW, shownSeries.length))
+  const kept = new Set(recentSeries)
+  for (const file of filesById.values()) {
+    if (!isOfOpenSource(file)) {
+      release(file)
+      filesById.delete(file.id)
+    } else if (!kept.has(file.seriesUID) && recordOf(file)) {
+      release(file)
+    }
+  }
+}
+
+/** Another source opens: a path may now stand for another file, so every file gets new ids. */
+export function resetTrackedImageIds(): void {
+  bumpOpticalReadToken()
+  filesByPath.clear()
+  recentSeries = []
+}
+
+/** Before an advanced window opens. The ids stay good. */
+export function releaseAllTrackedImageIds(): void {
+  for (const file of filesById.values()) release(file)
+}
+
+export function bumpOpticalReadToken(): void {
+  opticalReadToken++
+}

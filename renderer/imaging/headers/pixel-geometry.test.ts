@@ -1,0 +1,65 @@
+import { registerDefaultProviders, utilities } from '@cornerstonejs/metadata'
+import { expect, it } from 'vitest'
+import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
+import { isPlacedInPatient, patientToPixel, pixelSpacingOfImage, pixelToPatient, planeOfImage } from './pixel-geometry.ts'
+import { registerImagePlane } from './image-plane.ts'
+import { registerUltrasoundCalibration } from './ultrasound-calibration.ts'
+
+registerDefaultProviders()
+registerImagePlane()
+registerUltrasoundCalibration()
+
+let lastImage = 0
+async function imageWith(attributes: Attributes): Promise<string> {
+  const id = `dicomfile:${++lastImage}`
+  await utilities.addDicomPart10Instance(id, new Uint8Array(makeDicom(attributes)))
+  return id
+}
+
+it('knows rows from columns on pixels that are not square', async () => {
+  const id = await imageWith({
+    PixelSpacing: [2, 0.5], // 2 mm from row to row, 0.5 mm from column to column
+    ImagePositionPatient: [10, 20, 30],
+    ImageOrientationPatient: [0, 1, 0, 0, 0, -1], // rows run along y, columns down z
+  })
+  expect(pixelToPatient(id, [0.5, 0.5])).toEqual([10, 20, 30])
+  expect(pixelToPatient(id, [4.5, 3.5])).toEqual([10, 22, 24])
+  expect(patientToPixel(id, [99, 22, 24])).toEqual([4.5, 3.5])
+})
+
+it('has no millimetres where the file states none', async () => {
+  const id = await imageWith({ PixelSpacing: undefined, ImagePositionPatient: undefined, ImageOrientationPatient: undefined })
+  expect(pixelSpacingOfImage(id)).toBeUndefined()
+  expect(isPlacedInPatient(id)).toBe(false)
+  expect(patientToPixel(id, pixelToPatient(id, [3, 5])!)).toEqual([3, 5])
+})
+
+it('takes the size of ultrasound pixels from their region', async () => {
+  const region = {
+    RegionDataType: 1, PhysicalUnitsXDirection: 3, PhysicalUnitsYDirection: 3, PhysicalDeltaX: 0.01, PhysicalDeltaY: 0.02,
+  }
+  const ultrasound = { Modality: 'US', PixelSpacing: undefined }
+  expect(pixelSpacingOfImage(await imageWith({ ...ultrasound, SequenceOfUltrasoundRegions: [region] }))).toEqual([0.2, 0.1])
+  expect(pixelSpacingOfImage(await imageWith(ultrasound))).toBeUndefined()
+})
+
+it.each([
+  ['no size', { PixelSpacing: [0, 0] }, [1, 1]],
+  ['a negative size', { PixelSpacing: [-2, -2] }, [1, 1]],
+  ['half a size', { PixelSpacing: [2] }, [1, 1]],
+  ['only a shape', { PixelSpacing: undefined, PixelAspectRatio: [4, 3] }, [4 / 3, 1]],
+])('pixels of %s have no millimetres and are drawn all the same', async (_, attributes, [height, width]) => {
+  const id = await imageWith(attributes)
+  expect(pixelSpacingOfImage(id)).toBeUndefined()
+  expect(planeOfImage(id)).toMatchObject({ rowSpacing: height, columnSpacing: width })
+})
+
+it.each([
+  ['no direction', { ImageOrientationPatient: [0, 0, 0, 0, 0, 0] }],
+  ['one direction twice', { ImageOrientationPatient: [1, 0, 0, 1, 0, 0] }],
+  ['half a position', { ImagePositionPatient: [5] }],
+])('an image with %s lies in a space of its own', async (_, attributes) => {
+  const id = await imageWith({ ImagePositionPatient: [0, 0, 0], ImageOrientationPatient: [1, 0, 0, 0, 1, 0], ...attributes })
+  expect(isPlacedInPatient(id)).toBe(false)
+  expect(patientToPixel(id, pixelToPatient(id, [3, 5])!)).toEqual([3, 5])
+})

@@ -1,0 +1,106 @@
+/** Small pictures of images, drawn here from the decoded pixels so that nothing about the image itself changes. */
+import type { Types } from '@cornerstonejs/core'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { headerOfImage } from '../headers/image-header.ts'
+import type { ImageId } from '../headers/image-id.ts'
+import { dropStoredPixels, imageIdsForInstance } from '../files/image-ids.ts'
+import { decodeForOneLook } from '../files/image-loader.ts'
+import { isRescaled } from '../headers/pixel-values.ts'
+import { enabledViewportIds, getStackViewport } from './viewports.ts'
+import { ownWindowRange, type VoiRange } from '../headers/voi.ts'
+
+/** Enough of a large image for each of the picture's pixels. */
+const SAMPLES_ACROSS = 4
+
+type Raster = {
+  readonly pixels: ArrayLike<number>
+  readonly columns: number
+  readonly rows: number
+  /** Values of one pixel. */
+  readonly components: number
+  /** Height of a pixel over its width. */
+  readonly aspect: number
+}
+
+/** The middle square of an image, `side` pixels wide: each the mean of what it stands for, component by component. */
+export function shrinkToSquare({ pixels, columns, rows, components, aspect }: Raster, side: number): Float32Array {
+  const edge = Math.min(columns, rows * aspect)
+  const width = edge / side
+  const height = edge / aspect / side
+  const left = (columns - edge) / 2
+  const top = (rows - edge / aspect) / 2
+  const across = Math.min(SAMPLES_ACROSS, Math.ceil(width))
+  const down = Math.min(SAMPLES_ACROSS, Math.ceil(height))
+  const means = new Float32Array(side * side * components)
+  let at = 0
+  for (let y = 0; y < side; y++) {
+    for (let x = 0; x < side; x++) {
+      for (let component = 0; component < components; component++) {
+        let sum = 0
+        for (let j = 0; j < down; j++) {
+          const row = Math.floor(top + (y + (j + 0.5) / down) * height)
+          for (let i = 0; i < across; i++) {
+            const column = Math.floor(left + (x + (i + 0.5) / across) * width)
+            sum += pixels[(row * columns + column) * components + component]!
+          }
+        }
+        means[at++] = sum / (across * down)
+      }
+    }
+  }
+  return means
+}
+
+/** A range that shows most of the values. Uptake images are mostly empty and begin at nothing. */
+export function rangeOfValues(values: Float32Array, isUptake: boolean): VoiRange {
+  const counted = values.filter((value) => Number.isFinite(value) && (!isUptake || value > 0)).toSorted()
+  const at = (share: number) => counted[Math.round(share * (counted.length - 1))] ?? 0
+  const lower = isUptake ? 0 : at(0.01)
+  return { lower, upper: Math.max(at(0.99), lower + 1) }
+}
+
+function greyPicture(means: Float32Array, image: Types.IImage, isUptake: boolean): Uint8ClampedArray<ArrayBuffer> {
+  const { slope, intercept } = isRescaled(image) ? { slope: 1, intercept: 0 } : image
+  const values = means.map((value) => value * slope + intercept)
+  const { lower, upper } = ownWindowRange(image.imageId, image) ?? rangeOfValues(values, isUptake)
+  const colours = new Uint8ClampedArray(values.length * 4).fill(255)
+  values.forEach((value, index) => {
+    const grey = ((value - lower) / (upper - lower)) * 255
+    colours.fill(image.invert ? 255 - grey : grey, index * 4, index * 4 + 3)
+  })
+  return colours
+}
+
+function colourPicture(means: Float32Array, components: number): Uint8ClampedArray<ArrayBuffer> {
+  const colours = new Uint8ClampedArray((means.length / components) * 4).fill(255)
+  for (let from = 0, to = 0; from < means.length; from += components, to += 4) colours.set(means.subarray(from, from + 3), to)
+  return colours
+}
+
+function draw(image: Types.IImage, side: number, modality: string | undefined): ImageData {
+  const { columns, rows, rowPixelSpacing, columnPixelSpacing, color } = image
+  const pixels = image.getPixelData()
+  const components = pixels.length / (columns * rows)
+  if (components !== 1 && !(color && (components === 3 || components === 4))) throw new Error(`${components} values for each pixel`)
+  const means = shrinkToSquare({ pixels, columns, rows, components, aspect: rowPixelSpacing / columnPixelSpacing || 1 }, side)
+  const isUptake = modality === 'PT' || modality === 'NM'
+  return new ImageData(color ? colourPicture(means, components) : greyPicture(means, image, isUptake), side)
+}
+
+/** A file of many frames stays in memory for as long as a cell may show them. */
+function dropUnlessShown(imageId: ImageId): void {
+  const isShown = enabledViewportIds().some((id) => getStackViewport(id)?.getImageIds().includes(imageId))
+  if (!isShown) dropStoredPixels(imageId, true)
+}
+
+/** The middle square of one frame, counted from 0, in the window that its file asks for. */
+export async function thumbnailOf(instance: InstanceRecord, frame: number, side: number): Promise<ImageData> {
+  const ids = await imageIdsForInstance(instance)
+  const imageId = ids[frame] ?? ids[0]!
+  const image = await decodeForOneLook(imageId)
+  // Another series came on screen, and the files of those that are not gave their memory back.
+  if (!headerOfImage(imageId)) return thumbnailOf(instance, frame, side)
+  // Later, because a cell that has just been told that the file is read takes its pixels right now.
+  setTimeout(dropUnlessShown, 0, imageId)
+  return draw(image, side, instance.modality)
+}

@@ -1,0 +1,78 @@
+import type { Types } from '@cornerstonejs/core'
+import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/tools'
+import { pixelSpacingOfImage } from '../headers/pixel-geometry.ts'
+import { scaleLabel, scaleLengthMm } from './scale-length.ts'
+import { getStackViewport } from '../stack/viewports.ts'
+
+const TICKS = 10
+/** Above the foot of the image. */
+const GAP_PX = 14
+/** Narrower images keep the middle of their foot for the text in the left corner. */
+const CENTRED_FROM_PX = 560
+const LABEL_PX = 54
+const SVG = 'http://www.w3.org/2000/svg'
+
+/**
+ * Takes the place of the toolkit's scale bar, whose length lags behind the zoom and which stays away from the second
+ * series on in a cell.
+ */
+export class ScaleOverlayTool extends AnnotationDisplayTool {
+  static override toolName = 'ScaleOverlay'
+
+  override renderAnnotation({ viewport }: Types.IEnabledElement, drawing: ToolTypes.SVGDrawingHelper): boolean {
+    const mmPerPixel = mmPerCanvasPixel(viewport)
+    if (mmPerPixel === undefined) return false
+    const { clientWidth, clientHeight } = viewport.element
+    const lengthMm = scaleLengthMm(clientWidth * mmPerPixel)
+    const length = lengthMm / mmPerPixel
+    const left = Math.round(clientWidth < CENTRED_FROM_PX ? clientWidth - length - LABEL_PX : (clientWidth - length) / 2)
+    const bottom = clientHeight - GAP_PX
+
+    const group = groupOf(drawing)
+    const shape = `${left} ${bottom} ${length}`
+    // It comes here with each image, and what is written anew is painted anew.
+    if (group.dataset.shape === shape) return true
+    group.dataset.shape = shape
+    const [edge, bar, label] = group.children
+    for (const line of [edge!, bar!]) line.setAttribute('d', barPath(left, bottom, length))
+    label!.setAttribute('x', String(left + length + 8))
+    label!.setAttribute('y', String(bottom))
+    label!.textContent = scaleLabel(lengthMm)
+    return true
+  }
+}
+
+/** Nothing where the file does not say how large a pixel is. */
+function mmPerCanvasPixel(viewport: Pick<Types.IViewport, 'id' | 'canvasToWorld'>): number | undefined {
+  const stack = getStackViewport(viewport.id)
+  const imageId = stack?.getCurrentImageId()
+  if (stack && !(imageId && pixelSpacingOfImage(imageId))) return undefined
+  const [from, to] = [viewport.canvasToWorld([0, 0]), viewport.canvasToWorld([100, 0])]
+  const mm = Math.hypot(to[0] - from[0], to[1] - from[1], to[2] - from[2]) / 100
+  return mm > 0 && Number.isFinite(mm) ? mm : undefined
+}
+
+function barPath(left: number, bottom: number, length: number): string {
+  const ticks = Array.from({ length: TICKS + 1 }, (_, tick) => {
+    const height = tick % 5 === 0 ? 8 : 4
+    return `M${left + (length * tick) / TICKS} ${bottom}v${-height}`
+  })
+  return `M${left} ${bottom}h${length}${ticks.join('')}`
+}
+
+/** Dark edges make it readable on white; blurred ones would be painted anew, slowly, with each image. */
+function groupOf(drawing: ToolTypes.SVGDrawingHelper): SVGGElement {
+  let group = drawing.getSvgNode('scale') as SVGGElement | undefined
+  if (!group) {
+    group = document.createElementNS(SVG, 'g')
+    group.setAttribute('style', 'fill:none;stroke:#d5dade;stroke-linecap:square')
+    const edge = document.createElementNS(SVG, 'path')
+    edge.setAttribute('style', 'stroke:#000c;stroke-width:3px')
+    const label = document.createElementNS(SVG, 'text')
+    label.setAttribute('style', 'fill:#d5dade;stroke:#000c;stroke-width:3px;paint-order:stroke;font:12px system-ui,sans-serif')
+    group.append(edge, document.createElementNS(SVG, 'path'), label)
+    drawing.appendNode(group, 'scale')
+  }
+  drawing.setNodeTouched('scale')
+  return group
+}

@@ -1,0 +1,73 @@
+/** The tools of each viewport: one toolkit group for each, so that cells can hold different tools. */
+import { addTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
+import { redrawAnnotations } from './annotations-of-cell.ts'
+import { bindingsFor, type MouseInput } from './tool-bindings.ts'
+import { TOOL, toolDefinitions } from './tool-table.ts'
+import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from '../stack/viewports.ts'
+
+export const DEFAULT_PRIMARY_TOOL: string = TOOL.stackScroll
+
+const toolGroupIdForViewport = (viewportId: string): string => `${viewportId}-tools`
+
+const { MouseBindings, KeyboardBindings } = Enums
+const TOOLKIT_BINDINGS: Readonly<Record<MouseInput, Types.IToolBinding>> = {
+  left: { mouseButton: MouseBindings.Primary },
+  'left+ctrl': { mouseButton: MouseBindings.Primary, modifierKey: KeyboardBindings.Ctrl },
+  'left+meta': { mouseButton: MouseBindings.Primary, modifierKey: KeyboardBindings.Meta },
+  right: { mouseButton: MouseBindings.Secondary },
+  middle: { mouseButton: MouseBindings.Auxiliary },
+  wheel: { mouseButton: MouseBindings.Wheel },
+}
+
+const groupOf = (viewportId: string) => ToolGroupManager.getToolGroup(toolGroupIdForViewport(viewportId))
+
+function bindPrimaryTool(group: Types.IToolGroup, primaryTool: string): void {
+  const bindings = bindingsFor(primaryTool)
+  for (const name of toolDefinitions().keys()) {
+    // The scale bar takes no input and has its own switch.
+    if (name === TOOL.scaleOverlay || !group.hasTool(name)) continue
+    group.setToolPassive(name, { removeAllBindings: true })
+  }
+  for (const [name, inputs] of bindings) {
+    if (group.hasTool(name)) group.setToolActive(name, { bindings: inputs.map((input) => TOOLKIT_BINDINGS[input]) })
+  }
+}
+
+/** Gives the viewport its tool group with all tools; what is bound to the mouse stays as it is. */
+export function attachViewportTools(viewportId: string): void {
+  const existing = groupOf(viewportId)
+  const group = existing ?? ToolGroupManager.createToolGroup(toolGroupIdForViewport(viewportId))
+  if (!group) throw new Error(`No tool group for viewport ${viewportId}`)
+  for (const [name, { tool, configuration }] of toolDefinitions()) {
+    if (group.hasTool(name)) continue
+    if (state.tools[name]?.toolClass !== tool) addTool(tool)
+    group.addTool(name, configuration?.() ?? {})
+  }
+  if (!existing) bindPrimaryTool(group, DEFAULT_PRIMARY_TOOL)
+  if (!group.getViewportIds().includes(viewportId)) group.addViewport(viewportId, RENDERING_ENGINE_ID)
+  redrawAnnotations(viewportId)
+}
+
+export function setPrimaryTool(toolName: string, viewportId: string): void {
+  const group = groupOf(viewportId)
+  if (group) bindPrimaryTool(group, toolName)
+}
+
+export function setViewportScaleOverlayEnabled(viewportId: string, enabled: boolean): void {
+  const group = groupOf(viewportId)
+  if (!group?.hasTool(TOOL.scaleOverlay)) return
+  if (enabled) group.setToolEnabled(TOOL.scaleOverlay)
+  else group.setToolDisabled(TOOL.scaleOverlay)
+  redrawAnnotations(viewportId)
+}
+
+export function destroyViewportToolGroup(viewportId: string): void {
+  ToolGroupManager.destroyToolGroup(toolGroupIdForViewport(viewportId))
+}
+
+/** Takes a cell's viewport and tools down, unless the id has meanwhile been given to another element. */
+export function disableStackViewportIfBound(viewportId: string, element: HTMLDivElement): void {
+  if (getEnabledViewport(viewportId)?.element !== element) return
+  destroyViewportToolGroup(viewportId)
+  disableViewport(viewportId)
+}

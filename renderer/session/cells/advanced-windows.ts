@@ -1,0 +1,96 @@
+/**
+ * MPR, 3-D and curved windows work on a series of this window. Meanwhile the cells rest, because the series' memory
+ * and the graphics are the other window's, and the host keeps the series' files at hand.
+ */
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import type { IndexSeries } from '#shared/study-index.ts'
+import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/window-records.ts'
+import { slotRuntime } from '../../viewer/index.ts'
+import { viewportSlots } from './viewport-slots.ts'
+import { showNotice, type LocalText } from '../source/window-messages.ts'
+
+/** The session that the open window works on; null when none is open. */
+export const advancedWindow = createStore<{ readonly session: AdvancedViewerSession | null }>(() => ({ session: null }))
+
+export function useIsPaused(): boolean {
+  return useStore(advancedWindow, ({ session }) => session !== null)
+}
+
+/** The number of the last launch, and whether the host still works on it. */
+let lastLaunch = 0
+let isLaunching = false
+/** The window before closed during a launch: its notice must not wake the cells for the new one. */
+let hasClosedMeanwhile = false
+
+function openWindow(session: AdvancedViewerSession, kind: AdvancedWindowKind): Promise<OpenWindowReply> {
+  if (kind === 'mpr') return vexa.openMprWindow(session)
+  if (kind === 'curvedMpr') return vexa.openCurvedMprWindow(session)
+  return kind === 'segmentation' ? vexa.openSegmentationWindow(session) : vexa.openVolume3dWindow(session)
+}
+
+function refusalMessage(reason: string): LocalText {
+  if (reason === 'curved_mpr_disabled') return (t) => t('viewer:curvedMpr.disabled')
+  if (reason === 'segmentation_disabled') return (t) => t('viewer:segmentation.disabled')
+  return (t) => t('viewer:mpr.errors.openFailed')
+}
+
+const pinFilesOf = (session: AdvancedViewerSession | null) =>
+  vexa.pinSeriesPaths(session?.instances.map(({ filePath }) => filePath) ?? [])
+
+function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, instances }: IndexSeries): AdvancedViewerSession {
+  const { series, activeSlot } = viewportSlots.getState()
+  const { sliceIndex, voi } = slotRuntime(activeSlot).getState()
+  const isShown = series[activeSlot] === seriesInstanceUID && sliceIndex > 0 && voi !== null
+  return {
+    kind,
+    seriesInstanceUID,
+    modality: modality ?? instances[0]?.modality ?? '',
+    instances,
+    ...(isShown ? { stackSnapshot: { seriesInstanceUID, sliceIndex, voi } } : {}),
+  }
+}
+
+export async function launchAdvancedWindow(kind: AdvancedWindowKind, series: IndexSeries): Promise<void> {
+  const launch = ++lastLaunch
+  const session = sessionFor(kind, series)
+  isLaunching = true
+  hasClosedMeanwhile = false
+  let reply: OpenWindowReply
+  try {
+    await pinFilesOf(session)
+    reply = await openWindow(session, kind)
+  } catch (error) {
+    console.error('The window could not be opened:', error)
+    reply = { ok: false, reason: 'failed' }
+  }
+  if (launch !== lastLaunch) {
+    // The study was left while the window opened. A later launch takes its place by itself.
+    if (reply.ok && !isLaunching) void vexa.closeAdvancedWindow()
+    return
+  }
+  isLaunching = false
+  if (reply.ok) advancedWindow.setState({ session })
+  else {
+    if (hasClosedMeanwhile) advancedWindow.setState({ session: null })
+    showNotice(refusalMessage(reply.reason))
+  }
+  // An earlier window that closed meanwhile took the pins with it; one that stayed needs its own again.
+  await pinFilesOf(advancedWindow.getState().session)
+}
+
+/** Another study opens, or none: its window goes and the cells are free. */
+export function leaveAdvancedWindow(): void {
+  lastLaunch++
+  isLaunching = false
+  void vexa.closeAdvancedWindow()
+  advancedWindow.setState({ session: null })
+}
+
+/** Answers the function that ends it. */
+export function followAdvancedWindow(): () => void {
+  return vexa.onAdvancedWindowClosed(() => {
+    if (isLaunching) hasClosedMeanwhile = true
+    else advancedWindow.setState({ session: null })
+  })
+}

@@ -1,0 +1,54 @@
+import { image, installHost, sendPartial, settle } from '../source/host-stub.ts'
+import { beforeEach, expect, it } from 'vitest'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { slotRuntime } from '../../viewer/index.ts'
+import { assignPhaseToSlot } from './change-phase.ts'
+import { openFolderPath } from '../open/open-sources.ts'
+import { followScan } from '../source/scan-session.ts'
+import { followAutofill } from './viewport-autofill.ts'
+import { setActiveSlot, viewportSlots } from './viewport-slots.ts'
+
+const SLICES = 30
+
+/** Every position twice, told apart by time once the headers are read. */
+function heart(isTimed: boolean): InstanceRecord[] {
+  return Array.from({ length: 2 * SLICES }, (_, n) =>
+    image('heart', n, {
+      instanceNumber: n + 1,
+      ...(isTimed && {
+        imagePositionPatient: [0, 0, n % SLICES],
+        imageOrientationPatient: [1, 0, 0, 0, 1, 0],
+        temporalPositionIdentifier: n < SLICES ? 1 : 2,
+      }),
+    }),
+  )
+}
+
+const shown = () => ({ series: viewportSlots.getState().series[0], slice: slotRuntime(0).getState().sliceIndex })
+
+beforeEach(async () => {
+  installHost()
+  const stops = [followScan(), followAutofill()]
+  void openFolderPath('/exam')
+  await settle()
+  return () => stops.forEach((stop) => stop())
+})
+
+it('goes from phase to phase at the same slice, in the cell that was asked', () => {
+  sendPartial(heart(true))
+  expect(shown()).toEqual({ series: 'heart:phase:1', slice: 0 })
+  slotRuntime(0).setState({ sliceIndex: 12 })
+  setActiveSlot(0)
+  assignPhaseToSlot(0, 2)
+  expect(shown()).toEqual({ series: 'heart:phase:2', slice: 12 })
+  assignPhaseToSlot(0, 3)
+  expect(shown()).toEqual({ series: 'heart:phase:2', slice: 12 })
+})
+
+it('stays on the image on screen when headers split its series into phases', () => {
+  sendPartial(heart(false), { phase: 'bootstrap' })
+  slotRuntime(0).setState({ sliceIndex: SLICES + 5, voi: { wl: 40, ww: 80 } })
+  sendPartial(heart(true), { isDelta: true })
+  expect(shown()).toEqual({ series: 'heart:phase:2', slice: 5 })
+  expect(slotRuntime(0).getState().voi).toEqual({ wl: 40, ww: 80 })
+})

@@ -1,0 +1,19 @@
+import { getSeriesFrameCount, phaseSiblingsInStudy } from '#shared/series-queries.ts'
+import { slotRuntime } from '../../viewer/index.ts'
+import { changeSlotSeries } from './change-series.ts'
+import { findSeries } from '../source/find-series.ts'
+import { scanSession } from '../source/scan-session.ts'
+import { setActiveSlot, viewportSlots } from './viewport-slots.ts'
+
+/** Shows another phase (1-based) of the slot's series at the same slice, or its last where it has fewer. */
+export function assignPhaseToSlot(slot: number, phaseIndex: number): void {
+  const { index } = scanSession.getState()
+  const shown = findSeries(index, viewportSlots.getState().series[slot] ?? null)
+  if (!shown) return
+  const siblings = phaseSiblingsInStudy(shown.study.series, shown.series.seriesInstanceUID)
+  const target = findSeries(index, siblings.find((phase) => phase.phaseIndex === phaseIndex)?.seriesInstanceUID ?? null)
+  if (!target || target.series === shown.series) return
+  const slice = Math.min(slotRuntime(slot).getState().sliceIndex, getSeriesFrameCount(target.series))
+  setActiveSlot(slot)
+  changeSlotSeries(slot, target.series.seriesInstanceUID, slice)
+}

@@ -1,0 +1,19 @@
+/** Every way in which the user puts a series into a cell goes through here: chosen, dropped or another phase. */
+import { bumpOpticalReadToken } from '../../imaging/index.ts'
+import { scanSession } from '../source/scan-session.ts'
+import { setSlotSeries, viewportSlots } from './viewport-slots.ts'
+
+export function changeSlotSeries(slot: number, seriesUID: string, startSlice = 0): void {
+  const { series } = viewportSlots.getState()
+  if (scanSession.getState().scanSource === 'cd') {
+    // A disc reads one thing at a time: what the old series still waits for would hold up the new one.
+    if (series[slot] !== seriesUID) bumpOpticalReadToken()
+    void vexa.setCdFocus(seriesUID, Math.max(0, startSlice - 1))
+  }
+  setSlotSeries(series.with(slot, seriesUID), { [slot]: { sliceIndex: startSlice } })
+}
+
+/** A row of the study list was chosen: it goes into the active cell. */
+export function selectSeries(seriesUID: string): void {
+  changeSlotSeries(viewportSlots.getState().activeSlot, seriesUID)
+}

@@ -1,0 +1,27 @@
+/** What is open, and what stands in which cell: for all windows' parts above it. No component lives here. */
+export { followAdvancedWindow, launchAdvancedWindow, useIsPaused } from './cells/advanced-windows.ts'
+export { assignPhaseToSlot } from './cells/change-phase.ts'
+export { changeSlotSeries, selectSeries } from './cells/change-series.ts'
+export { useOverlayPreferences } from './cells/overlay-preferences.ts'
+export { followShownSeries } from './cells/shown-series.ts'
+export { followAutofill } from './cells/viewport-autofill.ts'
+export {
+  activeSeriesUID, applyLayoutPreset, isCurrentSlotSeries, setActiveSlot, useViewportSlots, viewportHandles,
+  viewportSlots, visibleSlotCount,
+} from './cells/viewport-slots.ts'
+export { openDropped, openDroppedFiles } from './open/dropped-files.ts'
+export {
+  clearRecent, libraryEntries, refreshLibrary, removeFromLibrary, toggleFavourite,
+} from './open/library-entries.ts'
+export { librarySections } from './open/library-sections.ts'
+export { cancelOpen, goHome, openFromLibrary, pickCd, pickDicomFile, pickFolder, pickZip } from './open/open-sources.ts'
+export { findSeries, type SeriesPlace } from './source/find-series.ts'
+export { countIndex, framesOf } from './source/index-counts.ts'
+export { pathKey } from './source/path-key.ts'
+export {
+  followScan, isBusy, scanSession, scanSessionApi, useScanSession, type ScanSessionState,
+} from './source/scan-session.ts'
+export {
+  isFullyLoaded, noteCellProgress, seriesLoadProgress, useSeriesLoadProgress, useUnreadableFiles,
+} from './source/series-load-progress.ts'
+export { windowMessages, type LocalText } from './source/window-messages.ts'

@@ -1,0 +1,55 @@
+/** What dropped or handed-over paths open. */
+import type { DropGrant } from '#shared/window-records.ts'
+import { openDicomFilePath, openFolderPath, openMultipleSources, openZipPath, type DroppedSource } from './open-sources.ts'
+import { pathKey } from '../source/path-key.ts'
+import { isBusy, scanSession } from '../source/scan-session.ts'
+import { showNotice } from '../source/window-messages.ts'
+
+type DropRoute =
+  | { readonly action: 'folder' | 'zip' | 'file'; readonly path: string }
+  | { readonly action: 'multi'; readonly items: readonly DroppedSource[] }
+
+const isZipPath = (path: string): boolean => path.toLowerCase().endsWith('.zip')
+
+/** The path itself where it has no parent. */
+function parentDirPath(path: string): string {
+  const end = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'))
+  return end > 0 ? path.slice(0, end) : path
+}
+
+function sourceOf({ path, kind }: DropGrant): DroppedSource | undefined {
+  if (kind === 'directory') return { kind: 'folder', path }
+  return isZipPath(path) ? { kind: 'zip', path } : undefined
+}
+
+export function routeDroppedPaths(drops: readonly DropGrant[]): DropRoute | undefined {
+  const [first, ...others] = drops
+  if (!first) return undefined
+  const sources = new Map<string, DroppedSource>()
+  for (const drop of drops) {
+    const source = sourceOf(drop)
+    if (source && !sources.has(pathKey(source.path))) sources.set(pathKey(source.path), source)
+  }
+  const items = [...sources.values()]
+  if (items.length > 1) return { action: 'multi', items }
+  if (items[0]) return { action: items[0].kind, path: items[0].path }
+  const folder = parentDirPath(first.path)
+  const areSiblings = others.length > 0 && others.every(({ path }) => parentDirPath(path) === folder)
+  return areSiblings ? { action: 'folder', path: folder } : { action: 'file', path: first.path }
+}
+
+export async function openDropped(drops: readonly DropGrant[]): Promise<void> {
+  const route = routeDroppedPaths(drops)
+  if (route?.action === 'multi') await openMultipleSources(route.items)
+  else if (route?.action === 'folder') await openFolderPath(route.path)
+  else if (route?.action === 'zip') await openZipPath(route.path)
+  else if (route) await openDicomFilePath(route.path)
+}
+
+/** Files from the system. The host finds out what they are and whether they may be read. */
+export async function openDroppedFiles(files: readonly File[]): Promise<void> {
+  if (isBusy(scanSession.getState())) return showNotice((t) => t('scan.dropBusy'))
+  const grants = files.length > 0 ? await vexa.grantDroppedFiles(files) : []
+  if (grants.length === 0) return showNotice((t) => t('scan.dropDenied'))
+  await openDropped(grants)
+}

@@ -1,0 +1,176 @@
+import { answerLater, image, installHost, scans, sendPartial, settle, type HostReplies } from '../source/host-stub.ts'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { LibraryEntry, ListedLibraryEntry, ZipExtractionResult } from '#shared/library-records.ts'
+import type { CdOpenResult } from '#shared/scan-records.ts'
+import { i18n } from '../../ui/index.ts'
+import {
+  cancelOpen, goHome, openCdMount, openDicomFilePath, openFolderPath, openFromLibrary, openMultipleSources, openZipPath, pickCd,
+} from './open-sources.ts'
+import { followScan, isBusy, scanSession } from '../source/scan-session.ts'
+import { followAutofill } from '../cells/viewport-autofill.ts'
+import { viewportSlots } from '../cells/viewport-slots.ts'
+import { windowMessages, type LocalText } from '../source/window-messages.ts'
+
+const status = () => scanSession.getState().scanStatus
+const patients = () => scanSession.getState().index?.patients.map(({ patientKey }) => patientKey)
+const shownMessages = () => {
+  const { error, notice, strip } = windowMessages.getState()
+  return { error: error?.(i18n.t), notice: notice?.(i18n.t), strip: strip?.(i18n.t) }
+}
+const said = (change: object) => ({ error: undefined, notice: undefined, strip: undefined, ...change })
+
+beforeEach(() => {
+  installHost()
+  const stops = [followScan(), followAutofill()]
+  goHome()
+  return () => stops.forEach((stop) => stop())
+})
+
+it('shows one series while the folder is scanned and keeps it', async () => {
+  void openFolderPath('/exam')
+  await settle()
+  sendPartial([image('2')])
+  expect(viewportSlots.getState().series[0]).toBe('2')
+  sendPartial([image('1', 1), image('1', 2)], { isDelta: true })
+  scans[0]!.answer()
+  await settle()
+  expect(status()).toBe('done')
+  expect(viewportSlots.getState().series[0]).toBe('2')
+})
+
+it('hears nothing of an earlier source once another opens', async () => {
+  void openFolderPath('/old')
+  await settle()
+  sendPartial([image('1', 1, { patientId: 'old' })])
+  const cancelled = answerLater<void>()
+  vexa.cancelScan = () => cancelled.promise
+
+  void openFolderPath('/new')
+  sendPartial([image('1', 2, { patientId: 'old' })], { isDelta: true })
+  cancelled.answer()
+  await settle()
+  scans[0]!.answer()
+  sendPartial([image('1', 1, { patientId: 'new' })])
+  await settle()
+  expect([status(), patients()]).toEqual(['scanning', ['new']])
+})
+
+it.each([
+  ['with what was found', [image('1')], 'done'],
+  ['at the start when nothing was found', [], 'idle'],
+])('a cancelled scan ends %s', async (_, found, expected) => {
+  void openFolderPath('/exam')
+  await settle()
+  if (found.length > 0) sendPartial(found)
+  cancelOpen()
+  scans[0]!.refuse('SCAN_CANCELLED')
+  await settle()
+  expect([status(), isBusy(scanSession.getState()), shownMessages()]).toEqual([expected, false, said({})])
+})
+
+it('counts and remembers what a cancelled scan has found', async () => {
+  const record = vi.fn(async () => ({}) as LibraryEntry)
+  installHost({ library: { record } })
+  void openFolderPath('/exam')
+  await settle()
+  sendPartial([image('1')], { dicomFiles: 900, displayableFiles: 900 })
+  cancelOpen()
+  expect(scanSession.getState().scan).toMatchObject({ dicomFiles: 1, displayableFiles: 1 })
+  expect(record).toHaveBeenCalledExactlyOnceWith({ sourceType: 'folder', sourcePath: '/exam' })
+})
+
+it('reads on after a directory was listed, until the host is done', async () => {
+  void openFolderPath('/disc')
+  await settle()
+  sendPartial([image('1')], { phase: 'bootstrap' })
+  scans[0]!.answer()
+  await settle()
+  expect([status(), isBusy(scanSession.getState())]).toEqual(['done', true])
+  sendPartial([image('1')], { phase: 'complete', isDelta: true })
+  expect(isBusy(scanSession.getState())).toBe(false)
+})
+
+it('does not wait for headers that have all been read', async () => {
+  void openFolderPath('/disc')
+  await settle()
+  sendPartial([image('1')], { phase: 'bootstrap' })
+  sendPartial([], { phase: 'complete', isDelta: true })
+  scans[0]!.answer({ warnings: ['Indexed 1 file(s) via DICOMDIR (DICOMDIR).'] })
+  await settle()
+  expect(isBusy(scanSession.getState())).toBe(false)
+})
+
+const refusedDisc = (code: 'CD_IN_USE' | 'NO_DICOM' | 'CANCELED') => async (): Promise<CdOpenResult> => ({ ok: false, code })
+
+const refusals: readonly [string, () => Promise<void>, HostReplies, string, LocalText?][] = [
+  ['a folder on a disc that another window reads', () => openFolderPath('/disc'), { prepareDroppedCdMount: refusedDisc('CD_IN_USE') }, 'error', (t) => t('cd.errors.CD_IN_USE')],
+  ['a disc without images', () => openCdMount('/disc'), { scanCdMount: refusedDisc('NO_DICOM') }, 'error', (t) => t('cd.errors.NO_DICOM')],
+  ['a disc that was cancelled', () => openCdMount('/disc'), { scanCdMount: refusedDisc('CANCELED') }, 'idle'],
+  ['an archive that is too large', () => openZipPath('/a.zip'), { library: { extractZipForOpen: async () => ({ ok: false, code: 'zipTooLarge' }) } }, 'error', (t) => t('scan.zipTooLarge')],
+  ['no disc in the drive', pickCd, { pickCdMount: refusedDisc('CANCELED') }, 'idle'],
+]
+
+it.each(refusals)('%s leaves a state from which everything works', async (_, open, replies, expected, message) => {
+  installHost(replies)
+  await open()
+  expect([status(), isBusy(scanSession.getState())]).toEqual([expected, false])
+  expect(shownMessages()).toEqual(said({ error: message?.(i18n.t) }))
+})
+
+it('opens only the disc when one is among several sources', async () => {
+  installHost({
+    prepareDroppedCdMount: async (path) => (path === '/disc/a' ? { ok: true, mountPath: '/disc' } : { ok: false, code: 'NO_DISC' }),
+    scanCdMount: () => new Promise(() => {}),
+  })
+  void openMultipleSources([{ kind: 'folder', path: '/b' }, { kind: 'folder', path: '/disc/a' }])
+  await settle()
+  expect(scanSession.getState()).toMatchObject({ scanSource: 'cd', openedPath: '/disc' })
+  expect(shownMessages()).toEqual(said({ notice: i18n.t('scan.dropDiscOnly') }))
+})
+
+it('does not scan an archive that was unpacked for an earlier open', async () => {
+  const unpacked = answerLater<ZipExtractionResult>()
+  installHost({ library: { extractZipForOpen: () => unpacked.promise } })
+  void openZipPath('/a.zip')
+  void openFolderPath('/b')
+  unpacked.answer({ ok: true, scanRoot: '/unpacked', entry: {} as LibraryEntry })
+  await settle()
+  expect(scans.map(({ path }) => path)).toEqual(['/b'])
+})
+
+it.each([
+  ['no DICOM', [], { dicomFiles: 0, displayableFiles: 0 }, { notice: 'scan.fileError' }],
+  ['nothing to show', [image('1', 1, { modality: 'RTSTRUCT', hasPixelData: false })], { displayableFiles: 0 }, { notice: 'scan.fileNotViewable' }],
+  ['a document', [image('1', 1, { kind: 'document', hasPixelData: false })], { displayableFiles: 0 }, {}],
+  ['no image of its own', [image('1')], { warnings: ['singleFileSeriesFallback'] }, { strip: 'scan.fileSeriesFallback' }],
+] as const)('a file with %s says so', async (_, found, result, message) => {
+  void openDicomFilePath('/exam/1/1')
+  await settle()
+  sendPartial(found, { phase: 'complete' })
+  scans[0]!.answer(result)
+  await settle()
+  const texts = Object.entries(message).map(([place, key]) => [place, i18n.t(key, { modality: 'RTSTRUCT' })])
+  expect(shownMessages()).toEqual(said(Object.fromEntries(texts)))
+})
+
+it('keeps the open study when an entry of the history is gone', async () => {
+  void openFolderPath('/exam')
+  await settle()
+  const { epoch } = scanSession.getState()
+  const gone = { id: '1', sourceType: 'cd', sourcePath: '/disc', available: false, reason: 'cdMissing' } as ListedLibraryEntry
+  await openFromLibrary(gone, () => {})
+  expect(scanSession.getState().epoch).toBe(epoch)
+  expect(shownMessages()).toEqual(said({ notice: i18n.t('library.errors.cdMissing') }))
+})
+
+it('keeps what was opened when the history cannot be written', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  installHost({ library: { record: () => Promise.reject(new Error('disk full')) } })
+  void openFolderPath('/exam')
+  await settle()
+  scans[0]!.answer()
+  await settle()
+  expect([status(), shownMessages()]).toEqual(['done', said({})])
+  expect(warn).toHaveBeenCalledOnce()
+  warn.mockRestore()
+})

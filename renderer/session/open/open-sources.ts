@@ -1,0 +1,236 @@
+/** Every way of opening a source, and of leaving it. Callers start them without waiting. */
+import type { LibraryEntry, ListedLibraryEntry, SourceType } from '#shared/library-records.ts'
+import { isNonImageKind } from '#shared/instance-predicates.ts'
+import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenCode, type CdOpenResult, type ScanResult } from '#shared/scan-records.ts'
+import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
+import { leaveAdvancedWindow } from '../cells/advanced-windows.ts'
+import { refreshLibrary } from './library-entries.ts'
+import { pathKey } from '../source/path-key.ts'
+import { scanSession, scanSessionApi } from '../source/scan-session.ts'
+import { clearSeriesLoadProgress } from '../source/series-load-progress.ts'
+import { resetViewportSlots } from '../cells/viewport-slots.ts'
+import { clearMessages, showError, showNotice, showStrip, type LocalText } from '../source/window-messages.ts'
+
+export type DroppedSource = { readonly kind: 'folder' | 'zip'; readonly path: string }
+
+/** An answer of the host that ends an open, in words for the user. */
+class Refusal {
+  readonly message: LocalText
+  constructor(message: LocalText) {
+    this.message = message
+  }
+}
+
+const cdMessage = (code: CdOpenCode): LocalText => (t) => t(`cd.errors.${code}`)
+const libraryMessage = (reason: 'pathMissing' | 'cdMissing' | 'zipExtractFailed' | 'generic'): LocalText => (t) => t(`library.errors.${reason}`)
+
+const SCAN_FAILED: Readonly<Record<SourceType, LocalText>> = {
+  folder: (t) => t('scan.folderError'),
+  file: (t) => t('scan.fileError'),
+  zip: (t) => t('scan.zipError'),
+  cd: (t) => t('scan.discError'),
+}
+
+/** How the host refuses a scan that was cancelled. */
+const isScanCancelled = (error: unknown): boolean => String(error).includes('SCAN_CANCELLED')
+
+function clearStudy(): void {
+  leaveAdvancedWindow()
+  clearMessages()
+  clearOpenIssueCounts()
+  clearSeriesLoadProgress()
+  resetViewportSlots()
+  resetTrackedImageIds()
+  releaseImageIdsForSeriesExcept([])
+}
+
+/** Leaves the open source. */
+export function goHome(): void {
+  scanSessionApi.reset()
+  clearStudy()
+}
+
+/** Ends a scan or the reading of headers behind it. What is listed by then stays. */
+export function cancelOpen(): void {
+  const { index, scanStatus, scanSource, openedPath } = scanSession.getState()
+  if (!index || index.patients.length === 0) return goHome()
+  scanSessionApi.stop()
+  // Afterwards it is remembered already.
+  if (scanStatus === 'scanning' && scanSource && openedPath) void remember(scanSource, openedPath)
+}
+
+/**
+ * One open, from the moment at which the study before it goes. `prepare` answers the scan; `isOver` tells it between
+ * two requests that the user has meanwhile opened something else or cancelled, and then nothing more happens.
+ */
+async function openSource(
+  source: SourceType,
+  path: string,
+  prepare: (isOver: () => boolean) => Promise<ScanResult | undefined>,
+): Promise<ScanResult | undefined> {
+  const epoch = scanSessionApi.begin(source, path)
+  clearStudy()
+  const isOver = () => {
+    const state = scanSession.getState()
+    return state.epoch !== epoch || state.scanStatus !== 'scanning'
+  }
+  try {
+    const scan = await prepare(isOver)
+    if (isOver()) return undefined
+    if (!scan) throw new Error('The host answered without a scan')
+    scanSessionApi.complete(scan)
+    return scan
+  } catch (error) {
+    if (isOver()) return undefined
+    if (isScanCancelled(error)) {
+      cancelOpen()
+      return undefined
+    }
+    if (!(error instanceof Refusal)) console.error('The source could not be opened:', error)
+    const message = error instanceof Refusal ? error.message : SCAN_FAILED[source]
+    scanSessionApi.fail(message)
+    showError(message)
+    return undefined
+  }
+}
+
+/** The history is a convenience: what was opened stays open when it cannot be written. */
+async function updateHistory(change: () => Promise<unknown>): Promise<void> {
+  try {
+    await change()
+    await refreshLibrary()
+  } catch (error) {
+    console.warn('The history was not brought up to date:', error)
+  }
+}
+
+const remember = (sourceType: SourceType, sourcePath: string) => updateHistory(() => vexa.library.record({ sourceType, sourcePath }))
+
+async function scanDisc(mountPath: string): Promise<ScanResult | undefined> {
+  const answer = await vexa.scanCdMount(mountPath)
+  if (answer.ok) return answer.scan
+  if (answer.code === 'CANCELED') throw new Error('SCAN_CANCELLED')
+  throw new Refusal(cdMessage(answer.code))
+}
+
+async function extractZip(zipPath: string): Promise<string> {
+  const answer = await vexa.library.extractZipForOpen(zipPath)
+  if (answer.ok) return answer.scanRoot
+  throw new Refusal(answer.code === 'zipTooLarge' ? (t) => t('scan.zipTooLarge') : SCAN_FAILED.zip)
+}
+
+/** A path on a disc opens the disc, which the host must claim for this window. */
+async function probeDisc(path: string): Promise<CdOpenResult> {
+  return vexa.prepareDroppedCdMount(path).catch(() => ({ ok: false, code: 'NO_DISC' }) as const)
+}
+
+export async function openFolderPath(path: string): Promise<void> {
+  const scan = await openSource('folder', path, async (isOver) => {
+    const disc = await probeDisc(path)
+    if (isOver()) return undefined
+    if (disc.ok) {
+      await openCdMount(disc.mountPath ?? path)
+      return undefined
+    }
+    if (disc.code === 'CD_IN_USE') throw new Refusal(cdMessage(disc.code))
+    return vexa.scanFolder(path)
+  })
+  if (scan) await remember('folder', path)
+}
+
+export async function openCdMount(mountPath: string): Promise<void> {
+  const scan = await openSource('cd', mountPath, () => scanDisc(mountPath))
+  if (scan) await remember('cd', mountPath)
+}
+
+export async function openDicomFilePath(filePath: string): Promise<void> {
+  const scan = await openSource('file', filePath, () => vexa.scanFile(filePath))
+  if (!scan) return
+  explainFile(filePath, scan)
+  await remember('file', filePath)
+}
+
+/** The user asked for one file and may see others, or nothing. */
+function explainFile(filePath: string, scan: ScanResult): void {
+  const instances = [...scanSessionApi.instances()]
+  const opened = instances.find((instance) => pathKey(instance.filePath) === pathKey(filePath))
+  if (scan.dicomFiles === 0) showNotice(SCAN_FAILED.file)
+  else if (scan.displayableFiles === 0 && !isNonImageKind(opened?.kind)) {
+    const modality = instances[0]?.modality ?? '—'
+    showNotice((t) => t('scan.fileNotViewable', { modality }))
+  } else if (scan.warnings.includes(SINGLE_FILE_SERIES_FALLBACK)) showStrip((t) => t('scan.fileSeriesFallback'))
+}
+
+export async function openZipPath(zipPath: string): Promise<void> {
+  const scan = await openSource('zip', zipPath, async (isOver) => {
+    const scanRoot = await extractZip(zipPath)
+    return isOver() ? undefined : vexa.scanFolder(scanRoot)
+  })
+  if (scan) await remember('zip', zipPath)
+}
+
+/** Several folders and archives become one study list; a disc among them can only be opened alone. */
+export async function openMultipleSources(items: readonly DroppedSource[]): Promise<void> {
+  for (const { kind, path } of items) {
+    const disc = kind === 'folder' ? await probeDisc(path) : undefined
+    if (!disc?.ok) continue
+    const opening = openCdMount(disc.mountPath ?? path)
+    showNotice((t) => t('scan.dropDiscOnly'))
+    return opening
+  }
+  const [first] = items
+  if (!first) return
+  const scan = await openSource(first.kind, first.path, async (isOver) => {
+    const roots: string[] = []
+    for (const { kind, path } of items) {
+      roots.push(kind === 'zip' ? await extractZip(path) : path)
+      if (isOver()) return undefined
+    }
+    return vexa.scanFolders(roots)
+  })
+  if (!scan) return
+  await updateHistory(async () => {
+    // The first one ends up as the newest.
+    for (const { kind, path } of items.toReversed()) await vexa.library.record({ sourceType: kind, sourcePath: path })
+  })
+}
+
+/** `onFound` is called once its source turned out to be still there. */
+export async function openFromLibrary(listed: ListedLibraryEntry, onFound: () => void): Promise<void> {
+  if (!listed.available) return showNotice(libraryMessage(listed.reason ?? 'generic'))
+  const { id, sourceType, sourcePath } = listed
+  const scan = await openSource(sourceType, sourcePath, async (isOver) => {
+    const answer = await vexa.library.resolveScanRoot(id)
+    if (isOver()) return undefined
+    if (!answer.ok) throw new Refusal(libraryMessage(answer.code))
+    onFound()
+    return scanEntry(answer.entry, answer.scanRoot)
+  })
+  await updateHistory(async () => scan && vexa.library.touch(id))
+}
+
+async function scanEntry({ sourceType, sourcePath }: LibraryEntry, scanRoot: string): Promise<ScanResult | undefined> {
+  if (sourceType === 'file') return vexa.scanFile(sourcePath)
+  return sourceType === 'cd' ? scanDisc(scanRoot) : vexa.scanFolder(scanRoot)
+}
+
+export async function pickFolder(): Promise<void> {
+  const picked = await vexa.openFolder()
+  if ('folderPath' in picked) await openFolderPath(picked.folderPath)
+}
+
+export async function pickDicomFile(): Promise<void> {
+  const picked = await vexa.openDicomFile()
+  if ('filePath' in picked) await openDicomFilePath(picked.filePath)
+}
+
+export async function pickZip(): Promise<void> {
+  const picked = await vexa.openZip()
+  if ('zipPath' in picked) await openZipPath(picked.zipPath)
+}
+
+export async function pickCd(): Promise<void> {
+  const picked = await vexa.pickCdMount()
+  if (picked.ok) await openCdMount(picked.mountPath ?? '')
+  else if (picked.code !== 'CANCELED') showError(cdMessage(picked.code))
+}

@@ -1,0 +1,77 @@
+/** The cine state of one cell: what plays, how fast, and who stopped it. */
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import { reportUsage } from '../../analytics/index.ts'
+import { advanceCine, createCinePlayer, type CineStack } from './cine-player.ts'
+import { CINE_FPS_DEFAULT, clampCineFps } from './cine-rate.ts'
+
+type CineState = {
+  readonly fps: number
+  readonly loop: boolean
+  readonly playing: boolean
+  /** Playback ended by itself although it should have gone on. */
+  readonly failed: boolean
+}
+
+export type Cine = {
+  readonly state: StoreApi<CineState>
+  play(): void
+  stop(): void
+  toggle(): void
+  toggleLoop(): void
+  changeRate(by: number): void
+  /** The series' own rate; a rate that the user chose before wins. */
+  suggestRate(fps: number): void
+}
+
+/** Chosen with the rate buttons; holds for every series until the page closes. */
+let chosenFps: number | undefined
+
+/** `onSettled` is called with the last image on screen whenever playback has stopped there. */
+export function createCine(stack: CineStack, onSettled: () => void): Cine {
+  const state = createStore<CineState>(() => ({ fps: chosenFps ?? CINE_FPS_DEFAULT, loop: true, playing: false, failed: false }))
+
+  const settle = (failed: boolean) => {
+    state.setState({ playing: false, failed })
+    onSettled()
+  }
+  const player = createCinePlayer(stack, (failure) => {
+    if (failure !== undefined) console.error('Cine playback stopped:', failure)
+    settle(failure !== undefined)
+  })
+
+  const play = () => {
+    const { index, total } = stack.position()
+    const { fps, loop } = state.getState()
+    if (advanceCine(index, total, loop).stop) return
+    state.setState({ playing: true, failed: false })
+    player.start(fps, loop)
+    reportUsage({ type: 'featureUsed', feature: 'cine' })
+    reportUsage({ type: 'featureResult', feature: 'cine', result: 'ok', fps })
+  }
+  const stop = () => {
+    if (!state.getState().playing) return
+    player.stop()
+    settle(false)
+  }
+
+  return {
+    state,
+    play,
+    stop,
+    toggle: () => (state.getState().playing ? stop() : play()),
+    toggleLoop() {
+      const loop = !state.getState().loop
+      state.setState({ loop })
+      player.setLoop(loop)
+    },
+    changeRate(by) {
+      const { fps, loop, playing } = state.getState()
+      chosenFps = clampCineFps(fps + by)
+      state.setState({ fps: chosenFps })
+      if (playing) player.start(chosenFps, loop)
+    },
+    suggestRate(fps) {
+      state.setState({ fps: chosenFps ?? fps })
+    },
+  }
+}

@@ -1,0 +1,81 @@
+/**
+ * The last picture of a cell stays in view while its viewport is made anew: for another plane, another phase of the
+ * series, or after lost graphics. Without it each of these would begin with a black moment.
+ */
+import { drawViewport } from '../../imaging/index.ts'
+import type { LiveImage } from '../state/live-image.ts'
+import styles from './still-picture.module.css'
+
+type StillPicture = {
+  /** Covers the element with what it shows. An element that shows nothing yet may already be covered. */
+  hold(element: HTMLElement): void
+  /** Uncovers it once the viewport has drawn. */
+  letGo(): Promise<void>
+  /** Uncovers it at once: there will be no picture. */
+  drop(): void
+  /** The cell goes. Another phase of the series may come in its place. */
+  leave(element: HTMLElement, series: string, image: LiveImage): void
+  /** Answers what was on screen, when the cell before showed a phase of the same series. */
+  takeOver(element: HTMLElement, series: string): LiveImage | undefined
+}
+
+type Left = { readonly series: string; readonly picture: HTMLElement; readonly image: LiveImage }
+
+const leftByViewport = new Map<string, Left>()
+
+/** The image, and the scale that lies on it. */
+function copyOf(element: HTMLElement): HTMLElement | undefined {
+  const shown = element.querySelector('canvas')
+  if (!shown?.width || !shown.height) return undefined
+  const picture = document.createElement('canvas')
+  picture.width = shown.width
+  picture.height = shown.height
+  picture.getContext('2d')?.drawImage(shown, 0, 0)
+  const copy = document.createElement('div')
+  copy.className = styles.still!
+  copy.append(picture)
+  const drawings = element.querySelector('.svg-layer')
+  if (drawings) copy.append(drawings.cloneNode(true))
+  return copy
+}
+
+export function createStillPicture(viewportId: string): StillPicture {
+  let cover: HTMLElement | undefined
+  let hasDrawn = false
+
+  const coverWith = (element: HTMLElement, picture: HTMLElement) => {
+    cover?.remove()
+    cover = picture
+    // Beside it: what the toolkit puts into the element would lie on top.
+    element.after(picture)
+  }
+  const drop = () => {
+    cover?.remove()
+    cover = undefined
+  }
+  return {
+    hold(element) {
+      const picture = hasDrawn && !cover ? copyOf(element) : undefined
+      if (picture) coverWith(element, picture)
+    },
+    async letGo() {
+      const covering = cover
+      await drawViewport(viewportId)
+      hasDrawn = true
+      if (cover === covering) drop()
+    },
+    drop,
+    leave(element, series, image) {
+      // A cell that has not drawn yet leaves the picture from before as the last one.
+      const picture = cover ?? (hasDrawn ? copyOf(element) : undefined)
+      if (picture) leftByViewport.set(viewportId, { series, picture, image })
+    },
+    takeOver(element, series) {
+      const left = leftByViewport.get(viewportId)
+      leftByViewport.delete(viewportId)
+      if (left?.series !== series) return undefined
+      coverWith(element, left.picture)
+      return left.image
+    },
+  }
+}

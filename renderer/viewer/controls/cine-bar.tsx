@@ -1,0 +1,194 @@
+import { ChevronDown, ChevronUp, Contrast, Hand, Maximize, Minus, Pause, Play, Plus, Repeat, ZoomIn, ZoomOut } from 'lucide-react'
+import { useEffect, useEffectEvent, useState, type PointerEvent, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { TOOL } from '../../imaging/index.ts'
+import { IconButton, isDialogOpen, tooltip } from '../../ui/index.ts'
+import styles from './cine-bar.module.css'
+import { isForeignSpaceTarget } from './cine-keys.ts'
+import { CINE_FPS_MAX, CINE_FPS_MIN } from '../cell/cine-rate.ts'
+import type { Cine } from '../cell/cine.ts'
+import { keepKeysOn } from './keep-keys-on.ts'
+import type { SlicePosition } from '../state/live-image.ts'
+import { LiveText } from '../texts/live-text.tsx'
+import type { SliceDelta } from './slice-direction.ts'
+import { createSliceStepHold } from './slice-step-hold.ts'
+import type { StackCell } from '../cell/stack-cell.ts'
+import { useLongWait } from '../loading/use-long-wait.ts'
+import { fitImage, zoomBy } from './view-actions.ts'
+
+type CineBarProps = {
+  readonly cell: StackCell
+  /** The canvas host: a wheel turned over it takes over from playback. */
+  readonly element: HTMLElement | null
+  readonly isActive: boolean
+  readonly compact: boolean
+  /** The step that the upper chevron takes. */
+  readonly upDelta: SliceDelta
+}
+
+export function CineBar({ cell, element, isActive, compact, upDelta }: CineBarProps) {
+  const { t } = useTranslation('viewer')
+  const { cine, tools, viewportId } = cell
+  const { fps, loop, playing, failed } = useStore(cine.state)
+  const loading = useLongWait(useStore(cell.loader.state, ({ phase }) => phase === 'loading'))
+  const panActive = useStore(tools.activeTool) === TOOL.pan
+  const windowActive = useStore(tools.activeTool) === TOOL.windowLevel
+  const enabled = isActive && !loading
+  const disabled = !enabled
+  usePlaybackKeys(cine, element, enabled)
+
+  return (
+    <div
+      role="group"
+      aria-label={t('cine.group')}
+      onMouseDown={keepKeysOn(element)}
+      aria-disabled={disabled}
+      aria-busy={loading}
+      className={`${styles.bar} ${compact ? styles.compact : ''}`}
+    >
+      <StepButton cell={cell} enabled={enabled} delta={upDelta} icon={<ChevronUp />} />
+      <IconButton
+        label={playing ? t('cine.pause') : t('cine.play')}
+        shortcut={t('shortcuts.cineKey')}
+        pressed={playing}
+        disabled={disabled}
+        icon={playing ? <Pause /> : <Play />}
+        onClick={cine.toggle}
+      />
+      <StepButton cell={cell} enabled={enabled} delta={upDelta === 1 ? -1 : 1} icon={<ChevronDown />} />
+
+      <span className={styles.rate}>
+        <IconButton
+          label={t('cine.fpsDecrease')}
+          disabled={disabled || fps <= CINE_FPS_MIN}
+          icon={<Minus />}
+          onClick={() => cine.changeRate(-1)}
+        />
+        <output className={styles.fps} {...tooltip(t('cine.fps'))}>
+          {fps}
+        </output>
+        <IconButton
+          label={t('cine.fpsIncrease')}
+          disabled={disabled || fps >= CINE_FPS_MAX}
+          icon={<Plus />}
+          onClick={() => cine.changeRate(1)}
+        />
+      </span>
+      <IconButton
+        className={styles.loop}
+        label={t('cine.loop')}
+        hint={loop ? t('cine.loopOn') : t('cine.loopOff')}
+        pressed={loop}
+        disabled={disabled}
+        icon={<Repeat />}
+        onClick={cine.toggleLoop}
+      />
+
+      <IconButton className={styles.zoom} label={t('cine.zoomOut')} disabled={disabled} icon={<ZoomOut />} onClick={() => zoomBy(viewportId, -1)} />
+      <IconButton className={styles.zoom} label={t('cine.zoomIn')} disabled={disabled} icon={<ZoomIn />} onClick={() => zoomBy(viewportId, 1)} />
+      <IconButton label={t('cine.fit')} disabled={disabled} icon={<Maximize />} onClick={() => fitImage(viewportId)} />
+      <IconButton
+        label={t('cine.pan')}
+        hint={panActive ? t('cine.panOn') : t('cine.panOff')}
+        pressed={panActive}
+        disabled={disabled}
+        icon={<Hand />}
+        onClick={() => tools.toggle(TOOL.pan)}
+      />
+      <IconButton
+        label={t('cine.window')}
+        hint={windowActive ? t('cine.windowOn') : t('cine.windowOff')}
+        pressed={windowActive}
+        disabled={disabled}
+        icon={<Contrast />}
+        onClick={() => tools.toggle(TOOL.windowLevel)}
+      />
+
+      <LiveText className={styles.counter} source={cell.image} text={counterText} />
+      {failed && (
+        <span role="alert" className={styles.failed}>
+          {t('cine.failed')}
+        </span>
+      )}
+    </div>
+  )
+}
+
+const counterText = ({ sliceIndex, sliceTotal }: SlicePosition) => `${Math.max(1, sliceIndex)} / ${sliceTotal}`
+
+type StepButtonProps = {
+  readonly cell: StackCell
+  readonly enabled: boolean
+  readonly delta: SliceDelta
+  readonly icon: ReactNode
+}
+
+/** Steps once when pressed and goes on while it is held. */
+function StepButton({ cell, enabled, delta, icon }: StepButtonProps) {
+  const { t } = useTranslation('viewer')
+  const atEnd = useStore(cell.image, ({ sliceIndex, sliceTotal }) => !isWithin(sliceIndex + delta, sliceTotal))
+  const [hold] = useState(createSliceStepHold)
+  useEffect(() => hold.stop, [hold])
+
+  const step = () => {
+    const next = cell.aimedSlice() + delta
+    if (!isWithin(next, cell.image.getState().sliceTotal)) return false
+    cell.showSlice(next)
+    return true
+  }
+  const press = (event: PointerEvent) => {
+    if (event.button !== 0 || !enabled) return
+    event.preventDefault()
+    cell.cine.stop()
+    hold.start(step)
+  }
+  return (
+    <IconButton
+      label={delta === 1 ? t('cine.nextSlice') : t('cine.prevSlice')}
+      shortcut={delta === 1 ? t('shortcuts.sliceNextKey') : t('shortcuts.slicePrevKey')}
+      disabled={!enabled || atEnd}
+      icon={icon}
+      onPointerDown={press}
+      onPointerUp={hold.stop}
+      onPointerLeave={hold.stop}
+      onPointerCancel={hold.stop}
+      onBlur={hold.stop}
+      // A click without a pointer comes from the keyboard.
+      onClick={(event) => {
+        if (event.detail > 0) return
+        cell.cine.stop()
+        step()
+      }}
+    />
+  )
+}
+
+const isWithin = (slice: number, total: number) => slice >= 1 && slice <= total
+
+const SCROLL_KEYS = new Set(['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'PageUp', 'PageDown'])
+
+/** Space plays and pauses; whoever scrolls by hand, leaves the cell or hides the page takes over from playback. */
+function usePlaybackKeys(cine: Cine, element: HTMLElement | null, enabled: boolean): void {
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (!element || event.repeat || event.ctrlKey || event.metaKey || event.altKey) return
+    if (isForeignSpaceTarget(event.target, element) || isDialogOpen()) return
+    if (SCROLL_KEYS.has(event.code)) return cine.stop()
+    if (event.code !== 'Space' && event.key !== ' ') return
+    event.preventDefault()
+    cine.toggle()
+  })
+
+  useEffect(() => {
+    if (!enabled || !element) return
+    const end = new AbortController()
+    const { signal } = end
+    window.addEventListener('keydown', (event) => onKeyDown(event), { signal })
+    element.addEventListener('wheel', () => cine.stop(), { signal, capture: true, passive: true })
+    document.addEventListener('visibilitychange', () => document.hidden && cine.stop(), { signal })
+    return () => {
+      end.abort()
+      cine.stop()
+    }
+  }, [cine, element, enabled])
+}

@@ -1,0 +1,14 @@
+import { parseDicomLimitCode } from '#shared/limits.ts'
+import { UnreadableImageError } from '../../imaging/index.ts'
+
+/** Message keys under "viewport." of the viewer namespace. */
+export type LoadErrorKey =
+  | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage'
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+
+export function loadErrorKey(error: unknown): LoadErrorKey {
+  if (error instanceof UnreadableImageError) return error.reason === 'noPixels' ? 'noPixels' : 'damagedImage'
+  if (messageOf(error).includes('PATH_NOT_GRANTED')) return 'pathNotAllowed'
+  return parseDicomLimitCode(error) ?? 'failedLoad'
+}

@@ -1,0 +1,12 @@
+/** The frames of a series in the order in which they stand on the stack. */
+import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { imageIdsOfInstance, type ImageId } from '../../imaging/index.ts'
+
+export type StackFrame = { readonly imageId: ImageId; readonly instance: InstanceRecord }
+
+export function stackFramesOf(instances: readonly InstanceRecord[]): StackFrame[] {
+  return pickDisplayableInstances(instances).flatMap((instance) =>
+    imageIdsOfInstance(instance).map((imageId) => ({ imageId, instance })),
+  )
+}

@@ -1,0 +1,25 @@
+import { headerOfImage, numbersOf, pixelSpacingOfImage, ultrasoundDisplaySpacing, type ImageId } from '../../imaging/index.ts'
+
+export type SliceInfo = {
+  readonly sliceThickness?: number
+  readonly sliceLocation?: number
+  /** Row spacing, column spacing in mm; absent when the file gives none. */
+  readonly pixelSpacing?: readonly [number, number]
+  readonly ultrasoundUncalibrated?: true
+  readonly rows?: number
+  readonly columns?: number
+}
+
+export function readSliceInfo(imageId: ImageId | undefined): SliceInfo {
+  const header = imageId && headerOfImage(imageId)
+  if (!header) return {}
+  const numberAt = (keyword: string) => numbersOf(header[keyword])[0]
+  return {
+    sliceThickness: numberAt('SliceThickness'),
+    sliceLocation: numberAt('SliceLocation'),
+    pixelSpacing: pixelSpacingOfImage(imageId),
+    rows: numberAt('Rows'),
+    columns: numberAt('Columns'),
+    ...(ultrasoundDisplaySpacing(imageId).kind === 'uncalibrated' && { ultrasoundUncalibrated: true }),
+  }
+}

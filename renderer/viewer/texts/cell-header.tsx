@@ -1,0 +1,81 @@
+import { TriangleAlert } from 'lucide-react'
+import { useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { MAX_FRAMES_PER_FILE } from '#shared/limits.ts'
+import { tooltip } from '../../ui/index.ts'
+import styles from './cell-header.module.css'
+import type { LiveImage } from '../state/live-image.ts'
+import { LiveText } from './live-text.tsx'
+import { displaySeriesLabel } from './series-label.ts'
+import type { StackViewportProps } from '../state/stack-viewport-props.ts'
+import { isMeasuredInMm, toolHint } from './tool-hint.ts'
+import type { StackCell } from '../cell/stack-cell.ts'
+
+type CellHeaderProps = {
+  readonly cell: StackCell
+  readonly patient: StackViewportProps['patient']
+  readonly instances: StackViewportProps['instances']
+  readonly isActive: boolean
+}
+
+/** One line above the image: what is shown, what the mouse does, and what is wrong. */
+export function CellHeader({ cell, patient, instances, isActive }: CellHeaderProps) {
+  const { t, i18n } = useTranslation('viewer')
+  const activeTool = useStore(cell.tools.activeTool)
+  const phase = useStore(cell.loader.state, (state) => state.phase)
+  const hasFailed = phase === 'error'
+  const warnings = useWarnings(cell, instances, activeTool)
+  const meta = useMemo(() => {
+    const mm = new Intl.NumberFormat(i18n.language, { minimumFractionDigits: 1, maximumFractionDigits: 2 })
+    const series = `${patient.modality || '—'} · ${displaySeriesLabel(patient.seriesDescription, t('viewport.seriesDefault'))}`
+    return (image: LiveImage) => facts([series, ...(hasFailed ? [] : imageFacts(image, (value) => mm.format(value)))])
+  }, [hasFailed, patient.modality, patient.seriesDescription, t, i18n.language])
+
+  return (
+    <div className={styles.header}>
+      <LiveText className={styles.meta} source={cell.image} text={meta} />
+      {warnings.length > 0 && (
+        <span role="status" className={styles.warning} {...tooltip(warnings.join('\n'))}>
+          <TriangleAlert aria-hidden />
+          {warnings.join(' ')}
+        </span>
+      )}
+      {isActive && phase === 'ready' && warnings.length === 0 && <span className={styles.hint}>{facts(toolHint(activeTool, t).split(' · '))}</span>}
+    </div>
+  )
+}
+
+/** A line that may end before any of its facts, but not within one. */
+const facts = (texts: readonly string[]) => texts.map((text) => text.replaceAll(' ', '\u00a0')).join(' ·\u00a0')
+
+function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage, format: (mm: number) => string): readonly string[] {
+  const { sliceThickness, pixelSpacing, rows, columns } = sliceInfo
+  const texts = [
+    `${sliceIndex || '…'}/${sliceTotal || '—'}`,
+    sliceThickness !== undefined && `${format(sliceThickness)} mm`,
+    // Width first, like the size of the image.
+    pixelSpacing && `${pixelSpacing.toReversed().map(format).join('×')} mm`,
+    rows && columns && `${columns}×${rows}`,
+  ]
+  return texts.filter((text): text is string => Boolean(text))
+}
+
+function useWarnings(cell: StackCell, instances: StackViewportProps['instances'], activeTool: string): readonly string[] {
+  const { t, i18n } = useTranslation('viewer')
+  const { state } = cell.loader
+  const failed = useStore(state, ({ sliceLoadIssues }) => sliceLoadIssues)
+  const total = useStore(state, ({ sliceTotal }) => sliceTotal)
+  const hasSpacing = useStore(state, ({ phase, sliceInfo }) => phase !== 'ready' || sliceInfo.pixelSpacing !== undefined)
+  const reformatFailure = useStore(cell.reformat.state, ({ failure }) => failure)
+  const isTruncated = useMemo(() => instances.some(({ frameCountTruncated }) => frameCountTruncated), [instances])
+  const number = (value: number) => value.toLocaleString(i18n.language)
+
+  const warnings: string[] = []
+  if (reformatFailure) warnings.push(t(`viewport.${reformatFailure}`))
+  if (!hasSpacing && isMeasuredInMm(activeTool)) warnings.push(t('viewport.measurementWarning'))
+  if (isTruncated) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
+  // Without any slice on screen the cell itself says what is wrong.
+  if (failed > 0 && total > 0) warnings.push(t('viewport.sliceLoadIssues', { failed: number(failed), total: number(total) }))
+  return warnings
+}

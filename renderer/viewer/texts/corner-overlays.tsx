@@ -1,0 +1,90 @@
+import { Highlighter, Star } from 'lucide-react'
+import { useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { tooltip } from '../../ui/index.ts'
+import styles from './corner-overlays.module.css'
+import { CursorReadout } from './cursor-readout.tsx'
+import type { Live, LiveImage } from '../state/live-image.ts'
+import { LiveText } from './live-text.tsx'
+import { buildViewportOverlayLines, type OverlayLines } from './overlay-lines.ts'
+import type { PatientTexts } from '../state/stack-viewport-props.ts'
+
+type CornerOverlaysProps = {
+  readonly image: Live<LiveImage>
+  readonly patient: PatientTexts
+  readonly showPatient: boolean
+  /** A saved presentation state belongs to the image on screen. */
+  readonly hasPresentation: boolean
+  /** 0-based. */
+  readonly keyImageSliceIndexes?: ReadonlySet<number>
+  /** The top-left corner holds a control; the texts keep clear of it. */
+  readonly besideControl: boolean
+  readonly viewportId: string
+  readonly element: HTMLElement | null
+  readonly cursorValueEnabled: boolean
+}
+
+export function CornerOverlays(props: CornerOverlaysProps) {
+  const { image, patient, showPatient, hasPresentation, keyImageSliceIndexes } = props
+  const { t } = useTranslation(['viewer', 'common'])
+  const isKeyImage = useStore(image, ({ sliceIndex }) => keyImageSliceIndexes?.has(sliceIndex - 1) ?? false)
+  const linesOf = useOverlayLines(patient, showPatient)
+
+  return (
+    <div className={`${styles.corners} ${props.besideControl ? styles.besideControl : ''}`}>
+      <div className={styles.topLeft}>
+        {isKeyImage && (
+          <span className={styles.keyImage}>
+            <Star aria-hidden /> {t('common:keyImages.badge')}
+          </span>
+        )}
+        <LiveText className={styles.banner} source={image} text={linesOf.banner} />
+        <LiveText className={styles.patient} source={image} text={linesOf.topLeft} />
+      </div>
+      <div className={styles.topRight}>
+        {hasPresentation && (
+          <span className={styles.presentation} role="img" aria-label={t('presentationState.badge')} {...tooltip(t('presentationState.badge'))}>
+            <Highlighter aria-hidden />
+          </span>
+        )}
+        <LiveText className={styles.patient} source={image} text={linesOf.topRightPhi} />
+        <LiveText source={image} text={linesOf.topRight} />
+      </div>
+      <div className={styles.bottomLeft}>
+        <LiveText source={image} text={linesOf.bottomLeft} />
+        {props.cursorValueEnabled && <CursorReadout viewportId={props.viewportId} element={props.element} image={image} />}
+      </div>
+      <div className={styles.bottomRight}>
+        <LiveText source={image} text={linesOf.bottomRight} />
+      </div>
+    </div>
+  )
+}
+
+/** One text for each corner. The corners ask one after the other for the same image; its lines are built once. */
+function useOverlayLines(patient: PatientTexts, showPatient: boolean) {
+  const { t } = useTranslation('viewer')
+  return useMemo(() => {
+    let builtFor: LiveImage | undefined
+    let lines: OverlayLines | undefined
+    const linesFor = (image: LiveImage): Partial<OverlayLines> => {
+      if (image.sliceIndex < 1) return {}
+      if (!lines || image !== builtFor) {
+        const context = { ...patient, ...image.sliceInfo, ...image.voi, sliceIndex: image.sliceIndex, sliceTotal: image.sliceTotal }
+        lines = buildViewportOverlayLines(context, { anonymize: false, includePatientOnImage: showPatient }, t)
+        builtFor = image
+      }
+      return lines
+    }
+    const corner = (name: Exclude<keyof OverlayLines, 'bannerLine'>) => (image: LiveImage) => linesFor(image)[name]?.join('\n') ?? ''
+    return {
+      banner: (image: LiveImage) => linesFor(image).bannerLine ?? '',
+      topLeft: corner('topLeft'),
+      topRightPhi: corner('topRightPhi'),
+      topRight: corner('topRight'),
+      bottomLeft: corner('bottomLeft'),
+      bottomRight: corner('bottomRight'),
+    }
+  }, [patient, showPatient, t])
+}

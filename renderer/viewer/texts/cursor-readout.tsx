@@ -1,0 +1,58 @@
+import { useEffect, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import { reportUsage } from '../../analytics/index.ts'
+import { latestPerFrame } from '../state/latest-per-frame.ts'
+import type { Live, LiveImage } from '../state/live-image.ts'
+import { formatReadout } from './pixel-readout-text.ts'
+import { samplePixelAt } from './pixel-sample.ts'
+
+type CursorReadoutProps = {
+  readonly viewportId: string
+  /** The canvas host. */
+  readonly element: HTMLElement | null
+  readonly image: Live<LiveImage>
+}
+
+/** Follows the pointer over the image, and the image under a resting pointer: one look for each displayed frame. */
+export function CursorReadout({ viewportId, element, image }: CursorReadoutProps) {
+  const { t, i18n } = useTranslation('viewer')
+  const output = useRef<HTMLSpanElement>(null)
+
+  useEffect(() => {
+    const node = output.current
+    if (!element || !node) return
+    const write = (text: string) => {
+      node.textContent = text
+      node.hidden = text === ''
+    }
+    const labels = { raw: t('details.cursorRaw'), display: t('details.cursorDisplay') }
+    let resting: PointerEvent | undefined
+    const pointer = latestPerFrame(({ clientX, clientY }: PointerEvent) => {
+      const sample = samplePixelAt(viewportId, clientX, clientY)
+      write(sample ? formatReadout(sample, i18n.language, labels) : '')
+      if (!sample?.grey) return
+      reportUsage({ type: 'featureUsed', feature: 'pixel_inspector' })
+      reportUsage({ type: 'featureResult', feature: 'pixel_inspector', result: 'ok' })
+    })
+    const move = (event: PointerEvent) => {
+      resting = event
+      pointer.request(event)
+    }
+    const leave = () => {
+      resting = undefined
+      pointer.cancel()
+      write('')
+    }
+    const stopFollowing = image.subscribe(() => resting && pointer.request(resting))
+    element.addEventListener('pointermove', move)
+    element.addEventListener('pointerleave', leave)
+    return () => {
+      element.removeEventListener('pointermove', move)
+      element.removeEventListener('pointerleave', leave)
+      stopFollowing()
+      leave()
+    }
+  }, [element, viewportId, image, t, i18n])
+
+  return <span ref={output} hidden />
+}

@@ -1,0 +1,114 @@
+/** The texts in the corners of an image, on screen and in exported pictures. */
+import type { TFunction } from 'i18next'
+import { displaySeriesLabel } from './series-label.ts'
+import type { SliceInfo } from '../state/slice-info.ts'
+import type { PatientTexts } from '../state/stack-viewport-props.ts'
+
+export type OverlayContext = PatientTexts &
+  SliceInfo & {
+    /** 1-based. */
+    readonly sliceIndex: number
+    readonly sliceTotal: number
+    readonly wl?: number
+    readonly ww?: number
+  }
+
+export type OverlayLines = {
+  readonly bannerLine?: string
+  readonly topLeft: readonly string[]
+  /** Names the patient. */
+  readonly topRightPhi: readonly string[]
+  readonly topRight: readonly string[]
+  readonly bottomLeft: readonly string[]
+  readonly bottomRight: readonly string[]
+}
+
+type OverlayOptions = { readonly anonymize: boolean; readonly includePatientOnImage: boolean }
+
+type Texts = TFunction<'viewer'>
+
+export function buildViewportOverlayLines(
+  context: OverlayContext,
+  { anonymize, includePatientOnImage }: OverlayOptions,
+  t: Texts,
+): OverlayLines {
+  const { sliceIndex: index, sliceTotal: total, seriesNumber, wl, ww } = context
+  const bottom = {
+    bottomLeft: wl === undefined && ww === undefined ? [] : [t('overlays.wlWw', { wl: wl ?? '—', ww: ww ?? '—' })],
+    bottomRight: technicalLines(context, t),
+  }
+  if (!includePatientOnImage || anonymize) {
+    return { topLeft: [], topRightPhi: [], topRight: seriesAndSlice(context, anonymize, t), ...bottom }
+  }
+  return {
+    bannerLine: banner(context),
+    topLeft: present(
+      t('overlays.imageIndex', { index, total }),
+      seriesNumber !== undefined && t('overlays.seriesIndex', { number: seriesNumber }),
+    ),
+    topRightPhi: patientBlock(context),
+    topRight: [],
+    ...bottom,
+  }
+}
+
+function seriesAndSlice(context: OverlayContext, anonymize: boolean, t: Texts): readonly string[] {
+  const { modality, sliceIndex: index, sliceTotal: total } = context
+  const series = anonymize ? '' : displaySeriesLabel(context.seriesDescription)
+  const thick = anonymize ? undefined : context.sliceThickness?.toFixed(1)
+  return present(
+    modality && series ? t('overlays.modalitySeries', { modality, series }) : modality || series,
+    t('overlays.slice', { index, total }) + (thick ? t('overlays.sliceThickness', { thick }) : ''),
+  )
+}
+
+function technicalLines({ columns, rows, pixelSpacing, ultrasoundUncalibrated }: OverlayContext, t: Texts): readonly string[] {
+  if (!columns || !rows) return []
+  const [y, x] = pixelSpacing?.map((mm) => mm.toFixed(1)) ?? []
+  return present(
+    t('overlays.matrix', { cols: columns, rows }),
+    x && y ? t('overlays.pixelSpacing', { x, y }) : ultrasoundUncalibrated && t('overlays.ultrasoundUncalibrated'),
+  )
+}
+
+function banner(context: OverlayContext): string | undefined {
+  const date = formatDicomDate(context.studyDate)
+  const parts = present(
+    formatPersonName(context.patientName),
+    date && present(date, formatDicomTime(context.studyTime)).join(' '),
+    displaySeriesLabel(context.seriesDescription),
+  )
+  return parts.join(' - ') || undefined
+}
+
+function patientBlock(context: OverlayContext): readonly string[] {
+  return present(
+    formatPersonName(context.patientName),
+    context.patientId,
+    present(formatDicomDate(context.patientBirthDate), context.patientSex?.trim()).join(' '),
+    context.institutionName,
+    context.accessionNumber,
+    context.studyDescription,
+    displaySeriesLabel(context.seriesDescription),
+  )
+}
+
+function present(...texts: readonly (string | false | undefined)[]): readonly string[] {
+  return texts.filter((text): text is string => Boolean(text))
+}
+
+/** DICOM writes 20240305; other forms stay as they are. */
+export function formatDicomDate(text: string | undefined): string | undefined {
+  return text?.trim().replace(/^(\d{4})(\d\d)(\d\d)$/, '$3/$2/$1') || undefined
+}
+
+function formatDicomTime(text: string | undefined): string | undefined {
+  const [, hours, minutes, seconds] = /^(\d\d)(\d\d)(\d\d)/.exec(text?.replace(/\D/g, '') ?? '') ?? []
+  return hours && `${hours}:${minutes}:${seconds}`
+}
+
+/** DOE^JOHN^^, and the same name in other scripts behind equals signs. */
+export function formatPersonName(text: string | undefined): string | undefined {
+  const scripts = text?.split('=').map((name) => name.replace(/[\^\s]+/g, ' ').trim())
+  return scripts?.filter(Boolean).join(' · ') || undefined
+}

@@ -1,0 +1,45 @@
+import { FolderOpen } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { openDroppedFiles } from '../../session/index.ts'
+import styles from './drop-zone.module.css'
+
+const carriesFiles = (event: DragEvent): boolean => event.dataTransfer?.types.includes('Files') ?? false
+
+/** The whole window takes files from the system; what is dragged inside the window passes by. */
+export function DropZone() {
+  const { t } = useTranslation()
+  const [isDropTarget, setIsDropTarget] = useState(false)
+
+  useEffect(() => {
+    const end = new AbortController()
+    const { signal } = end
+    const invite = (event: DragEvent) => {
+      if (!event.dataTransfer || !carriesFiles(event)) return
+      event.preventDefault()
+      event.dataTransfer.dropEffect = 'copy'
+      setIsDropTarget(true)
+    }
+    const take = (event: DragEvent) => {
+      setIsDropTarget(false)
+      if (!event.dataTransfer || !carriesFiles(event)) return
+      event.preventDefault()
+      void openDroppedFiles([...event.dataTransfer.files])
+    }
+    window.addEventListener('dragenter', invite, { signal })
+    window.addEventListener('dragover', invite, { signal })
+    window.addEventListener('drop', take, { signal })
+    // Without another element the pointer has left the window.
+    window.addEventListener('dragleave', ({ relatedTarget }) => relatedTarget ?? setIsDropTarget(false), { signal })
+    return () => end.abort()
+  }, [])
+
+  if (!isDropTarget) return null
+  return (
+    <div aria-hidden className={styles.overlay}>
+      <FolderOpen />
+      <strong>{t('emptyStart.dropTitle')}</strong>
+      <span>{t('emptyStart.dropSubtitle')}</span>
+    </div>
+  )
+}

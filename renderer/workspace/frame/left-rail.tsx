@@ -1,0 +1,93 @@
+import { Clock, House, Layers, Moon, PanelLeftClose, PanelLeftOpen, Star, Sun, type LucideIcon } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { reportUsage } from '../../analytics/index.ts'
+import { useLocale, useTheme } from '../../ui/index.ts'
+import styles from './left-rail.module.css'
+import { OpenMenu } from './open-menu.tsx'
+import { goHome, useScanSession } from '../../session/index.ts'
+import { changeLeftRailMode, panelState, setLeftRailExpanded, type LeftRailMode } from './panel-state.ts'
+import { RailButton } from './rail-button.tsx'
+
+const MODES = [
+  ['studies', Layers],
+  ['favourites', Star],
+  ['history', Clock],
+] as const satisfies readonly (readonly [LeftRailMode, LucideIcon])[]
+
+/** The commands that concern the whole window. Unfolded, each has its name beside it. */
+export function LeftRail() {
+  const { t } = useTranslation('viewer')
+  const { leftRailMode, leftRailExpanded } = useStore(panelState)
+  const scanStatus = useScanSession((session) => session.scanStatus)
+  return (
+    <nav className={styles.rail} data-expanded={leftRailExpanded || undefined}>
+      <RailButton
+        icon={<House />}
+        label={t('leftRail.homeShort')}
+        hint={t('leftRail.home')}
+        disabled={scanStatus === 'idle' || scanStatus === 'scanning'}
+        onClick={goHome}
+      />
+      <OpenMenu />
+      <hr />
+      {MODES.map(([mode, Icon]) => (
+        <RailButton
+          key={mode}
+          icon={<Icon />}
+          label={t(`leftRail.${mode}`)}
+          hint={t(`leftRail.${mode}Title`)}
+          aria-pressed={mode === leftRailMode}
+          onClick={() => changeLeftRailMode(mode)}
+        />
+      ))}
+      <div className={styles.space} />
+      <LanguageSwitch />
+      <ThemeSwitch />
+      <hr />
+      <RailButton
+        icon={leftRailExpanded ? <PanelLeftClose /> : <PanelLeftOpen />}
+        label={t(leftRailExpanded ? 'leftRail.collapseSidebar' : 'leftRail.expandSidebar')}
+        onClick={() => setLeftRailExpanded(!leftRailExpanded)}
+      />
+    </nav>
+  )
+}
+
+/** Offers the other language by its own name. */
+function LanguageSwitch() {
+  const { t } = useTranslation()
+  const { locale, setLocale } = useLocale()
+  const other = locale === 'tr' ? 'en' : 'tr'
+  const name = t(`language.${other}`)
+  const switchTo = t('language.switchTo', { locale: name })
+  return (
+    <RailButton
+      icon={<b className={styles.language}>{other.toUpperCase()}</b>}
+      label={name}
+      hint={switchTo}
+      aria-label={switchTo}
+      onClick={() => {
+        setLocale(other)
+        reportUsage({ type: 'languageChanged' })
+      }}
+    />
+  )
+}
+
+function ThemeSwitch() {
+  const { t } = useTranslation(['common', 'viewer'])
+  const { theme, toggleTheme } = useTheme()
+  const isDark = theme === 'dark'
+  return (
+    <RailButton
+      icon={isDark ? <Sun /> : <Moon />}
+      label={t(isDark ? 'viewer:leftRail.themeLight' : 'viewer:leftRail.themeDark')}
+      hint={t(isDark ? 'theme.lightMode' : 'theme.darkMode')}
+      onClick={() => {
+        toggleTheme()
+        reportUsage({ type: 'themeChanged' })
+      }}
+    />
+  )
+}

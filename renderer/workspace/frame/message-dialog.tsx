@@ -1,0 +1,39 @@
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { Button, Dialog, Notice } from '../../ui/index.ts'
+import { windowMessages } from '../../session/index.ts'
+
+/** An error first; a notice that came with it is shown once that is closed. */
+export function MessageDialog() {
+  const { t } = useTranslation(['common', 'viewer'])
+  const { error, notice } = useStore(windowMessages)
+  const message = error ?? notice
+  if (!message) return null
+  const close = () => windowMessages.setState(error ? { error: null } : { notice: null })
+  return (
+    <Dialog
+      key={error ? 'error' : 'notice'}
+      title={t(error ? 'scan.messageErrorTitle' : 'scan.messageNoticeTitle')}
+      onClose={close}
+      actions={
+        <Button look="primary" onClick={close}>
+          {t('scan.messageOk')}
+        </Button>
+      }
+    >
+      {message(t)}
+    </Dialog>
+  )
+}
+
+/** Stays above the workspace until it is closed or another source opens. */
+export function MessageStrip() {
+  const { t } = useTranslation(['common', 'viewer'])
+  const strip = useStore(windowMessages, (messages) => messages.strip)
+  if (!strip) return null
+  return (
+    <Notice tone="warning" closeLabel={t('scan.messageOk')} onClose={() => windowMessages.setState({ strip: null })}>
+      {strip(t)}
+    </Notice>
+  )
+}

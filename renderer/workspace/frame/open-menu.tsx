@@ -1,0 +1,53 @@
+import { FolderOpen, FolderX } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Menu, MenuItem, MenuSeparator } from '../../ui/index.ts'
+import { goHome, pickCd, pickDicomFile, pickFolder, pickZip, useScanSession } from '../../session/index.ts'
+import { RailButton } from './rail-button.tsx'
+import { SOURCE_ICONS } from './source-icons.ts'
+
+const WAYS = [
+  { source: 'folder', label: 'openFolder', open: pickFolder },
+  { source: 'cd', label: 'openCdDvd', open: pickCd },
+  { source: 'file', label: 'openDicomFile', open: pickDicomFile },
+  { source: 'zip', label: 'openZipFolder', open: pickZip },
+] as const
+
+/** The ways to open a source, and to close the open one. */
+export function OpenMenu() {
+  const { t } = useTranslation(['common', 'viewer'])
+  const scanStatus = useScanSession((session) => session.scanStatus)
+  const button = useRef<HTMLButtonElement>(null)
+  const [isOpen, setIsOpen] = useState(false)
+  const close = () => setIsOpen(false)
+  return (
+    <>
+      <RailButton
+        ref={button}
+        icon={<FolderOpen />}
+        label={t('viewer:leftRail.openMenuShort')}
+        hint={t('viewer:leftRail.openMenu')}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        disabled={scanStatus === 'scanning'}
+        onClick={() => setIsOpen(!isOpen)}
+      />
+      {isOpen && scanStatus !== 'scanning' && (
+        <Menu anchor={button} side="right" label={t('viewer:leftRail.openMenu')} onClose={close}>
+          {WAYS.map(({ source, label, open }) => {
+            const Icon = SOURCE_ICONS[source]
+            return (
+              <MenuItem key={source} icon={<Icon />} onSelect={() => void open()}>
+                {t(`topBar.${label}`)}
+              </MenuItem>
+            )
+          })}
+          <MenuSeparator />
+          <MenuItem icon={<FolderX />} disabled={scanStatus === 'idle'} onSelect={goHome}>
+            {t('topBar.closeFolder')}
+          </MenuItem>
+        </Menu>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,122 @@
+/** Which panels of the main window are open. What the user chose is kept for the next start. */
+import { createStore } from 'zustand/vanilla'
+import type { LayoutPreset } from '../../viewer/index.ts'
+import { viewportSlots } from '../../session/index.ts'
+
+export type LeftRailMode = 'studies' | 'favourites' | 'history'
+
+type PanelState = {
+  readonly leftRailMode: LeftRailMode
+  readonly leftRailExpanded: boolean
+  readonly studyPanelOpen: boolean
+  readonly detailsPanelOpen: boolean
+  readonly detailsPanelPinned: boolean
+}
+
+const LEFT_RAIL_EXPANDED_KEY = 'orvelle.leftRail.expanded'
+const STUDIES_PANEL_OPEN_KEY = 'orvelle-panel-studies'
+const DETAILS_PANEL_OPEN_KEY = 'orvelle-panel-details'
+const DETAILS_PANEL_PINNED_KEY = 'orvelle-panel-details-pinned'
+const REOPENED_KEY = 'orvelle-panel-2x2-migrated'
+
+function readPanelFlag(key: string, fallback: boolean): boolean {
+  try {
+    const stored = localStorage.getItem(key)
+    return stored === '1' || (stored !== '0' && fallback)
+  } catch {
+    return fallback
+  }
+}
+
+function writePanelFlag(key: string, flag: boolean): void {
+  try {
+    localStorage.setItem(key, flag ? '1' : '0')
+  } catch (error) {
+    console.warn('The panel keeps its state for this window only:', error)
+  }
+}
+
+/** Both panels closed was once how the four-up grid left them, and not the user's wish. */
+function reopenPanelsOnce(): void {
+  try {
+    if (localStorage.getItem(REOPENED_KEY)) return
+    if ([STUDIES_PANEL_OPEN_KEY, DETAILS_PANEL_OPEN_KEY].every((key) => localStorage.getItem(key) === '0')) {
+      writePanelFlag(STUDIES_PANEL_OPEN_KEY, true)
+      writePanelFlag(DETAILS_PANEL_OPEN_KEY, true)
+    }
+    writePanelFlag(REOPENED_KEY, true)
+  } catch (error) {
+    console.warn('The panels keep their stored state:', error)
+  }
+}
+
+export function storedPanelState(): PanelState {
+  reopenPanelsOnce()
+  const detailsPanelPinned = readPanelFlag(DETAILS_PANEL_PINNED_KEY, false)
+  return {
+    leftRailMode: 'studies',
+    leftRailExpanded: readPanelFlag(LEFT_RAIL_EXPANDED_KEY, true),
+    studyPanelOpen: readPanelFlag(STUDIES_PANEL_OPEN_KEY, true),
+    detailsPanelPinned,
+    detailsPanelOpen: detailsPanelPinned && readPanelFlag(DETAILS_PANEL_OPEN_KEY, false),
+  }
+}
+
+export const panelState = createStore(storedPanelState)
+
+export function showStudies(): void {
+  panelState.setState({ leftRailMode: 'studies' })
+}
+
+/** What the rail's mode buttons do: the panel shows the mode, and opens if it was closed. */
+export function changeLeftRailMode(leftRailMode: LeftRailMode): void {
+  if (!panelState.getState().studyPanelOpen) toggleStudyPanel()
+  panelState.setState({ leftRailMode })
+}
+
+export function toggleStudyPanel(): void {
+  const studyPanelOpen = !panelState.getState().studyPanelOpen
+  writePanelFlag(STUDIES_PANEL_OPEN_KEY, studyPanelOpen)
+  panelState.setState({ studyPanelOpen })
+}
+
+export function setLeftRailExpanded(leftRailExpanded: boolean): void {
+  writePanelFlag(LEFT_RAIL_EXPANDED_KEY, leftRailExpanded)
+  panelState.setState({ leftRailExpanded })
+}
+
+/** Only a pinned panel is open again at the next start. */
+export function toggleDetailsPanel(): void {
+  const { detailsPanelOpen, detailsPanelPinned } = panelState.getState()
+  if (detailsPanelPinned) writePanelFlag(DETAILS_PANEL_OPEN_KEY, !detailsPanelOpen)
+  panelState.setState({ detailsPanelOpen: !detailsPanelOpen })
+}
+
+export function toggleDetailsPanelPin(): void {
+  const { detailsPanelOpen, detailsPanelPinned } = panelState.getState()
+  writePanelFlag(DETAILS_PANEL_PINNED_KEY, !detailsPanelPinned)
+  if (!detailsPanelPinned) writePanelFlag(DETAILS_PANEL_OPEN_KEY, detailsPanelOpen)
+  panelState.setState({ detailsPanelPinned: !detailsPanelPinned })
+}
+
+/** These leave the cells little room. */
+const isCrampedLayout = (layout: LayoutPreset): boolean => layout === '2x2' || layout === '1x3'
+
+/** In a cramped layout the panels make room, and afterwards come back. Answers the function that ends it. */
+export function followLayoutWithPanels(): () => void {
+  let before = panelState.getState()
+  return viewportSlots.subscribe(({ layoutPreset }, { layoutPreset: previous }) => {
+    if (isCrampedLayout(layoutPreset) === isCrampedLayout(previous)) return
+    const now = panelState.getState()
+    if (isCrampedLayout(layoutPreset)) {
+      before = now
+      panelState.setState({ detailsPanelOpen: false, leftRailExpanded: false })
+      return
+    }
+    // What the user folded meanwhile stays folded.
+    panelState.setState({
+      detailsPanelOpen: now.detailsPanelOpen || (now.detailsPanelPinned && before.detailsPanelOpen),
+      leftRailExpanded: now.leftRailExpanded || (before.leftRailExpanded && readPanelFlag(LEFT_RAIL_EXPANDED_KEY, true)),
+    })
+  })
+}

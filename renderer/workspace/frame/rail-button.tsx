@@ -1,0 +1,18 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { Button, tooltip } from '../../ui/index.ts'
+import styles from './left-rail.module.css'
+
+type RailButtonProps = Omit<ComponentProps<typeof Button>, 'look' | 'children'> & {
+  readonly icon: ReactNode
+  /** Its name; also shown beside the icon while the rail is unfolded. */
+  readonly label: string
+  readonly hint?: string
+}
+
+export function RailButton({ label, hint = label, ...rest }: RailButtonProps) {
+  return (
+    <Button look="quiet" aria-label={label} className={styles.button} {...tooltip(hint)} {...rest}>
+      <span className={styles.label}>{label}</span>
+    </Button>
+  )
+}

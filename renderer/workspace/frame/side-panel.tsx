@@ -1,0 +1,57 @@
+import { ChevronLeft, ChevronRight, Pin, PinOff } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { IconButton } from '../../ui/index.ts'
+import styles from './side-panel.module.css'
+
+type SidePanelProps = {
+  readonly side: 'left' | 'right'
+  readonly open: boolean
+  readonly onToggle: () => void
+  readonly label: string
+  readonly showLabel: string
+  readonly hideLabel: string
+  /** For a panel that only stays open over a restart when it is pinned. */
+  readonly pin?: { readonly pinned: boolean; readonly onToggle: () => void; readonly pinLabel: string; readonly unpinLabel: string }
+  /** Mounted only while the panel is open. */
+  readonly children: ReactNode
+}
+
+/** A panel beside the images that folds into a narrow strip. */
+export function SidePanel({ side, open, onToggle, label, showLabel, hideLabel, pin, children }: SidePanelProps) {
+  const pointsLeft = (side === 'left') === open
+  const toggle = (
+    <IconButton
+      label={open ? hideLabel : showLabel}
+      icon={pointsLeft ? <ChevronLeft /> : <ChevronRight />}
+      aria-expanded={open}
+      className={open ? styles.handle : ''}
+      onClick={onToggle}
+    />
+  )
+  const pinButton = pin && (
+    <IconButton
+      label={pin.pinned ? pin.unpinLabel : pin.pinLabel}
+      icon={pin.pinned ? <Pin /> : <PinOff />}
+      pressed={pin.pinned}
+      onClick={pin.onToggle}
+    />
+  )
+  if (!open) {
+    return (
+      <aside aria-label={label} className={`${styles.strip} ${styles[side]}`}>
+        {toggle}
+        {pinButton}
+        <span aria-hidden className={styles.name}>
+          {label}
+        </span>
+      </aside>
+    )
+  }
+  return (
+    <aside aria-label={label} className={`${styles.panel} ${styles[side]}`}>
+      {pinButton && <div className={styles.top}>{pinButton}</div>}
+      <div className={styles.content}>{children}</div>
+      {toggle}
+    </aside>
+  )
+}

@@ -1,0 +1,45 @@
+import { useState } from 'react'
+import { Trans, useTranslation } from 'react-i18next'
+import { Wordmark } from '../../splash/index.ts'
+import { Button, tooltip } from '../../ui/index.ts'
+import { isBusy, pickCd, pickDicomFile, pickFolder, pickZip, scanSession, useScanSession } from '../../session/index.ts'
+import { SOURCE_ICONS } from './source-icons.ts'
+import styles from './start-screen.module.css'
+
+/** What the window shows until there is something to look at. */
+export function StartScreen() {
+  const { t } = useTranslation()
+  // Between two studies, and before one that the program was started with, this screen should not flash by.
+  const [mayBeBrief] = useState(() => scanSession.getState().epoch === 0 || isBusy(scanSession.getState()))
+  const hasFoundNothing = useScanSession(({ scanStatus }) => scanStatus === 'done')
+  return (
+    <div className={styles.screen} data-late={mayBeBrief || undefined}>
+      <Wordmark />
+      <h1>
+        <Trans i18nKey="slogan" components={{ emphasis: <em /> }} />
+      </h1>
+      <p className={styles.about}>
+        {t('emptyStart.subtitle')}
+        <br />
+        {t('emptyStart.privacyLine1')}
+      </p>
+      <div className={styles.actions}>
+        <Button look="primary" icon={<SOURCE_ICONS.folder />} onClick={() => void pickFolder()}>
+          {t('emptyStart.openFolder')}
+        </Button>
+        <Button icon={<SOURCE_ICONS.file />} onClick={() => void pickDicomFile()}>
+          {t('emptyStart.openDicomFile')}
+        </Button>
+        <Button icon={<SOURCE_ICONS.zip />} onClick={() => void pickZip()}>
+          {t('emptyStart.openZipFolder')}
+        </Button>
+        <Button icon={<SOURCE_ICONS.cd />} {...tooltip(t('emptyStart.openCdDvdTitle'))} onClick={() => void pickCd()}>
+          {t('emptyStart.openCdDvd')}
+        </Button>
+      </div>
+      <p role="status" className={hasFoundNothing ? styles.found : styles.hint}>
+        {t(hasFoundNothing ? 'studyBrowser.noStudies' : 'emptyStart.dragHint')}
+      </p>
+    </div>
+  )
+}

@@ -1,0 +1,60 @@
+import { Columns2, Columns3, Grid2x2, Square, type LucideIcon } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { IconButton } from '../../ui/index.ts'
+import type { LayoutPreset } from '../../viewer/index.ts'
+import { ADVANCED_WINDOWS } from './advanced-window-kinds.ts'
+import {
+  activeSeriesUID, applyLayoutPreset, findSeries, launchAdvancedWindow, useScanSession, useViewportSlots,
+} from '../../session/index.ts'
+import styles from './layout-toolbar.module.css'
+
+const LAYOUTS: readonly (readonly [LayoutPreset, LucideIcon])[] = [
+  ['1x1', Square],
+  ['2x1', Columns2],
+  ['2x2', Grid2x2],
+  ['1x3', Columns3],
+]
+
+export function LayoutToolbar() {
+  const { t } = useTranslation('viewer')
+  const current = useViewportSlots(({ layoutPreset }) => layoutPreset)
+  return (
+    <div role="toolbar" aria-label={t('layout.toolbarLabel')} className={styles.toolbar}>
+      {LAYOUTS.map(([layout, Icon]) => (
+        <IconButton
+          key={layout}
+          label={t(`layout.preset.${layout}`)}
+          icon={<Icon />}
+          pressed={layout === current}
+          onClick={() => applyLayoutPreset(layout)}
+        />
+      ))}
+      {ADVANCED_WINDOWS.length > 0 && <AdvancedWindowButtons />}
+    </div>
+  )
+}
+
+function AdvancedWindowButtons() {
+  const { t } = useTranslation(['common', 'viewer'])
+  const activeUID = useViewportSlots(activeSeriesUID)
+  const series = useScanSession(({ index }) => findSeries(index, activeUID)?.series)
+  if (!series) return null
+  return (
+    <>
+      <hr className={styles.divider} />
+      {ADVANCED_WINDOWS.map(({ kind, icon: Icon, label, hint, refusal }) => {
+        const reason = refusal(series)
+        return (
+          <IconButton
+            key={kind}
+            label={label(t)}
+            hint={(reason ?? hint)(t)}
+            icon={<Icon />}
+            disabled={reason !== undefined}
+            onClick={() => void launchAdvancedWindow(kind, series)}
+          />
+        )
+      })}
+    </>
+  )
+}

@@ -1,0 +1,114 @@
+import { useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useShallow } from 'zustand/react/shallow'
+import { phaseSiblingsInStudy } from '#shared/series-queries.ts'
+import { viewportIdForSlot } from '../../imaging/index.ts'
+import {
+  DicomViewport, slotRuntime, type PatientTexts, type StackViewportCallbacks, type StackViewportProps,
+} from '../../viewer/index.ts'
+import { CellMessage } from './cell-message.tsx'
+import {
+  assignPhaseToSlot, findSeries, isBusy, isCurrentSlotSeries, noteCellProgress, scanSessionApi,
+  useOverlayPreferences, useScanSession, useViewportSlots, viewportHandles, type SeriesPlace,
+} from '../../session/index.ts'
+import { ViewerErrorBoundary } from './viewer-error-boundary.tsx'
+
+type CellProps = { readonly slot: number; readonly isActive: boolean }
+
+/** What one cell of the grid shows. */
+export function ViewportCell({ slot, isActive }: CellProps) {
+  const { t } = useTranslation('viewer')
+  const seriesUID = useViewportSlots(({ series }) => series[slot] ?? null)
+  const epoch = useScanSession((session) => session.epoch)
+  const place = useScanSession(useShallow(({ index }) => findSeries(index, seriesUID)))
+  const isAwaited = useScanSession(isBusy) && isActive && seriesUID === null
+  if (isAwaited) return <Loading />
+  if (!place) return <CellMessage>{t('layout.emptyCell')}</CellMessage>
+  const { seriesInstanceUID, kind } = place.series
+  return (
+    <ViewerErrorBoundary key={`${epoch} ${seriesInstanceUID}`} seriesUID={seriesInstanceUID}>
+      {kind ? <NotViewable /> : <ImageCell slot={slot} isActive={isActive} place={place} />}
+    </ViewerErrorBoundary>
+  )
+}
+
+function Loading() {
+  const { t } = useTranslation()
+  return <CellMessage role="status">{t('viewer.loading')}</CellMessage>
+}
+
+function NotViewable() {
+  const { t } = useTranslation()
+  return <CellMessage>{t('viewer.kindNotShownYet')}</CellMessage>
+}
+
+function ImageCell({ slot, isActive, place }: CellProps & { readonly place: SeriesPlace }) {
+  const { study, series } = place
+  const { seriesInstanceUID, instances } = series
+  const layoutPreset = useViewportSlots((slots) => slots.layoutPreset)
+  const activeSlot = useViewportSlots((slots) => slots.activeSlot)
+  const opticalExclusive = useScanSession(({ scanSource }) => scanSource === 'cd')
+  const preferences = useOverlayPreferences()
+  const callbacks = useMemo(() => cellCallbacks(slot, seriesInstanceUID), [slot, seriesInstanceUID])
+  // The cell reads these once, when it starts to load.
+  const { voi, sliceIndex } = slotRuntime(slot).getState()
+  return (
+    <DicomViewport
+      ref={(handle) => {
+        viewportHandles[slot] = handle
+        return () => {
+          viewportHandles[slot] = null
+        }
+      }}
+      slot={slot}
+      viewportId={viewportIdForSlot(slot)}
+      isActive={isActive}
+      seriesInstanceUID={seriesInstanceUID}
+      studyInstanceUID={study.studyInstanceUID}
+      instances={instances}
+      patient={patientTexts(place)}
+      overlays={{ voi, inverted: false, exportLocked: false, ...preferences }}
+      coordination={{
+        layoutPreset, activeSlot, referenceLinesOverlayActive: false, referenceLinesVisible: false, initialSliceIndex: sliceIndex,
+      }}
+      callbacks={callbacks}
+      opticalExclusive={opticalExclusive}
+      phase={phaseOf(place)}
+      calibrationMode={false}
+      stackSegmentationActive={false}
+    />
+  )
+}
+
+/** Bound to the series: a cell that is being replaced may still speak. */
+function cellCallbacks(slot: number, seriesUID: string): StackViewportCallbacks {
+  const runtime = slotRuntime(slot)
+  const isCurrent = () => isCurrentSlotSeries(slot, seriesUID)
+  return {
+    onViewerReady(voi) {
+      scanSessionApi.noteFirstImage()
+      if (isCurrent() && !runtime.getState().voi) runtime.setState({ voi })
+    },
+    onVOIChange: (voi) => isCurrent() && runtime.setState({ voi }),
+    onSliceChange: (sliceIndex, sliceTotal) => isCurrent() && runtime.setState({ sliceIndex, sliceTotal }),
+    onStackLoadProgress: (progress) => noteCellProgress(seriesUID, progress),
+    onPhaseChange: (phaseIndex) => assignPhaseToSlot(slot, phaseIndex),
+  }
+}
+
+function patientTexts({ patient, study, series }: SeriesPlace): PatientTexts {
+  const { patientName, patientId } = patient
+  const { studyDate, studyDescription } = study
+  const { seriesNumber, seriesDescription, modality, instances } = series
+  const { patientBirthDate, patientSex, studyTime, accessionNumber, institutionName } = instances[0] ?? {}
+  return {
+    patientName, patientId, patientBirthDate, patientSex, studyDate, studyTime, studyDescription, accessionNumber, institutionName,
+    seriesNumber, seriesDescription, modality,
+  }
+}
+
+function phaseOf({ study, series }: SeriesPlace): StackViewportProps['phase'] {
+  const siblings = phaseSiblingsInStudy(study.series, series.seriesInstanceUID)
+  const own = siblings.find(({ seriesInstanceUID }) => seriesInstanceUID === series.seriesInstanceUID)
+  return own ? { phaseIndex: own.phaseIndex, phaseCount: own.phaseCount, availableCount: siblings.length } : null
+}

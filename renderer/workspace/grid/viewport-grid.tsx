@@ -1,0 +1,55 @@
+import { useState, type DragEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import { changeSlotSeries, setActiveSlot, useViewportSlots, visibleSlotCount } from '../../session/index.ts'
+import { draggedSeries, isSeriesDrag } from '../study-list/series-drag.ts'
+import { ViewportCell } from './viewport-cell.tsx'
+import styles from './viewport-grid.module.css'
+
+/** Heard before the cell's own elements, so that neither they nor the window take a series for a file. */
+function take(event: DragEvent<HTMLElement>): boolean {
+  if (!isSeriesDrag(event.dataTransfer)) return false
+  event.preventDefault()
+  event.stopPropagation()
+  return true
+}
+
+/** The cells of the layout. The one that is pressed or has the focus is the active one. */
+export function ViewportGrid() {
+  const { t } = useTranslation('viewer')
+  const layout = useViewportSlots(({ layoutPreset }) => layoutPreset)
+  const activeSlot = useViewportSlots((slots) => slots.activeSlot)
+  const [hoveredSlot, setHoveredSlot] = useState<number>()
+
+  return (
+    <div className={styles.grid} data-layout={layout}>
+      {Array.from({ length: visibleSlotCount(layout) }, (_, slot) => (
+        <section
+          key={slot}
+          aria-label={t('layout.cell', { number: slot + 1 })}
+          aria-current={slot === activeSlot || undefined}
+          tabIndex={0}
+          className={styles.cell}
+          data-drop-target={slot === hoveredSlot || undefined}
+          // At the press, so that the very drag that begins with it already belongs to the active cell.
+          onPointerDownCapture={() => setActiveSlot(slot)}
+          onFocus={() => setActiveSlot(slot)}
+          onDragOverCapture={(event) => {
+            if (!take(event)) return
+            event.dataTransfer.dropEffect = 'copy'
+            setHoveredSlot(slot)
+          }}
+          onDragLeaveCapture={(event) => {
+            if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setHoveredSlot(undefined)
+          }}
+          onDropCapture={(event) => {
+            if (!take(event)) return
+            setHoveredSlot(undefined)
+            changeSlotSeries(slot, draggedSeries(event.dataTransfer))
+          }}
+        >
+          <ViewportCell slot={slot} isActive={slot === activeSlot} />
+        </section>
+      ))}
+    </div>
+  )
+}

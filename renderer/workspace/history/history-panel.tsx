@@ -1,0 +1,144 @@
+import { Star, Trash2 } from 'lucide-react'
+import { useEffect, useState, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import type { ListedLibraryEntry } from '#shared/library-records.ts'
+import { Button, Dialog, IconButton, Notice, tooltip } from '../../ui/index.ts'
+import styles from './history-panel.module.css'
+import {
+  clearRecent, libraryEntries, librarySections, openFromLibrary, refreshLibrary, removeFromLibrary, toggleFavourite,
+} from '../../session/index.ts'
+import { showStudies } from '../frame/panel-state.ts'
+import { PanelHeader } from '../frame/panel-header.tsx'
+import { SOURCE_ICONS } from '../frame/source-icons.ts'
+
+/** What was opened before, to be opened again. */
+export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: boolean }) {
+  const { t } = useTranslation()
+  const { entries, favouriteLimitReached } = useStore(libraryEntries)
+  const [isClearing, setIsClearing] = useState(false)
+  // Folders may have gone and discs come since the list was last shown, or while the user was in another program.
+  useEffect(() => {
+    const refresh = () => void refreshLibrary()
+    refresh()
+    window.addEventListener('focus', refresh)
+    return () => window.removeEventListener('focus', refresh)
+  }, [])
+  if (!entries) return null
+  const { favourites, recent } = librarySections(entries)
+  return (
+    <>
+      {favouriteLimitReached && (
+        <div className={styles.limit}>
+          <Notice tone="warning">{t('library.favouriteLimit')}</Notice>
+        </div>
+      )}
+      <PanelHeader title={t(onlyFavourites ? 'library.favourites' : 'library.title')} />
+      <div className={styles.panel}>
+        <Section
+          title={t('library.favourites')}
+          isAlone={onlyFavourites}
+          entries={favourites}
+          emptyText={t('library.emptyFavourites')}
+        />
+        {!onlyFavourites && (
+          <Section
+            title={t('library.recent')}
+            entries={recent}
+            emptyText={t('library.emptyRecent')}
+            action={
+              recent.length > 0 && (
+                <Button look="quiet" className={styles.clear} onClick={() => setIsClearing(true)}>
+                  {t('library.clearRecent')}
+                </Button>
+              )
+            }
+          />
+        )}
+      </div>
+      {isClearing && <ClearRecentDialog onClose={() => setIsClearing(false)} />}
+    </>
+  )
+}
+
+type SectionProps = {
+  readonly title: string
+  /** The panel's own title says it already. */
+  readonly isAlone?: boolean
+  readonly entries: readonly ListedLibraryEntry[]
+  readonly emptyText: string
+  readonly action?: ReactNode
+}
+
+function Section({ title, isAlone, entries, emptyText, action }: SectionProps) {
+  return (
+    <section aria-label={title}>
+      {!isAlone && (
+        <header className={styles.header}>
+          <h3>{title}</h3>
+          {action}
+        </header>
+      )}
+      {entries.length === 0 && <p className={styles.empty}>{emptyText}</p>}
+      <ul role="list">
+        {entries.map((entry) => (
+          <Entry key={entry.id} entry={entry} />
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+function Entry({ entry }: { readonly entry: ListedLibraryEntry }) {
+  const { t } = useTranslation()
+  const { sourceType, sourcePath, displayName, available, isFavourite } = entry
+  const Icon = SOURCE_ICONS[sourceType]
+  // Every hospital calls the folder on its disc "DICOM".
+  const parentName = sourcePath.split(/[\\/]/).filter(Boolean).at(-2)
+  const facts = [!available && t('library.unavailable'), t(`library.sourceType.${sourceType}`), parentName]
+  return (
+    <li className={styles.entry} data-unavailable={!available || undefined}>
+      <button type="button" className={styles.open} {...tooltip(sourcePath)} onClick={() => void openFromLibrary(entry, showStudies)}>
+        <Icon aria-hidden />
+        <span className={styles.name}>{displayName}</span>
+        <span className={styles.kind}>{facts.filter(Boolean).join(' · ')}</span>
+      </button>
+      <IconButton
+        label={t('library.removeEntry')}
+        icon={<Trash2 />}
+        className={styles.onHover}
+        onClick={() => void removeFromLibrary(entry)}
+      />
+      <IconButton
+        label={t(isFavourite ? 'library.removeFavourite' : 'library.addFavourite')}
+        icon={<Star fill={isFavourite ? 'currentColor' : 'none'} />}
+        className={isFavourite ? styles.favourite : styles.onHover}
+        onClick={() => void toggleFavourite(entry)}
+      />
+    </li>
+  )
+}
+
+function ClearRecentDialog({ onClose }: { readonly onClose: () => void }) {
+  const { t } = useTranslation()
+  const clear = () => {
+    onClose()
+    void clearRecent()
+  }
+  return (
+    <Dialog
+      title={t('library.clearRecentTitle')}
+      onClose={onClose}
+      actions={
+        <>
+          <Button onClick={onClose}>{t('library.cancel')}</Button>
+          <Button look="danger" onClick={clear}>
+            {t('library.clearRecentConfirmBtn')}
+          </Button>
+        </>
+      }
+    >
+      {t('library.clearRecentConfirm')}
+    </Dialog>
+  )
+}

@@ -1,0 +1,90 @@
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button, ProgressBar, tooltip } from '../../ui/index.ts'
+import { cancelOpen, isBusy, scanSession, useScanSession } from '../../session/index.ts'
+import { nextReadingEstimate, type ReadingEstimate } from './reading-estimate.ts'
+import { useScanActivity } from './scan-activity.ts'
+import styles from './scan-progress.module.css'
+import { useRenderCount } from './scan-render-counts.ts'
+import { scannedShare } from './scanned-share.ts'
+import { timeLeftText } from './time-left.ts'
+
+/** How the opening of a source goes on, and the way to end it. */
+export function ScanProgress() {
+  const isShown = useScanSession((session) => isBusy(session) && session.scanProgress !== null)
+  const epoch = useScanSession((session) => session.epoch)
+  return isShown && <RunningScan key={epoch} />
+}
+
+function RunningScan() {
+  useRenderCount('progress')
+  const { t } = useTranslation()
+  const activity = useScanActivity()
+  const progress = useScanSession(({ scanProgress }) => scanProgress) ?? { filesProcessed: 0, dicomFilesFound: 0 }
+  const elapsed = useElapsedSeconds()
+  const { filesProcessed, dicomFilesFound, totalFilesExpected } = progress
+  const counts = totalFilesExpected
+    ? t('scanProgress.statsWithTotal', { current: filesProcessed, total: totalFilesExpected, dicom: dicomFilesFound })
+    : t('scanProgress.stats', { files: filesProcessed, dicom: dicomFilesFound })
+  const { shown, spoken } = useSecondsLeft()
+  const details = [counts, elapsed >= 1 && clockText(elapsed), shown && timeLeftText(shown, t)].filter(Boolean).join(' · ')
+  return (
+    <div className={styles.progress}>
+      <span role="status" className={styles.activity}>
+        {activity}
+      </span>
+      <div className={styles.bar}>
+        <ProgressBar label={activity} value={scannedShare(progress)} />
+      </div>
+      <span className={styles.details} {...tooltip(details)}>
+        {details}
+      </span>
+      <span role="status" className={styles.spoken}>
+        {spoken && timeLeftText(spoken, t)}
+      </span>
+      <Button look="quiet" className={styles.cancel} onClick={cancelOpen}>
+        {t('scanProgress.cancel')}
+      </Button>
+    </div>
+  )
+}
+
+/** 1:05 */
+function clockText(seconds: number): string {
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+}
+
+function useElapsedSeconds(): number {
+  const startedAt = useScanSession((session) => session.startedAt)
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  return startedAt === null ? 0 : Math.max(0, Math.floor((now - startedAt) / 1000))
+}
+
+const ESTIMATED_EVERY_MS = 2000
+const SPOKEN_EVERY_MS = 30_000
+
+/** Screen readers hear it less often than it changes on screen. */
+function useSecondsLeft(): { readonly shown?: number; readonly spoken?: number } {
+  const [seconds, setSeconds] = useState<{ shown?: number; spoken?: number }>({})
+  useEffect(() => {
+    let estimate: ReadingEstimate | undefined
+    let spokenAt = -Infinity
+    const look = () => {
+      const { filesProcessed = 0, totalFilesExpected = 0 } = scanSession.getState().scanProgress ?? {}
+      const atMs = Date.now()
+      estimate = nextReadingEstimate(estimate, { atMs, loaded: filesProcessed, total: totalFilesExpected })
+      const shown = estimate.secondsLeft
+      const isSpoken = shown !== undefined && atMs - spokenAt >= SPOKEN_EVERY_MS
+      if (isSpoken) spokenAt = atMs
+      setSeconds(({ spoken }) => ({ shown, spoken: isSpoken ? shown : spoken }))
+    }
+    look()
+    const timer = setInterval(look, ESTIMATED_EVERY_MS)
+    return () => clearInterval(timer)
+  }, [])
+  return seconds
+}

@@ -1,0 +1,37 @@
+import { useTranslation } from 'react-i18next'
+import { tooltip } from '../../ui/index.ts'
+import { countIndex, isBusy, useScanSession } from '../../session/index.ts'
+import { ScanProgress } from './scan-progress.tsx'
+import styles from './status-bar.module.css'
+
+/** The foot of the window: what is open, and what goes on. */
+export function StatusBar() {
+  const { t } = useTranslation()
+  const isReading = useScanSession(isBusy)
+  const path = useScanSession(({ openedPath }) => openedPath)
+  return (
+    <footer className={styles.bar}>
+      <div className={styles.source}>
+        {!isReading && <Status />}
+        {path && (
+          <span className={styles.path} {...tooltip(path)}>
+            {/* Isolated, so that the cut at the front leaves the slashes in their places. */}
+            <bdi>{path}</bdi>
+          </span>
+        )}
+      </div>
+      <ScanProgress />
+      <span className={styles.about}>{[t('statusBar.creator'), t('statusBar.creatorRole'), t('statusBar.footer')].join(' · ')}</span>
+    </footer>
+  )
+}
+
+function Status() {
+  const { t } = useTranslation()
+  const status = useScanSession(({ scanStatus }) => scanStatus)
+  const index = useScanSession((session) => session.index)
+  if (status === 'error') return <span className={styles.failed}>{t('statusBar.error')}</span>
+  if (status !== 'done' || !index) return <span>{t('statusBar.ready')}</span>
+  if (index.patients.length === 0) return null
+  return <span className={styles.counts}>{t('statusBar.indexed', countIndex(index))}</span>
+}

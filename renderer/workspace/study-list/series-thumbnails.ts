@@ -1,0 +1,174 @@
+/**
+ * Small pictures for the series in the study list. They are made behind the images in the cells: none before the first
+ * of those is on screen, only for rows that are (nearly) in view, and while a disc is being read only of files that it
+ * has already given.
+ */
+import { useEffect } from 'react'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import { getInstanceFrameCount, isDisplayableInstance } from '#shared/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { MAX_THUMBNAIL_TARGET_PATHS } from '#shared/limits.ts'
+import { progressUidFor, seriesLoadProgressFor } from '#shared/series-queries.ts'
+import type { DicomIndex, IndexSeries, IndexStudy } from '#shared/study-index.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import { isOpticalReadAborted, thumbnailOf } from '../../imaging/index.ts'
+import { isBusy, isFullyLoaded, pathKey, scanSession, seriesLoadProgress } from '../../session/index.ts'
+
+/** Side of the tile in the list, in CSS pixels. */
+export const THUMBNAIL_SIZE = 52
+
+const PIXEL_RATIO = 2
+const JOBS_AT_ONCE = 2
+const MAX_THUMBNAILS = 1000
+/** A larger image would hold up the page for longer than its picture is worth. */
+const MAX_PIXELS = 100_000_000
+const REGISTER_AFTER_MS = 200
+
+/** The frame that stands for a series. */
+export type ThumbnailTarget = {
+  /** Phases of one series share their picture. */
+  readonly key: string
+  readonly series: IndexSeries
+  readonly instance: InstanceRecord
+  /** From 0. */
+  readonly frame: number
+}
+
+/** `picture` is null for what cannot be shown. */
+type Thumbnail = { readonly target: ThumbnailTarget; readonly picture: ImageData | null }
+
+const middleOf = (count: number): number => Math.floor((count - 1) / 2)
+
+/** The middle of the series, and for phases that of the first one. Nothing for what has no image. */
+export function thumbnailTarget(row: IndexSeries, study: IndexStudy): ThumbnailTarget | undefined {
+  const isFirstPhase = ({ phaseOf, phaseIndex }: IndexSeries) => phaseOf === row.phaseOf && phaseIndex === 1
+  const series = (row.phaseOf && study.series.find(isFirstPhase)) || row
+  const images = series.kind ? [] : series.instances.filter(isDisplayableInstance)
+  const instance = images[middleOf(images.length)]
+  if (!instance || (instance.rows ?? 0) * (instance.columns ?? 0) > MAX_PIXELS) return undefined
+  return { key: progressUidFor(series), series, instance, frame: middleOf(getInstanceFrameCount(instance)) }
+}
+
+export const thumbnails = createStore<ReadonlyMap<string, Thumbnail>>(() => new Map())
+/** One for each row that is mounted. */
+const wanted = new Set<ThumbnailTarget>()
+
+type Work = {
+  /** Keys of the pictures that are being made. */
+  readonly underWay: Set<string>
+  /** Files of a disc that the host has in memory. */
+  readonly readFiles: Set<string>
+}
+
+const noWork = (): Work => ({ underWay: new Set(), readFiles: new Set() })
+
+/** Replaced when another source opens: what still goes on for the one before finds that it is no longer the current one. */
+let work = noWork()
+
+const isSameImage = (a: ThumbnailTarget, b: ThumbnailTarget): boolean =>
+  a.instance.filePath === b.instance.filePath && a.frame === b.frame
+
+function isDue(target: ThumbnailTarget): boolean {
+  const { key, instance, series } = target
+  if (work.underWay.has(key)) return false
+  const session = scanSession.getState()
+  const made = thumbnails.getState().get(key)
+  // A series that grows has another middle each time; the last one is soon enough.
+  if (made && (isBusy(session) || isSameImage(made.target, target))) return false
+  if (session.scanSource !== 'cd' || !isBusy(session)) return true
+  return (
+    work.readFiles.has(pathKey(instance.filePath)) ||
+    isFullyLoaded(seriesLoadProgressFor(series, seriesLoadProgress.getState().bySeries))
+  )
+}
+
+function makeWanted(): void {
+  if (!scanSession.getState().firstImageShown) return
+  for (const target of wanted) {
+    if (work.underWay.size >= JOBS_AT_ONCE) return
+    if (isDue(target)) void make(target, work)
+  }
+}
+
+async function make(target: ThumbnailTarget, own: Work): Promise<void> {
+  const { key, instance, frame } = target
+  const startedAt = performance.now()
+  own.underWay.add(key)
+  let picture: ImageData | null | undefined
+  try {
+    picture = await thumbnailOf(instance, frame, THUMBNAIL_SIZE * PIXEL_RATIO)
+  } catch (error) {
+    // A dropped read says nothing about the file; anything else is told by the cell that shows the series.
+    if (!isOpticalReadAborted(error)) picture = null
+  }
+  own.underWay.delete(key)
+  if (own !== work) return
+  if (picture !== undefined) keep({ target, picture })
+  if (picture) reportUsage({ type: 'thumbnailMade', durationMs: performance.now() - startedAt })
+  makeWanted()
+}
+
+function keep(thumbnail: Thumbnail): void {
+  const next = new Map(thumbnails.getState())
+  next.delete(thumbnail.target.key)
+  next.set(thumbnail.target.key, thumbnail)
+  const [oldest] = next.keys()
+  if (next.size > MAX_THUMBNAILS) next.delete(oldest!)
+  thumbnails.setState(next, true)
+}
+
+/** Answers the function that gives the wish up again. */
+export function wantThumbnail(target: ThumbnailTarget): () => void {
+  wanted.add(target)
+  makeWanted()
+  return () => void wanted.delete(target)
+}
+
+/** Undefined until it is known; null when there is none. */
+export function useThumbnail(target: ThumbnailTarget | undefined): ImageData | null | undefined {
+  useEffect(() => (target ? wantThumbnail(target) : undefined), [target])
+  return useStore(thumbnails, (made) => (target ? made.get(target.key)?.picture : null))
+}
+
+function targetPaths(index: DicomIndex): string[] {
+  const studies = index.patients.flatMap((patient) => patient.studies)
+  const targets = studies.flatMap((study) => study.series.map((series) => thumbnailTarget(series, study)?.instance.filePath))
+  return [...new Set(targets)].filter((path) => path !== undefined).slice(0, MAX_THUMBNAIL_TARGET_PATHS)
+}
+
+/** Answers the function that ends it. */
+export function followThumbnails(): () => void {
+  let registering: ReturnType<typeof setTimeout> | undefined
+
+  /** The host tells when it has read one of these files from the disc. */
+  const registerFiles = () => {
+    clearTimeout(registering)
+    const { scanSource, firstImageShown, index } = scanSession.getState()
+    if (scanSource !== 'cd' || !firstImageShown || !index) return
+    registering = setTimeout(() => void vexa.registerThumbnailTargets(targetPaths(index)), REGISTER_AFTER_MS)
+  }
+
+  const stops = [
+    scanSession.subscribe((now, before) => {
+      if (now.epoch !== before.epoch) {
+        work = noWork()
+        wanted.clear()
+        thumbnails.setState(new Map(), true)
+      }
+      if (now.firstImageShown !== before.firstImageShown || isBusy(now) !== isBusy(before)) makeWanted()
+      if (now.firstImageShown !== before.firstImageShown || now.index !== before.index) registerFiles()
+    }),
+    seriesLoadProgress.subscribe(() => {
+      if (scanSession.getState().scanSource === 'cd') makeWanted()
+    }),
+    vexa.onThumbnailSourceReady(({ filePath }) => {
+      work.readFiles.add(pathKey(filePath))
+      makeWanted()
+    }),
+    () => clearTimeout(registering),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

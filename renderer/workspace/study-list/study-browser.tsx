@@ -1,0 +1,90 @@
+import { useTranslation } from 'react-i18next'
+import { useShallow } from 'zustand/react/shallow'
+import { countIndexedSkippedExemptFiles } from '#shared/series-queries.ts'
+import { Spinner } from '../../ui/index.ts'
+import { PanelHeader } from '../frame/panel-header.tsx'
+import { useScanActivity } from '../progress/scan-activity.ts'
+import { useRenderCount } from '../progress/scan-render-counts.ts'
+import { isBusy, useScanSession, type ScanSessionState } from '../../session/index.ts'
+import styles from './study-browser.module.css'
+import { StudyList } from './study-list.tsx'
+
+/** What the open source holds: patients, their studies, and the series to look at. */
+export function StudyBrowser() {
+  useRenderCount('data')
+  const { t } = useTranslation()
+  const images = useScanSession(({ scan }) => scan?.displayableFiles)
+  const index = useScanSession((session) => session.index)
+  return (
+    <>
+      <PanelHeader title={t('studyBrowser.title')}>
+        {images !== undefined && t('studyBrowser.imagesCount', { count: images })}
+      </PanelHeader>
+      {index && index.patients.length > 0 ? <StudyList index={index} /> : <NoStudies />}
+      <ReadingNote />
+      <SkippedNote />
+      <RefusedNote />
+      <FileLimitNote />
+    </>
+  )
+}
+
+function NoStudies() {
+  const { t } = useTranslation()
+  const activity = useScanActivity()
+  const { scanStatus, scanSource } = useScanSession(useShallow(({ scanStatus, scanSource }) => ({ scanStatus, scanSource })))
+  if (scanStatus === 'scanning') {
+    return (
+      <div className={styles.empty}>
+        <Spinner label={activity} />
+        {activity}
+      </div>
+    )
+  }
+  const found = scanSource === 'file' ? t('studyBrowser.fileNotViewable') : t('studyBrowser.noStudies')
+  const texts = { idle: t('studyBrowser.openFolderHint'), error: t('studyBrowser.scanError'), done: found }
+  return <p className={styles.empty}>{texts[scanStatus]}</p>
+}
+
+/** What the window's progress bar does not say: how many series are ready, and why a disc takes its time. */
+function ReadingNote() {
+  const { t } = useTranslation()
+  const series = useScanSession(({ seriesEnrichProgress }) => seriesEnrichProgress)
+  const isReadingDisc = useScanSession((session) => session.scanSource === 'cd' && isBusy(session))
+  if (!series && !isReadingDisc) return null
+  return <p className={styles.note}>{series ? t('studyBrowser.seriesEnrichProgress', series) : t('scanProgress.cdSlowHint')}</p>
+}
+
+function countSkipped(session: ScanSessionState): number {
+  const { scan, index } = session
+  // While records are on their way, the counts are ahead of them.
+  if (!scan || isBusy(session)) return 0
+  return scan.dicomFiles - scan.displayableFiles - scan.documentFiles - countIndexedSkippedExemptFiles(index)
+}
+
+function SkippedNote() {
+  const { t } = useTranslation()
+  const count = useScanSession(countSkipped)
+  return count > 0 && <p className={styles.note}>{t('studyBrowser.skippedFiles', { count })}</p>
+}
+
+function FileLimitNote() {
+  const { t } = useTranslation()
+  const count = useScanSession(({ scan }) => scan?.fileLimit)
+  return count !== undefined && <p className={styles.note}>{t('studyBrowser.fileLimit', { count })}</p>
+}
+
+/** An image that is missing from its series must not go unnoticed. */
+function RefusedNote() {
+  const { t } = useTranslation()
+  const scan = useScanSession(({ scan }) => (scan?.refusedFiles ? scan : null))
+  if (!scan) return null
+  return (
+    <details className={styles.note}>
+      <summary>{t('studyBrowser.refusedFiles', { count: scan.refusedFiles })}</summary>
+      <ul className={styles.files}>
+        {scan.refusals?.map(({ filePath }) => <li key={filePath}>{filePath}</li>)}
+      </ul>
+    </details>
+  )
+}

@@ -1,0 +1,132 @@
+import { Activity, CircleCheck, FileText, Film, Layers, TriangleAlert } from 'lucide-react'
+import { memo, type DragEvent, type MouseEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { SeriesRowKind } from '#shared/instance-record.ts'
+import { progressUidFor } from '#shared/series-queries.ts'
+import type { IndexPatient, IndexSeries, IndexStudy } from '#shared/study-index.ts'
+import { ProgressBar, tooltip } from '../../ui/index.ts'
+import { displaySeriesLabel, formatDicomDate, formatPersonName } from '../../viewer/index.ts'
+import {
+  framesOf, isBusy, isFullyLoaded, selectSeries, useScanSession, useSeriesLoadProgress, useUnreadableFiles,
+} from '../../session/index.ts'
+import { startSeriesDrag } from './series-drag.ts'
+import { SeriesThumbnail } from './series-thumbnail.tsx'
+import styles from './study-list.module.css'
+import type { SeriesRow } from './study-rows.ts'
+
+const KIND_ICONS = { image: Layers, document: FileText, video: Film, waveform: Activity, report: FileText }
+const KIND_NAMES = {
+  image: 'studyBrowser.seriesDefault',
+  document: 'studyBrowser.reportSeries',
+  video: 'studyBrowser.videoSeries',
+  waveform: 'studyBrowser.ecgSeries',
+  report: 'studyBrowser.reportDocSeries',
+} as const satisfies Record<SeriesRowKind | 'image', string>
+
+export const PatientItem = memo(function PatientItem({ patient, tabIndex }: { readonly patient: IndexPatient; readonly tabIndex: number }) {
+  const { t } = useTranslation()
+  const { patientName, patientId } = patient
+  const name = formatPersonName(patientName) ?? t('studyBrowser.unknownPatient')
+  return (
+    <div role="treeitem" aria-level={1} tabIndex={tabIndex} className={styles.patient}>
+      <strong {...tooltip(name)}>{name}</strong>
+      <small>{t('studyBrowser.patientId', { id: patientId || '—' })}</small>
+    </div>
+  )
+})
+
+export const StudyItem = memo(function StudyItem({ study, tabIndex }: { readonly study: IndexStudy; readonly tabIndex: number }) {
+  const { t } = useTranslation()
+  const description = study.studyDescription || t('studyBrowser.studyDefault')
+  return (
+    <div role="treeitem" aria-level={2} tabIndex={tabIndex} className={styles.study}>
+      <span {...tooltip(description)}>{description}</span>
+      <small>
+        {[study.modality ?? '—', formatDicomDate(study.studyDate) ?? '—', t('studyBrowser.seriesCount', { count: study.series.length })].join(' · ')}
+      </small>
+    </div>
+  )
+})
+
+type SeriesItemProps = { readonly row: SeriesRow; readonly isSelected: boolean; readonly tabIndex: number }
+
+/** Shown in the active cell when it is chosen, and in any other when it is dragged there. */
+export const SeriesItem = memo(function SeriesItem({ row, isSelected, tabIndex }: SeriesItemProps) {
+  const { series, thumbnail } = row
+  const { seriesInstanceUID, kind, modality, phaseOf } = series
+  const choose = (event: MouseEvent<HTMLElement>) => {
+    selectSeries(seriesInstanceUID)
+    // After a press of the mouse, the keys belong to the image.
+    if (event.detail > 0) event.currentTarget.blur()
+  }
+  return (
+    <button
+      type="button"
+      role="treeitem"
+      aria-level={3}
+      aria-selected={isSelected}
+      tabIndex={tabIndex}
+      draggable
+      className={styles.series}
+      data-phase={phaseOf ? '' : undefined}
+      onClick={choose}
+      onDragStart={(event: DragEvent) => startSeriesDrag(event.dataTransfer, seriesInstanceUID)}
+    >
+      <SeriesThumbnail target={thumbnail} icon={KIND_ICONS[kind ?? 'image']} />
+      <SeriesTitle series={series} />
+      <small className={styles.facts}>
+        {kind === 'document' ? 'DOC' : (modality ?? '—')}
+        {!kind && <FrameCount series={series} />}
+      </small>
+      {!kind && <LoadProgress series={series} />}
+    </button>
+  )
+})
+
+function SeriesTitle({ series }: { readonly series: IndexSeries }) {
+  const { t } = useTranslation()
+  const { seriesNumber, seriesDescription, kind, phaseIndex, phaseCount } = series
+  const full = seriesDescription?.trim() || t(KIND_NAMES[kind ?? 'image'])
+  const short = kind ? full : displaySeriesLabel(seriesDescription, full)
+  const number = seriesNumber === undefined ? '' : `#${seriesNumber} `
+  const phase = phaseIndex && phaseCount ? ` - ${t('studyBrowser.phaseRow', { n: phaseIndex, total: phaseCount })}` : ''
+  return (
+    <span className={styles.title} {...tooltip(number + full + phase)}>
+      {number + short + phase}
+    </span>
+  )
+}
+
+/** Faint for as long as the headers of the series are still being read and may change it. */
+function FrameCount({ series }: { readonly series: IndexSeries }) {
+  const { t } = useTranslation()
+  const isPreliminary = useScanSession(
+    ({ scanEnriching, seriesEnrichProgress, enrichedSeriesUIDs }) =>
+      scanEnriching && seriesEnrichProgress !== null && !enrichedSeriesUIDs.has(progressUidFor(series)),
+  )
+  return (
+    <span data-preliminary={isPreliminary || undefined}> · {t('studyBrowser.framesCount', { count: framesOf(series) })}</span>
+  )
+}
+
+function LoadProgress({ series }: { readonly series: IndexSeries }) {
+  const { t } = useTranslation()
+  const progress = useSeriesLoadProgress(series)
+  const unreadable = useUnreadableFiles(series)
+  const isReading = useScanSession(isBusy)
+  if (!progress || progress.total <= 0) return null
+  if (isFullyLoaded(progress) && !isReading) {
+    const label = unreadable > 0 ? t('studyBrowser.slicesUnreadable', { count: unreadable }) : t('studyBrowser.slicesLoaded')
+    const Icon = unreadable > 0 ? TriangleAlert : CircleCheck
+    return <Icon role="img" aria-label={label} className={unreadable > 0 ? styles.unreadable : styles.loaded} {...tooltip(label)} />
+  }
+  const { loaded, total } = progress
+  return (
+    <>
+      <small>{t('studyBrowser.loadingSliceCount', { loaded, total })}</small>
+      <span className={styles.bar}>
+        <ProgressBar label={t('studyBrowser.loadingSlices')} value={loaded / total} />
+      </span>
+    </>
+  )
+}
