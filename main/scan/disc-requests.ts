@@ -15,10 +15,11 @@ import { listOpticalMounts, RECENT_LIST_MS } from './disc-drives.ts'
 import type { DiscFill } from './disc-fill.ts'
 import { logDisc } from './disc-log.ts'
 import { scanDisc } from './disc-scan.ts'
-import { currentDisc, isOtherWindowReadingDisc, openDisc, type OpenDisc } from './disc-session.ts'
+import { currentDisc, discOfFile, isOtherWindowReadingDisc, leaveDisc, openDisc, type OpenDisc } from './disc-session.ts'
 import { driveKind } from './drive-kind.ts'
 import { openReadStats } from './open-read-stats.ts'
-import { startScan } from './requests.ts'
+import { onSourceLeft, startScan } from './requests.ts'
+import { setOwnReaders } from './whole-file-read.ts'
 
 const ACCESS_LIMIT_MS = 8000
 
@@ -113,6 +114,9 @@ function announceReadFiles({ announced }: OpenDisc, fill: DiscFill, paths: reado
 }
 
 export function registerDiscRequests(desktop: Desktop): void {
+  setOwnReaders(discOfFile)
+  onSourceLeft(leaveDisc)
+
   handle('dicom:pickCdMount', () => pickDisc(desktop))
   handle('dicom:prepareDroppedCdMount', findDiscOf)
   handle('dicom:scanCdMount', scanMount)

@@ -1,7 +1,6 @@
 /** Whole files for the pages, read once and kept in memory; what a page waits for goes before what is read ahead. */
 import { OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
 import { currentWindowId } from '../shell/window-scope.ts'
-import { discOfFile } from './disc-session.ts'
 import { readFileBytes } from './file-bytes.ts'
 import { noteOpenRead } from './open-read-stats.ts'
 import { cacheFileBytes, currentReadGuard, getCachedFileBytes, peekCachedFileBytes } from './read-cache.ts'
@@ -10,6 +9,15 @@ import { cacheFileBytes, currentReadGuard, getCachedFileBytes, peekCachedFileByt
 const QUIET_MS = 100
 
 type RunningRead = { readonly bytes: Promise<Uint8Array>; readonly isCurrent: () => boolean }
+
+/** Finds who reads a file that needs a way of its own, as those on an open disc do. */
+type FindReader = (file: string) => { read(file: string): Promise<Uint8Array> } | undefined
+
+let findReader: FindReader = () => undefined
+
+export function setOwnReaders(find: FindReader): void {
+  findReader = find
+}
 
 const running = new Map<string, RunningRead>()
 let pageReads = 0
@@ -45,8 +53,8 @@ function isQuiet(): boolean {
 function readOnce(filePath: string): Promise<Uint8Array> {
   const cached = getCachedFileBytes(filePath)
   if (cached) return Promise.resolve(cached)
-  const disc = discOfFile(filePath)
-  if (disc) return disc.read(filePath)
+  const reader = findReader(filePath)
+  if (reader) return reader.read(filePath)
   const key = `${currentWindowId()}\0${filePath}`
   const known = running.get(key)
   // A read from before the window opened its source again will be dropped.
