@@ -7,9 +7,9 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { WebSocketServer } from 'ws'
-import { startBrowser } from '../main/platform/browser-process.ts'
-import { findBrowser } from '../main/platform/find-browser.ts'
-import { PAGE_ORIGIN, pageFile } from '../main/platform/page-address.ts'
+import { startBrowser } from '../main/platform/browser/browser-process.ts'
+import { findBrowser } from '../main/platform/browser/find-browser.ts'
+import { PAGE_ORIGIN, pageFile } from '../main/platform/browser/page-address.ts'
 import { connectTo, eventually } from '../tests/start-program.ts'
 
 const TYPES: Readonly<Record<string, string>> = { '.html': 'text/html', '.js': 'text/javascript', '.wasm': 'application/wasm' }

@@ -5,8 +5,8 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { expect, test } from 'vitest'
-import { startBrowser } from '../main/platform/browser-process.ts'
-import { findBrowser } from '../main/platform/find-browser.ts'
+import { startBrowser } from '../main/platform/browser/browser-process.ts'
+import { findBrowser } from '../main/platform/browser/find-browser.ts'
 
 test.each([
   ['reaches the host without a proxy where ours is overruled', (url: string) => url.startsWith('/'), undefined],

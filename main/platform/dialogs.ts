@@ -1,9 +1,9 @@
 /** Shows a dialog by whatever means there are. */
 import { readFile, writeFile } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
-import { showPageDialog, type PromptingPage } from './page-dialogs.ts'
-import { NoDialogTool, showSystemDialog, type DialogAnswer, type DialogRequest } from './system-dialogs.ts'
-import { testSetting } from './test-setting.ts'
+import { testSetting } from './browser/test-setting.ts'
+import { showPageDialog, type PromptingPage } from './pages/page-dialogs.ts'
+import { NoDialogTool, showSystemDialog, type DialogAnswer, type DialogRequest } from './system/system-dialogs.ts'
 
 /** A test writes its answers to this file, one in a line as JSON; null cancels. */
 const testAnswers = testSetting() && process.env.ORVELLE_TEST_ANSWERS

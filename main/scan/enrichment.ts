@@ -2,13 +2,13 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { MAX_SCAN_FILES } from '#shared/limits.ts'
-import { reportMainIssue } from '../shell/issue-reporter.ts'
+import { reportMainIssue } from '../core/issue-reporter.ts'
+import { walkFiles } from '../files/walk-files.ts'
+import { mergeInstance } from '../headers/merge-instance.ts'
+import { readHeaders, type HeaderFile } from '../headers/read-headers.ts'
 import { prefetchImages } from './folder-prefetch.ts'
-import { mergeInstance } from './merge-instance.ts'
-import { readHeaders, type HeaderFile } from './read-headers.ts'
 import type { ScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
-import { walkFiles } from './walk-files.ts'
 
 /** The first image comes first. */
 const START_DELAY_MS = 300

@@ -2,9 +2,9 @@
 import { isDisplayableInstance } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { CdFillRow } from '#shared/scan-records.ts'
-import { isFileReadCacheNearlyFull } from './read-cache.ts'
-import { startTurn } from './turns.ts'
-import { readAhead } from './whole-file-read.ts'
+import { startTurn } from '../core/turns.ts'
+import { isFileReadCacheNearlyFull } from '../files/read-cache.ts'
+import { readAhead } from '../files/whole-file-read.ts'
 
 const READERS = 2
 const ROWS_INTERVAL_MS = 250

@@ -3,17 +3,23 @@ import type { InstanceRecord } from '#shared/instance-record.ts'
 import { MAX_MULTI_SCAN_FOLDERS, MAX_SCAN_FILES } from '#shared/limits.ts'
 import { getSeriesFrameCount } from '#shared/series-queries.ts'
 import { buildDicomIndex, isViewableSeries } from '#shared/study-index.ts'
-import { assertPathGranted } from '../shell/path-grants.ts'
-import { setAllowedReadRoots, setAllowlistForOpenSource } from '../shell/read-allowlist.ts'
-import { askingPage, handle } from '../shell/requests.ts'
-import { leaveDisc } from './disc-session.ts'
-import { resetOpenReadStats } from './open-read-stats.ts'
-import { clearFileReadCache } from './read-cache.ts'
+import { assertPathGranted } from '../access/path-grants.ts'
+import { setAllowedReadRoots, setAllowlistForOpenSource } from '../access/read-allowlist.ts'
+import { askingPage, handle } from '../core/requests.ts'
+import { resetOpenReadStats } from '../files/open-read-stats.ts'
+import { clearFileReadCache } from '../files/read-cache.ts'
+import { readWholeFile } from '../files/whole-file-read.ts'
 import { scanFile } from './scan-file.ts'
 import { scanFolder, scanFolders } from './scan-folder.ts'
 import type { ScanOptions } from './scan-options.ts'
 import { cancelActiveScan, startScanSession } from './scan-session.ts'
-import { readWholeFile } from './whole-file-read.ts'
+
+let leaveOpenSource = () => {}
+
+/** Called whenever a window begins to open something else. */
+export function onSourceLeft(leave: () => void): void {
+  leaveOpenSource = leave
+}
 
 export function registerScanRequests(): void {
   handle('dicom:scanFolder', async (folder) => {
@@ -46,7 +52,7 @@ export function registerScanRequests(): void {
 export function startScan(): ScanOptions {
   const signal = startScanSession()
   clearFileReadCache()
-  leaveDisc()
+  leaveOpenSource()
   resetOpenReadStats()
   const page = askingPage()
   let isFirstFileRead = false

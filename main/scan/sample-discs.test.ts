@@ -5,8 +5,8 @@ import type { InstanceRecord } from '#shared/instance-record.ts'
 import { buildDicomIndex } from '#shared/study-index.ts'
 import { describe, expect, test } from 'vitest'
 import { hasSamples, sampleFolder } from '../../tests/dicom/sample-files.ts'
-import { readDicomdir } from './dicomdir.ts'
-import { parseHeader } from './parse-pool.ts'
+import { readDicomdir } from '../headers/dicomdir.ts'
+import { parseHeader } from '../headers/parse-pool.ts'
 import { scanFolder, scanFolders } from './scan-folder.ts'
 
 async function listed(scan: typeof scanFolder, folder: string): Promise<InstanceRecord[]> {

@@ -2,7 +2,7 @@
 import { isDisplayableInstance } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { ScanCounts, ScanPartial } from '#shared/scan-records.ts'
-import { pathKey } from '../shell/path-key.ts'
+import { pathKey } from '../access/path-key.ts'
 import type { ScanOptions } from './scan-options.ts'
 
 export const FEED_INTERVAL_MS = 250

@@ -1,13 +1,13 @@
 import path from 'node:path'
 import { isDisplayableInstance } from '#shared/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type ScanResult } from '#shared/scan-records.ts'
-import { parseHeader } from './parse-pool.ts'
-import { readHeaders, type HeaderFile } from './read-headers.ts'
+import { untilAborted } from '../core/until-aborted.ts'
+import { walkFiles } from '../files/walk-files.ts'
+import { parseHeader } from '../headers/parse-pool.ts'
+import { readHeaders, type HeaderFile } from '../headers/read-headers.ts'
 import { openScanFeed } from './scan-feed.ts'
 import { scanFolder } from './scan-folder.ts'
 import type { ScanOptions } from './scan-options.ts'
-import { untilAborted } from './scan-session.ts'
-import { walkFiles } from './walk-files.ts'
 
 /** One chosen file. A DICOMDIR stands for the disc that it lists. */
 export function scanFile(filePath: string, options: ScanOptions): Promise<ScanResult> {

@@ -1,12 +1,12 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { AdvancedViewerSession } from '#shared/window-records.ts'
-import type { Desktop, DesktopWindow, WindowOptions } from '../platform/desktop.ts'
+import type { Desktop, DesktopWindow, WindowOptions } from '../core/desktop.ts'
+import { answerRequest } from '../core/requests.ts'
+import { mainWindowClosed, registerMainWindow, resolveWindowId } from '../core/window-registry.ts'
 import { validateAdvancedViewerSession } from './advanced-session.ts'
 import {
   advancedWindowBounds, advancedWindowClosed, advancedWindowReady, closeAdvancedWindow, registerAdvancedWindowRequests,
 } from './advanced-windows.ts'
-import { answerRequest } from './requests.ts'
-import { mainWindowClosed, registerMainWindow, resolveWindowId } from './window-registry.ts'
 
 type FakeWindow = DesktopWindow & { readonly heard: string[]; readonly options?: WindowOptions; isClosed: boolean; focused: number }
 

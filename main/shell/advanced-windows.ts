@@ -4,14 +4,14 @@
  */
 import { CURVED_MPR_ENABLED } from '#shared/build-settings.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/window-records.ts'
-import type { Desktop, DesktopWindow, WorkArea } from '../platform/desktop.ts'
-import { pinFilePaths, unpinAllFilePaths } from '../scan/read-cache.ts'
-import { createWorkQueue } from '../work-queue.ts'
+import type { Desktop, DesktopWindow, WorkArea } from '../core/desktop.ts'
+import { localDataGuard } from '../core/local-data-guard.ts'
+import { handle } from '../core/requests.ts'
+import { getMainWindowById, linkChildWindow, unlinkChildWindow } from '../core/window-registry.ts'
+import { currentWindowId, onWindowClosed, perWindow, runInWindow } from '../core/window-scope.ts'
+import { createWorkQueue } from '../core/work-queue.ts'
+import { pinFilePaths, unpinAllFilePaths } from '../files/read-cache.ts'
 import { validateAdvancedViewerSession } from './advanced-session.ts'
-import { localDataGuard } from './local-data-guard.ts'
-import { handle } from './requests.ts'
-import { getMainWindowById, linkChildWindow, unlinkChildWindow } from './window-registry.ts'
-import { currentWindowId, onWindowClosed, perWindow, runInWindow } from './window-scope.ts'
 
 const FRAGMENTS: Readonly<Record<AdvancedWindowKind, string>> = {
   mpr: 'mpr',

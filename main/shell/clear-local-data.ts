@@ -1,14 +1,14 @@
 /** Deletes everything that the program keeps of patients, in all windows at once. The user's own settings stay. */
-import { clearFileReadCache } from '../scan/read-cache.ts'
+import { clearLastOpenDialogPath } from '../access/last-open-folder.ts'
+import { clearGrantedPaths } from '../access/path-grants.ts'
+import { clearAllowedReadRoots } from '../access/read-allowlist.ts'
+import { whileClearingLocalData } from '../core/local-data-guard.ts'
+import { askingPage, handle } from '../core/requests.ts'
+import { liveMainWindows } from '../core/window-registry.ts'
+import { runInWindow } from '../core/window-scope.ts'
+import { clearFileReadCache } from '../files/read-cache.ts'
 import { cancelActiveScan } from '../scan/scan-session.ts'
 import { closeAdvancedWindow } from './advanced-windows.ts'
-import { clearLastOpenDialogPath } from './last-open-folder.ts'
-import { whileClearingLocalData } from './local-data-guard.ts'
-import { clearGrantedPaths } from './path-grants.ts'
-import { clearAllowedReadRoots } from './read-allowlist.ts'
-import { askingPage, handle } from './requests.ts'
-import { liveMainWindows } from './window-registry.ts'
-import { runInWindow } from './window-scope.ts'
 
 /** Empties one store; fails when something is left in it. */
 type ClearStore = () => Promise<unknown>

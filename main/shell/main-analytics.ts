@@ -1,6 +1,6 @@
 /** What the host counts goes to a page, which alone speaks with the analytics service. */
 import type { MainAnalyticsEvent } from '#shared/window-records.ts'
-import { getActiveMainWindow } from './window-registry.ts'
+import { getActiveMainWindow } from '../core/window-registry.ts'
 
 export function sendMainAnalytics(event: MainAnalyticsEvent): void {
   getActiveMainWindow()?.send('analytics:mainEvent', event)

@@ -1,8 +1,8 @@
 import { afterEach, expect, it } from 'vitest'
-import type { Desktop, DesktopWindow } from '../platform/desktop.ts'
+import type { Desktop, DesktopWindow } from '../core/desktop.ts'
+import { answerRequest } from '../core/requests.ts'
+import { mainWindowClosed } from '../core/window-registry.ts'
 import { bypassCloseRatingAndClose, mainWindowMayClose, openMainWindow, registerMainWindowRequests } from './main-window.ts'
-import { answerRequest } from './requests.ts'
-import { mainWindowClosed } from './window-registry.ts'
 
 type FakeWindow = DesktopWindow & { readonly asked: number[]; closings: number; isListening: boolean }
 

@@ -1,14 +1,14 @@
 /** Main windows: how they open, what happens when their page hangs or crashes, and how they close. */
 import type { PreviousRunSummary } from '#shared/window-records.ts'
-import type { Desktop, DesktopWindow } from '../platform/desktop.ts'
+import { grantPath } from '../access/path-grants.ts'
+import type { Desktop, DesktopWindow } from '../core/desktop.ts'
+import { tMain } from '../core/host-texts.ts'
+import { askingPage, handle } from '../core/requests.ts'
+import { getMainWindowById, liveMainWindowCount, registerMainWindow } from '../core/window-registry.ts'
+import { onWindowClosed } from '../core/window-scope.ts'
 import { closeAdvancedWindow } from './advanced-windows.ts'
 import { sendMainAnalytics } from './main-analytics.ts'
-import { tMain } from './host-texts.ts'
-import { grantPath } from './path-grants.ts'
-import { askingPage, handle } from './requests.ts'
 import { markSession, msBucket, windowsBucket } from './session-marker.ts'
-import { getMainWindowById, liveMainWindowCount, registerMainWindow } from './window-registry.ts'
-import { onWindowClosed } from './window-scope.ts'
 
 /** The user fills in the rating meanwhile; only a page that has gone astray takes longer. */
 const CLOSE_RATING_REQUEST_TIMEOUT_MS = 5 * 60_000

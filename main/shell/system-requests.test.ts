@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { Desktop, DesktopWindow } from '../platform/desktop.ts'
+import type { Desktop, DesktopWindow } from '../core/desktop.ts'
 import { memorySnapshot, openExternalLink, writeClipboardImage } from './system-requests.ts'
 
 const window = { processId: async () => 7 } as DesktopWindow

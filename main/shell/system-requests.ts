@@ -3,9 +3,9 @@ import { freemem, totalmem } from 'node:os'
 import type { ClipboardReply } from '#bridge/channels.ts'
 import { isAllowedExternalUrl } from '#shared/external-links.ts'
 import type { MemoryUsageSnapshot } from '#shared/window-records.ts'
-import type { Desktop, DesktopWindow } from '../platform/desktop.ts'
-import { askingPage, handle } from './requests.ts'
-import { getWindowOfPage } from './window-registry.ts'
+import type { Desktop, DesktopWindow } from '../core/desktop.ts'
+import { askingPage, handle } from '../core/requests.ts'
+import { getWindowOfPage } from '../core/window-registry.ts'
 
 /** Far above any export; a page that sends more has lost its way. */
 const MAX_CLIPBOARD_IMAGE_BYTES = 256 * 1024 * 1024

@@ -1,6 +1,6 @@
 /** Pages load and change the saved lesion results of a study. */
-import { localDataGuard } from '../shell/local-data-guard.ts'
-import { handle } from '../shell/requests.ts'
+import { localDataGuard } from '../core/local-data-guard.ts'
+import { handle } from '../core/requests.ts'
 import { parseUid } from './volume-result.ts'
 import { applyVolumeMeasurementsOp, emptyLoad, loadVolumeMeasurements, parseVolumeStoreOp } from './volume-store.ts'
 

@@ -8,7 +8,7 @@ import { mkdir, open } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { createWorkQueue, type WorkQueue } from '../work-queue.ts'
+import { createWorkQueue, type WorkQueue } from '../core/work-queue.ts'
 
 type Release = () => Promise<void>
 

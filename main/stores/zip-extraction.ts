@@ -2,7 +2,7 @@
 import { mkdir } from 'node:fs/promises'
 import path from 'node:path'
 import { MAX_ZIP_ENTRIES, MAX_ZIP_ENTRY_UNCOMPRESSED_BYTES, MAX_ZIP_UNCOMPRESSED_BYTES } from '#shared/limits.ts'
-import { pathKey } from '../shell/path-key.ts'
+import { pathKey } from '../access/path-key.ts'
 import { entryName, isLink, openZipArchive, type ZipArchive, type ZipEntry } from './zip-archive.ts'
 
 /** Decompression runs on Node's few threads; more lanes than these would only keep other file reads waiting. */

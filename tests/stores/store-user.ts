@@ -1,8 +1,8 @@
 /** A process that works on the stores until it is killed, and says on its output what it has been promised. */
-import { recordLibraryEntry } from '../../main/stores/library-store.ts'
-import { extractLibraryZip } from '../../main/stores/scan-root.ts'
+import { setUserDataFolder } from '../../main/core/user-data-folder.ts'
+import { recordLibraryEntry } from '../../main/library/library-store.ts'
+import { extractLibraryZip } from '../../main/library/scan-root.ts'
 import { applyVolumeMeasurementsOp } from '../../main/stores/volume-store.ts'
-import { setUserDataFolder } from '../../main/shell/user-data-folder.ts'
 import { lesion } from './lesion.ts'
 
 const [userData = '', task, name = ''] = process.argv.slice(2)

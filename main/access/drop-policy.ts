@@ -1,0 +1,69 @@
+/** Which dropped paths may be granted: the user's own files, never the system's or this program's. */
+import { homedir } from 'node:os'
+import path from 'node:path'
+import { userDataFolder } from '../core/user-data-folder.ts'
+import { isUnderRoot, pathKey, realPathOf } from './path-key.ts'
+
+export type DropPolicy = {
+  readonly platform: NodeJS.Platform
+  /** Folders that may not be granted themselves, though what lies in them may. */
+  readonly systemRoots: readonly string[]
+  /** Nothing in these may be granted. */
+  readonly deniedTrees: readonly string[]
+  /** Neither these nor any folder that contains them. */
+  readonly protectedTrees: readonly string[]
+  readonly opticalMounts: readonly string[]
+}
+
+export function dropGrantPolicyContext(opticalMounts: readonly string[]): DropPolicy {
+  const { env, platform } = process
+  const systemTrees =
+    platform === 'win32'
+      ? [
+          env.SystemRoot ?? env.WINDIR ?? 'C:\\Windows',
+          env.ProgramFiles ?? 'C:\\Program Files',
+          env['ProgramFiles(x86)'] ?? 'C:\\Program Files (x86)',
+          env.ProgramData ?? 'C:\\ProgramData',
+        ]
+      : ['/etc', '/System', '/Library', '/usr', '/bin', '/sbin']
+  return {
+    platform,
+    systemRoots: [homedir()],
+    deniedTrees: systemTrees,
+    protectedTrees: [userDataFolder(), path.dirname(process.argv[1] ?? process.execPath), path.dirname(process.execPath)],
+    opticalMounts,
+  }
+}
+
+function real(paths: readonly string[]): Promise<string[]> {
+  return Promise.all(paths.map(realPathOf))
+}
+
+/** The same policy for real paths, so that no link leads around it. */
+export async function canonicalDropGrantContext(policy: DropPolicy): Promise<DropPolicy> {
+  return {
+    platform: policy.platform,
+    systemRoots: await real(policy.systemRoots),
+    deniedTrees: await real(policy.deniedTrees),
+    protectedTrees: await real(policy.protectedTrees),
+    opticalMounts: await real(policy.opticalMounts),
+  }
+}
+
+const DEVICE_PATH = /^[\\/]{2}[?.][\\/]/
+const ADMINISTRATIVE_SHARE = /^[\\/]{2}[^\\/]+[\\/][^\\/]+\$(?:[\\/]|$)/
+const DRIVE_OR_FILE_SYSTEM_ROOT = /^(?:[a-z]:\\|\/)$/i
+
+export function isDropGrantAllowed(candidate: string, policy: DropPolicy): boolean {
+  const { platform } = policy
+  const rules = platform === 'win32' ? path.win32 : path.posix
+  if (candidate.includes('\0') || DEVICE_PATH.test(candidate) || ADMINISTRATIVE_SHARE.test(candidate)) return false
+  if (candidate.split(/[\\/]/).includes('..') || !rules.isAbsolute(candidate)) return false
+  const isSame = (other: string) => pathKey(candidate, platform) === pathKey(other, platform)
+  if (DRIVE_OR_FILE_SYSTEM_ROOT.test(rules.resolve(candidate))) return policy.opticalMounts.some(isSame)
+  return (
+    !policy.systemRoots.some(isSame) &&
+    !policy.deniedTrees.some((tree) => isUnderRoot(candidate, tree, platform)) &&
+    !policy.protectedTrees.some((tree) => isUnderRoot(tree, candidate, platform))
+  )
+}

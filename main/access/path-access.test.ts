@@ -1,0 +1,99 @@
+/** Grants and allowlist on a real file system, links included. */
+import { mkdir, mkdtemp, realpath, rename, rm, symlink, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { runInWindow } from '../core/window-scope.ts'
+import { assertPathGranted, clearGrantedPaths, grantPath, isGrantedPath } from './path-grants.ts'
+import { isUnderRoot } from './path-key.ts'
+import {
+  assertPathAllowedForRead, clearAllowedReadRoots, isOpenStudyRoot, isPathAllowedForRead, setAllowedReadRoots,
+  setAllowlistForOpenSource,
+} from './read-allowlist.ts'
+
+let root: string
+const at = (...names: string[]) => path.join(root, ...names)
+
+beforeEach(async () => {
+  root = await realpath(await mkdtemp(path.join(tmpdir(), 'orvelle-access-')))
+  for (const folder of ['a', 'a2', 'b/sub']) await mkdir(at(folder), { recursive: true })
+  for (const file of ['a/x', 'a2/x', 'b/x', 'b/sub/y']) await writeFile(at(file), '')
+  await symlink(at('b'), at('a/out'), 'junction')
+  await symlink(at('a'), at('link-to-a'), 'junction')
+})
+
+afterEach(async () => {
+  clearGrantedPaths()
+  clearAllowedReadRoots(true)
+  await rm(root, { recursive: true, force: true })
+})
+
+it.each([
+  ['linux', '/data/x', '/data', true],
+  ['linux', '/data', '/data/', true],
+  ['linux', '/data2/x', '/data', false],
+  ['linux', '/DATA/x', '/data', false],
+  ['linux', '/data/../etc/x', '/data', false],
+  ['linux', '/anything', '/', true],
+  ['win32', 'c:\\DATA\\x', 'C:\\data', true],
+  ['win32', 'c:\\x', 'C:\\', true],
+  ['win32', 'D:\\x', 'C:\\', false],
+  ['linux', '', '/', false],
+] as const)('on %s, %s under %s: %s', (platform, file, folder, expected) => {
+  expect(isUnderRoot(file, folder, platform)).toBe(expected)
+})
+
+it('grants what the user chose and nothing that links lead to', async () => {
+  await grantPath(at('a'))
+  expect(await isGrantedPath(at('a/x'))).toBe(true)
+  expect(await isGrantedPath(at('a/new/file'))).toBe(true)
+  expect(await isGrantedPath(at('link-to-a/x'))).toBe(true)
+  for (const file of [at('a2/x'), at('a/out/x'), at('a/out/new'), `${at('a')}/../b/x`, '', ' ']) {
+    await expect(assertPathGranted(file), file).rejects.toThrow('PATH_NOT_GRANTED')
+  }
+  // Chosen by itself, the place behind a link is the user's choice.
+  await grantPath(at('a/out/x'))
+  expect(await isGrantedPath(at('b/x'))).toBe(true)
+  expect(await isGrantedPath(at('b/sub/y'))).toBe(false)
+})
+
+it('keeps the newest grants, and a folder in place of what lies in it', async () => {
+  await grantPath(at('a/x'), 2)
+  await grantPath(at('b/x'), 2)
+  await grantPath(at('b'), 2)
+  expect(await isGrantedPath(at('a/x'))).toBe(true)
+  await grantPath(at('a2'), 2)
+  expect(await isGrantedPath(at('a/x'))).toBe(false)
+  expect(await isGrantedPath(at('b/sub/y'))).toBe(true)
+})
+
+it('grants nothing that was still on its way when all grants were taken back', async () => {
+  const granting = grantPath(at('a'))
+  clearGrantedPaths()
+  await granting
+  expect(await isGrantedPath(at('a'))).toBe(false)
+})
+
+it('lets a window read its open source alone', async () => {
+  await runInWindow(1, async () => {
+    expect(await isPathAllowedForRead(at('a/x'))).toBe(false)
+    setAllowedReadRoots([at('link-to-a')])
+    expect(await isPathAllowedForRead(at('link-to-a/x'))).toBe(true)
+    expect(await isPathAllowedForRead(at('a/out/x'))).toBe(false)
+    expect(isOpenStudyRoot(at('link-to-a'))).toBe(true)
+    setAllowlistForOpenSource(at('b/x'), 'file')
+    expect(await isPathAllowedForRead(at('b/sub/y'))).toBe(true)
+    await expect(assertPathAllowedForRead(at('a/x'))).rejects.toThrow('PATH_NOT_GRANTED')
+  })
+  expect(await runInWindow(2, () => isPathAllowedForRead(at('b/x')))).toBe(false)
+  expect(isOpenStudyRoot(at('b'))).toBe(true)
+  expect(isOpenStudyRoot(at('b/sub'))).toBe(false)
+})
+
+it('keeps to the folder that was opened when a link is turned elsewhere', async () => {
+  setAllowedReadRoots([at('link-to-a')])
+  expect(await isPathAllowedForRead(at('a/x'))).toBe(true)
+  await rename(at('link-to-a'), at('aside'))
+  await symlink(at('b'), at('link-to-a'), 'junction')
+  expect(await isPathAllowedForRead(at('link-to-a/x'))).toBe(false)
+})

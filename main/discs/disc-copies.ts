@@ -1,0 +1,67 @@
+/**
+ * What has been read from a disc stays on the computer's own disk for as long as the window has the disc open: what
+ * memory has no room for need not be read from the disc again. These are images of patients, so nothing may be left of
+ * them afterwards: start-up, the end of the program and the next source of the window all delete them.
+ */
+import { mkdir, readFile, rm, statfs, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { userDataFolder } from '../core/user-data-folder.ts'
+import { currentWindowId } from '../core/window-scope.ts'
+import { createWorkQueue } from '../core/work-queue.ts'
+
+/** A large disc must not fill the user's own. */
+const SPARE_BYTES = 1024 ** 3
+
+type DiscCopies = {
+  /** Nothing when there is no copy. */
+  read(file: string): Promise<Uint8Array | undefined>
+  keep(file: string, bytes: Uint8Array): Promise<void>
+  discard(): Promise<void>
+}
+
+const copiesFolder = () => path.join(userDataFolder(), 'cd-cache')
+
+/** Folders come and go one after the other, so that none is made while it is removed. */
+const inTurn = createWorkQueue()
+
+/** Retries cover copies that are still being written. */
+const remove = (folder: string) => inTurn(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
+
+/** What a run that did not end well has left behind. */
+export const removeAllDiscCopies = () => remove(copiesFolder())
+
+/** Nothing is being removed any more. */
+export const discCopiesSettled = () => inTurn(async () => {})
+
+export function createDiscCopies(): DiscCopies {
+  const folder = path.join(copiesFolder(), `s-${currentWindowId()}-${Date.now().toString(36)}`)
+  const made = inTurn(() => mkdir(folder, { recursive: true, mode: 0o700 }))
+  made.catch((error: unknown) => console.warn('[disc] no copies will be kept:', (error as NodeJS.ErrnoException).code))
+  /** Only what has been written whole. */
+  const copies = new Map<string, string>()
+  let count = 0
+
+  return {
+    async read(file) {
+      const copy = copies.get(file)
+      return copy === undefined ? undefined : readFile(copy).catch(() => undefined)
+    },
+    async keep(file, bytes) {
+      const copy = path.join(folder, String(count++))
+      try {
+        await made
+        const { bavail, bsize } = await statfs(folder)
+        if (bavail * bsize < bytes.length + SPARE_BYTES) return
+        await writeFile(copy, bytes, { mode: 0o600 })
+        copies.set(file, copy)
+      } catch {
+        // Without a copy the file is read from the disc again.
+        await rm(copy, { force: true }).catch(() => undefined)
+      }
+    },
+    discard() {
+      copies.clear()
+      return remove(folder)
+    },
+  }
+}

@@ -1,0 +1,95 @@
+/** The optical drives of this computer: what is in them, and the only way in which open discs are read. */
+import { execFile } from 'node:child_process'
+import { readdir } from 'node:fs/promises'
+import path from 'node:path'
+import { promisify } from 'node:util'
+import { tMain } from '../core/host-texts.ts'
+import { powerShell } from '../core/windows-tools.ts'
+import { createWorkQueue } from '../core/work-queue.ts'
+import { readFileBytes } from '../files/file-bytes.ts'
+
+export type OpticalMount = {
+  readonly mountPath: string
+  readonly label: string
+  /** A disc is in the drive. */
+  readonly hasMedia: boolean
+}
+
+export type DiscDrives = {
+  /** Fails when the system does not tell. */
+  list(): Promise<readonly OpticalMount[]>
+  readFile(file: string): Promise<Uint8Array>
+}
+
+const LIST_LIMIT_MS = 15_000
+/** An answer about one path can rest on a listing this old. */
+export const RECENT_LIST_MS = 3000
+const WINDOWS_QUERY =
+  "(Get-CimInstance Win32_LogicalDisk -Filter 'DriveType=5' | ForEach-Object { $_.DeviceID + '|' + [int]($null -ne $_.Size) }) -join [char]10"
+
+const run = promisify(execFile)
+
+export async function askPowerShell(query: string, limitMs: number): Promise<string> {
+  const { stdout } = await run(powerShell(), ['-NoProfile', '-NonInteractive', '-Command', query], { timeout: limitMs, windowsHide: true })
+  return stdout
+}
+
+const mountOf = (mountPath: string, id: string, hasMedia: boolean): OpticalMount => ({
+  mountPath, label: tMain('dialog.driveLabel', { id }), hasMedia,
+})
+
+/** A line for each drive: its letter, and 1 when a disc is in it. */
+export function parseWindowsOpticalList(output: string): OpticalMount[] {
+  return output.split(/\r?\n/).flatMap((line) => {
+    const [id = '', media = '1'] = line.split('|').map((part) => part.trim())
+    return /^[a-z]:?$/i.test(id) ? [mountOf(`${id.slice(0, 1).toUpperCase()}:\\`, id, media === '1')] : []
+  })
+}
+
+async function listMacVolumes(): Promise<OpticalMount[]> {
+  const volumes = (await readdir('/Volumes')).map((name) => path.posix.join('/Volumes', name))
+  const isOptical = async (volume: string) => {
+    const { stdout } = await run('/usr/sbin/diskutil', ['info', volume], { timeout: LIST_LIMIT_MS }).catch(() => ({ stdout: '' }))
+    return /Kind:\s*CD-ROM|^\s*Optical/m.test(stdout)
+  }
+  const areOptical = await Promise.all(volumes.map(isOptical))
+  // A volume is there only while its disc is in the drive.
+  return volumes.filter((_, index) => areOptical[index]).map((volume) => mountOf(volume, path.posix.basename(volume), true))
+}
+
+const systemDrives: DiscDrives = {
+  async list() {
+    if (process.platform === 'win32') return parseWindowsOpticalList(await askPowerShell(WINDOWS_QUERY, LIST_LIMIT_MS))
+    return process.platform === 'darwin' ? listMacVolumes() : []
+  },
+  readFile: readFileBytes,
+}
+
+let drives = systemDrives
+let lastList: { readonly takenAt: number; readonly mounts: Promise<readonly OpticalMount[]> } | undefined
+let isListing = false
+
+/** For tests, whose machine has no drive. */
+export function setDiscDrives(next: DiscDrives): void {
+  drives = next
+  lastList = undefined
+}
+
+/** Nothing when the system does not tell. Callers who ask at the same time share one listing. */
+export function listOpticalMounts({ maxAgeMs = 0 } = {}): Promise<readonly OpticalMount[]> {
+  if (lastList && (isListing || Date.now() - lastList.takenAt < maxAgeMs)) return lastList.mounts
+  isListing = true
+  const mounts = drives
+    .list()
+    .catch((): readonly OpticalMount[] => [])
+    .finally(() => (isListing = false))
+  lastList = { takenAt: Date.now(), mounts }
+  return mounts
+}
+
+const inTurn = createWorkQueue()
+
+/** One file after the other, whichever window asks: a drive that is asked for two at once mostly moves its head. */
+export function readFromDrive(file: string): Promise<Uint8Array> {
+  return inTurn(() => drives.readFile(file))
+}

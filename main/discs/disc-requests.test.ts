@@ -1,0 +1,157 @@
+import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { CdFillStatus, CdOpenResult } from '#shared/scan-records.ts'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { makeDicom } from '../../tests/dicom/make-dicom.ts'
+import { makeDicomdir } from '../../tests/dicom/make-dicomdir.ts'
+import { makeSeries } from '../../tests/dicom/make-series.ts'
+import { writeFiles } from '../../tests/dicom/write-files.ts'
+import { clearGrantedPaths, grantPath } from '../access/path-grants.ts'
+import type { Desktop, MessageBox } from '../core/desktop.ts'
+import { answerRequest } from '../core/requests.ts'
+import { setUserDataFolder } from '../core/user-data-folder.ts'
+import { runInWindow } from '../core/window-scope.ts'
+import { readFileBytes } from '../files/file-bytes.ts'
+import { registerFileReadRequests } from '../files/file-read-requests.ts'
+import { cacheFileBytes } from '../files/read-cache.ts'
+import { registerScanRequests } from '../scan/requests.ts'
+import { setDiscDrives, type OpticalMount } from './disc-drives.ts'
+import { registerDiscRequests } from './disc-requests.ts'
+import { leaveAllDiscs } from './disc-session.ts'
+
+let folder: string
+let mounts: OpticalMount[]
+let reads: string[]
+/** Reads wait for it. */
+let gate: Promise<unknown>
+let shown: MessageBox | undefined
+
+const disc = (...names: string[]) => path.join(folder, 'disc', ...names)
+const ask = <T>(channel: string, argument?: unknown, window = 1) =>
+  answerRequest({ id: window, send: () => {} }, window, channel, [argument]) as Promise<T>
+const fillStatus = () => ask<CdFillStatus>('dicom:getCdFillStatus')
+const filled = () => vi.waitFor(async () => expect(await fillStatus()).toMatchObject({ complete: true }), 20_000)
+const copies = () => readdir(path.join(folder, 'data/cd-cache'), { recursive: true })
+
+async function openDisc(window = 1): Promise<CdOpenResult> {
+  await grantPath(disc())
+  return ask('dicom:scanCdMount', disc(), window)
+}
+
+beforeAll(() => {
+  const desktop = { showMessage: async (_owner: unknown, box: MessageBox) => ((shown = box), 1) }
+  registerDiscRequests(desktop as unknown as Desktop)
+  registerScanRequests()
+  registerFileReadRequests()
+})
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'discs-'))
+  setUserDataFolder(path.join(folder, 'data'))
+  mounts = [{ mountPath: disc(), label: 'D:', hasMedia: true }]
+  reads = []
+  gate = Promise.resolve()
+  setDiscDrives({
+    list: async () => mounts,
+    async readFile(file) {
+      reads.push(path.relative(disc(), file))
+      await gate
+      return readFileBytes(file)
+    },
+  })
+})
+afterEach(async () => {
+  for (const window of [1, 2]) await ask('dicom:cancelScan', undefined, window)
+  await leaveAllDiscs()
+  clearGrantedPaths()
+  await rm(folder, { recursive: true })
+})
+
+/** A heart in two phases, A, and a stack B; the last file of B is there but cannot be read. */
+async function writeListedDisc(): Promise<void> {
+  const heart = makeSeries({ slices: 3, phases: 2 }, { SeriesDescription: 'A' }).map((attributes, index) => ({ path: `A/${index}`, attributes }))
+  const stack = makeSeries({ slices: 3 }, { SeriesNumber: 2 }).map((attributes, index) => ({ path: `B/${index}`, attributes }))
+  const files = [...heart, ...stack]
+  await writeFiles(disc(), { DICOMDIR: makeDicomdir(files), ...Object.fromEntries(files.map((file) => [file.path, makeDicom(file.attributes)])) })
+}
+
+test('a disc is listed at once and read once; what memory gives up comes from copies, which go with the disc', async () => {
+  await writeListedDisc()
+  expect(await openDisc()).toMatchObject({ ok: true, scan: { dicomFiles: 9, displayableFiles: 9 } })
+  await filled()
+  const inOrder = [...Array.from({ length: 6 }, (_, index) => `A/${index}`), 'B/0', 'B/1', 'B/2']
+  expect(reads).toEqual(inOrder)
+
+  await vi.waitFor(async () => expect(await copies()).toHaveLength(1 + inOrder.length), 20_000)
+  runInWindow(1, () => cacheFileBytes('all that memory holds', new Uint8Array(512 * 1024 * 1024)))
+  expect(Buffer.from(await ask<Uint8Array>('fs:readFile', disc('B/1')))).toEqual(makeDicom(makeSeries({ slices: 3 }, { SeriesNumber: 2 })[1]))
+  expect(reads).toEqual(inOrder)
+
+  await writeFiles(folder, { 'other/image': makeDicom() })
+  await grantPath(path.join(folder, 'other'))
+  await ask('dicom:scanFolder', path.join(folder, 'other'))
+  await vi.waitFor(async () => expect(await copies()).toEqual([]), 20_000)
+})
+
+test('a file that cannot be read is counted as such, and nothing waits for it', async () => {
+  await writeListedDisc()
+  let open = () => {}
+  gate = new Promise<void>((resolve) => (open = resolve))
+  await openDisc()
+  await rm(disc('B/1'))
+  const read = expect(ask('fs:readFile', disc('B/1'))).rejects.toThrow('ENOENT')
+  open()
+  await read
+  await filled()
+  expect((await fillStatus()).rows).toMatchObject([{ loaded: 6, total: 6 }, { loaded: 2, failed: 1, total: 3 }])
+})
+
+test('without a DICOMDIR every file is looked at, and only images are read whole', async () => {
+  await writeFiles(disc(), { 'viewer.exe': 'MZ'.repeat(50_000), 'x/2': makeDicom({ InstanceNumber: 2 }), 'x/1': makeDicom() })
+  expect(await openDisc()).toMatchObject({ ok: true, scan: { totalFiles: 3, dicomFiles: 2, rejectedFiles: 1 } })
+  expect(reads).toEqual(['x/1', 'x/2'])
+  await rm(disc('x'), { recursive: true })
+  expect(await openDisc()).toEqual({ ok: false, code: 'NO_DICOM' })
+  await rm(disc(), { recursive: true })
+  expect(await openDisc()).toEqual({ ok: false, code: 'READ_ERROR' })
+})
+
+test('a second window gets a disc once the first has read its own', async () => {
+  await writeListedDisc()
+  let open = () => {}
+  gate = new Promise<void>((resolve) => (open = resolve))
+  await openDisc(1)
+  expect(await ask('dicom:pickCdMount', undefined, 2)).toEqual({ ok: false, code: 'CD_IN_USE' })
+  expect(await openDisc(2)).toEqual({ ok: false, code: 'CD_IN_USE' })
+  open()
+  await filled()
+  expect(await openDisc(2)).toMatchObject({ ok: true })
+})
+
+test('what the user picks or drops is offered, and nothing else can be opened', async () => {
+  await writeFiles(folder, { 'disc/x/1': '', 'beside/1': '' })
+  await expect(ask('dicom:scanCdMount', disc())).rejects.toThrow('PATH_NOT_GRANTED')
+  expect(await ask('dicom:prepareDroppedCdMount', disc('x'))).toEqual({ ok: false, code: 'NO_DISC' })
+  await grantPath(disc('x'))
+  await grantPath(path.join(folder, 'beside'))
+  expect(await ask('dicom:prepareDroppedCdMount', path.join(folder, 'beside'))).toEqual({ ok: false, code: 'NO_DISC' })
+  expect(await ask('dicom:prepareDroppedCdMount', disc('x'))).toEqual({ ok: true, mountPath: disc() })
+
+  mounts = [{ mountPath: '/empty', label: 'E:', hasMedia: false }, ...mounts]
+  expect(await ask('dicom:pickCdMount')).toEqual({ ok: true, mountPath: disc() })
+  expect(shown).toBeUndefined()
+  mounts = [{ mountPath: '/first', label: 'F:', hasMedia: true }, ...mounts]
+  expect(await ask('dicom:pickCdMount')).toEqual({ ok: true, mountPath: disc() })
+  expect(shown?.buttons).toEqual(['F:', 'D:', 'Cancel'])
+})
+
+test.each([
+  ['not valid', 'no list'],
+  ['not valid', [' ']],
+  ['not on the open disc', ['/etc/passwd']],
+  ['too many', Array.from({ length: 2001 }, () => '/x')],
+])('a list of files for thumbnails is refused when it is, or has, %s', async (error, paths) => {
+  await writeListedDisc()
+  await openDisc()
+  expect(await ask('dicom:registerThumbnailTargets', paths)).toEqual({ ok: false, error: expect.stringContaining(error) })
+})

@@ -1,0 +1,142 @@
+/** What pages ask of optical discs. */
+import { access } from 'node:fs/promises'
+import { MAX_THUMBNAIL_TARGET_PATHS } from '#shared/limits.ts'
+import type { CdFillStatus, CdOpenResult } from '#shared/scan-records.ts'
+import { assertPathGranted, grantPath, isGrantedPath } from '../access/path-grants.ts'
+import { isUnderRoot } from '../access/path-key.ts'
+import { setAllowedReadRootsForCd } from '../access/read-allowlist.ts'
+import type { Desktop } from '../core/desktop.ts'
+import { tMain } from '../core/host-texts.ts'
+import { askingPage, handle } from '../core/requests.ts'
+import { withinTime } from '../core/time-limit.ts'
+import { getMainWindowById } from '../core/window-registry.ts'
+import { currentWindowId } from '../core/window-scope.ts'
+import { openReadStats } from '../files/open-read-stats.ts'
+import { setOwnReaders } from '../files/whole-file-read.ts'
+import { onSourceLeft, startScan } from '../scan/requests.ts'
+import { listOpticalMounts, RECENT_LIST_MS } from './disc-drives.ts'
+import type { DiscFill } from './disc-fill.ts'
+import { logDisc } from './disc-log.ts'
+import { scanDisc } from './disc-scan.ts'
+import { currentDisc, discOfFile, isOtherWindowReadingDisc, leaveDisc, openDisc, type OpenDisc } from './disc-session.ts'
+import { driveKind } from './drive-kind.ts'
+
+const ACCESS_LIMIT_MS = 8000
+
+const NO_FILL: CdFillStatus = { exclusive: false, complete: false, rows: [], interleave: 0, leftover: 0 }
+
+const THUMBNAIL_ERRORS = {
+  bad_input: 'The list of files is not valid',
+  too_many: 'The list has too many files',
+  not_allowed: 'A file of the list is not on the open disc',
+}
+
+/** From now on the page may open the disc. */
+async function offerDisc(mountPath: string): Promise<CdOpenResult> {
+  if (isOtherWindowReadingDisc()) return { ok: false, code: 'CD_IN_USE' }
+  await grantPath(mountPath)
+  return { ok: true, mountPath }
+}
+
+async function pickDisc(desktop: Desktop): Promise<CdOpenResult> {
+  const discs = (await listOpticalMounts()).filter(({ hasMedia }) => hasMedia)
+  const [disc, ...others] = discs
+  if (!disc) return { ok: false, code: 'NO_DISC' }
+  if (others.length === 0) return offerDisc(disc.mountPath)
+  const answer = await desktop.showMessage(getMainWindowById(currentWindowId()) ?? undefined, {
+    kind: 'question',
+    title: tMain('dialog.selectCdTitle'),
+    message: tMain('dialog.selectCdMessage'),
+    buttons: [...discs.map(({ label }) => label), tMain('dialog.cancel')],
+  })
+  const chosen = discs[answer]
+  return chosen ? offerDisc(chosen.mountPath) : { ok: false, code: 'CANCELED' }
+}
+
+/** Every folder that is opened comes through here first: one on a disc is opened as that disc. */
+async function findDiscOf(file: string): Promise<CdOpenResult> {
+  const noDisc = { ok: false, code: 'NO_DISC' } as const
+  if (!(await isGrantedPath(file)) || (await driveKind(file)) !== 'optical') return noDisc
+  const mounts = (await listOpticalMounts({ maxAgeMs: RECENT_LIST_MS })).map(({ mountPath }) => mountPath).filter((mount) => isUnderRoot(file, mount))
+  const [innermost] = mounts.toSorted((a, b) => b.length - a.length)
+  return innermost === undefined ? noDisc : offerDisc(innermost)
+}
+
+/** A drive that still spins up, or cannot read its disc, may not answer for minutes. */
+function isReadable(mountPath: string): Promise<boolean> {
+  return withinTime(ACCESS_LIMIT_MS, access(mountPath).then(() => true, () => false), false)
+}
+
+async function scanMount(mountPath: string): Promise<CdOpenResult> {
+  await assertPathGranted(mountPath)
+  if (!(await isReadable(mountPath))) return { ok: false, code: 'READ_ERROR' }
+  if (isOtherWindowReadingDisc()) return { ok: false, code: 'CD_IN_USE' }
+  const options = startScan()
+  setAllowedReadRootsForCd(mountPath)
+  const disc = openDisc(mountPath)
+  const started = performance.now()
+  try {
+    const scan = await scanDisc(disc, options)
+    logDisc('scanCdMount return', { mountPath, ms: performance.now() - started, dicomFiles: scan.dicomFiles })
+    return scan.dicomFiles > 0 ? { ok: true, scan } : { ok: false, code: 'NO_DICOM' }
+  } catch (error) {
+    // What has been listed by then stays open.
+    disc.isBusy = false
+    if (options.signal.aborted) return { ok: false, code: 'CANCELED' }
+    console.error('[disc] the disc could not be scanned:', (error as NodeJS.ErrnoException).code ?? error)
+    return { ok: false, code: 'READ_ERROR' }
+  }
+}
+
+function fillStatus(): CdFillStatus {
+  const disc = currentDisc()
+  if (!disc) return NO_FILL
+  const rows = disc.fill?.rows() ?? []
+  const complete = rows.length > 0 && rows.every(({ loaded, total, failed = 0 }) => loaded + failed >= total)
+  return { exclusive: true, complete, rows, interleave: 0, leftover: 0, ...disc.fill?.strayReads() }
+}
+
+function faultOfTargets(paths: unknown, mountPath: string | undefined): keyof typeof THUMBNAIL_ERRORS | undefined {
+  if (!Array.isArray(paths)) return 'bad_input'
+  if (paths.length > MAX_THUMBNAIL_TARGET_PATHS) return 'too_many'
+  if (paths.some((file) => typeof file !== 'string' || file.trim() === '')) return 'bad_input'
+  return mountPath !== undefined && paths.some((file: string) => !isUnderRoot(file, mountPath)) ? 'not_allowed' : undefined
+}
+
+/** The page makes small pictures of these files, but only of what has been read anyway. */
+function announceReadFiles({ announced }: OpenDisc, fill: DiscFill, paths: readonly string[]): void {
+  const page = askingPage()
+  for (const filePath of paths) {
+    if (announced.has(filePath)) continue
+    announced.add(filePath)
+    void fill.whenRead(filePath).then((isRead) => isRead && page.send('dicom:thumbnailSourceReady', { filePath }))
+  }
+}
+
+export function registerDiscRequests(desktop: Desktop): void {
+  setOwnReaders(discOfFile)
+  onSourceLeft(leaveDisc)
+
+  handle('dicom:pickCdMount', () => pickDisc(desktop))
+  handle('dicom:prepareDroppedCdMount', findDiscOf)
+  handle('dicom:scanCdMount', scanMount)
+
+  handle('cd:setFocus', (focus) => {
+    const fill = currentDisc()?.fill
+    if (!fill || typeof focus?.seriesUID !== 'string' || focus.seriesUID.trim() === '') return { ok: false }
+    fill.lookAt(focus.seriesUID.trim(), Number.isFinite(focus.index) ? focus.index : 0)
+    return { ok: true }
+  })
+  handle('cd:whenRead', async (file) => void (await currentDisc()?.fill?.whenRead(file)))
+  handle('dicom:getCdFillStatus', fillStatus)
+  handle('dicom:registerThumbnailTargets', (paths) => {
+    const disc = currentDisc()
+    const fault = faultOfTargets(paths, disc?.mountPath)
+    if (fault) return { ok: false, error: THUMBNAIL_ERRORS[fault] }
+    if (disc?.fill) announceReadFiles(disc, disc.fill, paths)
+    return { ok: true }
+  })
+
+  handle('analytics:driveKind', driveKind)
+  handle('analytics:openReadStats', openReadStats)
+}

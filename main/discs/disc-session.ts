@@ -1,0 +1,117 @@
+/** The disc that a window has open. Its files are read through here for as long as the window shows them. */
+import { OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
+import { isUnderRoot } from '../access/path-key.ts'
+import { perWindow } from '../core/window-scope.ts'
+import { cacheFileBytes, currentReadGuard } from '../files/read-cache.ts'
+import { createDiscCopies, discCopiesSettled } from './disc-copies.ts'
+import { readFromDrive } from './disc-drives.ts'
+import type { DiscFill } from './disc-fill.ts'
+import { logDisc } from './disc-log.ts'
+import { createDiscReader } from './disc-reader.ts'
+
+export type OpenDisc = {
+  readonly mountPath: string
+  /** Absent until something is known of what the disc holds. */
+  readonly fill: DiscFill | undefined
+  /** Reading ahead begins where a page has already asked for something. */
+  beginFill(fill: DiscFill): void
+  /** Still being read from end to end: until then no other window may begin with a disc. */
+  isBusy: boolean
+  /** Files that the page knows to be in memory, or will be told of. */
+  readonly announced: Set<string>
+  /** For a page that waits. Reading goes on from there. */
+  read(file: string): Promise<Uint8Array>
+  readAhead(file: string): Promise<Uint8Array>
+  close(): Promise<void>
+}
+
+const session = perWindow<{ disc?: OpenDisc }>(() => ({}), ({ disc }) => void disc?.close())
+
+export function currentDisc(): OpenDisc | undefined {
+  return session().disc
+}
+
+/** The window's disc, if the file lies on it. */
+export function discOfFile(file: string): OpenDisc | undefined {
+  const { disc } = session()
+  return disc && isUnderRoot(file, disc.mountPath) ? disc : undefined
+}
+
+export function isOtherWindowReadingDisc(): boolean {
+  const own = session()
+  return [...session.all().values()].some((other) => other !== own && other.disc?.isBusy)
+}
+
+export function openDisc(mountPath: string): OpenDisc {
+  const copies = createDiscCopies()
+  let fill: DiscFill | undefined
+  let lastAsked: string | undefined
+
+  async function readFromDisc(file: string): Promise<Uint8Array> {
+    const isCurrent = currentReadGuard()
+    const started = performance.now()
+    const bytes = await readFromDrive(file).catch((error: unknown) => {
+      if (isCurrent()) fill?.noteRead(file)
+      throw error
+    })
+    if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
+    cacheFileBytes(file, bytes)
+    void copies.keep(file, bytes)
+    logDisc('readEnd', { src: 'cd', ms: performance.now() - started, bytes: bytes.length, file })
+    fill?.noteRead(file, bytes)
+    return bytes
+  }
+
+  const reader = createDiscReader(readFromDisc)
+  const disc: OpenDisc = {
+    mountPath,
+    get fill() {
+      return fill
+    },
+    beginFill(next) {
+      fill = next
+      if (lastAsked !== undefined) fill.lookAtFile(lastAsked)
+    },
+    isBusy: true,
+    announced: new Set(),
+    async read(file) {
+      const isCurrent = currentReadGuard()
+      const copy = await copies.read(file)
+      if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
+      if (!copy) {
+        lastAsked = file
+        fill?.lookAtFile(file)
+        return reader.read(file)
+      }
+      cacheFileBytes(file, copy)
+      return copy
+    },
+    readAhead: reader.readAhead,
+    close() {
+      disc.isBusy = false
+      fill?.end()
+      reader.close()
+      return copies.discard()
+    },
+  }
+  session().disc = disc
+  return disc
+}
+
+/** The window opens something else. */
+export function leaveDisc(): void {
+  const own = session()
+  void own.disc?.close()
+  own.disc = undefined
+}
+
+/** When the program ends, and when the user has everything deleted. Fails when copies are left behind. */
+export async function leaveAllDiscs(): Promise<void> {
+  const closing = [...session.all().values()].map((own) => {
+    const { disc } = own
+    own.disc = undefined
+    return disc?.close()
+  })
+  await Promise.all(closing)
+  await discCopiesSettled()
+}

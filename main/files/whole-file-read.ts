@@ -1,0 +1,75 @@
+/** Whole files for the pages, read once and kept in memory; what a page waits for goes before what is read ahead. */
+import { OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
+import { currentWindowId } from '../core/window-scope.ts'
+import { readFileBytes } from './file-bytes.ts'
+import { noteOpenRead } from './open-read-stats.ts'
+import { cacheFileBytes, currentReadGuard, getCachedFileBytes, peekCachedFileBytes } from './read-cache.ts'
+
+/** Reading ahead rests until no page has asked for a file for this long. */
+const QUIET_MS = 100
+
+type RunningRead = { readonly bytes: Promise<Uint8Array>; readonly isCurrent: () => boolean }
+
+/** Finds who reads a file that needs a way of its own, as those on an open disc do. */
+type FindReader = (file: string) => { read(file: string): Promise<Uint8Array> } | undefined
+
+let findReader: FindReader = () => undefined
+
+export function setOwnReaders(find: FindReader): void {
+  findReader = find
+}
+
+const running = new Map<string, RunningRead>()
+let pageReads = 0
+let lastPageRead = -Infinity
+
+/** Fails with `OPTICAL_READ_ABORTED` when the window has opened something else meanwhile. */
+export async function readWholeFile(filePath: string): Promise<Uint8Array> {
+  pageReads++
+  const started = performance.now()
+  const isHeld = peekCachedFileBytes(filePath) !== undefined
+  try {
+    const bytes = await readOnce(filePath)
+    noteOpenRead(bytes.length, isHeld ? undefined : performance.now() - started)
+    return bytes
+  } finally {
+    pageReads--
+    lastPageRead = performance.now()
+  }
+}
+
+/** Fills the cache while the pages ask for nothing. */
+export async function readAhead(filePath: string, signal: AbortSignal): Promise<void> {
+  while (!signal.aborted && !isQuiet()) {
+    await new Promise((resolve) => setTimeout(resolve, QUIET_MS))
+  }
+  if (!signal.aborted) await readOnce(filePath)
+}
+
+function isQuiet(): boolean {
+  return pageReads === 0 && performance.now() - lastPageRead >= QUIET_MS
+}
+
+function readOnce(filePath: string): Promise<Uint8Array> {
+  const cached = getCachedFileBytes(filePath)
+  if (cached) return Promise.resolve(cached)
+  const reader = findReader(filePath)
+  if (reader) return reader.read(filePath)
+  const key = `${currentWindowId()}\0${filePath}`
+  const known = running.get(key)
+  // A read from before the window opened its source again will be dropped.
+  if (known?.isCurrent()) return known.bytes
+  const isCurrent = currentReadGuard()
+  const read = { bytes: readAndKeep(filePath, isCurrent), isCurrent }
+  running.set(key, read)
+  const forget = () => void (running.get(key) === read && running.delete(key))
+  read.bytes.then(forget, forget)
+  return read.bytes
+}
+
+async function readAndKeep(filePath: string, isCurrent: () => boolean): Promise<Uint8Array> {
+  const bytes = await readFileBytes(filePath)
+  if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
+  cacheFileBytes(filePath, bytes)
+  return bytes
+}

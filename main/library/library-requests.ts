@@ -1,0 +1,45 @@
+/** What pages may do with the history. */
+import { assertPathGranted, grantPath } from '../access/path-grants.ts'
+import { setAllowlistForOpenSource } from '../access/read-allowlist.ts'
+import { localDataGuard } from '../core/local-data-guard.ts'
+import { askingPage, handle } from '../core/requests.ts'
+import { extractionProgressFor } from './extraction-progress.ts'
+import {
+  clearLibraryRecent, listLibraryEntries, recordLibraryEntry, removeLibraryEntry, toggleLibraryFavourite, touchLibraryEntry,
+} from './library-store.ts'
+import { resolveScanRootById } from './scan-root.ts'
+import { openOnce } from './source-opens.ts'
+
+export function registerLibraryRequests(): void {
+  handle('library:list', listLibraryEntries)
+  handle('library:touch', touchLibraryEntry)
+  handle('library:toggleFavourite', toggleLibraryFavourite)
+  handle('library:remove', removeLibraryEntry)
+  handle('library:clearHistory', clearLibraryRecent)
+
+  handle('library:record', async (source) => {
+    const isCurrent = localDataGuard()
+    await assertPathGranted(source?.sourcePath)
+    // A clearing takes back every grant.
+    if (!isCurrent()) throw new Error('PATH_NOT_GRANTED')
+    const { sourceType, sourcePath, displayName } = source
+    return recordLibraryEntry({ sourceType, sourcePath, ...(typeof displayName === 'string' && { displayName }) })
+  })
+
+  handle('library:resolveScanRoot', (id) => {
+    const isCurrent = localDataGuard()
+    const page = askingPage()
+    if (!isCurrent()) return { ok: false, code: 'pathMissing' }
+    return openOnce(`history ${id}`, async (signal) => {
+      const result = await resolveScanRootById(id, { signal, onProgress: extractionProgressFor(page, signal) })
+      if (!isCurrent()) return { ok: false, code: 'pathMissing' }
+      if (!result.ok) return result
+      // The window has moved on to another source, whose files it must go on reading.
+      if (signal.aborted) return { ok: false, code: 'generic' }
+      const { scanRoot, entry } = result
+      setAllowlistForOpenSource(scanRoot, entry.sourceType)
+      await Promise.all([grantPath(scanRoot), ...(entry.sourceType === 'zip' ? [grantPath(entry.sourcePath)] : [])])
+      return isCurrent() ? result : { ok: false, code: 'pathMissing' }
+    })
+  })
+}

@@ -1,0 +1,48 @@
+/** From an entry of the history to the folder or file that is scanned for it. */
+import type { LibraryEntry, ScanRootResult } from '#shared/library-records.ts'
+import { ensureZipExtracted } from '../stores/zip-cache.ts'
+import type { ExtractionOptions } from '../stores/zip-extraction.ts'
+import { getLibraryEntry, updateLibraryEntry } from './library-store.ts'
+import { checkEntryAvailability } from './source-availability.ts'
+
+type OpenOptions = Pick<ExtractionOptions, 'signal' | 'onProgress'>
+
+/** Extracts the archive of a history entry, unless that was done before, and notes in the history where. */
+export async function extractLibraryZip(entry: LibraryEntry, options?: OpenOptions): Promise<{ scanRoot: string; entry: LibraryEntry }> {
+  const { folder, zipMtimeMs } = await ensureZipExtracted(entry.sourcePath, entry, options)
+  if (entry.cacheDir === folder && entry.zipMtimeMs === zipMtimeMs) return { scanRoot: folder, entry }
+  const extraction = { cacheDir: folder, zipMtimeMs }
+  const updated = await updateLibraryEntry(entry.id, extraction).catch((error: unknown) => {
+    // The images are there; only the next open must extract them again.
+    logFailure('extraction not noted in the history', error)
+  })
+  return { scanRoot: folder, entry: updated ?? { ...entry, ...extraction } }
+}
+
+/** A file system's own message can hold a patient's name, its code cannot. */
+function discreetText({ code, message }: NodeJS.ErrnoException): string {
+  return code ?? message
+}
+
+export function logFailure(what: string, error: unknown): void {
+  const { cause } = error as Error
+  console.error(`[zip] ${what}:`, discreetText(error as Error), cause instanceof Error ? discreetText(cause) : '')
+}
+
+export async function resolveScanRoot(entry: LibraryEntry, options?: OpenOptions): Promise<ScanRootResult> {
+  if (entry.sourceType === 'zip') {
+    try {
+      return { ok: true, ...(await extractLibraryZip(entry, options)) }
+    } catch (error) {
+      logFailure('extraction failed', error)
+      return { ok: false, code: 'zipExtractFailed' }
+    }
+  }
+  const { available, reason } = await checkEntryAvailability(entry)
+  return available ? { ok: true, scanRoot: entry.sourcePath, entry } : { ok: false, code: reason ?? 'generic' }
+}
+
+export async function resolveScanRootById(id: string, options?: OpenOptions): Promise<ScanRootResult> {
+  const entry = await getLibraryEntry(id)
+  return entry ? resolveScanRoot(entry, options) : { ok: false, code: 'pathMissing' }
+}

@@ -1,0 +1,20 @@
+/** Preparing a source for its scan takes the place of whatever the window was opening or scanning before. */
+import { perWindow } from '../core/window-scope.ts'
+import { startScanSession } from '../scan/scan-session.ts'
+
+type Open = { readonly signal: AbortSignal; readonly answer: Promise<unknown> }
+
+const opens = perWindow(() => new Map<string, Open>())
+
+/** The same source asked for twice is prepared once; the channel and the source make the key. */
+export function openOnce<T>(key: string, prepare: (signal: AbortSignal) => Promise<T>): Promise<T> {
+  const running = opens()
+  const same = running.get(key)
+  if (same && !same.signal.aborted) return same.answer as Promise<T>
+  const signal = startScanSession()
+  const answer = prepare(signal).finally(() => {
+    if (running.get(key)?.signal === signal) running.delete(key)
+  })
+  running.set(key, { signal, answer })
+  return answer
+}

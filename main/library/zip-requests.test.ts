@@ -1,0 +1,196 @@
+import { randomBytes } from 'node:crypto'
+import { access, mkdir, mkdtemp, readdir, readFile, rm, stat, truncate, utimes, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { ZipExtractionResult } from '#shared/library-records.ts'
+import type { ScanProgress } from '#shared/scan-records.ts'
+import { makeZip, type ZipContent } from '../../tests/stores/make-zip.ts'
+import { grantPath } from '../access/path-grants.ts'
+import { clearAllowedReadRoots, isPathAllowedForRead, setAllowedReadRoots } from '../access/read-allowlist.ts'
+import { answerRequest, type Page } from '../core/requests.ts'
+import { setUserDataFolder } from '../core/user-data-folder.ts'
+import { runInWindow } from '../core/window-scope.ts'
+import { cancelActiveScan } from '../scan/scan-session.ts'
+import { clearZipCache, sweepExpiredZipCaches } from '../stores/zip-cache.ts'
+import { resolveSafeZipEntryPath } from '../stores/zip-extraction.ts'
+import { listLibraryEntries } from './library-store.ts'
+import { registerZipRequests } from './zip-requests.ts'
+
+let userData: string
+let zipPath: string
+let progress: ScanProgress[]
+
+const page: Page = { id: 1, send: (_channel, payload) => void progress.push(payload as ScanProgress) }
+const cache = () => path.join(userData, 'cache', 'zip')
+
+const openZip = (windowId = 1) => answerRequest(page, windowId, 'zip:extractForOpen', [zipPath]) as Promise<ZipExtractionResult>
+
+async function openedZip(windowId = 1) {
+  const result = await openZip(windowId)
+  if (!result.ok) throw new Error(result.code)
+  return result
+}
+
+async function writeZip(...entries: ZipContent[]): Promise<void> {
+  await writeFile(zipPath, await makeZip(entries))
+}
+
+async function filesBelow(folder: string): Promise<string[]> {
+  const items = await readdir(folder, { recursive: true, withFileTypes: true })
+  return items.filter((item) => item.isFile()).map((item) => path.relative(folder, path.join(item.parentPath, item.name))).toSorted()
+}
+
+beforeAll(registerZipRequests)
+
+beforeEach(async () => {
+  progress = []
+  vi.spyOn(console, 'error').mockReturnValue()
+  userData = await mkdtemp(path.join(tmpdir(), 'orvelle-zip-'))
+  setUserDataFolder(userData)
+  zipPath = path.join(userData, 'study.zip')
+  await grantPath(zipPath)
+})
+
+afterEach(async () => {
+  clearAllowedReadRoots(true)
+  await clearZipCache()
+  await rm(userData, { recursive: true, force: true, maxRetries: 3 })
+})
+
+test('every file arrives under its own name, whatever the archiver made of the names', async () => {
+  await writeZip(
+    { name: 'folder/./IM1', content: Buffer.from('one'), forceZip64Format: true },
+    { name: 'folder\\IM2', content: Buffer.from('two') },
+    { name: Buffer.from('Görüntü').toString('latin1') },
+    { name: 'K\x81hn' },
+    { name: 'same.dcm', content: Buffer.from('first') },
+    { name: 'same.dcm', content: Buffer.from('second') },
+    { name: 'link.dcm', content: Buffer.from('/etc/passwd'), mode: 0o120777 },
+    { name: 'empty/' },
+  )
+  const { scanRoot, entry } = await openedZip()
+  expect(await filesBelow(scanRoot)).toEqual(['Görüntü', 'Kühn', 'folder/IM1', 'folder/IM2', 'same (2).dcm', 'same.dcm'].toSorted())
+  expect(await readFile(path.join(scanRoot, 'same (2).dcm'), 'utf8')).toBe('second')
+  expect(entry).toMatchObject({ sourceType: 'zip', sourcePath: zipPath, cacheDir: scanRoot, zipMtimeMs: (await stat(zipPath)).mtimeMs })
+  expect(await runInWindow(1, () => isPathAllowedForRead(path.join(scanRoot, 'same.dcm')))).toBe(true)
+})
+
+test('names that Windows takes for something else stay files of the folder', () => {
+  const resolved = ['T1: axial/IM?1', 'nul.dcm', 'brain. /IM1'].map((name) => resolveSafeZipEntryPath('root', name, 'win32'))
+  expect(resolved).toEqual(['T1_ axial/IM_1', '_nul.dcm', 'brain_/IM1'].map((name) => path.join('root', name)))
+})
+
+const good = { name: 'good.dcm', content: randomBytes(1000) }
+
+test.each<[string, string, () => Promise<Buffer>]>([
+  ...['../evil', 'a/../../evil', 'a\\..\\..\\evil', '/tmp/evil', 'C:evil', 'C:\\evil', 'e\0vil'].map(
+    (name): [string, string, () => Promise<Buffer>] => [`the name ${JSON.stringify(name)}`, 'zipExtractFailed', () => makeZip([good, { name }])],
+  ),
+  ['110 MB packed into 110 kB', 'zipTooLarge', () => makeZip([good, { name: 'zeros', content: Buffer.alloc(110 * 1024 * 1024) }])],
+  [
+    'a length that is not the true one', 'zipExtractFailed', async () => {
+      const archive = await makeZip([{ name: 'long.dcm', content: Buffer.alloc(5000) }])
+      for (let at = 0; (at = archive.indexOf(Buffer.from([0x88, 0x13, 0, 0]), at)) >= 0; at++) archive.writeUInt32LE(100, at)
+      return archive
+    },
+  ],
+  [
+    'a changed byte', 'zipExtractFailed', async () => {
+      const archive = await makeZip([{ ...good, compress: false }])
+      archive[archive.indexOf(good.content)]! ^= 1
+      return archive
+    },
+  ],
+  ['half an archive', 'zipExtractFailed', async () => (await makeZip([good])).subarray(0, 500)],
+])('refuses %s and leaves nothing', async (_what, code, make) => {
+  await writeFile(zipPath, await make())
+  expect(await openZip()).toEqual({ ok: false, code })
+  expect(await filesBelow(userData)).toEqual(['library.json', 'study.zip'])
+  expect(await listLibraryEntries()).toHaveLength(1)
+})
+
+test('an archive is extracted again only when it has changed, and never below a window that reads it', async () => {
+  await writeZip(good)
+  const first = await openedZip()
+  const { ino } = await stat(path.join(first.scanRoot, good.name))
+  const [again, elsewhere] = await Promise.all([openedZip(), openedZip(2)])
+  expect([again.scanRoot, elsewhere.scanRoot]).toEqual([first.scanRoot, first.scanRoot])
+  expect((await stat(path.join(first.scanRoot, good.name))).ino).toBe(ino)
+
+  await writeZip({ name: 'other.dcm' })
+  await utimes(zipPath, 1, 1)
+  const changed = await openedZip()
+  expect(changed.scanRoot).not.toBe(first.scanRoot)
+  expect([await filesBelow(first.scanRoot), await filesBelow(changed.scanRoot)]).toEqual([[good.name], ['other.dcm']])
+})
+
+test('an extraction that a power cut may have damaged is made anew', async () => {
+  await writeZip(good)
+  const { scanRoot } = await openedZip()
+  await writeFile(path.join(scanRoot, good.name), '')
+  await utimes(`${scanRoot}.settling`, 1, 1)
+  const anew = await openedZip()
+  expect(await readFile(path.join(anew.scanRoot, good.name))).toEqual(good.content)
+})
+
+test('requests at the same time share one extraction', async () => {
+  await writeZip(good)
+  const inodes = await Promise.all([1, 1, 2].map(async (windowId) => (await stat((await openedZip(windowId)).scanRoot)).ino))
+  expect(new Set(inodes).size).toBe(1)
+  expect(await readdir(cache(), { withFileTypes: true }).then((items) => items.filter((item) => item.isDirectory()))).toHaveLength(1)
+})
+
+test('a cancelled extraction ends at once and leaves nothing; the next one is complete', async () => {
+  const names = Array.from({ length: 26 }, (_, index) => `file ${index}`)
+  await writeZip(...names.map((name) => ({ name, content: Buffer.alloc(300_000, name), compress: false })))
+  const other = path.join(userData, 'other')
+  const cancelled = openZip()
+  while (!(await readdir(cache()).catch(() => [])).length) await new Promise(setImmediate)
+  runInWindow(1, () => {
+    cancelActiveScan()
+    setAllowedReadRoots([other])
+  })
+  expect(await cancelled).toEqual({ ok: false, code: 'zipExtractFailed' })
+  expect(await runInWindow(1, () => isPathAllowedForRead(path.join(other, 'IM1')))).toBe(true)
+
+  const { scanRoot } = await openedZip()
+  expect(await filesBelow(scanRoot)).toEqual(names.toSorted())
+})
+
+/** Used the more recently the higher its number. */
+async function makeExtraction(number: number): Promise<string> {
+  const folder = path.join(cache(), `old ${number}`)
+  await mkdir(folder, { recursive: true })
+  await writeFile(path.join(folder, 'IM1'), '')
+  const used = new Date(Date.now() - (100 - number) * 60_000)
+  await utimes(folder, used, used)
+  return folder
+}
+
+const remaining = (folders: readonly string[]) =>
+  Promise.all(folders.map((folder) => access(folder).then(() => true, () => false))).then((found) => folders.filter((_, index) => found[index]))
+
+test('the least recently used extractions make room, but none that a window reads', async () => {
+  await writeZip(good)
+  const old = await Promise.all(Array.from({ length: 10 }, (_, number) => makeExtraction(number)))
+  runInWindow(2, () => setAllowedReadRoots([old[0]!]))
+  await truncate(path.join(old[3]!, 'IM1'), 8 * 1024 ** 3)
+  const { scanRoot } = await openedZip()
+  expect(await remaining(old)).toEqual([old[0], ...old.slice(4)])
+
+  const others = await Promise.all([10, 11, 12].map(makeExtraction))
+  const open = [old[0]!, ...old.slice(4), ...others]
+  runInWindow(2, () => setAllowedReadRoots(open))
+  await writeZip({ ...good, name: 'changed' })
+  await utimes(zipPath, 1, 1)
+  expect(await openZip()).toEqual({ ok: false, code: 'zipExtractFailed' })
+  expect(await remaining([...open, scanRoot])).toEqual([...open, scanRoot])
+})
+
+test('what was not used for a month is swept', async () => {
+  const [older, newer] = [await makeExtraction(0), await makeExtraction(90)]
+  const month = 30 * 24 * 60 * 60_000
+  expect(await sweepExpiredZipCaches(Date.now() + month - 50 * 60_000)).toBe(1)
+  expect(await remaining([older, newer])).toEqual([newer])
+})

@@ -1,0 +1,65 @@
+/** Opening a ZIP archive: it is extracted, and the page then scans the folder like any other. */
+import { stat } from 'node:fs/promises'
+import type { LibraryEntry, ZipExtractionResult } from '#shared/library-records.ts'
+import { assertPathGranted, grantPath } from '../access/path-grants.ts'
+import { isOpenStudyRoot, setAllowedReadRoots } from '../access/read-allowlist.ts'
+import { localDataGuard } from '../core/local-data-guard.ts'
+import { askingPage, handle } from '../core/requests.ts'
+import { perWindow } from '../core/window-scope.ts'
+import { ZipExtractGuardError, type ZipGuardCode } from '../stores/zip-extraction.ts'
+import { extractionProgressFor } from './extraction-progress.ts'
+import { newLibraryEntry, recordLibraryEntry } from './library-store.ts'
+import { extractLibraryZip, logFailure } from './scan-root.ts'
+import { openOnce } from './source-opens.ts'
+
+const TOO_LARGE: readonly ZipGuardCode[] = ['ZIP_UNCOMPRESSED_TOTAL_EXCEEDED', 'ZIP_ENTRY_COUNT_EXCEEDED', 'ZIP_ENTRY_TOO_LARGE']
+
+const extracted = perWindow<{ folders: readonly string[] }>(() => ({ folders: [] }))
+
+/**
+ * Archives that are dropped together are extracted one by one before the first is scanned. Staying readable until
+ * then, the earlier ones do not make room for the later ones.
+ */
+function allowReading(folder: string): void {
+  const window = extracted()
+  window.folders = [...window.folders.filter(isOpenStudyRoot), folder]
+  setAllowedReadRoots(window.folders)
+}
+
+/** Puts the archive into the history. A history that cannot be written must not keep the images from the user. */
+async function recordArchive(zipPath: string): Promise<LibraryEntry> {
+  if (!(await stat(zipPath)).isFile()) throw new Error('The archive is not a file')
+  const source = { sourceType: 'zip', sourcePath: zipPath } as const
+  return recordLibraryEntry(source).catch((error: unknown) => {
+    logFailure('archive not recorded in the history', error)
+    return newLibraryEntry(source)
+  })
+}
+
+export function registerZipRequests(): void {
+  handle('zip:extractForOpen', async (zipPath) => {
+    const page = askingPage()
+    const isCurrent = localDataGuard()
+    const assertNotCleared = () => {
+      if (!isCurrent()) throw new Error('Local data was cleared')
+    }
+    await assertPathGranted(zipPath)
+    return openOnce<ZipExtractionResult>(`archive ${zipPath}`, async (signal) => {
+      try {
+        assertNotCleared()
+        const recorded = await recordArchive(zipPath)
+        const { scanRoot, entry } = await extractLibraryZip(recorded, { signal, onProgress: extractionProgressFor(page, signal) })
+        signal.throwIfAborted()
+        assertNotCleared()
+        allowReading(scanRoot)
+        await grantPath(scanRoot)
+        assertNotCleared()
+        return { ok: true, scanRoot, entry }
+      } catch (error) {
+        if (!signal.aborted) logFailure('extraction failed', error)
+        const isTooLarge = error instanceof ZipExtractGuardError && TOO_LARGE.includes(error.code)
+        return { ok: false, code: isTooLarge ? 'zipTooLarge' : 'zipExtractFailed' }
+      }
+    })
+  })
+}

@@ -1,0 +1,198 @@
+/** One application window of the browser, and what its page may do with it. */
+import { randomBytes } from 'node:crypto'
+import type { WebSocket } from 'ws'
+import type { ToHost } from '#bridge/wire.ts'
+import type { DesktopWindow, WindowEvents, WindowOptions } from '../../core/desktop.ts'
+import type { DevTools } from '../browser/devtools-pipe.ts'
+import { BOOT_ADDRESS, isApplicationPage } from '../browser/page-address.ts'
+import { answer, listen, sendMessage } from './page-connection.ts'
+import { createPageSession, type PageSession, type Target } from './page-session.ts'
+
+const CONSOLE_LEVELS: Readonly<Record<string, 'log' | 'warn' | 'error'>> = { warning: 'warn', error: 'error', assert: 'error' }
+/** Long enough for the user to let go of the window's edge. */
+const RESIZE_SETTLES_MS = 250
+
+export type ChromiumWindow = DesktopWindow & {
+  readonly page: PageSession
+  /** The page that knows it is this window's page. */
+  readonly secret: string
+  connect(socket: WebSocket): void
+  place(options: WindowOptions): Promise<void>
+  /** Takes an event of the page's debugging session. */
+  // oxlint-disable-next-line typescript/no-explicit-any
+  notice(event: string, params: any): void
+  /** The browser reports that the window is gone. */
+  detached(): void
+  /** Tells of a page that has not answered since the last call, or does again. */
+  checkResponding(): void
+}
+
+export type WindowTools = {
+  readonly devTools: DevTools
+  readonly events: WindowEvents
+  /** Connects a page, before the page's own scripts run. */
+  readonly connectScript: string
+  /** Shows the host's questions in a page. */
+  readonly promptScript: string
+  findProcess(sessionId: string): Promise<number | undefined>
+}
+
+let lastWindowId = 0
+
+export function adoptWindow(tools: WindowTools, target: Target, options: WindowOptions): ChromiumWindow {
+  const { devTools, events } = tools
+  const { targetId, sessionId } = target
+  const page = createPageSession(devTools, target, tools.promptScript)
+  const secret = randomBytes(24).toString('hex')
+
+  let socket: WebSocket | undefined
+  let isClosed = false
+  let isFocused = false
+  let isCrashed = false
+  let leavesOnPurpose = false
+  let isPinged = false
+  let isHung = false
+  let resizeTimer: NodeJS.Timeout | undefined
+
+  const systemWindow = () => devTools.send('Browser.getWindowForTarget', { targetId })
+  const setBounds = (windowId: number, bounds: Readonly<Record<string, unknown>>) =>
+    devTools.send('Browser.setWindowBounds', { windowId, bounds })
+
+  /** The system lets a window get smaller than its content can bear; there is no way to forbid it beforehand. */
+  async function keepMinimumSize(): Promise<void> {
+    const { windowId, bounds } = await systemWindow()
+    if (bounds.windowState !== 'normal' || (bounds.width >= options.minWidth && bounds.height >= options.minHeight)) return
+    await setBounds(windowId, { width: Math.max(bounds.width, options.minWidth), height: Math.max(bounds.height, options.minHeight) })
+  }
+
+  async function grantDroppedFiles(id: number): Promise<unknown> {
+    const key = Number(id)
+    const paths = await page.pathsOfFiles(`(() => { const files = droppedFiles.get(${key}); droppedFiles.delete(${key}); return files })()`)
+    return events.request(window, 'fs:grantDroppedPaths', [paths])
+  }
+
+  async function request(channel: string, args: readonly unknown[]): Promise<unknown> {
+    // Its paths come from the browser alone.
+    if (channel === 'fs:grantDroppedPaths') throw new Error('NOT_AVAILABLE')
+    return events.request(window, channel, args)
+  }
+
+  function receive(from: WebSocket, message: ToHost): void {
+    switch (message.kind) {
+      case 'request':
+        void answer(from, message.id, () => request(message.channel, message.args))
+        break
+      case 'droppedFiles':
+        void answer(from, message.id, () => grantDroppedFiles(message.id))
+        break
+      case 'loaded':
+        events.ready(window)
+        break
+      case 'focus':
+        isFocused = message.focused
+        break
+      case 'resized':
+        clearTimeout(resizeTimer)
+        resizeTimer = setTimeout(() => void keepMinimumSize().catch(() => {}), RESIZE_SETTLES_MS)
+    }
+  }
+
+  const window: ChromiumWindow = {
+    id: ++lastWindowId,
+    page,
+    secret,
+    get isClosed() {
+      return isClosed
+    },
+    get isFocused() {
+      return isFocused
+    },
+    send: (channel, payload) => socket !== undefined && sendMessage(socket, { kind: 'event', channel, payload }),
+    focus: () => void devTools.send('Target.activateTarget', { targetId }).catch(() => {}),
+    reload() {
+      leavesOnPurpose = true
+      page.tell('Page.reload')
+    },
+    close() {
+      leavesOnPurpose = true
+      void devTools.send('Target.closeTarget', { targetId }).catch(() => {})
+    },
+    processId: () => tools.findProcess(sessionId),
+    connect(next) {
+      socket = next
+      listen(next, (message) => receive(next, message))
+    },
+    async place({ width, height, position, maximised }) {
+      const { windowId } = await systemWindow()
+      await setBounds(windowId, { width, height, ...(position && { left: position.x, top: position.y }) })
+      if (maximised) await setBounds(windowId, { windowState: 'maximized' })
+    },
+    notice(event, params) {
+      switch (event) {
+        case 'Page.loadEventFired':
+          isCrashed = leavesOnPurpose = false
+          // Without a gesture of the user a page may not ask before it is closed.
+          page.tell('Runtime.evaluate', { expression: '1', userGesture: true })
+          break
+        case 'Page.javascriptDialogOpening':
+          // The host owns all questions; the only one that a page brings up is whether its window may close.
+          page.tell('Page.handleJavaScriptDialog', {
+            accept: params.type === 'beforeunload' && (leavesOnPurpose || events.mayClose(window)),
+          })
+          break
+        case 'Fetch.requestPaused': {
+          const { requestId, request: { url } } = params
+          if (isApplicationPage(url) || url === BOOT_ADDRESS) return page.tell('Fetch.continueRequest', { requestId })
+          page.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+          events.refusedNavigation(window, url)
+          break
+        }
+        case 'Runtime.consoleAPICalled': {
+          const text = params.args.map((arg: { value?: unknown; description?: string }) => arg.description ?? String(arg.value)).join(' ')
+          events.console(window, CONSOLE_LEVELS[params.type] ?? 'log', text)
+          break
+        }
+        case 'Runtime.exceptionThrown': {
+          const { exception, text } = params.exceptionDetails
+          events.console(window, 'error', exception?.description ?? text)
+          break
+        }
+        case 'Inspector.targetCrashed':
+          isCrashed = true
+          events.crashed(window)
+      }
+    },
+    detached() {
+      if (isClosed) return
+      isClosed = true
+      isFocused = false
+      clearTimeout(resizeTimer)
+      socket?.terminate()
+      events.closed(window)
+    },
+    checkResponding() {
+      if (isCrashed) return
+      if (isPinged) {
+        if (!isHung) events.hung(window)
+        isHung = true
+        return
+      }
+      isPinged = true
+      const answered = () => {
+        if (isHung && !isClosed) events.responsive(window)
+        isPinged = isHung = false
+      }
+      page.send('Runtime.evaluate', { expression: '1' }).then(answered, answered)
+    },
+  }
+
+  // Not awaited: a window that waits for its debugger answers only once it may run.
+  page.tell('Page.enable')
+  page.tell('Inspector.enable')
+  page.tell('Runtime.enable')
+  page.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
+  const source = `(() => { const WINDOW_SECRET = '${secret}';\n${tools.connectScript}\n})()`
+  page.tell('Page.addScriptToEvaluateOnNewDocument', { source })
+  page.tell('Runtime.runIfWaitingForDebugger')
+  return window
+}

@@ -1,0 +1,109 @@
+/** Which windows there are, and how the browser is brought to open one of ours and no other. */
+import { setTimeout as delay } from 'node:timers/promises'
+import type { DesktopWindow, WindowOptions } from '../../core/desktop.ts'
+import { createWorkQueue } from '../../core/work-queue.ts'
+import { BOOT_ADDRESS, pageAddress } from '../browser/page-address.ts'
+import { adoptWindow, type ChromiumWindow, type WindowTools } from './chromium-window.ts'
+import type { Target } from './page-session.ts'
+
+/** What a window needs to hear of its page. */
+const PAGE_EVENTS = [
+  'Page.loadEventFired', 'Page.javascriptDialogOpening', 'Fetch.requestPaused', 'Runtime.consoleAPICalled',
+  'Runtime.exceptionThrown', 'Inspector.targetCrashed',
+]
+
+type ChromiumWindows = {
+  open(options: WindowOptions): Promise<ChromiumWindow>
+  all(): ChromiumWindow[]
+  /** The given window, else any other; for what a page has to do that no particular page is needed for. */
+  alive(preferred?: DesktopWindow): ChromiumWindow | undefined
+  /** The browser has ended, and all windows with it. */
+  detachAll(): void
+}
+
+export function watchWindows(tools: WindowTools, lastClosed: () => void): ChromiumWindows {
+  const { devTools, events } = tools
+  const windows = new Map<string, ChromiumWindow>()
+  let expected: { readonly address: string; adopt(target: Target): void } | undefined
+  /** Addresses that pages asked to open; the windows for them follow in the same order. */
+  const opening: string[] = []
+
+  const adopt = (target: Target, options: WindowOptions) => {
+    const window = adoptWindow(tools, target, options)
+    windows.set(target.sessionId, window)
+    return window
+  }
+
+  let firstArrived: (target: Target) => void
+  const first = new Promise<Target>((resolve) => (firstArrived = resolve))
+  devTools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId }, waitingForDebugger }) => {
+    if (!waitingForDebugger) return firstArrived({ sessionId, targetId })
+    const address = opening.shift()
+    if (expected && address === expected.address) expected.adopt({ sessionId, targetId })
+    else void devTools.send('Target.closeTarget', { targetId })
+  })
+  devTools.on('Target.detachedFromTarget', ({ sessionId }) => {
+    const window = windows.get(sessionId)
+    windows.delete(sessionId)
+    window?.detached()
+    if (window && windows.size === 0) lastClosed()
+  })
+  devTools.on('Page.windowOpen', ({ url }, sessionId) => {
+    opening.push(url)
+    const opener = windows.get(sessionId)
+    if (opener && url !== expected?.address) events.refusedNavigation(opener, url)
+  })
+  for (const event of PAGE_EVENTS) devTools.on(event, (params, sessionId) => windows.get(sessionId)?.notice(event, params))
+
+  const alive = (preferred?: DesktopWindow) => {
+    const all = [...windows.values()]
+    return all.find((window) => window === preferred) ?? all[0]
+  }
+
+  /** The browser started with this one. */
+  async function openFirst(options: WindowOptions): Promise<ChromiumWindow> {
+    const window = adopt(await first, options)
+    // A page that is left before it has finished loading would miss the script that connects it.
+    const loaded = `document.readyState === 'complete' && location.href`
+    while ((await window.page.evaluate(loaded).catch(() => 'between two documents')) !== BOOT_ADDRESS) await delay(10)
+    window.page.tell('Page.navigate', { url: pageAddress(options.fragment) })
+    return window
+  }
+
+  /** Only a window that a page opens is without tabs and address bar. */
+  function openFurther(options: WindowOptions): Promise<ChromiumWindow> {
+    const address = pageAddress(options.fragment)
+    return new Promise((resolve, reject) => {
+      expected = {
+        address,
+        adopt(target) {
+          expected = undefined
+          resolve(adopt(target, options))
+        },
+      }
+      const opener = alive()
+      if (!opener) return reject(new Error('No window is left to open another from'))
+      opener.page.evaluate(`void open('${address}', '_blank', 'popup,noopener')`).catch(reject)
+    })
+  }
+
+  let isFirst = true
+  /** The browser does not say which request a new window answers. */
+  const inTurn = createWorkQueue()
+
+  return {
+    async open(options) {
+      const open = isFirst ? openFirst : openFurther
+      isFirst = false
+      const window = await inTurn(() => open(options))
+      void window.place(options).catch(() => {})
+      return window
+    },
+    all: () => [...windows.values()],
+    alive,
+    detachAll() {
+      for (const window of windows.values()) window.detached()
+      windows.clear()
+    },
+  }
+}

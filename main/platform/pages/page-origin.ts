@@ -1,0 +1,156 @@
+/**
+ * Serves the pages and their connections to the host. The browser reaches it as its proxy, so the pages keep
+ * one origin whatever the port, and nothing that the browser itself wants to send ever leaves the machine.
+ * Other programs of this machine can reach the port too: they get nothing without the browser's cookie.
+ */
+import { randomBytes } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo, Socket } from 'node:net'
+import path from 'node:path'
+import { pipeline } from 'node:stream'
+import { WebSocketServer, type WebSocket } from 'ws'
+import { BOOT_ADDRESS, PAGE_HOST, PAGE_ORIGIN, pageFile } from '../browser/page-address.ts'
+
+/** The largest message of a page: a whole exported file. */
+const MAX_MESSAGE_BYTES = 2 ** 31 - 1
+
+const TYPES: Readonly<Record<string, string>> = {
+  '.css': 'text/css; charset=utf-8',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.jpg': 'image/jpeg',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
+  '.woff2': 'font/woff2',
+}
+
+/** What browsers would ask the user about; pages of ours need none of it. */
+const DENIED = [
+  'bluetooth', 'camera', 'clipboard-read', 'display-capture', 'geolocation', 'hid', 'idle-detection', 'local-fonts',
+  'microphone', 'midi', 'payment', 'serial', 'storage-access', 'usb', 'window-management',
+]
+
+const BOOT_PAGE = `<!doctype html><title>Orvelle</title><meta name="color-scheme" content="dark"><style>html{background:#0c0e10}</style>`
+
+export type PageOrigin = {
+  readonly port: number
+  /** The cookie that the browser must carry; it is never on a command line or in an address. */
+  readonly cookie: { readonly name: string; readonly value: string }
+  close(): void
+}
+
+type PageOriginOptions = {
+  readonly pagesFolder: string
+  /** Takes the connection of the page that knows the secret; false refuses it. */
+  connected(secret: string, socket: WebSocket): boolean
+}
+
+function securityHeaders(): Record<string, string> {
+  const policy = [
+    "default-src 'none'",
+    // The image codecs are WebAssembly.
+    "script-src 'self' 'wasm-unsafe-eval'",
+    "worker-src 'self' blob:",
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' blob: data:",
+    "media-src 'self' blob:",
+    "font-src 'self' data:",
+    `connect-src 'self' ws://${PAGE_HOST} blob: data:`,
+    "frame-src 'self' blob:",
+    "base-uri 'none'",
+    "form-action 'none'",
+    "frame-ancestors 'self'",
+  ]
+  return {
+    'Content-Security-Policy': policy.join('; '),
+    // Together these two isolate the page, which shared memory for its workers needs.
+    'Cross-Origin-Opener-Policy': 'same-origin',
+    'Cross-Origin-Embedder-Policy': 'require-corp',
+    'Cross-Origin-Resource-Policy': 'same-origin',
+    'Permissions-Policy': DENIED.map((feature) => `${feature}=()`).join(', '),
+    'Referrer-Policy': 'no-referrer',
+    'X-Content-Type-Options': 'nosniff',
+  }
+}
+
+export async function startPageOrigin(options: PageOriginOptions): Promise<PageOrigin> {
+  const cookie = { name: 'orvelle', value: randomBytes(24).toString('hex') }
+  const headers = securityHeaders()
+  const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: MAX_MESSAGE_BYTES })
+
+  const isOurBrowser = ({ headers: { host, origin, cookie: sent = '' } }: IncomingMessage) =>
+    host === PAGE_HOST && (origin === undefined || origin === PAGE_ORIGIN) && sent.split('; ').includes(`${cookie.name}=${cookie.value}`)
+
+  const refuse = (response: ServerResponse, status: number, text: string) => {
+    response.writeHead(status, text, { 'Content-Length': 0 }).end()
+  }
+
+  async function servePage(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    // As a proxy's client the browser asks with the full address.
+    const address = request.url?.startsWith('/') ? PAGE_ORIGIN + request.url : (request.url ?? '')
+    if (address === BOOT_ADDRESS && request.headers.host === PAGE_HOST) {
+      // With other headers than the pages' the browser would need another process for the first of them.
+      response.writeHead(200, { ...headers, 'Content-Type': 'text/html; charset=utf-8' })
+      response.end(BOOT_PAGE)
+      return
+    }
+    if (!isOurBrowser(request)) return refuse(response, 403, 'Forbidden')
+    const file = pageFile(address, options.pagesFolder)
+    const size = file && (await stat(file).then((status) => (status.isFile() ? status.size : undefined), () => undefined))
+    if (!file || size === undefined) return refuse(response, 404, 'Not Found')
+    response.writeHead(200, {
+      ...headers,
+      'Content-Type': TYPES[path.extname(file)] ?? 'application/octet-stream',
+      'Content-Length': size,
+      // The build names these files after their content.
+      'Cache-Control': path.basename(path.dirname(file)) === 'assets' ? 'max-age=31536000, immutable' : 'no-cache',
+    })
+    // An error here is a browser that no longer listens.
+    pipeline(createReadStream(file), response, () => {})
+  }
+
+  const server = createServer((request, response) => void servePage(request, response))
+
+  server.on('upgrade', (request, socket, head) => {
+    const url = new URL(request.url ?? '', PAGE_ORIGIN)
+    // Browsers always name the origin of a WebSocket.
+    if (url.pathname !== '/bridge' || !request.headers.origin || !isOurBrowser(request)) {
+      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+      return
+    }
+    sockets.handleUpgrade(request, socket, head, (webSocket) => {
+      if (!options.connected(url.search.slice(1), webSocket)) webSocket.close()
+    })
+  })
+
+  // Tunnels: the pages' own WebSockets come this way. There are none to the outside.
+  server.on('connect', (request, client: Socket, head) => {
+    client.on('error', () => client.destroy())
+    if (request.url === `${PAGE_HOST}:80`) {
+      client.write('HTTP/1.1 200 OK\r\n\r\n')
+      if (head.length > 0) client.unshift(head)
+      server.emit('connection', client)
+    } else {
+      client.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+    }
+  })
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(0, '127.0.0.1', resolve)
+  })
+  return {
+    port: (server.address() as AddressInfo).port,
+    cookie,
+    close() {
+      sockets.close()
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}

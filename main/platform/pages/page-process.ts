@@ -1,0 +1,28 @@
+/** Which process a page runs in. The browser says so only at the head of a performance trace. */
+import { createWorkQueue } from '../../core/work-queue.ts'
+import type { DevTools } from '../browser/devtools-pipe.ts'
+
+type TraceEvent = { readonly name: string; readonly args: { readonly data?: { readonly frames?: readonly { readonly processId?: number }[] } } }
+
+export function createProcessFinder(devTools: DevTools): (sessionId: string) => Promise<number | undefined> {
+  let found: number | undefined
+  let complete = () => {}
+  devTools.on('Tracing.dataCollected', ({ value }: { value: readonly TraceEvent[] }) => {
+    found ??= value.find(({ name }) => name === 'TracingStartedInBrowser')?.args.data?.frames?.[0]?.processId
+  })
+  devTools.on('Tracing.tracingComplete', () => complete())
+
+  async function trace(sessionId: string): Promise<number | undefined> {
+    found = undefined
+    const ended = new Promise<void>((resolve) => (complete = resolve))
+    const traceConfig = { includedCategories: ['disabled-by-default-devtools.timeline'], excludedCategories: ['*'] }
+    await devTools.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig }, sessionId)
+    await devTools.send('Tracing.end', {}, sessionId)
+    await ended
+    return found
+  }
+
+  // The browser takes one trace at a time.
+  const inTurn = createWorkQueue()
+  return (sessionId) => inTurn(() => trace(sessionId))
+}

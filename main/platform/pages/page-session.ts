@@ -1,0 +1,56 @@
+/** The debugging session of one page: the host's hand in it, out of reach of the page's own scripts where that matters. */
+import type { DevTools } from '../browser/devtools-pipe.ts'
+import type { PromptingPage } from './page-dialogs.ts'
+
+export type Target = { readonly targetId: string; readonly sessionId: string }
+
+export type PageSession = PromptingPage & {
+  send: DevTools['send']
+  /** For commands whose failure only means that the page has gone meanwhile. */
+  tell(method: string, params?: Parameters<DevTools['send']>[1]): void
+  /** Runs in the page's own world, as if the user had just clicked. */
+  evaluate(expression: string): Promise<unknown>
+  /** The real paths of the files that the expression answers; the browser knows them, a page cannot invent one. */
+  pathsOfFiles(expression: string): Promise<string[]>
+}
+
+export function createPageSession(devTools: DevTools, { targetId, sessionId }: Target, promptScript: string): PageSession {
+  const send: DevTools['send'] = (method, params) => devTools.send(method, params, sessionId)
+  const tell: PageSession['tell'] = (method, params) => void send(method, params).catch(() => {})
+
+  async function run(expression: string, options: Readonly<Record<string, unknown>>) {
+    const { result, exceptionDetails } = await send('Runtime.evaluate', { expression, userGesture: true, awaitPromise: true, ...options })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result
+  }
+
+  async function runPrompt(expression: string, returnByValue: boolean) {
+    const { executionContextId: contextId } = await send('Page.createIsolatedWorld', { frameId: targetId, worldName: 'prompt' })
+    return run(`${promptScript};${expression}`, { contextId, returnByValue })
+  }
+
+  const pathOf = async (objectId: string): Promise<string> => (await send('DOM.getFileInfo', { objectId })).path
+
+  return {
+    send,
+    tell,
+    evaluate: async (expression) => (await run(expression, { returnByValue: true })).value,
+    ask: async (expression) => (await runPrompt(expression, true)).value,
+    async askForFile(expression) {
+      const { objectId } = await runPrompt(expression, false)
+      return objectId && pathOf(objectId)
+    },
+    async pathsOfFiles(expression) {
+      const objectGroup = 'files'
+      try {
+        const { objectId } = await run(expression, { objectGroup })
+        const { result } = await send('Runtime.getProperties', { objectId, ownProperties: true })
+        const files: string[] = result.flatMap((property: { value?: { objectId?: string } }) => property.value?.objectId ?? [])
+        const paths = await Promise.all(files.map((file) => pathOf(file).catch(() => '')))
+        return [...new Set(paths.filter(Boolean))]
+      } finally {
+        tell('Runtime.releaseObjectGroup', { objectGroup })
+      }
+    },
+  }
+}

@@ -1,0 +1,27 @@
+/** Opens an address in the user's own browser or mail program. Which addresses may be opened is decided before. */
+import { spawn } from 'node:child_process'
+import { windowsTool } from '../../core/windows-tools.ts'
+
+const OPENERS: Partial<Record<NodeJS.Platform, readonly [string, ...string[]]>> = {
+  win32: [windowsTool('rundll32.exe'), 'url.dll,FileProtocolHandler'],
+  darwin: ['open'],
+  linux: ['xdg-open'],
+}
+
+/** Some openers live as long as the browser that they start; one that runs after a moment counts as a success. */
+const MOMENT_MS = 2000
+
+export function openExternal(address: string): Promise<boolean> {
+  const [program, ...args] = OPENERS[process.platform] ?? ['xdg-open']
+  return new Promise((resolve) => {
+    const child = spawn(program, [...args, new URL(address).href], { stdio: 'ignore', detached: true })
+    const timer = setTimeout(resolve, MOMENT_MS, true)
+    const settle = (opened: boolean) => {
+      clearTimeout(timer)
+      resolve(opened)
+    }
+    child.once('error', () => settle(false))
+    child.once('exit', (code) => settle(code === 0))
+    child.unref()
+  })
+}

@@ -1,0 +1,206 @@
+/**
+ * Dialogs of the system itself, shown by its own small programs. They get their texts as arguments or in the
+ * environment, never through a shell.
+ */
+import { execFile, type ExecFileException } from 'node:child_process'
+import { homedir } from 'node:os'
+import path from 'node:path'
+import type { FileDialog, MessageBox } from '../../core/desktop.ts'
+import { powerShell } from '../../core/windows-tools.ts'
+
+export type DialogRequest =
+  | ({ readonly ask: 'folder' | 'file' | 'save' } & FileDialog)
+  | ({ readonly ask: 'message' } & MessageBox)
+
+/** A path, the index of a button, or undefined when the user cancelled. */
+export type DialogAnswer = string | number | undefined
+
+type Outcome = { readonly code: number; readonly output: string }
+type Command = {
+  readonly program: string
+  readonly args: readonly string[]
+  readonly env?: Readonly<Record<string, string>>
+  read(outcome: Outcome): DialogAnswer
+}
+/** The X window to stay in front of, where it is known. */
+type CommandFor = (request: DialogRequest, owner: string | undefined) => Command
+
+export class NoDialogTool extends Error {}
+
+const isChosen = ({ code, output }: Outcome) => (code === 0 && output !== '' ? output : undefined)
+
+export const zenity: CommandFor = (request, owner) => {
+  const common = [`--title=${request.title}`, ...(owner ? [`--attach=${owner}`, '--modal'] : [])]
+  if (request.ask === 'message') {
+    const { buttons, kind, message, detail } = request
+    const [first = 'OK', ...others] = buttons
+    const last = others.pop()
+    const type = last === undefined ? (kind === 'question' ? '--info' : `--${kind}`) : '--question'
+    const text = [message, detail].filter(Boolean).join('\n\n')
+    return {
+      program: 'zenity',
+      args: [
+        type, ...common, '--no-markup', `--text=${text}`, `--ok-label=${first}`,
+        ...(last === undefined ? [] : [`--cancel-label=${last}`]), ...others.map((button) => `--extra-button=${button}`),
+      ],
+      // Further buttons end like the last one, but print their text.
+      read: ({ code, output }) => (code === 0 ? 0 : output ? buttons.indexOf(output) : buttons.length - 1),
+    }
+  }
+  const { ask, defaultPath, filters = [] } = request
+  // Without a place it would start in its list of recent files.
+  const place = ask === 'save' ? defaultPath : path.join(defaultPath ?? homedir(), path.sep)
+  return {
+    program: 'zenity',
+    args: [
+      '--file-selection', ...common, ...(place ? [`--filename=${place}`] : []),
+      ...(ask === 'folder' ? ['--directory'] : []), ...(ask === 'save' ? ['--save', '--confirm-overwrite'] : []),
+      ...filters.map(({ name, extensions }) => `--file-filter=${name} | ${extensions.map((extension) => `*.${extension}`).join(' ')}`),
+    ],
+    read: isChosen,
+  }
+}
+
+export const kdialog: CommandFor = (request, owner) => {
+  const common = ['--title', request.title, ...(owner ? ['--attach', owner] : [])]
+  if (request.ask === 'message') {
+    const { buttons, kind, message, detail } = request
+    const text = [message, detail].filter(Boolean).join('\n\n')
+    const last = buttons.length - 1
+    if (last > 2) {
+      const choices = buttons.slice(0, last).flatMap((button, index) => [String(index), button])
+      return { program: 'kdialog', args: [...common, '--menu', text, ...choices], read: ({ code, output }) => (code === 0 ? Number(output) : last) }
+    }
+    const single = kind === 'error' ? '--error' : kind === 'warning' ? '--sorry' : '--msgbox'
+    const type = [single, '--warningyesno', '--warningyesnocancel'][last] ?? single
+    const labels = last > 0 ? buttons.flatMap((button, index) => [['--yes-label', '--no-label', '--cancel-label'][index]!, button]) : []
+    return { program: 'kdialog', args: [...common, ...labels, type, text], read: ({ code }) => Math.min(code, last) }
+  }
+  const { ask, defaultPath, filters = [] } = request
+  const type = { folder: '--getexistingdirectory', file: '--getopenfilename', save: '--getsavefilename' }[ask]
+  const patterns = filters.map(({ name, extensions }) => `${name} (${extensions.map((extension) => `*.${extension}`).join(' ')})`)
+  return { program: 'kdialog', args: [...common, type, defaultPath ?? '.', ...(patterns.length ? [patterns.join('\n')] : [])], read: isChosen }
+}
+
+const WINDOWS_SCRIPT = `
+$ErrorActionPreference = 'Stop'
+[Console]::OutputEncoding = New-Object Text.UTF8Encoding $false
+Add-Type -AssemblyName System.Windows.Forms
+$r = $env:ORVELLE_DIALOG | ConvertFrom-Json
+$owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
+if ($r.ask -eq 'message') {
+  $form = New-Object Windows.Forms.Form -Property @{ Text = $r.title; TopMost = $true; StartPosition = 'CenterScreen'; FormBorderStyle = 'FixedDialog'; MaximizeBox = $false; MinimizeBox = $false; AutoSize = $true; AutoSizeMode = 'GrowAndShrink'; Padding = 16 }
+  $rows = New-Object Windows.Forms.FlowLayoutPanel -Property @{ FlowDirection = 'TopDown'; AutoSize = $true }
+  $rows.Controls.Add((New-Object Windows.Forms.Label -Property @{ Text = (@($r.message, $r.detail) -ne $null) -join "\`n\`n"; AutoSize = $true; MaximumSize = '420,0' }))
+  $row = New-Object Windows.Forms.FlowLayoutPanel -Property @{ AutoSize = $true }
+  $script:answer = $r.buttons.Count - 1
+  for ($i = 0; $i -lt $r.buttons.Count; $i++) {
+    $button = New-Object Windows.Forms.Button -Property @{ Text = $r.buttons[$i]; AutoSize = $true; Tag = $i }
+    $button.Add_Click({ $script:answer = $this.Tag; $form.Close() })
+    $row.Controls.Add($button)
+  }
+  $form.AcceptButton = $row.Controls[0]
+  $form.CancelButton = $row.Controls[$r.buttons.Count - 1]
+  $rows.Controls.Add($row); $form.Controls.Add($rows)
+  [void]$form.ShowDialog()
+  Write-Output $script:answer
+} elseif ($r.ask -eq 'folder') {
+  $d = New-Object Windows.Forms.FolderBrowserDialog -Property @{ Description = $r.title; SelectedPath = $r.defaultPath }
+  if ($d.ShowDialog($owner) -eq 'OK') { Write-Output $d.SelectedPath }
+} else {
+  $d = if ($r.ask -eq 'save') { New-Object Windows.Forms.SaveFileDialog } else { New-Object Windows.Forms.OpenFileDialog }
+  $d.Title = $r.title
+  $d.Filter = (@($r.filters | Where-Object { $_ } | ForEach-Object { $_.name + '|' + (($_.extensions | ForEach-Object { '*.' + $_ }) -join ';') }) -join '|')
+  if ($r.defaultPath -and $r.ask -eq 'save') { $d.InitialDirectory = [IO.Path]::GetDirectoryName($r.defaultPath); $d.FileName = [IO.Path]::GetFileName($r.defaultPath) }
+  elseif ($r.defaultPath) { $d.InitialDirectory = $r.defaultPath }
+  if ($d.ShowDialog($owner) -eq 'OK') { Write-Output $d.FileName }
+}`
+
+const MAC_SCRIPT = `
+function run([text]) {
+  try {
+    return ask(JSON.parse(text))
+  } catch (error) {
+    const CANCELLED = -128
+    if (error.errorNumber === CANCELLED) return ''
+    throw error
+  }
+}
+function ask(r) {
+  const app = Application.currentApplication()
+  app.includeStandardAdditions = true
+  app.activate()
+  if (r.ask === 'message') {
+    const last = r.buttons.length - 1
+    if (last > 2) {
+      // A message has room for three buttons.
+      const chosen = app.chooseFromList(r.buttons.slice(0, last), { withTitle: r.title, withPrompt: r.message })
+      return String(chosen ? r.buttons.indexOf(chosen[0]) : last)
+    }
+    const shown = app.displayDialog([r.message, r.detail].filter(Boolean).join('\\n\\n'), {
+      withTitle: r.title, buttons: [...r.buttons].reverse(), defaultButton: r.buttons[0],
+      ...(last > 0 && { cancelButton: r.buttons[last] }), withIcon: r.kind === 'error' ? 'stop' : r.kind === 'warning' ? 'caution' : 'note',
+    })
+    return String(r.buttons.indexOf(shown.buttonReturned))
+  }
+  const slash = (r.defaultPath || '').lastIndexOf('/')
+  const folder = r.ask === 'save' ? (r.defaultPath || '').slice(0, slash) : r.defaultPath
+  const options = { withPrompt: r.title, ...(folder && { defaultLocation: Path(folder) }) }
+  if (r.ask === 'folder') return app.chooseFolder(options).toString()
+  if (r.ask === 'save') return app.chooseFileName({ ...options, defaultName: (r.defaultPath || '').slice(slash + 1) }).toString()
+  const types = (r.filters || []).flatMap((filter) => filter.extensions)
+  return app.chooseFile({ ...options, ...(types.length && { ofType: types }) }).toString()
+}`
+
+const readScript =
+  (request: DialogRequest) =>
+  (outcome: Outcome): DialogAnswer => {
+    // Cancelling is an answer too; a script that fails is one that this computer does not allow.
+    if (outcome.code !== 0) throw new NoDialogTool('The system does not let the program show its dialogs')
+    if (request.ask !== 'message') return isChosen(outcome)
+    return outcome.output === '' ? request.buttons.length - 1 : Number(outcome.output)
+  }
+
+export const powershell: CommandFor = (request) => ({
+  program: powerShell(),
+  args: ['-NoProfile', '-STA', '-Command', WINDOWS_SCRIPT],
+  env: { ORVELLE_DIALOG: JSON.stringify(request) },
+  read: readScript(request),
+})
+
+export const osascript: CommandFor = (request) => ({
+  program: 'osascript',
+  args: ['-l', 'JavaScript', '-e', MAC_SCRIPT, JSON.stringify(request)],
+  read: readScript(request),
+})
+
+const TOOLS: Partial<Record<NodeJS.Platform, readonly CommandFor[]>> = { win32: [powershell], darwin: [osascript], linux: [zenity, kdialog] }
+
+/** Nothing where the program is missing, may not run, or crashes. */
+function run(program: string, args: readonly string[], env: Readonly<Record<string, string>> = {}): Promise<Outcome | undefined> {
+  return new Promise((resolve) => {
+    execFile(program, args, { env: { ...process.env, ...env }, encoding: 'utf8' }, (error: ExecFileException | null, output) => {
+      if (typeof error?.code === 'string' || error?.signal) return resolve(undefined)
+      // Only the line's end belongs to the program; a name may end in a blank.
+      resolve({ code: error ? Number(error.code ?? 1) : 0, output: output.replace(/\r?\n$/, '') })
+    })
+  })
+}
+
+/** The window that the user is working in: the one that asks. */
+async function activeXWindow(): Promise<string | undefined> {
+  if (process.platform !== 'linux') return undefined
+  const found = await run('xprop', ['-root', '_NET_ACTIVE_WINDOW'])
+  return found?.output.match(/0x[1-9a-f][0-9a-f]*/)?.[0]
+}
+
+/** Rejects with `NoDialogTool` where the system has none. */
+export async function showSystemDialog(request: DialogRequest): Promise<DialogAnswer> {
+  const owner = await activeXWindow()
+  for (const commandFor of TOOLS[process.platform] ?? []) {
+    const { program, args, env, read } = commandFor(request, owner)
+    const outcome = await run(program, args, env)
+    if (outcome) return read(outcome)
+  }
+  throw new NoDialogTool('The system has no program for dialogs')
+}
