@@ -3,7 +3,7 @@ import { makeSeries } from '../tests/dicom/make-series.ts'
 import { writeDicomFiles, writeFiles } from '../tests/dicom/write-files.ts'
 import { startProgram } from '../tests/start-program.ts'
 import type { Figure } from './figure.ts'
-import { startPlainBrowser } from './plain-browser.ts'
+import { startPlainBrowser } from '../tests/plain-browser.ts'
 import { withFolder } from './with-folder.ts'
 
 const FILES = 2000

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { eventually, startProgram } from '../tests/start-program.ts'
 import type { Figure } from './figure.ts'
-import { startPlainBrowser } from './plain-browser.ts'
+import { startPlainBrowser } from '../tests/plain-browser.ts'
 
 const STARTS = 3
 

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { build } from 'vite'
 import { startProgram, type RunningProgram } from '../tests/start-program.ts'
 import type { BareToolkit } from './bare-toolkit/page.ts'
-import { startPlainBrowser } from './plain-browser.ts'
+import { startPlainBrowser } from '../tests/plain-browser.ts'
 import { withFolder } from './with-folder.ts'
 
 type Probe = {

@@ -141,10 +141,12 @@ it('takes no window from an empty first slice', async () => {
   await eventually('its slices', async () => (await scrollBar.getAttribute('aria-valuemax')) === '2')
   await page.keyboard.press('End')
   await page.getByText('WL: 250 · WW: 300').waitFor()
-  const greys = await page.evaluate(() => {
-    const canvas = document.querySelector<HTMLCanvasElement>('.ov-stack-viewport canvas')!
-    const at = (share: number) => canvas.getContext('2d')!.getImageData(canvas.width * share, canvas.height / 2, 1, 1).data[0]
-    return [at(0.4), at(0.6)]
-  })
-  expect(greys).toEqual([0, 255])
+  const greys = () =>
+    page.evaluate(() => {
+      const canvas = document.querySelector<HTMLCanvasElement>('.ov-stack-viewport canvas')!
+      const at = (share: number) => canvas.getContext('2d')!.getImageData(canvas.width * share, canvas.height / 2, 1, 1).data[0]
+      return [at(0.4), at(0.6)]
+    })
+  // The texts come before the picture.
+  await eventually('black beside white', async () => String(await greys()) === '0,255')
 })

@@ -15,14 +15,16 @@ export {
   clearOpenIssueCounts, getSeriesIssueCounts, noteIssue, resetSeriesIssues, takeOpenIssueCounts,
 } from './files/issue-tallies.ts'
 export { nearestImageIndex } from './headers/nearest-image.ts'
-export { patientToPixel, pixelSpacingOfImage } from './headers/pixel-geometry.ts'
-export { pixelValueAt } from './headers/pixel-values.ts'
-export { showReformat, showReformatSlice, type Plane, type ReformatSlice } from './volume/reformat.ts'
+export { pixelSpacingOfImage } from './headers/pixel-geometry.ts'
+export { showReformat, type Plane, type ReformatSlice } from './volume/reformat.ts'
 export { MprVolumeLoadCancelledError, releaseMprVolume, SegmentationCacheError } from './volume/series-volume.ts'
 export { ensureImagingInitialized } from './engine/set-up.ts'
-export { placesToTry, replaceStackImages } from './stack/stack-images.ts'
+export { cellView, keepView, stackView, type CellView, type KeptView, type Presentation } from './stack/cell-view.ts'
+export { WHOLE_IMAGE } from './stack/camera.ts'
+export { placesToTry } from './stack/loaded-slices.ts'
+export { flipped, rotatedBy, type Orientation } from './stack/orientation.ts'
+export { replaceStackImages, setStackImages } from './stack/stack-images.ts'
 export { createStackPrefetch, type StackPrefetch } from './stack/stack-prefetch.ts'
-export { setInverted, stackViewOf, type StackView } from './stack/stack-view.ts'
 export { thumbnailOf } from './stack/thumbnail.ts'
 export {
   attachViewportTools, DEFAULT_PRIMARY_TOOL, disableStackViewportIfBound, setPrimaryTool, setViewportScaleOverlayEnabled,
@@ -31,10 +33,7 @@ export { provideTool, TOOL } from './tools/tool-table.ts'
 export { ultrasoundDisplaySpacing } from './headers/ultrasound-calibration.ts'
 export { UnreadableImageError } from './files/unreadable-image.ts'
 export { followLoadFailures, followViewport } from './stack/viewport-events.ts'
-export {
-  drawViewport, enableStackViewport, getEnabledViewport, getStackViewport, resizeRenderingEngine, viewportIdForSlot,
-  type StackViewport,
-} from './stack/viewports.ts'
+export { enableStackViewport, resizeRenderingEngine, viewportIdForSlot } from './stack/viewports.ts'
 export {
   initialRange, ownWindowRange, rangeFromWindow, sameRange, tellsWindow, windowFromRange, type VoiRange,
 } from './headers/voi.ts'

@@ -6,8 +6,8 @@
 import { Enums, eventTarget } from '@cornerstonejs/core'
 import { releaseAllTrackedImageIds } from '../files/image-ids.ts'
 import { destroyViewportToolGroup } from '../tools/tool-groups.ts'
-import { stackViewOf, type StackView } from '../stack/stack-view.ts'
-import { destroyRenderingEngine, enabledViewportIds, getStackViewport, hasLostContext } from '../stack/viewports.ts'
+import { keepView, type KeptView } from '../stack/cell-view.ts'
+import { destroyRenderingEngine, enabledViewportIds, hasLostContext } from '../stack/viewports.ts'
 
 /** Sent on the window when the shared engine had to be given up: whoever shows images builds them again. */
 const WEBGL_RECOVERY_RESET_EVENT = 'orvelle:webgl-recovery-reset'
@@ -41,10 +41,10 @@ function destroyStackRendering(viewportIds: readonly string[]): void {
   destroyRenderingEngine()
 }
 
-type Views = ReadonlyMap<string, StackView>
+type Views = ReadonlyMap<string, KeptView>
 
 /** Calls back after each reset, with the view that the viewport had before. Answers the function that ends it. */
-export function followRecovery(viewportId: string, onReset: (before: StackView | undefined) => void): () => void {
+export function followRecovery(viewportId: string, onReset: (before: KeptView | undefined) => void): () => void {
   const heard = (event: Event) => onReset((event as CustomEvent<Views>).detail.get(viewportId))
   window.addEventListener(WEBGL_RECOVERY_RESET_EVENT, heard)
   return () => window.removeEventListener(WEBGL_RECOVERY_RESET_EVENT, heard)
@@ -76,8 +76,8 @@ export function installWebglRecovery(log: (message: string) => void): () => void
     const viewportIds = enabledViewportIds()
     const views: Views = new Map(
       viewportIds.flatMap((id) => {
-        const viewport = getStackViewport(id)
-        return viewport ? [[id, stackViewOf(viewport)]] : []
+        const view = keepView(id)
+        return view ? [[id, view]] : []
       }),
     )
     destroyStackRendering(viewportIds)

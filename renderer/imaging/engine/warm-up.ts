@@ -3,6 +3,7 @@
  * longer than reading and decoding a slice.
  */
 import { cache, Enums, imageLoader, utilities, type Types } from '@cornerstonejs/core'
+import { setStackImages } from '../stack/stack-images.ts'
 import { disableViewport, enabledViewportIds, enableStackViewport, waitFrames } from '../stack/viewports.ts'
 
 const SIDE = 2
@@ -29,7 +30,8 @@ export async function warmUpGraphics(): Promise<void> {
       direction: [1, 0, 0, 0, 1, 0] as unknown as Types.Mat3,
       frameOfReferenceUID: name,
     })
-    await enableStackViewport(element, name).setStack([imageId])
+    enableStackViewport(element, name)
+    await setStackImages(name, [imageId], 0)
     await waitFrames(2)
   } finally {
     disableViewport(name)

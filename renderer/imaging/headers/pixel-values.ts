@@ -4,7 +4,7 @@ import { utilities as toolUtilities } from '@cornerstonejs/tools'
 import { headerOfImage, textOf } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
 
-type PixelValue = {
+export type PixelValue = {
   /** After the modality's rescale. Of a colour image: the red part. */
   readonly value: number
   /** As the file stores it; absent in colour images. */

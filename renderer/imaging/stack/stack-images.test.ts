@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { indexAfterChange, placesToTry } from './stack-images.ts'
+import { placesToTry } from './loaded-slices.ts'
+import { indexAfterChange } from './stack-images.ts'
 
 it.each([
   ['at its new place', ['a', 'b', 'c'], ['x', 'a', 'b', 'c'], 1, 2],

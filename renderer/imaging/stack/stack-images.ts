@@ -3,18 +3,10 @@
  * canvas, forgets window, flips and slice, and costs more with each image. So its own list is edited here, and
  * nowhere else; the picture on screen stays untouched.
  */
-import { Enums, eventTarget, triggerEvent, utilities, type StackViewport } from '@cornerstonejs/core'
+import { utilities } from '@cornerstonejs/core'
 import type { ImageId } from '../headers/image-id.ts'
-import { loadImage } from '../files/image-loader.ts'
-
-type ToolkitStack = {
-  imageIds: ImageId[]
-  readonly imageKeyToIndexMap: Map<string, number>
-  currentImageIdIndex: number
-  targetImageIdIndex: number
-}
-
-const toolkitStackOf = (viewport: StackViewport): ToolkitStack => viewport as unknown as ToolkitStack
+import { toolkitStackOf } from './loaded-slices.ts'
+import { getStackViewport } from './viewports.ts'
 
 /** Where an image stands after the list changed: at its own place, else where its nearest surviving neighbour is. */
 export function indexAfterChange(before: readonly ImageId[], after: readonly ImageId[], index: number): number {
@@ -29,7 +21,9 @@ export function indexAfterChange(before: readonly ImageId[], after: readonly Ima
 }
 
 /** The image on screen stays on screen; when it is no longer on the stack, its nearest neighbour takes its place. */
-export function replaceStackImages(viewport: StackViewport, imageIds: readonly ImageId[]): void {
+export function replaceStackImages(viewportId: string, imageIds: readonly ImageId[]): void {
+  const viewport = getStackViewport(viewportId)
+  if (!viewport || viewport.getImageIds().length === 0) return
   const stack = toolkitStackOf(viewport)
   const before = stack.imageIds
   const shown = before[stack.currentImageIdIndex]
@@ -52,53 +46,7 @@ export function replaceStackImages(viewport: StackViewport, imageIds: readonly I
   }
 }
 
-/** Where to look for a picture: at the slice asked for, further on in the direction of the move, then on the way there. */
-export function placesToTry(from: number, to: number, count: number): number[] {
-  const step = to < from ? -1 : 1
-  const places: number[] = []
-  for (let place = to; place >= 0 && place < count; place += step) places.push(place)
-  for (let place = to - step; place !== from && place >= 0 && place < count; place -= step) places.push(place)
-  return places
-}
-
-/**
- * The toolkit moves to a slice before its image is there: until then index, annotations and readout would belong
- * to another image than the picture. So the image is loaded first, and one that cannot be loaded is passed over.
- * While moves overtake each other, what arrives is shown as long as nothing newer is on screen.
- */
-export function showSlicesOnceLoaded(viewport: StackViewport): void {
-  const stack = toolkitStackOf(viewport)
-  const show = viewport.setImageIdIndex.bind(viewport)
-  let lastMove = 0
-  let shownMove = 0
-
-  async function firstLoadable(places: readonly number[]): Promise<ImageId | undefined> {
-    for (const imageId of places.map((place) => stack.imageIds[place]!)) {
-      try {
-        await loadImage(imageId)
-        return imageId
-      } catch (error) {
-        // Callers such as the wheel do not wait for an answer; whoever fills the stack listens to this.
-        triggerEvent(eventTarget, Enums.Events.IMAGE_LOAD_ERROR, { imageId, error })
-      }
-    }
-    return undefined
-  }
-
-  viewport.setImageIdIndex = async (index) => {
-    const move = ++lastMove
-    const from = stack.currentImageIdIndex
-    if (stack.imageIds[index] === undefined || index === from) return viewport.getCurrentImageId()
-    stack.targetImageIdIndex = index
-    const imageId = await firstLoadable(placesToTry(from, index, stack.imageIds.length))
-    if (move === lastMove) stack.targetImageIdIndex = stack.currentImageIdIndex
-    // The stack may have changed meanwhile.
-    const place = imageId === undefined ? -1 : stack.imageIds.indexOf(imageId)
-    if (move < shownMove || viewport.isDisabled || place < 0) return viewport.getCurrentImageId()
-    shownMove = move
-    const target = stack.targetImageIdIndex
-    const shown = show(place)
-    if (move < lastMove) stack.targetImageIdIndex = target
-    return shown
-  }
+/** A cell's first images, one of which comes on screen at once. Window, camera and inversion begin anew. */
+export async function setStackImages(viewportId: string, imageIds: readonly ImageId[], index: number): Promise<void> {
+  await getStackViewport(viewportId)?.setStack([...imageIds], index)
 }

@@ -1,6 +1,7 @@
 /** The page's rendering engine and the viewports of the grid's cells on it. */
 import { Enums, getRenderingEngine, RenderingEngine, StackViewport as ToolkitStackViewport, type Types } from '@cornerstonejs/core'
-import { showSlicesOnceLoaded } from './stack-images.ts'
+import { frame, framingOf, type ToolkitViewport } from './camera.ts'
+import { showSlicesOnceLoaded } from './loaded-slices.ts'
 
 export const RENDERING_ENGINE_ID = 'vexaRenderingEngine'
 
@@ -36,9 +37,9 @@ function redrawWhenRestored(viewport: AnyViewport): void {
 }
 
 /** Shows nothing yet. The same element under the same id keeps its viewport with all that it shows. */
-export function enableStackViewport(element: HTMLDivElement, viewportId: string): StackViewport {
+export function enableStackViewport(element: HTMLDivElement, viewportId: string): void {
   const existing = getStackViewport(viewportId)
-  if (existing?.element === element) return existing
+  if (existing?.element === element) return
   engine().enableElement({
     viewportId,
     element,
@@ -49,7 +50,6 @@ export function enableStackViewport(element: HTMLDivElement, viewportId: string)
   if (!viewport) throw new Error(`Viewport ${viewportId} not available after enableElement`)
   showSlicesOnceLoaded(viewport)
   redrawWhenRestored(viewport)
-  return viewport
 }
 
 export function enableOrthographicViewport(
@@ -76,26 +76,13 @@ export function disableViewport(viewportId: string): void {
 /** The engine adopts the sizes of its elements. An image that filled its cell still does; a zoomed one keeps its zoom. */
 export function resizeRenderingEngine(): void {
   const existing = existingEngine()
-  const views = existing?.getViewports().map((viewport) => ({ viewport, presentation: viewport.getViewPresentation() }))
+  const framings = (existing?.getViewports() as ToolkitViewport[] | undefined)?.map((viewport) => ({ viewport, framing: framingOf(viewport) }))
   existing?.resize(true, true)
-  for (const { viewport, presentation } of views ?? []) {
-    viewport.resetCamera()
-    viewport.setViewPresentation(presentation)
-  }
+  for (const { viewport, framing } of framings ?? []) frame(viewport, framing)
 }
 
 export async function waitFrames(count: number): Promise<void> {
   for (let frame = 0; frame < count; frame++) await new Promise((resolve) => requestAnimationFrame(resolve))
-}
-
-/** Draws the viewport anew and settles once the picture is on its canvas. */
-export function drawViewport(viewportId: string): Promise<void> {
-  const viewport = getEnabledViewport(viewportId)
-  if (!viewport) return Promise.resolve()
-  return new Promise((resolve) => {
-    viewport.element.addEventListener(Enums.Events.IMAGE_RENDERED, () => resolve(), { once: true })
-    viewport.render()
-  })
 }
 
 export function enabledViewportIds(): readonly string[] {

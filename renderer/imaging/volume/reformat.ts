@@ -1,8 +1,9 @@
 /** A series in a plane other than its own, in the same cell and with the same window. */
-import { BaseVolumeViewport, Enums, utilities } from '@cornerstonejs/core'
+import { Enums } from '@cornerstonejs/core'
 import { loadMprVolume, type MprVolumeRequest } from './series-volume.ts'
 import { attachViewportTools } from '../tools/tool-groups.ts'
-import { enableOrthographicViewport, getEnabledViewport, getStackViewport } from '../stack/viewports.ts'
+import { cellView } from '../stack/cell-view.ts'
+import { enableOrthographicViewport } from '../stack/viewports.ts'
 
 export type Plane = 'axial' | 'sagittal' | 'coronal'
 
@@ -30,26 +31,11 @@ export async function showReformat(
 ): Promise<ReformatSlice | undefined> {
   const { volumeId } = await loadMprVolume(request)
   if (request.signal?.aborted) return undefined
-  const shown = getStackViewport(viewportId) ?? volumeViewport(viewportId)
-  const { voiRange, invert } = shown?.getProperties() ?? {}
+  const { range, inverted } = cellView(viewportId)?.presentation() ?? {}
   onReplace()
   const viewport = enableOrthographicViewport(element, viewportId, AXIS[plane])
   await viewport.setVolumes([{ volumeId }])
-  viewport.setProperties({ voiRange, invert })
-  viewport.render()
+  cellView(viewportId)?.present({ range, inverted })
   attachViewportTools(viewportId)
   return { index: viewport.getSliceIndex(), total: viewport.getNumberOfSlices() }
-}
-
-/** 0-based. Answers false where no reformatted plane is shown. */
-export function showReformatSlice(viewportId: string, index: number): boolean {
-  const viewport = volumeViewport(viewportId)
-  if (!viewport) return false
-  void utilities.jumpToSlice(viewport.element, { imageIndex: index })
-  return true
-}
-
-function volumeViewport(viewportId: string): BaseVolumeViewport | undefined {
-  const viewport = getEnabledViewport(viewportId)
-  return viewport instanceof BaseVolumeViewport ? viewport : undefined
 }

@@ -2,8 +2,8 @@
 import { createStore } from 'zustand/vanilla'
 import { parentSeriesUid } from '#shared/series-queries.ts'
 import {
-  drawViewport, followDrawnAnnotations, followViewport, getStackViewport, headerOfImage, setViewportScaleOverlayEnabled,
-  showReformatSlice, windowFromRange,
+  cellView, followDrawnAnnotations, followViewport, headerOfImage, setViewportScaleOverlayEnabled, stackView,
+  windowFromRange,
 } from '../../imaging/index.ts'
 import { createCellReformat, type CellReformat } from './cell-reformat.ts'
 import { createCellTools, type CellTools } from './cell-tools.ts'
@@ -70,8 +70,8 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
   })
 
   const position = (): StackPosition => {
-    const viewport = getStackViewport(viewportId)
-    if (viewport) return { index: viewport.getTargetImageIdIndex(), total: viewport.getImageIds().length }
+    const slice = stackView(viewportId)?.slice()
+    if (slice) return { index: slice.aimed, total: slice.total }
     const { sliceIndex, sliceTotal } = image.getState()
     return { index: sliceIndex - 1, total: loader.state.getState().phase === 'ready' ? sliceTotal : 0 }
   }
@@ -79,12 +79,12 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
     {
       position,
       async show(index) {
-        if (!showReformatSlice(viewportId, index)) await getStackViewport(viewportId)?.setImageIdIndex(index)
-        await drawViewport(viewportId)
+        await cellView(viewportId)?.showSlice(index)
+        await cellView(viewportId)?.draw()
       },
     },
     () => {
-      if (getStackViewport(viewportId)) loader.noteSliceShown()
+      if (stackView(viewportId)) loader.noteSliceShown()
     },
   )
 
@@ -106,7 +106,9 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
     reformat,
     cine,
     showSlice(sliceIndex) {
-      if (!showReformatSlice(viewportId, sliceIndex - 1)) void loader.showSliceIndex0(sliceIndex - 1)
+      const view = cellView(viewportId)
+      if (view?.isRebuilt) void view.showSlice(sliceIndex - 1)
+      else void loader.showSliceIndex0(sliceIndex - 1)
     },
     aimedSlice: () => position().index + 1,
     setScaleShown(shown) {
@@ -127,7 +129,7 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
       void still.letGo()
       reformat.freeMemory()
       setUpTools()
-      const imageId = getStackViewport(viewportId)?.getCurrentImageId()
+      const imageId = stackView(viewportId)?.imageId()
       cine.suggestRate(cineFpsOf(imageId ? headerOfImage(imageId) : undefined))
     },
     mount(element, owner) {

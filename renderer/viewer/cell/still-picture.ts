@@ -2,7 +2,7 @@
  * The last picture of a cell stays in view while its viewport is made anew: for another plane, another phase of the
  * series, or after lost graphics. Without it each of these would begin with a black moment.
  */
-import { drawViewport } from '../../imaging/index.ts'
+import { cellView } from '../../imaging/index.ts'
 import type { LiveImage } from '../state/live-image.ts'
 import styles from './still-picture.module.css'
 
@@ -60,7 +60,7 @@ export function createStillPicture(viewportId: string): StillPicture {
     },
     async letGo() {
       const covering = cover
-      await drawViewport(viewportId)
+      await cellView(viewportId)?.draw()
       hasDrawn = true
       if (cover === covering) drop()
     },

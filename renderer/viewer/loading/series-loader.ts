@@ -6,8 +6,8 @@ import { parentSeriesUid } from '#shared/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
   attachViewportTools, disableStackViewportIfBound, enableStackViewport, ensureImagingInitialized, followLoadFailures,
-  followRecovery, getSeriesIssueCounts, getStackViewport, noteIssue, placesToTry, resetSeriesIssues, stackViewOf,
-  windowFromRange, type ImageId, type StackView,
+  followRecovery, getSeriesIssueCounts, keepView as keptViewOf, noteIssue, placesToTry, resetSeriesIssues, setStackImages,
+  stackView, windowFromRange, type ImageId, type KeptView,
 } from '../../imaging/index.ts'
 import { noteSeriesShown } from './annotations-of-series.ts'
 import { waitForNonZeroSize } from './element-size.ts'
@@ -131,16 +131,16 @@ export function createSeriesStackLoader(
   })
 
   function tellDiscFocus(): void {
-    const index = getStackViewport(viewportId)?.getCurrentImageIdIndex()
+    const index = stackView(viewportId)?.slice().shown
     if (source.opticalExclusive && index !== undefined) void vexa.setCdFocus(seriesUID, index)
   }
 
   /** Tells the cell and its owner which slice is on screen. */
   function showPosition(): void {
-    const viewport = getStackViewport(viewportId)
-    if (!viewport || state.getState().phase !== 'ready') return
-    const position = { sliceIndex: viewport.getCurrentImageIdIndex() + 1, sliceTotal: stack.frames().length }
-    state.setState({ ...position, sliceInfo: readSliceInfo(viewport.getCurrentImageId()) })
+    const view = stackView(viewportId)
+    if (!view || state.getState().phase !== 'ready') return
+    const position = { sliceIndex: view.slice().shown + 1, sliceTotal: stack.frames().length }
+    state.setState({ ...position, sliceInfo: readSliceInfo(view.imageId()) })
     source.callbacks.onSliceChange?.(position.sliceIndex, position.sliceTotal)
   }
 
@@ -160,7 +160,7 @@ export function createSeriesStackLoader(
     throw failure
   }
 
-  async function showFirstImage(host: HTMLDivElement, signal: AbortSignal, before?: StackView): Promise<void> {
+  async function showFirstImage(host: HTMLDivElement, signal: AbortSignal, before?: KeptView): Promise<void> {
     await ensureImagingInitialized()
     await waitForNonZeroSize(host)
     signal.throwIfAborted()
@@ -168,11 +168,11 @@ export function createSeriesStackLoader(
     const startIndex = before?.index ?? awaitedSlice ?? (slotView.sliceIndex || source.initialSliceIndex || 1) - 1
     // The graphics context is made while the file is on its way.
     const reading = firstImage(startIndex, signal)
-    const viewport = enableStackViewport(host, viewportId)
+    enableStackViewport(host, viewportId)
     const frame = await reading
     setFirstImageStage(viewportId, 'render')
     const place = stack.imageIds().indexOf(frame.imageId)
-    await viewport.setStack([...stack.imageIds()], place)
+    await setStackImages(viewportId, stack.imageIds(), place)
     signal.throwIfAborted()
     // A scan finds files in any order: by now the slice to start on may be another image.
     awaitedSlice ??= startIndex
@@ -193,7 +193,7 @@ export function createSeriesStackLoader(
     source.callbacks.onSeriesIssues?.(getSeriesIssueCounts(seriesUID))
   }
 
-  async function loadSeries(before?: StackView): Promise<void> {
+  async function loadSeries(before?: KeptView): Promise<void> {
     if (!element) return
     load.abort()
     load = new AbortController()
@@ -216,7 +216,7 @@ export function createSeriesStackLoader(
     state.setState({ phase: 'ready' })
     showPosition()
     source.onLoaded?.()
-    const range = getStackViewport(viewportId)?.getProperties().voiRange
+    const range = stackView(viewportId)?.presentation().range
     if (range) source.callbacks.onViewerReady?.(windowFromRange(range))
     if (awaitedSlice !== undefined) void showSliceIndex0(awaitedSlice)
     stack.fill(signal)
@@ -224,29 +224,29 @@ export function createSeriesStackLoader(
 
   async function showSliceIndex0(wanted: number): Promise<boolean> {
     const index = Number.isFinite(wanted) ? Math.max(0, Math.floor(wanted)) : 0
-    const viewport = getStackViewport(viewportId)
+    const view = stackView(viewportId)
     const isReady = state.getState().phase === 'ready'
     // A reformatted plane has other slices.
-    if (!viewport && isReady) return false
+    if (!view && isReady) return false
     awaitedSlice = index
     const imageId = stack.imageIds()[index]
-    if (!viewport || !isReady || !imageId) return false
+    if (!view || !isReady || !imageId) return false
     awaitedSlice = undefined
-    await viewport.setImageIdIndex(index)
-    return viewport.getCurrentImageId() === imageId
+    await view.showSlice(index)
+    return view.imageId() === imageId
   }
 
   /** The cell goes, but the series may come back to this slot. */
   function keepView(): void {
-    const viewport = getStackViewport(viewportId)
-    if (!viewport || state.getState().phase !== 'ready') return
+    const view = keptViewOf(viewportId)
+    if (!view || state.getState().phase !== 'ready') return
     // Cine has moved on without a word.
     showPosition()
-    slotRuntime(slot).setState({ left: { seriesInstanceUID: seriesUID, view: stackViewOf(viewport) } })
+    slotRuntime(slot).setState({ left: { seriesInstanceUID: seriesUID, view } })
   }
 
   /** The phases of a series share it: zoomed in on the heart, the user steps through its beat. */
-  function keptView(): StackView | undefined {
+  function keptView(): KeptView | undefined {
     const { left, sliceIndex } = slotRuntime(slot).getState()
     if (!left || parentSeriesUid(left.seriesInstanceUID) !== parentSeriesUid(seriesUID)) return undefined
     return { ...left.view, index: Math.max(0, sliceIndex - 1) }
@@ -284,7 +284,7 @@ export function createSeriesStackLoader(
       const { phase } = state.getState()
       // Headers may turn a series without a single image into one that has some.
       if (phase === 'idle') return void loadSeries()
-      const isOnFirst = awaitedSlice === undefined && getStackViewport(viewportId)?.getTargetImageIdIndex() === 0
+      const isOnFirst = awaitedSlice === undefined && stackView(viewportId)?.slice().aimed === 0
       if (!stack.update() || phase !== 'ready') return
       // The first slice stays the first, whichever image has taken its place; elsewhere the image stays.
       if (isOnFirst) void showSliceIndex0(0)

@@ -1,8 +1,8 @@
 /** Keeps a cell's stack in line with its series and loads its images behind the one on screen. */
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import {
-  createStackPrefetch, getStackViewport, imageIdsOfInstance, imagesThatFit, isImageLoaded, noteIssue, replaceStackImages,
-  type ImageId, type StackPrefetch,
+  createStackPrefetch, imageIdsOfInstance, imagesThatFit, isImageLoaded, noteIssue, replaceStackImages,
+  stackView, type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
 import { readFrame, type FrameOutcome } from './read-frame.ts'
 import { MAX_VIEWPORT_SLOTS } from '../state/slot-runtime.ts'
@@ -58,8 +58,7 @@ export function createSeriesStack(cell: {
     frames = stackFramesOf(cell.instances())
     const isSame = frames.length === before.length && frames.every(({ imageId }, index) => imageId === before[index]?.imageId)
     if (isSame) return false
-    const viewport = getStackViewport(cell.viewportId)
-    if (viewport && viewport.getImageIds().length > 0) replaceStackImages(viewport, imageIds())
+    replaceStackImages(cell.viewportId, imageIds())
     cell.onChange()
     return true
   }
@@ -75,7 +74,7 @@ export function createSeriesStack(cell: {
     return createStackPrefetch<ImageId>({
       plan() {
         const items = imageIds()
-        const focus = getStackViewport(cell.viewportId)?.getTargetImageIdIndex() ?? 0
+        const focus = stackView(cell.viewportId)?.slice().aimed ?? 0
         // The cells of the grid share the memory for decoded images.
         const room = imagesThatFit(items[focus] ?? '') / MAX_VIEWPORT_SLOTS
         return {

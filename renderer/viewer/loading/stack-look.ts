@@ -1,8 +1,8 @@
 /** The window and camera of a cell's stack: how it looks at first, whether the user touched it, and the way back. */
 import type { VoiWindow } from '#shared/window-records.ts'
 import {
-  getStackViewport, headerOfImage, initialRange, ownWindowRange, rangeFromWindow, sameRange, setInverted, stackViewOf,
-  tellsWindow, windowFromRange, type ImageId, type StackView, type VoiRange,
+  headerOfImage, initialRange, ownWindowRange, rangeFromWindow, sameRange, stackView, tellsWindow, WHOLE_IMAGE,
+  windowFromRange, type ImageId, type Presentation, type VoiRange,
 } from '../../imaging/index.ts'
 import { isViewModified } from './view-baseline.ts'
 
@@ -11,7 +11,7 @@ type StackLook = {
    * Dresses the image that has just been put on the stack: with the window the cell had before, or the image's own;
    * after a lost graphics context with all of the view from before.
    */
-  open(wish: { readonly window: VoiWindow | null; readonly inverted: boolean; readonly before?: StackView }): void
+  open(wish: { readonly window: VoiWindow | null; readonly inverted: boolean; readonly before?: Presentation }): void
   /** Window events up to then are the loading's own. */
   isOpen(): boolean
   close(): void
@@ -34,42 +34,36 @@ function isSameWindow(window: VoiWindow, range: VoiRange | undefined): boolean {
 
 export function createStackLook(viewportId: string, onModified: (isModified: boolean) => void): StackLook {
   let isOpen = false
-  let baseline: StackView | null = null
+  let baseline: Presentation | null = null
   /** The window that was last chosen for the user; as long as it is on screen, MR images may bring their own. */
   let chosen: VoiRange | undefined
   let isGuess = false
 
   function noteChanged(): void {
-    const viewport = getStackViewport(viewportId)
-    if (isOpen) onModified(viewport !== undefined && baseline !== null && isViewModified(stackViewOf(viewport), baseline))
+    const view = stackView(viewportId)
+    if (isOpen) onModified(view !== undefined && baseline !== null && isViewModified(view.presentation(), baseline))
   }
 
   function choose(range: VoiRange): void {
-    const viewport = getStackViewport(viewportId)
-    if (!viewport) return
     if (baseline) baseline = { ...baseline, range }
     chosen = range
-    viewport.setProperties({ voiRange: range })
-    viewport.render()
+    stackView(viewportId)?.present({ range })
   }
 
   return {
     open({ window, inverted, before }) {
-      const viewport = getStackViewport(viewportId)
-      const imageId = viewport?.getCurrentImageId()
-      if (!viewport || !imageId) return
+      const view = stackView(viewportId)
+      const imageId = view?.imageId()
+      if (!view || !imageId) return
       const own = initialRange(imageId)
       const range = before?.range ?? (window && !isSameWindow(window, own) ? rangeFromWindow(window) : own)
-      viewport.resetCamera()
-      viewport.setProperties({ voiRange: range })
-      setInverted(viewport, before?.inverted ?? inverted)
+      view.present({ range, inverted: before?.inverted ?? inverted, ...WHOLE_IMAGE, rotation: 0, mirrored: false })
       if (!before || !baseline) {
-        baseline = stackViewOf(viewport)
+        baseline = view.presentation()
         chosen = sameRange(range, own) ? own : undefined
         isGuess = !tellsWindow(imageId)
       }
-      if (before) viewport.setViewPresentation(before.camera)
-      viewport.render()
+      if (before) view.present(before)
       isOpen = true
       noteChanged()
     },
@@ -79,26 +73,23 @@ export function createStackLook(viewportId: string, onModified: (isModified: boo
     },
     noteChanged,
     setBaseline(next) {
-      const viewport = getStackViewport(viewportId)
-      baseline = next && viewport ? stackViewOf(viewport) : null
+      baseline = (next && stackView(viewportId)?.presentation()) ?? null
       noteChanged()
     },
     reset() {
-      const viewport = getStackViewport(viewportId)
-      if (!viewport || !baseline) return
-      viewport.setProperties({ voiRange: baseline.range })
-      viewport.setViewPresentation({ zoom: baseline.camera.zoom, pan: baseline.camera.pan })
-      viewport.render()
+      if (!baseline) return
+      const { range, zoom, centre } = baseline
+      stackView(viewportId)?.present({ range, zoom, centre })
     },
     noteImage(imageId) {
-      const onScreen = getStackViewport(viewportId)?.getProperties().voiRange
+      const onScreen = stackView(viewportId)?.presentation().range
       if (!isOpen || !sameRange(chosen, onScreen)) return
       const own = isGuess ? initialRange(imageId) : isMr(imageId) ? ownWindowRange(imageId) : undefined
       isGuess &&= !tellsWindow(imageId)
       if (own && !sameRange(own, onScreen)) choose(own)
     },
     applyOwnWindow() {
-      const imageId = getStackViewport(viewportId)?.getCurrentImageId()
+      const imageId = stackView(viewportId)?.imageId()
       const own = imageId && isMr(imageId) ? ownWindowRange(imageId) : undefined
       if (own) choose(own)
       return own !== undefined

@@ -1,9 +1,9 @@
 /** The view right after loading, to which "Reset view" returns. */
-import { windowFromRange, type StackView, type VoiRange } from '../../imaging/index.ts'
+import { windowFromRange, type Presentation, type VoiRange } from '../../imaging/index.ts'
 
 const CLOSE = 1e-3
 
-const close = (a = 0, b = 0) => Math.abs(a - b) <= CLOSE * Math.max(1, Math.abs(a), Math.abs(b))
+const close = (a: number, b: number) => Math.abs(a - b) <= CLOSE * Math.max(1, Math.abs(a), Math.abs(b))
 
 /** As the user reads it in the corner. */
 function sameWindow(a: VoiRange | undefined, b: VoiRange | undefined): boolean {
@@ -12,11 +12,11 @@ function sameWindow(a: VoiRange | undefined, b: VoiRange | undefined): boolean {
 }
 
 /** Inversion, flips and rotation have switches of their own. */
-export function isViewModified(now: StackView, baseline: StackView): boolean {
+export function isViewModified(now: Presentation, baseline: Presentation): boolean {
   return (
     !sameWindow(now.range, baseline.range) ||
-    !close(now.camera.zoom, baseline.camera.zoom) ||
-    !close(now.camera.pan?.[0], baseline.camera.pan?.[0]) ||
-    !close(now.camera.pan?.[1], baseline.camera.pan?.[1])
+    !close(now.zoom, baseline.zoom) ||
+    !close(now.centre[0], baseline.centre[0]) ||
+    !close(now.centre[1], baseline.centre[1])
   )
 }

@@ -4,7 +4,7 @@
  */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { VoiWindow } from '#shared/window-records.ts'
-import type { StackView } from '../../imaging/index.ts'
+import type { KeptView } from '../../imaging/index.ts'
 
 export const MAX_VIEWPORT_SLOTS = 4
 
@@ -14,7 +14,7 @@ export type SlotViewportRuntime = {
   readonly sliceTotal: number
   readonly voi: VoiWindow | null
   /** How the series was last looked at when its cell went, with the layout or for an advanced window. */
-  readonly left?: { readonly seriesInstanceUID: string; readonly view: StackView }
+  readonly left?: { readonly seriesInstanceUID: string; readonly view: KeptView }
 }
 
 export const EMPTY_SLOT_RUNTIME: SlotViewportRuntime = { sliceIndex: 0, sliceTotal: 0, voi: null }

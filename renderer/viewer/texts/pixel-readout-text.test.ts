@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { displayedGrey, formatReadout, type PixelSample } from './pixel-readout-text.ts'
+import { formatReadout, type PixelSample } from './pixel-readout-text.ts'
 
 const labels = { raw: 'Raw', display: 'Display' }
 const ct: PixelSample = { value: 40, unit: 'HU', x: 12, y: 7, grey: { stored: 1064, displayed: 153 } }
@@ -14,16 +14,4 @@ test.each<[string, PixelSample, string, string]>([
   ['ultrasound in mm', { value: 9, unit: '', x: 20, y: 4.05, coordinateUnit: 'mm' }, 'en', '9.0 (20.0 × 4.1 mm)'],
 ])('%s', (_, sample, language, text) => {
   expect(formatReadout(sample, language, labels)).toBe(text)
-})
-
-test.each([
-  ['in the middle', 40, { lower: 0, upper: 80, invert: false }, 128],
-  ['inverted', 40, { lower: 0, upper: 80, invert: true }, 127],
-  ['above the window', 999, { lower: 0, upper: 80, invert: false }, 255],
-  ['a window without width, at its level', 40, { lower: 40, upper: 40, invert: false }, 255],
-  ['a window without width, below', 39, { lower: 40, upper: 40, invert: false }, 0],
-  ['a sigmoid', 40, { lower: 0, upper: 80, invert: false, lutFunction: 'SIGMOID' }, null],
-  ['no window yet', 40, { lower: NaN, upper: NaN, invert: false }, null],
-])('the grey shown for a value %s', (_, value, mapping, grey) => {
-  expect(displayedGrey(value, mapping)).toBe(grey)
 })

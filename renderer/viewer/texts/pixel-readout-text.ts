@@ -16,21 +16,6 @@ export type PixelSample = {
   }
 }
 
-type VoiMapping = {
-  readonly lower: number
-  readonly upper: number
-  readonly invert: boolean
-  /** LINEAR when absent. */
-  readonly lutFunction?: string
-}
-
-export function displayedGrey(value: number, { lower, upper, invert, lutFunction = 'LINEAR' }: VoiMapping): number | null {
-  if (lutFunction !== 'LINEAR' || ![value, lower, upper].every(Number.isFinite)) return null
-  const share = upper === lower ? Number(value >= lower) : (value - lower) / (upper - lower)
-  const grey = Math.min(255, Math.max(0, Math.round(share * 255)))
-  return invert ? 255 - grey : grey
-}
-
 export function formatReadout(
   sample: PixelSample,
   language: string,

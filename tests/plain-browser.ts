@@ -10,7 +10,7 @@ import { WebSocketServer } from 'ws'
 import { startBrowser } from '../main/platform/browser/browser-process.ts'
 import { findBrowser } from '../main/platform/browser/find-browser.ts'
 import { PAGE_ORIGIN, pageFile } from '../main/platform/browser/page-address.ts'
-import { connectTo, eventually } from '../tests/start-program.ts'
+import { connectTo, eventually } from './start-program.ts'
 
 const TYPES: Readonly<Record<string, string>> = { '.html': 'text/html', '.js': 'text/javascript', '.wasm': 'application/wasm' }
 
@@ -50,7 +50,8 @@ export async function startPlainBrowser({ pagesFolder, answer = new Uint8Array()
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
 
-  const userData = await mkdtemp(path.join(tmpdir(), 'orvelle-bench-browser-'))
+  process.env.ORVELLE_TEST ??= 'headless'
+  const userData = await mkdtemp(path.join(tmpdir(), 'orvelle-plain-browser-'))
   const startedAt = Date.now()
   const browser = await startBrowser(findBrowser()!, path.join(userData, 'browser'), (server.address() as AddressInfo).port)
   const page = await eventually('the plain page', async () => (await connectTo(userData)).contexts()[0]?.pages()[0])

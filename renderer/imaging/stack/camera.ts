@@ -1,0 +1,74 @@
+/**
+ * Where the toolkit's camera stands, in words that hold for every size of the cell and every slice. The toolkit's own
+ * numbers do not: its pan is in pixels of the canvas, its zoom forgets that a turned image fits otherwise, and what it
+ * once mirrored its presentation does not turn back.
+ */
+import { StackViewport, type Types, type VolumeViewport } from '@cornerstonejs/core'
+import type { Vector3 } from '#shared/instance-record.ts'
+import type { Orientation } from './orientation.ts'
+
+export type Framing = Orientation & {
+  /** 1 shows the whole image, however it is turned. */
+  readonly zoom: number
+  /** What stands in the middle of the cell: mm from the image's own middle, along its rows and its columns. */
+  readonly centre: readonly [number, number]
+}
+
+export const WHOLE_IMAGE: Pick<Framing, 'zoom' | 'centre'> = { zoom: 1, centre: [0, 0] }
+
+export type ToolkitViewport = StackViewport | VolumeViewport
+
+/** What the toolkit keeps to itself. */
+type HiddenCamera = {
+  readonly initialCamera: { readonly focalPoint: Vector3 }
+  getWorldSizeInView(): { widthWorld: number; heightWorld: number }
+  getFitParallelScale(size: { widthWorld: number; heightWorld: number }, aspectRatio: readonly [number, number]): number
+  setRotation(degrees: number): void
+}
+
+const hidden = (viewport: ToolkitViewport) => viewport as unknown as HiddenCamera
+
+function fittingScale(viewport: ToolkitViewport): number {
+  const camera = hidden(viewport)
+  return camera.getFitParallelScale(camera.getWorldSizeInView(), [1, 1])
+}
+
+const dot = (a: Vector3, b: Vector3) => a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
+const add = (point: Vector3, by: number, along: Vector3): Vector3 => [
+  point[0] + by * along[0], point[1] + by * along[1], point[2] + by * along[2],
+]
+
+/** Along the rows and down the columns of what is shown. A rebuilt plane is never turned, so that the screen's serve. */
+function axesOf(viewport: ToolkitViewport): readonly [Vector3, Vector3] {
+  if (viewport instanceof StackViewport) {
+    const direction = Array.from(viewport.getImageData()?.direction ?? [1, 0, 0, 0, 1, 0])
+    return [direction.slice(0, 3) as unknown as Vector3, direction.slice(3, 6) as unknown as Vector3]
+  }
+  const { viewUp: u, viewPlaneNormal: n } = viewport.getCamera() as { viewUp: Vector3; viewPlaneNormal: Vector3 }
+  return [[u[1] * n[2] - u[2] * n[1], u[2] * n[0] - u[0] * n[2], u[0] * n[1] - u[1] * n[0]], [-u[0], -u[1], -u[2]]]
+}
+
+export function framingOf(viewport: ToolkitViewport): Framing {
+  const { parallelScale = 1, focalPoint, flipHorizontal = false } = viewport.getCamera()
+  const offset = add(focalPoint as Vector3, -1, hidden(viewport).initialCamera.focalPoint)
+  const [row, column] = axesOf(viewport)
+  return {
+    rotation: viewport instanceof StackViewport ? Math.round(viewport.getRotation() * 100) / 100 % 360 : 0,
+    mirrored: viewport instanceof StackViewport && flipHorizontal,
+    zoom: fittingScale(viewport) / parallelScale,
+    centre: [dot(offset, row), dot(offset, column)],
+  }
+}
+
+/** A rebuilt plane stands as the body does: it takes zoom and centre alone, and keeps its slice. */
+export function frame(viewport: ToolkitViewport, { rotation, mirrored, zoom, centre }: Framing): void {
+  viewport.resetCameraForResize()
+  if (viewport instanceof StackViewport) {
+    if (mirrored) viewport.setCamera({ flipHorizontal: true })
+    if (rotation) hidden(viewport).setRotation(rotation)
+  }
+  const [row, column] = axesOf(viewport)
+  const { focalPoint, position } = viewport.getCamera() as { focalPoint: Vector3; position: Vector3 }
+  const moved = (point: Vector3) => add(add(point, centre[0], row), centre[1], column) as Types.Point3
+  viewport.setCamera({ parallelScale: fittingScale(viewport) / zoom, focalPoint: moved(focalPoint), position: moved(position) })
+}

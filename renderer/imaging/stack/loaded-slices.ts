@@ -1,0 +1,69 @@
+import { Enums, eventTarget, triggerEvent, type StackViewport } from '@cornerstonejs/core'
+import type { ImageId } from '../headers/image-id.ts'
+import { loadImage } from '../files/image-loader.ts'
+import { frame, framingOf } from './camera.ts'
+
+/** What the toolkit keeps to itself. */
+type ToolkitStack = {
+  imageIds: ImageId[]
+  readonly imageKeyToIndexMap: Map<string, number>
+  currentImageIdIndex: number
+  targetImageIdIndex: number
+}
+
+export const toolkitStackOf = (viewport: StackViewport): ToolkitStack => viewport as unknown as ToolkitStack
+
+/** Where to look for a picture: at the slice asked for, further on in the direction of the move, then on the way there. */
+export function placesToTry(from: number, to: number, count: number): number[] {
+  const step = to < from ? -1 : 1
+  const places: number[] = []
+  for (let place = to; place >= 0 && place < count; place += step) places.push(place)
+  for (let place = to - step; place !== from && place >= 0 && place < count; place -= step) places.push(place)
+  return places
+}
+
+/**
+ * The toolkit moves to a slice before its image is there: until then index, annotations and readout would belong
+ * to another image than the picture. So the image is loaded first, and one that cannot be loaded is passed over.
+ * While moves overtake each other, what arrives is shown as long as nothing newer is on screen.
+ */
+export function showSlicesOnceLoaded(viewport: StackViewport): void {
+  const stack = toolkitStackOf(viewport)
+  const show = viewport.setImageIdIndex.bind(viewport)
+  let lastMove = 0
+  let shownMove = 0
+
+  async function firstLoadable(places: readonly number[]): Promise<ImageId | undefined> {
+    for (const imageId of places.map((place) => stack.imageIds[place]!)) {
+      try {
+        await loadImage(imageId)
+        return imageId
+      } catch (error) {
+        // Callers such as the wheel do not wait for an answer; whoever fills the stack listens to this.
+        triggerEvent(eventTarget, Enums.Events.IMAGE_LOAD_ERROR, { imageId, error })
+      }
+    }
+    return undefined
+  }
+
+  viewport.setImageIdIndex = async (index) => {
+    const move = ++lastMove
+    const from = stack.currentImageIdIndex
+    if (stack.imageIds[index] === undefined || index === from) return viewport.getCurrentImageId()
+    stack.targetImageIdIndex = index
+    const imageId = await firstLoadable(placesToTry(from, index, stack.imageIds.length))
+    if (move === lastMove) stack.targetImageIdIndex = stack.currentImageIdIndex
+    // The stack may have changed meanwhile.
+    const place = imageId === undefined ? -1 : stack.imageIds.indexOf(imageId)
+    if (move < shownMove || viewport.isDisabled || place < 0) return viewport.getCurrentImageId()
+    shownMove = move
+    const target = stack.targetImageIdIndex
+    const turned = viewport.getRotation() ? framingOf(viewport) : undefined
+    const shown = show(place)
+    if (move < lastMove) stack.targetImageIdIndex = target
+    await shown
+    // A turned image of another shape fits otherwise, which the toolkit overlooks.
+    if (turned) frame(viewport, turned)
+    return shown
+  }
+}

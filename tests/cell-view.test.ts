@@ -1,0 +1,121 @@
+/** The one object through which features look at a cell, with real pictures: what it says has to be where it says. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { build } from 'vite'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { makeDicom } from './dicom/make-dicom.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import type { ImagingPage } from './imaging-page/page.ts'
+import { startPlainBrowser } from './plain-browser.ts'
+
+declare global {
+  // oxlint-disable-next-line no-var
+  var imaging: ImagingPage
+}
+
+const WIDTH = 400
+const HEIGHT = 300
+/** Of the first image, which is twice as high as wide because its pixels are. */
+const SIDE = 10
+const ORIGIN = [5, 6, 7]
+
+let folder: string
+let browser: Awaited<ReturnType<typeof startPlainBrowser>>
+let page: Page
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-cell-view-'))
+  const root = path.join(import.meta.dirname, 'imaging-page')
+  const pagesFolder = path.join(folder, 'pages')
+  await build({ root, configFile: path.join(root, '../../vite.config.ts'), logLevel: 'error', build: { outDir: pagesFolder, minify: false } })
+  const attributes = { Rows: SIDE, PixelSpacing: [2, 1], ImagePositionPatient: ORIGIN, ImageOrientationPatient: [1, 0, 0, 0, 1, 0] }
+  const image = (Columns: number, InstanceNumber: number) =>
+    makeDicom({ ...attributes, Columns, InstanceNumber }, { pixel: (x, y) => (y > 1 ? 20 : x < 2 ? 100 : x >= Columns - 2 ? 60 : 20) })
+  await writeFiles(folder, { narrow: image(SIDE, 1), wide: image(SIDE * 6, 2) })
+  browser = await startPlainBrowser({ pagesFolder })
+  page = browser.page
+  await page.waitForFunction(() => 'imaging' in globalThis)
+  const files = ['narrow', 'wide'].map((name) => path.join(folder, name))
+  await page.evaluate(([files, width, height]) => imaging.show(files, width, height), [files, WIDTH, HEIGHT] as const)
+}, 120_000)
+
+afterAll(async () => {
+  await browser?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+beforeEach(() =>
+  page.evaluate(async () => {
+    const view = imaging.cellView('cell')!
+    await view.showSlice(0)
+    view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: { lower: 0, upper: 100 } })
+  }),
+)
+
+/** Where the image's first and last pixel of the upper row lie, and the greys that are drawn there. */
+const upperCorners = (columns = SIDE) =>
+  page.evaluate(async (last) => {
+    const view = imaging.cellView('cell')!
+    await view.draw()
+    const places = [view.placeOfPixel(0.5, 0.5)!, view.placeOfPixel(last + 0.5, 0.5)!] as const
+    return { places: places.map((place) => place.map(Math.round)), greys: places.map(imaging.greyAt) }
+  }, columns - 1)
+
+type Turn = 'rotate' | 'horizontal' | 'vertical'
+
+it.each<[string, readonly Turn[], readonly (readonly number[])[]]>([
+  ['upright', [], [[133, 15], [268, 15]]],
+  ['rotated clockwise, as large as now fits', ['rotate'], [[380, 60], [380, 240]]],
+  ['flipped', ['horizontal'], [[268, 15], [133, 15]]],
+  ['flipped and back', ['horizontal', 'horizontal'], [[133, 15], [268, 15]]],
+  ['upside down', ['vertical'], [[133, 285], [268, 285]]],
+  ['flipped, then rotated: still clockwise', ['horizontal', 'rotate'], [[380, 240], [380, 60]]],
+  ['rotated, then flipped: left and right as the user sees them', ['rotate', 'horizontal'], [[20, 60], [20, 240]]],
+])('stands %s', async (_, turns, places) => {
+  await page.evaluate((turns) => {
+    const view = imaging.cellView('cell')!
+    for (const turn of turns) {
+      const now = view.presentation()
+      view.present(turn === 'rotate' ? imaging.rotatedBy(now, 90) : imaging.flipped(now, turn))
+    }
+  }, turns)
+  expect(await upperCorners()).toEqual({ places, greys: [255, 153] })
+})
+
+it('keeps the way an image is looked at over slices of another shape and cells of another size', async () => {
+  const wish = { zoom: 1.5, centre: [2, -3], rotation: 90, mirrored: true, inverted: true, range: { lower: 10, upper: 90 } } as const
+  const kept = await page.evaluate(async (wish) => {
+    const view = imaging.cellView('cell')!
+    view.present(wish)
+    const presentations = [view.presentation()]
+    await view.showSlice(1)
+    presentations.push(view.presentation())
+    await view.showSlice(0)
+    const element = document.querySelector<HTMLElement>('body > div')!
+    const { width } = element.style
+    element.style.width = '200px'
+    imaging.resizeRenderingEngine()
+    presentations.push(view.presentation())
+    element.style.width = width
+    imaging.resizeRenderingEngine()
+    return [...presentations, view.presentation()]
+  }, wish)
+  for (const presentation of kept) {
+    expect(presentation).toEqual({ ...wish, zoom: expect.closeTo(1.5), centre: [expect.closeTo(2), expect.closeTo(-3)] })
+  }
+})
+
+it('tells pixels and points of the patient under a place on the page, and back', async () => {
+  const told = await page.evaluate(() => {
+    const view = imaging.cellView('cell')!
+    view.present({ zoom: 3, centre: [-4, -8], rotation: 90 })
+    const [clientX, clientY] = view.placeOfPixel(1.5, 0.5)!
+    const point = view.patientPointAt({ clientX, clientY })!
+    return { pixel: view.pixelAt({ clientX, clientY }), point, back: view.placeOf(point)!.map((part, axis) => part - [clientX, clientY][axis]!) }
+  })
+  expect(told.pixel).toMatchObject({ column: 1, row: 0, value: 100, displayed: 255 })
+  expect(told.point).toEqual([expect.closeTo(ORIGIN[0]! + 1), expect.closeTo(ORIGIN[1]!), expect.closeTo(ORIGIN[2]!)])
+  expect(told.back).toEqual([expect.closeTo(0), expect.closeTo(0)])
+})

@@ -1,0 +1,29 @@
+/** The imaging folder with nothing of the program around it: a stack in an element, handed to the test. */
+import * as imaging from '../../renderer/imaging/index.ts'
+
+async function show(paths: readonly string[], width: number, height: number) {
+  await imaging.ensureImagingInitialized()
+  const element = document.createElement('div')
+  element.style.cssText = `width: ${width}px; height: ${height}px`
+  document.body.append(element)
+  imaging.enableStackViewport(element, 'cell')
+  const imageIds = paths.flatMap((filePath) => imaging.imageIdsOfInstance({ filePath, hasPixelData: true }))
+  await imaging.setStackImages('cell', imageIds, 0)
+  imaging.cellView('cell')!.present({ range: { lower: 0, upper: 100 }, ...imaging.WHOLE_IMAGE })
+  await imaging.cellView('cell')!.draw()
+  return element
+}
+
+const greyAt = ([x, y]: readonly [number, number]) => {
+  const canvas = document.querySelector('canvas')!
+  return canvas.getContext('2d')!.getImageData(x, y, 1, 1).data[0]!
+}
+
+const page = { ...imaging, show, greyAt }
+export type ImagingPage = typeof page
+
+const readFile = async (path: string) => {
+  const response = await fetch(`/file?${encodeURIComponent(path)}`)
+  return new Uint8Array(await response.arrayBuffer())
+}
+Object.assign(globalThis, { imaging: page, vexa: { readFile } })
