@@ -1,8 +1,8 @@
 import { X } from 'lucide-react'
 import { useEffectEvent, useId, useLayoutEffect, useRef, type KeyboardEvent, type ReactNode } from 'react'
-import { IconButton } from './button.tsx'
+import { IconButton } from '../controls/button.tsx'
 import styles from './dialog.module.css'
-import { pushEscape } from './escape-stack.ts'
+import { pushEscape } from '../keys/escape-stack.ts'
 
 type DialogProps = {
   readonly title: string

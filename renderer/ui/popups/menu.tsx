@@ -1,9 +1,9 @@
 import {
   createContext, use, useEffectEvent, useLayoutEffect, useRef, type KeyboardEvent, type ReactNode, type RefObject,
 } from 'react'
-import { pushEscape } from './escape-stack.ts'
+import { pushEscape } from '../keys/escape-stack.ts'
 import styles from './menu.module.css'
-import { tooltip } from './tooltip.tsx'
+import { tooltip } from '../controls/tooltip.tsx'
 
 const CloseMenu = createContext(() => {})
 
