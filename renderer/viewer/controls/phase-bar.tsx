@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { IconButton, KEYS, pressLabel, useKeys } from '../../ui/index.ts'
+import { IconButton, KEYS, pressLabel, Slider, useKeys } from '../../ui/index.ts'
 import styles from './phase-bar.module.css'
 
 type PhaseBarProps = {
@@ -29,11 +29,6 @@ export function PhaseBar({ phaseIndex, phaseCount, availableCount, isActive, onC
   // Also where there is nowhere to go: elsewhere Alt+Left leaves the page.
   useKeys('cell', { phase: (press) => ask(phaseIndex + (press === PREVIOUS ? -1 : 1)) }, isActive)
 
-  const drop = () => {
-    if (dragged === undefined) return
-    setDragged(undefined)
-    ask(dragged)
-  }
   return (
     <div role="group" aria-label={t('phase.group')} aria-disabled={disabled} className={styles.bar}>
       <IconButton
@@ -43,23 +38,20 @@ export function PhaseBar({ phaseIndex, phaseCount, availableCount, isActive, onC
         icon={<ChevronLeft />}
         onClick={() => ask(phaseIndex - 1)}
       />
-      <input
-        type="range"
-        aria-label={t('phase.slider')}
-        min={1}
-        max={phaseCount}
-        step={1}
-        value={shown}
-        disabled={disabled}
-        onPointerDown={() => setDragged(phaseIndex)}
-        onChange={(event) => {
-          const phase = event.target.valueAsNumber
-          if (dragged === undefined) ask(phase)
-          else setDragged(phase)
-        }}
-        onPointerUp={drop}
-        onLostPointerCapture={drop}
-      />
+      <div className={styles.slider}>
+        <Slider
+          label={t('phase.slider')}
+          min={1}
+          max={phaseCount}
+          value={shown}
+          disabled={disabled}
+          onChange={setDragged}
+          onCommit={(phase) => {
+            setDragged(undefined)
+            ask(phase)
+          }}
+        />
+      </div>
       <IconButton
         label={t('phase.next')}
         shortcut={pressLabel(NEXT, t)}
