@@ -1,8 +1,7 @@
 /** What the features may use of the imaging toolkit. Its quirks end in this folder. */
 export { isOpticalReadAborted } from '#shared/read-aborted.ts'
 export {
-  clearAnnotationsForTools, clearViewportAnnotations, followDrawnAnnotations, redrawAnnotations, removeAnnotations,
-  removeAnnotationsOfImages, type Annotation,
+  followDrawnAnnotations, redrawAnnotations, removeAnnotations, removeAnnotationsOfImages, type Annotation,
 } from './tools/annotations-of-cell.ts'
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT } from './engine/context-recovery.ts'
 export { headerOfImage, numbersOf, type ImageHeader } from './headers/image-header.ts'
@@ -27,9 +26,9 @@ export { replaceStackImages, setStackImages } from './stack/stack-images.ts'
 export { createStackPrefetch, type StackPrefetch } from './stack/stack-prefetch.ts'
 export { thumbnailOf } from './stack/thumbnail.ts'
 export {
-  attachViewportTools, DEFAULT_PRIMARY_TOOL, disableStackViewportIfBound, setPrimaryTool, setViewportScaleOverlayEnabled,
+  attachViewportTools, bindTools, disableStackViewportIfBound, setViewportScaleOverlayEnabled, type MouseInput,
 } from './tools/tool-groups.ts'
-export { provideTool, TOOL } from './tools/tool-table.ts'
+export { provideTool } from './tools/tool-table.ts'
 export { ultrasoundDisplaySpacing } from './headers/ultrasound-calibration.ts'
 export { UnreadableImageError } from './files/unreadable-image.ts'
 export { followLoadFailures, followViewport } from './stack/viewport-events.ts'

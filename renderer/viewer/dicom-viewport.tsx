@@ -1,6 +1,5 @@
 import { useMemo, useState, type CSSProperties, type Ref } from 'react'
 import { useStore } from 'zustand'
-import { TOOL } from '../imaging/index.ts'
 import { captureOf } from './cell-capture.ts'
 import { CellHeader } from './texts/cell-header.tsx'
 import { CellPlanes } from './controls/cell-planes.tsx'
@@ -27,7 +26,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
   const cell = useStackCell(props, element)
   const capture = useMemo(() => captureOf(cell, element, patient), [cell, element, patient])
   useViewportHandle(ref, cell, element, capture)
-  const scrolls = useStore(cell.tools.activeTool) === TOOL.stackScroll
+  const scrolls = useStore(cell.tools.activeTool) === 'scroll'
   const hasSlices = useStore(cell.image, ({ sliceTotal }) => sliceTotal >= 2)
   const coveredBelow = isActive ? BAR_PX * (Number(hasSlices) + Number(phase !== null)) : 0
 

@@ -3,11 +3,8 @@
  * to a cell is told by the images of the cell's own stack, or by the volume of its reformatted plane.
  */
 import { eventTarget, type Types as CoreTypes } from '@cornerstonejs/core'
-import {
-  annotation as toolkitAnnotations, cancelActiveManipulations, Enums, utilities, type Types,
-} from '@cornerstonejs/tools'
+import { annotation as toolkitAnnotations, Enums, utilities, type Types } from '@cornerstonejs/tools'
 import type { ImageId } from '../headers/image-id.ts'
-import { TOOL, VOLUME_OUTLINE_TOOL_NAMES } from './tool-table.ts'
 import { getEnabledViewport, getStackViewport } from '../stack/viewports.ts'
 
 export type Annotation = Types.Annotation
@@ -25,12 +22,10 @@ function annotationsOfVolumes(volumeIds: readonly string[]): Annotation[] {
   return annotationsWhere((metadata) => 'volumeId' in metadata && volumeIds.includes(String(metadata.volumeId)))
 }
 
-/** The cell's annotations, of the named tools only when names are given. */
-function annotationsOfCell(viewportId: string, toolNames?: readonly string[]): readonly Annotation[] {
+function annotationsOfCell(viewportId: string): readonly Annotation[] {
   const stack = getStackViewport(viewportId)
   const volumes = stack ? undefined : (getEnabledViewport(viewportId) as CoreTypes.IVolumeViewport | undefined)
-  const all = stack ? annotationsOfImages(stack.getImageIds()) : annotationsOfVolumes(volumes?.getAllVolumeIds() ?? [])
-  return toolNames ? all.filter(({ metadata }) => metadata && toolNames.includes(metadata.toolName)) : all
+  return stack ? annotationsOfImages(stack.getImageIds()) : annotationsOfVolumes(volumes?.getAllVolumeIds() ?? [])
 }
 
 export function removeAnnotations(annotations: readonly Annotation[]): void {
@@ -41,27 +36,6 @@ export function removeAnnotations(annotations: readonly Annotation[]): void {
 
 export function redrawAnnotations(viewportId: string): void {
   if (getEnabledViewport(viewportId)) utilities.triggerAnnotationRenderForViewportIds([viewportId])
-}
-
-function cancelDrawing(viewportId: string): void {
-  const element = getEnabledViewport(viewportId)?.element
-  if (element) cancelActiveManipulations(element)
-}
-
-export function clearAnnotationsForTools(toolNames: readonly string[], viewportId: string): void {
-  cancelDrawing(viewportId)
-  removeAnnotations(annotationsOfCell(viewportId, toolNames))
-  redrawAnnotations(viewportId)
-}
-
-export function clearViewportAnnotations(
-  viewportId: string,
-  options: { readonly preserveVolumeOutlines?: boolean } = {},
-): void {
-  const cleared = Object.values(TOOL).filter(
-    (name) => !(options.preserveVolumeOutlines && VOLUME_OUTLINE_TOOL_NAMES.includes(name)),
-  )
-  clearAnnotationsForTools(cleared, viewportId)
 }
 
 /** For images that no cell shows any more. */

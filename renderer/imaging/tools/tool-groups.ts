@@ -1,13 +1,14 @@
 /** The tools of each viewport: one toolkit group for each, so that cells can hold different tools. */
 import { addTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { redrawAnnotations } from './annotations-of-cell.ts'
-import { bindingsFor, type MouseInput } from './tool-bindings.ts'
-import { TOOL, toolDefinitions } from './tool-table.ts'
+import { ScaleOverlayTool } from './scale-overlay-tool.ts'
+import { toolDefinitions } from './tool-table.ts'
 import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from '../stack/viewports.ts'
 
-export const DEFAULT_PRIMARY_TOOL: string = TOOL.stackScroll
-
 const toolGroupIdForViewport = (viewportId: string): string => `${viewportId}-tools`
+
+/** What a tool can be bound to. */
+export type MouseInput = 'left' | 'left+ctrl' | 'left+meta' | 'right' | 'middle' | 'wheel'
 
 const { MouseBindings, KeyboardBindings } = Enums
 const TOOLKIT_BINDINGS: Readonly<Record<MouseInput, Types.IToolBinding>> = {
@@ -21,11 +22,26 @@ const TOOLKIT_BINDINGS: Readonly<Record<MouseInput, Types.IToolBinding>> = {
 
 const groupOf = (viewportId: string) => ToolGroupManager.getToolGroup(toolGroupIdForViewport(viewportId))
 
-function bindPrimaryTool(group: Types.IToolGroup, primaryTool: string): void {
-  const bindings = bindingsFor(primaryTool)
+/** Gives the viewport its tool group with all tools; what is bound to the mouse stays as it is. */
+export function attachViewportTools(viewportId: string): void {
+  const group = groupOf(viewportId) ?? ToolGroupManager.createToolGroup(toolGroupIdForViewport(viewportId))
+  if (!group) throw new Error(`No tool group for viewport ${viewportId}`)
+  for (const [name, { tool, configuration }] of toolDefinitions()) {
+    if (group.hasTool(name)) continue
+    if (state.tools[name]?.toolClass !== tool) addTool(tool)
+    group.addTool(name, configuration?.() ?? {})
+  }
+  if (!group.getViewportIds().includes(viewportId)) group.addViewport(viewportId, RENDERING_ENGINE_ID)
+  redrawAnnotations(viewportId)
+}
+
+/** By the toolkit's names. The viewport's other tools keep what they have drawn, and take no input. */
+export function bindTools(viewportId: string, bindings: ReadonlyMap<string, readonly MouseInput[]>): void {
+  const group = groupOf(viewportId)
+  if (!group) return
   for (const name of toolDefinitions().keys()) {
     // The scale bar takes no input and has its own switch.
-    if (name === TOOL.scaleOverlay || !group.hasTool(name)) continue
+    if (name === ScaleOverlayTool.toolName || !group.hasTool(name)) continue
     group.setToolPassive(name, { removeAllBindings: true })
   }
   for (const [name, inputs] of bindings) {
@@ -33,31 +49,11 @@ function bindPrimaryTool(group: Types.IToolGroup, primaryTool: string): void {
   }
 }
 
-/** Gives the viewport its tool group with all tools; what is bound to the mouse stays as it is. */
-export function attachViewportTools(viewportId: string): void {
-  const existing = groupOf(viewportId)
-  const group = existing ?? ToolGroupManager.createToolGroup(toolGroupIdForViewport(viewportId))
-  if (!group) throw new Error(`No tool group for viewport ${viewportId}`)
-  for (const [name, { tool, configuration }] of toolDefinitions()) {
-    if (group.hasTool(name)) continue
-    if (state.tools[name]?.toolClass !== tool) addTool(tool)
-    group.addTool(name, configuration?.() ?? {})
-  }
-  if (!existing) bindPrimaryTool(group, DEFAULT_PRIMARY_TOOL)
-  if (!group.getViewportIds().includes(viewportId)) group.addViewport(viewportId, RENDERING_ENGINE_ID)
-  redrawAnnotations(viewportId)
-}
-
-export function setPrimaryTool(toolName: string, viewportId: string): void {
-  const group = groupOf(viewportId)
-  if (group) bindPrimaryTool(group, toolName)
-}
-
 export function setViewportScaleOverlayEnabled(viewportId: string, enabled: boolean): void {
   const group = groupOf(viewportId)
-  if (!group?.hasTool(TOOL.scaleOverlay)) return
-  if (enabled) group.setToolEnabled(TOOL.scaleOverlay)
-  else group.setToolDisabled(TOOL.scaleOverlay)
+  if (!group?.hasTool(ScaleOverlayTool.toolName)) return
+  if (enabled) group.setToolEnabled(ScaleOverlayTool.toolName)
+  else group.setToolDisabled(ScaleOverlayTool.toolName)
   redrawAnnotations(viewportId)
 }
 

@@ -1,4 +1,4 @@
-/** The tools of a stack viewport: which there are, and how each is set up. Features add theirs with `provideTool`. */
+/** The toolkit's tools as a stack viewport has them, and how each is set up. Features add theirs with `provideTool`. */
 import {
   AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, EllipticalROITool, LabelTool, LengthTool, MagnifyTool,
   PanTool, PlanarFreehandROITool, RectangleROITool, WindowLevelRegionTool,
@@ -7,35 +7,6 @@ import {
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { SliceScrollTool } from './slice-scroll-tool.ts'
 import { StackProbeTool } from './stack-probe-tool.ts'
-
-/** Tool names as the toolkit, annotations and toolbars know them. */
-export const TOOL = {
-  stackScroll: 'StackScroll',
-  windowLevel: 'WindowLevel',
-  pan: 'Pan',
-  zoom: 'Zoom',
-  magnify: 'Magnify',
-  scaleOverlay: 'ScaleOverlay',
-  length: 'Length',
-  bidirectional: 'Bidirectional',
-  probe: 'Probe',
-  windowLevelRegion: 'WindowLevelRegion',
-  angle: 'Angle',
-  cobbAngle: 'CobbAngle',
-  label: 'Label',
-  rectangle: 'RectangleROI',
-  ellipse: 'EllipticalROI',
-  arrow: 'ArrowAnnotate',
-  freehand: 'PlanarFreehandROI',
-  volumeOutline: 'VolumeOutline',
-  volumeLivewireOutline: 'VolumeLivewireOutline',
-  sliceOutlineBrush: 'SliceOutlineBrush',
-} as const
-
-/** They carry the lesions of the volume tool, which outlive the measurements of a cell. */
-export const VOLUME_OUTLINE_TOOL_NAMES: readonly string[] = [
-  TOOL.volumeOutline, TOOL.volumeLivewireOutline, TOOL.sliceOutlineBrush,
-]
 
 type ToolClass = { new (props?: Types.PublicToolProps): Types.IBaseTool; toolName: string }
 

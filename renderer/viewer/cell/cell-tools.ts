@@ -1,13 +1,13 @@
 /** Which tool the left mouse button drives in one cell. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import { DEFAULT_PRIMARY_TOOL, setPrimaryTool, TOOL } from '../../imaging/index.ts'
+import { DEFAULT_TOOL, setPrimaryTool, type ToolId } from '../../tools/index.ts'
 
 export type CellTools = {
-  readonly activeTool: StoreApi<string>
+  readonly activeTool: StoreApi<ToolId>
   /** Choosing the magnifying glass again puts it away. */
-  select(tool: string): void
+  select(tool: ToolId): void
   /** A second press returns to the tool from before. */
-  toggle(tool: string): void
+  toggle(tool: ToolId): void
   /** While another's panel is open it may choose tools; afterwards the tool from before is back. */
   lend(isLent: boolean): void
   /** After the viewport got new tools: the choice stays. */
@@ -15,12 +15,12 @@ export type CellTools = {
 }
 
 export function createCellTools(viewportId: string): CellTools {
-  const activeTool = createStore(() => DEFAULT_PRIMARY_TOOL)
-  const before = new Map<string, string>()
-  let beforeLending: string | undefined
+  const activeTool = createStore(() => DEFAULT_TOOL)
+  const before = new Map<ToolId, ToolId>()
+  let beforeLending: ToolId | undefined
 
-  const select = (tool: string) => {
-    const next = tool === TOOL.magnify && activeTool.getState() === tool ? DEFAULT_PRIMARY_TOOL : tool
+  const select = (tool: ToolId) => {
+    const next = tool === 'magnify' && activeTool.getState() === tool ? DEFAULT_TOOL : tool
     setPrimaryTool(next, viewportId)
     activeTool.setState(next, true)
   }
@@ -29,7 +29,7 @@ export function createCellTools(viewportId: string): CellTools {
     select,
     toggle(tool) {
       const current = activeTool.getState()
-      if (current === tool) return select(before.get(tool) ?? DEFAULT_PRIMARY_TOOL)
+      if (current === tool) return select(before.get(tool) ?? DEFAULT_TOOL)
       before.set(tool, current)
       select(tool)
     },

@@ -1,19 +1,9 @@
 /** What follows when the user has drawn something on a cell. */
-import { reportUsage, type RoiType, type UsedFeature } from '../../analytics/index.ts'
-import { redrawAnnotations, removeAnnotations, TOOL, type Annotation } from '../../imaging/index.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import { redrawAnnotations, removeAnnotations, type Annotation } from '../../imaging/index.ts'
+import { toolOfAnnotation, TOOLS } from '../../tools/index.ts'
 
 type CalibrationLine = { readonly length: number; readonly unit: string }
-
-const COUNTED: Readonly<Record<string, UsedFeature>> = {
-  [TOOL.probe]: 'probe',
-  [TOOL.bidirectional]: 'bidirectional',
-  [TOOL.windowLevelRegion]: 'region_wl',
-}
-const REGIONS: Readonly<Record<string, RoiType>> = {
-  [TOOL.rectangle]: 'rectangle',
-  [TOOL.ellipse]: 'ellipse',
-  [TOOL.freehand]: 'freehand',
-}
 
 /** `onCalibrationLine` is there while the next length line is to be the known distance of a calibration. */
 export function noteDrawn(
@@ -21,18 +11,16 @@ export function noteDrawn(
   annotation: Annotation,
   onCalibrationLine: ((line: CalibrationLine) => void) | undefined,
 ): void {
-  const tool = annotation.metadata?.toolName ?? ''
-  const line = onCalibrationLine && tool === TOOL.length ? measuredLine(annotation) : undefined
+  const tool = toolOfAnnotation(annotation.metadata?.toolName)
+  const line = onCalibrationLine && tool === TOOLS.length ? measuredLine(annotation) : undefined
   if (line) {
     removeAnnotations([annotation])
     redrawAnnotations(viewportId)
     onCalibrationLine?.(line)
     return
   }
-  const feature = COUNTED[tool]
-  const roiType = REGIONS[tool]
-  if (feature) reportUsage({ type: 'featureUsed', feature })
-  if (roiType) reportUsage({ type: 'featureResult', feature: 'roi', result: 'ok', roiType })
+  if (tool?.feature) reportUsage({ type: 'featureUsed', feature: tool.feature })
+  if (tool?.region) reportUsage({ type: 'featureResult', feature: 'roi', result: 'ok', roiType: tool.region })
 }
 
 function measuredLine({ data }: Annotation): CalibrationLine | undefined {

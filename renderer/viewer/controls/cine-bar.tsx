@@ -1,11 +1,9 @@
 import { ChevronDown, ChevronUp, Contrast, Hand, Maximize, Minus, Pause, Play, Plus, Repeat, ZoomIn, ZoomOut } from 'lucide-react'
-import { useEffect, useEffectEvent, useState, type PointerEvent, type ReactNode } from 'react'
+import { useEffect, useState, type PointerEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { TOOL } from '../../imaging/index.ts'
-import { IconButton, isDialogOpen, tooltip } from '../../ui/index.ts'
+import { IconButton, KEYS, pressLabel, tooltip, useKeys } from '../../ui/index.ts'
 import styles from './cine-bar.module.css'
-import { isForeignSpaceTarget } from './cine-keys.ts'
 import { CINE_FPS_MAX, CINE_FPS_MIN } from '../cell/cine-rate.ts'
 import type { Cine } from '../cell/cine.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
@@ -32,11 +30,12 @@ export function CineBar({ cell, element, isActive, compact, upDelta }: CineBarPr
   const { cine, tools, viewportId } = cell
   const { fps, loop, playing, failed } = useStore(cine.state)
   const loading = useLongWait(useStore(cell.loader.state, ({ phase }) => phase === 'loading'))
-  const panActive = useStore(tools.activeTool) === TOOL.pan
-  const windowActive = useStore(tools.activeTool) === TOOL.windowLevel
+  const panActive = useStore(tools.activeTool) === 'pan'
+  const windowActive = useStore(tools.activeTool) === 'windowLevel'
   const enabled = isActive && !loading
   const disabled = !enabled
-  usePlaybackKeys(cine, element, enabled)
+  useKeys('cell', { cine: cine.toggle, takeOver: cine.stop }, enabled)
+  useTakeOver(cine, element, enabled)
 
   return (
     <div
@@ -50,7 +49,7 @@ export function CineBar({ cell, element, isActive, compact, upDelta }: CineBarPr
       <StepButton cell={cell} enabled={enabled} delta={upDelta} icon={<ChevronUp />} />
       <IconButton
         label={playing ? t('cine.pause') : t('cine.play')}
-        shortcut={t('shortcuts.cineKey')}
+        shortcut={pressLabel(KEYS.cell.cine.presses[0], t)}
         pressed={playing}
         disabled={disabled}
         icon={playing ? <Pause /> : <Play />}
@@ -94,7 +93,7 @@ export function CineBar({ cell, element, isActive, compact, upDelta }: CineBarPr
         pressed={panActive}
         disabled={disabled}
         icon={<Hand />}
-        onClick={() => tools.toggle(TOOL.pan)}
+        onClick={() => tools.toggle('pan')}
       />
       <IconButton
         label={t('cine.window')}
@@ -102,7 +101,7 @@ export function CineBar({ cell, element, isActive, compact, upDelta }: CineBarPr
         pressed={windowActive}
         disabled={disabled}
         icon={<Contrast />}
-        onClick={() => tools.toggle(TOOL.windowLevel)}
+        onClick={() => tools.toggle('windowLevel')}
       />
 
       <LiveText className={styles.counter} source={cell.image} text={counterText} />
@@ -146,7 +145,7 @@ function StepButton({ cell, enabled, delta, icon }: StepButtonProps) {
   return (
     <IconButton
       label={delta === 1 ? t('cine.nextSlice') : t('cine.prevSlice')}
-      shortcut={delta === 1 ? t('shortcuts.sliceNextKey') : t('shortcuts.slicePrevKey')}
+      shortcut={pressLabel(KEYS.cell.slice.presses[delta === 1 ? 1 : 0], t)}
       disabled={!enabled || atEnd}
       icon={icon}
       onPointerDown={press}
@@ -166,24 +165,12 @@ function StepButton({ cell, enabled, delta, icon }: StepButtonProps) {
 
 const isWithin = (slice: number, total: number) => slice >= 1 && slice <= total
 
-const SCROLL_KEYS = new Set(['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'PageUp', 'PageDown'])
-
-/** Space plays and pauses; whoever scrolls by hand, leaves the cell or hides the page takes over from playback. */
-function usePlaybackKeys(cine: Cine, element: HTMLElement | null, enabled: boolean): void {
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (!element || event.repeat || event.ctrlKey || event.metaKey || event.altKey) return
-    if (isForeignSpaceTarget(event.target, element) || isDialogOpen()) return
-    if (SCROLL_KEYS.has(event.code)) return cine.stop()
-    if (event.code !== 'Space' && event.key !== ' ') return
-    event.preventDefault()
-    cine.toggle()
-  })
-
+/** Whoever turns the wheel, leaves the cell or hides the page takes over from playback. */
+function useTakeOver(cine: Cine, element: HTMLElement | null, enabled: boolean): void {
   useEffect(() => {
     if (!enabled || !element) return
     const end = new AbortController()
     const { signal } = end
-    window.addEventListener('keydown', (event) => onKeyDown(event), { signal })
     element.addEventListener('wheel', () => cine.stop(), { signal, capture: true, passive: true })
     document.addEventListener('visibilitychange', () => document.hidden && cine.stop(), { signal })
     return () => {

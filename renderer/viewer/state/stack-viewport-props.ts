@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import type { DiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
 import type { InstanceRecord, Vector3 } from '#shared/instance-record.ts'
 import type { VoiWindow } from '#shared/window-records.ts'
+import type { ToolId } from '../../tools/index.ts'
 
 /** Counted in displayable instances; null once loading of the series has ended. */
 export type StackLoadProgress = { readonly loaded: number; readonly total: number } | null
@@ -42,8 +43,8 @@ export type TopLeftControlCell = {
   readonly viewportId: string
   readonly sliceIndex: number
   readonly sliceTotal: number
-  readonly activeTool: string
-  readonly selectTool: (toolName: string) => void
+  readonly activeTool: ToolId
+  readonly selectTool: (tool: ToolId) => void
   readonly setVolumePanelOpen: (open: boolean) => void
   /** 1-based. */
   readonly scrollToSlice: (sliceIndex: number) => void

@@ -3,13 +3,13 @@ import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { MAX_FRAMES_PER_FILE } from '#shared/limits.ts'
+import { toolHint, toolOf, type ToolId } from '../../tools/index.ts'
 import { tooltip } from '../../ui/index.ts'
 import styles from './cell-header.module.css'
 import type { LiveImage } from '../state/live-image.ts'
 import { LiveText } from './live-text.tsx'
 import { displaySeriesLabel } from './series-label.ts'
 import type { StackViewportProps } from '../state/stack-viewport-props.ts'
-import { isMeasuredInMm, toolHint } from './tool-hint.ts'
 import type { StackCell } from '../cell/stack-cell.ts'
 
 type CellHeaderProps = {
@@ -61,7 +61,7 @@ function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage, format: (m
   return texts.filter((text): text is string => Boolean(text))
 }
 
-function useWarnings(cell: StackCell, instances: StackViewportProps['instances'], activeTool: string): readonly string[] {
+function useWarnings(cell: StackCell, instances: StackViewportProps['instances'], activeTool: ToolId): readonly string[] {
   const { t, i18n } = useTranslation('viewer')
   const { state } = cell.loader
   const failed = useStore(state, ({ sliceLoadIssues }) => sliceLoadIssues)
@@ -73,7 +73,7 @@ function useWarnings(cell: StackCell, instances: StackViewportProps['instances']
 
   const warnings: string[] = []
   if (reformatFailure) warnings.push(t(`viewport.${reformatFailure}`))
-  if (!hasSpacing && isMeasuredInMm(activeTool)) warnings.push(t('viewport.measurementWarning'))
+  if (!hasSpacing && toolOf(activeTool).inMm) warnings.push(t('viewport.measurementWarning'))
   if (isTruncated) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
   // Without any slice on screen the cell itself says what is wrong.
   if (failed > 0 && total > 0) warnings.push(t('viewport.sliceLoadIssues', { failed: number(failed), total: number(total) }))

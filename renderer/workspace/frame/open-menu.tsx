@@ -1,5 +1,4 @@
 import { FolderOpen, FolderX } from 'lucide-react'
-import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Menu, MenuItem, MenuSeparator } from '../../ui/index.ts'
 import { goHome, pickCd, pickDicomFile, pickFolder, pickZip, useScanSession } from '../../session/index.ts'
@@ -17,37 +16,25 @@ const WAYS = [
 export function OpenMenu() {
   const { t } = useTranslation(['common', 'viewer'])
   const scanStatus = useScanSession((session) => session.scanStatus)
-  const button = useRef<HTMLButtonElement>(null)
-  const [isOpen, setIsOpen] = useState(false)
-  const close = () => setIsOpen(false)
   return (
-    <>
-      <RailButton
-        ref={button}
-        icon={<FolderOpen />}
-        label={t('viewer:leftRail.openMenuShort')}
-        hint={t('viewer:leftRail.openMenu')}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        disabled={scanStatus === 'scanning'}
-        onClick={() => setIsOpen(!isOpen)}
-      />
-      {isOpen && scanStatus !== 'scanning' && (
-        <Menu anchor={button} side="right" label={t('viewer:leftRail.openMenu')} onClose={close}>
-          {WAYS.map(({ source, label, open }) => {
-            const Icon = SOURCE_ICONS[source]
-            return (
-              <MenuItem key={source} icon={<Icon />} onSelect={() => void open()}>
-                {t(`topBar.${label}`)}
-              </MenuItem>
-            )
-          })}
-          <MenuSeparator />
-          <MenuItem icon={<FolderX />} disabled={scanStatus === 'idle'} onSelect={goHome}>
-            {t('topBar.closeFolder')}
+    <Menu
+      side="right"
+      label={t('viewer:leftRail.openMenu')}
+      disabled={scanStatus === 'scanning'}
+      trigger={<RailButton icon={<FolderOpen />} label={t('viewer:leftRail.openMenuShort')} hint={t('viewer:leftRail.openMenu')} />}
+    >
+      {WAYS.map(({ source, label, open }) => {
+        const Icon = SOURCE_ICONS[source]
+        return (
+          <MenuItem key={source} icon={<Icon />} onSelect={() => void open()}>
+            {t(`topBar.${label}`)}
           </MenuItem>
-        </Menu>
-      )}
-    </>
+        )
+      })}
+      <MenuSeparator />
+      <MenuItem icon={<FolderX />} disabled={scanStatus === 'idle'} onSelect={goHome}>
+        {t('topBar.closeFolder')}
+      </MenuItem>
+    </Menu>
   )
 }

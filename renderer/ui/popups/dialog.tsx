@@ -1,8 +1,9 @@
 import { X } from 'lucide-react'
 import { useEffectEvent, useId, useLayoutEffect, useRef, type KeyboardEvent, type ReactNode } from 'react'
-import { IconButton } from './button.tsx'
+import { IconButton } from '../controls/button.tsx'
 import styles from './dialog.module.css'
-import { pushEscape } from './escape-stack.ts'
+import { OwnDialog } from '../keys/dialogs.ts'
+import { pushEscape } from '../keys/escape-stack.ts'
 
 type DialogProps = {
   readonly title: string
@@ -36,11 +37,6 @@ function wrapFocus(event: KeyboardEvent<HTMLDialogElement>): void {
 /** The first field, or else the first action, which of two is the harmless one. */
 function firstStop(dialog: HTMLDialogElement): HTMLElement | null {
   return dialog.querySelector<HTMLElement>(':is(input, select, textarea):not(:disabled)') ?? dialog.querySelector<HTMLElement>('footer button')
-}
-
-/** Whether a dialog covers the page, so that shortcuts of what lies beneath must rest. */
-export function isDialogOpen(): boolean {
-  return document.querySelector('dialog:modal') !== null
 }
 
 /** Mount it to open it; the focus returns to where it was when it unmounts. */
@@ -80,7 +76,9 @@ export function Dialog({ title, onClose, closeLabel, width = 'small', closesOnBa
           <h2 id={titleId}>{title}</h2>
           {closeLabel && <IconButton label={closeLabel} icon={<X />} onClick={onClose} />}
         </header>
-        <div className={styles.body}>{children}</div>
+        <div className={styles.body}>
+          <OwnDialog value={dialog}>{children}</OwnDialog>
+        </div>
         {actions && <footer className={styles.actions}>{actions}</footer>}
       </div>
     </dialog>

@@ -1,0 +1,22 @@
+import { bindTools, type MouseInput } from '../imaging/index.ts'
+import { toolOf, TOOLS, type ToolId } from './tools.ts'
+
+/** Which tool each mouse button and the wheel drive, given the tool the user chose. */
+export function bindingsFor(chosen: ToolId): ReadonlyMap<string, readonly MouseInput[]> {
+  const bindings = new Map<string, MouseInput[]>()
+  const bind = (tool: ToolId, ...inputs: MouseInput[]) => {
+    const name = TOOLS[tool].toolkit
+    bindings.set(name, [...(bindings.get(name) ?? []), ...inputs])
+  }
+  bind(chosen, 'left')
+  // The brush erases or fills with these keys held.
+  if (chosen === 'sliceOutlineBrush') bind(chosen, 'left+ctrl', 'left+meta')
+  bind(toolOf(chosen).zoomsOnRight ? 'zoom' : 'windowLevel', 'right')
+  if (chosen !== 'pan') bind('pan', 'middle')
+  bind(chosen === 'zoom' ? 'zoom' : 'scroll', 'wheel')
+  return bindings
+}
+
+export function setPrimaryTool(chosen: ToolId, viewportId: string): void {
+  bindTools(viewportId, bindingsFor(chosen))
+}

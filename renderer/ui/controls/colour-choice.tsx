@@ -1,0 +1,42 @@
+import { Toggle } from '@base-ui/react/toggle'
+import { ToggleGroup } from '@base-ui/react/toggle-group'
+import { Pipette } from 'lucide-react'
+import styles from './colour-choice.module.css'
+import { tooltip } from './tooltip.tsx'
+
+type ColourChoiceProps = {
+  readonly label: string
+  /** `name` is the tooltip, `label` the accessible name. */
+  readonly presets: readonly { readonly hex: string; readonly name: string; readonly label: string }[]
+  readonly custom: { readonly name: string; readonly label: string }
+  /** "#" and six hex digits. */
+  readonly value: string
+  /** With each movement in the system's colour dialog too. */
+  readonly onChange: (hex: string) => void
+}
+
+/** A few colours to press, and a way to any other. */
+export function ColourChoice({ label, presets, custom, value, onChange }: ColourChoiceProps) {
+  const chosen = value.toUpperCase()
+  const isCustom = presets.every(({ hex }) => hex.toUpperCase() !== chosen)
+  return (
+    <div role="group" aria-label={label} className={styles.choice}>
+      <ToggleGroup className={styles.presets} value={[chosen]} onValueChange={([next]) => next !== undefined && onChange(next)}>
+        {presets.map((preset) => (
+          <Toggle
+            key={preset.hex}
+            value={preset.hex.toUpperCase()}
+            aria-label={preset.label}
+            className={styles.swatch}
+            style={{ background: preset.hex }}
+            {...tooltip(preset.name)}
+          />
+        ))}
+      </ToggleGroup>
+      <label className={styles.custom} data-pressed={isCustom || undefined} {...tooltip(custom.name)}>
+        <Pipette aria-hidden />
+        <input type="color" aria-label={custom.label} value={value} onChange={(event) => onChange(event.target.value)} />
+      </label>
+    </div>
+  )
+}

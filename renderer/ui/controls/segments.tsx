@@ -1,0 +1,34 @@
+import { Toggle } from '@base-ui/react/toggle'
+import { ToggleGroup } from '@base-ui/react/toggle-group'
+import type { ReactNode } from 'react'
+import styles from './segments.module.css'
+import { tooltip } from './tooltip.tsx'
+
+type SegmentsProps<Id extends string> = {
+  readonly label: string
+  /** `name` is the accessible name; what is seen may be a drawing. */
+  readonly options: readonly { readonly id: Id; readonly name: string; readonly content?: ReactNode }[]
+  readonly value: Id | undefined
+  readonly onChange: (id: Id) => void
+  readonly disabled?: boolean
+}
+
+/** A row of buttons of which one is pressed. */
+export function Segments<Id extends string>({ label, options, value, onChange, disabled }: SegmentsProps<Id>) {
+  return (
+    <ToggleGroup
+      aria-label={label}
+      className={styles.segments}
+      disabled={disabled}
+      value={value === undefined ? [] : [value]}
+      // Pressing the pressed one changes nothing.
+      onValueChange={([next]) => next !== undefined && onChange(next as Id)}
+    >
+      {options.map(({ id, name, content = name }) => (
+        <Toggle key={id} value={id} aria-label={name} className={styles.segment} {...tooltip(name)}>
+          {content}
+        </Toggle>
+      ))}
+    </ToggleGroup>
+  )
+}

@@ -1,0 +1,54 @@
+/** Every shortcut of the pages, once: where it holds, how it is pressed, and what the list of shortcuts says of it. */
+import type { ParseKeys, TFunction } from 'i18next'
+
+type Text = ParseKeys<'viewer'>
+
+type Key = {
+  /** A letter stands for what the key types, with Ctrl or Command in front alike: "P", "Ctrl+Z", "Alt+ArrowLeft", "?". */
+  readonly presses: readonly string[]
+  /** What it does. A key without this text is not in the list of shortcuts. */
+  readonly text?: Text
+  /** In place of the name of its first press. */
+  readonly label?: Text
+  /** A key that is held acts again and again. */
+  readonly repeats?: true
+  /** The press is left to other keys and to the page as well. */
+  readonly passes?: true
+}
+
+export const KEYS = {
+  /** The active cell, while it shows images. */
+  cell: {
+    probe: { presses: ['P'], text: 'shortcuts.probe' },
+    bidirectional: { presses: ['B'], text: 'shortcuts.bidirectional' },
+    windowLevelRegion: { presses: ['R'], text: 'shortcuts.windowLevelRegion' },
+    cine: { presses: ['Space'], text: 'shortcuts.cine' },
+    // The second one is the place of "?" on most keyboards.
+    help: { presses: ['?', 'Shift+Slash'], text: 'shortcuts.help' },
+    phase: { presses: ['Alt+ArrowLeft', 'Alt+ArrowRight'], text: 'shortcuts.phase', label: 'shortcuts.phaseKey', repeats: true },
+    slice: { presses: ['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End'] },
+    /** Whoever scrolls by hand takes over from playback. */
+    takeOver: { presses: ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'PageUp', 'PageDown'], passes: true },
+  },
+} as const satisfies Record<string, Record<string, Key>>
+
+export type KeyScope = keyof typeof KEYS
+export type KeyName<Scope extends KeyScope = KeyScope> = keyof (typeof KEYS)[Scope]
+
+/** The scope's keys with the common type that the table's literal types hide. */
+export const keysOf = <Scope extends KeyScope>(scope: Scope) => Object.entries(KEYS[scope]) as [KeyName<Scope>, Key][]
+
+const NAMES: Readonly<Record<string, Text | '←' | '→'>> = {
+  Space: 'shortcuts.cineKey',
+  ArrowUp: 'shortcuts.slicePrevKey',
+  ArrowDown: 'shortcuts.sliceNextKey',
+  ArrowLeft: '←',
+  ArrowRight: '→',
+}
+
+/** As tooltips and menus show it: "Alt+←". */
+export function pressLabel(press: string, t: TFunction<'viewer'>): string {
+  const name = press.slice(press.lastIndexOf('+', press.length - 2) + 1)
+  const text = NAMES[name]
+  return press.slice(0, -name.length) + (text?.startsWith('shortcuts.') ? t(text as Text) : (text ?? name))
+}

@@ -1,0 +1,75 @@
+import { Menu as BaseMenu } from '@base-ui/react/menu'
+import { Check } from 'lucide-react'
+import type { ReactElement, ReactNode } from 'react'
+import { tooltip } from '../controls/tooltip.tsx'
+import styles from './menu.module.css'
+import popupStyles from './popup.module.css'
+import { usePopup, type PopupControl } from './use-popup.ts'
+
+type MenuProps = PopupControl & {
+  readonly label: string
+  /** The button that opens it. */
+  readonly trigger: ReactElement
+  readonly disabled?: boolean
+  readonly side?: 'bottom' | 'right'
+  readonly children: ReactNode
+}
+
+export function Menu({ label, trigger, disabled = false, side = 'bottom', children, ...control }: MenuProps) {
+  const popup = usePopup(control)
+  return (
+    <BaseMenu.Root modal={false} open={popup.isOpen && !disabled} onOpenChange={popup.setOpen}>
+      <BaseMenu.Trigger ref={popup.setAnchor} render={trigger} disabled={disabled} />
+      <BaseMenu.Portal container={popup.container}>
+        <BaseMenu.Positioner {...popup.place} side={side}>
+          <BaseMenu.Popup aria-label={label} className={popupStyles.list}>
+            {children}
+          </BaseMenu.Popup>
+        </BaseMenu.Positioner>
+      </BaseMenu.Portal>
+    </BaseMenu.Root>
+  )
+}
+
+type MenuItemProps = {
+  readonly onSelect: () => void
+  readonly icon?: ReactNode
+  readonly shortcut?: string
+  /** For a choice among several: whether it is the current one. */
+  readonly checked?: boolean
+  readonly disabled?: boolean
+  readonly hint?: string
+  readonly children: ReactNode
+}
+
+export function MenuItem({ onSelect, icon, shortcut, checked, disabled, hint, children }: MenuItemProps) {
+  return (
+    <BaseMenu.Item
+      className={popupStyles.item}
+      disabled={disabled}
+      onClick={onSelect}
+      {...(checked === undefined ? {} : { role: 'menuitemradio', 'aria-checked': checked })}
+      {...(hint ? tooltip(hint) : {})}
+    >
+      {icon}
+      <span className={popupStyles.itemText}>{children}</span>
+      {shortcut && <span className={styles.shortcut}>{shortcut}</span>}
+    </BaseMenu.Item>
+  )
+}
+
+type MenuSwitchProps = { readonly checked: boolean; readonly onChange: (checked: boolean) => void; readonly children: ReactNode }
+
+/** Turns something on and off while the menu stays open. */
+export function MenuSwitch({ checked, onChange, children }: MenuSwitchProps) {
+  return (
+    <BaseMenu.CheckboxItem className={popupStyles.item} checked={checked} onCheckedChange={onChange}>
+      <span className={popupStyles.itemText}>{children}</span>
+      <Check aria-hidden visibility={checked ? undefined : 'hidden'} />
+    </BaseMenu.CheckboxItem>
+  )
+}
+
+export function MenuSeparator() {
+  return <BaseMenu.Separator className={styles.separator} />
+}
