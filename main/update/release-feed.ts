@@ -1,5 +1,7 @@
 /** The published description of the newest release: `latest.yml` and its kin. */
+import { FAILSAFE_SCHEMA, load } from 'js-yaml'
 import semver from 'semver'
+import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
 
 export type ReleaseFile = { readonly url: string; readonly sha512: string; readonly size: number }
 export type Release = { readonly version: string; readonly files: readonly ReleaseFile[] }
@@ -10,30 +12,27 @@ export function feedFileName(platform: NodeJS.Platform, arch: string): string {
   return arch === 'x64' ? 'latest-linux.yml' : `latest-linux-${arch}.yml`
 }
 
-/** Reads the few forms that such a file has; free text in it, such as release notes, cannot pass for a file. */
-export function parseReleaseFeed(text: string): Release | undefined {
-  const top: Record<string, string> = {}
-  const files: Record<string, string>[] = []
-  let section = ''
-  for (const line of text.split(/\r?\n/)) {
-    const [, indent, item, key, quoted] = /^(\s*)(- +)?(\w+):\s*(.*?)\s*$/.exec(line) ?? []
-    if (key === undefined || quoted === undefined) continue
-    const value = quoted.replace(/^(['"])(.*)\1$/, '$2')
-    if (!indent && !item) {
-      section = key
-      top[key] = value
-    } else if (section === 'files') {
-      if (item) files.push({})
-      const file = files.at(-1)
-      if (file) file[key] = value
-    }
+function parseFeed(text: string): PlainRecord {
+  try {
+    // Every value stays the text that it is: a version such as 1.10 is no number.
+    const feed = load(text, { schema: FAILSAFE_SCHEMA })
+    return isPlainRecord(feed) ? feed : {}
+  } catch {
+    return {}
   }
-  const version = semver.valid(top.version)
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+export function parseReleaseFeed(text: string): Release | undefined {
+  const feed = parseFeed(text)
+  const version = semver.valid(textOf(feed.version))
   if (!version) return undefined
-  if (files.length === 0 && top.path) files.push({ url: top.path, sha512: top.sha512 ?? '' })
+  const files = Array.isArray(feed.files) ? feed.files.filter(isPlainRecord) : []
+  if (files.length === 0 && feed.path) files.push({ url: feed.path, sha512: feed.sha512 })
   return {
     version,
-    files: files.map(({ url = '', sha512 = '', size }) => ({ url, sha512, size: Math.max(0, Number(size) || 0) })),
+    files: files.map(({ url, sha512, size }) => ({ url: textOf(url), sha512: textOf(sha512), size: Math.max(0, Number(size) || 0) })),
   }
 }
 
