@@ -33,8 +33,7 @@ async function listProcesses(devTools: DevTools): Promise<readonly BrowserProces
 }
 
 async function prepareSession(devTools: DevTools, origin: PageOrigin): Promise<void> {
-  const cookie = { ...origin.cookie, url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }
-  await devTools.send('Storage.setCookies', { cookies: [cookie] })
+  await devTools.send('Storage.setCookies', { cookies: [{ ...origin.cookie, url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }] })
   // Most of what needs a permission is refused by the pages' own headers; this has no header.
   await devTools.send('Browser.setPermission', { permission: { name: 'notifications' }, setting: 'denied', origin: PAGE_ORIGIN })
   await devTools.send('Target.setAutoAttach', {

@@ -120,7 +120,7 @@ async function spawnAnswering(program: string, profileFolder: string, flags: rea
 /** Whether the first page has come from the host. Fails where pages may not be debugged. */
 async function showsHostPage({ send }: DevTools): Promise<boolean> {
   for (; ; await delay(10)) {
-    const page = (await send('Target.getTargets')).targetInfos.find(({ type }: { type: string }) => type === 'page')
+    const page = (await send('Target.getTargets')).targetInfos.find(({ type }) => type === 'page')
     if (!page) continue
     const { sessionId } = await send('Target.attachToTarget', { targetId: page.targetId, flatten: true })
     // Between two documents there is nothing to ask.

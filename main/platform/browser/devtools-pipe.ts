@@ -1,20 +1,25 @@
 /** Speaks with the browser over its debugging pipe: JSON messages that end in a zero byte. */
 import type { Readable, Writable } from 'node:stream'
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js'
 
-type Params = Readonly<Record<string, unknown>>
-// The browser's replies are read field by field at the place that knows the command.
-// oxlint-disable-next-line typescript/no-explicit-any
-type Reply = any
+export type Command = keyof ProtocolMapping.Commands
+export type CommandParams<C extends Command> = ProtocolMapping.Commands[C]['paramsType'][0]
+type Reply<C extends Command> = ProtocolMapping.Commands[C]['returnType']
+
+type Event = keyof ProtocolMapping.Events
+export type EventParams<E extends Event> = ProtocolMapping.Events[E][0]
 
 export type DevTools = {
   /** Rejects when the browser refuses the command or has ended. */
-  send(method: string, params?: Params, sessionId?: string): Promise<Reply>
-  on(event: string, listener: (params: Reply, sessionId: string) => void): void
+  send<C extends Command>(method: C, params?: CommandParams<C>, sessionId?: string): Promise<Reply<C>>
+  on<E extends Event>(event: E, listener: (params: EventParams<E>, sessionId: string) => void): void
 }
 
+type Listener = (params: unknown, sessionId: string) => void
+
 export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): DevTools {
-  const waiting = new Map<number, { resolve(value: Reply): void; reject(error: Error): void; method: string }>()
-  const listeners = new Map<string, ((params: Reply, sessionId: string) => void)[]>()
+  const waiting = new Map<number, { resolve(reply: unknown): void; reject(error: Error): void; method: string }>()
+  const listeners = new Map<string, Listener[]>()
   let unfinished: Buffer[] = []
   let lastId = 0
   let ended = false
@@ -60,6 +65,6 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
         waiting.set(id, { resolve, reject, method })
         toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
       }),
-    on: (event, listener) => void listeners.set(event, [...(listeners.get(event) ?? []), listener]),
+    on: (event, listener) => void listeners.set(event, [...(listeners.get(event) ?? []), listener as Listener]),
   }
 }

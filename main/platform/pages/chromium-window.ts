@@ -1,14 +1,24 @@
 /** One application window of the browser, and what its page may do with it. */
 import { randomBytes } from 'node:crypto'
+import type Protocol from 'devtools-protocol'
 import type { WebSocket } from 'ws'
 import type { ToHost } from '#bridge/wire.ts'
 import type { DesktopWindow, WindowEvents, WindowOptions } from '../../core/desktop.ts'
-import type { DevTools } from '../browser/devtools-pipe.ts'
+import type { DevTools, EventParams } from '../browser/devtools-pipe.ts'
 import { BOOT_ADDRESS, isApplicationPage } from '../browser/page-address.ts'
 import { answer, listen, sendMessage } from './page-connection.ts'
 import { createPageSession, type PageSession, type Target } from './page-session.ts'
 
 const CONSOLE_LEVELS: Readonly<Record<string, 'log' | 'warn' | 'error'>> = { warning: 'warn', error: 'error', assert: 'error' }
+
+/** What a window needs to hear of its page. */
+export const PAGE_EVENTS = [
+  'Page.loadEventFired', 'Page.javascriptDialogOpening', 'Fetch.requestPaused', 'Runtime.consoleAPICalled',
+  'Runtime.exceptionThrown', 'Inspector.targetCrashed',
+] as const
+type PageEvent = (typeof PAGE_EVENTS)[number]
+type PageListeners = { readonly [E in PageEvent]: (params: EventParams<E>) => void }
+
 /** Long enough for the user to let go of the window's edge. */
 const RESIZE_SETTLES_MS = 250
 
@@ -19,8 +29,7 @@ export type ChromiumWindow = DesktopWindow & {
   connect(socket: WebSocket): void
   place(options: WindowOptions): Promise<void>
   /** Takes an event of the page's debugging session. */
-  // oxlint-disable-next-line typescript/no-explicit-any
-  notice(event: string, params: any): void
+  notice<E extends PageEvent>(event: E, params: EventParams<E>): void
   /** The browser reports that the window is gone. */
   detached(): void
   /** Tells of a page that has not answered since the last call, or does again. */
@@ -55,14 +64,14 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
   let resizeTimer: NodeJS.Timeout | undefined
 
   const systemWindow = () => devTools.send('Browser.getWindowForTarget', { targetId })
-  const setBounds = (windowId: number, bounds: Readonly<Record<string, unknown>>) =>
+  const setBounds = (windowId: number, bounds: Protocol.Browser.Bounds) =>
     devTools.send('Browser.setWindowBounds', { windowId, bounds })
 
   /** The system lets a window get smaller than its content can bear; there is no way to forbid it beforehand. */
   async function keepMinimumSize(): Promise<void> {
-    const { windowId, bounds } = await systemWindow()
-    if (bounds.windowState !== 'normal' || (bounds.width >= options.minWidth && bounds.height >= options.minHeight)) return
-    await setBounds(windowId, { width: Math.max(bounds.width, options.minWidth), height: Math.max(bounds.height, options.minHeight) })
+    const { windowId, bounds: { windowState, width = 0, height = 0 } } = await systemWindow()
+    if (windowState !== 'normal' || (width >= options.minWidth && height >= options.minHeight)) return
+    await setBounds(windowId, { width: Math.max(width, options.minWidth), height: Math.max(height, options.minHeight) })
   }
 
   async function grantDroppedFiles(id: number): Promise<unknown> {
@@ -97,6 +106,34 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     }
   }
 
+  const listeners: PageListeners = {
+    'Page.loadEventFired'() {
+      isCrashed = leavesOnPurpose = false
+      // Without a gesture of the user a page may not ask before it is closed.
+      page.tell('Runtime.evaluate', { expression: '1', userGesture: true })
+    },
+    'Page.javascriptDialogOpening'({ type }) {
+      // The host owns all questions; the only one that a page brings up is whether its window may close.
+      page.tell('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' && (leavesOnPurpose || events.mayClose(window)) })
+    },
+    'Fetch.requestPaused'({ requestId, request: { url } }) {
+      if (isApplicationPage(url) || url === BOOT_ADDRESS) return page.tell('Fetch.continueRequest', { requestId })
+      page.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      events.refusedNavigation(window, url)
+    },
+    'Runtime.consoleAPICalled'({ type, args }) {
+      const text = args.map(({ description, value }) => description ?? String(value)).join(' ')
+      events.console(window, CONSOLE_LEVELS[type] ?? 'log', text)
+    },
+    'Runtime.exceptionThrown'({ exceptionDetails: { exception, text } }) {
+      events.console(window, 'error', exception?.description ?? text)
+    },
+    'Inspector.targetCrashed'() {
+      isCrashed = true
+      events.crashed(window)
+    },
+  }
+
   const window: ChromiumWindow = {
     id: ++lastWindowId,
     page,
@@ -127,41 +164,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
       await setBounds(windowId, { width, height, ...(position && { left: position.x, top: position.y }) })
       if (maximised) await setBounds(windowId, { windowState: 'maximized' })
     },
-    notice(event, params) {
-      switch (event) {
-        case 'Page.loadEventFired':
-          isCrashed = leavesOnPurpose = false
-          // Without a gesture of the user a page may not ask before it is closed.
-          page.tell('Runtime.evaluate', { expression: '1', userGesture: true })
-          break
-        case 'Page.javascriptDialogOpening':
-          // The host owns all questions; the only one that a page brings up is whether its window may close.
-          page.tell('Page.handleJavaScriptDialog', {
-            accept: params.type === 'beforeunload' && (leavesOnPurpose || events.mayClose(window)),
-          })
-          break
-        case 'Fetch.requestPaused': {
-          const { requestId, request: { url } } = params
-          if (isApplicationPage(url) || url === BOOT_ADDRESS) return page.tell('Fetch.continueRequest', { requestId })
-          page.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-          events.refusedNavigation(window, url)
-          break
-        }
-        case 'Runtime.consoleAPICalled': {
-          const text = params.args.map((arg: { value?: unknown; description?: string }) => arg.description ?? String(arg.value)).join(' ')
-          events.console(window, CONSOLE_LEVELS[params.type] ?? 'log', text)
-          break
-        }
-        case 'Runtime.exceptionThrown': {
-          const { exception, text } = params.exceptionDetails
-          events.console(window, 'error', exception?.description ?? text)
-          break
-        }
-        case 'Inspector.targetCrashed':
-          isCrashed = true
-          events.crashed(window)
-      }
-    },
+    notice: (event, params) => listeners[event](params),
     detached() {
       if (isClosed) return
       isClosed = true

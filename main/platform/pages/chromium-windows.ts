@@ -3,14 +3,8 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { DesktopWindow, WindowOptions } from '../../core/desktop.ts'
 import { createWorkQueue } from '../../core/work-queue.ts'
 import { BOOT_ADDRESS, pageAddress } from '../browser/page-address.ts'
-import { adoptWindow, type ChromiumWindow, type WindowTools } from './chromium-window.ts'
+import { adoptWindow, PAGE_EVENTS, type ChromiumWindow, type WindowTools } from './chromium-window.ts'
 import type { Target } from './page-session.ts'
-
-/** What a window needs to hear of its page. */
-const PAGE_EVENTS = [
-  'Page.loadEventFired', 'Page.javascriptDialogOpening', 'Fetch.requestPaused', 'Runtime.consoleAPICalled',
-  'Runtime.exceptionThrown', 'Inspector.targetCrashed',
-]
 
 type ChromiumWindows = {
   open(options: WindowOptions): Promise<ChromiumWindow>

@@ -17,7 +17,7 @@ export function createProcessFinder(devTools: DevTools): (sessionId: string) => 
     const ended = new Promise<void>((resolve) => (complete = resolve))
     const traceConfig = { includedCategories: ['disabled-by-default-devtools.timeline'], excludedCategories: ['*'] }
     await devTools.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig }, sessionId)
-    await devTools.send('Tracing.end', {}, sessionId)
+    await devTools.send('Tracing.end', undefined, sessionId)
     await ended
     return found
   }

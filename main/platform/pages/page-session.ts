@@ -1,5 +1,6 @@
 /** The debugging session of one page: the host's hand in it, out of reach of the page's own scripts where that matters. */
-import type { DevTools } from '../browser/devtools-pipe.ts'
+import type Protocol from 'devtools-protocol'
+import type { Command, CommandParams, DevTools } from '../browser/devtools-pipe.ts'
 import type { PromptingPage } from './page-dialogs.ts'
 
 export type Target = { readonly targetId: string; readonly sessionId: string }
@@ -7,7 +8,7 @@ export type Target = { readonly targetId: string; readonly sessionId: string }
 export type PageSession = PromptingPage & {
   send: DevTools['send']
   /** For commands whose failure only means that the page has gone meanwhile. */
-  tell(method: string, params?: Parameters<DevTools['send']>[1]): void
+  tell<C extends Command>(method: C, params?: CommandParams<C>): void
   /** Runs in the page's own world, as if the user had just clicked. */
   evaluate(expression: string): Promise<unknown>
   /** The real paths of the files that the expression answers; the browser knows them, a page cannot invent one. */
@@ -18,7 +19,7 @@ export function createPageSession(devTools: DevTools, { targetId, sessionId }: T
   const send: DevTools['send'] = (method, params) => devTools.send(method, params, sessionId)
   const tell: PageSession['tell'] = (method, params) => void send(method, params).catch(() => {})
 
-  async function run(expression: string, options: Readonly<Record<string, unknown>>) {
+  async function run(expression: string, options: Partial<Protocol.Runtime.EvaluateRequest>) {
     const { result, exceptionDetails } = await send('Runtime.evaluate', { expression, userGesture: true, awaitPromise: true, ...options })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result
@@ -38,14 +39,15 @@ export function createPageSession(devTools: DevTools, { targetId, sessionId }: T
     ask: async (expression) => (await runPrompt(expression, true)).value,
     async askForFile(expression) {
       const { objectId } = await runPrompt(expression, false)
-      return objectId && pathOf(objectId)
+      return objectId === undefined ? undefined : pathOf(objectId)
     },
     async pathsOfFiles(expression) {
       const objectGroup = 'files'
       try {
         const { objectId } = await run(expression, { objectGroup })
+        if (objectId === undefined) return []
         const { result } = await send('Runtime.getProperties', { objectId, ownProperties: true })
-        const files: string[] = result.flatMap((property: { value?: { objectId?: string } }) => property.value?.objectId ?? [])
+        const files = result.flatMap(({ value }) => value?.objectId ?? [])
         const paths = await Promise.all(files.map((file) => pathOf(file).catch(() => '')))
         return [...new Set(paths.filter(Boolean))]
       } finally {
