@@ -1,9 +1,10 @@
+import type { ADVANCED_WINDOW_KINDS } from './advanced-window-kinds.ts'
 import type { InstanceRecord } from './instance-record.ts'
 
 /** A window centre and width: whole numbers, unless the window is narrow. */
 export type VoiWindow = { readonly wl: number; readonly ww: number }
 
-export type AdvancedWindowKind = 'mpr' | 'volume3d' | 'segmentation' | 'curvedMpr'
+export type AdvancedWindowKind = keyof typeof ADVANCED_WINDOW_KINDS
 
 /** Where the main window stood in the series, so that an advanced window starts there. */
 type StackSnapshot = {

@@ -60,6 +60,7 @@ it('gives an advanced window its parent’s view of the files, and clears both',
   await hasSession()
   await mpr.reload()
   await hasSession()
+  await mpr.waitForFunction(() => document.title === 'MPR — Orvelle')
   expect([await read(mpr, at('b/IM1')), await read(mpr, at('a/IM1'))]).toEqual(['read', DENIED])
 
   const cleared = second.evaluate(() => new Promise<string>((resolve) => vexa.onLocalDataCleared(() => resolve('cleared'))))

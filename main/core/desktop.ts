@@ -7,6 +7,8 @@ import type { FileFilter } from '#bridge/channels.ts'
 export type WindowOptions = {
   /** The address fragment that tells the page which kind of window it is; empty for a main window. */
   readonly fragment: string
+  /** That of the page itself when absent. */
+  readonly title?: string
   readonly width: number
   readonly height: number
   readonly minWidth: number

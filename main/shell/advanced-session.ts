@@ -1,10 +1,11 @@
 /** Checks what a page wants an advanced window to show. */
+import { advancedWindowKinds } from '#shared/advanced-window-kinds.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { MAX_SESSION_INSTANCES } from '#shared/limits.ts'
 import { isPlainRecord } from '#shared/plain-record.ts'
 import type { AdvancedViewerSession } from '#shared/window-records.ts'
 
-const SESSION_KINDS = ['mpr', 'volume3d', 'segmentation', 'curvedMpr', 'volumeMeasure']
+const SESSION_KINDS: readonly string[] = [...advancedWindowKinds, 'volumeMeasure']
 
 type SessionCheck =
   | { readonly ok: true; readonly session: AdvancedViewerSession }

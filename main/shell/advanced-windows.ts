@@ -2,9 +2,10 @@
  * The window beside a main window that shows one of its series as MPR, in 3-D or along a curve. A main
  * window has one at most; it works on its parent's data and in its parent's scope.
  */
-import { CURVED_MPR_ENABLED } from '#shared/build-settings.ts'
+import { ADVANCED_WINDOW_KINDS, advancedWindowKinds } from '#shared/advanced-window-kinds.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/window-records.ts'
 import type { Desktop, DesktopWindow, WorkArea } from '../core/desktop.ts'
+import { tMain } from '../core/host-texts.ts'
 import { localDataGuard } from '../core/local-data-guard.ts'
 import { handle } from '../core/requests.ts'
 import { getMainWindowById, linkChildWindow, unlinkChildWindow } from '../core/window-registry.ts'
@@ -12,13 +13,6 @@ import { currentWindowId, onWindowClosed, perWindow, runInWindow } from '../core
 import { createWorkQueue } from '../core/work-queue.ts'
 import { pinFilePaths, unpinAllFilePaths } from '../files/read-cache.ts'
 import { validateAdvancedViewerSession } from './advanced-session.ts'
-
-const FRAGMENTS: Readonly<Record<AdvancedWindowKind, string>> = {
-  mpr: 'mpr',
-  volume3d: 'volume3d',
-  segmentation: 'segmentation',
-  curvedMpr: 'curved-mpr',
-}
 
 const MIN_WIDTH = 960
 const MIN_HEIGHT = 640
@@ -80,7 +74,8 @@ export function advancedWindowClosed(window: DesktopWindow): void {
 async function createAdvancedWindow(desktop: Desktop, parentId: number, kind: AdvancedWindowKind): Promise<DesktopWindow> {
   const { x, y, width, height } = advancedWindowBounds(await desktop.workArea(getMainWindowById(parentId) ?? undefined))
   return desktop.openWindow({
-    fragment: FRAGMENTS[kind],
+    fragment: ADVANCED_WINDOW_KINDS[kind].route,
+    title: tMain(`windowTitle.${kind}`),
     width,
     height,
     position: { x, y },
@@ -128,12 +123,10 @@ async function openAdvancedViewerWindow(desktop: Desktop, kind: AdvancedWindowKi
 }
 
 export function registerAdvancedWindowRequests(desktop: Desktop): void {
-  handle('viewer:openMprWindow', (session) => openAdvancedViewerWindow(desktop, 'mpr', session))
-  handle('viewer:openVolume3dWindow', (session) => openAdvancedViewerWindow(desktop, 'volume3d', session))
-  handle('viewer:openCurvedMprWindow', (session) =>
-    CURVED_MPR_ENABLED ? openAdvancedViewerWindow(desktop, 'curvedMpr', session) : { ok: false, reason: 'curved_mpr_disabled' },
-  )
-  handle('viewer:openSegmentationWindow', () => ({ ok: false, reason: 'segmentation_disabled' }))
+  for (const kind of advancedWindowKinds) {
+    const { launch, refusal } = ADVANCED_WINDOW_KINDS[kind]
+    handle(`viewer:${launch}`, (session) => (refusal ? { ok: false, reason: refusal } : openAdvancedViewerWindow(desktop, kind, session)))
+  }
   handle('viewer:closeAdvancedWindow', () => {
     closeAdvancedWindow()
     return { ok: true }

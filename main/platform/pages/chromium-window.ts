@@ -110,7 +110,8 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     'Page.loadEventFired'() {
       isCrashed = leavesOnPurpose = false
       // Without a gesture of the user a page may not ask before it is closed.
-      page.tell('Runtime.evaluate', { expression: '1', userGesture: true })
+      const title = options.title === undefined ? '' : `document.title = ${JSON.stringify(options.title)}`
+      page.tell('Runtime.evaluate', { expression: title, userGesture: true })
     },
     'Page.javascriptDialogOpening'({ type }) {
       // The host owns all questions; the only one that a page brings up is whether its window may close.

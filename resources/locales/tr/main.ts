@@ -2,8 +2,10 @@ import type { enMain } from '../en/main.ts'
 import type { Translation } from '../../translation.ts'
 import { dialog } from './main/dialog.ts'
 import { exportErrors } from './main/export-errors.ts'
+import { windowTitle } from './main/window-title.ts'
 
 export const trMain: Translation<typeof enMain> = {
   dialog,
   exportErrors,
+  windowTitle,
 }

@@ -1,0 +1,7 @@
+/** By the kind of window. */
+export const windowTitle = {
+  mpr: 'MPR — Orvelle',
+  volume3d: '3B — Orvelle',
+  segmentation: 'Segmentasyon — Orvelle',
+  curvedMpr: 'Eğri MPR — Orvelle',
+} as const
