@@ -40,7 +40,7 @@ function faultOf(file, target) {
     return allowed ? undefined : `${own} may not import ${folderOf(target, 1)}`
   }
   if (own === 'main' && file !== 'main/index.ts' && isBelow(target, 'main/platform') && !isBelow(file, 'main/platform')) {
-    return target === 'main/platform/desktop.ts' ? undefined : 'only main/platform knows which desktop it runs on'
+    return 'only main/platform knows which desktop it runs on'
   }
   if (own !== 'renderer' || folderOf(file, 2) === folderOf(target, 2)) return undefined
   const [from, to] = [file, target].map((each) => PAGE_FLOORS.indexOf(each.split('/')[1]))

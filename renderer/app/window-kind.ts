@@ -1,13 +1,9 @@
+import { ADVANCED_WINDOW_KINDS, advancedWindowKinds } from '#shared/advanced-window-kinds.ts'
 import type { AdvancedWindowKind } from '#shared/window-records.ts'
 
 export type WindowKind = 'main' | AdvancedWindowKind
 
-const KIND_BY_ROUTE = new Map<string, WindowKind>([
-  ['mpr', 'mpr'],
-  ['volume3d', 'volume3d'],
-  ['segmentation', 'segmentation'],
-  ['curved-mpr', 'curvedMpr'],
-])
+const KIND_BY_ROUTE = new Map<string, WindowKind>(advancedWindowKinds.map((kind) => [ADVANCED_WINDOW_KINDS[kind].route, kind]))
 
 /** Every window loads the same page; the address fragment says which kind it is. */
 export function windowKindOf(fragment: string): WindowKind {

@@ -4,6 +4,7 @@
  */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import { ADVANCED_WINDOW_KINDS } from '#shared/advanced-window-kinds.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/window-records.ts'
 import { slotRuntime } from '../../viewer/index.ts'
@@ -22,12 +23,6 @@ let lastLaunch = 0
 let isLaunching = false
 /** The window before closed during a launch: its notice must not wake the cells for the new one. */
 let hasClosedMeanwhile = false
-
-function openWindow(session: AdvancedViewerSession, kind: AdvancedWindowKind): Promise<OpenWindowReply> {
-  if (kind === 'mpr') return vexa.openMprWindow(session)
-  if (kind === 'curvedMpr') return vexa.openCurvedMprWindow(session)
-  return kind === 'segmentation' ? vexa.openSegmentationWindow(session) : vexa.openVolume3dWindow(session)
-}
 
 function refusalMessage(reason: string): LocalText {
   if (reason === 'curved_mpr_disabled') return (t) => t('viewer:curvedMpr.disabled')
@@ -59,7 +54,7 @@ export async function launchAdvancedWindow(kind: AdvancedWindowKind, series: Ind
   let reply: OpenWindowReply
   try {
     await pinFilesOf(session)
-    reply = await openWindow(session, kind)
+    reply = await vexa[ADVANCED_WINDOW_KINDS[kind].launch](session)
   } catch (error) {
     console.error('The window could not be opened:', error)
     reply = { ok: false, reason: 'failed' }
