@@ -20,9 +20,6 @@ void i18n.use(initReactI18next).init({
   interpolation: { escapeValue: false, defaultVariables: SETTINGS_IN_TEXTS },
 })
 
-// The built-in one makes itself anew for each number, and a scan changes several of them many times a second.
-i18n.services.formatter?.add('number', (value: number, locale) => value.toLocaleString(locale))
-
 function storedLocale(): Locale | undefined {
   try {
     const stored = localStorage.getItem(STORAGE_KEY)

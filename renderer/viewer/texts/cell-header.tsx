@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { MAX_FRAMES_PER_FILE } from '#shared/limits.ts'
 import { toolHint, toolOf, type ToolId } from '../../tools/index.ts'
-import { tooltip } from '../../ui/index.ts'
+import { formatMm, formatNumber, tooltip } from '../../ui/index.ts'
 import styles from './cell-header.module.css'
 import type { LiveImage } from '../state/live-image.ts'
 import { LiveText } from './live-text.tsx'
@@ -21,16 +21,15 @@ type CellHeaderProps = {
 
 /** One line above the image: what is shown, what the mouse does, and what is wrong. */
 export function CellHeader({ cell, patient, instances, isActive }: CellHeaderProps) {
-  const { t, i18n } = useTranslation('viewer')
+  const { t } = useTranslation('viewer')
   const activeTool = useStore(cell.tools.activeTool)
   const phase = useStore(cell.loader.state, (state) => state.phase)
   const hasFailed = phase === 'error'
   const warnings = useWarnings(cell, instances, activeTool)
   const meta = useMemo(() => {
-    const mm = new Intl.NumberFormat(i18n.language, { minimumFractionDigits: 1, maximumFractionDigits: 2 })
     const series = `${patient.modality || '—'} · ${displaySeriesLabel(patient.seriesDescription, t('viewport.seriesDefault'))}`
-    return (image: LiveImage) => facts([series, ...(hasFailed ? [] : imageFacts(image, (value) => mm.format(value)))])
-  }, [hasFailed, patient.modality, patient.seriesDescription, t, i18n.language])
+    return (image: LiveImage) => facts([series, ...(hasFailed ? [] : imageFacts(image))])
+  }, [hasFailed, patient.modality, patient.seriesDescription, t])
 
   return (
     <div className={styles.header}>
@@ -46,30 +45,31 @@ export function CellHeader({ cell, patient, instances, isActive }: CellHeaderPro
   )
 }
 
-/** A line that may end before any of its facts, but not within one. */
-const facts = (texts: readonly string[]) => texts.map((text) => text.replaceAll(' ', '\u00a0')).join(' ·\u00a0')
+/** A line that may end before any of its facts, but not within one. Browsers would also break it after a hyphen. */
+const facts = (texts: readonly string[]) =>
+  texts.map((text) => text.replaceAll(' ', '\u00a0').replaceAll(/[-–—/]/g, '$&\u2060')).join(' ·\u00a0')
 
-function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage, format: (mm: number) => string): readonly string[] {
+function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage): readonly string[] {
   const { sliceThickness, pixelSpacing, rows, columns } = sliceInfo
   const texts = [
     `${sliceIndex || '…'}/${sliceTotal || '—'}`,
-    sliceThickness !== undefined && `${format(sliceThickness)} mm`,
+    sliceThickness !== undefined && `${formatMm(sliceThickness)} mm`,
     // Width first, like the size of the image.
-    pixelSpacing && `${pixelSpacing.toReversed().map(format).join('×')} mm`,
+    pixelSpacing && `${pixelSpacing.toReversed().map((mm) => formatMm(mm)).join('×')} mm`,
     rows && columns && `${columns}×${rows}`,
   ]
   return texts.filter((text): text is string => Boolean(text))
 }
 
 function useWarnings(cell: StackCell, instances: StackViewportProps['instances'], activeTool: ToolId): readonly string[] {
-  const { t, i18n } = useTranslation('viewer')
+  const { t } = useTranslation('viewer')
   const { state } = cell.loader
   const failed = useStore(state, ({ sliceLoadIssues }) => sliceLoadIssues)
   const total = useStore(state, ({ sliceTotal }) => sliceTotal)
   const hasSpacing = useStore(state, ({ phase, sliceInfo }) => phase !== 'ready' || sliceInfo.pixelSpacing !== undefined)
   const reformatFailure = useStore(cell.reformat.state, ({ failure }) => failure)
   const isTruncated = useMemo(() => instances.some(({ frameCountTruncated }) => frameCountTruncated), [instances])
-  const number = (value: number) => value.toLocaleString(i18n.language)
+  const number = (value: number) => formatNumber(value, { isCount: true })
 
   const warnings: string[] = []
   if (reformatFailure) warnings.push(t(`viewport.${reformatFailure}`))

@@ -1,5 +1,6 @@
 /** The texts in the corners of an image, on screen and in exported pictures. */
 import type { TFunction } from 'i18next'
+import { formatMm, formatNumber } from '../../ui/index.ts'
 import { displaySeriesLabel } from './series-label.ts'
 import type { SliceInfo } from '../state/slice-info.ts'
 import type { PatientTexts } from '../state/stack-viewport-props.ts'
@@ -34,7 +35,7 @@ export function buildViewportOverlayLines(
 ): OverlayLines {
   const { sliceIndex: index, sliceTotal: total, seriesNumber, wl, ww } = context
   const bottom = {
-    bottomLeft: wl === undefined && ww === undefined ? [] : [t('overlays.wlWw', { wl: wl ?? '—', ww: ww ?? '—' })],
+    bottomLeft: wl === undefined && ww === undefined ? [] : [t('overlays.wlWw', { wl: windowText(wl), ww: windowText(ww) })],
     bottomRight: technicalLines(context, t),
   }
   if (!includePatientOnImage || anonymize) {
@@ -52,10 +53,12 @@ export function buildViewportOverlayLines(
   }
 }
 
+const windowText = (value: number | undefined) => (value === undefined ? '—' : formatNumber(value))
+
 function seriesAndSlice(context: OverlayContext, anonymize: boolean, t: Texts): readonly string[] {
   const { modality, sliceIndex: index, sliceTotal: total } = context
   const series = anonymize ? '' : displaySeriesLabel(context.seriesDescription)
-  const thick = anonymize ? undefined : context.sliceThickness?.toFixed(1)
+  const thick = anonymize || context.sliceThickness === undefined ? '' : formatMm(context.sliceThickness)
   return present(
     modality && series ? t('overlays.modalitySeries', { modality, series }) : modality || series,
     t('overlays.slice', { index, total }) + (thick ? t('overlays.sliceThickness', { thick }) : ''),
@@ -64,7 +67,7 @@ function seriesAndSlice(context: OverlayContext, anonymize: boolean, t: Texts): 
 
 function technicalLines({ columns, rows, pixelSpacing, ultrasoundUncalibrated }: OverlayContext, t: Texts): readonly string[] {
   if (!columns || !rows) return []
-  const [y, x] = pixelSpacing?.map((mm) => mm.toFixed(1)) ?? []
+  const [y, x] = pixelSpacing?.map((mm) => formatMm(mm)) ?? []
   return present(
     t('overlays.matrix', { cols: columns, rows }),
     x && y ? t('overlays.pixelSpacing', { x, y }) : ultrasoundUncalibrated && t('overlays.ultrasoundUncalibrated'),

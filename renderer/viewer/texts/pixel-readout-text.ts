@@ -1,4 +1,6 @@
 /** The text beside the pointer: what the pixel under it measures, stores and shows. */
+import { formatNumber } from '../../ui/index.ts'
+
 export type PixelSample = {
   /** After the modality's rescale. */
   readonly value: number
@@ -21,7 +23,7 @@ export function formatReadout(
   language: string,
   labels: { readonly raw: string; readonly display: string },
 ): string {
-  const number = (value: number, decimals: number) => formatNumber(value, language, decimals)
+  const number = (value: number, decimals: number) => formatNumber(value, { decimals }, language)
   const unit = sample.unit.trim()
   const isHounsfield = unit === 'HU'
   const value = number(sample.value, isHounsfield ? 0 : 1)
@@ -34,14 +36,4 @@ export function formatReadout(
   const { stored, displayed } = sample.grey
   const storedText = Number.isInteger(stored) ? String(stored) : number(stored, 2)
   return `${measured} ${place}\n${labels.raw} ${storedText} · ${labels.display} ${displayed ?? '—'}`
-}
-
-function formatNumber(value: number, language: string, decimals: number): string {
-  const format = new Intl.NumberFormat(language.startsWith('tr') ? 'tr' : 'en', {
-    minimumFractionDigits: decimals,
-    maximumFractionDigits: decimals,
-    useGrouping: false,
-    signDisplay: 'negative',
-  })
-  return format.format(value)
 }
