@@ -12,7 +12,7 @@ import {
 import { startSeriesDrag } from './series-drag.ts'
 import { SeriesThumbnail } from './series-thumbnail.tsx'
 import styles from './study-list.module.css'
-import type { SeriesRow } from './study-rows.ts'
+import type { SeriesRow } from './series-row.ts'
 
 const KIND_ICONS = { image: Layers, document: FileText, video: Film, waveform: Activity, report: FileText }
 const KIND_NAMES = {
@@ -23,23 +23,30 @@ const KIND_NAMES = {
   report: 'studyBrowser.reportDocSeries',
 } as const satisfies Record<SeriesRowKind | 'image', string>
 
-export const PatientItem = memo(function PatientItem({ patient, tabIndex }: { readonly patient: IndexPatient; readonly tabIndex: number }) {
+/** Screen readers are told the place among the neighbours, since only those in view are there to be counted. */
+export type RowProps = { readonly rowKey: string; readonly number: number; readonly count: number; readonly tabIndex: number }
+
+const rowAttributes = (level: number, { rowKey, number, count, tabIndex }: RowProps) => ({
+  role: 'treeitem', 'aria-level': level, 'aria-posinset': number, 'aria-setsize': count, 'data-row': rowKey, tabIndex,
+})
+
+export const PatientItem = memo(function PatientItem({ patient, ...row }: RowProps & { readonly patient: IndexPatient }) {
   const { t } = useTranslation()
   const { patientName, patientId } = patient
   const name = formatPersonName(patientName) ?? t('studyBrowser.unknownPatient')
   return (
-    <div role="treeitem" aria-level={1} tabIndex={tabIndex} className={styles.patient}>
+    <div {...rowAttributes(1, row)} className={styles.patient}>
       <strong {...tooltip(name)}>{name}</strong>
       <small>{t('studyBrowser.patientId', { id: patientId || '—' })}</small>
     </div>
   )
 })
 
-export const StudyItem = memo(function StudyItem({ study, tabIndex }: { readonly study: IndexStudy; readonly tabIndex: number }) {
+export const StudyItem = memo(function StudyItem({ study, ...row }: RowProps & { readonly study: IndexStudy }) {
   const { t } = useTranslation()
   const description = study.studyDescription || t('studyBrowser.studyDefault')
   return (
-    <div role="treeitem" aria-level={2} tabIndex={tabIndex} className={styles.study}>
+    <div {...rowAttributes(2, row)} className={styles.study}>
       <span {...tooltip(description)}>{description}</span>
       <small>
         {[study.modality ?? '—', formatDicomDate(study.studyDate) ?? '—', t('studyBrowser.seriesCount', { count: study.series.length })].join(' · ')}
@@ -48,10 +55,10 @@ export const StudyItem = memo(function StudyItem({ study, tabIndex }: { readonly
   )
 })
 
-type SeriesItemProps = { readonly row: SeriesRow; readonly isSelected: boolean; readonly tabIndex: number }
+type SeriesItemProps = RowProps & { readonly row: SeriesRow; readonly isSelected: boolean }
 
 /** Shown in the active cell when it is chosen, and in any other when it is dragged there. */
-export const SeriesItem = memo(function SeriesItem({ row, isSelected, tabIndex }: SeriesItemProps) {
+export const SeriesItem = memo(function SeriesItem({ row, isSelected, ...place }: SeriesItemProps) {
   const { series, thumbnail } = row
   const { seriesInstanceUID, kind, modality, phaseOf } = series
   const choose = (event: MouseEvent<HTMLElement>) => {
@@ -62,10 +69,8 @@ export const SeriesItem = memo(function SeriesItem({ row, isSelected, tabIndex }
   return (
     <button
       type="button"
-      role="treeitem"
-      aria-level={3}
+      {...rowAttributes(3, place)}
       aria-selected={isSelected}
-      tabIndex={tabIndex}
       draggable
       className={styles.series}
       data-phase={phaseOf ? '' : undefined}

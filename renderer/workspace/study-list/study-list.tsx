@@ -1,17 +1,17 @@
-import { useVirtualizer } from '@tanstack/react-virtual'
-import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState, type KeyboardEvent } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState, type CSSProperties, type KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
 import type { DicomIndex } from '#shared/study-index.ts'
-import { PatientItem, SeriesItem, StudyItem } from './study-list-items.tsx'
-import styles from './study-list.module.css'
-import { studyListRows, type StudyListRow } from './study-rows.ts'
 import { activeSeriesUID, useViewportSlots } from '../../session/index.ts'
+import { findRow, layOut, placeOfSeries, rowsOf, type Place, type StudyBlock } from './list-layout.ts'
+import { createListScroller } from './list-scroller.ts'
+import { seriesRow } from './series-row.ts'
+import { PatientItem, SeriesItem, StudyItem, type RowProps } from './study-list-items.tsx'
+import styles from './study-list.module.css'
 
-/** In pixels; the style sheet fills them. */
-const ROW_HEIGHTS: Readonly<Record<StudyListRow['kind'], number>> = { patient: 58, study: 44, series: 62 }
-const FIRST_ROW_HEIGHT = 44
-const ROWS_BEYOND_VIEW = 4
+/** Rows so close to the view are there before the user has scrolled to them. */
+const NEAR_PX = 250
 
 function nextRow(key: string, current: number, last: number): number | undefined {
   if (key === 'ArrowDown') return Math.min(last, current + 1)
@@ -20,67 +20,81 @@ function nextRow(key: string, current: number, last: number): number | undefined
   return key === 'End' ? last : undefined
 }
 
-/** Holds only the rows in view, and is one stop for the Tab key: the arrow keys move within. */
+const styleOf = ({ start, height }: Place, within?: Place): CSSProperties => ({ top: start - (within?.start ?? 0), height })
+
+/**
+ * Holds only the rows in view, under the headings of their patient and study, and is one stop for the Tab key: the arrow
+ * keys move within.
+ */
 export function StudyList({ index }: { readonly index: DicomIndex }) {
   const { t } = useTranslation()
   const list = useRef<HTMLDivElement>(null)
-  /** To ask the list itself would make the browser lay out the page in the middle of rendering. */
-  const isScrolled = useRef(false)
-  const rows = useMemo(() => studyListRows(index), [index])
+  const layout = useMemo(() => layOut(index), [index])
   const selectedUID = useViewportSlots(activeSeriesUID)
-  const selected = useMemo(() => rows.findIndex((row) => row.kind === 'series' && row.series.seriesInstanceUID === selectedUID), [rows, selectedUID])
+  const [scroller] = useState(createListScroller)
+  const view = useStore(scroller.view)
+  useLayoutEffect(() => scroller.mount(list.current!), [scroller])
+  useLayoutEffect(() => scroller.take(layout, selectedUID), [scroller, layout, selectedUID])
   const [focusedKey, setFocusedKey] = useState<string>()
-  const focused = useMemo(() => (focusedKey === undefined ? -1 : rows.findIndex(({ key }) => key === focusedKey)), [rows, focusedKey])
-  const tabStop = focused >= 0 ? focused : Math.max(0, selected)
+  const tabStop = useMemo(() => {
+    const rowOf = (wanted: string | null | undefined) => (wanted ? findRow(layout, ({ key }) => key === wanted) : undefined)
+    return rowOf(focusedKey) ?? rowOf(selectedUID) ?? findRow(layout, () => true)
+  }, [layout, focusedKey, selectedUID])
 
-  // Only this component reads what the virtualizer answers, at each rendering.
-  // oxlint-disable-next-line react/incompatible-library
-  const virtualizer = useVirtualizer({
-    count: rows.length,
-    getScrollElement: () => list.current,
-    getItemKey: useCallback((at: number) => rows[at]!.key, [rows]),
-    estimateSize: (at) => (at === 0 ? FIRST_ROW_HEIGHT : ROW_HEIGHTS[rows[at]!.kind]),
-    overscan: ROWS_BEYOND_VIEW,
-    // Patients that turn up above what the user reads do not push it away.
-    anchorTo: isScrolled.current ? 'end' : 'start',
-    rangeExtractor({ startIndex, endIndex, overscan, count }) {
-      const first = Math.max(0, startIndex - overscan)
-      const last = Math.min(count - 1, endIndex + overscan)
-      const inView = Array.from({ length: last - first + 1 }, (_, at) => first + at)
-      // Tab must find its stop wherever the list is scrolled to.
-      if (tabStop < first) return [tabStop, ...inView]
-      return tabStop > last ? [...inView, tabStop] : inView
-    },
+  /** Tab must find its stop wherever the list is scrolled to. */
+  const isMounted = ({ start, height }: Place) => {
+    const isNear = start < view.top + view.height + NEAR_PX && start + height > view.top - NEAR_PX
+    return isNear || (tabStop !== undefined && start <= tabStop.start && start + height > tabStop.start)
+  }
+  const propsOf = (key: string, index: number, count: number): RowProps => ({
+    rowKey: key, number: index + 1, count, tabIndex: key === tabStop?.key ? 0 : -1,
   })
-
-  const showSelected = useEffectEvent(() => {
-    if (selected >= 0) virtualizer.scrollToIndex(selected)
-  })
-  useEffect(() => showSelected(), [selectedUID])
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return
-    const next = nextRow(event.key, tabStop, rows.length - 1)
+    const keys = Array.from(rowsOf(layout), ({ key }) => key)
+    const next = nextRow(event.key, keys.indexOf(tabStop?.key ?? ''), keys.length - 1)
     if (next === undefined) return
     event.preventDefault()
-    flushSync(() => setFocusedKey(rows[next]!.key))
-    list.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus()
+    flushSync(() => setFocusedKey(keys[next]))
+    const row = list.current?.querySelector<HTMLElement>('[tabindex="0"]')
+    row?.focus({ preventScroll: true })
+    row?.scrollIntoView({ block: 'nearest' })
+  }
+
+  const seriesIn = (block: StudyBlock) => {
+    const { series } = block.study
+    return series.map((one, at) => {
+      const place = placeOfSeries(block, at)
+      const key = one.seriesInstanceUID
+      return isMounted(place) && (
+        <div key={key} role="none" className={styles.place} style={styleOf(place, block)}>
+          <SeriesItem row={seriesRow(one, block.study)} isSelected={key === selectedUID} {...propsOf(key, at, series.length)} />
+        </div>
+      )
+    })
   }
 
   return (
-    <div ref={list} className={styles.list} onScroll={({ currentTarget }) => (isScrolled.current = currentTarget.scrollTop > 0)}>
-      <div role="tree" aria-label={t('studyBrowser.title')} style={{ height: virtualizer.getTotalSize() }} onKeyDown={onKeyDown}>
-        {virtualizer.getVirtualItems().map(({ index: at, key, start, size }) => {
-          const row = rows[at]!
-          const tabIndex = at === tabStop ? 0 : -1
-          return (
-            <div key={key} role="none" className={styles.place} style={{ height: size, translate: `0 ${start}px` }} onFocus={() => setFocusedKey(row.key)}>
-              {row.kind === 'patient' && <PatientItem patient={row.patient} tabIndex={tabIndex} />}
-              {row.kind === 'study' && <StudyItem study={row.study} tabIndex={tabIndex} />}
-              {row.kind === 'series' && <SeriesItem row={row} isSelected={at === selected} tabIndex={tabIndex} />}
-            </div>
-          )
-        })}
+    <div ref={list} className={styles.list}>
+      <div
+        role="tree"
+        aria-label={t('studyBrowser.title')}
+        style={{ height: layout.height }}
+        onKeyDown={onKeyDown}
+        onFocus={({ target }) => setFocusedKey(target.dataset.row)}
+      >
+        {layout.patients.map((patient, patientAt) => isMounted(patient) && (
+          <div key={patient.key} role="none" className={styles.place} style={styleOf(patient)}>
+            <PatientItem patient={patient.patient} {...propsOf(patient.key, patientAt, layout.patients.length)} />
+            {patient.studies.map((block, studyAt) => isMounted(block) && (
+              <div key={block.key} role="none" className={styles.place} style={styleOf(block, patient)}>
+                <StudyItem study={block.study} {...propsOf(block.key, studyAt, patient.studies.length)} />
+                {seriesIn(block)}
+              </div>
+            ))}
+          </div>
+        ))}
       </div>
     </div>
   )

@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import { buildDicomIndex } from '#shared/study-index.ts'
+import { layOut, rowsOf, topAfterChange } from './list-layout.ts'
+
+/** Each patient has one study of so many series: a1, a2 and so on. */
+const listOf = (patients: Readonly<Record<string, number>>) =>
+  layOut(
+    buildDicomIndex(
+      Object.entries(patients).flatMap(([patientName, series]) =>
+        Array.from({ length: series }, (_, at) => ({
+          filePath: `${patientName}${at}`,
+          patientName,
+          studyInstanceUID: patientName,
+          seriesInstanceUID: `${patientName}${at + 1}`,
+          seriesNumber: at + 1,
+          hasPixelData: true,
+        })),
+      ),
+    ),
+  )
+
+it('puts headings above their series and patients apart', () => {
+  const list = listOf({ a: 1, b: 2 })
+  expect(Array.from(rowsOf(list), ({ key, start }) => `${key} ${start}`)).toEqual([
+    'a 0', 'a a 44', 'a1 88', 'b 162', 'b b 206', 'b1 250', 'b2 312',
+  ])
+  expect(list.height).toBe(386)
+})
+
+const many = { b: 30 }
+const withOneAbove = { a: 3, b: 30 }
+const addedHeight = 3 * 62 + 88 + 12
+
+it.each([
+  ['at the top, patients above what is there move it down', many, withOneAbove, 0, undefined, 0],
+  ['further down they leave what is read in its place', many, withOneAbove, 500, undefined, 500 + addedHeight],
+  ['a series in view needs no scrolling', many, many, 0, 'b3', 0],
+  ['a series that is cut off comes in whole', many, many, 0, 'b7', 88 + 7 * 62 - 500],
+  ['one under the headings comes out below them', many, many, 100, 'b2', 62],
+  ['one far away comes to the middle', many, many, 0, 'b20', 88 + 19.5 * 62 - (500 + 88) / 2],
+  ['one that is pushed out comes back', many, { a: 10, b: 30 }, 0, 'b1', 10 * 62 + 88 + 12 + 88 + 31 - (500 + 88) / 2],
+  ['one that has gone changes nothing', many, many, 300, 'gone', 300],
+])('%s', (_, before, after, top, shown, expected) => {
+  expect(topAfterChange(listOf(before), listOf(after), { top, height: 500 }, shown)).toBe(expected)
+})

@@ -1,0 +1,83 @@
+/** Where everything in the study list stands, in pixels from its top. All rows of a kind are equally high. */
+import type { DicomIndex, IndexPatient, IndexStudy } from '#shared/study-index.ts'
+
+/** The style sheet fills them. */
+const HEADING_HEIGHT = 44
+const SERIES_HEIGHT = 62
+const GAP_BELOW_PATIENT = 12
+
+export type Place = { readonly start: number; readonly height: number }
+export type StudyBlock = Place & { readonly key: string; readonly study: IndexStudy }
+export type PatientBlock = Place & { readonly key: string; readonly patient: IndexPatient; readonly studies: readonly StudyBlock[] }
+export type ListLayout = { readonly height: number; readonly patients: readonly PatientBlock[] }
+
+/** A patient, a study or a series. */
+type ListRow = Place & {
+  readonly key: string
+  /** So much of the view above the row is taken by the headings that it stands under. */
+  readonly headings: number
+}
+
+export function layOut({ patients }: DicomIndex): ListLayout {
+  let height = 0
+  const blocks = patients.map((patient): PatientBlock => {
+    const start = height
+    height += HEADING_HEIGHT
+    const studies = patient.studies.map((study): StudyBlock => {
+      const block = { start: height, height: HEADING_HEIGHT + study.series.length * SERIES_HEIGHT }
+      height += block.height
+      return { ...block, key: `${patient.patientKey} ${study.studyInstanceUID}`, study }
+    })
+    height += GAP_BELOW_PATIENT
+    return { start, height: height - start, key: patient.patientKey, patient, studies }
+  })
+  return { height, patients: blocks }
+}
+
+export const placeOfSeries = ({ start }: StudyBlock, index: number): Place => ({
+  start: start + HEADING_HEIGHT + index * SERIES_HEIGHT,
+  height: SERIES_HEIGHT,
+})
+
+export function* rowsOf({ patients }: ListLayout): Generator<ListRow, undefined> {
+  for (const { key, start, studies } of patients) {
+    yield { key, start, height: HEADING_HEIGHT, headings: 0 }
+    for (const block of studies) {
+      yield { key: block.key, start: block.start, height: HEADING_HEIGHT, headings: HEADING_HEIGHT }
+      for (const [index, { seriesInstanceUID }] of block.study.series.entries()) {
+        yield { key: seriesInstanceUID, ...placeOfSeries(block, index), headings: 2 * HEADING_HEIGHT }
+      }
+    }
+  }
+}
+
+export function findRow(layout: ListLayout, isWanted: (row: ListRow) => boolean): ListRow | undefined {
+  for (const row of rowsOf(layout)) if (isWanted(row)) return row
+  return undefined
+}
+
+/** The part of the list that is on screen. */
+export type ListView = { readonly top: number; readonly height: number }
+
+/** Where the view must begin to show the row: as little elsewhere as possible, or around a row that was far away. */
+function topShowing({ start, height, headings }: ListRow, view: ListView): number {
+  const highest = start - headings
+  const lowest = start + height - view.height
+  if (highest >= view.top && lowest <= view.top) return view.top
+  const isFar = start + height <= view.top + headings || start >= view.top + view.height
+  if (isFar) return Math.max(0, (highest + lowest) / 2)
+  return highest < view.top ? highest : lowest
+}
+
+/**
+ * Where the view begins once the list has changed. What the user reads stays where it is while patients turn up above
+ * it, and a series that is to be shown comes into view.
+ */
+export function topAfterChange(before: ListLayout, after: ListLayout, view: ListView, shownKey?: string | null): number {
+  const shownBefore = findRow(before, ({ key }) => key === shownKey)
+  const held = shownBefore ?? findRow(before, ({ start, height, headings }) => start + height > view.top + headings)
+  const moved = view.top > 0 && held && findRow(after, ({ key }) => key === held.key)
+  const top = moved ? view.top + moved.start - held.start : view.top
+  const shown = findRow(after, ({ key }) => key === shownKey)
+  return shown ? topShowing(shown, { ...view, top }) : top
+}
