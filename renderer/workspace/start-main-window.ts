@@ -2,7 +2,7 @@
 import { noteIssue } from '../imaging/index.ts'
 import { endSplash } from '../splash/index.ts'
 import {
-  followAdvancedWindow, followAutofill, followScan, followShownSeries, goHome, openDropped, scanSession,
+  followAdvancedWindow, followAutofill, followScan, followShownSeries, goHome, openDropped, scanSession, scanSessionApi,
 } from '../session/index.ts'
 import { followLayoutWithPanels, showStudies } from './frame/panel-state.ts'
 import { followThumbnails } from './study-list/series-thumbnails.ts'
@@ -13,9 +13,19 @@ async function openHandedPath(path: string | undefined): Promise<void> {
   if (found.ok) await openDropped([found])
 }
 
+/** Answers the function that ends it. */
+function followTouches(): () => void {
+  const end = new AbortController()
+  for (const type of ['pointerdown', 'wheel', 'keydown'] as const) {
+    window.addEventListener(type, scanSessionApi.noteTouch, { capture: true, passive: true, signal: end.signal })
+  }
+  return () => end.abort()
+}
+
 export function startMainWindow(): () => void {
   const stops = [
     followScan(),
+    followTouches(),
     scanSession.subscribe(({ scanStatus }) => scanStatus !== 'idle' && endSplash()),
     // Without a source there is only its list to begin from.
     scanSession.subscribe((now, before) => now.epoch !== before.epoch && now.scanStatus === 'idle' && showStudies()),

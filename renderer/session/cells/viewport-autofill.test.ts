@@ -21,12 +21,18 @@ const index = buildDicomIndex([...scout, ...images('2', 3), ...images('3', 9), .
 const done: AutofillSource = { index, isBusy: false }
 const scanning: AutofillSource = { index, isBusy: true }
 const none = null
+const olderStudy = images('6', 5, { studyInstanceUID: 'older', studyDate: '2001' })
+const ofTwoPatients = buildDicomIndex([...images('7', 9, { patientName: 'A', studyInstanceUID: 'other' }), ...olderStudy, ...images('8', 2), ...images('9', 3)])
+const withoutPixels = buildDicomIndex([...images('1', 3, { numberOfFrames: 50, hasPixelData: false }), ...images('2', 1)])
 
 describe('filledSlots', () => {
   it.each([
     ['the largest series comes first', '1x1', [none, none, none, none], done, ['3', none, none, none]],
     ['a scan fills one cell only', '2x2', [none, none, none, none], scanning, ['3', none, none, none]],
     ['a scan does not replace its first view', '1x1', ['2', none, none, none], scanning, ['2', none, none, none]],
+    ['a scan that has ended shows what the source always begins with', '1x1', ['2', none, none, none], { ...done, replacesEarly: true }, ['3', none, none, none]],
+    ['the other cells stay with the study, then with the patient', '2x2', ['9', none, none, none], { index: ofTwoPatients, isBusy: false }, ['9', '8', '6', '7']],
+    ['series without pixels get no cell', '2x1', [none, none, none, none], { index: withoutPixels, isBusy: false }, ['2', none, none, none]],
     ['a scout waits for something better', '1x1', [none, none, none, none], { index: buildDicomIndex(scout), isBusy: true }, [none, none, none, none]],
     ['a scout is shown when there is nothing else', '1x1', [none, none, none, none], { index: buildDicomIndex(scout), isBusy: false }, ['1', none, none, none]],
     ['the other cells take the next series in order', '2x2', ['2', none, none, none], done, ['2', '1', '3', '4']],

@@ -1,11 +1,12 @@
 /** Puts series into cells without the user: one as soon as there is one, the others once the scan has ended. */
 import { followSeries } from '#shared/series-queries.ts'
-import { isViewableSeries, type DicomIndex, type IndexSeries } from '#shared/study-index.ts'
+import type { DicomIndex, IndexSeries } from '#shared/study-index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
-import { findSeries, seriesPlaces } from '../source/find-series.ts'
+import { findSeries, seriesPlaces, type SeriesPlace } from '../source/find-series.ts'
 import { framesOf } from '../source/index-counts.ts'
 import { pathKey } from '../source/path-key.ts'
 import { isBusy, scanSession } from '../source/scan-session.ts'
+import { whyNotShown } from '../source/showable-series.ts'
 import { setSlotSeries, viewportSlots, visibleSlotCount, type SlotStart, type ViewportSlotsState } from './viewport-slots.ts'
 
 export type AutofillSource = {
@@ -14,12 +15,16 @@ export type AutofillSource = {
   readonly isBusy: boolean
   /** The one file that the user asked for. */
   readonly openedFile?: string
+  /**
+   * A scan finds files in any order, so the series that was shown early is a matter of chance. Once all are known it
+   * makes way for the one that the source always begins with.
+   */
+  readonly replacesEarly?: boolean
 }
 
 /** Image series in the order of the study list; of several phases the first. */
-function candidates(index: DicomIndex): IndexSeries[] {
-  const rows = [...seriesPlaces(index).values()].map(({ series }) => series)
-  return rows.filter((series) => isViewableSeries(series) && (series.phaseIndex ?? 1) === 1)
+function candidates(index: DicomIndex): SeriesPlace[] {
+  return [...seriesPlaces(index).values()].filter(({ series }) => !whyNotShown(series) && (series.phaseIndex ?? 1) === 1)
 }
 
 /** A scout is rarely what the user came for. While a scan still runs, something better is on its way. */
@@ -45,23 +50,31 @@ function seriesOfFile(index: DicomIndex, file: string): IndexSeries | undefined 
   return undefined
 }
 
+function firstSeries({ index, isBusy, openedFile }: AutofillSource): IndexSeries | undefined {
+  const rows = candidates(index).map(({ series }) => series)
+  const wanted = openedFile && seriesOfFile(index, openedFile)
+  return wanted || largest(rows.filter((row) => !isScout(row))) || (isBusy ? undefined : largest(rows))
+}
+
+/** The other series, those of the same study before those of the same patient: side by side they belong together. */
+function companions(index: DicomIndex, shown: readonly (string | null)[], beside: string | null): string[] {
+  const place = findSeries(index, beside)
+  const distance = ({ patient, study }: SeriesPlace) => (study === place?.study ? 0 : patient === place?.patient ? 1 : 2)
+  const others = candidates(index).filter(({ series }) => !shown.includes(series.seriesInstanceUID))
+  return others.toSorted((a, b) => distance(a) - distance(b)).map(({ series }) => series.seriesInstanceUID)
+}
+
 /** Only empty slots are filled: what a cell shows, or the user chose, stays. */
-export function filledSlots(
-  { series, activeSlot, layoutPreset }: ViewportSlotsState,
-  { index, isBusy, openedFile }: AutofillSource,
-): readonly (string | null)[] {
+export function filledSlots({ series, activeSlot, layoutPreset }: ViewportSlotsState, source: AutofillSource): readonly (string | null)[] {
   const filled = [...series]
   const visible = visibleSlotCount(layoutPreset)
-  if (filled.slice(0, visible).every((uid) => uid === null)) {
-    const rows = candidates(index)
-    const others = rows.filter((row) => !isScout(row))
-    const first = (openedFile && seriesOfFile(index, openedFile)) || largest(others) || (isBusy ? undefined : largest(rows))
-    filled[activeSlot] = first?.seriesInstanceUID ?? null
+  if (source.replacesEarly || filled.slice(0, visible).every((uid) => uid === null)) {
+    filled[activeSlot] = firstSeries(source)?.seriesInstanceUID ?? filled[activeSlot] ?? null
   }
-  if (isBusy) return filled
-  const shown = new Set(filled.slice(0, visible))
-  const others = candidates(index).filter(({ seriesInstanceUID }) => !shown.has(seriesInstanceUID))
-  for (let slot = 0; slot < visible; slot++) filled[slot] ??= others.shift()?.seriesInstanceUID ?? null
+  if (source.isBusy) return filled
+  const shown = filled.slice(0, visible)
+  const others = companions(source.index, shown, shown[activeSlot] ?? shown.find(Boolean) ?? null)
+  for (let slot = 0; slot < visible; slot++) filled[slot] ??= others.shift() ?? null
   return filled
 }
 
@@ -79,8 +92,9 @@ function followed(slot: number, seriesUID: string, before: DicomIndex | null, in
 export function followAutofill(): () => void {
   let knownIndex: DicomIndex | null = null
 
-  const fill = () => {
-    const { index, scanStatus, scanSource, openedPath, ...rest } = scanSession.getState()
+  const fill = (replacesEarly = false) => {
+    const session = scanSession.getState()
+    const { index, scanStatus, scanSource, openedPath } = session
     const before = knownIndex
     knownIndex = index
     if (!index || (scanStatus !== 'scanning' && scanStatus !== 'done')) return
@@ -93,13 +107,14 @@ export function followAutofill(): () => void {
       return next
     })
     const openedFile = scanSource === 'file' ? (openedPath ?? undefined) : undefined
-    const busy = isBusy({ scanStatus, scanEnriching: rest.scanEnriching })
-    setSlotSeries(filledSlots({ ...slots, series }, { index, isBusy: busy, openedFile }), starts)
+    setSlotSeries(filledSlots({ ...slots, series }, { index, isBusy: isBusy(session), openedFile, replacesEarly }), starts)
   }
 
   const stops = [
     scanSession.subscribe((now, before) => {
-      if (now.index !== before.index || isBusy(now) !== isBusy(before)) fill()
+      // A directory lists everything at once, so there the first choice is the same each time.
+      const hasScanEnded = before.scanStatus === 'scanning' && now.scanStatus === 'done' && !now.scanEnriching
+      if (now.index !== before.index || isBusy(now) !== isBusy(before)) fill(hasScanEnded && !now.isTouched)
     }),
     viewportSlots.subscribe((now, before) => {
       if (now.layoutPreset !== before.layoutPreset) fill()

@@ -6,7 +6,7 @@ import { i18n } from '../../ui/index.ts'
 import {
   cancelOpen, goHome, openCdMount, openDicomFilePath, openFolderPath, openFromLibrary, openMultipleSources, openZipPath, pickCd,
 } from './open-sources.ts'
-import { followScan, isBusy, scanSession } from '../source/scan-session.ts'
+import { followScan, isBusy, scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { followAutofill } from '../cells/viewport-autofill.ts'
 import { viewportSlots } from '../cells/viewport-slots.ts'
 import { windowMessages, type LocalText } from '../source/window-messages.ts'
@@ -26,16 +26,21 @@ beforeEach(() => {
   return () => stops.forEach((stop) => stop())
 })
 
-it('shows one series while the folder is scanned and keeps it', async () => {
+it.each([
+  ['then the one that it always begins with', false, '1'],
+  ['which stays once the user has touched something', true, '2'],
+])('a scan shows the first series that it finds, %s', async (_, isTouched, last) => {
+  const shown = () => viewportSlots.getState().series[0]
   void openFolderPath('/exam')
   await settle()
   sendPartial([image('2')])
-  expect(viewportSlots.getState().series[0]).toBe('2')
+  expect(shown()).toBe('2')
   sendPartial([image('1', 1), image('1', 2)], { isDelta: true })
+  expect(shown()).toBe('2')
+  if (isTouched) scanSessionApi.noteTouch()
   scans[0]!.answer()
   await settle()
-  expect(status()).toBe('done')
-  expect(viewportSlots.getState().series[0]).toBe('2')
+  expect([status(), shown()]).toEqual(['done', last])
 })
 
 it('hears nothing of an earlier source once another opens', async () => {

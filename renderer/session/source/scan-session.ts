@@ -41,6 +41,10 @@ export type ScanSessionState = {
   readonly scanErrorMessage: LocalText | null
   /** Some cell has shown the first image of this open: what would compete with it may start. */
   readonly firstImageShown: boolean
+  /** Since then the user has pressed, turned or typed something: what is on screen stays as it is. */
+  readonly isTouched: boolean
+  /** The user has ended the scan, or the reading behind it: there may be more than is listed. */
+  readonly isCutShort: boolean
 }
 
 export const initialScanState: ScanSessionState = {
@@ -58,6 +62,8 @@ export const initialScanState: ScanSessionState = {
   startedAt: null,
   scanErrorMessage: null,
   firstImageShown: false,
+  isTouched: false,
+  isCutShort: false,
 }
 
 export const scanSession = createStore(() => initialScanState)
@@ -202,11 +208,17 @@ export const scanSessionApi = {
     void vexa.cancelScan()
     isHeard = false
     noteReadingStopped()
-    scanSession.setState({ ...countReceived(), scanStatus: 'done', scanEnriching: false, scanProgress: null, seriesEnrichProgress: null })
+    scanSession.setState({
+      ...countReceived(), scanStatus: 'done', scanEnriching: false, scanProgress: null, seriesEnrichProgress: null, isCutShort: true,
+    })
   },
 
   noteFirstImage(): void {
     if (!scanSession.getState().firstImageShown) scanSession.setState({ firstImageShown: true })
+  },
+
+  noteTouch(): void {
+    if (!scanSession.getState().isTouched) scanSession.setState({ isTouched: true })
   },
 
   /** Every record of the open source, in the order in which they arrived. */
