@@ -8,7 +8,6 @@ import { CornerOverlays } from './texts/corner-overlays.tsx'
 import styles from './dicom-viewport.module.css'
 import { LoadStatus } from './loading/load-status.tsx'
 import { PhaseBar } from './controls/phase-bar.tsx'
-import { upArrowSliceDelta } from './controls/slice-direction.ts'
 import { SliceScrollBar } from './controls/slice-scroll-bar.tsx'
 import type { StackViewportHandle } from './stack-viewport-handle.ts'
 import type { StackViewportProps } from './state/stack-viewport-props.ts'
@@ -76,7 +75,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
               element={element}
               isActive={isActive}
               compact={props.coordination.layoutPreset !== '1x1'}
-              upDelta={upArrowSliceDelta(instances[0]?.imagePositionPatient, instances.at(-1)?.imagePositionPatient)}
+              instances={instances}
             />
           )}
         </div>

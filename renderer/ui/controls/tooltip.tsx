@@ -10,9 +10,11 @@ export function tooltip(text: string, shortcut?: string) {
   return { 'data-tooltip': text, 'data-shortcut': shortcut }
 }
 
+/** The innermost element that has more to say than it shows. */
 function tipOwner(target: EventTarget | null): HTMLElement | null {
-  const owner = target instanceof Element ? target.closest<HTMLElement>('[data-tooltip]') : null
-  return owner && !isReadable(owner) ? owner : null
+  let owner = target instanceof Element ? target.closest<HTMLElement>('[data-tooltip]') : null
+  while (owner && isReadable(owner)) owner = owner.parentElement?.closest<HTMLElement>('[data-tooltip]') ?? null
+  return owner
 }
 
 /** The element itself already shows its tooltip in full. */

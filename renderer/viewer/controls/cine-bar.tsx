@@ -2,6 +2,7 @@ import { ChevronDown, ChevronUp, Contrast, Hand, Maximize, Minus, Pause, Play, P
 import { useEffect, useState, type PointerEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import type { InstanceRecord } from '#shared/instance-record.ts'
 import { IconButton, KEYS, pressLabel, tooltip, useKeys } from '../../ui/index.ts'
 import styles from './cine-bar.module.css'
 import { CINE_FPS_MAX, CINE_FPS_MIN } from '../cell/cine-rate.ts'
@@ -9,7 +10,7 @@ import type { Cine } from '../cell/cine.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
 import type { SlicePosition } from '../state/live-image.ts'
 import { LiveText } from '../texts/live-text.tsx'
-import type { SliceDelta } from './slice-direction.ts'
+import { upArrowSliceDelta, type SliceDelta } from './slice-direction.ts'
 import { createSliceStepHold } from './slice-step-hold.ts'
 import type { StackCell } from '../cell/stack-cell.ts'
 import { useLongWait } from '../loading/use-long-wait.ts'
@@ -21,17 +22,20 @@ type CineBarProps = {
   readonly element: HTMLElement | null
   readonly isActive: boolean
   readonly compact: boolean
-  /** The step that the upper chevron takes. */
-  readonly upDelta: SliceDelta
+  readonly instances: readonly InstanceRecord[]
 }
 
-export function CineBar({ cell, element, isActive, compact, upDelta }: CineBarProps) {
+export function CineBar({ cell, element, isActive, compact, instances }: CineBarProps) {
   const { t } = useTranslation('viewer')
   const { cine, tools, viewportId } = cell
+  // Headers that arrive later may tell another direction, but what a button does must not change under the hand.
+  const [upDelta] = useState(() => upArrowSliceDelta(instances[0]?.imagePositionPatient, instances.at(-1)?.imagePositionPatient))
   const { fps, loop, playing, failed } = useStore(cine.state)
   const loading = useLongWait(useStore(cell.loader.state, ({ phase }) => phase === 'loading'))
   const panActive = useStore(tools.activeTool) === 'pan'
   const windowActive = useStore(tools.activeTool) === 'windowLevel'
+  // Wide enough for the last slice, so that the bar stays where it is while the number grows.
+  const counterWidth = useStore(cell.image, ({ sliceTotal }) => counterText({ sliceIndex: sliceTotal, sliceTotal }).length)
   const enabled = isActive && !loading
   const disabled = !enabled
   useKeys('cell', { cine: cine.toggle, takeOver: cine.stop }, enabled)
@@ -104,7 +108,7 @@ export function CineBar({ cell, element, isActive, compact, upDelta }: CineBarPr
         onClick={() => tools.toggle('windowLevel')}
       />
 
-      <LiveText className={styles.counter} source={cell.image} text={counterText} />
+      <LiveText className={styles.counter} style={{ minWidth: `${counterWidth}ch` }} source={cell.image} text={counterText} />
       {failed && (
         <span role="alert" className={styles.failed}>
           {t('cine.failed')}

@@ -1,4 +1,6 @@
 import { Columns2, Columns3, Grid2x2, Square, type LucideIcon } from 'lucide-react'
+import { useState, type MouseEvent } from 'react'
+import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { IconButton } from '../../ui/index.ts'
 import type { LayoutPreset } from '../../viewer/index.ts'
@@ -18,15 +20,29 @@ const LAYOUTS: readonly (readonly [LayoutPreset, LucideIcon])[] = [
 export function LayoutToolbar() {
   const { t } = useTranslation('viewer')
   const current = useViewportSlots(({ layoutPreset }) => layoutPreset)
+  const [shift, setShift] = useState(0)
+  // Panels make room for some layouts, which moves the middle: the next press must not land on another button.
+  const choose = (layout: LayoutPreset) => ({ currentTarget: button, detail }: MouseEvent) => {
+    const left = () => button.getBoundingClientRect().left
+    const before = left()
+    flushSync(() => applyLayoutPreset(layout))
+    if (detail > 0) setShift(shift + before - left())
+  }
   return (
-    <div role="toolbar" aria-label={t('layout.toolbarLabel')} className={styles.toolbar}>
+    <div
+      role="toolbar"
+      aria-label={t('layout.toolbarLabel')}
+      className={styles.toolbar}
+      style={{ translate: `${shift}px` }}
+      onPointerLeave={() => setShift(0)}
+    >
       {LAYOUTS.map(([layout, Icon]) => (
         <IconButton
           key={layout}
           label={t(`layout.preset.${layout}`)}
           icon={<Icon />}
           pressed={layout === current}
-          onClick={() => applyLayoutPreset(layout)}
+          onClick={choose(layout)}
         />
       ))}
       {ADVANCED_WINDOWS.length > 0 && <AdvancedWindowButtons />}

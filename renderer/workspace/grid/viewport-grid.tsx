@@ -29,7 +29,7 @@ export function ViewportGrid() {
           aria-current={slot === activeSlot || undefined}
           tabIndex={0}
           className={styles.cell}
-          data-drop-target={slot === hoveredSlot || undefined}
+          data-drop-target={slot === hoveredSlot ? t('layout.dropHint') : undefined}
           // At the press, so that the very drag that begins with it already belongs to the active cell.
           onPointerDownCapture={() => setActiveSlot(slot)}
           onFocus={() => setActiveSlot(slot)}

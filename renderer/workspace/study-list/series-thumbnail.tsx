@@ -1,6 +1,7 @@
 import type { LucideIcon } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
 import styles from './series-thumbnail.module.css'
+import { useScanSession } from '../../session/index.ts'
 import { useThumbnail, type ThumbnailTarget } from './series-thumbnails.ts'
 
 type SeriesThumbnailProps = {
@@ -12,8 +13,9 @@ type SeriesThumbnailProps = {
 /** Decoration: the row beside it says in words what it shows. */
 export function SeriesThumbnail({ target, icon: Icon }: SeriesThumbnailProps) {
   const picture = useThumbnail(target)
+  const isBeingMade = useScanSession(({ firstImageShown }) => firstImageShown) && picture === undefined
   return (
-    <span aria-hidden className={styles.tile} data-image={picture !== null || undefined}>
+    <span aria-hidden className={styles.tile} data-image={picture !== null || undefined} data-loading={isBeingMade || undefined}>
       {picture && <Picture picture={picture} />}
       {picture === null && <Icon />}
     </span>

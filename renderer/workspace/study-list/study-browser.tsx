@@ -1,11 +1,13 @@
+import { TriangleAlert } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { countIndexedSkippedExemptFiles } from '#shared/series-queries.ts'
-import { Spinner } from '../../ui/index.ts'
+import { Spinner, tooltip } from '../../ui/index.ts'
 import { PanelHeader } from '../frame/panel-header.tsx'
 import { useScanActivity } from '../progress/scan-activity.ts'
 import { useRenderCount } from '../progress/scan-render-counts.ts'
 import { isBusy, useScanSession, type ScanSessionState } from '../../session/index.ts'
+import { refusedFolders } from './refused-files.ts'
 import styles from './study-browser.module.css'
 import { StudyList } from './study-list.tsx'
 
@@ -21,6 +23,7 @@ export function StudyBrowser() {
         {images !== undefined && t('studyBrowser.imagesCount', { count: images })}
       </PanelHeader>
       {index && index.patients.length > 0 ? <StudyList index={index} /> : <NoStudies />}
+      <CutShortNote />
       <ReadingNote />
       <SkippedNote />
       <RefusedNote />
@@ -55,6 +58,20 @@ function ReadingNote() {
   return <p className={styles.note}>{series ? t('studyBrowser.seriesEnrichProgress', series) : t('scanProgress.cdSlowHint')}</p>
 }
 
+/** What the user has cancelled looks like everything there is. */
+function CutShortNote() {
+  const { t } = useTranslation()
+  const isShown = useScanSession(({ isCutShort }) => isCutShort)
+  return (
+    isShown && (
+      <p role="status" className={`${styles.note} ${styles.cutShort}`}>
+        <TriangleAlert aria-hidden />
+        {t('studyBrowser.cutShort')}
+      </p>
+    )
+  )
+}
+
 function countSkipped(session: ScanSessionState): number {
   const { scan, index } = session
   // While records are on their way, the counts are ahead of them.
@@ -82,9 +99,20 @@ function RefusedNote() {
   return (
     <details className={styles.note}>
       <summary>{t('studyBrowser.refusedFiles', { count: scan.refusedFiles })}</summary>
-      <ul className={styles.files}>
-        {scan.refusals?.map(({ filePath }) => <li key={filePath}>{filePath}</li>)}
-      </ul>
+      <div className={styles.files}>
+        {refusedFolders(scan.refusals ?? [], scan.folderPath).map(({ folder, files }) => (
+          <section key={folder}>
+            {folder && (
+              <h3 {...tooltip(folder)}>
+                <bdi>{folder}</bdi>
+              </h3>
+            )}
+            <ul role="list">
+              {files.map((file) => <li key={file} {...tooltip(file)}>{file}</li>)}
+            </ul>
+          </section>
+        ))}
+      </div>
     </details>
   )
 }

@@ -7,7 +7,7 @@ import type { IndexPatient, IndexSeries, IndexStudy } from '#shared/study-index.
 import { ProgressBar, tooltip } from '../../ui/index.ts'
 import { displaySeriesLabel, formatDicomDate, formatPersonName } from '../../viewer/index.ts'
 import {
-  framesOf, isBusy, isFullyLoaded, selectSeries, useScanSession, useSeriesLoadProgress, useUnreadableFiles,
+  framesOf, isBusy, isFullyLoaded, selectSeries, useScanSession, useSeriesLoadProgress, useUnreadableFiles, whyNotShown,
 } from '../../session/index.ts'
 import { startSeriesDrag } from './series-drag.ts'
 import { SeriesThumbnail } from './series-thumbnail.tsx'
@@ -59,9 +59,13 @@ type SeriesItemProps = RowProps & { readonly row: SeriesRow; readonly isSelected
 
 /** Shown in the active cell when it is chosen, and in any other when it is dragged there. */
 export const SeriesItem = memo(function SeriesItem({ row, isSelected, ...place }: SeriesItemProps) {
+  const { t } = useTranslation(['common', 'viewer'])
   const { series, thumbnail } = row
   const { seriesInstanceUID, kind, modality, phaseOf } = series
+  // It would take the place of an image and show nothing.
+  const reason = whyNotShown(series)
   const choose = (event: MouseEvent<HTMLElement>) => {
+    if (reason) return
     selectSeries(seriesInstanceUID)
     // After a press of the mouse, the keys belong to the image.
     if (event.detail > 0) event.currentTarget.blur()
@@ -71,7 +75,9 @@ export const SeriesItem = memo(function SeriesItem({ row, isSelected, ...place }
       type="button"
       {...rowAttributes(3, place)}
       aria-selected={isSelected}
-      draggable
+      aria-disabled={reason && true}
+      draggable={!reason}
+      {...(reason && tooltip(reason(t)))}
       className={styles.series}
       data-phase={phaseOf ? '' : undefined}
       onClick={choose}
@@ -83,7 +89,7 @@ export const SeriesItem = memo(function SeriesItem({ row, isSelected, ...place }
         {kind === 'document' ? 'DOC' : (modality ?? '—')}
         {!kind && <FrameCount series={series} />}
       </small>
-      {!kind && <LoadProgress series={series} />}
+      {!reason && <LoadProgress series={series} />}
     </button>
   )
 })
@@ -96,8 +102,9 @@ function SeriesTitle({ series }: { readonly series: IndexSeries }) {
   const number = seriesNumber === undefined ? '' : `#${seriesNumber} `
   const phase = phaseIndex && phaseCount ? ` - ${t('studyBrowser.phaseRow', { n: phaseIndex, total: phaseCount })}` : ''
   return (
-    <span className={styles.title} {...tooltip(number + full + phase)}>
-      {number + short + phase}
+    <span className={styles.title}>
+      <span {...tooltip(number + full)}>{number + short}</span>
+      {phase && <span className={styles.phase}>{phase}</span>}
     </span>
   )
 }
@@ -119,7 +126,8 @@ function LoadProgress({ series }: { readonly series: IndexSeries }) {
   const progress = useSeriesLoadProgress(series)
   const unreadable = useUnreadableFiles(series)
   const isReading = useScanSession(isBusy)
-  if (!progress || progress.total <= 0) return null
+  // Until then nobody has asked for it, and its turn is yet to come.
+  if (!progress || progress.loaded === 0) return null
   if (isFullyLoaded(progress) && !isReading) {
     const label = unreadable > 0 ? t('studyBrowser.slicesUnreadable', { count: unreadable }) : t('studyBrowser.slicesLoaded')
     const Icon = unreadable > 0 ? TriangleAlert : CircleCheck

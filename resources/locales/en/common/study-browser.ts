@@ -3,6 +3,7 @@ export const studyBrowser = {
   noStudies: 'No images were found here.',
   openFolderHint: 'Open a folder, a file, a ZIP or a disc to see its studies.',
   scanError: 'It could not be opened.',
+  cutShort: 'You cancelled the scan. There may be more than this list shows.',
   skippedFiles_one: '{{count, number}} file without an image was skipped',
   skippedFiles_other: '{{count, number}} files without an image were skipped',
   fileLimit_one: 'Only the first file was looked at; there are more',

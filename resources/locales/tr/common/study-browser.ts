@@ -3,6 +3,7 @@ export const studyBrowser = {
   noStudies: 'Burada görüntü bulunamadı.',
   openFolderHint: 'Tetkikleri görmek için bir klasör, dosya, ZIP veya disk açın.',
   scanError: 'Açılamadı.',
+  cutShort: 'Taramayı iptal ettiniz. Bu listede olmayan görüntüler olabilir.',
   skippedFiles_one: 'Görüntü içermeyen {{count, number}} dosya atlandı',
   skippedFiles_other: 'Görüntü içermeyen {{count, number}} dosya atlandı',
   fileLimit_one: 'Yalnızca ilk dosyaya bakıldı; kaynakta daha fazlası var',

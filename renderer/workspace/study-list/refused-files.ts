@@ -1,0 +1,29 @@
+/** Files that could not be read, folder by folder, so that each folder is named once. */
+import type { FileRefusal } from '#shared/scan-records.ts'
+
+type RefusedFolder = {
+  /** Below the opened folder; empty for that one itself. */
+  readonly folder: string
+  readonly files: readonly string[]
+}
+
+const SEPARATOR = /[\\/]/
+
+/** The path below the folder; where it lies elsewhere, all of it. */
+function pathWithin(folder: string, filePath: string): string {
+  const isBelow = filePath.startsWith(folder) && SEPARATOR.test(filePath[folder.length] ?? '')
+  return isBelow ? filePath.slice(folder.length + 1) : filePath
+}
+
+export function refusedFolders(refusals: readonly FileRefusal[], opened: string): readonly RefusedFolder[] {
+  const folders = new Map<string, string[]>()
+  for (const { filePath } of refusals) {
+    const path = pathWithin(opened.replace(/[\\/]+$/, ''), filePath)
+    const nameAt = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1
+    const folder = path.slice(0, Math.max(0, nameAt - 1))
+    const files = folders.get(folder) ?? []
+    files.push(path.slice(nameAt))
+    folders.set(folder, files)
+  }
+  return Array.from(folders, ([folder, files]) => ({ folder, files }))
+}
