@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import { useIsPaused, useScanSession } from '../session/index.ts'
+import { hasStudies, isBusy, useIsPaused, useScanSession } from '../session/index.ts'
 import { DropZone } from './frame/drop-zone.tsx'
 import { HistoryPanel } from './history/history-panel.tsx'
 import { LayoutToolbar } from './grid/layout-toolbar.tsx'
@@ -10,12 +10,12 @@ import { MessageDialog, MessageStrip } from './frame/message-dialog.tsx'
 import { panelState } from './frame/panel-state.ts'
 import { PausedWorkspace } from './grid/paused-workspace.tsx'
 import { StartScreen } from './frame/start-screen.tsx'
+import { ScanProgress } from './progress/scan-progress.tsx'
 import { StatusBar } from './progress/status-bar.tsx'
 import { StudyBrowser } from './study-list/study-browser.tsx'
 import { ViewportGrid } from './grid/viewport-grid.tsx'
 
 export function MainWindow() {
-  const hasStudies = useScanSession(({ index }) => index !== null && index.patients.length > 0)
   const leftRailMode = useStore(panelState, (panels) => panels.leftRailMode)
   return (
     <div className={styles.window}>
@@ -23,13 +23,22 @@ export function MainWindow() {
       <div className={styles.row}>
         <LeftRail />
         <LeftPanel>{leftRailMode === 'studies' ? <StudyBrowser /> : <HistoryPanel onlyFavourites={leftRailMode === 'favourites'} />}</LeftPanel>
-        <main className={styles.centre}>{hasStudies ? <Workspace /> : <StartScreen />}</main>
+        <main className={styles.centre}>
+          <Centre />
+        </main>
       </div>
       <StatusBar />
       <MessageDialog />
       <DropZone />
     </div>
   )
+}
+
+function Centre() {
+  const isFilled = useScanSession(hasStudies)
+  const isOpening = useScanSession(isBusy)
+  if (isFilled) return <Workspace />
+  return isOpening ? <ScanProgress place="middle" /> : <StartScreen />
 }
 
 function Workspace() {

@@ -73,6 +73,9 @@ export function useScanSession<T>(select: (state: ScanSessionState) => T): T {
   return useStore(scanSession, select)
 }
 
+/** There is something to look at. */
+export const hasStudies = ({ index }: Pick<ScanSessionState, 'index'>): boolean => index !== null && index.patients.length > 0
+
 /** Something is being opened: other sources wait. */
 export function isBusy({ scanStatus, scanEnriching }: Pick<ScanSessionState, 'scanStatus' | 'scanEnriching'>): boolean {
   return scanStatus === 'scanning' || scanEnriching

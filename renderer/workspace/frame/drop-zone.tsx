@@ -1,7 +1,7 @@
-import { FolderOpen } from 'lucide-react'
+import { FolderOpen, Hourglass } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { openDroppedFiles } from '../../session/index.ts'
+import { isBusy, openDroppedFiles, useScanSession } from '../../session/index.ts'
 import styles from './drop-zone.module.css'
 
 const carriesFiles = (event: DragEvent): boolean => event.dataTransfer?.types.includes('Files') ?? false
@@ -9,6 +9,7 @@ const carriesFiles = (event: DragEvent): boolean => event.dataTransfer?.types.in
 /** The whole window takes files from the system; what is dragged inside the window passes by. */
 export function DropZone() {
   const { t } = useTranslation()
+  const mustWait = useScanSession(isBusy)
   const [isDropTarget, setIsDropTarget] = useState(false)
 
   useEffect(() => {
@@ -37,9 +38,9 @@ export function DropZone() {
   if (!isDropTarget) return null
   return (
     <div aria-hidden className={styles.overlay}>
-      <FolderOpen />
-      <strong>{t('emptyStart.dropTitle')}</strong>
-      <span>{t('emptyStart.dropSubtitle')}</span>
+      {mustWait ? <Hourglass /> : <FolderOpen />}
+      <strong>{t(mustWait ? 'scan.dropBusy' : 'emptyStart.dropTitle')}</strong>
+      {!mustWait && <span>{t('emptyStart.dropSubtitle')}</span>}
     </div>
   )
 }

@@ -2,15 +2,15 @@ import { useState } from 'react'
 import { Trans, useTranslation } from 'react-i18next'
 import { Wordmark } from '../../splash/index.ts'
 import { Button, tooltip } from '../../ui/index.ts'
-import { isBusy, pickCd, pickDicomFile, pickFolder, pickZip, scanSession, useScanSession } from '../../session/index.ts'
+import { pickCd, pickDicomFile, pickFolder, pickZip, scanSession, useScanSession } from '../../session/index.ts'
 import { SOURCE_ICONS } from './source-icons.ts'
 import styles from './start-screen.module.css'
 
 /** What the window shows until there is something to look at. */
 export function StartScreen() {
   const { t } = useTranslation()
-  // Between two studies, and before one that the program was started with, this screen should not flash by.
-  const [mayBeBrief] = useState(() => scanSession.getState().epoch === 0 || isBusy(scanSession.getState()))
+  // Before a study that the program was started with, this screen should not flash by.
+  const [mayBeBrief] = useState(() => scanSession.getState().epoch === 0)
   const hasFoundNothing = useScanSession(({ scanStatus }) => scanStatus === 'done')
   return (
     <div className={styles.screen} data-late={mayBeBrief || undefined}>

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button, ProgressBar, tooltip } from '../../ui/index.ts'
-import { cancelOpen, isBusy, scanSession, useScanSession } from '../../session/index.ts'
+import { cancelOpen, hasStudies, isBusy, scanSession, useScanSession } from '../../session/index.ts'
 import { nextReadingEstimate, type ReadingEstimate } from './reading-estimate.ts'
 import { useScanActivity } from './scan-activity.ts'
 import styles from './scan-progress.module.css'
@@ -9,14 +9,17 @@ import { useRenderCount } from './scan-render-counts.ts'
 import { scannedShare } from './scanned-share.ts'
 import { timeLeftText } from './time-left.ts'
 
-/** How the opening of a source goes on, and the way to end it. */
-export function ScanProgress() {
-  const isShown = useScanSession((session) => isBusy(session) && session.scanProgress !== null)
+/**
+ * How the opening of a source goes on, and the way to end it: in the middle of the window until there is something to
+ * look at, and from then on at its foot.
+ */
+export function ScanProgress({ place }: { readonly place: 'middle' | 'foot' }) {
+  const isShown = useScanSession((session) => isBusy(session) && session.scanProgress !== null && (place === 'foot') === hasStudies(session))
   const epoch = useScanSession((session) => session.epoch)
-  return isShown && <RunningScan key={epoch} />
+  return isShown && <RunningScan key={epoch} place={place} />
 }
 
-function RunningScan() {
+function RunningScan({ place }: { readonly place: 'middle' | 'foot' }) {
   useRenderCount('progress')
   const { t } = useTranslation()
   const activity = useScanActivity()
@@ -29,7 +32,7 @@ function RunningScan() {
   const { shown, spoken } = useSecondsLeft()
   const details = [counts, elapsed >= 1 && clockText(elapsed), shown && timeLeftText(shown, t)].filter(Boolean).join(' · ')
   return (
-    <div className={styles.progress}>
+    <div className={styles[place]}>
       <span role="status" className={styles.activity}>
         {activity}
       </span>
@@ -42,7 +45,7 @@ function RunningScan() {
       <span role="status" className={styles.spoken}>
         {spoken && timeLeftText(spoken, t)}
       </span>
-      <Button look="quiet" className={styles.cancel} onClick={cancelOpen}>
+      <Button look={place === 'foot' ? 'quiet' : 'plain'} className={styles.cancel} onClick={cancelOpen}>
         {t('scanProgress.cancel')}
       </Button>
     </div>

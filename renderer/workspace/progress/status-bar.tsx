@@ -20,7 +20,7 @@ export function StatusBar() {
           </span>
         )}
       </div>
-      <ScanProgress />
+      <ScanProgress place="foot" />
       <span className={styles.about}>{[t('statusBar.creator'), t('statusBar.creatorRole'), t('statusBar.footer')].join(' · ')}</span>
     </footer>
   )
