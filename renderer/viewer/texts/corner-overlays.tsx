@@ -49,7 +49,7 @@ export function CornerOverlays(props: CornerOverlaysProps) {
           </span>
         )}
         <LiveText className={styles.patient} source={image} text={linesOf.topRightPhi} />
-        <LiveText source={image} text={linesOf.topRight} />
+        <LiveText className={styles.series} source={image} text={linesOf.topRight} />
       </div>
       <div className={styles.bottomLeft}>
         <LiveText source={image} text={linesOf.bottomLeft} />
@@ -83,7 +83,8 @@ function useOverlayLines(patient: PatientTexts, showPatient: boolean) {
       topLeft: corner('topLeft'),
       topRightPhi: corner('topRightPhi'),
       topRight: corner('topRight'),
-      bottomLeft: corner('bottomLeft'),
+      // In a narrow cell the line breaks between its two values, not within one.
+      bottomLeft: (image: LiveImage) => corner('bottomLeft')(image).replaceAll(': ', ':\u00a0'),
       bottomRight: corner('bottomRight'),
     }
   }, [patient, showPatient, t])
