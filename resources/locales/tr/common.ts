@@ -34,7 +34,7 @@ import { graphicsFailure } from './common/graphics-failure.ts'
 export const trCommon: Translation<typeof enCommon> = {
   appName: 'Orvelle',
   slogan: 'DICOM görüntüleri <emphasis>kendi bilgisayarınızda</emphasis>',
-  tagline: 'Görüntülerinize kendiniz bakın. Ücretsiz, gizli, hesap gerekmez.',
+  tagline: 'Görüntülerinize kendiniz bakın. Ücretsiz, hesapsız, size özel.',
   topBar,
   theme,
   language,

@@ -10,7 +10,7 @@ export const ecg = {
   uncalibrated: 'Bu dosyada gerilim kalibrasyonu yok: yükseklikler mV olarak ölçülemez.',
   summary: '{{leads}} derivasyonlu EKG, {{seconds}} sn, {{hz}} Hz: {{labels}}.',
   heartRateFromFile: 'Kalp hızı {{bpm}}/dk (dosyadan)',
-  gain: 'Genlik',
+  gain: 'Kazanç',
   paperSpeed: 'Kâğıt hızı',
   fitPage: 'Alana sığdır',
   zoomIn: 'Yakınlaştır',

@@ -4,7 +4,7 @@ export const exportProgress = {
   capturingSlice: 'Kesit alınıyor: {{current}} / {{total}}',
   encodingVideo: 'Video yazılıyor, kesit {{current}} / {{total}}',
   layoutSnapshot: 'Düzen görüntüsü hazırlanıyor…',
-  layoutSnapshotStep: 'Hücre alınıyor: {{current}} / {{total}}',
+  layoutSnapshotStep: 'Görüntü alınıyor: {{current}} / {{total}}',
   modalHint: 'Dışa aktarma bitene kadar bu pencereyi açık tutun.',
   modalTitle: 'Dışa aktarılıyor',
   takeSnapshot: 'Ekran görüntüsü alınıyor…',

@@ -1,7 +1,7 @@
 export const firstLaunch = {
   privacyTitle: 'Görüntüleriniz sizde kalır',
   privacyBullets: [
-    'Görüntüler <strong>bu bilgisayarda</strong> açılır, hiçbir yere yüklenmez.',
+    'Görüntüler <strong>bu bilgisayarda</strong> açılır, hiçbir yere gönderilmez.',
     '<strong>Hesap</strong> veya internet bağlantısı gerekmez.',
     'Anonim kullanım istatistikleri gönderilebilir; <strong>hasta bilgisi</strong>, dosya adı veya ölçüm değeri <strong>asla gönderilmez</strong>.',
   ],

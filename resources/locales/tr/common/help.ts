@@ -18,7 +18,7 @@ export const help = {
     'mpr-mode': 'MPR: üç düzlem',
     'volume-3d': '3B görünüm',
     'volume-measure': 'Hacim ölçümü',
-    'curved-mpr': 'Eğri MPR',
+    'curved-mpr': 'Eğrisel MPR',
     segmentation: 'Segmentasyon',
   },
 } as const

@@ -1,5 +1,5 @@
 export const pageFailure = {
-  title: 'Bu pencere çalışmayı durdurdu',
+  title: 'Bu pencere beklenmedik şekilde durdu',
   text: 'Devam etmek için pencereyi yeniden yükleyin. Dosyalarınız olduğu gibi duruyor.',
   reload: 'Yeniden yükle',
   details: 'Ne oldu?',

@@ -1,6 +1,6 @@
 export const scanProgress = {
   cancel: 'İptal',
-  cdSlowHint: 'Diskler yavaş okunur. Görünen görüntülere şimdiden bakabilirsiniz.',
+  cdSlowHint: 'Diskler yavaş okunur. Gelen görüntülere şimdiden bakabilirsiniz.',
   stats: '{{files, number}} dosya · {{dicom, number}} DICOM',
   statsWithTotal: '{{current, number}} / {{total, number}} dosya · {{dicom, number}} DICOM',
 } as const

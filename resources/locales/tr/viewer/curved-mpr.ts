@@ -1,3 +1,3 @@
 export const curvedMpr = {
-  disabled: 'Eğri MPR bu sürümde etkin değil.',
+  disabled: 'Eğrisel MPR bu sürümde etkin değil.',
 } as const
