@@ -60,6 +60,7 @@ beforeAll(async () => {
   image = page.locator('.ov-stack-viewport')
   scrollBar = page.getByRole('slider', { name: 'Slice scroller' })
   await scrollBar.waitFor()
+  await page.getByText('Patients: 1').waitFor()
 }, 90_000)
 
 afterAll(async () => {

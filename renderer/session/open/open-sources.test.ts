@@ -71,6 +71,7 @@ it.each([
   scans[0]!.refuse('SCAN_CANCELLED')
   await settle()
   expect([status(), isBusy(scanSession.getState()), shownMessages()]).toEqual([expected, false, said({})])
+  expect(scanSession.getState().isCutShort).toBe(expected === 'done')
 })
 
 it('counts and remembers what a cancelled scan has found', async () => {
