@@ -1,4 +1,4 @@
-import { useMemo, useState, type CSSProperties, type Ref } from 'react'
+import { useMemo, useState, type CSSProperties, type PointerEvent, type Ref } from 'react'
 import { useStore } from 'zustand'
 import { captureOf } from './cell-capture.ts'
 import { CellHeader } from './texts/cell-header.tsx'
@@ -18,6 +18,16 @@ import { useViewportHandle } from './use-viewport-handle.ts'
 /** Of a bar in a narrow cell, with the space around it. */
 const BAR_PX = 42
 
+/** The planes stand in this part on the left, the bars in that part at the foot. */
+const PLANES_PX = 90
+const BARS_SHARE = 0.4
+
+/** In a small cell the controls only show while the pointer is near them. */
+function notePointer({ currentTarget: image, clientX, clientY }: PointerEvent<HTMLElement>): void {
+  const { left, bottom, height } = image.getBoundingClientRect()
+  image.toggleAttribute('data-near-controls', clientX < left + PLANES_PX || clientY > bottom - height * BARS_SHARE)
+}
+
 /** One image series in one cell of the grid. Another series in the cell is another component. */
 export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly ref?: Ref<StackViewportHandle> }) {
   const { viewportId, isActive, instances, overlays, patient, phase, callbacks, renderTopLeftControl } = props
@@ -36,6 +46,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
         className={`dark ${styles.image} ${isActive ? styles.active : ''} ${scrolls ? styles.scrolls : ''}`}
         style={{ '--covered-below': `${coveredBelow}px` } as CSSProperties}
         inert={overlays.exportLocked}
+        onPointerMove={notePointer}
         // The toolkit keeps every key on the image from the browser, and so would hold the focus there for ever.
         onKeyDownCapture={(event) => event.key === 'Tab' && event.stopPropagation()}
       >
