@@ -24,5 +24,5 @@ export {
 export {
   isFullyLoaded, noteCellProgress, seriesLoadProgress, useSeriesLoadProgress, useUnreadableFiles,
 } from './source/series-load-progress.ts'
-export { whyNotShown } from './source/showable-series.ts'
+export { whyNotShown } from './source/why-not-shown.ts'
 export { windowMessages, type LocalText } from './source/window-messages.ts'

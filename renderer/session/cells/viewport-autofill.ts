@@ -6,7 +6,7 @@ import { findSeries, seriesPlaces, type SeriesPlace } from '../source/find-serie
 import { framesOf } from '../source/index-counts.ts'
 import { pathKey } from '../source/path-key.ts'
 import { isBusy, scanSession } from '../source/scan-session.ts'
-import { whyNotShown } from '../source/showable-series.ts'
+import { whyNotShown } from '../source/why-not-shown.ts'
 import { setSlotSeries, viewportSlots, visibleSlotCount, type SlotStart, type ViewportSlotsState } from './viewport-slots.ts'
 
 export type AutofillSource = {

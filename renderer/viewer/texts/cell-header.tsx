@@ -45,9 +45,9 @@ export function CellHeader({ cell, patient, instances, isActive }: CellHeaderPro
   )
 }
 
-/** A line that may end before any of its facts, but not within one. Browsers would also break it after a hyphen. */
+/** A line that may end before any of its facts, but not within one: neither at a blank nor after a hyphen or a slash. */
 const facts = (texts: readonly string[]) =>
-  texts.map((text) => text.replaceAll(' ', '\u00a0').replaceAll(/[-–—/]/g, '$&\u2060')).join(' ·\u00a0')
+  texts.map((text) => text.replaceAll(' ', '\u00a0').replaceAll(/[-–—]|\/(?=\D)/g, '$&\u2060')).join(' ·\u00a0')
 
 function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage): readonly string[] {
   const { sliceThickness, pixelSpacing, rows, columns } = sliceInfo
