@@ -40,10 +40,18 @@ type Thumbnail = { readonly target: ThumbnailTarget; readonly picture: ImageData
 
 const middleOf = (count: number): number => Math.floor((count - 1) / 2)
 
+/** The same object for as long as the series is the same, so that its row need not render again. */
+const targets = new WeakMap<IndexSeries, ThumbnailTarget | undefined>()
+
 /** The middle of the series, and for phases that of the first one. Nothing for what has no image. */
 export function thumbnailTarget(row: IndexSeries, study: IndexStudy): ThumbnailTarget | undefined {
   const isFirstPhase = ({ phaseOf, phaseIndex }: IndexSeries) => phaseOf === row.phaseOf && phaseIndex === 1
   const series = (row.phaseOf && study.series.find(isFirstPhase)) || row
+  if (!targets.has(series)) targets.set(series, middleImage(series))
+  return targets.get(series)
+}
+
+function middleImage(series: IndexSeries): ThumbnailTarget | undefined {
   const images = series.kind ? [] : series.instances.filter(isDisplayableInstance)
   const instance = images[middleOf(images.length)]
   if (!instance || (instance.rows ?? 0) * (instance.columns ?? 0) > MAX_PIXELS) return undefined

@@ -11,8 +11,8 @@ import {
 } from '../../session/index.ts'
 import { startSeriesDrag } from './series-drag.ts'
 import { SeriesThumbnail } from './series-thumbnail.tsx'
+import type { ThumbnailTarget } from './series-thumbnails.ts'
 import styles from './study-list.module.css'
-import type { SeriesRow } from './series-row.ts'
 
 const KIND_ICONS = { image: Layers, document: FileText, video: Film, waveform: Activity, report: FileText }
 const KIND_NAMES = {
@@ -55,12 +55,15 @@ export const StudyItem = memo(function StudyItem({ study, ...row }: RowProps & {
   )
 })
 
-type SeriesItemProps = RowProps & { readonly row: SeriesRow; readonly isSelected: boolean }
+type SeriesItemProps = RowProps & {
+  readonly series: IndexSeries
+  readonly thumbnail: ThumbnailTarget | undefined
+  readonly isSelected: boolean
+}
 
 /** Shown in the active cell when it is chosen, and in any other when it is dragged there. */
-export const SeriesItem = memo(function SeriesItem({ row, isSelected, ...place }: SeriesItemProps) {
+export const SeriesItem = memo(function SeriesItem({ series, thumbnail, isSelected, ...row }: SeriesItemProps) {
   const { t } = useTranslation(['common', 'viewer'])
-  const { series, thumbnail } = row
   const { seriesInstanceUID, kind, modality, phaseOf } = series
   // It would take the place of an image and show nothing.
   const reason = whyNotShown(series)
@@ -73,7 +76,7 @@ export const SeriesItem = memo(function SeriesItem({ row, isSelected, ...place }
   return (
     <button
       type="button"
-      {...rowAttributes(3, place)}
+      {...rowAttributes(3, row)}
       aria-selected={isSelected}
       aria-disabled={reason && true}
       draggable={!reason}

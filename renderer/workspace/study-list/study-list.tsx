@@ -6,7 +6,7 @@ import type { DicomIndex } from '#shared/study-index.ts'
 import { activeSeriesUID, useViewportSlots } from '../../session/index.ts'
 import { findRow, layOut, placeOfSeries, rowsOf, type Place, type StudyBlock } from './list-layout.ts'
 import { createListScroller } from './list-scroller.ts'
-import { seriesRow } from './series-row.ts'
+import { thumbnailTarget } from './series-thumbnails.ts'
 import { PatientItem, SeriesItem, StudyItem, type RowProps } from './study-list-items.tsx'
 import styles from './study-list.module.css'
 
@@ -69,7 +69,12 @@ export function StudyList({ index }: { readonly index: DicomIndex }) {
       const key = one.seriesInstanceUID
       return isMounted(place) && (
         <div key={key} role="none" className={styles.place} style={styleOf(place, block)}>
-          <SeriesItem row={seriesRow(one, block.study)} isSelected={key === selectedUID} {...propsOf(key, at, series.length)} />
+          <SeriesItem
+            series={one}
+            thumbnail={thumbnailTarget(one, block.study)}
+            isSelected={key === selectedUID}
+            {...propsOf(key, at, series.length)}
+          />
         </div>
       )
     })
