@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { useIsPaused, useScanSession } from '../session/index.ts'
+import { useHistoryKeys } from '../tools/index.ts'
 import { DropZone } from './frame/drop-zone.tsx'
 import { HistoryPanel } from './history/history-panel.tsx'
 import { LayoutToolbar } from './grid/layout-toolbar.tsx'
@@ -15,6 +16,7 @@ import { StudyBrowser } from './study-list/study-browser.tsx'
 import { ViewportGrid } from './grid/viewport-grid.tsx'
 
 export function MainWindow() {
+  useHistoryKeys()
   const hasStudies = useScanSession(({ index }) => index !== null && index.patients.length > 0)
   const leftRailMode = useStore(panelState, (panels) => panels.leftRailMode)
   return (
