@@ -1,6 +1,6 @@
 /** Tells of what is drawn, each drawing once. The toolkit says "completed" also of what was cancelled or is put back. */
 import { Enums as CoreEnums, eventTarget, getEnabledElementByViewportId } from '@cornerstonejs/core'
-import { cancelActiveManipulations, Enums, state, type Types } from '@cornerstonejs/tools'
+import { AnnotationTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { annotationsOfViewport, removeAnnotations, type Annotation } from './annotations.ts'
 
 const { Events } = Enums
@@ -26,7 +26,11 @@ export function cancelDrawing(viewportId: string): void {
   if (!element) return
   const unfinished = unfinishedAnnotations(viewportId)
   markFinished(unfinished)
-  cancelActiveManipulations(element)
+  // The toolkit's own way passes over tools whose drawing lies on another slice by now.
+  for (const tool of Object.values(ToolGroupManager.getToolGroupForViewport(viewportId)?.getToolInstances() ?? {})) {
+    if (tool instanceof AnnotationTool) tool.cancel(element)
+  }
+  state.isInteractingWithTool = false
   removeAnnotations(unfinished)
 }
 
