@@ -30,7 +30,7 @@ export function attachViewportTools(viewportId: string): void {
   for (const [name, { tool, configuration }] of toolDefinitions()) {
     if (group.hasTool(name)) continue
     if (state.tools[name]?.toolClass !== tool) addTool(tool)
-    group.addTool(name, configuration?.() ?? {})
+    group.addTool(name, configuration?.(viewportId) ?? {})
     // The length tool would undo a second time, at the mere press of Z.
     const { actions } = group.getToolInstance(name).configuration
     delete actions?.undo
