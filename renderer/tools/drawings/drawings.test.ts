@@ -5,7 +5,7 @@ import type { Annotation } from '../../imaging/index.ts'
 import { beginEdit, followDrawings, forgetAllDrawings, history } from './drawings.ts'
 
 // The toolkit asks whether it was given one.
-vi.stubGlobal('HTMLDivElement', class {})
+vi.stubGlobal('HTMLDivElement', EventTarget)
 
 function put(id: string, toolName = 'Length', referencedImageId = 'image'): Annotation {
   const annotation = { annotationUID: id, metadata: { toolName, referencedImageId }, data: { label: id } } as unknown as Annotation
