@@ -1,13 +1,16 @@
 /** What the features may use of the imaging toolkit. Its quirks end in this folder. */
 export { isOpticalReadAborted } from '#shared/read-aborted.ts'
 export {
-  followDrawnAnnotations, redrawAnnotations, removeAnnotations, removeAnnotationsOfImages, type Annotation,
-} from './tools/annotations-of-cell.ts'
+  allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOnPlaces, findAnnotation, isPlaceShown, placeOf,
+  putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations, type Annotation,
+} from './tools/annotations.ts'
+export { cancelDrawing, followAnnotations, markFinished, viewportOfAnnotation } from './tools/annotation-events.ts'
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT } from './engine/context-recovery.ts'
 export { headerOfImage, numbersOf, type ImageHeader } from './headers/image-header.ts'
 export type { ImageId } from './headers/image-id.ts'
 export {
   bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, releaseImageIdsForSeriesExcept, resetTrackedImageIds,
+  seriesOfImage,
 } from './files/image-ids.ts'
 export { imagesThatFit, isImageLoaded, loadImage } from './files/image-loader.ts'
 export {

@@ -1,5 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { toolKeys } from '../tools/index.ts'
+import { useKeys } from '../ui/index.ts'
 import { createStackCell, type StackCell } from './cell/stack-cell.ts'
 import type { StackViewportProps } from './state/stack-viewport-props.ts'
 import { useCellSize } from './cell/use-cell-size.ts'
@@ -32,5 +34,6 @@ export function useStackCell(props: StackViewportProps, element: HTMLDivElement 
 
   useCellSize(element)
   useSliceKeys(isActive && isReady, cell)
+  useKeys('cell', toolKeys(cell.tools.select), isActive && isReady)
   return cell
 }

@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { hasStudies, isBusy, useIsPaused, useScanSession } from '../session/index.ts'
+import { useHistoryKeys } from '../tools/index.ts'
 import { DropZone } from './frame/drop-zone.tsx'
 import { HistoryPanel } from './history/history-panel.tsx'
 import { LayoutToolbar } from './grid/layout-toolbar.tsx'
@@ -16,6 +17,7 @@ import { StudyBrowser } from './study-list/study-browser.tsx'
 import { ViewportGrid } from './grid/viewport-grid.tsx'
 
 export function MainWindow() {
+  useHistoryKeys()
   const leftRailMode = useStore(panelState, (panels) => panels.leftRailMode)
   return (
     <div className={styles.window}>

@@ -62,6 +62,9 @@ function fileOf(instance: InstanceRecord): DicomFile {
 
 const fileIdOf = (imageId: ImageId): ImageId => imageId.split('&', 1)[0]!
 
+/** All phases of a series share its UID. */
+export const seriesOfImage = (imageId: ImageId): string | undefined => filesById.get(fileIdOf(imageId))?.seriesUID
+
 async function readBytes(file: DicomFile): Promise<ArrayBuffer> {
   const generation = opticalReadToken
   const context = file.seriesUID ? { generation, seriesUID: file.seriesUID } : { generation }

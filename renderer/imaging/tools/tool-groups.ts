@@ -1,6 +1,7 @@
 /** The tools of each viewport: one toolkit group for each, so that cells can hold different tools. */
 import { addTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
-import { redrawAnnotations } from './annotations-of-cell.ts'
+import { cancelDrawing } from './annotation-events.ts'
+import { redrawAnnotations } from './annotations.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { toolDefinitions } from './tool-table.ts'
 import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from '../stack/viewports.ts'
@@ -29,7 +30,11 @@ export function attachViewportTools(viewportId: string): void {
   for (const [name, { tool, configuration }] of toolDefinitions()) {
     if (group.hasTool(name)) continue
     if (state.tools[name]?.toolClass !== tool) addTool(tool)
-    group.addTool(name, configuration?.() ?? {})
+    group.addTool(name, configuration?.(viewportId) ?? {})
+    // The length tool would undo a second time, at the mere press of Z.
+    const { actions } = group.getToolInstance(name).configuration
+    delete actions?.undo
+    delete actions?.redo
   }
   if (!group.getViewportIds().includes(viewportId)) group.addViewport(viewportId, RENDERING_ENGINE_ID)
   redrawAnnotations(viewportId)
@@ -58,6 +63,8 @@ export function setViewportScaleOverlayEnabled(viewportId: string, enabled: bool
 }
 
 export function destroyViewportToolGroup(viewportId: string): void {
+  // Or every tool of the page would go on waiting for the end of it.
+  cancelDrawing(viewportId)
   ToolGroupManager.destroyToolGroup(toolGroupIdForViewport(viewportId))
 }
 

@@ -12,8 +12,8 @@ type ToolClass = { new (props?: Types.PublicToolProps): Types.IBaseTool; toolNam
 
 type ToolDefinition = {
   readonly tool: ToolClass
-  /** Laid over the tool's own defaults, once for each viewport. */
-  readonly configuration?: () => Readonly<Record<string, unknown>>
+  /** Laid over the tool's own defaults, once for each viewport: each has tools of its own. */
+  readonly configuration?: (viewportId: string) => Readonly<Record<string, unknown>>
 }
 
 const definitions = new Map<string, ToolDefinition>()

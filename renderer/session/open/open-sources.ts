@@ -3,6 +3,7 @@ import type { LibraryEntry, ListedLibraryEntry, SourceType } from '#shared/libra
 import { isNonImageKind } from '#shared/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenCode, type CdOpenResult, type ScanResult } from '#shared/scan-records.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
+import { noteSourceClosed } from '../../tools/index.ts'
 import { leaveAdvancedWindow } from '../cells/advanced-windows.ts'
 import { refreshLibrary } from './library-entries.ts'
 import { pathKey } from '../source/path-key.ts'
@@ -40,6 +41,7 @@ function clearStudy(): void {
   clearOpenIssueCounts()
   clearSeriesLoadProgress()
   resetViewportSlots()
+  noteSourceClosed()
   resetTrackedImageIds()
   releaseImageIdsForSeriesExcept([])
 }

@@ -30,6 +30,11 @@ export const KEYS = {
     /** Whoever scrolls by hand takes over from playback. */
     takeOver: { presses: ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'PageUp', 'PageDown'], passes: true },
   },
+  /** All of the window. */
+  window: {
+    undo: { presses: ['Ctrl+Z'], repeats: true },
+    redo: { presses: ['Ctrl+Y', 'Ctrl+Shift+Z', 'Ctrl+Shift+Y'], repeats: true },
+  },
 } as const satisfies Record<string, Record<string, Key>>
 
 export type KeyScope = keyof typeof KEYS

@@ -2,15 +2,16 @@
 import { createStore } from 'zustand/vanilla'
 import { parentSeriesUid } from '#shared/series-queries.ts'
 import {
-  cellView, followDrawnAnnotations, followViewport, headerOfImage, setViewportScaleOverlayEnabled, stackView,
-  windowFromRange,
+  cellView, followViewport, headerOfImage, redrawAnnotations, removeAnnotations, setViewportScaleOverlayEnabled, stackView,
+  viewportOfAnnotation, windowFromRange,
 } from '../../imaging/index.ts'
+import { followDrawings } from '../../tools/index.ts'
 import { createCellReformat, type CellReformat } from './cell-reformat.ts'
 import { createCellTools, type CellTools } from './cell-tools.ts'
 import type { StackPosition } from './cine-player.ts'
 import { cineFpsOf } from './cine-rate.ts'
 import { createCine, type Cine } from './cine.ts'
-import { noteDrawn } from './drawn-annotations.ts'
+import { calibrationLineOf } from './calibration-line.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
 import { NO_IMAGE, type Live, type LiveImage } from '../state/live-image.ts'
 import type { SeriesStackLoader } from '../loading/series-loader.ts'
@@ -154,9 +155,17 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
         },
         onCamera: viewChange.request,
       })
-      const unfollowDrawings = followDrawnAnnotations(viewportId, (annotation) => {
-        const { calibrationMode, callbacks } = owner()
-        noteDrawn(viewportId, annotation, calibrationMode ? callbacks.onCalibrationLineComplete : undefined)
+      const unfollowDrawings = followDrawings({
+        claim(annotation) {
+          const { calibrationMode, callbacks } = owner()
+          const isOurs = calibrationMode && viewportOfAnnotation(annotation) === viewportId
+          const line = isOurs ? calibrationLineOf(annotation) : undefined
+          if (!line || !callbacks.onCalibrationLineComplete) return false
+          removeAnnotations([annotation])
+          redrawAnnotations(viewportId)
+          callbacks.onCalibrationLineComplete(line)
+          return true
+        },
       })
       return () => {
         unfollowLoader()

@@ -9,7 +9,7 @@ import {
   followRecovery, getSeriesIssueCounts, keepView as keptViewOf, noteIssue, placesToTry, resetSeriesIssues, setStackImages,
   stackView, windowFromRange, type ImageId, type KeptView,
 } from '../../imaging/index.ts'
-import { noteSeriesShown } from './annotations-of-series.ts'
+import { noteSeriesShown } from '../../tools/index.ts'
 import { waitForNonZeroSize } from './element-size.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
 import { loadErrorKey, messageOf, type LoadErrorKey } from './load-error.ts'
@@ -178,7 +178,7 @@ export function createSeriesStackLoader(
     awaitedSlice ??= startIndex
     look.open({ window: slotView.voi, inverted: source.inverted, before })
     attachViewportTools(viewportId)
-    noteSeriesShown(viewportId, seriesUID, stack.imageIds())
+    noteSeriesShown(viewportId, seriesUID)
   }
 
   function fail(error: unknown): void {

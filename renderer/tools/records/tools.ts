@@ -4,8 +4,8 @@ import {
   ArrowUpRight, ChevronsUpDown, Circle, Contrast, Crosshair, Move, MoveDiagonal, Pencil, Ruler, ScanSearch, Square,
   SquareDashed, Type, type LucideIcon,
 } from 'lucide-react'
-import type { RoiType, UsedFeature } from '../analytics/index.ts'
-import type { KeyName } from '../ui/index.ts'
+import type { RoiType, UsedFeature } from '../../analytics/index.ts'
+import type { KeyName } from '../../ui/index.ts'
 import { AngleIcon, CobbIcon } from './tool-icons.tsx'
 
 type Tool = {
@@ -23,8 +23,6 @@ type Tool = {
   readonly inMm?: true
   /** The right button zooms while it is chosen; under all other tools it sets the window. */
   readonly zoomsOnRight?: true
-  /** What it draws is the user's own and can be undone. */
-  readonly draws?: true
   /** What the usage statistics count when something was drawn with it. */
   readonly feature?: UsedFeature
   readonly region?: RoiType
@@ -41,34 +39,34 @@ export const TOOLS = {
   zoom: { toolkit: 'Zoom', section: 'view', hint: 'hints.zoom' },
   magnify: { toolkit: 'Magnify', section: 'view', icon: ScanSearch, hint: 'hints.magnify', zoomsOnRight: true },
 
-  length: { toolkit: 'Length', section: 'measure', icon: Ruler, hint: 'hints.length', colour: 'measure', inMm: true, draws: true },
+  length: { toolkit: 'Length', section: 'measure', icon: Ruler, hint: 'hints.length', colour: 'measure', inMm: true },
   bidirectional: {
     toolkit: 'Bidirectional', section: 'measure', icon: MoveDiagonal, key: 'bidirectional', hint: 'hints.bidirectional',
-    colour: 'measure', inMm: true, draws: true, feature: 'bidirectional',
+    colour: 'measure', inMm: true, feature: 'bidirectional',
   },
-  angle: { toolkit: 'Angle', section: 'measure', icon: AngleIcon, hint: 'hints.angle', colour: 'measure', inMm: true, draws: true },
+  angle: { toolkit: 'Angle', section: 'measure', icon: AngleIcon, hint: 'hints.angle', colour: 'measure', inMm: true },
   probe: {
-    toolkit: 'Probe', section: 'measure', icon: Crosshair, key: 'probe', hint: 'hints.probe', colour: 'measure', draws: true,
+    toolkit: 'Probe', section: 'measure', icon: Crosshair, key: 'probe', hint: 'hints.probe', colour: 'measure',
     feature: 'probe',
   },
-  cobb: { toolkit: 'CobbAngle', section: 'measure', icon: CobbIcon, hint: 'hints.cobb', colour: 'measure', inMm: true, draws: true },
+  cobb: { toolkit: 'CobbAngle', section: 'measure', icon: CobbIcon, hint: 'hints.cobb', colour: 'measure', inMm: true },
 
   rect: {
-    toolkit: 'RectangleROI', section: 'shapes', icon: Square, hint: 'hints.rect', colour: 'markup', draws: true, region: 'rectangle',
+    toolkit: 'RectangleROI', section: 'shapes', icon: Square, hint: 'hints.rect', colour: 'markup', region: 'rectangle',
   },
   ellipse: {
-    toolkit: 'EllipticalROI', section: 'shapes', icon: Circle, hint: 'hints.ellipse', colour: 'markup', draws: true, region: 'ellipse',
+    toolkit: 'EllipticalROI', section: 'shapes', icon: Circle, hint: 'hints.ellipse', colour: 'markup', region: 'ellipse',
   },
-  label: { toolkit: 'Label', section: 'annotate', icon: Type, hint: 'hints.label', colour: 'markup', draws: true },
-  arrow: { toolkit: 'ArrowAnnotate', section: 'annotate', icon: ArrowUpRight, hint: 'hints.arrow', colour: 'markup', draws: true },
+  label: { toolkit: 'Label', section: 'annotate', icon: Type, hint: 'hints.label', colour: 'markup' },
+  arrow: { toolkit: 'ArrowAnnotate', section: 'annotate', icon: ArrowUpRight, hint: 'hints.arrow', colour: 'markup' },
   freehand: {
-    toolkit: 'PlanarFreehandROI', section: 'draw', icon: Pencil, hint: 'hints.freehand', colour: 'markup', draws: true,
+    toolkit: 'PlanarFreehandROI', section: 'draw', icon: Pencil, hint: 'hints.freehand', colour: 'markup',
     region: 'freehand',
   },
 
   /** These three draw the lesions of the volume measurement. */
-  volumeOutline: { toolkit: 'VolumeOutline', draws: true },
-  volumeLivewireOutline: { toolkit: 'VolumeLivewireOutline', draws: true },
+  volumeOutline: { toolkit: 'VolumeOutline' },
+  volumeLivewireOutline: { toolkit: 'VolumeLivewireOutline' },
   sliceOutlineBrush: { toolkit: 'SliceOutlineBrush' },
 } as const satisfies Record<string, Tool>
 

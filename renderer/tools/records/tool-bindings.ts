@@ -1,4 +1,4 @@
-import { bindTools, type MouseInput } from '../imaging/index.ts'
+import { bindTools, type MouseInput } from '../../imaging/index.ts'
 import { toolOf, TOOLS, type ToolId } from './tools.ts'
 
 /** Which tool each mouse button and the wheel drive, given the tool the user chose. */

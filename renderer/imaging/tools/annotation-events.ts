@@ -1,0 +1,73 @@
+/** Tells of what is drawn, each drawing once. The toolkit says "completed" also of what was cancelled or is put back. */
+import { Enums as CoreEnums, eventTarget, getEnabledElementByViewportId } from '@cornerstonejs/core'
+import { AnnotationTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
+import { annotationsOfViewport, removeAnnotations, type Annotation } from './annotations.ts'
+
+const { Events } = Enums
+
+/** The viewport that each was begun on. */
+const begunOn = new WeakMap<Annotation, string>()
+const finished = new WeakSet<Annotation>()
+
+export const viewportOfAnnotation = (annotation: Annotation): string | undefined => begunOn.get(annotation)
+
+/** What is complete without the user's having drawn it: written by a program, or put back. */
+export function markFinished(annotations: readonly Annotation[]): void {
+  for (const annotation of annotations) finished.add(annotation)
+}
+
+export function unfinishedAnnotations(viewportId: string): Annotation[] {
+  return annotationsOfViewport(viewportId).filter((each) => begunOn.get(each) === viewportId && !finished.has(each))
+}
+
+/** Lets go of what the mouse holds, and drops a drawing that is not finished. */
+export function cancelDrawing(viewportId: string): void {
+  const element = getEnabledElementByViewportId(viewportId)?.viewport.element
+  if (!element) return
+  const unfinished = unfinishedAnnotations(viewportId)
+  markFinished(unfinished)
+  // The toolkit's own way passes over tools whose drawing lies on another slice by now.
+  for (const tool of Object.values(ToolGroupManager.getToolGroupForViewport(viewportId)?.getToolInstances() ?? {})) {
+    if (tool instanceof AnnotationTool) tool.cancel(element)
+  }
+  state.isInteractingWithTool = false
+  removeAnnotations(unfinished)
+}
+
+export type AnnotationListener = {
+  /** The user has finished a new one. It may already be gone, when it only pointed at a region. */
+  readonly onDrawn: (annotation: Annotation) => void
+  /** Moved, reshaped or measured anew, also while it is being drawn. */
+  readonly onChanged: (annotation: Annotation) => void
+  readonly onRemoved: (annotation: Annotation) => void
+  readonly onSelected: () => void
+}
+
+/** For as long as the page lives. */
+export function followAnnotations(listener: AnnotationListener): void {
+  const hear = <Detail>(type: Enums.Events, tell: (detail: Detail) => void) =>
+    eventTarget.addEventListener(type, (event: Event) => tell((event as CustomEvent<Detail>).detail))
+
+  hear<Types.EventTypes.AnnotationAddedEventDetail>(Events.ANNOTATION_ADDED, ({ annotation, viewportId }) => {
+    if (!viewportId || finished.has(annotation)) return
+    begunOn.set(annotation, viewportId)
+    dropWhenSliceChanges(annotation, viewportId)
+  })
+  hear<Types.EventTypes.AnnotationCompletedEventDetail>(Events.ANNOTATION_COMPLETED, ({ annotation }) => {
+    if (finished.has(annotation)) return
+    finished.add(annotation)
+    listener.onDrawn(annotation)
+  })
+  hear<Types.EventTypes.AnnotationModifiedEventDetail>(Events.ANNOTATION_MODIFIED, ({ annotation }) => listener.onChanged(annotation))
+  hear<Types.EventTypes.AnnotationRemovedEventDetail>(Events.ANNOTATION_REMOVED, ({ annotation }) => listener.onRemoved(annotation))
+  hear<Types.EventTypes.AnnotationSelectionChangeEventDetail>(Events.ANNOTATION_SELECTION_CHANGE, listener.onSelected)
+}
+
+/** Half an angle on one slice and half on the next would measure nothing. */
+function dropWhenSliceChanges(annotation: Annotation, viewportId: string): void {
+  const element = getEnabledElementByViewportId(viewportId)?.viewport.element
+  const drop = () => {
+    if (!finished.has(annotation) && state.isInteractingWithTool) cancelDrawing(viewportId)
+  }
+  element?.addEventListener(CoreEnums.Events.STACK_NEW_IMAGE, drop, { once: true })
+}

@@ -1,0 +1,75 @@
+/**
+ * What is drawn on images. The toolkit files it under a frame of reference, which all series of an exam may share;
+ * here it belongs to the image that it was drawn on, or to the volume of a rebuilt plane, and through these to a cell.
+ */
+import { getRenderingEngines, StackViewport, type Types as CoreTypes } from '@cornerstonejs/core'
+import { annotation as toolkitAnnotations, utilities, type Types } from '@cornerstonejs/tools'
+import { seriesOfImage } from '../files/image-ids.ts'
+
+export type Annotation = Types.Annotation
+
+const { state, selection } = toolkitAnnotations
+
+const viewports = () => getRenderingEngines()?.flatMap((engine) => engine.getViewports()) ?? []
+
+/** An image's id, or that of a volume. */
+export function placeOf({ metadata }: Annotation): string | undefined {
+  return metadata && 'volumeId' in metadata && metadata.volumeId ? String(metadata.volumeId) : metadata?.referencedImageId
+}
+
+function shows(viewport: CoreTypes.IViewport, place: string): boolean {
+  if (viewport instanceof StackViewport) return viewport.hasImageId(place)
+  return 'hasVolumeId' in viewport && (viewport as CoreTypes.IVolumeViewport).hasVolumeId(place)
+}
+
+const viewportShowing = (place: string | undefined) => viewports().find((viewport) => place !== undefined && shows(viewport, place))
+
+/** Whether a viewport holds the place, be it another slice that it shows right now. */
+export const isPlaceShown = (place: string): boolean => viewportShowing(place) !== undefined
+
+export const findAnnotation = (id: string): Annotation | undefined => state.getAnnotation(id)
+
+export function annotationsOnPlaces(places: readonly string[]): Annotation[] {
+  const wanted = new Set(places)
+  return state.getAllAnnotations().filter((annotation) => wanted.has(placeOf(annotation) ?? ''))
+}
+
+export function annotationsOfViewport(viewportId: string): Annotation[] {
+  const viewport = viewports().find(({ id }) => id === viewportId)
+  return viewport ? state.getAllAnnotations().filter((annotation) => shows(viewport, placeOf(annotation) ?? '')) : []
+}
+
+export const allAnnotations = (): Annotation[] => state.getAllAnnotations()
+
+/** Those on planes that were rebuilt from its images included. */
+export function annotationsOfSeries(seriesUID: string): Annotation[] {
+  return state.getAllAnnotations().filter(({ metadata }) => seriesOfImage(metadata?.referencedImageId ?? '') === seriesUID)
+}
+
+export function removeAnnotations(annotations: readonly Annotation[]): void {
+  for (const { annotationUID } of annotations) {
+    if (!annotationUID || !findAnnotation(annotationUID)) continue
+    // While the toolkit still knows it: it stumbles over a selection that is gone.
+    selection.setAnnotationSelected(annotationUID, false)
+    state.removeAnnotation(annotationUID)
+  }
+}
+
+/** Each where it was. */
+export function putAnnotationsBack(annotations: readonly Annotation[]): void {
+  for (const annotation of annotations) {
+    const element = viewportShowing(placeOf(annotation))?.element
+    annotation.highlighted = false
+    if (element) state.addAnnotation(annotation, element)
+  }
+}
+
+export function selectedAnnotations(): Annotation[] {
+  return selection.getAnnotationsSelected().flatMap((id) => findAnnotation(id) ?? [])
+}
+
+/** All viewports without an id. */
+export function redrawAnnotations(viewportId?: string): void {
+  const ids = viewports().map(({ id }) => id).filter((id) => viewportId === undefined || id === viewportId)
+  if (ids.length > 0) utilities.triggerAnnotationRenderForViewportIds(ids)
+}

@@ -1,0 +1,122 @@
+/** What the user has drawn stays his: through undo and redo, and through whatever he does not see as a change. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeDicomFiles } from './dicom/write-files.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+/** The imaging toolkit takes presses that follow each other faster for a double click. */
+const APART_MS = 450
+
+let folder: string
+let program: RunningProgram
+let page: Page
+
+const cell = (number: number) => page.getByRole('region', { name: `Viewport ${number}` })
+const layout = (name: string) => page.getByRole('toolbar').getByRole('button', { name })
+const open = async (series: string) => {
+  await page.getByText(series).click()
+  await cell(1).getByText('Slice 1').waitFor()
+}
+
+type Point = readonly [number, number]
+
+/** From one point of the cell to another, both in shares of its size. */
+async function drag(number: number, from: Point, to: Point): Promise<void> {
+  const { x, y, width, height } = (await cell(number).locator('.ov-stack-viewport').boundingBox())!
+  const at = (point: Point) => [x + point[0] * width, y + point[1] * height] as const
+  await page.mouse.move(...at(from))
+  await page.mouse.down()
+  await page.mouse.move(...at(to), { steps: 4 })
+  await page.mouse.up()
+  await page.waitForTimeout(APART_MS)
+}
+
+/** A length and the width across it; answers the text beside it. */
+async function measure(number: number, from: Point, to: Point): Promise<readonly string[]> {
+  await cell(number).focus()
+  await page.keyboard.press('b')
+  await drag(number, from, to)
+  return eventually('the measurement', async () => {
+    const texts = await lengths(number)
+    return texts.length > 0 ? texts : undefined
+  })
+}
+
+/** Not those of the still picture that covers a cell while its image is made anew. */
+const lengths = (number: number) => cell(number).locator('.ov-stack-viewport .svg-layer').getByText(/^L: /).allTextContents()
+const holds = (number: number, texts: readonly string[]) =>
+  eventually(`${texts.join()} in cell ${number}`, async () => (await lengths(number)).join() === texts.join())
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-drawings-'))
+  const shape = { Rows: 64, Columns: 64, PixelSpacing: [1, 1] }
+  await writeDicomFiles(path.join(folder, 'head'), makeSeries({ slices: 3 }, { ...shape, SeriesNumber: 1, SeriesDescription: 'Head' }))
+  await writeDicomFiles(path.join(folder, 'heart'), makeSeries({ slices: 3, phases: 2 }, { ...shape, SeriesNumber: 2, SeriesDescription: 'Heart' }))
+  program = await startProgram({ path: folder })
+  page = program.page
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.getByRole('button', { name: 'Cancel' }).waitFor({ state: 'detached' })
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+beforeEach(async () => {
+  await layout('Single viewport').click()
+  await open('#2 Heart - Phase 1')
+  await open('#1 Head')
+  await holds(1, [])
+})
+
+it('undoes and redoes across cells, and loses nothing that was changed in between', async () => {
+  await layout('Two viewports side by side').click()
+  await cell(2).getByText('Slice 1').waitFor()
+  const before = await measure(1, [0.4, 0.4], [0.6, 0.4])
+  const second = await measure(2, [0.3, 0.5], [0.6, 0.5])
+  await page.keyboard.press('Control+z')
+  await holds(2, [])
+  await drag(1, [0.6, 0.4], [0.75, 0.4])
+  const first = await lengths(1)
+  expect(first).not.toEqual(before)
+  await page.keyboard.press('Control+z')
+  await holds(1, [])
+  await page.keyboard.press('Control+Shift+Z')
+  await holds(1, first)
+  await page.keyboard.press('Control+y')
+  await holds(2, second)
+  await holds(1, first)
+  await page.keyboard.press('Control+z')
+  await page.keyboard.press('Control+z')
+  await holds(1, [])
+  await holds(2, [])
+})
+
+it('keeps drawings through layouts, phases and lost graphics', async () => {
+  await open('#2 Heart - Phase 1')
+  const drawn = await measure(1, [0.4, 0.4], [0.6, 0.4])
+  await page.keyboard.press('Alt+ArrowRight')
+  await page.getByText('Phase 2 / 2', { exact: true }).waitFor()
+  await holds(1, [])
+  await page.keyboard.press('Alt+ArrowLeft')
+  await holds(1, drawn)
+  await layout('Four-up grid').click()
+  await cell(4).waitFor()
+  await layout('Single viewport').click()
+  await holds(1, drawn)
+  const browser = await program.browser.newBrowserCDPSession()
+  void browser.send('Browser.crashGpuProcess').catch(() => {})
+  await eventually('the recovery', () => program.output().includes('building the rendering engine anew'))
+  for (const [key, slice] of [['End', 3], ['Home', 1]]) {
+    await page.keyboard.press(String(key))
+    await cell(1).getByText(`Slice ${slice} / 3`).waitFor()
+  }
+  await holds(1, drawn)
+  await page.keyboard.press('Control+z')
+  await holds(1, [])
+})
