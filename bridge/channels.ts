@@ -5,6 +5,9 @@
 import type { DiagnosticIssue } from '#shared/diagnostic-reasons.ts'
 import type { LibraryEntry, ListedLibraryEntry, ScanRootResult, SourceType, ZipExtractionResult } from '#shared/library-records.ts'
 import type { Locale } from '#shared/locale.ts'
+import type {
+  EcgWaveformResult, EncapsulatedDocumentResult, EncapsulatedVideoResult, KeyObjectRefsResult, StructuredReportResult,
+} from '#shared/object-records.ts'
 import type { CdFillRow, CdFillStatus, CdOpenResult, OpenReadStats, ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records.ts'
 import type { VolumeMeasurementsLoad, VolumeStoreOp, VolumeStoreReply } from '#shared/volume-records.ts'
 import type {
@@ -16,8 +19,7 @@ type ReadFileContext = { readonly generation: number; readonly seriesUID?: strin
 export type FileFilter = { readonly name: string; readonly extensions: readonly string[] }
 export type ClipboardReply = { readonly ok: true } | { readonly ok: false; readonly error: 'empty' | 'decode' | 'write' }
 
-/** The readers of non-image objects answer the object's own fields beside `ok`. */
-type ObjectReply =
+type PresentationStateReply =
   | { readonly ok: true; readonly [field: string]: unknown }
   | { readonly ok: false; readonly error: string }
 
@@ -48,12 +50,12 @@ type Requests = {
   'dicom:scanCdMount': (mountPath: string) => CdOpenResult
 
   'fs:readFile': (path: string, context: ReadFileContext) => Uint8Array
-  'dicom:readEncapsulatedDocument': (path: string) => ObjectReply
-  'dicom:readEncapsulatedVideo': (path: string) => ObjectReply
-  'dicom:readWaveform': (path: string) => ObjectReply
-  'dicom:readReport': (path: string) => ObjectReply
-  'dicom:readKeyObjectRefs': (path: string) => ObjectReply
-  'dicom:readPresentationState': (path: string) => ObjectReply
+  'dicom:readEncapsulatedDocument': (path: string) => EncapsulatedDocumentResult
+  'dicom:readEncapsulatedVideo': (path: string) => EncapsulatedVideoResult
+  'dicom:readWaveform': (path: string) => EcgWaveformResult
+  'dicom:readReport': (path: string) => StructuredReportResult
+  'dicom:readKeyObjectRefs': (path: string) => KeyObjectRefsResult
+  'dicom:readPresentationState': (path: string) => PresentationStateReply
 
   'zip:extractForOpen': (zipPath: string) => ZipExtractionResult
   'library:list': () => readonly ListedLibraryEntry[]

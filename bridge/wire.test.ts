@@ -22,10 +22,20 @@ test('bytes cross anywhere in a message and leave the original alone', () => {
 })
 
 test('other binary values are refused rather than spoilt', () => {
-  expect(() => cross({ samples: new Float32Array(2) })).toThrow(TypeError)
+  expect(() => cross({ samples: new Float64Array(2) })).toThrow(TypeError)
 })
 
-const head = (...places: unknown[]) => JSON.stringify({ message: { value: {} }, places })
+test('floats arrive as floats, wherever their bytes begin in memory', () => {
+  const all = new Float32Array([9, 0.5, -1.25])
+  const frames = encodeMessage({ kind: 'reply', id: 1, value: [{ samples: all.subarray(1) }, new Uint8Array([7])] } as ToPage)
+  const unaligned = frames.map((frame) => (typeof frame === 'string' ? frame : new Uint8Array([0, ...frame]).subarray(1)))
+  const messages: ToPage[] = []
+  const take = createMessageReader<ToPage>((message) => messages.push(message))
+  for (const frame of unaligned) take(frame)
+  expect(messages).toEqual([{ kind: 'reply', id: 1, value: [{ samples: new Float32Array([0.5, -1.25]) }, new Uint8Array([7])] }])
+})
+
+const head = (...places: unknown[]) => JSON.stringify({ message: { value: {} }, places, floats: [] })
 
 test.each<[string, Frame[]]>([
   ['a place on a prototype', [head(['value', '__proto__', 'polluted']), new Uint8Array(1)]],

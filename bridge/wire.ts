@@ -1,6 +1,6 @@
 /**
  * How messages cross between host and page: a JSON text, then the bytes it speaks of, each in a frame of its own, which
- * nobody has to copy. A Uint8Array may stand anywhere in a message and never becomes text.
+ * nobody has to copy. A Uint8Array may stand anywhere in a message and never becomes text; so may a Float32Array.
  */
 
 /** What a page says to the host. */
@@ -30,17 +30,24 @@ export type PagePrompt = {
 export type PagePromptAnswer = { readonly button: number; readonly path: string }
 
 type Place = (string | number)[]
-type Part = { readonly place: Place; readonly bytes: Uint8Array<ArrayBuffer> }
-type Head = { readonly message: unknown; readonly places: readonly Place[] }
+type Part = { readonly place: Place; readonly bytes: Uint8Array<ArrayBuffer>; readonly isFloats: boolean }
+type Head = {
+  readonly message: unknown
+  readonly places: readonly Place[]
+  /** Which of the places hold 32-bit floats; little-endian, as every machine that runs a browser. */
+  readonly floats: readonly number[]
+}
 
 /** Answers the value with null in place of all bytes; copies only what holds some. */
 function detachBytes(value: unknown, parts: Part[]): unknown {
   if (typeof value !== 'object' || value === null) return value
-  if (value instanceof Uint8Array) {
-    parts.push({ place: [], bytes: value as Uint8Array<ArrayBuffer> })
+  const isFloats = value instanceof Float32Array
+  if (isFloats || value instanceof Uint8Array) {
+    const bytes = isFloats ? new Uint8Array(value.buffer, value.byteOffset, value.byteLength) : value
+    parts.push({ place: [], bytes: bytes as Uint8Array<ArrayBuffer>, isFloats })
     return null
   }
-  if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) throw new TypeError('Only a Uint8Array can cross the bridge')
+  if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) throw new TypeError('Only bytes and 32-bit floats can cross the bridge')
   const source = value as Record<string, unknown>
   let copy: Record<string, unknown> | undefined
   for (const key of Object.keys(source)) {
@@ -60,11 +67,21 @@ export type Frame = string | Uint8Array<ArrayBuffer>
 
 export function encodeMessage(message: ToHost | ToPage): readonly Frame[] {
   const parts: Part[] = []
-  const head: Head = { message: detachBytes(message, parts), places: parts.map(({ place }) => place) }
+  const head: Head = {
+    message: detachBytes(message, parts),
+    places: parts.map(({ place }) => place),
+    floats: parts.flatMap(({ isFloats }, index) => (isFloats ? [index] : [])),
+  }
   return [JSON.stringify(head), ...parts.map(({ bytes }) => bytes)]
 }
 
-function attachBytes(message: unknown, place: Place, bytes: Uint8Array): void {
+/** Floats must begin at a multiple of four, which the bytes of a frame need not do. */
+function floatsOf(bytes: Uint8Array): Float32Array {
+  const { buffer, byteOffset, byteLength } = bytes.byteOffset % 4 === 0 ? bytes : bytes.slice()
+  return new Float32Array(buffer, byteOffset, byteLength / 4)
+}
+
+function attachBytes(message: unknown, place: Place, bytes: Uint8Array | Float32Array): void {
   let holder = message as Record<string, unknown>
   for (const [depth, key] of place.entries()) {
     // Own properties only: a forged place must not reach a prototype.
@@ -84,9 +101,10 @@ export function createMessageReader<Message extends ToHost | ToPage>(receive: (m
       head = JSON.parse(frame) as Head
       attached = 0
     } else {
-      const place = head?.places[attached++]
+      const index = attached++
+      const place = head?.places[index]
       if (!place) throw new RangeError('Bytes without a message')
-      attachBytes(head!.message, place, frame)
+      attachBytes(head!.message, place, head!.floats.includes(index) ? floatsOf(frame) : frame)
     }
     if (attached < head!.places.length) return
     const message = head!.message as Message

@@ -19,6 +19,7 @@ import { testSetting } from './platform/browser/test-setting.ts'
 import { startDesktop } from './platform/chromium-desktop.ts'
 import { claimInstance } from './platform/system/single-instance.ts'
 import { showSystemDialog } from './platform/system/system-dialogs.ts'
+import { registerObjectRequests } from './readers/requests.ts'
 import { registerScanRequests } from './scan/requests.ts'
 import { advancedWindowClosed, advancedWindowReady, registerAdvancedWindowRequests } from './shell/advanced-windows.ts'
 import { registerClearLocalData } from './shell/clear-local-data.ts'
@@ -127,6 +128,7 @@ registerSourceRequests(desktop, async () => (await listOpticalMounts()).map(({ m
 registerScanRequests()
 registerDiscRequests(desktop)
 registerFileReadRequests()
+registerObjectRequests()
 registerZipRequests()
 registerLibraryRequests()
 registerVolumeMeasureRequests()

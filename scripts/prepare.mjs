@@ -106,7 +106,12 @@ async function buildHost(dir) {
     await built.write({ dir, format, minify: false, sourcemap: platform === 'node', codeSplitting: format === 'esm' })
     await built.close()
   }
-  const programs = { index: 'main/index.ts', 'find-browser': 'main/platform/browser/find-browser.ts', 'header-parse': 'workers/header-parse/worker.ts' }
+  const programs = {
+    index: 'main/index.ts',
+    'find-browser': 'main/platform/browser/find-browser.ts',
+    'header-parse': 'workers/header-parse/worker.ts',
+    'read-object': 'main/readers/worker.ts',
+  }
   await bundle(programs, 'esm', 'node')
   for (const script of ['page', 'page-prompt']) await bundle({ [script]: `bridge/${script}.ts` }, 'iife', 'browser')
 }

@@ -45,7 +45,7 @@ const BIG_ENDIAN = '1.2.840.10008.1.2.2'
 const ITEM = 0xfffee000
 const ITEM_END = 0xfffee00d
 const SEQUENCE_END = 0xfffee0dd
-const UNDEFINED_LENGTH = 0xffffffff
+export const UNDEFINED_LENGTH = 0xffffffff
 /** Far deeper than any real object; a hostile file must not exhaust the stack. */
 const MAX_DEPTH = 64
 
@@ -178,6 +178,10 @@ export function* eachItem(dataSet: DicomDataSet, tag: number): Generator<DicomDa
     yield { ...dataSetOf(bytes, syntax, item.elements, dataSet.characterSets), itemOffset }
     position = length === UNDEFINED_LENGTH ? item.position : itemEnd
   }
+}
+
+export function firstItem(dataSet: DicomDataSet, tag: number): DicomDataSet | undefined {
+  return eachItem(dataSet, tag).next().value ?? undefined
 }
 
 function dataSetOf(

@@ -1,6 +1,6 @@
 /** Reads of one element's value. A value that is missing, blank or cut off by the end of the file is no value. */
 import type { DicomDataSet } from './dicom-data-set.ts'
-import { uint16At } from './dicom-data-set.ts'
+import { uint16At, uint32At } from './dicom-data-set.ts'
 import { decodeDicomText } from './dicom-text.ts'
 
 /** The value's own bytes, not a copy. */
@@ -42,4 +42,9 @@ export function getNumberArray(dataSet: DicomDataSet, tag: number): number[] | u
 export function getUint16(dataSet: DicomDataSet, tag: number): number | undefined {
   const bytes = getBytes(dataSet, tag)
   return bytes && bytes.length >= 2 ? uint16At(bytes, 0, dataSet.syntax.bigEndian) : undefined
+}
+
+export function getUint32(dataSet: DicomDataSet, tag: number): number | undefined {
+  const bytes = getBytes(dataSet, tag)
+  return bytes && bytes.length >= 4 ? uint32At(bytes, 0, dataSet.syntax.bigEndian) : undefined
 }

@@ -42,12 +42,12 @@ function cleanUid(uid: string | undefined): string {
   return uid === undefined ? '' : uid.replaceAll('\0', '').trim()
 }
 
-const isEncapsulatedPdfSopClass = (uid?: string): boolean => cleanUid(uid) === PDF_SOP_CLASS_UID
-const isVideoSopClass = (uid?: string): boolean => VIDEO_SOP_CLASS_UIDS.has(cleanUid(uid))
-const isWaveformSopClass = (uid?: string): boolean => WAVEFORM_SOP_CLASS_UIDS.has(cleanUid(uid))
-const isReportSopClass = (uid?: string): boolean => REPORT_SOP_CLASS_UIDS.has(cleanUid(uid))
+export const isEncapsulatedPdfSopClass = (uid?: string): boolean => cleanUid(uid) === PDF_SOP_CLASS_UID
+export const isVideoSopClass = (uid?: string): boolean => VIDEO_SOP_CLASS_UIDS.has(cleanUid(uid))
+export const isWaveformSopClass = (uid?: string): boolean => WAVEFORM_SOP_CLASS_UIDS.has(cleanUid(uid))
+export const isReportSopClass = (uid?: string): boolean => REPORT_SOP_CLASS_UIDS.has(cleanUid(uid))
 const isPresentationStateSopClass = (uid?: string): boolean => cleanUid(uid) === PRESENTATION_STATE_SOP_CLASS_UID
-const isKeyObjectSopClass = (uid?: string): boolean => cleanUid(uid) === KEY_OBJECT_SOP_CLASS_UID
+export const isKeyObjectSopClass = (uid?: string): boolean => cleanUid(uid) === KEY_OBJECT_SOP_CLASS_UID
 
 /** MPEG-2, MPEG-4 and HEVC. */
 function isVideoTransferSyntax(uid?: string): boolean {

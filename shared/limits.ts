@@ -8,6 +8,20 @@ export const MAX_DICOM_FILE_BYTES = 512 * MiB
 /** The most frames of one file that the viewer plays. */
 export const MAX_FRAMES_PER_FILE = 10_000
 
+/** The largest PDF document that a page is given; it holds the whole of it in memory. */
+export const MAX_ENCAPSULATED_PDF_BYTES = 256 * MiB
+export const MAX_ENCAPSULATED_VIDEO_BYTES = MAX_DICOM_FILE_BYTES
+
+export const MAX_ECG_GROUPS = 8
+export const MAX_ECG_CHANNELS = 32
+/** More than half an hour of what most recorders write. */
+export const MAX_ECG_SAMPLES_PER_CHANNEL = 1_000_000
+
+/** A report of detected findings has a few thousand items. */
+export const MAX_SR_NODES = 20_000
+export const MAX_SR_DEPTH = 32
+export const MAX_SR_STRING_CHARS = 64 * 1024
+
 export const MAX_SCAN_FILES = 200_000
 export const MAX_MULTI_SCAN_FOLDERS = 64
 /** The most records that an advanced window accepts. */

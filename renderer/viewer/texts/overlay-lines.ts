@@ -1,5 +1,6 @@
 /** The texts in the corners of an image, on screen and in exported pictures. */
 import type { TFunction } from 'i18next'
+import { formatPersonName } from '#shared/person-name.ts'
 import { formatMm, formatNumber } from '../../ui/index.ts'
 import { displaySeriesLabel } from './series-label.ts'
 import type { SliceInfo } from '../state/slice-info.ts'
@@ -108,10 +109,4 @@ export function formatDicomDate(text: string | undefined): string | undefined {
 function formatDicomTime(text: string | undefined): string | undefined {
   const [, hours, minutes, seconds] = /^(\d\d)(\d\d)(\d\d)/.exec(text?.replace(/\D/g, '') ?? '') ?? []
   return hours && `${hours}:${minutes}:${seconds}`
-}
-
-/** DOE^JOHN^^, and the same name in other scripts behind equals signs. */
-export function formatPersonName(text: string | undefined): string | undefined {
-  const scripts = text?.split('=').map((name) => name.replace(/[\^\s]+/g, ' ').trim())
-  return scripts?.filter(Boolean).join(' · ') || undefined
 }

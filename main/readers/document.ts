@@ -1,0 +1,20 @@
+import { isEncapsulatedPdfSopClass } from '#shared/instance-predicates.ts'
+import { MAX_ENCAPSULATED_PDF_BYTES } from '#shared/limits.ts'
+import type { EncapsulatedDocumentResult } from '#shared/object-records.ts'
+import { getBytes, getString } from '#shared/dicom-values.ts'
+import { parseObject } from './parse-object.ts'
+
+const SOP_CLASS = 0x00080016
+const DOCUMENT = 0x00420011
+const MIME_TYPE = 0x00420012
+
+/** The PDF document inside the file, as a part of the file's own bytes. */
+export function extractEncapsulatedPdf(bytes: Uint8Array): EncapsulatedDocumentResult {
+  const dataSet = parseObject(bytes)
+  if (!dataSet) return { ok: false, error: 'readFailed' }
+  const isPdf = isEncapsulatedPdfSopClass(getString(dataSet, SOP_CLASS)) && getString(dataSet, MIME_TYPE)?.toLowerCase() === 'application/pdf'
+  const document = isPdf && getBytes(dataSet, DOCUMENT)
+  if (!document) return { ok: false, error: 'notPdf' }
+  // The byte that may pad it to an even length does a PDF no harm.
+  return document.length > MAX_ENCAPSULATED_PDF_BYTES ? { ok: false, error: 'tooLarge' } : { ok: true, bytes: document }
+}

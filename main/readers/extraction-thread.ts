@@ -1,0 +1,53 @@
+/** Takes objects apart beside the host: the longest report and the most hostile file hold up no scan and no window. */
+import { fileURLToPath } from 'node:url'
+import { Worker } from 'node:worker_threads'
+import { startTurn } from '../core/turns.ts'
+import type { ObjectChannel, ObjectReply } from './extract-object.ts'
+import type { ExtractionOrder } from './worker.ts'
+
+/** Many times what the largest object takes. */
+const TIME_LIMIT_MS = 120_000
+const MAX_THREADS = 3
+const COPY_STEP = 4 * 1024 * 1024
+
+let threads = 0
+const waiting: (() => void)[] = []
+
+/** Fails when the thread ends without an answer, or gives none in time. */
+export async function extractInThread<C extends ObjectChannel>(channel: C, bytes: Uint8Array): Promise<ObjectReply<C>> {
+  if (threads === MAX_THREADS) await new Promise<void>((resolve) => waiting.push(resolve))
+  else threads++
+  try {
+    return await runThread({ channel, bytes: await shareBytes(bytes) })
+  } finally {
+    const next = waiting.shift()
+    if (next) next()
+    else threads--
+  }
+}
+
+/** The file itself stays in the cache. A large one is copied in steps, with room for the host's other work in between. */
+async function shareBytes(bytes: Uint8Array): Promise<Uint8Array<SharedArrayBuffer>> {
+  const shared = new Uint8Array(new SharedArrayBuffer(bytes.length))
+  const turn = startTurn()
+  for (let at = 0; at < bytes.length; at += COPY_STEP) {
+    shared.set(bytes.subarray(at, at + COPY_STEP), at)
+    if (turn.isOver()) await turn.next()
+  }
+  return shared
+}
+
+function runThread<Reply>(order: ExtractionOrder): Promise<Reply> {
+  return new Promise((resolve, reject) => {
+    const thread = new Worker(fileURLToPath(new URL('read-object.js', import.meta.url)), { workerData: order })
+    // The host may end meanwhile.
+    thread.unref()
+    const limit = setTimeout(() => void thread.terminate(), TIME_LIMIT_MS)
+    thread.once('message', resolve)
+    thread.once('error', reject)
+    thread.once('exit', () => {
+      clearTimeout(limit)
+      reject(new Error('The object could not be taken apart'))
+    })
+  })
+}

@@ -1,0 +1,100 @@
+/** The content of a structured report as a tree of ready texts. */
+import { eachItem, firstItem, type DicomDataSet } from '#shared/dicom-data-set.ts'
+import { getString } from '#shared/dicom-values.ts'
+import { isKeyObjectSopClass, isReportSopClass } from '#shared/instance-predicates.ts'
+import { MAX_SR_DEPTH, MAX_SR_NODES } from '#shared/limits.ts'
+import type { KeyObjectRefsResult, ReferenceKind, ReportNode, StructuredReport, StructuredReportResult } from '#shared/object-records.ts'
+import { parseObject } from './parse-object.ts'
+import { capString, codeLabel, measurement, textForValueType } from './report-texts.ts'
+
+const SOP_CLASS = 0x00080016
+const REFERENCED_INSTANCE = 0x00081155
+const REFERENCED_SOP = 0x00081199
+const RELATIONSHIP = 0x0040a010
+const VALUE_TYPE = 0x0040a040
+const CONCEPT_NAME = 0x0040a043
+const CONTINUITY = 0x0040a050
+const CONTENT = 0x0040a730
+
+const REFERENCE_KINDS: ReadonlyMap<string, ReferenceKind> = new Map<string, ReferenceKind>([
+  ['IMAGE', 'image'],
+  ['COMPOSITE', 'composite'],
+  ['WAVEFORM', 'waveform'],
+  ['SCOORD', 'coordinates'],
+  ['SCOORD3D', 'coordinates'],
+  ['TCOORD', 'coordinates'],
+])
+
+/** What one report may still take. */
+type Budget = { nodes: number; truncated: boolean }
+
+export function extractReport(bytes: Uint8Array): StructuredReportResult {
+  return parseReport(bytes, isReportSopClass)
+}
+
+/** The images that a selection of key images names, each once. */
+export function extractKeyObjectRefs(bytes: Uint8Array): KeyObjectRefsResult {
+  const report = parseReport(bytes, isKeyObjectSopClass)
+  return report.ok ? { ok: true, sopInstanceUIDs: [...new Set(imageReferences(report.nodes))], label: report.title } : report
+}
+
+function parseReport(bytes: Uint8Array, isWanted: (sopClass?: string) => boolean): StructuredReportResult {
+  const dataSet = parseObject(bytes)
+  if (!dataSet) return { ok: false, error: 'readFailed' }
+  return isWanted(getString(dataSet, SOP_CLASS)) ? buildTree(dataSet) : { ok: false, error: 'notReport' }
+}
+
+/** The file itself is the outermost container: its name is the title, its content the top of the tree. */
+function buildTree(dataSet: DicomDataSet): StructuredReport {
+  const budget: Budget = { nodes: 0, truncated: false }
+  const title = capString(codeLabel(dataSet, CONCEPT_NAME)) ?? null
+  const nodes = walkItems(dataSet, 1, budget)
+  return { ok: true, title, nodes, truncated: budget.truncated }
+}
+
+/** The items below another one. Once the budget is used up, nothing more is read anywhere. */
+function walkItems(parent: DicomDataSet, depth: number, budget: Budget): ReportNode[] {
+  const nodes: ReportNode[] = []
+  for (const item of eachItem(parent, CONTENT)) {
+    const valueType = getString(item, VALUE_TYPE)?.toUpperCase()
+    // An item without a value only points at another one.
+    if (valueType === undefined) continue
+    if (depth > MAX_SR_DEPTH || budget.nodes === MAX_SR_NODES) {
+      budget.truncated = true
+      break
+    }
+    budget.nodes++
+    nodes.push(parseItem(item, valueType, depth, budget))
+  }
+  return nodes
+}
+
+function parseItem(item: DicomDataSet, valueType: string, depth: number, budget: Budget): ReportNode {
+  const common = {
+    label: capString(codeLabel(item, CONCEPT_NAME)) ?? null,
+    relationship: capString(getString(item, RELATIONSHIP)) ?? null,
+  }
+  // What stands below a number or a text says where and how it holds: left or right, measured or estimated, "no".
+  const children = walkItems(item, depth + 1, budget)
+  if (valueType === 'CONTAINER') return { type: 'container', ...common, continuity: capString(getString(item, CONTINUITY)) ?? null, children }
+  if (valueType === 'NUM') return { type: 'num', ...common, ...measurement(item), children }
+  const refKind = REFERENCE_KINDS.get(valueType)
+  if (refKind) return { type: 'reference', ...common, refKind, ...referencedInstance(item, refKind), children }
+  const text = textForValueType(item, valueType)
+  return text === undefined
+    ? { type: 'unsupported', ...common, valueType: capString(valueType) ?? '', children }
+    : { type: 'text', ...common, text, children }
+}
+
+function referencedInstance(item: DicomDataSet, kind: ReferenceKind): { sopInstanceUID?: string } {
+  const reference = kind === 'coordinates' ? undefined : firstItem(item, REFERENCED_SOP)
+  const sopInstanceUID = reference && getString(reference, REFERENCED_INSTANCE)
+  return sopInstanceUID ? { sopInstanceUID } : {}
+}
+
+function imageReferences(nodes: readonly ReportNode[]): string[] {
+  return nodes.flatMap((node) => {
+    const isImage = node.type === 'reference' && (node.refKind === 'image' || node.refKind === 'composite')
+    return [...(isImage && node.sopInstanceUID ? [node.sopInstanceUID] : []), ...imageReferences(node.children)]
+  })
+}

@@ -1,0 +1,45 @@
+/** The video inside an image object, as a file that a browser may know how to play. */
+import { parseDicomFile, PIXEL_DATA, TRANSFER_SYNTAX_UID, UNDEFINED_LENGTH, type DicomDataSet } from '#shared/dicom-data-set.ts'
+import { getNumber, getString, getUint16 } from '#shared/dicom-values.ts'
+import { isVideoSopClass } from '#shared/instance-predicates.ts'
+import type { EncapsulatedVideoResult } from '#shared/object-records.ts'
+import { concatEncapsulatedFragments } from './fragments.ts'
+import { asMp4, type VideoShape } from './mp4.ts'
+
+const SOP_CLASS = 0x00080016
+const RECOMMENDED_RATE = 0x00082144
+const CINE_RATE = 0x00180040
+const FRAME_TIME_MS = 0x00181063
+const ROWS = 0x00280010
+const COLUMNS = 0x00280011
+
+type Coding = Pick<Extract<EncapsulatedVideoResult, { ok: true }>, 'codec' | 'mimeHint'>
+
+/** By the end of the transfer syntax. */
+const CODINGS: readonly (readonly [syntax: RegExp, coding: Coding])[] = [
+  [/^1\.2\.840\.10008\.1\.2\.4\.10[01]$/, { codec: 'mpeg2', mimeHint: 'video/mpeg' }],
+  [/^1\.2\.840\.10008\.1\.2\.4\.10[2-6]$/, { codec: 'h264', mimeHint: 'video/mp4' }],
+  [/^1\.2\.840\.10008\.1\.2\.4\.10[78]$/, { codec: 'hevc', mimeHint: 'video/mp4' }],
+]
+
+export async function extractEncapsulatedVideo(bytes: Uint8Array): Promise<EncapsulatedVideoResult> {
+  const file = parseDicomFile(bytes, { until: PIXEL_DATA })
+  if (!file || file.elements.size === 0) return { ok: false, error: 'readFailed' }
+  const coding = isVideoSopClass(getString(file, SOP_CLASS)) && videoCodingOf(getString(file, TRANSFER_SYNTAX_UID))
+  const pixelData = file.elements.get(PIXEL_DATA)
+  if (!coding || pixelData?.length !== UNDEFINED_LENGTH) return { ok: false, error: 'notVideo' }
+  const stream = concatEncapsulatedFragments(bytes, pixelData.offset)
+  if (!stream.ok || coding.codec === 'mpeg2') return stream.ok ? { ...stream, ...coding } : stream
+  return { ok: true, bytes: await asMp4(stream.bytes, coding.codec, shapeOf(file)), ...coding }
+}
+
+function videoCodingOf(transferSyntax = ''): Coding | undefined {
+  return CODINGS.find(([syntax]) => syntax.test(transferSyntax))?.[1]
+}
+
+function shapeOf(file: DicomDataSet): VideoShape {
+  const frameTime = getNumber(file, FRAME_TIME_MS)
+  const stated = [frameTime && 1000 / frameTime, getNumber(file, CINE_RATE), getNumber(file, RECOMMENDED_RATE)]
+  const framesPerSecond = stated.find((rate) => rate !== undefined && rate >= 1 && rate <= 1000) ?? 25
+  return { framesPerSecond, columns: getUint16(file, COLUMNS) || 1, rows: getUint16(file, ROWS) || 1 }
+}
