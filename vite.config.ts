@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
 
@@ -14,8 +16,21 @@ const trueRefinement: Plugin = {
   },
 }
 
+/** What the reader of PDF documents fetches when a document needs it; see where documents are opened. */
+const pdfParts: Plugin = {
+  name: 'pdf-parts',
+  generateBundle() {
+    const parts = path.join(import.meta.dirname, 'node_modules/pdfjs-dist')
+    for (const folder of ['cmaps', 'standard_fonts', 'wasm', 'iccs']) {
+      // Of the decoders' folder only these: its other files would run scripts of documents.
+      const names = readdirSync(path.join(parts, folder)).filter((name) => folder !== 'wasm' || /^(jbig2|openjpeg|qcms_bg)\.wasm$/.test(name))
+      for (const name of names) this.emitFile({ type: 'asset', fileName: `pdf/${folder}/${name}`, source: readFileSync(path.join(parts, folder, name)) })
+    }
+  },
+}
+
 export default defineConfig({
-  plugins: [react(), trueRefinement],
+  plugins: [react(), trueRefinement, pdfParts],
   resolve: {
     // The XML reader of vtk.js asks for it while loading; bundled it breaks every page, and nothing here reads XML.
     alias: { xmlbuilder2: 'data:text/javascript,export const create = undefined' },

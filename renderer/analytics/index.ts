@@ -2,6 +2,8 @@
  * Where features say what was used and what broke. Whoever collects statistics listens here; while nobody does,
  * nothing is kept. Closed values only: never a name, a path or an identifier.
  */
+import type { ObjectError } from '#shared/object-records.ts'
+
 export type ErrorArea = 'viewer' | 'mpr' | 'volume3d' | 'curved_mpr' | 'open'
 
 type UsageReport =
@@ -9,6 +11,9 @@ type UsageReport =
   | { readonly type: 'featureResult'; readonly feature: 'cine'; readonly result: 'ok'; readonly fps: number }
   | { readonly type: 'featureResult'; readonly feature: 'pixel_inspector'; readonly result: 'ok' }
   | { readonly type: 'featureResult'; readonly feature: 'roi'; readonly result: 'ok'; readonly roiType: RoiType }
+  | { readonly type: 'featureResult'; readonly feature: ObjectFeature; readonly result: 'ok'; readonly ecgLayout?: 'standard12' | 'stack' }
+  | { readonly type: 'featureResult'; readonly feature: ObjectFeature; readonly result: 'failed'; readonly error: ObjectError | 'parseError' }
+  | { readonly type: 'featureResult'; readonly feature: 'video'; readonly result: 'unsupported_codec' }
   | { readonly type: 'themeChanged' | 'languageChanged' }
   | { readonly type: 'thumbnailMade'; readonly durationMs: number }
   | {
@@ -22,7 +27,9 @@ type UsageReport =
 
 export type UsedFeature =
   | 'cine' | 'pixel_inspector' | 'mr_window_auto' | 'mr_window_reset' | 'mr_window_drift' | 'region_wl' | 'probe'
-  | 'bidirectional'
+  | 'bidirectional' | ObjectFeature
+/** Documents, ECGs, reports and videos. */
+export type ObjectFeature = 'pdf_report' | 'ecg' | 'sr_report' | 'video'
 export type RoiType = 'rectangle' | 'ellipse' | 'freehand'
 
 const listeners = new Set<(report: UsageReport) => void>()

@@ -30,6 +30,33 @@ export const KEYS = {
     /** Whoever scrolls by hand takes over from playback. */
     takeOver: { presses: ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'PageUp', 'PageDown'], passes: true },
   },
+  /** The active cell, while it shows a document, */
+  document: {
+    previousPage: { presses: ['PageUp', 'ArrowUp'], repeats: true },
+    nextPage: { presses: ['PageDown', 'ArrowDown'], repeats: true },
+    fit: { presses: ['0'] },
+    zoomIn: { presses: ['Ctrl++', 'Ctrl+='], repeats: true },
+    zoomOut: { presses: ['Ctrl+-', 'Ctrl+_'], repeats: true },
+  },
+  /** an ECG, */
+  ecg: {
+    panLeft: { presses: ['ArrowLeft'], repeats: true },
+    panRight: { presses: ['ArrowRight'], repeats: true },
+    fit: { presses: ['0'] },
+    zoomIn: { presses: ['Ctrl++', 'Ctrl+='], repeats: true },
+    zoomOut: { presses: ['Ctrl+-', 'Ctrl+_'], repeats: true },
+  },
+  /** a report */
+  report: {
+    scroll: { presses: ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Space'], repeats: true },
+  },
+  /** or a video. */
+  video: {
+    play: { presses: ['Space'] },
+    back: { presses: ['ArrowLeft'], repeats: true },
+    forward: { presses: ['ArrowRight'], repeats: true },
+    mute: { presses: ['M'] },
+  },
   /** All of the window. */
   window: {
     undo: { presses: ['Ctrl+Z'], repeats: true },

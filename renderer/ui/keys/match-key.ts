@@ -20,7 +20,7 @@ export function pressNames({ key, code, ctrlKey, metaKey, altKey, shiftKey }: Ke
 /** What controls do with keys while they have the focus. Menus and lists also jump to what is typed. */
 const USED_BY_CONTROLS: readonly (readonly [selector: string, keys: RegExp])[] = [
   ['[role="menu"], [role="listbox"], [role="combobox"]', /./],
-  ['a, button, input, [role="button"], [role="treeitem"]', /^(Space|Enter)$/],
+  ['a, button, input:not([type="range"]), [role="button"], [role="treeitem"]', /^(Space|Enter)$/],
   ['[role="tree"], [role="grid"], [role="tablist"], [role="slider"], input', /^(Arrow|Page|Home|End)/],
 ]
 

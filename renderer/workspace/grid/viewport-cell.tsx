@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { phaseSiblingsInStudy } from '#shared/series-queries.ts'
 import { viewportIdForSlot } from '../../imaging/index.ts'
+import { NonImagePane } from '../../objects/index.ts'
 import {
   DicomViewport, slotRuntime, type PatientTexts, type StackViewportCallbacks, type StackViewportProps,
 } from '../../viewer/index.ts'
@@ -27,7 +28,7 @@ export function ViewportCell({ slot, isActive }: CellProps) {
   const { seriesInstanceUID, kind } = place.series
   return (
     <ViewerErrorBoundary key={`${epoch} ${seriesInstanceUID}`} seriesUID={seriesInstanceUID}>
-      {kind ? <NotViewable /> : <ImageCell slot={slot} isActive={isActive} place={place} />}
+      {kind ? <NonImagePane kind={kind} series={place.series} isActive={isActive} /> : <ImageCell slot={slot} isActive={isActive} place={place} />}
     </ViewerErrorBoundary>
   )
 }
@@ -35,11 +36,6 @@ export function ViewportCell({ slot, isActive }: CellProps) {
 function Loading() {
   const { t } = useTranslation()
   return <CellMessage role="status">{t('viewer.loading')}</CellMessage>
-}
-
-function NotViewable() {
-  const { t } = useTranslation()
-  return <CellMessage>{t('viewer.kindNotShownYet')}</CellMessage>
 }
 
 function ImageCell({ slot, isActive, place }: CellProps & { readonly place: SeriesPlace }) {

@@ -2,7 +2,7 @@ export const document = {
   loading: 'Belge yükleniyor…',
   loadError: 'Belge yüklenemedi.',
   notPdf: 'Bu dosyada PDF belgesi yok.',
-  parseError: 'Bu PDF belgesi bozuk, gösterilemiyor.',
+  parseError: 'Bu PDF belgesi bozuk veya parolayla korunuyor, gösterilemiyor.',
   pathDenied: 'Bu dosya, açılan tetkik klasörünün dışında.',
   tooLarge: 'Bu belge burada gösterilemeyecek kadar büyük.',
   pageLabel: 'Sayfa {{page}} / {{total}}',

@@ -2,5 +2,4 @@ export const viewer = {
   currentSeries: 'Geçerli seri',
   loadFailed: 'Bu seri gösterilemedi. Başka bir seri açın veya tetkiki yeniden açın.',
   loading: 'Yükleniyor…',
-  kindNotShownYet: 'Bu tür seriler henüz gösterilemiyor.',
 } as const

@@ -1,0 +1,94 @@
+import { ChevronLeft, ChevronRight, UnfoldHorizontal, ZoomIn, ZoomOut } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { noteIssue } from '../../imaging/index.ts'
+import { IconButton, KEYS, pressLabel, useKeys } from '../../ui/index.ts'
+import { PaneFrame } from '../pane/pane-frame.tsx'
+import { PaneMessage } from '../pane/pane-message.tsx'
+import type { PaneProps } from '../pane/pane-props.ts'
+import { useObject } from '../pane/use-object.ts'
+import styles from './document-pane.module.css'
+import { DOCUMENT_ZOOM_MAX, DOCUMENT_ZOOM_MIN, stepDocumentZoom } from './document-zoom.ts'
+import { openPdf, type OpenPdf } from './pdf.ts'
+import { usePdfPage } from './use-pdf-page.ts'
+
+const ERRORS = {
+  notPdf: 'document.notPdf',
+  tooLarge: 'document.tooLarge',
+  readFailed: 'document.loadError',
+  pathDenied: 'document.pathDenied',
+  parseError: 'document.parseError',
+} as const
+
+async function load(filePath: string) {
+  const reply = await vexa.readEncapsulatedDocument(filePath)
+  if (!reply.ok) return reply
+  try {
+    return { ok: true, ...(await openPdf(reply.bytes)) } as const
+  } catch {
+    return { ok: false, error: 'parseError' } as const
+  }
+}
+const release = ({ close }: OpenPdf) => close()
+
+/** A PDF document, one page at a time. */
+export default function DocumentPane({ filePath, seriesUID, isActive }: PaneProps) {
+  const { t } = useTranslation()
+  const { t: tKeys } = useTranslation('viewer')
+  const opened = useObject(filePath, load, { feature: 'pdf_report', release })
+  const pdf = opened?.ok ? opened : null
+  const [stage, setStage] = useState<HTMLElement | null>(null)
+  const [holder, setHolder] = useState<HTMLElement | null>(null)
+  const [pageNumber, setPageNumber] = useState(1)
+  /** Nothing fits the page to the width of the pane. */
+  const [zoom, setZoom] = useState<number | null>(null)
+  const { scale, hasFailed } = usePdfPage({ pdf, pageNumber, zoom, stage, holder })
+
+  const error = opened && !opened.ok ? opened.error : hasFailed ? 'parseError' : undefined
+  useEffect(() => {
+    if (error) noteIssue('document_open_failed', { seriesUID })
+  }, [error, seriesUID])
+
+  const isReady = pdf !== null && !error
+  const pageCount = pdf?.document.numPages ?? 0
+  const turn = (pages: number) => isReady && setPageNumber((page) => Math.min(pageCount, Math.max(1, page + pages)))
+  // From a fitted page the first step starts at its scale.
+  const step = (direction: number) => isReady && setZoom(stepDocumentZoom(zoom ?? scale, direction))
+  const actions = {
+    previousPage: () => void turn(-1),
+    nextPage: () => void turn(1),
+    fit: () => setZoom(null),
+    zoomIn: () => void step(1),
+    zoomOut: () => void step(-1),
+  }
+  useKeys('document', actions, isActive)
+
+  const button = (name: keyof typeof actions, label: string, icon: React.ReactNode, isUseful: boolean) => (
+    <IconButton
+      label={label}
+      shortcut={pressLabel(KEYS.document[name].presses[0], tKeys)}
+      icon={icon}
+      disabled={!isReady || !isUseful}
+      onClick={actions[name]}
+    />
+  )
+  const toolbar = (
+    <>
+      {button('previousPage', t('document.prevPage'), <ChevronLeft />, pageNumber > 1)}
+      {button('nextPage', t('document.nextPage'), <ChevronRight />, pageNumber < pageCount)}
+      <span className={styles.page}>{isReady ? t('document.pageLabel', { page: pageNumber, total: pageCount }) : '—'}</span>
+      {button('zoomOut', t('document.zoomOut'), <ZoomOut />, scale > DOCUMENT_ZOOM_MIN + 0.001)}
+      {button('zoomIn', t('document.zoomIn'), <ZoomIn />, scale < DOCUMENT_ZOOM_MAX - 0.001)}
+      {button('fit', t('document.fitWidth'), <UnfoldHorizontal />, true)}
+    </>
+  )
+  return (
+    <PaneFrame toolbar={toolbar} stage={stage} stageRef={setStage}>
+      {error && <PaneMessage isError>{t(ERRORS[error])}</PaneMessage>}
+      {!error && !pdf && <PaneMessage>{t('document.loading')}</PaneMessage>}
+      {isReady && (
+        <div ref={setHolder} role="img" aria-label={t('document.pageLabel', { page: pageNumber, total: pageCount })} className={styles.sheet} />
+      )}
+    </PaneFrame>
+  )
+}

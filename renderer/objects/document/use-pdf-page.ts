@@ -1,0 +1,57 @@
+import { useEffect, useState } from 'react'
+import { reportUsage } from '../../analytics/index.ts'
+import { useElementSize } from '../pane/use-element-size.ts'
+import { drawPage, type OpenPdf } from './pdf.ts'
+
+type PageOnStage = {
+  readonly pdf: OpenPdf | null
+  readonly pageNumber: number
+  /** Null fits the page to the width of the stage. */
+  readonly zoom: number | null
+  readonly stage: HTMLElement | null
+  /** Holds the page's picture. */
+  readonly holder: HTMLElement | null
+}
+
+/** Keeps the page drawn as it should be. Until a new picture is ready, the last one stays. */
+export function usePdfPage({ pdf, pageNumber, zoom, stage, holder }: PageOnStage) {
+  const [drawn, setDrawn] = useState({ scale: 1, hasFailed: false })
+  const { width } = useElementSize(stage)
+  useEffect(() => {
+    if (!pdf || !stage || !holder) return undefined
+    const left = new AbortController()
+    const scaleFor = (pageWidth: number) => zoom ?? (width / pageWidth || 1)
+    drawPage(pdf, pageNumber, scaleFor, left.signal).then(
+      ({ canvas, scale }) => {
+        putOnStage(canvas, pageNumber, stage, holder)
+        setDrawn({ scale, hasFailed: false })
+        if (pageNumber !== 1) return
+        reportUsage({ type: 'featureUsed', feature: 'pdf_report' })
+        reportUsage({ type: 'featureResult', feature: 'pdf_report', result: 'ok' })
+      },
+      () => {
+        if (left.signal.aborted) return
+        reportUsage({ type: 'featureResult', feature: 'pdf_report', result: 'failed', error: 'parseError' })
+        setDrawn(({ scale }) => ({ scale, hasFailed: true }))
+      },
+    )
+    return () => left.abort()
+  }, [pdf, pageNumber, zoom, width, stage, holder])
+  return drawn
+}
+
+/** Another page begins at its top; the same one in another size keeps its middle where it was. */
+function putOnStage(canvas: HTMLCanvasElement, pageNumber: number, stage: HTMLElement, holder: HTMLElement): void {
+  const { scrollLeft, scrollTop, clientWidth, clientHeight } = stage
+  const { offsetWidth, offsetHeight } = holder
+  const isSamePage = holder.dataset.page === String(pageNumber)
+  holder.dataset.page = String(pageNumber)
+  holder.replaceChildren(canvas)
+  const middle = (scroll: number, room: number, before: number, now: number) =>
+    before > room ? ((scroll + room / 2) / before) * now - room / 2 : (now - room) / 2
+  stage.scrollTo({
+    left: middle(scrollLeft, clientWidth, offsetWidth, holder.offsetWidth),
+    top: isSamePage && offsetHeight > 0 ? ((scrollTop + clientHeight / 2) / offsetHeight) * holder.offsetHeight - clientHeight / 2 : 0,
+    behavior: 'instant',
+  })
+}

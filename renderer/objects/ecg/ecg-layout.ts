@@ -1,0 +1,190 @@
+/** An ECG as one page of standard paper, in CSS pixels. Samples are not looked at, so it can be laid out anew at any time. */
+import type { WaveformGroup } from '#shared/object-records.ts'
+import { GRID_SLOT, standardLeads } from './leads.ts'
+import { fitEcgPageZoom } from './zoom.ts'
+
+const CSS_PX_PER_MM = 96 / 25.4
+const ECG_MAJOR_GRID_MM = 5
+const ECG_LEAD_ROW_MM = 40
+const ECG_PAD_MM = 2
+const ECG_COLUMN_SECONDS = 2.5
+const ECG_CALIBRATION_SECONDS = 0.2
+/** For the line of text above the calibration pulse; text does not grow with the paper. */
+const ECG_HEADER_LABEL_PX = 20
+/** A trace with more samples than this to a pixel is drawn as the range that they cover. */
+const ECG_ENVELOPE_SAMPLES_PER_PIXEL = 2
+/** Of a longer recording only so much is fitted into the pane; the rest is scrolled to. All of a day would be a hairline. */
+const ECG_FITTED_SECONDS = 20
+/** How much of its row a trace without calibration fills. */
+const UNCALIBRATED_SHARE = 0.8
+
+type EcgLayoutChannel = {
+  readonly label: string
+  readonly calibrated: boolean
+  readonly sampleCount: number
+  /** The least and the greatest sample, for a channel without calibration. */
+  readonly range?: readonly [low: number, high: number]
+}
+export type EcgLayoutGroup = Pick<WaveformGroup, 'samplingFrequencyHz' | 'durationSeconds'> & { readonly channels: readonly EcgLayoutChannel[] }
+
+export type EcgLayoutInput = {
+  readonly groups: readonly EcgLayoutGroup[]
+  readonly containerWidth: number
+  readonly containerHeight: number
+  readonly zoom: number | 'fit'
+  readonly paperSpeedMmPerS: number
+  readonly gainMmPerUnit: number
+}
+
+export type EcgTraceBox = {
+  /** As the file has it. */
+  readonly label: string
+  readonly groupIndex: number
+  readonly channelIndex: number
+  readonly x: number
+  readonly y: number
+  readonly width: number
+  readonly height: number
+  /** Where the recording's first sample would be drawn. */
+  readonly originX: number
+  /** The samples of the box; the last one is not among them. */
+  readonly sampleStart: number
+  readonly sampleEnd: number
+  readonly pxPerSample: number
+  /** Where the value `baseline` is drawn: zero, or the middle of a trace without calibration. */
+  readonly baselineY: number
+  readonly baseline: number
+  readonly pxPerUnit: number
+  readonly useEnvelope: boolean
+}
+
+export type EcgPageLayout = {
+  readonly mode: 'standard12' | 'stack'
+  readonly boxes: readonly EcgTraceBox[]
+  readonly zoom: number
+  readonly pxPerMm: number
+  readonly majorGridPx: number
+  readonly contentWidth: number
+  readonly contentHeight: number
+  /** The paper begins here in both directions. */
+  readonly pad: number
+  readonly scaleLabel: string
+  /** The height of at least one trace says nothing in millivolts. */
+  readonly uncalibrated: boolean
+  /** How high a millivolt is; nothing when no trace is calibrated. */
+  readonly calibration?: { readonly x: number; readonly baselineY: number; readonly widthPx: number; readonly heightPx: number }
+  /** Marks at the borders of the columns. */
+  readonly segmentTicks: readonly { readonly x: number; readonly y: number; readonly height: number }[]
+}
+
+/** What the layout has to know of a waveform. */
+export function toLayoutGroups(groups: readonly WaveformGroup[]): readonly EcgLayoutGroup[] {
+  return groups.map(({ samplingFrequencyHz, durationSeconds, channels }) => ({
+    samplingFrequencyHz,
+    durationSeconds,
+    channels: channels.map(({ label, calibrated, samples }) => ({
+      label,
+      calibrated,
+      sampleCount: samples.length,
+      range: calibrated ? undefined : rangeOf(samples),
+    })),
+  }))
+}
+
+function rangeOf(samples: Float32Array): readonly [number, number] {
+  let low = Infinity
+  let high = -Infinity
+  for (const sample of samples) {
+    if (sample < low) low = sample
+    if (sample > high) high = sample
+  }
+  return low <= high ? [low, high] : [0, 0]
+}
+
+export function layoutEcg(input: EcgLayoutInput): EcgPageLayout {
+  if (input.zoom !== 'fit') return layoutAt(input, input.zoom)
+  const natural = layoutAt(input, 1)
+  const longest = 2 * natural.pad + ECG_FITTED_SECONDS * input.paperSpeedMmPerS * natural.pxPerMm
+  // All of the page grows with the zoom but the line of text.
+  const sheet = { width: Math.min(natural.contentWidth, longest), height: natural.contentHeight - ECG_HEADER_LABEL_PX }
+  return layoutAt(input, fitEcgPageZoom(sheet, { width: input.containerWidth, height: input.containerHeight }, ECG_HEADER_LABEL_PX))
+}
+
+function layoutAt({ groups, paperSpeedMmPerS, gainMmPerUnit }: EcgLayoutInput, zoom: number): EcgPageLayout {
+  const pxPerMm = CSS_PX_PER_MM * zoom
+  const pxPerSecond = paperSpeedMmPerS * pxPerMm
+  const pad = ECG_PAD_MM * pxPerMm
+  const rowHeight = ECG_LEAD_ROW_MM * pxPerMm
+  const columnWidth = ECG_COLUMN_SECONDS * pxPerSecond
+  const pulseHeight = gainMmPerUnit * pxPerMm
+  const headerHeight = pulseHeight + ECG_HEADER_LABEL_PX
+  const gridTop = pad + headerHeight
+
+  const boxes: EcgTraceBox[] = []
+  let rows = 0
+  let paperWidth = columnWidth
+  const addBox = (groupIndex: number, channelIndex: number, row: number, x: number, width: number, timeStart: number, timeEnd: number) => {
+    const { samplingFrequencyHz, channels } = groups[groupIndex]!
+    const { label, sampleCount, range } = channels[channelIndex]!
+    const y = gridTop + row * rowHeight
+    const pxPerSample = samplingFrequencyHz > 0 ? pxPerSecond / samplingFrequencyHz : 0
+    const sampleEnd = Math.min(sampleCount, Math.ceil(timeEnd * samplingFrequencyHz))
+    const [low, high] = range ?? [0, 0]
+    boxes.push({
+      label, groupIndex, channelIndex, x, y, width, height: rowHeight,
+      originX: x - timeStart * pxPerSecond,
+      sampleStart: Math.min(sampleEnd, Math.floor(timeStart * samplingFrequencyHz)),
+      sampleEnd,
+      pxPerSample,
+      baselineY: y + rowHeight / 2,
+      baseline: (low + high) / 2,
+      pxPerUnit: range ? (high > low ? (rowHeight * UNCALIBRATED_SHARE) / (high - low) : 0) : pulseHeight,
+      useEnvelope: pxPerSample > 0 && 1 / pxPerSample > ECG_ENVELOPE_SAMPLES_PER_PIXEL,
+    })
+  }
+  /** The whole recording of a channel, in a row of its own. */
+  const addStrip = (groupIndex: number, channelIndex: number, leastWidth: number) => {
+    const duration = Math.max(0, groups[groupIndex]!.durationSeconds)
+    const width = Math.max(duration * pxPerSecond, leastWidth)
+    addBox(groupIndex, channelIndex, rows, pad, width, 0, duration)
+    paperWidth = Math.max(paperWidth, width)
+    rows++
+  }
+  const addStrips = (from: number, leastWidth: number) => {
+    for (const [index, { channels }] of groups.entries()) if (index >= from) for (const channel of channels.keys()) addStrip(index, channel, leastWidth)
+  }
+
+  const leads = standardLeads(groups[0]?.channels.map(({ label }) => label) ?? [])
+  if (leads) {
+    for (const [channel, lead] of leads.entries()) {
+      const [row, column] = GRID_SLOT[lead]
+      const start = column * ECG_COLUMN_SECONDS
+      addBox(0, channel, row, pad + column * columnWidth, columnWidth, start, start + ECG_COLUMN_SECONDS)
+    }
+    rows = 3
+    paperWidth = 4 * columnWidth
+    if (groups.slice(1).some(({ channels }) => channels.length > 0)) addStrips(1, columnWidth)
+    else addStrip(0, leads.indexOf('II'), columnWidth)
+  } else addStrips(0, 1)
+
+  const channels = groups.flatMap((group) => group.channels)
+  const hasScale = channels.some(({ calibrated }) => calibrated)
+  return {
+    mode: leads ? 'standard12' : 'stack',
+    boxes,
+    zoom,
+    pxPerMm,
+    majorGridPx: ECG_MAJOR_GRID_MM * pxPerMm,
+    contentWidth: pad + paperWidth + pad,
+    contentHeight: gridTop + Math.max(rows, 1) * rowHeight + pad,
+    pad,
+    scaleLabel: `${paperSpeedMmPerS} mm/s${hasScale ? `  ${gainMmPerUnit} mm/mV` : ''}`,
+    uncalibrated: !hasScale || channels.some(({ calibrated }) => !calibrated),
+    ...(hasScale
+      ? { calibration: { x: pad, baselineY: gridTop - 2, widthPx: ECG_CALIBRATION_SECONDS * pxPerSecond, heightPx: pulseHeight } }
+      : {}),
+    segmentTicks: leads
+      ? [0, 1, 2, 3, 4].map((column) => ({ x: pad + column * columnWidth, y: gridTop, height: Math.min(8, 0.15 * rowHeight) }))
+      : [],
+  }
+}

@@ -1,0 +1,139 @@
+import { UnfoldHorizontal, ZoomIn, ZoomOut } from 'lucide-react'
+import { useEffect, useMemo, useState, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { EcgWaveform } from '#shared/object-records.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import { IconButton, KEYS, Notice, pressLabel, Segments, useKeys } from '../../ui/index.ts'
+import { PaneFrame } from '../pane/pane-frame.tsx'
+import { PaneMessage } from '../pane/pane-message.tsx'
+import type { PaneProps } from '../pane/pane-props.ts'
+import { useElementSize } from '../pane/use-element-size.ts'
+import { useObject } from '../pane/use-object.ts'
+import { layoutEcg, toLayoutGroups, type EcgPageLayout } from './ecg-layout.ts'
+import styles from './ecg-pane.module.css'
+import { EcgSheet } from './ecg-sheet.tsx'
+import { formatMeasure } from './format-measure.ts'
+import { canZoomIn, canZoomOut, stepEcgZoom } from './zoom.ts'
+
+const ERRORS = {
+  notEcg: 'ecg.notEcg',
+  tooLarge: 'ecg.tooLarge',
+  unsupported: 'ecg.unsupported',
+  malformed: 'ecg.malformed',
+  readFailed: 'ecg.loadError',
+  pathDenied: 'ecg.pathDenied',
+} as const
+
+const GAINS = ['5', '10', '20'] as const
+const SPEEDS = ['25', '50'] as const
+const PAN_STEP_PX = 80
+
+const load = (filePath: string) => vexa.readWaveform(filePath)
+
+/** An ECG on paper. */
+export default function EcgPane({ filePath, isActive }: PaneProps) {
+  const { t } = useTranslation()
+  const { t: tKeys } = useTranslation('viewer')
+  const opened = useObject(filePath, load, { feature: 'ecg' })
+  const ecg = opened?.ok ? opened : null
+  const [stage, setStage] = useState<HTMLElement | null>(null)
+  const { width, height } = useElementSize(stage)
+  const [zoom, setZoom] = useState<number | 'fit'>('fit')
+  const [gain, setGain] = useState<(typeof GAINS)[number]>('10')
+  const [speed, setSpeed] = useState<(typeof SPEEDS)[number]>('25')
+
+  const groups = useMemo(() => ecg && toLayoutGroups(ecg.groups), [ecg])
+  const layout = useMemo(
+    () =>
+      groups &&
+      layoutEcg({ groups, containerWidth: width, containerHeight: height, zoom, paperSpeedMmPerS: Number(speed), gainMmPerUnit: Number(gain) }),
+    [groups, width, height, zoom, speed, gain],
+  )
+  const mode = layout?.mode
+  useEffect(() => {
+    if (!mode) return
+    reportUsage({ type: 'featureUsed', feature: 'ecg' })
+    reportUsage({ type: 'featureResult', feature: 'ecg', result: 'ok', ecgLayout: mode })
+  }, [mode])
+
+  const pan = (left: number) => stage?.scrollBy({ left })
+  const step = (direction: number) => layout && setZoom(stepEcgZoom(layout.zoom, direction))
+  const actions = {
+    zoomOut: () => void step(-1),
+    zoomIn: () => void step(1),
+    fit() {
+      setZoom('fit')
+      stage?.scrollTo(0, 0)
+    },
+    panLeft: () => pan(-PAN_STEP_PX),
+    panRight: () => pan(PAN_STEP_PX),
+  }
+  useKeys('ecg', actions, isActive)
+
+  const button = (name: 'zoomOut' | 'zoomIn' | 'fit', label: string, icon: ReactNode, isUseful: boolean) => (
+    <IconButton
+      label={label}
+      shortcut={pressLabel(KEYS.ecg[name].presses[0], tKeys)}
+      icon={icon}
+      disabled={!layout || !isUseful}
+      onClick={actions[name]}
+    />
+  )
+  const toolbar = (
+    <>
+      {button('zoomOut', t('ecg.zoomOut'), <ZoomOut />, !layout || canZoomOut(layout.zoom))}
+      {button('zoomIn', t('ecg.zoomIn'), <ZoomIn />, !layout || canZoomIn(layout.zoom))}
+      {button('fit', t('ecg.fitPage'), <UnfoldHorizontal />, true)}
+      {/* A trace without calibration fills its row, whatever the gain. */}
+      <Scale label={t('ecg.gain')} unit="mm/mV" values={GAINS} value={gain} onChange={setGain} disabled={!layout?.calibration} />
+      <Scale label={t('ecg.paperSpeed')} unit="mm/s" values={SPEEDS} value={speed} onChange={setSpeed} disabled={!layout} />
+      {ecg?.heartRateBpm !== undefined && <span className={styles.heartRate}>{t('ecg.heartRateFromFile', { bpm: ecg.heartRateBpm })}</span>}
+    </>
+  )
+  return (
+    <PaneFrame toolbar={toolbar} notices={ecg && layout && <Notices ecg={ecg} layout={layout} />} stage={stage} stageRef={setStage}>
+      {!opened && <PaneMessage>{t('ecg.loading')}</PaneMessage>}
+      {opened && !opened.ok && <PaneMessage isError>{t(ERRORS[opened.error])}</PaneMessage>}
+      {ecg && layout && stage && <EcgSheet ecg={ecg} layout={layout} stage={stage} view={{ width, height }} />}
+    </PaneFrame>
+  )
+}
+
+type ScaleProps<Value extends string> = {
+  readonly label: string
+  readonly unit: string
+  readonly values: readonly Value[]
+  readonly value: Value
+  readonly onChange: (value: Value) => void
+  readonly disabled: boolean
+}
+
+function Scale<Value extends string>({ label, unit, values, ...choice }: ScaleProps<Value>) {
+  const options = values.map((id) => ({
+    id,
+    name: `${label} ${id} ${unit}`,
+    content: (
+      <>
+        {id}
+        <span className={styles.unit}>&nbsp;{unit}</span>
+      </>
+    ),
+  }))
+  return (
+    <span className={styles.scale}>
+      <span className={styles.caption}>{label}</span>
+      <Segments label={label} options={options} {...choice} />
+    </span>
+  )
+}
+
+function Notices({ ecg: { truncated, groups }, layout }: { readonly ecg: EcgWaveform; readonly layout: EcgPageLayout }) {
+  const { t } = useTranslation()
+  if (!truncated && !layout.uncalibrated) return null
+  return (
+    <>
+      {truncated && <Notice>{t('ecg.truncated', { seconds: formatMeasure(groups[0]!.durationSeconds) })}</Notice>}
+      {layout.uncalibrated && <Notice tone="warning">{t('ecg.uncalibrated')}</Notice>}
+    </>
+  )
+}

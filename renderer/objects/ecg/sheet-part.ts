@@ -1,0 +1,25 @@
+/** Which part of a scrolled sheet is worth drawing. */
+
+export type SheetPart = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
+
+/** Both ways a quarter of what is in view is drawn beyond it, so that a scroll always finds something there. */
+const MARGIN = 1 / 4
+
+function span(length: number, view: number, scroll: number): readonly [start: number, length: number] {
+  const step = view * MARGIN
+  const whole = view + 3 * step
+  if (length <= whole || view === 0) return [0, length]
+  const start = Math.min(length - whole, Math.max(0, (Math.floor(scroll / step) - 1) * step))
+  return [start, whole]
+}
+
+/** Changes only now and then while the stage is scrolled. A sheet that is not much larger than the stage is drawn whole. */
+export function partInView(
+  sheet: { readonly width: number; readonly height: number },
+  view: { readonly width: number; readonly height: number },
+  scroll: { readonly left: number; readonly top: number },
+): SheetPart {
+  const [x, width] = span(sheet.width, view.width, scroll.left)
+  const [y, height] = span(sheet.height, view.height, scroll.top)
+  return { x, y, width, height }
+}

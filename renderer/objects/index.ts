@@ -1,0 +1,2 @@
+/** Cells that show something else than images. */
+export { NonImagePane } from './non-image-pane.tsx'

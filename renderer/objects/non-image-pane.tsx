@@ -1,0 +1,29 @@
+import { lazy, Suspense } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { SeriesRowKind } from '#shared/instance-record.ts'
+import type { IndexSeries } from '#shared/study-index.ts'
+import { PaneMessage } from './pane/pane-message.tsx'
+
+/** Each comes with libraries of its own, which only those who open such a series wait for. */
+const PANES = {
+  document: lazy(() => import('./document/document-pane.tsx')),
+  waveform: lazy(() => import('./ecg/ecg-pane.tsx')),
+  report: lazy(() => import('./report/report-pane.tsx')),
+  video: lazy(() => import('./video/video-pane.tsx')),
+}
+const LOADING = { document: 'document.loading', waveform: 'ecg.loading', report: 'report.loading', video: 'video.loading' } as const
+
+type NonImagePaneProps = { readonly kind: SeriesRowKind; readonly series: IndexSeries; readonly isActive: boolean }
+
+/** A document, ECG, report or video in a cell of the grid. */
+export function NonImagePane({ kind, series, isActive }: NonImagePaneProps) {
+  const { t } = useTranslation()
+  const Pane = PANES[kind]
+  const filePath = series.instances[0]?.filePath ?? ''
+  return (
+    <Suspense fallback={<PaneMessage look={kind === 'report' ? 'text' : 'picture'}>{t(LOADING[kind])}</PaneMessage>}>
+      {/* Another file begins anew in every respect. */}
+      <Pane key={`${series.seriesInstanceUID} ${filePath}`} filePath={filePath} seriesUID={series.seriesInstanceUID} isActive={isActive} />
+    </Suspense>
+  )
+}

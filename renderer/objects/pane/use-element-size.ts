@@ -1,0 +1,21 @@
+import { useLayoutEffect, useState } from 'react'
+
+type Size = { readonly width: number; readonly height: number }
+
+/** The room inside an element, without its scroll bars; nothing before there is one. */
+export function useElementSize(element: HTMLElement | null): Size {
+  const [size, setSize] = useState<Size>({ width: 0, height: 0 })
+  useLayoutEffect(() => {
+    if (!element) return undefined
+    const measure = () =>
+      setSize((known) => {
+        const { clientWidth: width, clientHeight: height } = element
+        return known.width === width && known.height === height ? known : { width, height }
+      })
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [element])
+  return size
+}

@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react'
+import type { ObjectError } from '#shared/object-records.ts'
+import { reportUsage, type ObjectFeature } from '../../analytics/index.ts'
+
+type Reply = { readonly ok: true } | { readonly ok: false; readonly error: ObjectError | 'parseError' }
+
+type Options<R extends Reply> = {
+  /** Failures are counted under this name. */
+  readonly feature?: ObjectFeature
+  /** Gets the content once the pane is left, or when it arrives after that. */
+  readonly release?: (object: Extract<R, { ok: true }>) => void
+}
+
+const READ_FAILED = { ok: false, error: 'readFailed' } as const
+
+/** What is in a file, or why it cannot be shown; undefined until that is known. All functions must stay the same ones. */
+export function useObject<R extends Reply>(
+  filePath: string,
+  load: (filePath: string) => Promise<R>,
+  { feature, release }: Options<R> = {},
+): R | typeof READ_FAILED | undefined {
+  const [object, setObject] = useState<R | typeof READ_FAILED>()
+  useEffect(() => {
+    let isLeft = false
+    let isHeld = false
+    const loading = filePath === '' ? Promise.resolve(READ_FAILED) : load(filePath).catch(() => READ_FAILED)
+    const letGo = (reply: R | typeof READ_FAILED) => void (reply.ok && release?.(reply as Extract<R, { ok: true }>))
+    void loading.then((reply) => {
+      if (isLeft) return letGo(reply)
+      isHeld = true
+      if (!reply.ok && feature) reportUsage({ type: 'featureResult', feature, result: 'failed', error: reply.error })
+      setObject(reply)
+    })
+    return () => {
+      isLeft = true
+      if (isHeld) void loading.then(letGo)
+    }
+  }, [filePath, load, feature, release])
+  return object
+}

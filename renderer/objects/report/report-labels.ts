@@ -1,0 +1,18 @@
+import type { ReportNode } from '#shared/object-records.ts'
+
+/** What stands for an item that has no text of its own. */
+const REFERENCES = {
+  image: 'report.imageReference',
+  composite: 'report.compositeReference',
+  waveform: 'report.waveformReference',
+  coordinates: 'report.coordinates',
+} as const
+
+type LabelKey = (typeof REFERENCES)[keyof typeof REFERENCES] | 'report.unsupported'
+
+/** The value of an item as text; a container has none. */
+export function valueText(node: Exclude<ReportNode, { type: 'container' }>, t: (key: LabelKey) => string): string {
+  if (node.type === 'text') return node.text
+  if (node.type === 'num') return node.unit ? `${node.value} ${node.unit}` : node.value
+  return t(node.type === 'reference' ? REFERENCES[node.refKind] : 'report.unsupported')
+}

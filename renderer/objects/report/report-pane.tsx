@@ -1,0 +1,111 @@
+import { ChevronsDownUp, ChevronsUpDown, Copy } from 'lucide-react'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { reportUsage } from '../../analytics/index.ts'
+import { Button, Notice, useKeys } from '../../ui/index.ts'
+import { PaneFrame } from '../pane/pane-frame.tsx'
+import { PaneMessage } from '../pane/pane-message.tsx'
+import type { PaneProps } from '../pane/pane-props.ts'
+import { useObject } from '../pane/use-object.ts'
+import { collectContainers, isOpen, OPEN_AT_FIRST, toggled } from './open-sections.ts'
+import styles from './report-pane.module.css'
+import { reportPlainText } from './report-plain-text.ts'
+import { ReportTree } from './report-tree.tsx'
+
+const ERRORS = {
+  notReport: 'report.notReport',
+  malformed: 'report.malformed',
+  tooLarge: 'report.tooLarge',
+  readFailed: 'report.readFailed',
+  pathDenied: 'report.pathDenied',
+} as const
+
+const COPIED_MS = 2000
+const SCROLL_STEP_PX = 48
+const SCROLLS: Readonly<Record<string, ScrollToOptions>> = {
+  ArrowUp: { top: -SCROLL_STEP_PX },
+  ArrowDown: { top: SCROLL_STEP_PX },
+  Space: { top: SCROLL_STEP_PX },
+  ArrowLeft: { left: -SCROLL_STEP_PX },
+  ArrowRight: { left: SCROLL_STEP_PX },
+}
+
+const load = (filePath: string) => vexa.readReport(filePath)
+
+/** A structured report: its sections can be folded, its text can be copied. */
+export default function ReportPane({ filePath, isActive }: PaneProps) {
+  const { t } = useTranslation()
+  const opened = useObject(filePath, load, { feature: 'sr_report' })
+  const report = opened?.ok ? opened : null
+  const [stage, setStage] = useState<HTMLElement | null>(null)
+  const [sections, setSections] = useState(OPEN_AT_FIRST)
+  const containers = useMemo(() => collectContainers(report?.nodes ?? []), [report])
+  const allOpen = containers.every((path) => isOpen(sections, path))
+
+  useEffect(() => {
+    if (!report) return
+    reportUsage({ type: 'featureUsed', feature: 'sr_report' })
+    reportUsage({ type: 'featureResult', feature: 'sr_report', result: 'ok' })
+  }, [report])
+
+  useKeys('report', { scroll: (press) => stage?.scrollBy(SCROLLS[press]) }, isActive)
+
+  const { copied, copy } = useCopy(() => {
+    // The user can still copy what is selected.
+    if (stage) getSelection()?.selectAllChildren(stage)
+  })
+  const toolbar = (
+    <>
+      <Button look="quiet" icon={<Copy />} disabled={!report} onClick={() => report && void copy(reportPlainText(report.title, report.nodes, t))}>
+        {t('report.copyText')}
+      </Button>
+      {containers.length > 0 && (
+        <Button
+          look="quiet"
+          icon={allOpen ? <ChevronsDownUp /> : <ChevronsUpDown />}
+          onClick={() => setSections({ mode: allOpen ? 'all-closed' : 'all-open', toggles: new Map() })}
+        >
+          {t(allOpen ? 'report.collapseAll' : 'report.expandAll')}
+        </Button>
+      )}
+      <span role="status" className={styles.copied}>
+        {copied && t('report.copied')}
+      </span>
+    </>
+  )
+  return (
+    <PaneFrame look="text" toolbar={toolbar} notices={report?.truncated && <Notice>{t('report.truncated')}</Notice>} stage={stage} stageRef={setStage}>
+      {!opened && <PaneMessage look="text">{t('report.loading')}</PaneMessage>}
+      {opened && !opened.ok && <PaneMessage look="text" isError>{t(ERRORS[opened.error])}</PaneMessage>}
+      {report && (
+        <article className={styles.report}>
+          {report.title && <h1>{report.title}</h1>}
+          {report.nodes.length > 0 ? (
+            <ReportTree nodes={report.nodes} sections={sections} onToggle={(path) => setSections((now) => toggled(now, path))} />
+          ) : (
+            <p role="status" className={styles.reference}>{t('report.empty')}</p>
+          )}
+        </article>
+      )}
+    </PaneFrame>
+  )
+}
+
+/** `copied` holds for a moment after each copy. */
+function useCopy(onRefused: () => void) {
+  const [copied, setCopied] = useState(false)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  const copy = async (text: string) => {
+    try {
+      await navigator.clipboard.writeText(text)
+    } catch {
+      onRefused()
+      return
+    }
+    setCopied(true)
+    clearTimeout(timer.current)
+    timer.current = setTimeout(() => setCopied(false), COPIED_MS)
+  }
+  return { copied, copy }
+}

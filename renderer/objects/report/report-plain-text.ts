@@ -1,0 +1,13 @@
+import type { ReportNode } from '#shared/object-records.ts'
+import { valueText } from './report-labels.ts'
+
+/** The whole report for the clipboard, two blanks further in at each level. A section without a name has no line. */
+export function reportPlainText(title: string | null, nodes: readonly ReportNode[], t: Parameters<typeof valueText>[1]): string {
+  const walk = (children: readonly ReportNode[], depth: number): string[] =>
+    children.flatMap((node) => {
+      const value = node.type === 'container' ? undefined : valueText(node, t)
+      const line = [node.label, value].filter((part) => part !== undefined && part !== null && part !== '').join(': ')
+      return [...(line ? ['  '.repeat(depth) + line] : []), ...walk(node.children, depth + 1)]
+    })
+  return [...(title ? [title] : []), ...walk(nodes, 0)].join('\n')
+}
