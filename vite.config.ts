@@ -22,8 +22,8 @@ const pdfParts: Plugin = {
   generateBundle() {
     const parts = path.join(import.meta.dirname, 'node_modules/pdfjs-dist')
     for (const folder of ['cmaps', 'standard_fonts', 'wasm', 'iccs']) {
-      // Of the decoders' folder only these: its other files would run scripts of documents.
-      const names = readdirSync(path.join(parts, folder)).filter((name) => folder !== 'wasm' || /^(jbig2|openjpeg|qcms_bg)\.wasm$/.test(name))
+      // The others run scripts of documents, or stand in for WebAssembly.
+      const names = readdirSync(path.join(parts, folder)).filter((name) => !/quickjs|nowasm/i.test(name))
       for (const name of names) this.emitFile({ type: 'asset', fileName: `pdf/${folder}/${name}`, source: readFileSync(path.join(parts, folder, name)) })
     }
   },

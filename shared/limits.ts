@@ -18,7 +18,7 @@ export const MAX_ECG_CHANNELS = 32
 export const MAX_ECG_SAMPLES_PER_CHANNEL = 1_000_000
 
 /** A report of detected findings has a few thousand items. */
-export const MAX_SR_NODES = 20_000
+export const MAX_SR_NODES = 10_000
 export const MAX_SR_DEPTH = 32
 export const MAX_SR_STRING_CHARS = 64 * 1024
 

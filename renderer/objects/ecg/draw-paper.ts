@@ -40,7 +40,8 @@ export function drawPaper(context: CanvasRenderingContext2D, layout: EcgPageLayo
     if (!isInView) continue
     const samples = groups[box.groupIndex]?.channels[box.channelIndex]?.samples
     if (samples) drawTrace(context, box, samples, part)
-    context.fillText(box.label, box.x + LABEL_OFFSET, box.y + LABEL_OFFSET)
+    // Narrower letters rather than two names on top of each other.
+    context.fillText(box.label, box.x + LABEL_OFFSET, box.y + LABEL_OFFSET, Math.max(1, box.width - 2 * LABEL_OFFSET))
   }
 }
 

@@ -13,8 +13,12 @@ const ECG_CALIBRATION_SECONDS = 0.2
 const ECG_HEADER_LABEL_PX = 20
 /** A trace with more samples than this to a pixel is drawn as the range that they cover. */
 const ECG_ENVELOPE_SAMPLES_PER_PIXEL = 2
-/** Of a longer recording only so much is fitted into the pane; the rest is scrolled to. All of a day would be a hairline. */
+/**
+ * Of a larger recording only so much is fitted into the pane, and the rest is scrolled to: an hour would be a hairline,
+ * and many recorders add a row with an average beat for each lead.
+ */
 const ECG_FITTED_SECONDS = 20
+const ECG_FITTED_ROWS = 6
 /** How much of its row a trace without calibration fills. */
 const UNCALIBRATED_SHARE = 0.8
 
@@ -68,6 +72,8 @@ export type EcgPageLayout = {
   readonly contentHeight: number
   /** The paper begins here in both directions. */
   readonly pad: number
+  /** The first row of traces begins here. */
+  readonly gridTop: number
   readonly scaleLabel: string
   /** The height of at least one trace says nothing in millivolts. */
   readonly uncalibrated: boolean
@@ -103,10 +109,11 @@ function rangeOf(samples: Float32Array): readonly [number, number] {
 
 export function layoutEcg(input: EcgLayoutInput): EcgPageLayout {
   if (input.zoom !== 'fit') return layoutAt(input, input.zoom)
-  const natural = layoutAt(input, 1)
-  const longest = 2 * natural.pad + ECG_FITTED_SECONDS * input.paperSpeedMmPerS * natural.pxPerMm
+  const { contentWidth, contentHeight, pxPerMm, pad, gridTop } = layoutAt(input, 1)
+  const longest = 2 * pad + ECG_FITTED_SECONDS * input.paperSpeedMmPerS * pxPerMm
+  const highest = gridTop + ECG_FITTED_ROWS * ECG_LEAD_ROW_MM * pxPerMm + pad
   // All of the page grows with the zoom but the line of text.
-  const sheet = { width: Math.min(natural.contentWidth, longest), height: natural.contentHeight - ECG_HEADER_LABEL_PX }
+  const sheet = { width: Math.min(contentWidth, longest), height: Math.min(contentHeight, highest) - ECG_HEADER_LABEL_PX }
   return layoutAt(input, fitEcgPageZoom(sheet, { width: input.containerWidth, height: input.containerHeight }, ECG_HEADER_LABEL_PX))
 }
 
@@ -178,6 +185,7 @@ function layoutAt({ groups, paperSpeedMmPerS, gainMmPerUnit }: EcgLayoutInput, z
     contentWidth: pad + paperWidth + pad,
     contentHeight: gridTop + Math.max(rows, 1) * rowHeight + pad,
     pad,
+    gridTop,
     scaleLabel: `${paperSpeedMmPerS} mm/s${hasScale ? `  ${gainMmPerUnit} mm/mV` : ''}`,
     uncalibrated: !hasScale || channels.some(({ calibrated }) => !calibrated),
     ...(hasScale

@@ -56,7 +56,7 @@ export default function EcgPane({ filePath, isActive }: PaneProps) {
     reportUsage({ type: 'featureResult', feature: 'ecg', result: 'ok', ecgLayout: mode })
   }, [mode])
 
-  const pan = (left: number) => stage?.scrollBy({ left })
+  const pan = (left: number) => void stage?.scrollBy({ left })
   const step = (direction: number) => layout && setZoom(stepEcgZoom(layout.zoom, direction))
   const actions = {
     zoomOut: () => void step(-1),

@@ -48,7 +48,7 @@ export default function ReportPane({ filePath, isActive }: PaneProps) {
     reportUsage({ type: 'featureResult', feature: 'sr_report', result: 'ok' })
   }, [report])
 
-  useKeys('report', { scroll: (press) => stage?.scrollBy(SCROLLS[press]) }, isActive)
+  useKeys('report', { scroll: (press) => void stage?.scrollBy(SCROLLS[press]) }, isActive)
 
   const { copied, copy } = useCopy(() => {
     // The user can still copy what is selected.

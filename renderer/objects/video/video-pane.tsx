@@ -20,12 +20,21 @@ const ERRORS = {
 
 const SEEK_STEP_SECONDS = 5
 
+/** What most recorders write. */
+const USUAL_TYPES: Readonly<Record<VideoCodec, string>> = {
+  mpeg2: 'video/mpeg',
+  h264: 'video/mp4; codecs="avc1.640029"',
+  hevc: 'video/mp4; codecs="hvc1.1.6.L123.B0"',
+}
+
 type LoadedVideo = {
   readonly ok: true
   readonly address: string
   readonly codec: VideoCodec
   /** The browser does not know this kind of file at all. */
   readonly isRefused: boolean
+  /** What it cannot play of a codec that it knows is damaged. */
+  readonly isKnownCodec: boolean
 }
 
 /** The browser keeps the bytes; the page only has their address. */
@@ -34,8 +43,8 @@ async function load(filePath: string) {
   if (!reply.ok) return reply
   const { bytes, mimeHint, codec } = reply
   const address = URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>], { type: mimeHint }))
-  const isRefused = document.createElement('video').canPlayType(mimeHint) === ''
-  return { ok: true, address, codec, isRefused } satisfies LoadedVideo
+  const canPlay = (type: string) => document.createElement('video').canPlayType(type) !== ''
+  return { ok: true, address, codec, isRefused: !canPlay(mimeHint), isKnownCodec: canPlay(USUAL_TYPES[codec]) } satisfies LoadedVideo
 }
 const release = ({ address }: LoadedVideo) => URL.revokeObjectURL(address)
 
@@ -100,7 +109,7 @@ export default function VideoPane({ filePath, isActive }: PaneProps) {
   }
 
   const onError = () => {
-    const isUnsupported = element.current?.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED
+    const isUnsupported = element.current?.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED && !loaded?.isKnownCodec
     if (isUnsupported) reportUsage({ type: 'featureResult', feature: 'video', result: 'unsupported_codec' })
     setPhase(isUnsupported ? 'unsupported' : 'error')
   }

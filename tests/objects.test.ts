@@ -1,0 +1,141 @@
+/** What lies on a disc besides images: a document, an ECG, a report and a video, each opened from the study list. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { CLIP } from './dicom/clip.ts'
+import { makeDicom } from './dicom/make-dicom.ts'
+import { ECG_CLASS, ecgGroup } from './dicom/make-ecg.ts'
+import { makePdf } from './dicom/make-pdf.ts'
+import { report, reportCode, reportItem, reportNumber } from './dicom/make-report.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+const LEADS = ['V6', 'V5', 'V4', 'V3', 'V2', 'V1', 'aVF', 'aVL', 'aVR', 'III', 'II', 'I'] as const
+
+let folder: string
+let program: RunningProgram
+let page: Page
+
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+async function open(series: string): Promise<void> {
+  await page.getByRole('treeitem', { name: series }).click()
+}
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-objects-'))
+  const section = (name: string, ...below: Parameters<typeof reportItem>[3][]) => reportItem('CONTAINER', name, {}, below.flat())
+  // Of all leads only II and V2 differ from zero: they are at one millivolt throughout.
+  const ecg = ecgGroup({ leads: LEADS, hz: 100, samples: 1000, sensitivity: 2.5, raw: (lead) => (['II', 'V2'].includes(LEADS[lead]!) ? 400 : 0) })
+  const files = {
+    Letter: makeDicom({
+      SOPClassUID: '1.2.840.10008.5.1.4.1.1.104.1', Modality: 'DOC', PixelData: undefined, SeriesNumber: 1, SeriesDescription: 'Letter',
+      MIMETypeOfEncapsulatedDocument: 'application/pdf', EncapsulatedDocument: makePdf([0.2, 0.4, 0.6]),
+    }),
+    Heart: makeDicom({ ...ECG_CLASS, SeriesNumber: 2, SeriesDescription: 'Heart', '54000100:SQ': [ecg] }),
+    Findings: makeDicom({
+      ...report('Chest CT', [section('Lungs', [section('Nodule', [reportNumber('Diameter', 7, 'mm', [reportCode('Side', 'Left')]), section('Earlier', [reportNumber('Diameter', 6, 'mm')])])])]),
+      SeriesNumber: 3, SeriesDescription: 'Findings',
+    }),
+    Endoscopy: makeDicom(
+      { SOPClassUID: '1.2.840.10008.5.1.4.1.1.77.1.1.1', Modality: 'ES', Rows: 32, Columns: 32, CineRate: 10, SeriesNumber: 4, SeriesDescription: 'Endoscopy' },
+      { transferSyntax: '1.2.840.10008.1.2.4.102', frames: [[CLIP]] },
+    ),
+  }
+  await writeFiles(folder, files)
+  program = await startProgram({ path: folder })
+  page = program.page
+  await page.getByRole('treeitem', { name: 'Endoscopy' }).waitFor()
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+it('turns the pages of a document and keeps them sharp at any size', async () => {
+  const shown = () =>
+    page.evaluate(() => {
+      const canvas = document.querySelector<HTMLCanvasElement>('[data-page] canvas')
+      const grey = canvas?.getContext('2d')?.getImageData(5, 5, 1, 1).data[0] ?? 0
+      const room = canvas?.parentElement?.parentElement?.clientWidth ?? 0
+      return canvas && { grey: Math.round(grey / 25.5) / 10, scale: canvas.offsetWidth / 612, fit: room / 612, pixels: canvas.width / canvas.offsetWidth / devicePixelRatio }
+    })
+  const reaches = (grey: number) => eventually(`the page in ${grey}`, async () => (await shown())?.grey === grey)
+  await open('Letter')
+  await reaches(0.2)
+  expect(await button('Previous page').getAttribute('aria-disabled')).toBe('true')
+  const fitted = (await shown())!
+  expect(fitted.scale).toBeCloseTo(fitted.fit, 2)
+
+  for (let press = 0; press < 3; press++) await page.keyboard.press('ArrowDown')
+  await reaches(0.6)
+  await page.getByText('Page 3 / 3').waitFor()
+  expect(await button('Next page').getAttribute('aria-disabled')).toBe('true')
+
+  await page.keyboard.press('Control+=')
+  const zoomed = await eventually('a larger page', async () => {
+    const now = await shown()
+    return now && now.scale > fitted.scale * 1.2 ? now : undefined
+  })
+  expect([zoomed.scale / fitted.scale, zoomed.pixels]).toEqual([expect.closeTo(1.25, 2), expect.closeTo(1, 2)])
+  await page.keyboard.press('0')
+  await eventually('the fitted page', async () => Math.abs((await shown())!.scale - fitted.scale) < 0.01)
+})
+
+it('draws each lead of an ECG in its place and a millivolt as high as the gain says', async () => {
+  /** In the first and in the third column of leads: the millimetres between the traces of the three rows. */
+  const traces = () =>
+    page.evaluate(() => {
+      const canvas = document.querySelector<HTMLCanvasElement>('canvas[role="img"]')
+      if (!canvas) return undefined
+      const context = canvas.getContext('2d')!
+      const pixelsPerMm = canvas.width / 254
+      return [40, 165].map((mm) => {
+        const column = context.getImageData(Math.round(mm * pixelsPerMm), 0, 1, canvas.height).data
+        const lines: number[] = []
+        for (let y = Math.round(25 * pixelsPerMm); y < canvas.height; y++) {
+          // Paper and grid are full of red.
+          const isDark = column[y * 4]! < 190
+          if (isDark && y - (lines.at(-1) ?? -9) > 4) lines.push(y)
+        }
+        return [(lines[1]! - lines[0]!) / pixelsPerMm, (lines[2]! - lines[1]!) / pixelsPerMm].map(Math.round)
+      })
+    })
+  await open('Heart')
+  await page.getByText('10 mm/mV').waitFor()
+  const raised = (mm: number) => [40 - mm, 40 + mm]
+  await eventually('the traces', async () => JSON.stringify(await traces()) === JSON.stringify([raised(10), raised(10)]))
+  await button('Gain 20 mm/mV').click()
+  await eventually('traces of twice the height', async () => JSON.stringify(await traces()) === JSON.stringify([raised(20), raised(20)]))
+})
+
+it('opens two levels of a report and copies its text', async () => {
+  await open('Findings')
+  await page.getByRole('heading', { name: 'Chest CT' }).waitFor()
+  expect(await page.getByRole('article').innerText()).toContain('Side: Left')
+  expect(await button('Earlier').getAttribute('aria-expanded')).toBe('false')
+  await button('Expand all').click()
+  await page.getByText('Diameter: 6 mm').waitFor()
+  await button('Copy text').click()
+  await page.getByText('Copied').waitFor()
+})
+
+it('plays a video to its end, and only in the active cell', async () => {
+  const video = page.locator('video')
+  const time = () => video.evaluate((element: HTMLVideoElement) => element.currentTime)
+  await open('Endoscopy')
+  await button('Play').and(page.locator(':not([aria-disabled])')).waitFor()
+  await page.keyboard.press('Space')
+  await button('Pause').waitFor()
+  await eventually('the end', async () => (await time()) === 2)
+  await button('Play').waitFor()
+  await page.keyboard.press('ArrowLeft')
+  await eventually('the beginning', async () => (await time()) === 0)
+
+  await page.getByRole('toolbar').getByRole('button').nth(1).click()
+  await page.getByRole('region', { name: 'Viewport 2' }).focus()
+  await page.keyboard.press('ArrowRight')
+  expect(await time()).toBe(0)
+})
