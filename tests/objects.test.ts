@@ -5,7 +5,7 @@ import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { CLIP } from './dicom/clip.ts'
-import { makeDicom } from './dicom/make-dicom.ts'
+import { makeDicom, type Attributes } from './dicom/make-dicom.ts'
 import { ECG_CLASS, ecgGroup } from './dicom/make-ecg.ts'
 import { makePdf } from './dicom/make-pdf.ts'
 import { report, reportCode, reportItem, reportNumber } from './dicom/make-report.ts'
@@ -25,7 +25,7 @@ async function open(series: string): Promise<void> {
 
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-objects-'))
-  const section = (name: string, ...below: Parameters<typeof reportItem>[3][]) => reportItem('CONTAINER', name, {}, below.flat())
+  const section = (name: string, below: readonly Attributes[]) => reportItem('CONTAINER', name, {}, below)
   // Of all leads only II and V2 differ from zero: they are at one millivolt throughout.
   const ecg = ecgGroup({ leads: LEADS, hz: 100, samples: 1000, sensitivity: 2.5, raw: (lead) => (['II', 'V2'].includes(LEADS[lead]!) ? 400 : 0) })
   const files = {

@@ -1,5 +1,5 @@
 /** Reads the heads of H.264 units bit by bit. Behind their end everything is zero. */
-export type BitReader = {
+type BitReader = {
   bits(count: number): number
   /** A number whose length grows with its value. */
   golomb(): number

@@ -4,7 +4,7 @@
  */
 import { bitReader } from './bit-reader.ts'
 
-export type H264Picture = {
+type H264Picture = {
   readonly bytes: Uint8Array
   /** Can be decoded without another one. */
   readonly isKey: boolean
