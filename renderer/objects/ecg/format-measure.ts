@@ -1,4 +1,6 @@
+import { formatNumber } from '../../ui/index.ts'
+
 /** With one decimal, unless that is a zero. */
 export function formatMeasure(value: number): string {
-  return Number.isFinite(value) ? String(Math.round(value * 10) / 10) : '0'
+  return formatNumber(Number.isFinite(value) ? Math.round(value * 10) / 10 : 0)
 }

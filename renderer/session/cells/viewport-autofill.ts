@@ -24,7 +24,7 @@ export type AutofillSource = {
 
 /** Image series in the order of the study list; of several phases the first. */
 function candidates(index: DicomIndex): SeriesPlace[] {
-  return [...seriesPlaces(index).values()].filter(({ series }) => !whyNotShown(series) && (series.phaseIndex ?? 1) === 1)
+  return [...seriesPlaces(index).values()].filter(({ series }) => !series.kind && !whyNotShown(series) && (series.phaseIndex ?? 1) === 1)
 }
 
 /** A scout is rarely what the user came for. While a scan still runs, something better is on its way. */

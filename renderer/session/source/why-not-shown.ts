@@ -3,6 +3,5 @@ import type { LocalText } from './window-messages.ts'
 
 /** Why no cell can show the series; nothing when one can. Before the headers are read, images count as such. */
 export function whyNotShown({ kind, instances }: IndexSeries): LocalText | undefined {
-  if (kind) return (t) => t('viewer.kindNotShownYet')
-  return instances.some(({ hasPixelData }) => hasPixelData) ? undefined : (t) => t('viewer:viewport.noImages')
+  return kind || instances.some(({ hasPixelData }) => hasPixelData) ? undefined : (t) => t('viewer:viewport.noImages')
 }

@@ -92,7 +92,7 @@ export const SeriesItem = memo(function SeriesItem({ series, thumbnail, isSelect
         {kind === 'document' ? 'DOC' : (modality ?? '—')}
         {!kind && <FrameCount series={series} />}
       </small>
-      {!reason && <LoadProgress series={series} />}
+      {!kind && !reason && <LoadProgress series={series} />}
     </button>
   )
 })
