@@ -39,6 +39,8 @@ export type InstanceRecord = {
   /** Absent for an image. */
   readonly kind?: InstanceKind
   readonly hasPixelData: boolean
+  /** The file ends before its pixels do, or its header could not be read. */
+  readonly isDamaged?: true
   readonly directoryRecordOrder?: number
   readonly temporalPositionIdentifier?: number
   readonly numberOfTemporalPositions?: number

@@ -1,10 +1,9 @@
 /** A series that shows the same positions at several times: one phase for each time. */
-import { pickDisplayableInstances } from './instance-predicates.ts'
 import type { InstanceRecord } from './instance-record.ts'
-import { orientByInstanceNumber, slicePositions } from './slice-order.ts'
+import type { ImagesByPosition } from './slice-order.ts'
 
-/** Scanners repeat a position exactly; writers round it. No scan has slices this close together. */
-const SAME_POSITION_MM = 0.02
+/** Hearts beat faster and slower within one examination, but not more than by this factor. */
+const MAX_PACE = 1.5
 
 type Phases = readonly (readonly InstanceRecord[])[]
 type TemporalKey = (instance: InstanceRecord) => number | undefined
@@ -18,59 +17,55 @@ const TEMPORAL_KEYS: readonly TemporalKey[] = [
   (instance) => parseDicomTimeToSeconds(instance.contentTime),
 ]
 
-/** The phases in order of time, each in display order; nothing when the series has none. */
-export function detectPhases(instances: readonly InstanceRecord[]): Phases | undefined {
-  const groups = groupByPosition(pickDisplayableInstances(instances))
+/**
+ * The phases in order of time, all with their positions in the given order, so that a step in time stays at its place;
+ * nothing when the series has none.
+ */
+export function detectPhases(positions: ImagesByPosition): Phases | undefined {
+  const count = positions[0]?.length ?? 0
   // One position at many times is a film of that slice, to be played as it is.
-  if (!groups || groups.length < 2) return undefined
+  if (count < 2 || positions.length < 2 || positions.some((images) => images.length !== count)) return undefined
   for (const key of TEMPORAL_KEYS) {
-    const phases = phasesForKey(groups, key)
+    const phases = phasesForKey(positions, key)
     if (phases) return phases
   }
   return undefined
 }
 
-/** The images of each position; nothing unless every position has equally many, and more than one. */
-function groupByPosition(instances: readonly InstanceRecord[]): InstanceRecord[][] | undefined {
-  const positions = slicePositions(instances)
-  if (!positions) return undefined
-  const order = positions.map((_, index) => index).toSorted((a, b) => (positions[a] as number) - (positions[b] as number))
-  const groups: InstanceRecord[][] = []
-  const isEven = (): boolean => groups.length === 0 || (groups[0]?.length !== 1 && groups.at(-1)?.length === groups[0]?.length)
-  let start = Number.NEGATIVE_INFINITY
-  for (const index of order) {
-    const position = positions[index] as number
-    if (position - start > SAME_POSITION_MM) {
-      // Most series have one image at each position and are done with here.
-      if (!isEven()) return undefined
-      groups.push([])
-      start = position
-    }
-    groups.at(-1)?.push(instances[index] as InstanceRecord)
-  }
-  return isEven() ? groups : undefined
-}
-
-/** Every position must have been imaged at the same, all different times. */
-function phasesForKey(groups: readonly InstanceRecord[][], key: TemporalKey): Phases | undefined {
-  const phases: InstanceRecord[][] = []
-  let times: readonly number[] | undefined
-  for (const group of groups) {
+/**
+ * The n-th image of every position makes the n-th phase, provided that none of them is as late as any of the next phase:
+ * slices of one phase are rarely taken at quite the same time.
+ */
+function phasesForKey(positions: ImagesByPosition, key: TemporalKey): Phases | undefined {
+  const phases: { readonly instances: InstanceRecord[]; earliest: number; latest: number }[] = []
+  let firstSpan: number | undefined
+  for (const images of positions) {
     const timed: { instance: InstanceRecord; time: number }[] = []
-    for (const instance of group) {
+    for (const instance of images) {
       const time = key(instance)
       if (time === undefined) return undefined
       timed.push({ instance, time })
     }
     timed.sort((left, right) => left.time - right.time)
-    times ??= timed.map(({ time }) => time)
+    const start = timed[0]?.time ?? 0
+    const span = (timed.at(-1)?.time ?? 0) - start
+    firstSpan ??= span
+    const pace = paceOf(firstSpan / span)
     for (const [index, { instance, time }] of timed.entries()) {
-      if (time !== times[index] || time === times[index - 1]) return undefined
-      ;(phases[index] ??= []).push(instance)
+      const paced = start + (time - start) * pace
+      const phase = (phases[index] ??= { instances: [], earliest: paced, latest: paced })
+      phase.instances.push(instance)
+      phase.earliest = Math.min(phase.earliest, paced)
+      phase.latest = Math.max(phase.latest, paced)
+      const before = phases[index - 1]
+      if (before && before.latest >= phase.earliest) return undefined
     }
   }
-  return phases.map(orientByInstanceNumber)
+  return phases.map(({ instances }) => instances)
 }
+
+/** The times of one heartbeat are compared with those of another as parts of the beat. */
+const paceOf = (ratio: number): number => (ratio <= MAX_PACE && ratio >= 1 / MAX_PACE ? ratio : 1)
 
 /** HHMMSS.FFFFFF, of which all but the hour may be missing. */
 function parseDicomTimeToSeconds(text: string | undefined): number | undefined {

@@ -49,19 +49,22 @@ export const parentSeriesUid = (seriesInstanceUID: string): string => seriesInst
 
 /**
  * The row that now stands for a series that was known by this identifier. A series splits into phases, or phases
- * become one series again, while headers arrive; of several phases the one that holds the shown file is meant.
+ * become one series again, while headers arrive; of several phases the one that holds the shown file is meant. It may
+ * also turn out to belong to another study.
  */
 export function followSeries(index: DicomIndex, seriesInstanceUID: string, shownFile?: string): IndexSeries | undefined {
   const parentUid = parentSeriesUid(seriesInstanceUID)
   let phase: IndexSeries | undefined
   let parent: IndexSeries | undefined
+  let holder: IndexSeries | undefined
   for (const row of allSeries(index)) {
     if (row.seriesInstanceUID === seriesInstanceUID) return row
     if (row.seriesInstanceUID === parentUid) parent = row
-    if (row.phaseOf !== parentUid) continue
-    if (!phase || row.instances.some((instance) => instance.filePath === shownFile)) phase = row
+    const holdsFile = shownFile !== undefined && row.instances.some((instance) => instance.filePath === shownFile)
+    if (holdsFile) holder = row
+    if (row.phaseOf === parentUid && (!phase || holdsFile)) phase = row
   }
-  return parent ?? phase
+  return parent ?? phase ?? holder
 }
 
 /** Files that the browser lists although they are no images, so that they do not count as skipped. */

@@ -4,73 +4,91 @@ import { compareNumbers, compareTexts } from './record-order.ts'
 
 /** Planes closer than about five degrees count as parallel. */
 const PARALLEL_COSINE = 0.996
+/** Scanners repeat a position exactly; writers round it. No scan has slices this close together. */
+const SAME_POSITION_MM = 0.02
 
-type Plane = { readonly position: number; readonly normal: readonly [number, number, number] }
+/** In display order: the images of one position after those of another. */
+export type ImagesByPosition = readonly (readonly InstanceRecord[])[]
 
-function planeOf(instance: InstanceRecord): Plane | undefined {
-  const position = instance.imagePositionPatient
-  const orientation = instance.imageOrientationPatient
-  if (!position || !orientation) return undefined
-  const [rx, ry, rz, cx, cy, cz] = orientation
-  const x = ry * cz - rz * cy
-  const y = rz * cx - rx * cz
-  const z = rx * cy - ry * cx
-  const length = Math.sqrt(x * x + y * y + z * z)
-  if (!(length > 1e-6)) return undefined
-  const normal = [x / length, y / length, z / length] as const
-  return { normal, position: position[0] * normal[0] + position[1] * normal[1] + position[2] * normal[2] }
+/**
+ * Images whose places cannot be compared all stand together, by their numbers. Of several images at one position the
+ * lower number comes first, whichever way the positions run.
+ */
+export function orderByPosition(instances: readonly InstanceRecord[]): ImagesByPosition {
+  const groups = groupByPosition(instances) ?? [[...instances]]
+  for (const group of groups) if (group.length > 1) group.sort(compareAtPosition)
+  return isCountedBackwards(groups) ? groups.toReversed() : groups
 }
 
-/** Where the image lies along the normal of its plane, in mm. */
-function sliceSortValue(instance: InstanceRecord): number | undefined {
-  return planeOf(instance)?.position
+function compareAtPosition(left: InstanceRecord, right: InstanceRecord): number {
+  return (
+    compareNumbers(left.instanceNumber, right.instanceNumber) ||
+    compareNumbers(left.sliceLocation, right.sliceLocation) ||
+    compareNumbers(left.directoryRecordOrder, right.directoryRecordOrder) ||
+    compareTexts(left.filePath, right.filePath)
+  )
+}
+
+function groupByPosition(instances: readonly InstanceRecord[]): InstanceRecord[][] | undefined {
+  const positions = slicePositions(instances)
+  if (!positions) return undefined
+  const placed = instances.map((instance, index) => ({ instance, position: positions[index] as number }))
+  placed.sort((left, right) => left.position - right.position)
+  const groups: InstanceRecord[][] = []
+  let start = Number.NEGATIVE_INFINITY
+  for (const { instance, position } of placed) {
+    if (position - start <= SAME_POSITION_MM) groups.at(-1)?.push(instance)
+    else {
+      groups.push([instance])
+      start = position
+    }
+  }
+  return groups
 }
 
 /**
- * Every image's place along the common normal. Nothing when one has none or the planes are not parallel, as in a
+ * Every image's place along the common normal, in mm. Nothing when one has none or the planes are not parallel, as in a
  * localizer of three directions: their positions say nothing about each other.
  */
-export function slicePositions(instances: readonly InstanceRecord[]): number[] | undefined {
+function slicePositions(instances: readonly InstanceRecord[]): number[] | undefined {
   const positions: number[] = []
-  let first: Plane | undefined
-  for (const instance of instances) {
-    const plane = planeOf(instance)
-    if (!plane) return undefined
-    first ??= plane
-    const [x, y, z] = plane.normal
-    if (x * first.normal[0] + y * first.normal[1] + z * first.normal[2] < PARALLEL_COSINE) return undefined
-    positions.push(plane.position)
+  let common: Normal | undefined
+  for (const { imagePositionPatient: place, imageOrientationPatient } of instances) {
+    const normal = imageOrientationPatient && normalOf(imageOrientationPatient)
+    if (!place || !normal) return undefined
+    common ??= normal
+    if (along(normal, common) < PARALLEL_COSINE) return undefined
+    positions.push(along(place, common))
   }
   return positions
 }
 
-export function sortInstances(instances: readonly InstanceRecord[]): readonly InstanceRecord[] {
-  const positions = slicePositions(instances)
-  const placed = instances.map((instance, index) => ({ instance, position: positions?.[index] }))
-  placed.sort(
-    (left, right) =>
-      compareNumbers(left.position, right.position) ||
-      compareNumbers(left.instance.instanceNumber, right.instance.instanceNumber) ||
-      compareNumbers(left.instance.sliceLocation, right.instance.sliceLocation) ||
-      compareNumbers(left.instance.directoryRecordOrder, right.instance.directoryRecordOrder) ||
-      compareTexts(left.instance.filePath, right.instance.filePath),
-  )
-  return orientByInstanceNumber(placed.map(({ instance }) => instance))
+type Normal = readonly [number, number, number]
+
+const along = (place: Normal, normal: Normal): number => place[0] * normal[0] + place[1] * normal[1] + place[2] * normal[2]
+
+function normalOf([rx, ry, rz, cx, cy, cz]: NonNullable<InstanceRecord['imageOrientationPatient']>): Normal | undefined {
+  const x = ry * cz - rz * cy
+  const y = rz * cx - rx * cz
+  const z = rx * cy - ry * cx
+  const length = Math.sqrt(x * x + y * y + z * z)
+  return length > 1e-6 ? [x / length, y / length, z / length] : undefined
 }
 
-/** The list, or its reverse when its instance numbers run against its positions. */
-export function orientByInstanceNumber(instances: readonly InstanceRecord[]): readonly InstanceRecord[] {
+/**
+ * Whether the numbers run against the positions. Only images of the same rank tell: the first image of a second echo
+ * bears a higher number than the last one of the first echo, wherever it lies.
+ */
+function isCountedBackwards(groups: ImagesByPosition): boolean {
   let rising = 0
-  let lastNumber: number | undefined
-  let lastPosition: number | undefined
-  for (const instance of instances) {
-    const number = instance.instanceNumber
-    const position = number === undefined ? undefined : sliceSortValue(instance)
-    if (position !== undefined && lastPosition !== undefined && position !== lastPosition) {
-      rising += Math.sign((number as number) - (lastNumber as number))
+  let before: readonly InstanceRecord[] = []
+  for (const group of groups) {
+    for (let rank = 0; rank < group.length && rank < before.length; rank++) {
+      const number = group[rank]?.instanceNumber
+      const numberBefore = before[rank]?.instanceNumber
+      if (number !== undefined && numberBefore !== undefined) rising += Math.sign(number - numberBefore)
     }
-    lastNumber = number
-    lastPosition = position
+    before = group
   }
-  return rising < 0 ? instances.toReversed() : instances
+  return rising < 0
 }

@@ -31,11 +31,13 @@ const order = (records: readonly InstanceRecord[]): (number | undefined)[] =>
 const film = (positions: number, times: readonly Partial<InstanceRecord>[]): InstanceRecord[] =>
   Array.from({ length: positions }, (_, slice) => times.map((time) => at(slice, time))).flat()
 
+const twoTimes = (positions: number): InstanceRecord[] => film(positions, [{ triggerTime: 0 }, { triggerTime: 400 }])
+
 describe('phases', () => {
-  const twoTimes = film(20, [{ triggerTime: 0 }, { triggerTime: 400 }])
+  const split = twoTimes(20)
   test.each<[string, InstanceRecord[], number[]]>([
-    ['20 slices at two trigger times', twoTimes, [20, 20]],
-    ['one more slice at one of the positions', [...twoTimes, at(3, { triggerTime: 800 })], [41]],
+    ['20 slices at two trigger times', split, [20, 20]],
+    ['one more slice at one of the positions', [...split, at(3, { triggerTime: 800 })], [41]],
     ['a plain stack with one slice twice', [...film(20, [{ triggerTime: 0 }]), at(3, { triggerTime: 9 })], [21]],
     ['times that differ from slice to slice', Array.from({ length: 8 }, (_, i) => at(i >> 1, { triggerTime: i })), [8]],
     ['acquisition times', film(2, [{ acquisitionTime: '101530.5' }, { acquisitionTime: '101531' }]), [2, 2]],
@@ -48,7 +50,7 @@ describe('phases', () => {
   })
 
   test('are ordered by time, know their parent and count as one series', () => {
-    const index = buildDicomIndex(twoTimes.toReversed())
+    const index = buildDicomIndex(split.toReversed())
     const [first, second] = seriesOf(index)
     expect(first).toMatchObject({ seriesInstanceUID: 'series:phase:1', phaseOf: 'series', phaseIndex: 1, phaseCount: 2 })
     expect(new Set(second?.instances.map((instance) => instance.triggerTime))).toEqual(new Set([400]))
@@ -59,11 +61,11 @@ describe('phases', () => {
   })
 
   test('a series is found again after it was split, and after it became whole', () => {
-    const split = buildDicomIndex(twoTimes)
-    const shown = twoTimes[1]?.filePath
-    expect(followSeries(split, 'series')?.seriesInstanceUID).toBe('series:phase:1')
-    expect(followSeries(split, 'series', shown)?.seriesInstanceUID).toBe('series:phase:2')
-    const whole = buildDicomIndex([...twoTimes, at(3)])
+    const index = buildDicomIndex(split)
+    const shown = split[1]?.filePath
+    expect(followSeries(index, 'series')?.seriesInstanceUID).toBe('series:phase:1')
+    expect(followSeries(index, 'series', shown)?.seriesInstanceUID).toBe('series:phase:2')
+    const whole = buildDicomIndex([...split, at(3)])
     expect(followSeries(whole, 'series:phase:2', shown)?.seriesInstanceUID).toBe('series')
     expect(followSeries(whole, 'gone')).toBeUndefined()
   })
@@ -89,10 +91,11 @@ describe('slices are ordered', () => {
 })
 
 describe('the tree', () => {
-  test('of several copies the one with pixels stays, at the place of the first', () => {
-    const copies = [record({ sopInstanceUID: 'a', hasPixelData: false, numberOfFrames: 2 }), record({ sopInstanceUID: 'a' })]
-    for (const list of [copies, copies.toReversed()]) {
-      expect(seriesOf(buildDicomIndex(list))[0]?.instances).toEqual([copies[1]])
+  test('of several copies the whole one stays, at the place of the first', () => {
+    const whole = record({ sopInstanceUID: 'a' })
+    const others = [{ hasPixelData: false, numberOfFrames: 2 }, { isDamaged: true } as const]
+    for (const copies of others.map((fields) => [record({ sopInstanceUID: 'a', ...fields }), whole])) {
+      for (const list of [copies, copies.toReversed()]) expect(seriesOf(buildDicomIndex(list))[0]?.instances).toEqual([whole])
     }
     expect(rows([record({ sopInstanceUID: undefined }), record({ sopInstanceUID: undefined })])).toEqual([['series', 2]])
   })
@@ -110,6 +113,15 @@ describe('the tree', () => {
     expect(seriesOf(index).map((series) => series.seriesInstanceUID)).toEqual(['series:document', 'series', 'report'])
     expect(index.patients[0]?.studies[0]).toMatchObject({ keyObjects: [{ label: 'Marks' }], presentationStates: [] })
     expect(countIndexedSkippedExemptFiles(index)).toBe(2)
+  })
+
+  test('gives each row an identifier of its own, also where a series stands under two studies', () => {
+    const builder = createIndexBuilder()
+    builder.apply([record(), ...twoTimes(2).map((each) => ({ ...each, studyInstanceUID: 'other' }))])
+    const index = builder.apply([record({ patientId: 'Q' }), record({ kind: 'report' }), record({ kind: 'waveform' })])
+    const uids = seriesOf(index).map((series) => series.seriesInstanceUID)
+    expect(uids.toSorted()).toEqual(['series', 'series:2:phase:1', 'series:2:phase:2', 'series:3', 'series:report', 'series:waveform'])
+    expect(phaseSiblingsInStudy(seriesOf(index), 'series:2:phase:1')).toHaveLength(2)
   })
 
   test('keeps patients, studies and series in order', () => {
@@ -142,7 +154,7 @@ describe('an index that grows', () => {
       directoryRecordOrder,
     }))
     const headers = bootstrap.map(({ filePath }, index) => at(index >> 1, { filePath, triggerTime: index % 2, patientName: 'Doe' }))
-    const other = Array.from({ length: 30 }, (_, index) => record({ patientName: `N${(index * 7) % 30}`, patientId: `${index % 15}` }))
+    const other = Array.from({ length: 30 }, (_, index) => record({ patientName: `N${(index * 7) % 30}`, patientId: `${index % 15}`, seriesInstanceUID: `${index}` }))
     const builder = createIndexBuilder()
     builder.apply([...bootstrap, ...other.slice(0, 9)])
     for (let start = 0; start < 6; start++) builder.apply([headers[start] as InstanceRecord, ...other.slice(start * 5, start * 5 + 5)])

@@ -3,7 +3,7 @@ import { isDisplayableInstance, isNonImageKind, isNonImageModality, isStudyAttac
 import type { InstanceKind, InstanceRecord, SeriesRowKind } from './instance-record.ts'
 import { detectPhases } from './phase-split.ts'
 import { compareNumbers, compareTexts } from './record-order.ts'
-import { sortInstances } from './slice-order.ts'
+import { orderByPosition, type ImagesByPosition } from './slice-order.ts'
 
 export type DicomIndex = { readonly patients: readonly IndexPatient[] }
 
@@ -25,7 +25,7 @@ export type IndexStudy = {
 }
 
 export type IndexSeries = {
-  /** The row's own: a phase's is its parent's, ":phase:" and the phase's number. */
+  /** The row's own and no other's: a phase's is its parent's, ":phase:" and the phase's number. */
   readonly seriesInstanceUID: string
   readonly seriesDescription?: string
   readonly seriesNumber?: number
@@ -62,6 +62,8 @@ type Group = {
   readonly kind?: InstanceKind
   /** By path, in the order in which they were met. */
   readonly records: Map<string, InstanceRecord>
+  /** Of its rows. */
+  rowUid: string
   rows: readonly IndexSeries[]
   attachments: readonly StudyAttachment[]
 }
@@ -86,6 +88,8 @@ export function buildDicomIndex(instances: Iterable<InstanceRecord>): DicomIndex
 export function createIndexBuilder(): IndexBuilder {
   const patients = new Map<string, Patient>()
   const groupByPath = new Map<string, Group>()
+  /** More than one when documents share the series UID of images, or when it stands under two studies. */
+  const groupsByUid = new Map<string, Group[]>()
   let index: DicomIndex = { patients: [] }
 
   /** The group that a record belongs to, made on first use. */
@@ -100,14 +104,11 @@ export function createIndexBuilder(): IndexBuilder {
       groups: new Map(),
     }))
     const groupKey = isStudyAttachmentKind(kind) ? kind : `${seriesInstanceUID}:${kind ?? ''}`
-    return getOrMake(study.groups, groupKey, () => ({
-      study,
-      uid: seriesInstanceUID,
-      kind,
-      records: new Map(),
-      rows: [],
-      attachments: [],
-    }))
+    return getOrMake(study.groups, groupKey, () => {
+      const group: Group = { study, uid: seriesInstanceUID, kind, records: new Map(), rowUid: seriesInstanceUID, rows: [], attachments: [] }
+      if (!isStudyAttachmentKind(kind)) getOrMake(groupsByUid, seriesInstanceUID, () => []).push(group)
+      return group
+    })
   }
 
   function apply(changed: Iterable<InstanceRecord>): DicomIndex {
@@ -131,6 +132,9 @@ export function createIndexBuilder(): IndexBuilder {
     for (const group of touched) {
       readGroup(group)
       studies.add(group.study)
+    }
+    for (const { uid } of touched) {
+      for (const renamed of nameRows(groupsByUid.get(uid) ?? [])) studies.add(renamed.study)
     }
     const touchedPatients = new Set<Patient>()
     for (const study of studies) {
@@ -195,6 +199,29 @@ function readGroup(group: Group): void {
   else group.rows = seriesRows(group, kind)
 }
 
+/** Gives the rows of each group an identifier that no other row has. Answers the groups whose rows got another one. */
+function nameRows(groups: readonly Group[]): Group[] {
+  const listed = groups.filter(({ rows }) => rows.length > 0)
+  const taken = new Set<string>()
+  const renamed: Group[] = []
+  for (const group of [...listed.filter(({ kind }) => !kind), ...listed.filter(({ kind }) => kind)]) {
+    const { uid, kind, rowUid } = group
+    const plain = kind && taken.size > 0 ? `${uid}:${kind}` : uid
+    // Its own number stays the same whatever else is found: a cell must not go on with somebody else's images.
+    const name = taken.has(plain) ? `${plain}:${groups.indexOf(group) + 1}` : plain
+    taken.add(name)
+    if (name === rowUid) continue
+    group.rowUid = name
+    group.rows = group.rows.map((row) => ({
+      ...row,
+      seriesInstanceUID: name + row.seriesInstanceUID.slice(rowUid.length),
+      ...(row.phaseOf ? { phaseOf: name } : {}),
+    }))
+    renamed.push(group)
+  }
+  return renamed
+}
+
 function attachmentsOf(instances: Iterable<InstanceRecord>): StudyAttachment[] {
   const attachments: StudyAttachment[] = []
   for (const { filePath, sopInstanceUID, seriesInstanceUID, seriesDescription } of instances) {
@@ -206,23 +233,24 @@ function attachmentsOf(instances: Iterable<InstanceRecord>): StudyAttachment[] {
 }
 
 /** The rows of one series: itself, its phases, or nothing when it has nothing to show. */
-function seriesRows({ uid, records }: Group, kind: SeriesRowKind | undefined): IndexSeries[] {
+function seriesRows({ rowUid, records }: Group, kind: SeriesRowKind | undefined): IndexSeries[] {
   const [first] = records.values()
   if (!first) return []
   const unique = withoutCopies(records.values())
+  const positions = orderByPosition(kind ? unique : unique.filter(isDisplayableInstance))
   const series: IndexSeries = {
-    seriesInstanceUID: uid,
+    seriesInstanceUID: rowUid,
     seriesDescription: first.seriesDescription,
     seriesNumber: first.seriesNumber,
     modality: first.modality,
     ...(kind ? { kind } : {}),
-    instances: sortInstances(kind ? unique : unique.filter(isDisplayableInstance)),
+    instances: positions.flat(),
   }
   if (kind) return [series]
-  return isViewableSeries(series) ? splitPhaseChildren(series) : []
+  return isViewableSeries(series) ? splitPhaseChildren(series, positions) : []
 }
 
-/** Of several copies of one object the first stays, unless only a later one has the pixels. */
+/** Of several copies of one object the first stays, unless a later one has pixels that it lacks. */
 function withoutCopies(instances: Iterable<InstanceRecord>): InstanceRecord[] {
   const kept: InstanceRecord[] = []
   const placeByUid = new Map<string, number>()
@@ -230,7 +258,7 @@ function withoutCopies(instances: Iterable<InstanceRecord>): InstanceRecord[] {
     const uid = instance.sopInstanceUID
     const place = uid === undefined ? undefined : placeByUid.get(uid)
     if (place !== undefined) {
-      if (instance.hasPixelData && !kept[place]?.hasPixelData) kept[place] = instance
+      if (wholeness(instance) > wholeness(kept[place] as InstanceRecord)) kept[place] = instance
       continue
     }
     if (uid !== undefined) placeByUid.set(uid, kept.length)
@@ -239,6 +267,8 @@ function withoutCopies(instances: Iterable<InstanceRecord>): InstanceRecord[] {
   return kept
 }
 
+const wholeness = ({ hasPixelData, isDamaged }: InstanceRecord): number => (hasPixelData ? (isDamaged ? 1 : 2) : 0)
+
 /** Whether an image series can be put on screen. */
 export function isViewableSeries(series: IndexSeries): boolean {
   if (isNonImageKind(series.kind)) return false
@@ -246,8 +276,8 @@ export function isViewableSeries(series: IndexSeries): boolean {
   return shown !== undefined && !isNonImageModality(series.modality ?? shown.modality)
 }
 
-function splitPhaseChildren(series: IndexSeries): IndexSeries[] {
-  const phases = detectPhases(series.instances)
+function splitPhaseChildren(series: IndexSeries, positions: ImagesByPosition): IndexSeries[] {
+  const phases = detectPhases(positions)
   if (!phases) return [series]
   return phases.map((instances, index) => ({
     ...series,
@@ -261,14 +291,6 @@ function splitPhaseChildren(series: IndexSeries): IndexSeries[] {
 
 function studyRow(study: Study): IndexStudy | undefined {
   const groups = [...study.groups.values()]
-  const imageUids = new Set(groups.filter((group) => !group.kind && group.rows.length > 0).map((group) => group.uid))
-  for (const group of groups) {
-    // A document may share the series UID of images; the rows' identifiers must differ.
-    const uid = imageUids.has(group.uid) ? `${group.uid}:${group.kind}` : group.uid
-    if (group.kind && group.rows.some((row) => row.seriesInstanceUID !== uid)) {
-      group.rows = group.rows.map((row) => ({ ...row, seriesInstanceUID: uid }))
-    }
-  }
   const series = groups.flatMap((group) => group.rows).toSorted(compareSeries)
   const presentationStates = study.groups.get('presentationState')?.attachments ?? []
   const keyObjects = study.groups.get('keyObject')?.attachments ?? []
