@@ -15,11 +15,24 @@ export type ScanCounts = {
   readonly documentFiles: number
 }
 
+/** What a scan leaves out, besides files that are no DICOM. */
+export type ScanOmissions = {
+  /**
+   * Files that are DICOM, or should be by their names or by the DICOMDIR, but cannot be listed; unreadable folders; and
+   * links where images might be.
+   */
+  readonly refusedFiles?: number
+  /** Why the first hundred of these are not listed. */
+  readonly refusals?: readonly FileRefusal[]
+  /** Present when the source holds more files than this; the rest was not looked at. */
+  readonly fileLimit?: number
+}
+
 /**
  * The only carrier of a scan's records. A large change arrives as several partials, so that neither side stops for it.
- * The counters always describe the whole scan.
+ * The counters always describe the whole scan; what it leaves out is known with the last one, of phase "complete".
  */
-export type ScanPartial = ScanCounts & {
+export type ScanPartial = ScanCounts & ScanOmissions & {
   /** The records that are new or changed, to be laid by path over those that the page holds. */
   readonly instances: readonly InstanceRecord[]
   /** False for the first partial of a scan: forget the records of the scan before. */
@@ -36,22 +49,33 @@ export type ScanPartial = ScanCounts & {
  * Arrives after every partial that belongs to it. When the last of them was of phase "bootstrap", the headers are still
  * to be read: partials go on until one of phase "complete".
  */
-export type ScanResult = ScanCounts & {
+export type ScanResult = ScanCounts & ScanOmissions & {
   /** Files that are no DICOM, and those that are but cannot be listed. */
   readonly rejectedFiles: number
-  /** Files that are DICOM, or should be by their names or by the DICOMDIR, but cannot be listed; and unreadable folders. */
-  readonly refusedFiles?: number
-  /** Why the first hundred of these are not listed. */
-  readonly refusals?: readonly FileRefusal[]
-  /** Present when the source holds more files than this; the rest was not looked at. */
-  readonly fileLimit?: number
   readonly warnings: readonly string[]
 }
 
 export type FileRefusal = {
   readonly filePath: string
-  readonly reason: 'unreadable' | 'tooLarge' | 'notDicom' | 'unparsable' | 'unidentified' | 'abandoned'
+  readonly reason: RefusalReason
 }
+
+export type RefusalReason =
+  /** It cannot be opened or read. */
+  | 'unreadable'
+  | 'tooLarge'
+  | 'notDicom'
+  /** It says that it is DICOM, but ends too soon or makes no sense. */
+  | 'unparsable'
+  /** It belongs to no study or no series. */
+  | 'unidentified'
+  /** Reading it took too long, or ended the process that read it, also on a second try. */
+  | 'abandoned'
+  /** The DICOMDIR names it, but it is not there. */
+  | 'missing'
+  /** Links are not followed. */
+  | 'link'
+
 
 /** The warning that says a whole series was opened for one chosen file. */
 export const SINGLE_FILE_SERIES_FALLBACK = 'singleFileSeriesFallback'

@@ -45,7 +45,7 @@ test.each<[string, readonly Attributes[], Rows]>([
   ],
   [
     'a table that moves to and fro',
-    [...[0, 1, 2], ...[2, 1, 0]].map((slice, index) => at(slice, { InstanceNumber: index + 1, AcquisitionTime: clock(index) })),
+    [0, 1, 2, 2, 1, 0].map((slice, index) => at(slice, { InstanceNumber: index + 1, AcquisitionTime: clock(index) })),
     [[1, 2, 3], [6, 5, 4]],
   ],
   [

@@ -44,8 +44,8 @@ async function readFiles(): Promise<string[]> {
   const logs = path.join(userData, 'logs/cd-perf')
   const [log = ''] = await readdir(logs).catch(() => [])
   const lines = log ? (await readFile(path.join(logs, log), 'utf8')).trim().split('\n') : []
-  const entries = lines.map((line) => JSON.parse(line) as { event: string; file: string })
-  return entries.filter(({ event }) => event === 'readEnd').map(({ file }) => path.relative(disc, file))
+  const entries = lines.map((line) => JSON.parse(line) as { event: string; src: string; file: string })
+  return entries.filter(({ event, src }) => event === 'readEnd' && src === 'cd').map(({ file }) => path.relative(disc, file))
 }
 
 it('shows what the user looks at while the disc is still being read, without moving the drive to and fro', async () => {

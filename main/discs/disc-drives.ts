@@ -3,6 +3,7 @@ import { execFile } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
+import { parseFileHeader, type HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
 import { tMain } from '../core/host-texts.ts'
 import { powerShell } from '../core/windows-tools.ts'
 import { createWorkQueue } from '../core/work-queue.ts'
@@ -19,6 +20,8 @@ export type DiscDrives = {
   /** Fails when the system does not tell. */
   list(): Promise<readonly OpticalMount[]>
   readFile(file: string): Promise<Uint8Array>
+  /** Only the start of the file. */
+  readHeader(file: string): Promise<HeaderParseResult>
 }
 
 const LIST_LIMIT_MS = 15_000
@@ -63,6 +66,7 @@ const systemDrives: DiscDrives = {
     return process.platform === 'darwin' ? listMacVolumes() : []
   },
   readFile: readFileBytes,
+  readHeader: parseFileHeader,
 }
 
 let drives = systemDrives
@@ -92,4 +96,8 @@ const inTurn = createWorkQueue()
 /** One file after the other, whichever window asks: a drive that is asked for two at once mostly moves its head. */
 export function readFromDrive(file: string): Promise<Uint8Array> {
   return inTurn(() => drives.readFile(file))
+}
+
+export function readHeaderFromDrive(file: string): Promise<HeaderParseResult> {
+  return inTurn(() => drives.readHeader(file))
 }

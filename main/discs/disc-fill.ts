@@ -6,9 +6,10 @@ import { parentSeriesUid } from '#shared/series-queries.ts'
 import { buildDicomIndex, type IndexSeries } from '#shared/study-index.ts'
 import { parseHeaderOfBytes } from '../../workers/header-parse/parse-file.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
+import { logDisc, uidSuffix } from '../files/disc-log.ts'
 import { mergeInstance } from '../headers/merge-instance.ts'
 import type { ScanFeed } from '../scan/scan-feed.ts'
-import { filesAround } from './disc-order.ts'
+import { FILES_AROUND, filesAround } from './disc-order.ts'
 
 export type DiscFill = {
   /** The file is to be read too, unless it holds no image: then false. Series are read in the order in which they come. */
@@ -23,6 +24,7 @@ export type DiscFill = {
   rows(): readonly CdFillRow[]
   /** Once the file is in memory: true. False once it is clear that it will not be. */
   whenRead(file: string): Promise<boolean>
+  seriesOf(file: string): string | undefined
   /** Nothing more will be read ahead. */
   end(): void
   /** How often the drive had to leave a series that the user waited for: the first time after a change, and later. */
@@ -45,6 +47,7 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
   let recent: readonly Series[] = []
   let lookedAt = ''
   let around: readonly string[] = []
+  let isWarmDue = false
   let isLeftoverDue = false
   const strayReads = { leftover: 0, interleave: 0 }
   const waiting = new Map<string, ((isRead: boolean) => void)[]>()
@@ -67,12 +70,24 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
     const files = row?.instances.map(({ filePath }) => filePath) ?? [file]
     around = filesAround(files, files.indexOf(file), files.indexOf(lookedAt))
     lookedAt = file
+    isWarmDue = true
+    noteWarmth()
+  }
+
+  /** All that the user may scroll to next has been read. */
+  function noteWarmth(): void {
+    const [group] = recent
+    if (!group || !isWarmDue || around.some((file) => group.unread.has(file))) return
+    isWarmDue = false
+    logDisc('windowWarm', { series: group.uid, loaded: group.files.length - group.unread.size, windowSize: FILES_AROUND })
   }
 
   function countStray(group: Series): void {
     const [current] = recent
     if (!current || current === group || current.unread.size === 0) return
-    strayReads[isLeftoverDue ? 'leftover' : 'interleave']++
+    const kind = isLeftoverDue ? 'leftover' : 'interleave'
+    strayReads[kind]++
+    logDisc(kind, { owner: uidSuffix(current.uid), series: uidSuffix(group.uid) })
     isLeftoverDue = false
   }
 
@@ -108,6 +123,7 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
       if (bytes) group.failed.delete(file)
       else group.failed.add(file)
       if (!group.unread.delete(file)) return
+      noteWarmth()
       if (!bytes) reportMainIssue('slice_read_failed', group.uid)
       feed.countFile()
       if (group.unread.size === 0) onSeriesRead(group.uid)
@@ -135,6 +151,7 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
         if (group?.unread.has(file) && !isOver) waiting.set(file, [...(waiting.get(file) ?? []), resolve])
         else resolve(group !== undefined && !group.unread.has(file) && !group.failed.has(file))
       }),
+    seriesOf: (file) => seriesOfFile.get(file)?.uid,
     end() {
       isOver = true
       for (const settle of [...waiting.values()].flat()) settle(false)

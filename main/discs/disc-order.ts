@@ -2,6 +2,7 @@
 
 /** Files on either side: a few seconds of reading. */
 const REACH = 20
+export const FILES_AROUND = 2 * REACH + 1
 
 /**
  * The files in display order, beginning with the one at `place`; `before` is where the user was, or -1. A disc is read

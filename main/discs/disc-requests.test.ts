@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { CdFillStatus, CdOpenResult } from '#shared/scan-records.ts'
@@ -7,6 +7,7 @@ import { makeDicom } from '../../tests/dicom/make-dicom.ts'
 import { makeDicomdir } from '../../tests/dicom/make-dicomdir.ts'
 import { makeSeries } from '../../tests/dicom/make-series.ts'
 import { writeFiles } from '../../tests/dicom/write-files.ts'
+import { parseFileHeader } from '../../workers/header-parse/parse-file.ts'
 import { clearGrantedPaths, grantPath } from '../access/path-grants.ts'
 import type { Desktop, MessageBox } from '../core/desktop.ts'
 import { answerRequest } from '../core/requests.ts'
@@ -19,6 +20,8 @@ import { registerScanRequests } from '../scan/requests.ts'
 import { setDiscDrives, type OpticalMount } from './disc-drives.ts'
 import { registerDiscRequests } from './disc-requests.ts'
 import { leaveAllDiscs } from './disc-session.ts'
+
+vi.hoisted(() => (process.env.ORVELLE_DISC_LOG = '1'))
 
 let folder: string
 let mounts: OpticalMount[]
@@ -33,6 +36,13 @@ const ask = <T>(channel: string, argument?: unknown, window = 1) =>
 const fillStatus = () => ask<CdFillStatus>('dicom:getCdFillStatus')
 const filled = () => vi.waitFor(async () => expect(await fillStatus()).toMatchObject({ complete: true }), 20_000)
 const copies = () => readdir(path.join(folder, 'data/cd-cache'), { recursive: true })
+
+let isDriveBusy = false
+async function alone<T>(read: () => Promise<T>): Promise<T> {
+  if (isDriveBusy) throw new Error('The drive was asked for two files at once')
+  isDriveBusy = true
+  return read().finally(() => (isDriveBusy = false))
+}
 
 async function openDisc(window = 1): Promise<CdOpenResult> {
   await grantPath(disc())
@@ -53,11 +63,13 @@ beforeEach(async () => {
   gate = Promise.resolve()
   setDiscDrives({
     list: async () => mounts,
-    async readFile(file) {
-      reads.push(path.relative(disc(), file))
-      await gate
-      return readFileBytes(file)
-    },
+    readFile: (file) =>
+      alone(async () => {
+        reads.push(path.relative(disc(), file))
+        await gate
+        return readFileBytes(file)
+      }),
+    readHeader: (file) => alone(() => parseFileHeader(file)),
   })
 })
 afterEach(async () => {
@@ -74,6 +86,36 @@ async function writeListedDisc(): Promise<void> {
   const files = [...heart, ...stack]
   await writeFiles(disc(), { DICOMDIR: makeDicomdir(files), ...Object.fromEntries(files.map((file) => [file.path, makeDicom(file.attributes)])) })
 }
+
+test('the log tells how a disc was read', async () => {
+  await writeListedDisc()
+  let open = () => {}
+  gate = new Promise<void>((resolve) => (open = resolve))
+  await openDisc()
+  const asked = ask('fs:readFile', disc('B/1'))
+  await vi.waitFor(() => expect(reads).toHaveLength(1))
+  open()
+  await asked
+  await filled()
+  await ask('fs:readFile', disc('B/1'))
+
+  const logs = path.join(folder, 'data/logs/cd-perf')
+  const [log = ''] = await readdir(logs)
+  expect(log).toMatch(/^session-\d+\.jsonl$/)
+  const events = await vi.waitFor(async () => {
+    const lines = (await readFile(path.join(logs, log), 'utf8')).trim().split('\n').map((line) => JSON.parse(line) as Record<string, unknown>)
+    expect(lines.map(({ src, event }) => src ?? event)).toEqual(expect.arrayContaining(['ram', 'ingest complete']))
+    return lines
+  })
+  const of = (event: string) => events.filter((line) => line.event === event)
+  expect(events[0]).toEqual({ t: expect.any(Number), event: 'scanCdMount start', mountPath: disc() })
+  expect(of('scanCdMount bootstrap return')).toMatchObject([{ dicomFiles: 9, displayable: 9, warnings: [expect.stringContaining('DICOMDIR')] }])
+  expect(of('ingest start')).toMatchObject([{ files: 9, folder: disc(), epoch: expect.any(Number) }])
+  expect(of('readEnd').filter(({ src }) => src === 'cd')).toHaveLength(9)
+  expect(of('fillBatch').reduce((files, batch) => files + Number(batch.files), 0)).toBeGreaterThan(6)
+  expect(of('windowWarm')).toMatchObject([{ series: expect.stringMatching(/\.2$/), windowSize: 41 }])
+  expect(of('ingest complete')).toMatchObject([{ files: 9, ingested: 9 }])
+})
 
 test('a disc is listed at once and read once; what memory gives up comes from copies, which go with the disc', async () => {
   await writeListedDisc()
@@ -106,10 +148,16 @@ test('a file that cannot be read is counted as such, and nothing waits for it', 
   expect((await fillStatus()).rows).toMatchObject([{ loaded: 6, total: 6 }, { loaded: 2, failed: 1, total: 3 }])
 })
 
-test('without a DICOMDIR every file is looked at, and only images are read whole', async () => {
-  await writeFiles(disc(), { 'viewer.exe': 'MZ'.repeat(50_000), 'x/2': makeDicom({ InstanceNumber: 2 }), 'x/1': makeDicom() })
-  expect(await openDisc()).toMatchObject({ ok: true, scan: { totalFiles: 3, dicomFiles: 2, rejectedFiles: 1 } })
-  expect(reads).toEqual(['x/1', 'x/2'])
+test('without a DICOMDIR every file is looked at, one at a time, and only images are read whole', async () => {
+  const damaged = makeDicom().subarray(0, 140)
+  await writeFiles(disc(), { 'viewer.exe': 'MZ'.repeat(50_000), 'x/2': makeDicom({ InstanceNumber: 2 }), 'x/1': makeDicom(), 'x/3': damaged })
+  const opening = openDisc()
+  await vi.waitFor(() => expect(reads).not.toEqual([]))
+  const asked = Promise.all(['x/1', 'x/2', 'x/3'].map((name) => ask('fs:readFile', disc(name))))
+  const refusals = [{ filePath: disc('x/3'), reason: 'unparsable' }]
+  expect(await opening).toMatchObject({ ok: true, scan: { totalFiles: 4, dicomFiles: 2, rejectedFiles: 2, refusedFiles: 1, refusals } })
+  await asked
+  expect(reads.toSorted()).toEqual(['x/1', 'x/2', 'x/3'])
   await rm(disc('x'), { recursive: true })
   expect(await openDisc()).toEqual({ ok: false, code: 'NO_DICOM' })
   await rm(disc(), { recursive: true })

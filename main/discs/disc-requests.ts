@@ -11,12 +11,12 @@ import { askingPage, handle } from '../core/requests.ts'
 import { withinTime } from '../core/time-limit.ts'
 import { getMainWindowById } from '../core/window-registry.ts'
 import { currentWindowId } from '../core/window-scope.ts'
+import { logDisc } from '../files/disc-log.ts'
 import { openReadStats } from '../files/open-read-stats.ts'
 import { setOwnReaders } from '../files/whole-file-read.ts'
 import { onSourceLeft, startScan } from '../scan/requests.ts'
 import { listOpticalMounts, RECENT_LIST_MS } from './disc-drives.ts'
 import type { DiscFill } from './disc-fill.ts'
-import { logDisc } from './disc-log.ts'
 import { scanDisc } from './disc-scan.ts'
 import { currentDisc, discOfFile, isOtherWindowReadingDisc, leaveDisc, openDisc, type OpenDisc } from './disc-session.ts'
 import { driveKind } from './drive-kind.ts'
@@ -69,19 +69,26 @@ function isReadable(mountPath: string): Promise<boolean> {
 
 async function scanMount(mountPath: string): Promise<CdOpenResult> {
   await assertPathGranted(mountPath)
-  if (!(await isReadable(mountPath))) return { ok: false, code: 'READ_ERROR' }
+  const started = performance.now()
+  const passed = () => ({ mountPath, ms: performance.now() - started })
+  logDisc('scanCdMount start', { mountPath })
+  if (!(await isReadable(mountPath))) {
+    logDisc('scanCdMount access failed', passed())
+    return { ok: false, code: 'READ_ERROR' }
+  }
   if (isOtherWindowReadingDisc()) return { ok: false, code: 'CD_IN_USE' }
   const options = startScan()
   setAllowedReadRootsForCd(mountPath)
   const disc = openDisc(mountPath)
-  const started = performance.now()
   try {
     const scan = await scanDisc(disc, options)
-    logDisc('scanCdMount return', { mountPath, ms: performance.now() - started, dicomFiles: scan.dicomFiles })
+    const { dicomFiles, displayableFiles: displayable, warnings } = scan
+    logDisc('scanCdMount bootstrap return', { ...passed(), dicomFiles, displayable, warnings })
     return scan.dicomFiles > 0 ? { ok: true, scan } : { ok: false, code: 'NO_DICOM' }
   } catch (error) {
     // What has been listed by then stays open.
     disc.isBusy = false
+    logDisc('scanCdMount error', { ...passed(), err: String(error) })
     if (options.signal.aborted) return { ok: false, code: 'CANCELED' }
     console.error('[disc] the disc could not be scanned:', (error as NodeJS.ErrnoException).code ?? error)
     return { ok: false, code: 'READ_ERROR' }

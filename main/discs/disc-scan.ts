@@ -3,21 +3,29 @@ import type { InstanceRecord } from '#shared/instance-record.ts'
 import { MAX_SCAN_FILES } from '#shared/limits.ts'
 import type { ScanResult } from '#shared/scan-records.ts'
 import { buildDicomIndex } from '#shared/study-index.ts'
-import { parseFileHeader } from '../../workers/header-parse/parse-file.ts'
 import { untilAborted } from '../core/until-aborted.ts'
+import { logDisc } from '../files/disc-log.ts'
 import { peekCachedFileBytes } from '../files/read-cache.ts'
-import { walkFiles } from '../files/walk-files.ts'
+import type { DicomdirContents } from '../headers/dicomdir.ts'
+import { refuseMissing } from '../scan/enrichment.ts'
+import { listFiles } from '../scan/list-files.ts'
 import { openScanFeed, type ScanFeed } from '../scan/scan-feed.ts'
 import { listDicomdir } from '../scan/scan-folder.ts'
+import { createOmissionList } from '../scan/scan-omissions.ts'
 import type { ScanOptions } from '../scan/scan-options.ts'
+import { readHeaderFromDrive } from './disc-drives.ts'
 import { createDiscFill, type DiscFill } from './disc-fill.ts'
+import { createBatchLog } from './disc-read-log.ts'
 import type { OpenDisc } from './disc-session.ts'
 
 const ROWS_INTERVAL_MS = 250
 
+/** Tells one from another in the log. */
+let fillsBegun = 0
+
 export function scanDisc(disc: OpenDisc, options: ScanOptions): Promise<ScanResult> {
   const scan = async () =>
-    (await listDicomdir(disc.mountPath, options, (records, _folder, feed) => readListed(disc, records, feed, options))) ??
+    (await listDicomdir(disc.mountPath, options, (contents, _folder, feed) => readListed(contents, disc, feed, options))) ??
     readUnlisted(disc, options)
   return untilAborted(options.signal, scan())
 }
@@ -44,60 +52,70 @@ function inReadingOrder(records: readonly InstanceRecord[]): InstanceRecord[] {
   return studies.flatMap((study) => study.series).flatMap(({ instances }) => instances.toSorted((a, b) => placeOf(a) - placeOf(b)))
 }
 
-async function readListed(disc: OpenDisc, records: readonly InstanceRecord[], feed: ScanFeed, options: ScanOptions): Promise<void> {
+async function readListed({ records, missingFiles }: DicomdirContents, disc: OpenDisc, feed: ScanFeed, options: ScanOptions): Promise<void> {
   const { signal } = options
   const fill = createDiscFill(feed, (seriesUID) => feed.countSeries(seriesUID, fill.rows().length))
   const images = inReadingOrder(records).filter(fill.add)
   // Documents are read when they are opened.
   for (let other = images.length; other < records.length; other++) feed.countFile()
+  logDisc('ingest start', { files: images.length, folder: disc.mountPath, epoch: ++fillsBegun })
   try {
     await reportFill(disc, fill, options, async () => {
-      for (let file = fill.next(); file !== undefined; file = fill.next()) {
-        const held = peekCachedFileBytes(file)
-        if (held) fill.noteRead(file, held)
-        // The fill has noted the failure, and the page that opens the file will hear of it.
-        else await disc.readAhead(file).catch(() => undefined)
-        signal.throwIfAborted()
-      }
+      await readAll(disc, fill, signal)
+      refuseMissing(missingFiles, feed)
       await feed.flush('complete')
     })
+    const ingested = fill.rows().reduce((sum, { loaded, failed = 0 }) => sum + loaded + failed, 0)
+    logDisc('ingest complete', { files: images.length, ingested })
   } catch (error) {
     if (!signal.aborted) throw error
   }
 }
 
+async function readAll(disc: OpenDisc, fill: DiscFill, signal: AbortSignal): Promise<void> {
+  const batch = createBatchLog()
+  for (let file = fill.next(); file !== undefined; file = fill.next()) {
+    const { pageReads } = disc
+    const held = peekCachedFileBytes(file)
+    if (held) {
+      disc.noteHeld(file, held.length)
+      fill.noteRead(file, held)
+    }
+    // The fill has noted the failure, and the page that opens the file will hear of it.
+    const bytes = held ?? (await disc.readAhead(file).catch(() => undefined))
+    signal.throwIfAborted()
+    if (bytes) batch.add(bytes.length, disc.pageReads !== pageReads)
+  }
+  batch.end()
+}
+
 /** Without a DICOMDIR the disc has to be gone through file by file. */
 async function readUnlisted(disc: OpenDisc, options: ScanOptions): Promise<ScanResult> {
   const { signal, maxFiles = MAX_SCAN_FILES } = options
-  const warnings: string[] = []
+  const omissions = createOmissionList()
   const files: string[] = []
-  let unreadableFolders = 0
-  let fileLimit: number | undefined
-  for await (const batch of walkFiles(disc.mountPath, () => unreadableFolders++)) {
+  for await (const batch of listFiles([disc.mountPath], { maxFiles }, omissions)) {
     signal.throwIfAborted()
-    files.push(...batch)
-    if (files.length <= maxFiles) continue
-    files.length = maxFiles
-    fileLimit = maxFiles
-    warnings.push(`Scan stopped after ${maxFiles} files to avoid runaway folders.`)
-    break
+    for (const { filePath } of batch) files.push(filePath)
   }
-  if (unreadableFolders > 0) warnings.push(`${unreadableFolders} folder(s) could not be read and were skipped.`)
 
-  const feed = openScanFeed(disc.mountPath, options, files.length)
+  const feed = openScanFeed(disc.mountPath, options, files.length, omissions)
   const fill = createDiscFill(feed)
   let rejectedFiles = 0
   await reportFill(disc, fill, options, async () => {
     for (const file of files) {
       // The start of a file tells whether the rest is worth reading: discs also hold programs.
-      const { instance } = await parseFileHeader(file)
+      const { instance, refusal } = await readHeaderFromDrive(file)
       signal.throwIfAborted()
       if (instance) feed.put(instance)
-      else rejectedFiles++
+      else {
+        rejectedFiles++
+        omissions.refuse(file, refusal)
+      }
       if (instance && fill.add(instance)) await disc.readAhead(file).catch(() => undefined)
       else feed.countFile()
     }
     await feed.flush('complete')
   })
-  return { ...feed.counts(), rejectedFiles, fileLimit, warnings }
+  return { ...feed.counts(), ...omissions.summary(feed.records()), rejectedFiles, warnings: omissions.warnings() }
 }

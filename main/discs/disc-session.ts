@@ -6,7 +6,7 @@ import { cacheFileBytes, currentReadGuard } from '../files/read-cache.ts'
 import { createDiscCopies, discCopiesSettled } from './disc-copies.ts'
 import { readFromDrive } from './disc-drives.ts'
 import type { DiscFill } from './disc-fill.ts'
-import { logDisc } from './disc-log.ts'
+import { createReadLog } from './disc-read-log.ts'
 import { createDiscReader } from './disc-reader.ts'
 
 export type OpenDisc = {
@@ -22,6 +22,9 @@ export type OpenDisc = {
   /** For a page that waits. Reading goes on from there. */
   read(file: string): Promise<Uint8Array>
   readAhead(file: string): Promise<Uint8Array>
+  noteHeld(file: string, size: number): void
+  /** How often a page had to wait for the disc. */
+  readonly pageReads: number
   close(): Promise<void>
 }
 
@@ -46,6 +49,8 @@ export function openDisc(mountPath: string): OpenDisc {
   const copies = createDiscCopies()
   let fill: DiscFill | undefined
   let lastAsked: string | undefined
+  let pageReads = 0
+  const logRead = createReadLog()
 
   async function readFromDisc(file: string): Promise<Uint8Array> {
     const isCurrent = currentReadGuard()
@@ -57,7 +62,7 @@ export function openDisc(mountPath: string): OpenDisc {
     if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
     cacheFileBytes(file, bytes)
     void copies.keep(file, bytes)
-    logDisc('readEnd', { src: 'cd', ms: performance.now() - started, bytes: bytes.length, file })
+    logRead({ src: 'cd', ms: performance.now() - started, bytes: bytes.length, file, series: fill?.seriesOf(file) })
     fill?.noteRead(file, bytes)
     return bytes
   }
@@ -76,17 +81,24 @@ export function openDisc(mountPath: string): OpenDisc {
     announced: new Set(),
     async read(file) {
       const isCurrent = currentReadGuard()
+      const started = performance.now()
       const copy = await copies.read(file)
       if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
       if (!copy) {
         lastAsked = file
+        pageReads++
         fill?.lookAtFile(file)
         return reader.read(file)
       }
       cacheFileBytes(file, copy)
+      logRead({ src: 'ssd', ms: performance.now() - started, bytes: copy.length, file, series: fill?.seriesOf(file) })
       return copy
     },
     readAhead: reader.readAhead,
+    noteHeld: (file, bytes) => logRead({ src: 'ram', ms: 0, bytes, file, series: fill?.seriesOf(file) }),
+    get pageReads() {
+      return pageReads
+    },
     close() {
       disc.isBusy = false
       fill?.end()

@@ -1,6 +1,7 @@
 /** A folder that answers as slowly as a disc, for tests on machines without a drive. */
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { parseFileHeader } from '../../workers/header-parse/parse-file.ts'
 import { readFileBytes } from '../files/file-bytes.ts'
 import { walkFiles } from '../files/walk-files.ts'
 import type { DiscDrives } from './disc-drives.ts'
@@ -18,15 +19,24 @@ async function filesOf(folder: string): Promise<readonly string[]> {
 export function createSlowDrive(folder: string): DiscDrives {
   let layout: Promise<readonly string[]> | undefined
   let head = -1
+
+  async function seek(file: string): Promise<void> {
+    const place = (await (layout ??= filesOf(folder))).indexOf(file)
+    if (place !== head + 1) await delay(SEEK_MS)
+    head = place
+  }
+
   return {
     list: async () => [{ mountPath: folder, label: path.basename(folder), hasMedia: true }],
     async readFile(file) {
-      const place = (await (layout ??= filesOf(folder))).indexOf(file)
-      if (place !== head + 1) await delay(SEEK_MS)
-      head = place
+      await seek(file)
       const bytes = await readFileBytes(file)
       await delay(bytes.length / BYTES_PER_MS)
       return bytes
+    },
+    async readHeader(file) {
+      await seek(file)
+      return parseFileHeader(file)
     },
   }
 }

@@ -21,30 +21,37 @@ function compareFolders(a: string, b: string): number {
   return folderRank(a) - folderRank(b) || naturalOrder.compare(a, b)
 }
 
+type SkipReason = 'unreadable' | 'link'
+
 /**
  * Yields the paths of the folder's files in portions, its own files before those of its subfolders. Links are not
- * followed. A subfolder that cannot be read is told to `onUnreadable`; a top folder that cannot be read is an error.
+ * followed; they and subfolders that cannot be read are told to `onSkipped`. A top folder that cannot be read is an error.
  */
-export async function* walkFiles(top: string, onUnreadable: (folder: string) => void): AsyncGenerator<readonly string[], void> {
+export async function* walkFiles(top: string, onSkipped: (place: string, reason: SkipReason) => void): AsyncGenerator<readonly string[], void> {
   const waiting = [top]
   for (let folder = waiting.pop(); folder !== undefined; folder = waiting.pop()) {
     const subfolders: string[] = []
     try {
-      yield* listFolder(folder, subfolders)
+      yield* listFolder(folder, subfolders, onSkipped)
     } catch (error) {
       if (folder === top) throw error
-      onUnreadable(folder)
+      onSkipped(folder, 'unreadable')
     }
     subfolders.sort((a, b) => compareFolders(b, a))
     for (const name of subfolders) waiting.push(path.join(folder, name))
   }
 }
 
-async function* listFolder(folder: string, subfolders: string[]): AsyncGenerator<readonly string[], void> {
+async function* listFolder(
+  folder: string,
+  subfolders: string[],
+  onSkipped: (place: string, reason: SkipReason) => void,
+): AsyncGenerator<readonly string[], void> {
   let files: string[] = []
   const inOrder = () => files.toSorted(naturalOrder.compare).map((name) => path.join(folder, name))
   for await (const entry of (await opendir(folder, { bufferSize: BATCH_SIZE })) as AsyncIterable<Dirent>) {
     if (entry.isDirectory()) subfolders.push(entry.name)
+    if (entry.isSymbolicLink()) onSkipped(path.join(folder, entry.name), 'link')
     if (!entry.isFile()) continue
     files.push(entry.name)
     if (files.length < BATCH_SIZE) continue

@@ -11,7 +11,13 @@ const QUIET_MS = 100
 type RunningRead = { readonly bytes: Promise<Uint8Array>; readonly isCurrent: () => boolean }
 
 /** Finds who reads a file that needs a way of its own, as those on an open disc do. */
-type FindReader = (file: string) => { read(file: string): Promise<Uint8Array> } | undefined
+type FindReader = (file: string) => OwnReader | undefined
+
+type OwnReader = {
+  read(file: string): Promise<Uint8Array>
+  /** The file was in memory. */
+  noteHeld(file: string, size: number): void
+}
 
 let findReader: FindReader = () => undefined
 
@@ -31,6 +37,7 @@ export async function readWholeFile(filePath: string): Promise<Uint8Array> {
   try {
     const bytes = await readOnce(filePath)
     noteOpenRead(bytes.length, isHeld ? undefined : performance.now() - started)
+    if (isHeld) findReader(filePath)?.noteHeld(filePath, bytes.length)
     return bytes
   } finally {
     pageReads--

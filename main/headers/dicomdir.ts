@@ -38,11 +38,11 @@ const FIELDS = new Map<number, keyof Description>([
 ])
 const NUMBERS: ReadonlySet<keyof Description> = new Set(['seriesNumber', 'instanceNumber'])
 
-type DicomdirContents = {
+export type DicomdirContents = {
   /** In directory order, one for each file that is there. */
   readonly records: readonly InstanceRecord[]
   /** Where those that are not there should be. */
-  readonly missingFiles: readonly string[]
+  readonly missingFiles: readonly { readonly filePath: string; readonly sopInstanceUID?: string }[]
 }
 
 /** Fails when the directory cannot be read. */
@@ -63,13 +63,13 @@ async function locate(entries: readonly Entry[], base: string): Promise<Dicomdir
   const finder = createFileFinder(base)
   const turn = startTurn()
   const records = new Map<string, InstanceRecord>()
-  const missingFiles: string[] = []
+  const missingFiles: DicomdirContents['missingFiles'][number][] = []
   for (const { fileId, record } of entries) {
     if (turn.isOver()) await turn.next()
     // Some discs were mastered with the drive letter of the writer's own drive.
     const names = /^[a-z]:$/i.test(fileId[0] ?? '') ? fileId.slice(1) : fileId
     const filePath = await finder.find(names)
-    if (!filePath) missingFiles.push(path.join(base, ...names))
+    if (!filePath) missingFiles.push({ filePath: path.join(base, ...names), sopInstanceUID: record.sopInstanceUID })
     else if (!records.has(filePath)) records.set(filePath, { filePath, ...record, hasPixelData: record.kind === undefined })
   }
   return { records: [...records.values()], missingFiles }

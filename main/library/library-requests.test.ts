@@ -5,6 +5,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { RequestArguments, RequestChannel, RequestReply } from '#bridge/channels.ts'
 import type { SourceType } from '#shared/library-records.ts'
 import { makeZip } from '../../tests/stores/make-zip.ts'
+import { parseFileHeader } from '../../workers/header-parse/parse-file.ts'
 import { clearGrantedPaths, grantPath, isGrantedPath } from '../access/path-grants.ts'
 import { isPathAllowedForRead } from '../access/read-allowlist.ts'
 import { whileClearingLocalData } from '../core/local-data-guard.ts'
@@ -95,7 +96,7 @@ test('what a newer version wrote stays as it is, and so do members that are unkn
   expect(JSON.parse(await readFile(storeFile, 'utf8'))).toMatchObject({ sorting: 'name', entries: [{ displayName: 'new' }] })
 })
 
-const listDrives = (list: () => Promise<OpticalMount[]>) => setDiscDrives({ list, readFile: async (file) => readFile(file) })
+const listDrives = (list: () => Promise<OpticalMount[]>) => setDiscDrives({ list, readFile: async (file) => readFile(file), readHeader: parseFileHeader })
 
 test('the list tells what can still be opened', async () => {
   await mkdir(path.join(userData, 'folder'))

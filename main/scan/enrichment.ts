@@ -3,10 +3,12 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { MAX_SCAN_FILES } from '#shared/limits.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
-import { walkFiles } from '../files/walk-files.ts'
+import { logDisc } from '../files/disc-log.ts'
+import type { DicomdirContents } from '../headers/dicomdir.ts'
 import { mergeInstance } from '../headers/merge-instance.ts'
-import { readHeaders, type HeaderFile } from '../headers/read-headers.ts'
+import { readHeaders } from '../headers/read-headers.ts'
 import { prefetchImages } from './folder-prefetch.ts'
+import { listFiles } from './list-files.ts'
 import type { ScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
 
@@ -18,51 +20,61 @@ const START_DELAY_MS = 300
  * DICOMDIR need not name everything, and may be that of one copied disc among several. Ends when the signal fires.
  */
 export async function readHeadersOfDicomdir(
-  listed: readonly InstanceRecord[],
+  { records: listed, missingFiles }: DicomdirContents,
   folder: string,
   feed: ScanFeed,
   options: ScanOptions,
 ): Promise<void> {
   const { signal, maxFiles = MAX_SCAN_FILES } = options
+  const profile = 'default'
   try {
     await delay(START_DELAY_MS, undefined, { signal })
-    await readListed(listed, feed, signal)
-    await readUnlisted(folder, maxFiles - listed.length, feed, signal)
+    const started = performance.now()
+    logDisc('enrich start', { profile, files: listed.length, bootstrap: listed.length })
+    const parsedFiles = await readListed(listed, feed, signal)
+    await readUnlisted(folder, { maxFiles, known: { count: listed.length, has: (filePath) => feed.get(filePath) !== undefined } }, feed, signal)
+    refuseMissing(missingFiles, feed)
     await feed.flush('complete')
+    // Every header is read, that of a report too.
+    logDisc('enrich complete', { ms: performance.now() - started, files: listed.length, skippedCdReads: 0, parsedFiles, profile })
     await prefetchImages(feed.records(), signal, options.onPrefetch)
   } catch (error) {
     if (!signal.aborted) throw error
   }
 }
 
-async function readListed(listed: readonly InstanceRecord[], feed: ScanFeed, signal: AbortSignal): Promise<void> {
+/** A file may lie elsewhere than the DICOMDIR says, and have been found. */
+export function refuseMissing(missingFiles: DicomdirContents['missingFiles'], feed: ScanFeed): void {
+  if (missingFiles.length === 0) return
+  const found = new Set<string | undefined>()
+  for (const { sopInstanceUID } of feed.records()) if (sopInstanceUID) found.add(sopInstanceUID)
+  for (const { filePath, sopInstanceUID } of missingFiles) if (!found.has(sopInstanceUID)) feed.omissions.refuse(filePath, 'missing')
+}
+
+/** Answers how many of the files could be read. */
+async function readListed(listed: readonly InstanceRecord[], feed: ScanFeed, signal: AbortSignal): Promise<number> {
+  let parsedFiles = 0
   const bySeries = groupBySeries(listed)
   const unread = new Map([...bySeries].map(([seriesUID, records]) => [seriesUID, records.length]))
   const batches = [...bySeries.values()].toSorted((a, b) => b.length - a.length)
   await readHeaders<InstanceRecord>(batches, signal, (record, { instance }) => {
-    // A file that gives no record keeps its place: the page that opens it says what is wrong.
-    if (instance) feed.put(mergeInstance(record, instance))
+    // A file that gives no record keeps its place, unless another copy turns up: the page that opens it says what is wrong.
+    feed.put(instance ? mergeInstance(record, instance) : { ...record, isDamaged: true })
+    if (instance) parsedFiles++
     feed.countFile()
     const { seriesInstanceUID: seriesUID = '' } = record
     const left = (unread.get(seriesUID) ?? 0) - 1
     unread.set(seriesUID, left)
     if (left === 0) feed.countSeries(seriesUID, bySeries.size)
   })
+  return parsedFiles
 }
 
-async function readUnlisted(folder: string, maxFiles: number, feed: ScanFeed, signal: AbortSignal): Promise<void> {
-  async function* unlistedFiles(): AsyncGenerator<HeaderFile[], void> {
-    let left = maxFiles
-    for await (const batch of walkFiles(folder, () => {})) {
-      const files = batch.filter((filePath) => !feed.get(filePath)).slice(0, left)
-      left -= files.length
-      yield files.map((filePath) => ({ filePath }))
-      if (left === 0) return
-    }
-  }
+async function readUnlisted(folder: string, limits: Parameters<typeof listFiles>[1], feed: ScanFeed, signal: AbortSignal): Promise<void> {
+  const { omissions } = feed
   try {
-    await readHeaders(unlistedFiles(), signal, (_, { instance }) => {
-      if (!instance) return
+    await readHeaders(listFiles([folder], limits, omissions), signal, ({ filePath }, { instance, refusal }) => {
+      if (!instance) return omissions.refuse(filePath, refusal)
       feed.put(instance)
       feed.countFile()
     })

@@ -3,6 +3,7 @@ import { isDisplayableInstance } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { ScanCounts, ScanPartial } from '#shared/scan-records.ts'
 import { pathKey } from '../access/path-key.ts'
+import { createOmissionList, type OmissionList } from './scan-omissions.ts'
 import type { ScanOptions } from './scan-options.ts'
 
 export const FEED_INTERVAL_MS = 250
@@ -21,9 +22,15 @@ export type ScanFeed = {
   /** Sends all that is still unsent; the last partial bears the phase. */
   flush(phase: ScanPartial['phase']): Promise<void>
   counts(): ScanCounts
+  readonly omissions: OmissionList
 }
 
-export function openScanFeed(folderPath: string, { signal, onProgress, onPartial }: ScanOptions, announcedFiles?: number): ScanFeed {
+export function openScanFeed(
+  folderPath: string,
+  { signal, onProgress, onPartial }: ScanOptions,
+  announcedFiles?: number,
+  omissions = createOmissionList(),
+): ScanFeed {
   const records = new Map<string, InstanceRecord>()
   const unsent = new Map<string, InstanceRecord>()
   const enrichedSeriesUIDs: string[] = []
@@ -60,7 +67,8 @@ export function openScanFeed(folderPath: string, { signal, onProgress, onPartial
     // A series is named no earlier than with the last of its records.
     const ready = unsent.size === 0 ? enrichedSeriesUIDs.splice(0) : []
     const series = seriesEnrichedTotal === undefined ? {} : { enrichedSeriesUIDs: ready, seriesEnrichedCount, seriesEnrichedTotal }
-    onPartial?.({ ...counts(), instances, isDelta, phase, ...expected(), ...series })
+    const left = phase === 'complete' ? omissions.summary(records.values()) : {}
+    onPartial?.({ ...counts(), instances, isDelta, phase, ...expected(), ...series, ...left })
     isDelta = true
   }
 
@@ -90,6 +98,7 @@ export function openScanFeed(folderPath: string, { signal, onProgress, onPartial
 
   return {
     counts,
+    omissions,
     records: () => records.values(),
     get: (filePath) => records.get(pathKey(filePath)),
     put(record) {

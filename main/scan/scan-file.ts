@@ -21,7 +21,10 @@ async function scanOneFile(filePath: string, options: ScanOptions): Promise<Scan
   const feed = openScanFeed(folder, options)
   const { instance, refusal } = await parseHeader(filePath, undefined, { signal })
   feed.countFile()
-  if (!instance) return { ...feed.counts(), rejectedFiles: 1, refusals: [{ filePath, reason: refusal }], warnings: [] }
+  if (!instance) {
+    const refusals = refusal === 'directory' ? [] : [{ filePath, reason: refusal }]
+    return { ...feed.counts(), rejectedFiles: 1, refusedFiles: refusals.length, refusals, warnings: [] }
+  }
   feed.put(instance)
   const warnings: string[] = []
   // An image without pixels of its own: the rest of its series may have some.

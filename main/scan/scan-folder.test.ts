@@ -1,9 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, symlink } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { ScanPartial } from '#shared/scan-records.ts'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { makeDicom } from '../../tests/dicom/make-dicom.ts'
 import { makeDicomdir } from '../../tests/dicom/make-dicomdir.ts'
 import { writeFiles } from '../../tests/dicom/write-files.ts'
@@ -60,22 +60,49 @@ test.runIf(process.platform === 'linux')('names that differ in case only are two
 test('a DICOMDIR lists its files before they are read; the headers, and files that it does not name, follow', async () => {
   const frames = { NumberOfFrames: 3, Modality: 'XC' }
   await writeFiles(folder, {
-    DICOMDIR: makeDicomdir([{ path: 'IM/1', attributes: frames }, { path: 'IM/2', attributes: { InstanceNumber: 2 } }, { path: 'IM/GONE' }]),
+    DICOMDIR: makeDicomdir([{ path: 'IM/1', attributes: frames }, { path: 'IM/2', attributes: { InstanceNumber: 2 } }]),
     'IM/1': makeDicom(frames),
     'IM/2': slice(2),
     'added/3': slice(3),
   })
   const { options, partials, records } = listen()
   const result = await scanFolder(folder, options)
-  expect(result).toMatchObject({ totalFiles: 2, dicomFiles: 2, displayableFiles: 2, refusedFiles: 1 })
-  expect(result.refusals).toEqual([{ filePath: path.join(folder, 'IM/GONE'), reason: 'unreadable' }])
-  expect(result.warnings).toEqual(['Indexed 2 file(s) via DICOMDIR (DICOMDIR).', '1 file(s) named by the DICOMDIR are missing.'])
+  expect(result).toMatchObject({ totalFiles: 2, dicomFiles: 2, displayableFiles: 2 })
+  expect(result.warnings).toEqual(['Indexed 2 file(s) via DICOMDIR (DICOMDIR).'])
   expect(partials.map(({ phase }) => phase)).toEqual(['bootstrap'])
 
   await vi.waitFor(() => expect(partials.at(-1)?.phase).toBe('complete'), 20_000)
   expect([...records.keys()].toSorted()).toEqual(['IM/1', 'IM/2', 'added/3'])
   expect(records.get('IM/1')).toMatchObject({ numberOfFrames: 3, directoryRecordOrder: 1 })
   expect(partials.flatMap((partial) => partial.enrichedSeriesUIDs ?? [])).toHaveLength(1)
+})
+
+describe('names what it leaves out', () => {
+  const named = (...names: string[]) => makeDicomdir(names.map((name, index) => ({ path: name, attributes: { InstanceNumber: index + 1 } })))
+  const damaged = slice(1).subarray(0, 140)
+  const link = (target: string) => ({ target })
+  test.each<[string, Record<string, Uint8Array | { target: string }>, Record<string, string>, number?]>([
+    ['a damaged image', { 1: slice(1), bad: damaged }, { bad: 'unparsable' }],
+    ['a damaged image beside a DICOMDIR', { DICOMDIR: named('1'), 1: slice(1), bad: damaged }, { bad: 'unparsable' }],
+    ['an image of no series', { bad: slice(1, { SeriesInstanceUID: undefined }) }, { bad: 'unidentified' }],
+    ['an image that is not where the DICOMDIR says', { DICOMDIR: named('1', 'a/2'), 1: slice(1) }, { 'a/2': 'missing' }],
+    ['not one that lies elsewhere', { DICOMDIR: named('1', 'a/2'), 1: slice(1), 'b/2': slice(2) }, {}],
+    ['not a list of other files, whatever its name', { 'index.dcm': named('9'), 1: slice(1) }, {}],
+    ['a folder of links', { a: link('/x/1'), b: link('/x/2') }, { a: 'link', b: 'link' }],
+    ['a link among images, not one among programs', { 1: slice(1), 2: link('/x/2'), 'bin/java': link('/x/java') }, { 2: 'link' }],
+    ['files beyond the limit', { 1: slice(1), 2: slice(2), 3: slice(3) }, {}, 2],
+    ['files beyond the limit, beside a DICOMDIR', { DICOMDIR: named('1'), 1: slice(1), 2: slice(2), 3: slice(3) }, {}, 2],
+  ])('%s', async (_, files, refused, maxFiles) => {
+    for (const [name, content] of Object.entries(files)) {
+      if (content instanceof Uint8Array) await writeFiles(folder, { [name]: content })
+      else await mkdir(path.dirname(path.join(folder, name)), { recursive: true }).then(() => symlink(content.target, path.join(folder, name)))
+    }
+    const { options, partials } = listen()
+    await scanFolder(folder, { ...options, maxFiles })
+    const last = await vi.waitFor(() => partials.find(({ phase }) => phase === 'complete') ?? Promise.reject(new Error('not yet')), 20_000)
+    const refusals = Object.fromEntries((last.refusals ?? []).map(({ filePath, reason }) => [path.relative(folder, filePath), reason]))
+    expect([refusals, last.refusedFiles, last.fileLimit]).toEqual([refused, Object.keys(refused).length, maxFiles])
+  })
 })
 
 test('a DICOMDIR whose files are all missing does not hide the images', async () => {

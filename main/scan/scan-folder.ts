@@ -1,20 +1,18 @@
 /** Every DICOM file below the chosen folders. */
 import path from 'node:path'
 import { MAX_SCAN_FILES } from '#shared/limits.ts'
-import type { FileRefusal, ScanResult } from '#shared/scan-records.ts'
+import type { ScanResult } from '#shared/scan-records.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import { untilAborted } from '../core/until-aborted.ts'
-import { walkFiles } from '../files/walk-files.ts'
 import { readDicomdir } from '../headers/dicomdir.ts'
 import { findDicomdir } from '../headers/find-dicomdir.ts'
-import { readHeaders, type HeaderFile } from '../headers/read-headers.ts'
+import { readHeaders } from '../headers/read-headers.ts'
 import { readHeadersOfDicomdir } from './enrichment.ts'
 import { prefetchImages } from './folder-prefetch.ts'
+import { listFiles } from './list-files.ts'
 import { openScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
-
-const MAX_REFUSALS = 100
 
 /** Lists what a DICOMDIR names at once and reads the files afterwards; without one it reads the files first. */
 export function scanFolder(folder: string, options: ScanOptions): Promise<ScanResult> {
@@ -30,52 +28,20 @@ export function scanFolders(folders: readonly string[], options: ScanOptions): P
 async function walkFolders(folders: readonly string[], options: ScanOptions): Promise<ScanResult> {
   const { signal, maxFiles = MAX_SCAN_FILES } = options
   const feed = openScanFeed(folders[0] ?? '', options)
-  const warnings: string[] = []
-  const refusals: FileRefusal[] = []
-  let unreadableFolders = 0
+  const { omissions } = feed
   let rejectedFiles = 0
-  let refusedFiles = 0
-  let fileLimit: number | undefined
-
-  const refuse = (filePath: string, reason: FileRefusal['reason']) => {
-    refusedFiles++
-    if (refusals.length < MAX_REFUSALS) refusals.push({ filePath, reason })
-  }
-
-  const skipFolder = (folder: string) => {
-    unreadableFolders++
-    refuse(folder, 'unreadable')
-  }
-
-  async function* filesToRead(): AsyncGenerator<HeaderFile[], void> {
-    let listed = 0
-    for (const folder of withoutNested(folders)) {
-      for await (const batch of walkFiles(path.resolve(folder), skipFolder)) {
-        yield batch.slice(0, maxFiles - listed).map((filePath) => ({ filePath }))
-        listed += batch.length
-        if (listed <= maxFiles) continue
-        fileLimit = maxFiles
-        warnings.push(`Scan stopped after ${maxFiles} files to avoid runaway folders.`)
-        return
-      }
-    }
-  }
-
-  await readHeaders(filesToRead(), signal, ({ filePath }, { instance, refusal }) => {
+  const tops = withoutNested(folders).map((folder) => path.resolve(folder))
+  await readHeaders(listFiles(tops, { maxFiles }, omissions), signal, ({ filePath }, { instance, refusal }) => {
     if (instance) feed.put(instance)
-    else rejectedFiles++
+    else {
+      rejectedFiles++
+      omissions.refuse(filePath, refusal)
+    }
     feed.countFile()
-    if (refusal && isUnexpected(filePath, refusal)) refuse(filePath, refusal)
   })
-  if (unreadableFolders > 0) warnings.push(`${unreadableFolders} folder(s) could not be read and were skipped.`)
   await feed.flush('complete')
   void prefetchImages(feed.records(), signal, options.onPrefetch)
-  return { ...feed.counts(), rejectedFiles, refusedFiles, refusals, fileLimit, warnings }
-}
-
-function isUnexpected(filePath: string, reason: FileRefusal['reason']): boolean {
-  if (reason === 'notDicom') return /\.(dcm|dicom)$/i.test(filePath)
-  return reason !== 'unidentified' || path.basename(filePath).toUpperCase() !== 'DICOMDIR'
+  return { ...feed.counts(), ...omissions.summary(feed.records()), rejectedFiles, warnings: omissions.warnings() }
 }
 
 /** A folder inside another one is read with that one. */
@@ -100,15 +66,13 @@ export async function listDicomdir(folder: string, options: ScanOptions, readLis
   }
   const records = named.slice(0, maxFiles)
   const warnings = [`Indexed ${records.length} file(s) via DICOMDIR (${path.basename(dicomdir)}).`]
-  const fileLimit = named.length > maxFiles ? maxFiles : undefined
-  if (fileLimit) warnings.push(`Scan capped at ${maxFiles} of ${named.length} DICOMDIR references.`)
-  if (missingFiles.length > 0) warnings.push(`${missingFiles.length} file(s) named by the DICOMDIR are missing.`)
-
   const feed = openScanFeed(folder, options, records.length)
+  if (named.length > maxFiles) {
+    warnings.push(`Scan capped at ${maxFiles} of ${named.length} DICOMDIR references.`)
+    feed.omissions.stopAt(maxFiles)
+  }
   for (const record of records) feed.put(record)
   await feed.flush('bootstrap')
-  void readListed(records, path.resolve(folder), feed, options)
-  const refusals = missingFiles.slice(0, MAX_REFUSALS).map((filePath) => ({ filePath, reason: 'unreadable' as const }))
-  const refusedFiles = missingFiles.length
-  return { ...feed.counts(), totalFiles: records.length, rejectedFiles: 0, refusedFiles, refusals, fileLimit, warnings }
+  void readListed({ records, missingFiles }, path.resolve(folder), feed, options)
+  return { ...feed.counts(), ...feed.omissions.summary([]), totalFiles: records.length, rejectedFiles: 0, warnings }
 }

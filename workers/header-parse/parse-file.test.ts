@@ -5,6 +5,7 @@ import { deflateRawSync } from 'node:zlib'
 import { afterAll, describe, expect, test } from 'vitest'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { fileMeta, makeDicom, type Attributes, type Encoding } from '../../tests/dicom/make-dicom.ts'
+import { makeDicomdir } from '../../tests/dicom/make-dicomdir.ts'
 import { hasSamples, sampleFolder } from '../../tests/dicom/sample-files.ts'
 import { parseFileHeader, parseFileHeaderSync, parseHeaderOfBytes, type HeaderParseResult } from './parse-file.ts'
 
@@ -82,6 +83,19 @@ test.each<[string, Attributes, Partial<InstanceRecord>]>([
   expect(await parseMade(attributes)).toMatchObject(expected)
 })
 
+const jpeg = { transferSyntax: '1.2.840.10008.1.2.4.50', frames: [[new Uint8Array(30_000)]] }
+test.each<[string, Uint8Array, true | undefined]>([
+  ['a whole image', makeDicom(), undefined],
+  ['one without its last, empty byte', makeDicom().subarray(0, -1), undefined],
+  ['one that was copied in part', makeDicom().subarray(0, -20), true],
+  ['a whole compressed image', makeDicom({}, jpeg), undefined],
+  ['one without its end mark', makeDicom({}, jpeg).subarray(0, -8), undefined],
+  ['one that was copied in part, compressed', makeDicom({}, jpeg).subarray(0, -1000), true],
+])('damage shows in the record: %s', async (_, content, isDamaged) => {
+  const { instance } = await parse(content)
+  expect([instance?.hasPixelData, instance?.isDamaged]).toEqual([true, isDamaged])
+})
+
 test('frames described at length are not read through', async () => {
   const frames = Array.from({ length: 2000 }, (_, index) => ({ InstanceNumber: index }))
   expect(await parseMade({ Modality: 'OPT', '52009230:SQ': frames })).toMatchObject({ hasPixelData: true })
@@ -100,7 +114,7 @@ test('a truncated file gives what it has', async () => {
   const name = file.indexOf('Doe^Jane')
   const uids = file.indexOf('MONOCHROME2')
   expect((await parse(file.subarray(0, uids))).instance).toMatchObject({ patientName: 'Doe^Jane', hasPixelData: false })
-  expect(await parse(file.subarray(0, name))).toEqual({ refusal: 'unidentified' })
+  expect(await parse(file.subarray(0, name))).toEqual({ refusal: 'unparsable' })
 })
 
 const meta = (syntax: string): Buffer => Buffer.concat([Buffer.from('DICM'.padStart(132, '\0')), fileMeta(syntax, {})])
@@ -115,6 +129,8 @@ describe('refuses by name', () => {
     ['a marker without content', 'DICM'.padStart(132, '\0'), 'unparsable'],
     ['an archive bomb', Buffer.concat([meta('1.2.840.10008.1.2.1.99'), bomb]), 'unparsable'],
     ['a damaged archive', Buffer.concat([meta('1.2.840.10008.1.2.1.99'), Buffer.alloc(500, 0xff)]), 'unparsable'],
+    ['a list of other files', makeDicomdir([{ path: 'IM1' }]), 'directory'],
+    ['an image of no series', makeDicom({ SeriesInstanceUID: undefined }), 'unidentified'],
     ['endless nesting', Buffer.concat([meta('1.2.840.10008.1.2.1'), nested]), 'unidentified'],
   ])('%s', async (_, content, refusal) => {
     expect(await parse(content)).toEqual({ refusal })

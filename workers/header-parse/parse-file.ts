@@ -4,21 +4,15 @@ import { open } from 'node:fs/promises'
 import { constants, inflateRawSync } from 'node:zlib'
 import { hasDicomMarker, parseDicomFile, PIXEL_DATA } from '#shared/dicom-data-set.ts'
 import { buildInstanceFromDataSet } from '#shared/dicom-header.ts'
+import { getString } from '#shared/dicom-values.ts'
 import { isLikelyImageInstance, isNonImageKind } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { MAX_DICOM_FILE_BYTES } from '#shared/limits.ts'
+import type { RefusalReason } from '#shared/scan-records.ts'
+import { endsWithinValue, isCutOff } from './cut-off.ts'
 
-type HeaderRefusal =
-  /** It cannot be opened or read. */
-  | 'unreadable'
-  | 'tooLarge'
-  | 'notDicom'
-  /** It says that it is DICOM, but nothing in it can be understood. */
-  | 'unparsable'
-  /** It belongs to no study or no series, as a DICOMDIR. */
-  | 'unidentified'
-  /** Reading it took too long, or ended the process that read it, also on a second try. */
-  | 'abandoned'
+/** A directory lists other files, whatever its own name is: nobody misses it. */
+export type HeaderRefusal = Exclude<RefusalReason, 'missing' | 'link'> | 'directory'
 
 export type HeaderParseResult =
   | { readonly instance: InstanceRecord; readonly refusal?: undefined }
@@ -30,6 +24,9 @@ const FIRST_READ_BYTES = 16 * 1024
 const MAX_HEADER_BYTES = 8 * 1024 * 1024
 const MAX_INFLATED_BYTES = 64 * 1024 * 1024
 const PER_FRAME_GROUPS = 0x52009230
+const FILE_CLASS = 0x00020002
+const MEDIA_DIRECTORY = '1.2.840.10008.1.3.10'
+const DIRECTORY_RECORDS = 0x00041220
 
 /**
  * Parses what has been read of a file of the given size; answers the number of bytes to read instead when they do not
@@ -44,6 +41,7 @@ function parseStart(
   if (fileBytes > MAX_DICOM_FILE_BYTES) return { refusal: 'tooLarge' }
   const file = parseDicomFile(bytes, { until: PIXEL_DATA, inflate })
   if (!file) return { refusal: 'notDicom' }
+  if (file.elements.has(DIRECTORY_RECORDS) || getString(file, FILE_CLASS) === MEDIA_DIRECTORY) return { refusal: 'directory' }
   const limit = Math.min(fileBytes, MAX_HEADER_BYTES)
   // Of what follows the descriptions of the frames only the pixels matter, and frames have them.
   const hasFrames = file.elements.has(PER_FRAME_GROUPS)
@@ -53,11 +51,12 @@ function parseStart(
   const instance = buildInstanceFromDataSet(filePath, file, directoryRecordOrder)
   if (!instance) {
     if (!hasDicomMarker(bytes)) return { refusal: 'notDicom' }
-    return { refusal: file.elements.size === 0 ? 'unparsable' : 'unidentified' }
+    return { refusal: file.elements.size === 0 || endsWithinValue(file) ? 'unparsable' : 'unidentified' }
   }
   const isCut = bytes.length < fileBytes && !file.elements.has(PIXEL_DATA)
   const hasUnseenPixels = isCut && !isNonImageKind(instance.kind) && (hasFrames || isLikelyImageInstance(instance))
-  return { instance: hasUnseenPixels ? { ...instance, hasPixelData: true } : instance }
+  if (hasUnseenPixels) return { instance: { ...instance, hasPixelData: true } }
+  return { instance: file.bytes === bytes && isCutOff(file, fileBytes) ? { ...instance, isDamaged: true } : instance }
 }
 
 function inflate(bytes: Uint8Array, from: number): Uint8Array {

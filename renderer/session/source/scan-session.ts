@@ -83,7 +83,7 @@ export function isBusy({ scanStatus, scanEnriching }: Pick<ScanSessionState, 'sc
 
 /** The state after a partial result, given the index that already holds its records. */
 export function afterPartial(state: ScanSessionState, partial: ScanPartial, index: DicomIndex): ScanSessionState {
-  const { folderPath, totalFiles, dicomFiles, displayableFiles, documentFiles, phase } = partial
+  const { folderPath, totalFiles, dicomFiles, displayableFiles, documentFiles, phase, refusedFiles, refusals, fileLimit } = partial
   const { scan, scanProgress, scanStatus } = state
   const next: ScanSessionState = {
     ...state,
@@ -98,6 +98,7 @@ export function afterPartial(state: ScanSessionState, partial: ScanPartial, inde
       dicomFiles,
       displayableFiles,
       documentFiles,
+      ...(phase === 'complete' && { refusedFiles, refusals, fileLimit }),
     },
   }
   if (phase === 'complete') {

@@ -7,5 +7,5 @@ it.each([
   ['/exam', ['/exam-2/a.dcm', '/b.dcm'], { '/exam-2': ['a.dcm'], '': ['b.dcm'] }],
 ])('below %s', (opened, paths, expected) => {
   const refusals = paths.map((filePath) => ({ filePath, reason: 'unparsable' as const }))
-  expect(Object.fromEntries(refusedFolders(refusals, opened).map(({ folder, files }) => [folder, files]))).toEqual(expected)
+  expect(Object.fromEntries(refusedFolders(refusals, opened).map(({ folder, files }) => [folder, files.map(({ name }) => name)]))).toEqual(expected)
 })

@@ -1,10 +1,10 @@
-/** Files that could not be read, folder by folder, so that each folder is named once. */
-import type { FileRefusal } from '#shared/scan-records.ts'
+/** Files that are missing from the list, folder by folder, so that each folder is named once. */
+import type { FileRefusal, RefusalReason } from '#shared/scan-records.ts'
 
 type RefusedFolder = {
   /** Below the opened folder; empty for that one itself. */
   readonly folder: string
-  readonly files: readonly string[]
+  readonly files: readonly { readonly name: string; readonly reason: RefusalReason }[]
 }
 
 const SEPARATOR = /[\\/]/
@@ -16,13 +16,13 @@ function pathWithin(folder: string, filePath: string): string {
 }
 
 export function refusedFolders(refusals: readonly FileRefusal[], opened: string): readonly RefusedFolder[] {
-  const folders = new Map<string, string[]>()
-  for (const { filePath } of refusals) {
+  const folders = new Map<string, RefusedFolder['files'][number][]>()
+  for (const { filePath, reason } of refusals) {
     const path = pathWithin(opened.replace(/[\\/]+$/, ''), filePath)
     const nameAt = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1
     const folder = path.slice(0, Math.max(0, nameAt - 1))
     const files = folders.get(folder) ?? []
-    files.push(path.slice(nameAt))
+    files.push({ name: path.slice(nameAt), reason })
     folders.set(folder, files)
   }
   return Array.from(folders, ([folder, files]) => ({ folder, files }))

@@ -95,9 +95,10 @@ function FileLimitNote() {
 function RefusedNote() {
   const { t } = useTranslation()
   const scan = useScanSession(({ scan }) => (scan?.refusedFiles ? scan : null))
+  const isAllThereIs = useScanSession(({ index }) => !index?.patients.length)
   if (!scan) return null
   return (
-    <details className={styles.note}>
+    <details className={styles.note} open={isAllThereIs}>
       <summary>{t('studyBrowser.refusedFiles', { count: scan.refusedFiles })}</summary>
       <div className={styles.files}>
         {refusedFolders(scan.refusals ?? [], scan.folderPath).map(({ folder, files }) => (
@@ -108,7 +109,11 @@ function RefusedNote() {
               </h3>
             )}
             <ul role="list">
-              {files.map((file) => <li key={file} {...tooltip(file)}>{file}</li>)}
+              {files.map(({ name, reason }) => (
+                <li key={name}>
+                  <strong>{name}</strong> {t(`studyBrowser.refusal.${reason}`)}
+                </li>
+              ))}
             </ul>
           </section>
         ))}

@@ -1,0 +1,24 @@
+import { walkFiles } from '../files/walk-files.ts'
+import type { HeaderFile } from '../headers/read-headers.ts'
+import type { OmissionList } from './scan-omissions.ts'
+
+type Limits = {
+  readonly maxFiles: number
+  /** Those that are known already count, but are not listed again. */
+  readonly known?: { readonly count: number; has(filePath: string): boolean }
+}
+
+/** The files below the folders, in portions; what is left out is noted. */
+export async function* listFiles(folders: readonly string[], { maxFiles, known }: Limits, omissions: OmissionList): AsyncGenerator<HeaderFile[], void> {
+  let listed = known?.count ?? 0
+  for (const folder of folders) {
+    for await (const batch of walkFiles(folder, omissions.skip)) {
+      const files = known ? batch.filter((filePath) => !known.has(filePath)) : batch
+      yield files.slice(0, maxFiles - listed).map((filePath) => ({ filePath }))
+      listed += files.length
+      if (listed <= maxFiles) continue
+      omissions.stopAt(maxFiles)
+      return
+    }
+  }
+}
