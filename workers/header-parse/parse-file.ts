@@ -41,7 +41,7 @@ function parseStart(
   if (fileBytes > MAX_DICOM_FILE_BYTES) return { refusal: 'tooLarge' }
   const file = parseDicomFile(bytes, { until: PIXEL_DATA, inflate })
   if (!file) return { refusal: 'notDicom' }
-  if (file.elements.has(DIRECTORY_RECORDS) || getString(file, FILE_CLASS) === MEDIA_DIRECTORY) return { refusal: 'directory' }
+  if (file.elements.has(DIRECTORY_RECORDS)) return { refusal: 'directory' }
   const limit = Math.min(fileBytes, MAX_HEADER_BYTES)
   // Of what follows the descriptions of the frames only the pixels matter, and frames have them.
   const hasFrames = file.elements.has(PER_FRAME_GROUPS)
@@ -51,6 +51,8 @@ function parseStart(
   const instance = buildInstanceFromDataSet(filePath, file, directoryRecordOrder)
   if (!instance) {
     if (!hasDicomMarker(bytes)) return { refusal: 'notDicom' }
+    // One that lists nothing may lack the records.
+    if (getString(file, FILE_CLASS) === MEDIA_DIRECTORY) return { refusal: 'directory' }
     return { refusal: file.elements.size === 0 || endsWithinValue(file) ? 'unparsable' : 'unidentified' }
   }
   const isCut = bytes.length < fileBytes && !file.elements.has(PIXEL_DATA)
