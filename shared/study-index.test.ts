@@ -117,11 +117,13 @@ describe('the tree', () => {
 
   test('gives each row an identifier of its own, also where a series stands under two studies', () => {
     const builder = createIndexBuilder()
-    builder.apply([record(), ...twoTimes(2).map((each) => ({ ...each, studyInstanceUID: 'other' }))])
+    const shown = record()
+    builder.apply([shown, ...twoTimes(2).map((each) => ({ ...each, studyInstanceUID: 'other' }))])
     const index = builder.apply([record({ patientId: 'Q' }), record({ kind: 'report' }), record({ kind: 'waveform' })])
     const uids = seriesOf(index).map((series) => series.seriesInstanceUID)
-    expect(uids.toSorted()).toEqual(['series', 'series:2:phase:1', 'series:2:phase:2', 'series:3', 'series:report', 'series:waveform'])
-    expect(phaseSiblingsInStudy(seriesOf(index), 'series:2:phase:1')).toHaveLength(2)
+    expect(new Set(uids).size).toBe(6)
+    expect(phaseSiblingsInStudy(seriesOf(index), uids.find((uid) => uid.endsWith(':phase:1')) ?? '')).toHaveLength(2)
+    expect(followSeries(index, 'series', shown.filePath)?.instances).toEqual([shown])
   })
 
   test('keeps patients, studies and series in order', () => {
@@ -154,7 +156,7 @@ describe('an index that grows', () => {
       directoryRecordOrder,
     }))
     const headers = bootstrap.map(({ filePath }, index) => at(index >> 1, { filePath, triggerTime: index % 2, patientName: 'Doe' }))
-    const other = Array.from({ length: 30 }, (_, index) => record({ patientName: `N${(index * 7) % 30}`, patientId: `${index % 15}`, seriesInstanceUID: `${index}` }))
+    const other = Array.from({ length: 30 }, (_, index) => record({ patientName: `N${(index * 7) % 30}`, patientId: `${index % 15}` }))
     const builder = createIndexBuilder()
     builder.apply([...bootstrap, ...other.slice(0, 9)])
     for (let start = 0; start < 6; start++) builder.apply([headers[start] as InstanceRecord, ...other.slice(start * 5, start * 5 + 5)])

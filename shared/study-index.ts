@@ -133,8 +133,8 @@ export function createIndexBuilder(): IndexBuilder {
       readGroup(group)
       studies.add(group.study)
     }
-    for (const { uid } of touched) {
-      for (const renamed of nameRows(groupsByUid.get(uid) ?? [])) studies.add(renamed.study)
+    for (const uid of new Set(Array.from(touched, (group) => group.uid))) {
+      for (const { study } of nameRows(groupsByUid.get(uid) ?? [])) studies.add(study)
     }
     const touchedPatients = new Set<Patient>()
     for (const study of studies) {
@@ -199,17 +199,19 @@ function readGroup(group: Group): void {
   else group.rows = seriesRows(group, kind)
 }
 
-/** Gives the rows of each group an identifier that no other row has. Answers the groups whose rows got another one. */
+/**
+ * Gives the rows of groups with one series UID identifiers that tell them apart, whichever was found first: a cell must
+ * never go on with another study's images. Answers the groups whose rows got another one.
+ */
 function nameRows(groups: readonly Group[]): Group[] {
   const listed = groups.filter(({ rows }) => rows.length > 0)
-  const taken = new Set<string>()
+  const rowsOfStudy = new Map<Study, number>()
+  for (const { study } of listed) rowsOfStudy.set(study, (rowsOfStudy.get(study) ?? 0) + 1)
   const renamed: Group[] = []
-  for (const group of [...listed.filter(({ kind }) => !kind), ...listed.filter(({ kind }) => kind)]) {
-    const { uid, kind, rowUid } = group
-    const plain = kind && taken.size > 0 ? `${uid}:${kind}` : uid
-    // Its own number stays the same whatever else is found: a cell must not go on with somebody else's images.
-    const name = taken.has(plain) ? `${plain}:${groups.indexOf(group) + 1}` : plain
-    taken.add(name)
+  for (const group of listed) {
+    const { uid, kind, study, rowUid } = group
+    const isAlone = rowsOfStudy.get(study) === 1
+    const name = uid + (kind && !isAlone ? `:${kind}` : '') + (rowsOfStudy.size > 1 ? `:${markOf(study)}` : '')
     if (name === rowUid) continue
     group.rowUid = name
     group.rows = group.rows.map((row) => ({
@@ -220,6 +222,13 @@ function nameRows(groups: readonly Group[]): Group[] {
     renamed.push(group)
   }
   return renamed
+}
+
+/** Tells a patient's study from others, but not who the patient is. */
+function markOf({ uid, patient }: Study): string {
+  let mark = 0
+  for (const character of `${uid} ${patient.key}`) mark = (Math.imul(mark, 31) + character.charCodeAt(0)) >>> 0
+  return mark.toString(36)
 }
 
 function attachmentsOf(instances: Iterable<InstanceRecord>): StudyAttachment[] {
