@@ -13,7 +13,9 @@ export function seriesLoadProgressFor(
   series: IndexSeries,
   progress: ReadonlyMap<string, SeriesLoadProgress> | undefined,
 ): SeriesLoadProgress | undefined {
-  return progress?.get(series.seriesInstanceUID) ?? progress?.get(progressUidFor(series))
+  const known = progress?.get(series.seriesInstanceUID) ?? progress?.get(progressUidFor(series))
+  // Whoever reads the files knows them by the series that they name, which may stand under two studies.
+  return known ?? progress?.get(series.instances[0]?.seriesInstanceUID ?? '')
 }
 
 /** The frames of all images of the series together. */
