@@ -15,6 +15,7 @@ import { logDisc } from '../files/disc-log.ts'
 import { openReadStats } from '../files/open-read-stats.ts'
 import { setOwnReaders } from '../files/whole-file-read.ts'
 import { onSourceLeft, startScan } from '../scan/requests.ts'
+import { isScanOvertaken, noteScanAsked } from '../scan/scan-session.ts'
 import { listOpticalMounts, RECENT_LIST_MS } from './disc-drives.ts'
 import type { DiscFill } from './disc-fill.ts'
 import { scanDisc } from './disc-scan.ts'
@@ -68,6 +69,7 @@ function isReadable(mountPath: string): Promise<boolean> {
 }
 
 async function scanMount(mountPath: string): Promise<CdOpenResult> {
+  const asked = noteScanAsked()
   await assertPathGranted(mountPath)
   const started = performance.now()
   const passed = () => ({ mountPath, ms: performance.now() - started })
@@ -77,7 +79,8 @@ async function scanMount(mountPath: string): Promise<CdOpenResult> {
     return { ok: false, code: 'READ_ERROR' }
   }
   if (isOtherWindowReadingDisc()) return { ok: false, code: 'CD_IN_USE' }
-  const options = startScan()
+  if (isScanOvertaken(asked)) return { ok: false, code: 'CANCELED' }
+  const options = startScan(asked)
   setAllowedReadRootsForCd(mountPath)
   const disc = openDisc(mountPath)
   try {

@@ -51,6 +51,14 @@ test.each([
   await expect(ask(channel, argument(folder))).rejects.toThrow('PATH_NOT_GRANTED')
 })
 
+test('a scan that is cancelled while its path is checked does not begin', async () => {
+  await grantPath(folder)
+  const scan = expect(ask('dicom:scanFolder', folder)).rejects.toThrow('SCAN_CANCELLED')
+  await ask('dicom:cancelScan')
+  await scan
+  expect(partials).toEqual([])
+})
+
 test('a new scan takes the place of the one that still runs', async () => {
   await grantPath(folder)
   const first = expect(ask('dicom:scanFolder', folder)).rejects.toThrow('SCAN_CANCELLED')

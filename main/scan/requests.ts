@@ -12,7 +12,7 @@ import { readWholeFile } from '../files/whole-file-read.ts'
 import { scanFile } from './scan-file.ts'
 import { scanFolder, scanFolders } from './scan-folder.ts'
 import type { ScanOptions } from './scan-options.ts'
-import { cancelActiveScan, startScanSession } from './scan-session.ts'
+import { cancelActiveScan, noteScanAsked, startScanSession } from './scan-session.ts'
 
 let leaveOpenSource = () => {}
 
@@ -23,8 +23,9 @@ export function onSourceLeft(leave: () => void): void {
 
 export function registerScanRequests(): void {
   handle('dicom:scanFolder', async (folder) => {
+    const asked = noteScanAsked()
     await assertPathGranted(folder)
-    const options = startScan()
+    const options = startScan(asked)
     setAllowedReadRoots([folder])
     return scanFolder(folder, options)
   })
@@ -32,15 +33,17 @@ export function registerScanRequests(): void {
   handle('dicom:scanFolders', async (given) => {
     const folders = Array.isArray(given) ? [...new Set(given)] : []
     if (folders.length === 0 || folders.length > MAX_MULTI_SCAN_FOLDERS) throw new Error('PATH_NOT_GRANTED')
+    const asked = noteScanAsked()
     await Promise.all(folders.map(assertPathGranted))
-    const options = startScan()
+    const options = startScan(asked)
     setAllowedReadRoots(folders)
     return scanFolders(folders, options)
   })
 
   handle('dicom:scanFile', async (file) => {
+    const asked = noteScanAsked()
     await assertPathGranted(file)
-    const options = startScan()
+    const options = startScan(asked)
     setAllowlistForOpenSource(file, 'file')
     return scanFile(file, options)
   })
@@ -49,8 +52,8 @@ export function registerScanRequests(): void {
 }
 
 /** The window leaves what it had open; the page that asked hears of the new scan until the next one starts. */
-export function startScan(): ScanOptions {
-  const signal = startScanSession()
+export function startScan(asked = noteScanAsked()): ScanOptions {
+  const signal = startScanSession(asked)
   clearFileReadCache()
   leaveOpenSource()
   resetOpenReadStats()
