@@ -1,5 +1,5 @@
 /** The order in which a series shows its images. */
-import type { InstanceRecord } from './instance-record.ts'
+import type { InstanceRecord, Vector3 } from './instance-record.ts'
 import { compareNumbers, compareTexts } from './record-order.ts'
 
 /** Planes closer than about five degrees count as parallel. */
@@ -52,22 +52,29 @@ function groupByPosition(instances: readonly InstanceRecord[]): InstanceRecord[]
  */
 function slicePositions(instances: readonly InstanceRecord[]): number[] | undefined {
   const positions: number[] = []
-  let common: Normal | undefined
-  for (const { imagePositionPatient: place, imageOrientationPatient } of instances) {
-    const normal = imageOrientationPatient && normalOf(imageOrientationPatient)
-    if (!place || !normal) return undefined
+  let common: Vector3 | undefined
+  for (const instance of instances) {
+    const normal = normalOf(instance)
     common ??= normal
-    if (along(normal, common) < PARALLEL_COSINE) return undefined
-    positions.push(along(place, common))
+    if (!normal || !common || dot(normal, common) < PARALLEL_COSINE) return undefined
+    const position = sliceSortValue(instance, common)
+    if (position === undefined) return undefined
+    positions.push(position)
   }
   return positions
 }
 
-type Normal = readonly [number, number, number]
+/** Where the image lies along a normal, its own unless another is given, in mm. */
+export function sliceSortValue(instance: InstanceRecord, normal = normalOf(instance)): number | undefined {
+  const { imagePositionPatient: place } = instance
+  return place && normal && dot(place, normal)
+}
 
-const along = (place: Normal, normal: Normal): number => place[0] * normal[0] + place[1] * normal[1] + place[2] * normal[2]
+const dot = (a: Vector3, b: Vector3): number => a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
 
-function normalOf([rx, ry, rz, cx, cy, cz]: NonNullable<InstanceRecord['imageOrientationPatient']>): Normal | undefined {
+function normalOf({ imageOrientationPatient }: InstanceRecord): Vector3 | undefined {
+  if (!imageOrientationPatient) return undefined
+  const [rx, ry, rz, cx, cy, cz] = imageOrientationPatient
   const x = ry * cz - rz * cy
   const y = rz * cx - rx * cz
   const z = rx * cy - ry * cx
