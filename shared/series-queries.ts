@@ -19,7 +19,7 @@ export function seriesLoadProgressFor(
 }
 
 /** The frames of all images of the series together. */
-export function getSeriesFrameCount(series: IndexSeries): number {
+export function getSeriesFrameCount(series: Pick<IndexSeries, 'instances'>): number {
   let count = 0
   for (const instance of series.instances) if (isDisplayableInstance(instance)) count += getInstanceFrameCount(instance)
   return count

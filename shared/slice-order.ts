@@ -1,5 +1,6 @@
 /** The order in which a series shows its images. */
 import type { InstanceRecord, Vector3 } from './instance-record.ts'
+import { planeNormalFromIop } from './plane-normal.ts'
 import { compareNumbers, compareTexts } from './record-order.ts'
 
 /** Planes closer than about five degrees count as parallel. */
@@ -72,14 +73,8 @@ export function sliceSortValue(instance: InstanceRecord, normal = normalOf(insta
 
 const dot = (a: Vector3, b: Vector3): number => a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
 
-function normalOf({ imageOrientationPatient }: InstanceRecord): Vector3 | undefined {
-  if (!imageOrientationPatient) return undefined
-  const [rx, ry, rz, cx, cy, cz] = imageOrientationPatient
-  const x = ry * cz - rz * cy
-  const y = rz * cx - rx * cz
-  const z = rx * cy - ry * cx
-  const length = Math.sqrt(x * x + y * y + z * z)
-  return length > 1e-6 ? [x / length, y / length, z / length] : undefined
+function normalOf({ imageOrientationPatient: orientation }: InstanceRecord): Vector3 | undefined {
+  return orientation && planeNormalFromIop(orientation)
 }
 
 /**

@@ -1,0 +1,52 @@
+/** Which image of a series lies nearest to a place in another. Indexes count images of the stack, from 0, unless they say otherwise. */
+import { getInstanceFrameCount, pickDisplayableInstances } from '../instance-predicates.ts'
+import type { InstanceRecord, Vector3 } from '../instance-record.ts'
+import { getInstancePlane, hasValidPlaneGeometry, signedDistanceToPlane } from './slice-plane.ts'
+
+/** The first of equally near ones; 0 where none has a distance. */
+function indexOfNearest(instances: readonly InstanceRecord[], distanceOf: (instance: InstanceRecord) => number): number {
+  let nearest = 0
+  let least = Infinity
+  for (const [index, instance] of instances.entries()) {
+    const distance = Math.abs(distanceOf(instance))
+    if (!(distance < least)) continue
+    nearest = index
+    least = distance
+  }
+  return nearest
+}
+
+/** An instance with several frames has as many images on the stack. */
+function stackImageIndexOf(images: readonly InstanceRecord[], displayable: number): number {
+  return images.slice(0, displayable).reduce((sum, image) => sum + getInstanceFrameCount(image), 0)
+}
+
+/** The slice nearest to the plane of an image of another series. */
+export function findNearestStackImageIndex(instances: readonly InstanceRecord[], planePoint: Vector3, normal: Vector3): number {
+  const images = pickDisplayableInstances(instances)
+  const distanceOf = (image: InstanceRecord) =>
+    hasValidPlaneGeometry(image) ? signedDistanceToPlane(image.imagePositionPatient!, planePoint, normal) : NaN
+  return stackImageIndexOf(images, indexOfNearest(images, distanceOf))
+}
+
+/** The slice whose plane passes nearest to the point. */
+export function findNearestStackImageIndexForPatientPoint(instances: readonly InstanceRecord[], point: Vector3): number {
+  const images = pickDisplayableInstances(instances)
+  const distanceOf = (image: InstanceRecord) => {
+    const plane = getInstancePlane(image)
+    return plane ? signedDistanceToPlane(point, plane.ipp, plane.normal) : NaN
+  }
+  return stackImageIndexOf(images, indexOfNearest(images, distanceOf))
+}
+
+/** Which of the displayable instances holds the image; the last one past the end. */
+export function displayableIndexForStackImageIndex(instances: readonly InstanceRecord[], stackImageIndex: number): number {
+  const images = pickDisplayableInstances(instances)
+  let left = Math.max(0, stackImageIndex)
+  for (const [index, image] of images.entries()) {
+    const frames = getInstanceFrameCount(image)
+    if (left < frames) return index
+    left -= frames
+  }
+  return Math.max(0, images.length - 1)
+}

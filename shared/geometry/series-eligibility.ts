@@ -1,0 +1,86 @@
+/** Whether the slices of a series make a regular volume, judged by their records alone. */
+import { isNonImageKind, pickDisplayableInstances } from '../instance-predicates.ts'
+import type { InstanceRecord } from '../instance-record.ts'
+import { planeNormalFromIop } from '../plane-normal.ts'
+import { getSeriesFrameCount } from '../series-queries.ts'
+import type { IndexSeries } from '../study-index.ts'
+import { isScoutOrLocalizerSeries } from './localizer-series.ts'
+import { hasDerivableSliceSpacing, hasRepeatedSlicePositions, hasUniformSliceSpacing } from './slice-spacing.ts'
+
+/** The first check that fails. The texts stand under "mpr.errors." in the viewer's messages. */
+export type IneligibilityCode =
+  | 'unsupported_modality' | 'localizer_series' | 'too_few_slices' | 'missing_pixel_data'
+  | 'inconsistent_geometry' | 'bad_spacing' | 'duplicate_positions' | 'irregular_spacing'
+
+type VolumeSize = { readonly sliceCount: number; readonly estimatedBytes: number }
+export type SeriesEligibility = VolumeSize & ({ readonly ok: true } | { readonly ok: false; readonly code: IneligibilityCode })
+
+/** What the check reads of a series. */
+export type CheckedSeries = Pick<IndexSeries, 'kind' | 'modality' | 'seriesDescription' | 'instances'>
+
+const MIN_SLICES_MR = 24
+const MIN_SLICES = 32
+const MODALITIES: ReadonlySet<string> = new Set(['CT', 'MR'])
+const MAX_DEVIATION_DEG = 1
+
+export function mprMinSliceCountForModality(modality: string): number {
+  return modality.toUpperCase() === 'MR' ? MIN_SLICES_MR : MIN_SLICES
+}
+
+/** What the texts of the codes fill in. */
+export function mprEligibilityErrorI18n(modality = ''): { readonly min: number } {
+  return { min: mprMinSliceCountForModality(modality) }
+}
+
+export function estimateVolumeBytes(instances: readonly InstanceRecord[], sliceCount: number): number {
+  const { rows = 0, columns = 0, bitsAllocated = 16 } = instances.find((image) => image.rows && image.columns) ?? {}
+  return Math.max(0, sliceCount) * rows * columns * Math.max(1, Math.ceil(bitsAllocated / 8))
+}
+
+function hasConsistentRowsCols(images: readonly InstanceRecord[]): boolean {
+  const sized = images.filter(({ rows = 0, columns = 0 }) => rows > 0 && columns > 0)
+  return sized.every(({ rows, columns }) => rows === sized[0]?.rows && columns === sized[0]?.columns)
+}
+
+/** Direction cosines, that is vectors of length 1. */
+function angleBetweenDeg(a: readonly number[], b: readonly number[]): number {
+  const cosine = a.reduce((sum, part, axis) => sum + part * b[axis]!, 0)
+  return (Math.acos(Math.min(1, Math.max(-1, cosine))) * 180) / Math.PI
+}
+
+/** Measured against the orientation that most images have. */
+function hasConsistentIop(images: readonly InstanceRecord[]): boolean {
+  const orientations = images.flatMap(({ imageOrientationPatient: iop }) => (iop && planeNormalFromIop(iop) ? [iop] : []))
+  const counts = new Map<string, number>()
+  for (const iop of orientations) {
+    const key = iop.map((part) => part.toFixed(4)).join()
+    counts.set(key, (counts.get(key) ?? 0) + 1)
+  }
+  const [[usualKey] = ['']] = [...counts].toSorted(([, a], [, b]) => b - a)
+  const usual = usualKey.split(',').map(Number)
+  return orientations.every((iop) =>
+    [0, 3].every((start) => angleBetweenDeg(iop.slice(start, start + 3), usual.slice(start, start + 3)) <= MAX_DEVIATION_DEG),
+  )
+}
+
+type Check = readonly [code: IneligibilityCode, fails: (images: readonly InstanceRecord[], sliceCount: number) => boolean]
+
+export function checkSeriesEligibility(series: CheckedSeries): SeriesEligibility {
+  if (isNonImageKind(series.kind)) return { ok: false, code: 'unsupported_modality', sliceCount: 0, estimatedBytes: 0 }
+  const images = pickDisplayableInstances(series.instances)
+  const sliceCount = getSeriesFrameCount(series)
+  const modality = (series.modality || images[0]?.modality || '').toUpperCase()
+  const checks: readonly Check[] = [
+    ['unsupported_modality', () => !MODALITIES.has(modality)],
+    ['localizer_series', () => isScoutOrLocalizerSeries(series, images)],
+    ['too_few_slices', () => sliceCount < mprMinSliceCountForModality(modality)],
+    ['missing_pixel_data', () => images.some(({ hasPixelData }) => !hasPixelData)],
+    ['inconsistent_geometry', () => !hasConsistentRowsCols(images) || !hasConsistentIop(images)],
+    ['bad_spacing', () => !hasDerivableSliceSpacing(images)],
+    ['duplicate_positions', () => hasRepeatedSlicePositions(images)],
+    ['irregular_spacing', () => !hasUniformSliceSpacing(images)],
+  ]
+  const size = { sliceCount, estimatedBytes: estimateVolumeBytes(images, sliceCount) }
+  const failed = checks.find(([, fails]) => fails(images, sliceCount))
+  return failed ? { ok: false, code: failed[0], ...size } : { ok: true, ...size }
+}

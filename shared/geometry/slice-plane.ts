@@ -1,0 +1,34 @@
+/** The plane of an image, from its record alone. Distances are in mm. */
+import type { InstanceRecord, Vector3 } from '../instance-record.ts'
+import { planeNormalFromIop } from '../plane-normal.ts'
+import { dot, minus } from './vectors.ts'
+
+export type PlacedImage = Pick<InstanceRecord, 'imagePositionPatient' | 'imageOrientationPatient'>
+export type InstancePlane = { readonly ipp: Vector3; readonly normal: Vector3 }
+
+/** About 11.5 degrees. */
+const PARALLEL_TOLERANCE = 0.02
+
+export function getInstancePlane({ imagePositionPatient: ipp, imageOrientationPatient: iop }: PlacedImage): InstancePlane | undefined {
+  const normal = ipp && iop && planeNormalFromIop(iop)
+  return normal && { ipp, normal }
+}
+
+/** Whether the record holds a whole position and orientation, in numbers that can be true. */
+export function hasValidPlaneGeometry(image: PlacedImage): boolean {
+  return hasUsableVolumeGeometry(image) && getInstancePlane(image) !== undefined
+}
+
+/** A volume needs to know where each of its slices lies. */
+export function hasUsableVolumeGeometry({ imagePositionPatient: ipp, imageOrientationPatient: iop }: PlacedImage): boolean {
+  return ipp !== undefined && iop !== undefined && ipp.length >= 3 && iop.length >= 6 && [...ipp, ...iop].every(Number.isFinite)
+}
+
+/** Planes that look opposite ways are parallel too. */
+export function planesParallel(a: Vector3, b: Vector3, tolerance = PARALLEL_TOLERANCE): boolean {
+  return 1 - Math.abs(dot(a, b)) < tolerance
+}
+
+export function signedDistanceToPlane(point: Vector3, planePoint: Vector3, normal: Vector3): number {
+  return dot(minus(point, planePoint), normal)
+}

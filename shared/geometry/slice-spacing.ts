@@ -1,0 +1,55 @@
+/** How the slices of a series lie behind each other, in mm along their normal. */
+import { getInstanceFrameCount } from '../instance-predicates.ts'
+import type { InstanceRecord } from '../instance-record.ts'
+import { sliceSortValue } from '../slice-order.ts'
+
+/** Positions closer than this are one; orientations that differ by less in every part are the same. */
+export const IOP_EPSILON = 0.0001
+const REPEATED_WITHIN_MM = 0.1
+/** As a share of the usual gap. */
+const UNEVEN_GAP = 0.1
+
+const isSingleFrame = (instance: InstanceRecord) => getInstanceFrameCount(instance) === 1
+
+function positionsOf(instances: readonly InstanceRecord[]): number[] {
+  const positions = instances.map((instance) => sliceSortValue(instance)).filter((position): position is number => Number.isFinite(position))
+  return positions.toSorted((a, b) => a - b)
+}
+
+const gapsBetween = (sorted: readonly number[]) => sorted.slice(1).map((position, index) => position - sorted[index]!)
+
+/** The upper one of two in the middle. */
+const medianOf = (numbers: readonly number[]) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)]
+
+/** False where images with a position all have the same one. Without positions there is nothing to judge by yet. */
+export function hasDerivableSliceSpacing(instances: readonly InstanceRecord[]): boolean {
+  const positions = positionsOf(instances)
+  if (positions.length < 2 || gapsBetween(positions).some((gap) => gap > IOP_EPSILON)) return true
+  return positions.length < instances.length / 2
+}
+
+/** The frames of one file have their positions elsewhere and are not compared. */
+export function hasRepeatedSlicePositions(instances: readonly InstanceRecord[]): boolean {
+  const places = positionsOf(instances.filter(isSingleFrame)).map((position) => Math.round(position / REPEATED_WITHIN_MM))
+  return new Set(places).size < places.length
+}
+
+export function hasUniformSliceSpacing(instances: readonly InstanceRecord[]): boolean {
+  const positions = positionsOf(instances)
+  if (!instances.every(isSingleFrame) || positions.length < 3 || positions.length < instances.length / 2) return true
+  return areGapsEven(positions)
+}
+
+/** Sorted positions. */
+export function areGapsEven(positions: readonly number[]): boolean {
+  const gaps = gapsBetween(positions)
+  const usual = medianOf(gaps) ?? 0
+  return usual <= IOP_EPSILON || gaps.every((gap) => Math.abs(gap - usual) <= UNEVEN_GAP * usual)
+}
+
+/** From the positions, else from the thickness that the file states. */
+export function typicalSliceSpacingMm(instances: readonly InstanceRecord[]): number | undefined {
+  const positions = positionsOf(instances.filter(isSingleFrame))
+  const usual = positions.length < 3 ? undefined : medianOf(gapsBetween(positions).filter((gap) => gap > IOP_EPSILON))
+  return usual ?? instances.find(({ sliceThickness = 0 }) => sliceThickness > 0)?.sliceThickness
+}
