@@ -37,14 +37,15 @@ export function hasRepeatedSlicePositions(instances: readonly InstanceRecord[]):
 export function hasUniformSliceSpacing(instances: readonly InstanceRecord[]): boolean {
   const positions = positionsOf(instances)
   if (!instances.every(isSingleFrame) || positions.length < 3 || positions.length < instances.length / 2) return true
-  return areGapsEven(positions)
+  return usualGap(positions) <= IOP_EPSILON || areEvenlySpaced(positions)
 }
 
-/** Sorted positions. */
-export function areGapsEven(positions: readonly number[]): boolean {
-  const gaps = gapsBetween(positions)
-  const usual = medianOf(gaps) ?? 0
-  return usual <= IOP_EPSILON || gaps.every((gap) => Math.abs(gap - usual) <= UNEVEN_GAP * usual)
+const usualGap = (sorted: readonly number[]) => medianOf(gapsBetween(sorted)) ?? 0
+
+/** Sorted positions, all of them different. */
+export function areEvenlySpaced(positions: readonly number[]): boolean {
+  const usual = usualGap(positions)
+  return usual > IOP_EPSILON && gapsBetween(positions).every((gap) => Math.abs(gap - usual) <= UNEVEN_GAP * usual)
 }
 
 /** From the positions, else from the thickness that the file states. */

@@ -16,7 +16,7 @@ export type PixelValue = {
 type Rescale = { readonly slope: number; readonly intercept: number }
 
 /** What turned, or would turn, stored values into those of the modality. */
-function rescaleOf(image: Types.IImage): Rescale {
+export function rescaleOf(image: Types.IImage): Rescale {
   const parameters = image.preScale?.scalingParameters
   return { slope: parameters?.rescaleSlope ?? image.slope, intercept: parameters?.rescaleIntercept ?? image.intercept }
 }

@@ -1,9 +1,9 @@
 /** A series in a plane other than its own, in the same cell and with the same window. */
 import { Enums } from '@cornerstonejs/core'
-import { loadMprVolume, type MprVolumeRequest } from './series-volume.ts'
 import { attachViewportTools } from '../tools/tool-groups.ts'
 import { cellView } from '../stack/cell-view.ts'
 import { enableOrthographicViewport } from '../stack/viewports.ts'
+import type { SeriesVolume } from './series-volume.ts'
 
 export type Plane = 'axial' | 'sagittal' | 'coronal'
 
@@ -17,20 +17,14 @@ type Reformat = {
   readonly element: HTMLDivElement
   readonly viewportId: string
   readonly plane: Plane
-  /** The volume is there, and the viewport is about to be made anew. */
+  /** The viewport is about to be made anew. */
   readonly onReplace: () => void
 }
 
 /** 0-based. */
 export type ReformatSlice = { readonly index: number; readonly total: number }
 
-/** The stack stays on screen until the volume is whole. An abort in the meantime leaves the cell untouched. */
-export async function showReformat(
-  { element, viewportId, plane, onReplace }: Reformat,
-  request: MprVolumeRequest,
-): Promise<ReformatSlice | undefined> {
-  const { volumeId } = await loadMprVolume(request)
-  if (request.signal?.aborted) return undefined
+export async function showReformat({ element, viewportId, plane, onReplace }: Reformat, { volumeId }: SeriesVolume): Promise<ReformatSlice> {
   const { range, inverted } = cellView(viewportId)?.presentation() ?? {}
   onReplace()
   const viewport = enableOrthographicViewport(element, viewportId, AXIS[plane])

@@ -1,118 +1,101 @@
 /**
- * A series as one volume, for planes other than the acquired one. The volume has no voxels of its own: it draws from
- * the decoded images that the stack shows too.
+ * The volume of a series: the one road to it for every view.
+ *
+ * Who owns the voxels:
+ * - A shared volume has none of its own. It is made of the decoded images that the cells show too, so nobody writes
+ *   into it, and its end leaves them as they are. All views of a page that ask for the same series get the same one.
+ * - With its gantry tilt corrected it does have voxels of its own, which are as untouchable, since others show them.
+ * - An own volume is a copy for one view alone, which may smooth it, cut it and write into it as it likes.
+ *
+ * Whoever loads a volume holds it, and lets it go once no viewport of theirs shows it any more. It ends with its last
+ * holder; a load that begins meanwhile waits for that end and then starts anew.
  */
-import { BaseVolumeViewport, cache, Enums, eventTarget, getRenderingEngines, volumeLoader } from '@cornerstonejs/core'
-import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
-import type { ImageId } from '../headers/image-id.ts'
-import { imageIdsForInstance } from '../files/image-ids.ts'
-import { loadImage } from '../files/image-loader.ts'
-import { noteIssue } from '../files/issue-tallies.ts'
 import { ensureImagingInitialized } from '../engine/set-up.ts'
+import { noteIssue } from '../files/issue-tallies.ts'
+import { buildCopy, buildFromImages, buildFromVoxels, type VolumeVoxels } from './build-volume.ts'
+import { createHeldWork, type Work } from './held-work.ts'
+import { correctTilt, type TiltFailureReason } from './tilt-correction.ts'
+import { dropVolume } from './toolkit-volume.ts'
+import { MprGeometryError, MprVolumeLoadCancelledError } from './volume-errors.ts'
+import { loadVolumeImages } from './volume-images.ts'
 
-export type MprVolumeRequest = {
+export type MprVolumeLoadRequest = {
   readonly seriesInstanceUID: string
   readonly instances: readonly InstanceRecord[]
   readonly signal?: AbortSignal
   readonly onProgress?: (loaded: number, total: number) => void
+  readonly correctGantryTilt?: boolean
+  /** 'own' for a view that writes into the voxels. */
+  readonly voxels?: 'shared' | 'own'
 }
 
-export class MprVolumeLoadCancelledError extends Error {
-  override name = 'MprVolumeLoadCancelledError'
-  override message = 'MPR volume load cancelled'
-}
-/** The decoded images do not fit into memory together. */
-export class SegmentationCacheError extends Error {
-  override name = 'SegmentationCacheError'
-}
-class MprGeometryError extends Error {
-  override name = 'MprGeometryError'
-  override message = 'Series lacks usable slice geometry for volume build'
+export type TiltCorrectionStatus = {
+  readonly requested: boolean
+  readonly applied: boolean
+  /** Why a correction that was asked for could not be made. */
+  readonly reason?: TiltFailureReason
+  readonly angleDeg?: number
 }
 
-const CONCURRENT_LOADS = 4
+export type SeriesVolume = VolumeVoxels & {
+  /** The name by which viewports are told to show it. */
+  readonly volumeId: string
+  readonly tiltCorrection: TiltCorrectionStatus
+  /** Images that could not be read: their places in the volume are blank. */
+  readonly unreadableImages: number
+  /** A second call does nothing. */
+  release(): void
+}
 
-const volumeIdOf = (seriesInstanceUID: string) => `mpr-volume-${seriesInstanceUID}`
-/** Settled once every image is in the volume. */
-const filled = new Map<string, Promise<void>>()
+const hold = createHeldWork<SeriesVolume>((volume) => volume.release())
+let ownVolumes = 0
 
-/** What is there already is used again. */
-export async function loadMprVolume(request: MprVolumeRequest): Promise<{ readonly volumeId: string }> {
+function volumeIdFor({ seriesInstanceUID, correctGantryTilt, voxels }: MprVolumeLoadRequest): string {
+  const shared = `mpr-volume-${seriesInstanceUID}${correctGantryTilt ? ':tilt' : ''}`
+  return voxels === 'own' ? `${shared}:own-${++ownVolumes}` : shared
+}
+
+/** Fails with one of the errors of volume-errors.ts, or with what kept the images from being read. */
+export async function loadMprVolume(request: MprVolumeLoadRequest): Promise<SeriesVolume> {
   await ensureImagingInitialized()
-  const volumeId = volumeIdOf(request.seriesInstanceUID)
-  await (filled.get(volumeId) ?? buildVolume(volumeId, request))
-  return { volumeId }
-}
-
-async function buildVolume(volumeId: string, { seriesInstanceUID, instances, signal, onProgress }: MprVolumeRequest): Promise<void> {
-  const images = pickDisplayableInstances(instances)
-  if (images.length === 0 || !images.every(hasGeometry)) throw new MprGeometryError()
+  const volumeId = volumeIdFor(request)
   try {
-    const imageIds = (await mapInTurns(images, imageIdsForInstance, signal)).flat()
-    let loaded = 0
-    await mapInTurns(
-      imageIds,
-      async (imageId) => {
-        const image = await loadImage(imageId)
-        if (image.sizeInBytes * imageIds.length > cache.getMaxCacheSize()) throw new SegmentationCacheError()
-        onProgress?.(++loaded, imageIds.length)
-      },
-      signal,
-    )
-    let filling = filled.get(volumeId)
-    if (!filling) filled.set(volumeId, (filling = fillVolume(volumeId, imageIds)))
-    await filling
+    const { result, release } = await hold(volumeId, buildVolume(volumeId, request), request)
+    return { ...result, release }
   } catch (error) {
-    releaseMprVolume(seriesInstanceUID)
-    const isExpected = error instanceof MprVolumeLoadCancelledError || error instanceof SegmentationCacheError
-    if (!isExpected) noteIssue('volume_build_failed', { seriesUID: seriesInstanceUID })
-    throw error
+    throw request.signal?.aborted ? new MprVolumeLoadCancelledError() : error
   }
 }
 
-function hasGeometry(instance: InstanceRecord): boolean {
-  if (getInstanceFrameCount(instance) > 1) return true
-  const { imagePositionPatient: position, imageOrientationPatient: orientation } = instance
-  return [position, orientation].every((numbers) => numbers?.every(Number.isFinite))
-}
+function buildVolume(volumeId: string, request: MprVolumeLoadRequest): Work<SeriesVolume> {
+  const { seriesInstanceUID, instances, correctGantryTilt = false } = request
+  const isOwn = request.voxels === 'own'
+  /** With a correction, as much again is to be done once the images are there. */
+  const parts = correctGantryTilt ? 2 : 1
 
-async function fillVolume(volumeId: string, imageIds: readonly ImageId[]): Promise<void> {
-  const volume = await volumeLoader.createAndCacheVolume(volumeId, { imageIds: [...imageIds] })
-  await new Promise<void>((resolve) => {
-    const complete = (event: Event) => {
-      if ((event as CustomEvent<{ volumeId: string }>).detail.volumeId !== volumeId) return
-      eventTarget.removeEventListener(Enums.Events.IMAGE_VOLUME_LOADING_COMPLETED, complete)
-      resolve()
-    }
-    eventTarget.addEventListener(Enums.Events.IMAGE_VOLUME_LOADING_COMPLETED, complete)
-    volume.load()
-  })
-}
-
-/** Frees a volume that no viewport shows any more, and its texture. */
-export function releaseMprVolume(seriesInstanceUID: string): void {
-  const volumeId = volumeIdOf(seriesInstanceUID)
-  const viewports = getRenderingEngines()?.flatMap((engine) => engine.getViewports()) ?? []
-  if (viewports.some((viewport) => viewport instanceof BaseVolumeViewport && viewport.hasVolumeId(volumeId))) return
-  filled.delete(volumeId)
-  const voxels = cache.getVolume(volumeId)?.voxelManager
-  if (!voxels) return
-  // The voxels are those of the stack's images, which the toolkit would blacken.
-  voxels.clear = () => {}
-  cache.removeVolumeLoadObject(volumeId)
-}
-
-async function mapInTurns<T, R>(items: readonly T[], work: (item: T) => Promise<R>, signal?: AbortSignal): Promise<R[]> {
-  const results: R[] = []
-  let next = 0
-  const takeTurns = async () => {
-    while (next < items.length) {
-      if (signal?.aborted) throw new MprVolumeLoadCancelledError()
-      const index = next++
-      results[index] = await work(items[index]!)
+  return async (signal, onProgress) => {
+    try {
+      const images = await loadVolumeImages(instances, { signal, onProgress: (done, total) => onProgress(done, parts * total) })
+      const place = { volumeId, images, signal }
+      const volume = {
+        volumeId,
+        tiltCorrection: { requested: correctGantryTilt, applied: false } as TiltCorrectionStatus,
+        unreadableImages: images.filter(({ image }) => !image).length,
+        release: () => dropVolume(volumeId),
+      }
+      if (!correctGantryTilt) return { ...volume, ...(await (isOwn ? buildCopy(place) : buildFromImages(place))) }
+      const corrected = await correctTilt(images, signal, (done) => onProgress(images.length + done, parts * images.length))
+      if (corrected.ok) {
+        const tiltCorrection = { requested: true, applied: true, angleDeg: corrected.angleDeg }
+        return { ...volume, tiltCorrection, ...(await buildFromVoxels(place, corrected)) }
+      }
+      const tiltCorrection = { ...volume.tiltCorrection, reason: corrected.reason }
+      return { ...(await loadMprVolume({ ...request, signal, correctGantryTilt: false, onProgress: undefined })), tiltCorrection }
+    } catch (error) {
+      const isExpected = signal.aborted || error instanceof MprGeometryError
+      if (!isExpected) noteIssue('volume_build_failed', { seriesUID: seriesInstanceUID })
+      throw error
     }
   }
-  await Promise.all(Array.from({ length: CONCURRENT_LOADS }, takeTurns))
-  return results
 }

@@ -2,8 +2,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import {
-  MprVolumeLoadCancelledError, releaseMprVolume, SegmentationCacheError, showReformat, type Plane,
-  type ReformatSlice,
+  loadMprVolume, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane, type ReformatSlice,
+  type SeriesVolume,
 } from '../../imaging/index.ts'
 
 type ReformatState = {
@@ -37,16 +37,18 @@ export function createCellReformat(cell: {
   const { viewportId, seriesInstanceUID } = cell
   const state = createStore(() => OWN_IMAGES)
   let switching: AbortController | undefined
-  let holdsVolume = false
+  let shown: SeriesVolume | undefined
 
   async function build(plane: Plane, element: HTMLDivElement, instances: readonly InstanceRecord[]): Promise<void> {
     const { signal } = (switching = new AbortController())
     state.setState({ loading: true, failure: null })
-    holdsVolume = true
     try {
-      const onReplace = () => cell.onReplace(element)
-      const slice = await showReformat({ element, viewportId, plane, onReplace }, { seriesInstanceUID, instances, signal })
-      if (signal.aborted || !slice) return
+      const volume = await loadMprVolume({ seriesInstanceUID, instances, signal })
+      const before = shown
+      shown = volume
+      const slice = await showReformat({ element, viewportId, plane, onReplace: () => cell.onReplace(element) }, volume)
+      before?.release()
+      if (signal.aborted) return
       state.setState({ plane, loading: false })
       cell.onShown(slice)
     } catch (error) {
@@ -70,8 +72,8 @@ export function createCellReformat(cell: {
       state.setState(OWN_IMAGES)
     },
     freeMemory() {
-      if (holdsVolume) releaseMprVolume(seriesInstanceUID)
-      holdsVolume = false
+      shown?.release()
+      shown = undefined
     },
   }
 }

@@ -1,0 +1,72 @@
+/** A volume put together: from the images as they are, or from voxels of its own. */
+import { cache, type Types } from '@cornerstonejs/core'
+import { VOXEL_ARRAYS, type Voxels } from '#shared/voxel-type.ts'
+import { loadImage } from '../files/image-loader.ts'
+import { makeRoomForImages } from './image-room.ts'
+import { copyVoxels, isPending, pendingRescale, valuesOf } from './series-values.ts'
+import type { CorrectedVoxels } from './tilt-correction.ts'
+import { cacheVolume, type VolumeSlice } from './toolkit-volume.ts'
+import { MprGeometryError } from './volume-errors.ts'
+import { gridOfSlices, type VolumeGrid } from './volume-grid.ts'
+import type { VolumeImage } from './volume-images.ts'
+
+export type VolumeVoxels = {
+  readonly grid: VolumeGrid
+  /** The voxels of each slice, row after row. Slices may differ in their type. */
+  readonly slices: readonly Voxels[]
+  /** All slices behind each other, where the volume has voxels of its own. */
+  readonly voxels?: Voxels
+}
+
+type Place = { readonly volumeId: string; readonly images: readonly VolumeImage[]; readonly signal: AbortSignal }
+
+const decodedOf = (images: readonly VolumeImage[]) => images.flatMap(({ image }) => image ?? [])
+
+function cutIntoSlices(voxels: Voxels, count: number): Voxels[] {
+  const length = voxels.length / count
+  return Array.from({ length: count }, (_, slice) => voxels.subarray(slice * length, (slice + 1) * length))
+}
+
+/** Slices straight behind each other, from the first to the last. */
+function stackOf(images: readonly VolumeImage[]) {
+  const stack = gridOfSlices(images.map(({ geometry }) => geometry))
+  if (!stack) throw new MprGeometryError()
+  return { grid: stack.grid, images: stack.order.map((index) => images[index]!) }
+}
+
+/** `images` in any order: what else there is to know of the volume is read from the first. */
+export async function buildFromVoxels(
+  { volumeId, images, signal }: Place,
+  { grid, voxels, values }: Pick<CorrectedVoxels, 'grid' | 'voxels' | 'values'>,
+): Promise<VolumeVoxels> {
+  const slices = cutIntoSlices(voxels, grid.slices)
+  const like = images.find(({ image }) => image)!.imageId
+  await cacheVolume({ volumeId, grid, slices: slices.map((slice) => ({ voxels: slice })), type: values.type, like }, signal)
+  return { grid, slices, voxels }
+}
+
+export async function buildCopy(place: Place): Promise<VolumeVoxels> {
+  const { grid, images } = stackOf(place.images)
+  const decoded = decodedOf(images)
+  const values = valuesOf(decoded)
+  const sliceLength = decoded[0]!.getPixelData().length
+  makeRoomForImages(images.length * sliceLength * VOXEL_ARRAYS[values.type].BYTES_PER_ELEMENT)
+  const voxels = await copyVoxels(images.map(({ image }) => image), sliceLength, values, place.signal)
+  return buildFromVoxels(place, { grid, voxels, values })
+}
+
+/** The voxels are those of the images; only a place without an image gets some that are blank. */
+export async function buildFromImages(place: Place): Promise<VolumeVoxels> {
+  const { volumeId, signal } = place
+  const { grid, images } = stackOf(place.images)
+  const decoded = decodedOf(images)
+  if (decoded.some((image) => isPending(pendingRescale(image)))) return buildCopy(place)
+  const { type, lowest } = valuesOf(decoded)
+  const [first] = decoded as [Types.IImage]
+  const blank = new VOXEL_ARRAYS[type](first.getPixelData().length).fill(lowest)
+  // Other cells may have pushed some out while the last ones arrived.
+  for (const { imageId } of decoded) if (!cache.getImage(imageId)) await loadImage(imageId)
+  const slices = images.map(({ imageId, image }): VolumeSlice => (image ? { imageId } : { voxels: blank }))
+  await cacheVolume({ volumeId, grid, slices, type, like: first.imageId }, signal)
+  return { grid, slices: images.map(({ image }) => (image ? (image.getPixelData() as Voxels) : blank)) }
+}

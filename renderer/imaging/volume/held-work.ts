@@ -1,0 +1,77 @@
+/**
+ * Work whose result several may use at once: who asks for the same thing gets the same one, and it ends when the last
+ * lets it go. Asked for again while it still ends, it is made anew afterwards.
+ */
+type Listener = (done: number, total: number) => void
+
+type Asker = { readonly signal?: AbortSignal; readonly onProgress?: Listener }
+
+export type Work<T> = (signal: AbortSignal, onProgress: Listener) => Promise<T>
+
+export type Held<T> = {
+  readonly result: T
+  /** A second call does nothing. */
+  release(): void
+}
+
+type Entry<T> = { readonly result: Promise<T>; readonly listeners: Set<Listener>; readonly abort: AbortController; holders: number }
+
+/** Rejects with the signal's reason; without a signal it never settles. */
+const abortOf = (signal: AbortSignal | undefined) =>
+  new Promise<never>((_, reject) => {
+    if (signal?.aborted) reject(signal.reason)
+    signal?.addEventListener('abort', () => reject(signal.reason), { once: true })
+  })
+
+export function createHeldWork<T>(end: (result: T) => void) {
+  const entries = new Map<string, Entry<T>>()
+  const endings = new Map<string, Promise<void>>()
+
+  function start(name: string, work: Work<T>): Entry<T> {
+    const listeners = new Set<Listener>()
+    const abort = new AbortController()
+    const begin = async () => {
+      await endings.get(name)
+      abort.signal.throwIfAborted()
+      return work(abort.signal, (done, total) => listeners.forEach((listener) => listener(done, total)))
+    }
+    const entry: Entry<T> = { result: begin(), listeners, abort, holders: 0 }
+    entries.set(name, entry)
+    entry.result.catch(() => forget(name, entry))
+    return entry
+  }
+
+  function forget(name: string, entry: Entry<T>): void {
+    if (entries.get(name) === entry) entries.delete(name)
+  }
+
+  function letGo(name: string, entry: Entry<T>): void {
+    if (--entry.holders > 0) return
+    forget(name, entry)
+    entry.abort.abort()
+    const ending = entry.result.then(end, () => {})
+    endings.set(name, ending)
+    void ending.then(() => {
+      if (endings.get(name) === ending) endings.delete(name)
+    })
+  }
+
+  return async function hold(name: string, work: Work<T>, { signal, onProgress }: Asker): Promise<Held<T>> {
+    const entry = entries.get(name) ?? start(name, work)
+    entry.holders++
+    if (onProgress) entry.listeners.add(onProgress)
+    let isHeld = true
+    const release = () => {
+      if (isHeld) letGo(name, entry)
+      isHeld = false
+    }
+    try {
+      return { result: await Promise.race([entry.result, abortOf(signal)]), release }
+    } catch (error) {
+      release()
+      throw error
+    } finally {
+      if (onProgress) entry.listeners.delete(onProgress)
+    }
+  }
+}

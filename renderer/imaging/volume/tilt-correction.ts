@@ -1,0 +1,66 @@
+/** The voxels of a series taken with a tilted gantry, moved to where the anatomy stands straight. */
+import type { Types } from '@cornerstonejs/core'
+import { planGantryTiltCorrection, type TiltRefusal } from '#shared/geometry/tilt-plan.ts'
+import { VOXEL_ARRAYS, type Voxels } from '#shared/voxel-type.ts'
+import { makeRoomForImages } from './image-room.ts'
+import { newVoxels, pendingRescale, valuesOf, type SeriesValues } from './series-values.ts'
+import { runTiltResample } from './tilt-resample.ts'
+import { SegmentationCacheError } from './volume-errors.ts'
+import { gridOfTiltPlan, type VolumeGrid } from './volume-grid.ts'
+import type { VolumeImage } from './volume-images.ts'
+
+/** Too large whatever the machine; not enough memory at this moment. */
+export type TiltFailureReason = TiltRefusal | 'over_budget' | 'no_headroom'
+
+export type CorrectedVoxels = {
+  readonly ok: true
+  readonly angleDeg: number
+  readonly grid: VolumeGrid
+  readonly voxels: Voxels
+  readonly values: SeriesValues
+}
+type Refused = { readonly ok: false; readonly reason: TiltFailureReason }
+
+const MAX_BYTES = 512 * 2 ** 20
+
+/** The least corner value of the first slice: air, or what the scanner puts beside its round picture. */
+function backgroundOf(image: Types.IImage | undefined, lowest: number): number {
+  if (!image) return lowest
+  const pixels = image.getPixelData()
+  const { slope, intercept } = pendingRescale(image)
+  const corners = [0, image.columns - 1, pixels.length - image.columns, pixels.length - 1]
+  return Math.min(...corners.map((corner) => pixels[corner]! * slope + intercept))
+}
+
+export async function correctTilt(
+  images: readonly VolumeImage[],
+  signal: AbortSignal,
+  onProgress: (done: number) => void,
+): Promise<CorrectedVoxels | Refused> {
+  const plan = planGantryTiltCorrection(images.map(({ geometry }) => geometry))
+  if (!plan.ok) return plan
+  const decoded = images.flatMap(({ image }) => image ?? [])
+  if (decoded.some(({ numberOfComponents }) => numberOfComponents > 1)) return { ok: false, reason: 'bad_geometry' }
+  const values = valuesOf(decoded)
+  const { order, outRows, outCols, tiltAngleDeg: angleDeg } = plan
+  const length = order.length * outRows * outCols
+  const bytes = length * VOXEL_ARRAYS[values.type].BYTES_PER_ELEMENT
+  if (bytes > MAX_BYTES) return { ok: false, reason: 'over_budget' }
+  let voxels: Voxels
+  try {
+    makeRoomForImages(bytes)
+    voxels = newVoxels(values.type, length)
+  } catch (error) {
+    if (!(error instanceof SegmentationCacheError)) throw error
+    return { ok: false, reason: 'no_headroom' }
+  }
+  const imageAt = (index: number) => images[order[index]!]!
+  const fill = backgroundOf(imageAt(0).image, values.lowest)
+  const sliceAt = (index: number) => {
+    const { image, geometry: { columns, rows } } = imageAt(index)
+    const pixels = image?.getPixelData() ?? new VOXEL_ARRAYS[values.type](rows * columns).fill(fill)
+    return { columns, pixels, fill, type: values.type, ...(image ? pendingRescale(image) : { slope: 1, intercept: 0 }) }
+  }
+  await runTiltResample({ plan, sliceAt, into: voxels, signal, onProgress })
+  return { ok: true, angleDeg, grid: gridOfTiltPlan(plan), voxels, values }
+}

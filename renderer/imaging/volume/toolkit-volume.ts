@@ -1,0 +1,143 @@
+/**
+ * Volumes as the toolkit draws them: a list of images in its cache, a grid, and a texture on the graphics card.
+ *
+ * The toolkit drops no image that a volume uses, but it blackens them all when it destroys the volume, keeps the
+ * texture on the card, and shows plain grey when a second rendering engine draws the same volume.
+ */
+import { cache, Enums, imageLoader, ImageVolume, utilities, type Types } from '@cornerstonejs/core'
+import { metaData } from '@cornerstonejs/metadata'
+import { along } from '#shared/geometry/vectors.ts'
+import type { Voxels, VoxelType } from '#shared/voxel-type.ts'
+import { headerOfImage } from '../headers/image-header.ts'
+import type { ImageId } from '../headers/image-id.ts'
+import { giveWay } from './give-way.ts'
+import type { VolumeGrid } from './volume-grid.ts'
+
+/** Voxels of their own, or those of an image that is in the cache already. */
+export type VolumeSlice = { readonly voxels: Voxels } | { readonly imageId: ImageId }
+
+type Content = {
+  readonly volumeId: string
+  readonly grid: VolumeGrid
+  readonly slices: readonly VolumeSlice[]
+  /** Holds the values of every slice. */
+  readonly type: VoxelType
+  /** An image of the series: what else there is to know of the volume is read from it. */
+  readonly like: ImageId
+}
+
+/** What is used here of the toolkit's texture, which its types know only in part. */
+type Texture = {
+  setOpenGLRenderWindow(window: object): void
+  destroyTexture(): void
+  setUpdatedFrame(slice: number): void
+}
+
+const { MetadataModules } = Enums
+const { genericMetadataProvider } = utilities
+
+const textureOf = (volume: Types.IImageVolume) => volume.vtkOpenGLTexture as unknown as Texture
+const ownSliceId = (volumeId: string, slice: number): ImageId => `${volumeId}_slice_${slice}`
+
+/** Puts voxels that belong to no file into the cache as an image. */
+function cacheOwnSlice({ volumeId, grid, like }: Content, slice: number, voxels: Voxels): ImageId {
+  const id = ownSliceId(volumeId, slice)
+  const { columns, rows, origin, spacing, direction: [alongRow, alongColumn, normal] } = grid
+  const image = imageLoader.createAndCacheLocalImage(id, {
+    scalarData: voxels,
+    dimensions: [columns, rows],
+    spacing: [spacing[0], spacing[1]],
+    origin: [...along(origin, [slice * spacing[2], normal])],
+    direction: [...alongRow, ...alongColumn] as unknown as Types.Mat3,
+    frameOfReferenceUID: metaData.get(MetadataModules.IMAGE_PLANE, like)?.frameOfReferenceUID,
+    referencedImageId: like,
+    // From its first moment on, it is not to be dropped.
+    onCacheAdd: (added) => (added.sharedCacheKey = volumeId),
+  })
+  image.preScale = { enabled: true, scaled: true, scalingParameters: cache.getImage(like)?.preScale?.scalingParameters }
+  for (const type of [MetadataModules.GENERAL_SERIES, MetadataModules.VOI_LUT]) {
+    genericMetadataProvider.add(id, { type, metadata: metaData.get(type, like) })
+  }
+  return id
+}
+
+/** Another engine means another graphics context, in which there is no texture yet. */
+function followEngine(volume: ImageVolume): void {
+  const texture = textureOf(volume)
+  let drawnOn: object | undefined
+  const setOpenGLRenderWindow = (window: object) => {
+    if (drawnOn && drawnOn !== window) {
+      texture.destroyTexture()
+      for (const slice of volume.imageIds.keys()) texture.setUpdatedFrame(slice)
+    }
+    drawnOn = window
+    texture.setOpenGLRenderWindow(window)
+  }
+  Object.assign(volume, { vtkOpenGLTexture: { ...texture, setOpenGLRenderWindow } })
+}
+
+/** All images of files have to be in the cache. */
+export async function cacheVolume(content: Content, signal: AbortSignal): Promise<void> {
+  const { volumeId, grid, slices, type, like } = content
+  const imageIds: ImageId[] = []
+  try {
+    for (const [index, slice] of slices.entries()) {
+      imageIds.push('imageId' in slice ? slice.imageId : cacheOwnSlice(content, index, slice.voxels))
+      await giveWay(signal)
+    }
+    const volume = new ImageVolume({
+      volumeId,
+      metadata: {
+        ...utilities.makeVolumeMetadata([like]),
+        ImageOrientationPatient: grid.direction.slice(0, 2).flat(),
+        PixelSpacing: [grid.spacing[1], grid.spacing[0]],
+        Columns: grid.columns,
+        Rows: grid.rows,
+      },
+      dimensions: [grid.columns, grid.rows, grid.slices],
+      spacing: [...grid.spacing],
+      origin: [...grid.origin],
+      direction: grid.direction.flat() as Types.Mat3,
+      dataType: type,
+      imageIds,
+      numberOfComponents: cache.getImage(like)?.numberOfComponents ?? 1,
+    } as never)
+    volume.isPreScaled = true
+    followEngine(volume)
+    cache.putVolumeSync(volumeId, volume)
+    for (const imageId of imageIds) cache.getImage(imageId)!.sharedCacheKey = volumeId
+    volume.invalidate()
+  } catch (error) {
+    dropImages(volumeId, imageIds)
+    throw error
+  }
+}
+
+function dropImages(volumeId: string, imageIds: readonly ImageId[]): void {
+  for (const [slice, imageId] of imageIds.entries()) {
+    const image = cache.getImage(imageId)
+    if (!image) continue
+    image.sharedCacheKey = undefined
+    const isOwn = imageId === ownSliceId(volumeId, slice)
+    // Its source may have been closed while the volume still needed it.
+    if (isOwn || !headerOfImage(imageId)) cache.removeImageLoadObject(imageId, { force: true })
+  }
+}
+
+/** No viewport may show it any more. The images of files stay as they are. */
+export function dropVolume(volumeId: string): void {
+  const volume = cache.getVolume(volumeId)
+  if (!volume) return
+  const { imageIds } = volume
+  textureOf(volume).destroyTexture()
+  cache.removeVolumeLoadObject(volumeId)
+  dropImages(volumeId, imageIds)
+}
+
+/** After voxels were written: their slices go to the graphics card again with the next picture. */
+export function noteVoxelsChanged(volumeId: string, slices?: Iterable<number>): void {
+  const volume = cache.getVolume(volumeId)
+  if (!volume) return
+  for (const slice of slices ?? volume.imageIds.keys()) textureOf(volume).setUpdatedFrame(slice)
+  volume.imageData?.modified()
+}

@@ -1,0 +1,51 @@
+/** Where the voxels of a volume lie in the patient. */
+import { areEvenlySpaced } from '#shared/geometry/slice-spacing.ts'
+import type { SliceGeometry, TiltGrid } from '#shared/geometry/tilt-plan.ts'
+import { dot } from '#shared/geometry/vectors.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { planeNormalFromIop } from '#shared/plane-normal.ts'
+
+export type VolumeGrid = {
+  readonly columns: number
+  readonly rows: number
+  readonly slices: number
+  /** Of the first voxel's centre. */
+  readonly origin: Vector3
+  /** From column to column, from row to row, from slice to slice, in mm. */
+  readonly spacing: Vector3
+  /** Along a row, along a column, from slice to slice. */
+  readonly direction: readonly [Vector3, Vector3, Vector3]
+}
+
+/** About 2.5 degrees. */
+const PARALLEL_COSINE = 0.999
+
+/**
+ * The grid of slices that lie straight behind each other, and the order in which they do. Nothing where they make no
+ * volume: planes that are not parallel, images of several sizes, or gaps that are not even.
+ */
+export function gridOfSlices(slices: readonly SliceGeometry[]): { readonly grid: VolumeGrid; readonly order: readonly number[] } | undefined {
+  const [first] = slices
+  const normal = first && planeNormalFromIop(first.iop)
+  if (!first || !normal || slices.length < 2) return undefined
+  const isLikeFirst = ({ iop, rows, columns }: SliceGeometry) =>
+    rows === first.rows && columns === first.columns && dot(planeNormalFromIop(iop) ?? [0, 0, 0], normal) > PARALLEL_COSINE
+  const heights = slices.map(({ ipp }) => dot(ipp, normal))
+  const order = heights.map((_, index) => index).toSorted((a, b) => heights[a]! - heights[b]!)
+  const sorted = order.map((index) => heights[index]!)
+  const spacing = (sorted.at(-1)! - sorted[0]!) / (slices.length - 1)
+  if (!slices.every(isLikeFirst) || !areEvenlySpaced(sorted)) return undefined
+  const [rx, ry, rz, cx, cy, cz] = first.iop as [number, number, number, number, number, number]
+  const { rows, columns, pixelSpacing: [rowSpacing, columnSpacing] } = first
+  const grid: VolumeGrid = {
+    columns, rows, slices: slices.length,
+    origin: slices[order[0]!]!.ipp,
+    spacing: [columnSpacing, rowSpacing, spacing],
+    direction: [[rx, ry, rz], [cx, cy, cz], normal],
+  }
+  return { grid, order }
+}
+
+export function gridOfTiltPlan({ outCols, outRows, order, outOrigin, spacing, direction }: TiltGrid): VolumeGrid {
+  return { columns: outCols, rows: outRows, slices: order.length, origin: outOrigin, spacing, direction }
+}

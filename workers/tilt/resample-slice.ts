@@ -1,0 +1,59 @@
+/** One slice of a tilted series, moved to its place in the upright grid. */
+import { VOXEL_ARRAYS, type Voxels, type VoxelType } from '#shared/voxel-type.ts'
+import type { SliceShift, TiltGrid } from '#shared/geometry/tilt-plan.ts'
+
+export type SliceToMove = {
+  readonly grid: Pick<TiltGrid, 'outRows' | 'outCols' | 'originRow' | 'originCol'>
+  readonly shift: SliceShift
+  readonly columns: number
+  readonly pixels: ArrayLike<number>
+  /** What turns the pixels into values of the modality. */
+  readonly slope: number
+  readonly intercept: number
+  /** The value of every place outside the slice. */
+  readonly fill: number
+  readonly type: VoxelType
+}
+
+/** Nearer to whole pixels than this, a slice is copied and its values stay exact. */
+const WHOLE_WITHIN_PX = 0.01
+
+const isNearWhole = (shift: number) => Math.abs(shift - Math.round(shift)) <= WHOLE_WITHIN_PX
+
+/** The pixel before a place and how far the place lies beyond it; a copy lies exactly on pixels. */
+function startOf(origin: number, shift: number, isCopy: boolean): readonly [pixel: number, beyond: number] {
+  const place = origin - (isCopy ? Math.round(shift) : shift)
+  return [Math.floor(place), place - Math.floor(place)]
+}
+
+export function resampleSlice({ grid, shift, columns, pixels, slope, intercept, fill, type }: SliceToMove): Voxels {
+  const { outRows, outCols, originRow, originCol } = grid
+  const isCopy = isNearWhole(shift.shiftCol) && isNearWhole(shift.shiftRow)
+  const [firstRow, belowRow] = startOf(originRow, shift.shiftRow, isCopy)
+  const [firstCol, beyondCol] = startOf(originCol, shift.shiftCol, isCopy)
+  const rows = pixels.length / columns
+  const isRounded = type !== 'Float32Array'
+  const moved = new VOXEL_ARRAYS[type](outRows * outCols)
+  /** Two neighbouring rows of the slice, with one more pixel than the grid is wide. */
+  let upper = new Float64Array(outCols + 1)
+  let lower = new Float64Array(outCols + 1)
+  const readRow = (row: number, into: Float64Array) => {
+    into.fill(fill)
+    if (row < 0 || row >= rows) return
+    const start = row * columns + firstCol
+    const end = Math.min(into.length, columns - firstCol)
+    for (let col = Math.max(0, -firstCol); col < end; col++) into[col] = pixels[start + col]! * slope + intercept
+  }
+  readRow(firstRow, lower)
+  for (let row = 0, at = 0; row < outRows; row++) {
+    ;[upper, lower] = [lower, upper]
+    readRow(firstRow + row + 1, lower)
+    for (let col = 0; col < outCols; col++, at++) {
+      const above = upper[col]! + (upper[col + 1]! - upper[col]!) * beyondCol
+      const below = lower[col]! + (lower[col + 1]! - lower[col]!) * beyondCol
+      const value = above + (below - above) * belowRow
+      moved[at] = isRounded ? Math.round(value) : value
+    }
+  }
+  return moved
+}
