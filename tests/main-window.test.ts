@@ -94,8 +94,8 @@ it('keeps how a series was looked at while its cell is away', async () => {
 it('says why a drop is refused, and keeps the study', async () => {
   const before = await shown()
   await drop('/etc/hosts')
-  await page.getByRole('dialog').getByText('cannot be opened here').waitFor()
+  await page.getByRole('alertdialog').getByText('cannot be opened here').waitFor()
   await page.keyboard.press('Escape')
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' })
   expect(await shown()).toEqual(before)
 })

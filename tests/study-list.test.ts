@@ -77,7 +77,7 @@ it('opens a source again from the history, and keeps the study when that has gon
   await page.getByRole('button', { name: 'History' }).click()
   await page.getByText('Unavailable').waitFor()
   await entry.click()
-  await page.getByRole('dialog').getByText('The source was not found.').waitFor()
+  await page.getByRole('alertdialog').getByText('The source was not found.').waitFor()
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Studies', exact: true }).click()
   await row('Plain').waitFor()

@@ -6,7 +6,7 @@ import { OwnDialog } from '../keys/dialogs.ts'
 import { pushEscape } from '../keys/escape-stack.ts'
 
 type DialogProps = {
-  readonly title: string
+  readonly title: ReactNode
   /** Called for Escape, the close button and a press on the backdrop. */
   readonly onClose: () => void
   /** Name of the close button at the top right; without it there is none. */
@@ -16,6 +16,8 @@ type DialogProps = {
   readonly closesOnBackdrop?: boolean
   /** Buttons at the bottom right, the main one last. */
   readonly actions?: ReactNode
+  /** For a message that screen readers read out at once: the names of its title and its text. */
+  readonly alert?: { readonly titleId: string; readonly textId: string }
   readonly children?: ReactNode
 }
 
@@ -40,9 +42,10 @@ function firstStop(dialog: HTMLDialogElement): HTMLElement | null {
 }
 
 /** Mount it to open it; the focus returns to where it was when it unmounts. */
-export function Dialog({ title, onClose, closeLabel, width = 'small', closesOnBackdrop = true, actions, children }: DialogProps) {
+export function Dialog({ title, onClose, closeLabel, width = 'small', closesOnBackdrop = true, actions, alert, children }: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null)
-  const titleId = useId()
+  const ownTitleId = useId()
+  const titleId = alert?.titleId ?? ownTitleId
   const close = useEffectEvent(onClose)
 
   useLayoutEffect(() => {
@@ -60,7 +63,9 @@ export function Dialog({ title, onClose, closeLabel, width = 'small', closesOnBa
   return (
     <dialog
       ref={dialog}
+      role={alert && 'alertdialog'}
       aria-labelledby={titleId}
+      aria-describedby={alert?.textId}
       className={`${styles.dialog} ${styles[width]}`}
       onKeyDown={wrapFocus}
       onCancel={(event) => {

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { Button, Dialog, Notice } from '../../ui/index.ts'
+import { MessageModal, Notice } from '../../ui/index.ts'
 import { windowMessages } from '../../session/index.ts'
 
 /** An error first; a notice that came with it is shown once that is closed. */
@@ -10,20 +10,7 @@ export function MessageDialog() {
   const message = error ?? notice
   if (!message) return null
   const close = () => windowMessages.setState(error ? { error: null } : { notice: null })
-  return (
-    <Dialog
-      key={error ? 'error' : 'notice'}
-      title={t(error ? 'scan.messageErrorTitle' : 'scan.messageNoticeTitle')}
-      onClose={close}
-      actions={
-        <Button look="primary" onClick={close}>
-          {t('scan.messageOk')}
-        </Button>
-      }
-    >
-      {message(t)}
-    </Dialog>
-  )
+  return <MessageModal key={error ? 'error' : 'notice'} tone={error ? 'error' : 'notice'} message={message(t)} onClose={close} />
 }
 
 /** Stays above the workspace until it is closed or another source opens. */
