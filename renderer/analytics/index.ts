@@ -8,6 +8,8 @@ export type ErrorArea = 'viewer' | 'mpr' | 'volume3d' | 'curved_mpr' | 'open'
 
 type UsageReport =
   | { readonly type: 'featureUsed'; readonly feature: UsedFeature }
+  | { readonly type: 'featureUsed'; readonly feature: 'tilt_correction' | 'gantry_tilt_notice'; readonly angleBucket: TiltAngleBucket }
+  | { readonly type: 'featureResult'; readonly feature: 'tilt'; readonly result: 'ok' }
   | { readonly type: 'featureResult'; readonly feature: 'cine'; readonly result: 'ok'; readonly fps: number }
   | { readonly type: 'featureResult'; readonly feature: 'pixel_inspector'; readonly result: 'ok' }
   | { readonly type: 'featureResult'; readonly feature: 'roi'; readonly result: 'ok'; readonly roiType: RoiType }
@@ -30,6 +32,8 @@ export type UsedFeature =
   | 'bidirectional' | ObjectFeature
 /** Documents, ECGs, reports and videos. */
 export type ObjectFeature = 'pdf_report' | 'ecg' | 'sr_report' | 'video'
+/** In degrees. */
+export type TiltAngleBucket = '1-5' | '5-15' | '15+'
 export type RoiType = 'rectangle' | 'ellipse' | 'freehand'
 
 const listeners = new Set<(report: UsageReport) => void>()

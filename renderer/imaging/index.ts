@@ -18,7 +18,7 @@ export {
 } from './files/issue-tallies.ts'
 export { nearestImageIndex } from './headers/nearest-image.ts'
 export { pixelSpacingOfImage } from './headers/pixel-geometry.ts'
-export { showReformat, type Plane, type ReformatSlice } from './volume/reformat.ts'
+export { showReformat, type Plane, type ReformatSlice, type ReformatView } from './volume/reformat.ts'
 export { loadMprVolume, type MprVolumeLoadRequest, type SeriesVolume, type TiltCorrectionStatus } from './volume/series-volume.ts'
 export { noteVoxelsChanged } from './volume/toolkit-volume.ts'
 export { MprGeometryError, MprVolumeLoadCancelledError, SegmentationCacheError } from './volume/volume-errors.ts'

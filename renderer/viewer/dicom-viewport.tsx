@@ -11,6 +11,7 @@ import { PhaseBar } from './controls/phase-bar.tsx'
 import { SliceScrollBar } from './controls/slice-scroll-bar.tsx'
 import type { StackViewportHandle } from './stack-viewport-handle.ts'
 import type { StackViewportProps } from './state/stack-viewport-props.ts'
+import { CellTilt } from './tilt/cell-tilt.tsx'
 import { TopLeftControl } from './top-left-control.tsx'
 import { useStackCell } from './use-stack-cell.ts'
 import { useViewportHandle } from './use-viewport-handle.ts'
@@ -75,8 +76,9 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
           cursorValueEnabled={overlays.cursorValueEnabled !== false}
         />
         {element && hasSlices && (
-          <CellPlanes className={styles.planes} cell={cell} element={element} instances={instances} isActive={isActive} />
+          <CellPlanes className={styles.planes} cell={cell} element={element} instances={instances} series={patient} isActive={isActive} />
         )}
+        <CellTilt cell={cell} seriesInstanceUID={props.seriesInstanceUID} instances={instances} className={styles.tilt} />
         <LoadStatus loader={cell.loader} instances={instances} />
         <div className={`viewportBottomBars ${styles.bottomBars}`} data-qa="viewport-bottom-bars">
           {phase && <PhaseBar {...phase} isActive={isActive} onChange={(index) => callbacks.onPhaseChange?.(index)} />}

@@ -1,8 +1,8 @@
 /** A series in a plane other than its own, in the same cell and with the same window. */
 import { Enums } from '@cornerstonejs/core'
 import { attachViewportTools } from '../tools/tool-groups.ts'
-import { cellView } from '../stack/cell-view.ts'
-import { enableOrthographicViewport } from '../stack/viewports.ts'
+import { cellView, type Presentation } from '../stack/cell-view.ts'
+import { enableOrthographicViewport, getEnabledViewport } from '../stack/viewports.ts'
 import type { SeriesVolume } from './series-volume.ts'
 
 export type Plane = 'axial' | 'sagittal' | 'coronal'
@@ -13,10 +13,15 @@ const AXIS: Record<Plane, Enums.OrientationAxis> = {
   coronal: Enums.OrientationAxis.CORONAL,
 }
 
+/** How a plane was looked at, and where. */
+export type ReformatView = Presentation & { readonly index: number }
+
 type Reformat = {
   readonly element: HTMLDivElement
   readonly viewportId: string
   readonly plane: Plane
+  /** Without one the plane opens in its middle, with the window that is on screen. */
+  readonly view?: ReformatView
   /** The viewport is about to be made anew. */
   readonly onReplace: () => void
 }
@@ -24,12 +29,19 @@ type Reformat = {
 /** 0-based. */
 export type ReformatSlice = { readonly index: number; readonly total: number }
 
-export async function showReformat({ element, viewportId, plane, onReplace }: Reformat, { volumeId }: SeriesVolume): Promise<ReformatSlice> {
-  const { range, inverted } = cellView(viewportId)?.presentation() ?? {}
+/** Nothing when the cell has meanwhile come to show something else. */
+export async function showReformat(
+  { element, viewportId, plane, view, onReplace }: Reformat,
+  { volumeId }: SeriesVolume,
+): Promise<ReformatSlice | undefined> {
+  const { range, inverted } = view ?? cellView(viewportId)?.presentation() ?? {}
   onReplace()
   const viewport = enableOrthographicViewport(element, viewportId, AXIS[plane])
   await viewport.setVolumes([{ volumeId }])
-  cellView(viewportId)?.present({ range, inverted })
+  if (getEnabledViewport(viewportId) !== viewport) return undefined
+  const shown = cellView(viewportId)
+  shown?.present(view ?? { range, inverted })
+  if (view) await shown?.showSlice(view.index)
   attachViewportTools(viewportId)
   return { index: viewport.getSliceIndex(), total: viewport.getNumberOfSlices() }
 }

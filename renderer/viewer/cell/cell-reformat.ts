@@ -2,28 +2,43 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import {
-  loadMprVolume, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane, type ReformatSlice,
-  type SeriesVolume,
+  cellView, loadMprVolume, MprGeometryError, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane,
+  type ReformatSlice, type ReformatView, type SeriesVolume,
 } from '../../imaging/index.ts'
+import { isOtherwiseWanted, tiltChoices, wantsGantryTiltCorrection } from '../tilt/tilt-choice.ts'
+import { publishTiltLoadOutcome } from '../tilt/tilt-outcome.ts'
 
 type ReformatState = {
   /** The rebuilt plane on screen; null while the series' own images are. */
   readonly plane: Plane | null
   readonly loading: boolean
-  /** Message keys under "viewport." */
-  readonly failure: 'reformatFailed' | 'reformatCacheExceeded' | null
+  /** Message keys of the viewer. */
+  readonly failure: 'viewport.reformatFailed' | 'viewport.reformatCacheExceeded' | 'mpr.errors.geometry' | null
+  /** What is to be said of the volume behind the plane. */
+  readonly volume: Pick<SeriesVolume, 'tiltCorrection' | 'unreadableImages'> | null
 }
 
-const OWN_IMAGES: ReformatState = { plane: null, loading: false, failure: null }
+const OWN_IMAGES: ReformatState = { plane: null, loading: false, failure: null, volume: null }
+
+type Wish = { readonly plane: Plane; readonly element: HTMLDivElement; readonly instances: readonly InstanceRecord[] }
 
 export type CellReformat = {
   readonly state: StoreApi<ReformatState>
   /** Null returns to the series' own images. */
   show(plane: Plane | null, element: HTMLDivElement, instances: readonly InstanceRecord[]): void
+  /** The user has moved in the plane on screen, or changed how it looks. */
+  noteView(): void
   /** Before the cell loads its series again: whatever is shown or being made ends here. */
   end(): void
+  /** Once it has: goes back to the plane that was lost with the graphics, if there was one. */
+  resume(): boolean
   /** Once the viewport shows something else, or is gone. */
   freeMemory(): void
+}
+
+function failureOf(error: unknown): ReformatState['failure'] {
+  if (error instanceof MprGeometryError) return 'mpr.errors.geometry'
+  return error instanceof SegmentationCacheError ? 'viewport.reformatCacheExceeded' : 'viewport.reformatFailed'
 }
 
 export function createCellReformat(cell: {
@@ -37,26 +52,40 @@ export function createCellReformat(cell: {
   const { viewportId, seriesInstanceUID } = cell
   const state = createStore(() => OWN_IMAGES)
   let switching: AbortController | undefined
-  let shown: SeriesVolume | undefined
+  let wish: Wish | undefined
+  /** How the plane was last looked at. */
+  let view: ReformatView | undefined
+  const volumes: SeriesVolume[] = []
+  let unfollowChoice: (() => void) | undefined
 
-  async function build(plane: Plane, element: HTMLDivElement, instances: readonly InstanceRecord[]): Promise<void> {
+  async function build({ plane, element, instances }: Wish): Promise<void> {
+    switching?.abort()
     const { signal } = (switching = new AbortController())
+    unfollowChoice ??= tiltChoices.subscribe(followChoice)
     state.setState({ loading: true, failure: null })
     try {
-      const volume = await loadMprVolume({ seriesInstanceUID, instances, signal })
-      const before = shown
-      shown = volume
-      const slice = await showReformat({ element, viewportId, plane, onReplace: () => cell.onReplace(element) }, volume)
-      before?.release()
-      if (signal.aborted) return
-      state.setState({ plane, loading: false })
+      const correctGantryTilt = wantsGantryTiltCorrection(seriesInstanceUID)
+      const volume = await loadMprVolume({ seriesInstanceUID, instances, signal, correctGantryTilt })
+      if (signal.aborted) return volume.release()
+      volumes.push(volume)
+      publishTiltLoadOutcome(seriesInstanceUID, volume.tiltCorrection)
+      const slice = await showReformat({ element, viewportId, plane, view, onReplace: () => cell.onReplace(element) }, volume)
+      if (signal.aborted || !slice) return
+      for (const earlier of volumes.splice(0, volumes.length - 1)) earlier.release()
+      state.setState({ plane, loading: false, volume })
       cell.onShown(slice)
     } catch (error) {
       if (signal.aborted || error instanceof MprVolumeLoadCancelledError) return
       console.error('Could not rebuild the plane:', error)
+      wish = undefined
       cell.showOwnImages()
-      state.setState({ failure: error instanceof SegmentationCacheError ? 'reformatCacheExceeded' : 'reformatFailed' })
+      state.setState({ failure: failureOf(error) })
     }
+  }
+
+  const followChoice = () => {
+    const shown = state.getState().volume
+    if (wish && shown && isOtherwiseWanted(seriesInstanceUID, shown.tiltCorrection)) void build(wish)
   }
 
   return {
@@ -64,16 +93,27 @@ export function createCellReformat(cell: {
     show(plane, element, instances) {
       const { loading, plane: shown } = state.getState()
       if (loading || plane === shown) return
-      if (plane) void build(plane, element, instances)
+      view = undefined
+      wish = plane ? { plane, element, instances } : undefined
+      if (wish) void build(wish)
       else cell.showOwnImages()
+    },
+    noteView() {
+      const shown = state.getState().plane ? cellView(viewportId) : undefined
+      if (shown?.isRebuilt) view = { ...shown.presentation(), index: shown.slice().shown }
     },
     end() {
       switching?.abort()
       state.setState(OWN_IMAGES)
     },
+    resume() {
+      if (wish) void build(wish)
+      return wish !== undefined
+    },
     freeMemory() {
-      shown?.release()
-      shown = undefined
+      for (const volume of volumes.splice(0)) volume.release()
+      unfollowChoice?.()
+      unfollowChoice = undefined
     },
   }
 }

@@ -127,8 +127,8 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
       return () => still.leave(element, series, image.getState())
     },
     noteLoaded() {
-      void still.letGo()
       reformat.freeMemory()
+      if (!reformat.resume()) void still.letGo()
       setUpTools()
       const imageId = stackView(viewportId)?.imageId()
       cine.suggestRate(cineFpsOf(imageId ? headerOfImage(imageId) : undefined))
@@ -136,7 +136,10 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
     mount(element, owner) {
       followLoader()
       // The toolkit tells of several camera changes for each image.
-      const viewChange = latestPerFrame<void>(loader.noteViewChanged)
+      const viewChange = latestPerFrame<void>(() => {
+        loader.noteViewChanged()
+        reformat.noteView()
+      })
       const unfollowLoader = loader.state.subscribe(followLoader)
       const unfollowViewport = followViewport(element, viewportId, {
         onImage(index, imageId) {

@@ -1,7 +1,10 @@
 import { useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import { mprEligibilityErrorI18n } from '#shared/geometry/series-eligibility.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
-import { acquisitionPlaneFromInstances, hasOtherPlanes } from '../state/cell-plane.ts'
+import { acquisitionPlaneFromInstances, otherPlanesRefusal } from '../state/cell-plane.ts'
+import type { PatientTexts } from '../state/stack-viewport-props.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
 import { PlaneOrientationControl } from './plane-control.tsx'
 import type { StackCell } from '../cell/stack-cell.ts'
@@ -10,25 +13,29 @@ type CellPlanesProps = {
   readonly cell: StackCell
   readonly element: HTMLDivElement
   readonly instances: readonly InstanceRecord[]
+  readonly series: Pick<PatientTexts, 'modality' | 'seriesDescription'>
   readonly isActive: boolean
   readonly className?: string
 }
 
-/** The choice of planes, where the series has more than the one it was acquired in. */
-export function CellPlanes({ cell, element, instances, isActive, className }: CellPlanesProps) {
+/** The choice of planes, where the images of the series lie in one. */
+export function CellPlanes({ cell, element, instances, series: { modality, seriesDescription }, isActive, className }: CellPlanesProps) {
+  const { t } = useTranslation('viewer')
   const { plane, loading } = useStore(cell.reformat.state)
   const isReady = useStore(cell.loader.state, ({ phase }) => phase === 'ready')
-  const isOffered = useMemo(() => hasOtherPlanes(instances), [instances])
-  const nativePlane = useMemo(() => acquisitionPlaneFromInstances(instances) ?? 'axial', [instances])
-  if (!isOffered) return null
+  const refusal = useMemo(() => otherPlanesRefusal({ modality, seriesDescription, instances }), [modality, seriesDescription, instances])
+  const nativePlane = useMemo(() => acquisitionPlaneFromInstances(instances), [instances])
+  if (!nativePlane && refusal) return null
+  const ownPlane = nativePlane ?? 'axial'
   return (
     <div className={className} onMouseDown={keepKeysOn(element)}>
       <PlaneOrientationControl
-        selected={plane ?? nativePlane}
-        nativePlane={nativePlane}
+        selected={plane ?? ownPlane}
+        nativePlane={ownPlane}
         loading={loading}
         disabled={!isActive}
-        onSelect={(next) => isReady && cell.reformat.show(next === nativePlane ? null : next, element, instances)}
+        refusal={refusal && t(refusal, mprEligibilityErrorI18n(modality))}
+        onSelect={(next) => isReady && cell.reformat.show(next === ownPlane ? null : next, element, instances)}
       />
     </div>
   )

@@ -10,10 +10,12 @@ type PlaneOrientationControlProps = {
   readonly nativePlane: Plane
   readonly loading: boolean
   readonly disabled?: boolean
+  /** Why the series can be shown in its own plane alone. */
+  readonly refusal?: string
   readonly onSelect: (plane: Plane) => void
 }
 
-export function PlaneOrientationControl({ selected, nativePlane, loading, disabled, onSelect }: PlaneOrientationControlProps) {
+export function PlaneOrientationControl({ selected, nativePlane, loading, disabled, refusal, onSelect }: PlaneOrientationControlProps) {
   const { t } = useTranslation('viewer')
   return (
     <div role="radiogroup" aria-label={t('viewport.planeGroup')} aria-busy={loading} className={styles.group}>
@@ -21,6 +23,7 @@ export function PlaneOrientationControl({ selected, nativePlane, loading, disabl
         const name = t(`mpr.planes.${plane}`)
         const label = t(plane === nativePlane ? 'viewport.planeNative' : 'viewport.planeReformat', { plane: name })
         const chosen = plane === selected
+        const reason = plane === nativePlane ? undefined : refusal
         return (
           <button
             key={plane}
@@ -28,10 +31,13 @@ export function PlaneOrientationControl({ selected, nativePlane, loading, disabl
             role="radio"
             aria-checked={chosen}
             aria-label={label}
-            {...tooltip(label)}
+            aria-description={reason}
+            // Not plainly disabled, so that the focus comes here too and the tooltip can say why.
+            aria-disabled={reason ? true : undefined}
+            {...tooltip(reason ?? label)}
             disabled={loading || disabled}
             className={styles.plane}
-            onClick={() => onSelect(plane)}
+            onClick={() => !reason && onSelect(plane)}
           >
             {chosen && loading ? <Spinner label={label} /> : <PlaneOrientationIcon plane={plane} />}
           </button>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { InstanceRecord } from '#shared/instance-record.ts'
-import { acquisitionPlaneFromIop, hasOtherPlanes } from './cell-plane.ts'
+import { acquisitionPlaneFromIop, otherPlanesRefusal } from './cell-plane.ts'
 
 test.each([
   ['axial', [1, 0, 0, 0, 1, 0]],
@@ -14,24 +14,12 @@ test.each([
   expect(acquisitionPlaneFromIop(cosines)).toBe(plane)
 })
 
-const slice = (z: number, changes: Partial<InstanceRecord> = {}): InstanceRecord => ({
-  filePath: `${z}.dcm`,
-  hasPixelData: true,
-  rows: 64,
-  columns: 64,
-  imagePositionPatient: [0, 0, z],
-  imageOrientationPatient: [1, 0, 0, 0, 1, 0],
-  ...changes,
-})
-const block = (last: InstanceRecord) => [...Array.from({ length: 19 }, (_, z) => slice(z)), last]
-
-test.each([
-  ['a block of slices', true, block(slice(19))],
-  ['with one slice turned', false, block(slice(19, { imageOrientationPatient: [0, 1, 0, 0, 0, -1] }))],
-  ['with one slice nowhere', false, block(slice(19, { imagePositionPatient: undefined }))],
-  ['with one slice of another size', false, block(slice(19, { rows: 32 }))],
-  ['three slices', false, [slice(0), slice(1), slice(2)]],
-  ['nothing', false, []],
-])('other planes can be cut from %s: %s', (_, answer, instances) => {
-  expect(hasOtherPlanes(instances)).toBe(answer)
+test('other planes need to know where each slice lies, besides a series that makes a volume', () => {
+  const slice = (z: number): InstanceRecord => ({
+    filePath: `${z}.dcm`, hasPixelData: true, rows: 64, columns: 64, imagePositionPatient: [0, 0, z], imageOrientationPatient: [1, 0, 0, 0, 1, 0],
+  })
+  const slices = Array.from({ length: 40 }, (_, z) => slice(z))
+  const placeless = slices.with(-1, { ...slices[0]!, imagePositionPatient: undefined })
+  const refusals = [slices, placeless, slices.slice(20)].map((instances) => otherPlanesRefusal({ modality: 'CT', instances }))
+  expect(refusals).toEqual([undefined, 'mpr.errors.geometry', 'mpr.errors.too_few_slices'])
 })

@@ -1,4 +1,6 @@
-/** The anatomical plane that a series was acquired in. */
+/** The anatomical plane that a series was acquired in, and whether there are others. */
+import { checkSeriesEligibility, type CheckedSeries, type IneligibilityCode } from '#shared/geometry/series-eligibility.ts'
+import { hasUsableVolumeGeometry } from '#shared/geometry/slice-plane.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { Plane } from '../../imaging/index.ts'
@@ -20,21 +22,10 @@ export function acquisitionPlaneFromInstances(instances: readonly InstanceRecord
   return undefined
 }
 
-/** With fewer slices the other planes are a few stripes. */
-const MIN_SLICES = 12
-const SAME_DIRECTION = 1e-3
-
-/** Whether the series is one block of parallel slices, from which other planes can be cut. */
-export function hasOtherPlanes(instances: readonly InstanceRecord[]): boolean {
-  const images = pickDisplayableInstances(instances)
-  const orientation = images[0]?.imageOrientationPatient
-  if (!orientation || images.length < MIN_SLICES) return false
-  return images.every(
-    (image) =>
-      getInstanceFrameCount(image) === 1 &&
-      image.imagePositionPatient !== undefined &&
-      image.rows === images[0]?.rows &&
-      image.columns === images[0]?.columns &&
-      image.imageOrientationPatient?.every((part, axis) => Math.abs(part - orientation[axis]!) < SAME_DIRECTION),
-  )
+/** Why other planes cannot be cut from the series: a message key of the viewer. */
+export function otherPlanesRefusal(series: CheckedSeries): `mpr.errors.${IneligibilityCode | 'geometry'}` | undefined {
+  const eligibility = checkSeriesEligibility(series)
+  if (!eligibility.ok) return `mpr.errors.${eligibility.code}`
+  const isPlaced = (image: InstanceRecord) => getInstanceFrameCount(image) > 1 || hasUsableVolumeGeometry(image)
+  return pickDisplayableInstances(series.instances).every(isPlaced) ? undefined : 'mpr.errors.geometry'
 }

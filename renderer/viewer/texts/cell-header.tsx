@@ -64,7 +64,8 @@ function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage): readonly 
 function useWarnings(cell: StackCell, instances: StackViewportProps['instances'], activeTool: ToolId): readonly string[] {
   const { t } = useTranslation('viewer')
   const { state } = cell.loader
-  const failed = useStore(state, ({ sliceLoadIssues }) => sliceLoadIssues)
+  const failedOnStack = useStore(state, ({ sliceLoadIssues }) => sliceLoadIssues)
+  const failed = Math.max(failedOnStack, useStore(cell.reformat.state, ({ volume }) => volume?.unreadableImages ?? 0))
   const total = useStore(state, ({ sliceTotal }) => sliceTotal)
   const hasSpacing = useStore(state, ({ phase, sliceInfo }) => phase !== 'ready' || sliceInfo.pixelSpacing !== undefined)
   const reformatFailure = useStore(cell.reformat.state, ({ failure }) => failure)
@@ -72,7 +73,7 @@ function useWarnings(cell: StackCell, instances: StackViewportProps['instances']
   const number = (value: number) => formatNumber(value, { isCount: true })
 
   const warnings: string[] = []
-  if (reformatFailure) warnings.push(t(`viewport.${reformatFailure}`))
+  if (reformatFailure) warnings.push(t(reformatFailure))
   if (!hasSpacing && toolOf(activeTool).inMm) warnings.push(t('viewport.measurementWarning'))
   if (isTruncated) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
   // Without any slice on screen the cell itself says what is wrong.

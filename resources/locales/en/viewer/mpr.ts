@@ -4,6 +4,18 @@ export const mpr = {
     sagittal: 'Sagittal',
     coronal: 'Coronal',
   },
+  gantryTilt: {
+    notice: 'This series was acquired with a gantry tilt of about {{angle}}°. MPR and 3D views may look skewed. Rely on the original slices for measurements.',
+    dismiss: 'Dismiss',
+    correct: 'Correct tilt',
+    working: 'Correcting tilt…',
+    corrected: 'Tilt corrected ({{angle}}°). Slices were shifted in-plane into a straight grid; distances in MPR and 3D are patient millimetres. Your original slices are unchanged.',
+    useOriginal: 'Use original geometry',
+    tooLarge: 'Tilt above 30° cannot be corrected here.',
+    noMemory: 'Not enough memory to correct this series.',
+    unavailable: 'Tilt correction is not available for this series.',
+    detailsLabel: 'Tilt',
+  },
   errors: {
     load_failed: 'Could not load this series for MPR.',
     openFailed: 'MPR could not open. Returning to slice view.',

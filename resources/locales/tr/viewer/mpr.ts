@@ -4,6 +4,18 @@ export const mpr = {
     sagittal: 'Sagital',
     coronal: 'Koronal',
   },
+  gantryTilt: {
+    notice: 'Bu seri yaklaşık {{angle}}° gantri eğimiyle çekilmiş. MPR ve 3B görünümler eğik görünebilir. Ölçümlerde özgün kesitleri esas alın.',
+    dismiss: 'Kapat',
+    correct: 'Eğimi düzelt',
+    working: 'Eğim düzeltiliyor…',
+    corrected: 'Eğim düzeltildi ({{angle}}°). Kesitler kendi düzlemlerinde kaydırılarak dik bir ızgaraya yerleştirildi; MPR ve 3B uzaklıkları hastadaki milimetrelerdir. Özgün kesitleriniz değişmedi.',
+    useOriginal: 'Özgün geometriyi kullan',
+    tooLarge: '30° üzerindeki eğim burada düzeltilemez.',
+    noMemory: 'Bu seriyi düzeltmek için yeterli bellek yok.',
+    unavailable: 'Bu seride eğim düzeltmesi kullanılamaz.',
+    detailsLabel: 'Eğim',
+  },
   errors: {
     load_failed: 'Bu seri MPR için yüklenemedi.',
     openFailed: 'MPR açılamadı. Kesit görünümüne dönülüyor.',

@@ -1,0 +1,53 @@
+import { useEffect, useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import { detectGantryTilt } from '#shared/geometry/gantry-tilt.ts'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import type { TiltCorrectionStatus } from '../../imaging/index.ts'
+import { Button, Notice } from '../../ui/index.ts'
+import { setGantryTiltCorrection, tiltChoices } from './tilt-choice.ts'
+import { gantryTiltAngleBucket, gantryTiltNotice } from './tilt-outcome.ts'
+
+type GantryTiltNoticeProps = {
+  readonly seriesInstanceUID: string
+  readonly instances: readonly InstanceRecord[]
+  /** A volume of the series is being made. */
+  readonly isLoading: boolean
+  /** Of the volume on screen. */
+  readonly shown?: TiltCorrectionStatus
+}
+
+/** For as long as this page lives. */
+const dismissed = createStore<ReadonlySet<string>>(() => new Set())
+
+/** Says of a volume that its gantry was tilted, and lets the user choose how it is shown. Nothing for other series. */
+export function GantryTiltNotice({ seriesInstanceUID, instances, isLoading, shown }: GantryTiltNoticeProps) {
+  const { t } = useTranslation('viewer')
+  const { tilted, angleDeg } = useMemo(() => detectGantryTilt(instances), [instances])
+  const choice = useStore(tiltChoices, (choices) => choices.get(seriesInstanceUID))
+  const isHidden = useStore(dismissed, (series) => series.has(seriesInstanceUID)) || !tilted
+  const angleBucket = gantryTiltAngleBucket(angleDeg)
+  useEffect(() => {
+    if (!isHidden) reportUsage({ type: 'featureUsed', feature: 'gantry_tilt_notice', angleBucket })
+  }, [isHidden, angleBucket])
+  if (isHidden) return null
+
+  const notice = gantryTiltNotice({ isLoading, shown, isWanted: choice?.correct === true, failureReason: choice?.failureReason })
+  const chooseCorrection = (correct: boolean) => (
+    <Button onClick={() => setGantryTiltCorrection(seriesInstanceUID, correct)}>
+      {t(correct ? 'mpr.gantryTilt.correct' : 'mpr.gantryTilt.useOriginal')}
+    </Button>
+  )
+  return (
+    <Notice
+      tone={notice === 'corrected' ? 'info' : 'warning'}
+      action={notice === 'notice' ? chooseCorrection(true) : notice === 'corrected' && chooseCorrection(false)}
+      closeLabel={t('mpr.gantryTilt.dismiss')}
+      onClose={notice === 'working' ? undefined : () => dismissed.setState((series) => new Set([...series, seriesInstanceUID]), true)}
+    >
+      {t(`mpr.gantryTilt.${notice}`, { angle: Math.round(shown?.angleDeg ?? angleDeg) })}
+    </Notice>
+  )
+}
