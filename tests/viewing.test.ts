@@ -9,7 +9,7 @@ import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
-const SLICES = 24
+const SLICES = 36
 const SIZE = 32
 
 let folder: string

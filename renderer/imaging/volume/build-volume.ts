@@ -2,19 +2,19 @@
 import { cache, type Types } from '@cornerstonejs/core'
 import { VOXEL_ARRAYS, type Voxels } from '#shared/voxel-type.ts'
 import { loadImage } from '../files/image-loader.ts'
-import { makeRoomForImages } from './image-room.ts'
-import { copyVoxels, isPending, pendingRescale, valuesOf } from './series-values.ts'
-import type { CorrectedVoxels } from './tilt-correction.ts'
+import { makeRoomForImages } from '../voxels/image-room.ts'
+import { copyVoxels, isPending, pendingRescale, valuesOf } from '../voxels/series-values.ts'
+import type { CorrectedVoxels } from '../voxels/tilt-correction.ts'
 import { cacheVolume, type VolumeSlice } from './toolkit-volume.ts'
-import { MprGeometryError } from './volume-errors.ts'
-import { gridOfSlices, type VolumeGrid } from './volume-grid.ts'
-import type { VolumeImage } from './volume-images.ts'
+import { MprGeometryError } from '../voxels/volume-errors.ts'
+import { gridOfSlices, type VolumeGrid } from '../voxels/volume-grid.ts'
+import type { VolumeImage } from '../voxels/volume-images.ts'
 
 export type VolumeVoxels = {
   readonly grid: VolumeGrid
   /** The voxels of each slice, row after row. Slices may differ in their type. */
   readonly slices: readonly Voxels[]
-  /** All slices behind each other, where the volume has voxels of its own. */
+  /** All slices behind each other, where they have an array of their own. Only an own volume's may be written into. */
   readonly voxels?: Voxels
 }
 

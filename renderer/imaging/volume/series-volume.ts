@@ -15,10 +15,10 @@ import { ensureImagingInitialized } from '../engine/set-up.ts'
 import { noteIssue } from '../files/issue-tallies.ts'
 import { buildCopy, buildFromImages, buildFromVoxels, type VolumeVoxels } from './build-volume.ts'
 import { createHeldWork, type Work } from './held-work.ts'
-import { correctTilt, type TiltFailureReason } from './tilt-correction.ts'
+import { correctTilt, type TiltFailureReason } from '../voxels/tilt-correction.ts'
 import { dropVolume } from './toolkit-volume.ts'
-import { MprGeometryError, MprVolumeLoadCancelledError } from './volume-errors.ts'
-import { loadVolumeImages } from './volume-images.ts'
+import { MprGeometryError, MprVolumeLoadCancelledError } from '../voxels/volume-errors.ts'
+import { loadVolumeImages } from '../voxels/volume-images.ts'
 
 export type MprVolumeLoadRequest = {
   readonly seriesInstanceUID: string
@@ -69,33 +69,37 @@ export async function loadMprVolume(request: MprVolumeLoadRequest): Promise<Seri
 }
 
 function buildVolume(volumeId: string, request: MprVolumeLoadRequest): Work<SeriesVolume> {
-  const { seriesInstanceUID, instances, correctGantryTilt = false } = request
-  const isOwn = request.voxels === 'own'
+  return async (signal, onProgress) => {
+    const built = await build(volumeId, request, signal, onProgress).catch((error: unknown) => {
+      const isExpected = signal.aborted || error instanceof MprGeometryError
+      if (!isExpected) noteIssue('volume_build_failed', { seriesUID: request.seriesInstanceUID })
+      throw error
+    })
+    if (typeof built !== 'string') return built
+    // The images are there by now, and maybe somebody shows their plain volume.
+    const plain = await loadMprVolume({ ...request, signal, correctGantryTilt: false, onProgress: undefined })
+    return { ...plain, tiltCorrection: { requested: true, applied: false, reason: built } }
+  }
+}
+
+/** Answers why the gantry tilt cannot be corrected, where it was to be and cannot. */
+async function build(
+  volumeId: string,
+  { instances, correctGantryTilt, voxels }: MprVolumeLoadRequest,
+  signal: AbortSignal,
+  onProgress: (done: number, total: number) => void,
+): Promise<SeriesVolume | TiltFailureReason> {
   /** With a correction, as much again is to be done once the images are there. */
   const parts = correctGantryTilt ? 2 : 1
-
-  return async (signal, onProgress) => {
-    try {
-      const images = await loadVolumeImages(instances, { signal, onProgress: (done, total) => onProgress(done, parts * total) })
-      const place = { volumeId, images, signal }
-      const volume = {
-        volumeId,
-        tiltCorrection: { requested: correctGantryTilt, applied: false } as TiltCorrectionStatus,
-        unreadableImages: images.filter(({ image }) => !image).length,
-        release: () => dropVolume(volumeId),
-      }
-      if (!correctGantryTilt) return { ...volume, ...(await (isOwn ? buildCopy(place) : buildFromImages(place))) }
-      const corrected = await correctTilt(images, signal, (done) => onProgress(images.length + done, parts * images.length))
-      if (corrected.ok) {
-        const tiltCorrection = { requested: true, applied: true, angleDeg: corrected.angleDeg }
-        return { ...volume, tiltCorrection, ...(await buildFromVoxels(place, corrected)) }
-      }
-      const tiltCorrection = { ...volume.tiltCorrection, reason: corrected.reason }
-      return { ...(await loadMprVolume({ ...request, signal, correctGantryTilt: false, onProgress: undefined })), tiltCorrection }
-    } catch (error) {
-      const isExpected = signal.aborted || error instanceof MprGeometryError
-      if (!isExpected) noteIssue('volume_build_failed', { seriesUID: seriesInstanceUID })
-      throw error
-    }
+  const images = await loadVolumeImages(instances, { signal, onProgress: (done, total) => onProgress(done, parts * total) })
+  const place = { volumeId, images, signal }
+  const volume = { volumeId, unreadableImages: images.filter(({ image }) => !image).length, release: () => dropVolume(volumeId) }
+  if (!correctGantryTilt) {
+    const plain = await (voxels === 'own' ? buildCopy(place) : buildFromImages(place))
+    return { ...volume, ...plain, tiltCorrection: { requested: false, applied: false } }
   }
+  const corrected = await correctTilt(images, signal, (done) => onProgress(images.length + done, parts * images.length))
+  if (!corrected.ok) return corrected.reason
+  const tiltCorrection = { requested: true, applied: true, angleDeg: corrected.angleDeg }
+  return { ...volume, ...(await buildFromVoxels(place, corrected)), tiltCorrection }
 }

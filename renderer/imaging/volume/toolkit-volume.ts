@@ -10,8 +10,9 @@ import { along } from '#shared/geometry/vectors.ts'
 import type { Voxels, VoxelType } from '#shared/voxel-type.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
-import { giveWay } from './give-way.ts'
-import type { VolumeGrid } from './volume-grid.ts'
+import { giveWay } from '../voxels/give-way.ts'
+import { SegmentationCacheError } from '../voxels/volume-errors.ts'
+import type { VolumeGrid } from '../voxels/volume-grid.ts'
 
 /** Voxels of their own, or those of an image that is in the cache already. */
 export type VolumeSlice = { readonly voxels: Voxels } | { readonly imageId: ImageId }
@@ -28,10 +29,12 @@ type Content = {
 
 /** What is used here of the toolkit's texture, which its types know only in part. */
 type Texture = {
-  setOpenGLRenderWindow(window: object): void
+  setOpenGLRenderWindow(window: RenderWindow | null): void
   destroyTexture(): void
   setUpdatedFrame(slice: number): void
 }
+
+type RenderWindow = { isDeleted(): boolean }
 
 const { MetadataModules } = Enums
 const { genericMetadataProvider } = utilities
@@ -50,7 +53,6 @@ function cacheOwnSlice({ volumeId, grid, like }: Content, slice: number, voxels:
     origin: [...along(origin, [slice * spacing[2], normal])],
     direction: [...alongRow, ...alongColumn] as unknown as Types.Mat3,
     frameOfReferenceUID: metaData.get(MetadataModules.IMAGE_PLANE, like)?.frameOfReferenceUID,
-    referencedImageId: like,
     // From its first moment on, it is not to be dropped.
     onCacheAdd: (added) => (added.sharedCacheKey = volumeId),
   })
@@ -64,16 +66,21 @@ function cacheOwnSlice({ volumeId, grid, like }: Content, slice: number, voxels:
 /** Another engine means another graphics context, in which there is no texture yet. */
 function followEngine(volume: ImageVolume): void {
   const texture = textureOf(volume)
-  let drawnOn: object | undefined
-  const setOpenGLRenderWindow = (window: object) => {
+  let drawnOn: RenderWindow | null = null
+  const destroyTexture = () => {
+    // With its engine the texture has gone already, and nobody is left to be told.
+    if (drawnOn?.isDeleted()) texture.setOpenGLRenderWindow(null)
+    texture.destroyTexture()
+  }
+  const setOpenGLRenderWindow = (window: RenderWindow | null) => {
     if (drawnOn && drawnOn !== window) {
-      texture.destroyTexture()
+      destroyTexture()
       for (const slice of volume.imageIds.keys()) texture.setUpdatedFrame(slice)
     }
     drawnOn = window
     texture.setOpenGLRenderWindow(window)
   }
-  Object.assign(volume, { vtkOpenGLTexture: { ...texture, setOpenGLRenderWindow } })
+  Object.assign(volume, { vtkOpenGLTexture: { ...texture, destroyTexture, setOpenGLRenderWindow } })
 }
 
 /** All images of files have to be in the cache. */
@@ -82,9 +89,10 @@ export async function cacheVolume(content: Content, signal: AbortSignal): Promis
   const imageIds: ImageId[] = []
   try {
     for (const [index, slice] of slices.entries()) {
-      imageIds.push('imageId' in slice ? slice.imageId : cacheOwnSlice(content, index, slice.voxels))
-      await giveWay(signal)
+      if ('voxels' in slice) await giveWay(signal)
+      imageIds.push('voxels' in slice ? cacheOwnSlice(content, index, slice.voxels) : slice.imageId)
     }
+    if (!imageIds.every((imageId) => cache.getImage(imageId))) throw new SegmentationCacheError()
     const volume = new ImageVolume({
       volumeId,
       metadata: {
@@ -100,6 +108,8 @@ export async function cacheVolume(content: Content, signal: AbortSignal): Promis
       direction: grid.direction.flat() as Types.Mat3,
       dataType: type,
       imageIds,
+      // With these the toolkit looks at a cached image for a first window; without, it would load one once more.
+      referencedImageIds: imageIds,
       numberOfComponents: cache.getImage(like)?.numberOfComponents ?? 1,
     } as never)
     volume.isPreScaled = true

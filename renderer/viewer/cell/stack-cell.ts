@@ -127,8 +127,10 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
       return () => still.leave(element, series, image.getState())
     },
     noteLoaded() {
-      reformat.freeMemory()
-      if (!reformat.resume()) void still.letGo()
+      if (!reformat.resume()) {
+        void still.letGo()
+        reformat.freeMemory()
+      }
       setUpTools()
       const imageId = stackView(viewportId)?.imageId()
       cine.suggestRate(cineFpsOf(imageId ? headerOfImage(imageId) : undefined))

@@ -1,7 +1,7 @@
 import { useStore } from 'zustand'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { StackCell } from '../cell/stack-cell.ts'
-import { GantryTiltNotice } from './tilt-notice.tsx'
+import { GantryTiltNotice } from '../tilt/tilt-notice.tsx'
 
 type CellTiltProps = {
   readonly cell: StackCell

@@ -1,0 +1,128 @@
+/** The other planes of a series: true to size, or not offered. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { makeDicom } from './dicom/make-dicom.ts'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+/** A cube of 80 mm. */
+const SLICES = 40
+const SLICE_MM = 2
+const SHAPE = { Rows: 40, Columns: 80, PixelSpacing: [2, 1], WindowCenter: 100, WindowWidth: 200 }
+const SIDE_MM = 80
+const BALL_MM = 40
+const ROD_MM = 16
+const DAMAGED = 5
+const TILT = Math.tan(Math.PI / 12)
+
+type Point = readonly [x: number, y: number, z: number]
+
+let folder: string
+let program: RunningProgram
+let page: Page
+
+/** The images of what stands at each point of the cube, each slice moved so far along y against the one before. */
+function imagesOf(name: string, number: number, slide: number, valueAt: (point: Point) => number) {
+  const series = makeSeries({ slices: SLICES, spacing: SLICE_MM }, { ...SHAPE, SeriesNumber: number, SeriesDescription: name })
+  return series.map((attributes, index): [string, Buffer] => {
+    const [y, z] = [index * SLICE_MM * slide, index * SLICE_MM]
+    const pixel = (column: number, row: number) => valueAt([column, row * 2 + y, z])
+    return [`${name}${index + 1}`, makeDicom({ ...attributes, ImagePositionPatient: [0, y, z] }, { pixel })]
+  })
+}
+
+const isInBall = (point: Point) => Math.hypot(...point.map((place) => place - SIDE_MM / 2)) < BALL_MM / 2
+
+const open = async (name: string) => {
+  await page.getByText(new RegExp(`^#\\d ${name}$`)).click()
+  await page.getByText(`CT · ${name} ·`).waitFor()
+  await page.locator('.ov-stack-viewport').click()
+}
+const planeChoice = (plane: string) => page.getByRole('radio', { name: new RegExp(`^${plane}`) })
+
+/** Where the picture is brighter than this, in px. */
+const brighterThan = (grey: number) =>
+  page.evaluate((level) => {
+    const canvas = document.querySelector<HTMLCanvasElement>('.ov-stack-viewport canvas')!
+    const { data, width } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+    const places = Array.from({ length: data.length / 4 }, (_, place) => place).filter((place) => data[place * 4]! > level)
+    const columns = places.map((place) => place % width)
+    const [left, right] = [columns.reduce((a, b) => Math.min(a, b), width), columns.reduce((a, b) => Math.max(a, b), 0)]
+    const [top, bottom] = [places[0]!, places.at(-1)!].map((place) => Math.floor(place / width)) as [number, number]
+    return { width: right - left + 1, height: bottom - top + 1 }
+  }, grey)
+
+/** In mm, by the cube around it. */
+async function sizeOfBall(): Promise<{ readonly width: number; readonly height: number }> {
+  const [cube, ball] = [await brighterThan(60), await brighterThan(200)]
+  return { width: (ball.width / cube.width) * SIDE_MM, height: (ball.height / cube.height) * SIDE_MM }
+}
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-volume-'))
+  const ball = imagesOf('Ball', 1, 0, (point) => (isInBall(point) ? 200 : 80))
+  ball[DAMAGED]![1] = ball[DAMAGED]![1].subarray(0, -40)
+  const gap = imagesOf('Gap', 2, 0, () => 80).filter((_, index) => index !== 20)
+  const rod = imagesOf('Rod', 3, TILT, ([x, y]) => (Math.hypot(x - 40, y - 50) < ROD_MM / 2 ? 200 : 0))
+  await writeFiles(folder, Object.fromEntries([...ball, ...gap, ...rod]))
+  program = await startProgram({ path: folder })
+  page = program.page
+  await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+it('shows a ball as round as it is in every plane, also where one image is damaged and after the graphics were lost', async () => {
+  await open('Ball')
+  const isRound = async () => {
+    const { width, height } = await sizeOfBall()
+    return Math.abs(width - BALL_MM) < 3 && Math.abs(height - BALL_MM) < 3
+  }
+  for (const plane of ['Sagittal', 'Coronal']) {
+    await planeChoice(plane).click()
+    await eventually(`a ball in the ${plane} plane`, isRound)
+  }
+  await page.getByText(`1 of ${SLICES} images in this series failed to load and are not shown.`).waitFor()
+
+  await page.getByRole('button', { name: 'Zoom out' }).click()
+  await page.waitForTimeout(300)
+  const before = await brighterThan(200)
+  const browser = await program.browser.newBrowserCDPSession()
+  // The command never answers: who would carry it out is gone.
+  void browser.send('Browser.crashGpuProcess').catch(() => {})
+  await eventually('the recovery', () => program.output().includes('building the rendering engine anew'))
+  await eventually('the same picture', async () => JSON.stringify(await brighterThan(200)) === JSON.stringify(before))
+  expect(await planeChoice('Coronal').getAttribute('aria-checked')).toBe('true')
+})
+
+it('says why a series with a missing slice has no other planes', async () => {
+  await open('Gap')
+  await planeChoice('Sagittal').hover()
+  await page.getByRole('tooltip').getByText('Slice spacing is uneven').waitFor()
+  await planeChoice('Sagittal').click({ force: true })
+  await page.waitForTimeout(500)
+  expect(await planeChoice('Axial').getAttribute('aria-checked')).toBe('true')
+})
+
+it('sets a series upright that was taken with a tilted gantry, when the user asks for it', async () => {
+  await open('Rod')
+  await planeChoice('Sagittal').click()
+  await page.getByText('a gantry tilt of about 15°').waitFor()
+  /** Its width against its height tells how far it leans. */
+  const leansBy = async (slope: number) => {
+    const { width, height } = await brighterThan(200)
+    return Math.abs(width / height - (ROD_MM / SIDE_MM + slope)) < 0.05
+  }
+  await eventually('the leaning rod', () => leansBy(TILT))
+  await page.getByRole('button', { name: 'Correct tilt' }).click()
+  await eventually('the upright rod', () => leansBy(0))
+  await page.getByRole('button', { name: 'Use original geometry' }).click()
+  await eventually('the leaning rod', () => leansBy(TILT))
+})
