@@ -4,8 +4,11 @@ import { writeDicomFiles } from '../tests/dicom/write-files.ts'
 
 const SIZE = 512
 
-/** Slices as large as those of a scanner, half a megabyte each, in a folder of their own; answers their paths. */
-export function writeCtSeries(folder: string, slices: number, seriesNumber = 1): Promise<string[]> {
+/**
+ * Slices as large as those of a scanner, half a megabyte each, in a folder of their own; answers their paths. With a
+ * tilted gantry each lies a little beside the one before.
+ */
+export function writeCtSeries(folder: string, slices: number, seriesNumber = 1, tiltDeg = 0): Promise<string[]> {
   const pixels = new Uint16Array(SIZE * SIZE)
   for (const index of pixels.keys()) {
     const [x, y] = [(index % SIZE) - SIZE / 2, Math.floor(index / SIZE) - SIZE / 2]
@@ -15,5 +18,7 @@ export function writeCtSeries(folder: string, slices: number, seriesNumber = 1):
     SeriesNumber: seriesNumber, Rows: SIZE, Columns: SIZE, RescaleIntercept: -1000, RescaleSlope: 1, WindowCenter: 40, WindowWidth: 400,
     PixelData: new Uint8Array(pixels.buffer),
   }
-  return writeDicomFiles(path.join(folder, `S${seriesNumber}`), makeSeries({ slices }, image))
+  const slide = Math.tan((tiltDeg * Math.PI) / 180)
+  const images = makeSeries({ slices }, image).map((attributes, z) => ({ ...attributes, ImagePositionPatient: [0, z * slide, z] }))
+  return writeDicomFiles(path.join(folder, `S${seriesNumber}`), images)
 }

@@ -6,6 +6,7 @@ import { benchMemory } from './memory.ts'
 import { benchScan } from './scan.ts'
 import { benchScrolling } from './scrolling.ts'
 import { benchStart } from './start.ts'
+import { benchVolume } from './volume.ts'
 
 export const BENCHES: Readonly<Record<string, (importBuilt: ImportBuilt) => Promise<readonly Figure[]>>> = {
   scan: benchScan,
@@ -15,4 +16,5 @@ export const BENCHES: Readonly<Record<string, (importBuilt: ImportBuilt) => Prom
   scrolling: benchScrolling,
   filling: benchFilling,
   memory: benchMemory,
+  volume: benchVolume,
 }

@@ -1,5 +1,5 @@
 /** The least that shows a series with the imaging toolkit: what Orvelle's pages are measured against. */
-import { Enums, imageLoader, init as initCore, RenderingEngine, type Types } from '@cornerstonejs/core'
+import { Enums, eventTarget, getRenderingEngine, imageLoader, init as initCore, RenderingEngine, volumeLoader, type Types } from '@cornerstonejs/core'
 import { init as initLoader, prefetchPart10Instance, wadouri } from '@cornerstonejs/dicom-image-loader'
 import { addTool, Enums as ToolEnums, init as initTools, StackScrollTool, ToolGroupManager } from '@cornerstonejs/tools'
 
@@ -13,6 +13,8 @@ export type BareToolkit = {
   open(paths: readonly string[], width: number, height: number): Promise<void>
   /** Loads all images. */
   fill(): Promise<void>
+  /** Makes a volume of them and shows it from the side. */
+  showPlane(): Promise<void>
 }
 
 let imageIds: string[] = []
@@ -49,6 +51,22 @@ const toolkit: BareToolkit = {
       for (let id = left.pop(); id; id = left.pop()) await imageLoader.loadAndCacheImage(id)
     }
     await Promise.all(Array.from({ length: 6 }, lane))
+  },
+  async showPlane() {
+    const volume = await volumeLoader.createAndCacheVolume('volume', { imageIds })
+    const isFilled = new Promise((resolve) => eventTarget.addEventListener(Enums.Events.IMAGE_VOLUME_LOADING_COMPLETED, resolve))
+    volume.load()
+    await isFilled
+    const engine = getRenderingEngine('engine')!
+    const { element } = engine.getViewport('stack')
+    const defaultOptions = { orientation: Enums.OrientationAxis.SAGITTAL }
+    engine.enableElement({ viewportId: 'stack', element, type: Enums.ViewportType.ORTHOGRAPHIC, defaultOptions })
+    const viewport = engine.getViewport('stack') as Types.IVolumeViewport
+    await viewport.setVolumes([{ volumeId: 'volume' }])
+    await new Promise((resolve) => {
+      element.addEventListener(Enums.Events.IMAGE_RENDERED, resolve, { once: true })
+      viewport.render()
+    })
   },
 }
 Object.assign(globalThis, { toolkit })

@@ -1,0 +1,51 @@
+/** Another plane of a series whose images are decoded already, and the same with its gantry tilt corrected. */
+import type { Locator, Page } from 'playwright-core'
+import { writeCtSeries } from './ct-series.ts'
+import type { Figure } from './figure.ts'
+import { inBareToolkit, inOrvelle, sizeOfImage } from './viewing.ts'
+import { withFolder } from './with-folder.ts'
+
+const SLICES = 300
+const TILT_DEG = 15
+
+/** Whoever reads a pixel waits until the picture is there. */
+const readPixel = (page: Page) =>
+  page.evaluate(() => void document.querySelector<HTMLCanvasElement>('.viewport-element canvas')!.getContext('2d')!.getImageData(0, 0, 1, 1))
+
+async function timeOf(page: Page, work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now()
+  await work()
+  await readPixel(page)
+  return performance.now() - start
+}
+
+const untilShown = (page: Page, button: Locator) =>
+  timeOf(page, async () => {
+    await button.click()
+    await page.locator('[role=radiogroup][aria-busy=false]').waitFor()
+  })
+
+export function benchVolume(): Promise<Figure[]> {
+  return withFolder(async (folder) => {
+    const files = await writeCtSeries(folder, SLICES, 1, TILT_DEG)
+    const { plane, corrected, size } = await inOrvelle(folder, async (page) => {
+      await page.evaluate((slices) => probe.allRead(slices), SLICES)
+      await page.waitForTimeout(1000)
+      return {
+        size: await sizeOfImage(page),
+        plane: await untilShown(page, page.getByRole('radio', { name: /^Sagittal/ })),
+        corrected: await untilShown(page, page.getByRole('button', { name: 'Correct tilt' })),
+      }
+    })
+    const bare = await inBareToolkit(files, size, async (page) => {
+      await page.evaluate(() => toolkit.fill())
+      await page.waitForTimeout(1000)
+      return timeOf(page, () => page.evaluate(() => toolkit.showPlane()))
+    })
+    const baseline = { name: 'bare toolkit', value: bare }
+    return [
+      { name: `plane of ${SLICES} slices`, unit: 'ms', value: plane, baseline },
+      { name: 'with its tilt corrected', unit: 'ms', value: corrected, baseline },
+    ]
+  })
+}
