@@ -40,6 +40,9 @@ const { MetadataModules } = Enums
 const { genericMetadataProvider } = utilities
 
 const textureOf = (volume: Types.IImageVolume) => volume.vtkOpenGLTexture as unknown as Texture
+/** What is told of voxels that belong to no file. */
+const TOLD = [MetadataModules.IMAGE_PLANE, MetadataModules.IMAGE_PIXEL, MetadataModules.GENERAL_SERIES, MetadataModules.VOI_LUT]
+
 const ownSliceId = (volumeId: string, slice: number): ImageId => `${volumeId}_slice_${slice}`
 
 /** Puts voxels that belong to no file into the cache as an image. */
@@ -131,6 +134,7 @@ function dropImages(volumeId: string, imageIds: readonly ImageId[]): void {
     const isOwn = imageId === ownSliceId(volumeId, slice)
     // Its source may have been closed while the volume still needed it.
     if (isOwn || !headerOfImage(imageId)) cache.removeImageLoadObject(imageId, { force: true })
+    if (isOwn) for (const type of TOLD) genericMetadataProvider.addRaw(imageId, { type, metadata: undefined as never })
   }
 }
 

@@ -1,0 +1,69 @@
+/** Who owns the voxels, on the toolkit's own cache. */
+import { cache, Enums, imageLoader, utilities } from '@cornerstonejs/core'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { VolumeImage } from '../voxels/volume-images.ts'
+import { buildCopy, buildFromImages } from './build-volume.ts'
+import { dropVolume } from './toolkit-volume.ts'
+
+vi.stubGlobal('navigator', {})
+
+const { signal } = new AbortController()
+
+/** Two pixels each, the last slice first. */
+const PIXELS = [[30, 31], [20, 21], [10, 11]]
+
+let images: VolumeImage[]
+
+const setHeader = (imageId: string, header: object | undefined) => {
+  for (const type of [Enums.MetadataModules.INSTANCE, Enums.MetadataModules.GENERAL_SERIES]) {
+    utilities.genericMetadataProvider.addRaw(imageId, { type, metadata: header as never })
+  }
+}
+
+beforeEach(() => {
+  cache.purgeCache()
+  images = PIXELS.map((pixels, index) => {
+    const imageId = `test:${index}`
+    const ipp = [0, 0, 2 - index] as const
+    const direction = [1, 0, 0, 0, 1, 0] as never
+    const image = imageLoader.createAndCacheLocalImage(imageId, { scalarData: Uint8Array.from(pixels), dimensions: [2, 1], spacing: [1, 1], origin: [...ipp], direction })
+    setHeader(imageId, { modality: 'CT' })
+    return { imageId, image, geometry: { ipp, iop: [1, 0, 0, 0, 1, 0], pixelSpacing: [1, 1], rows: 1, columns: 2 } }
+  })
+})
+
+const pixelsOfImages = () => images.map(({ imageId }) => [...cache.getImage(imageId)!.getPixelData()])
+const voxelsOf = (volumeId: string) => [0, 1, 2].map((slice) => cache.getVolume(volumeId)!.voxelManager!.getAtIJK(0, 0, slice))
+
+it('a shared volume is made of the images, which outlive it unchanged', async () => {
+  const { slices } = await buildFromImages({ volumeId: 'shared', images, signal })
+  expect([slices.map(([first]) => first), voxelsOf('shared')]).toEqual([[10, 20, 30], [10, 20, 30]])
+  expect(slices[0]).toBe(cache.getImage('test:2')!.getPixelData())
+  expect(() => cache.removeImageLoadObject('test:1')).toThrow()
+  dropVolume('shared')
+  expect([cache.getVolume('shared'), pixelsOfImages()]).toEqual([undefined, PIXELS])
+})
+
+it('an own volume can be written into, and nothing stays of it', async () => {
+  const { voxels } = await buildCopy({ volumeId: 'own', images, signal })
+  const before = cache.getCacheSize()
+  voxels!.fill(99)
+  expect([voxelsOf('own'), pixelsOfImages()]).toEqual([[99, 99, 99], PIXELS])
+  dropVolume('own')
+  expect([cache.getCacheSize(), pixelsOfImages()]).toEqual([before - voxels!.byteLength, PIXELS])
+})
+
+it('an image whose source was closed goes with the last volume that needed it', async () => {
+  await buildFromImages({ volumeId: 'shared', images, signal })
+  setHeader('test:1', undefined)
+  dropVolume('shared')
+  expect(images.map(({ imageId }) => cache.isLoaded(imageId))).toEqual([true, false, true])
+})
+
+it('leaves the place of an unreadable image blank, and the others in theirs', async () => {
+  const damaged = images.map((each, index) => (index === 1 ? { ...each, image: undefined } : each))
+  await buildFromImages({ volumeId: 'shared', images: damaged, signal })
+  expect(voxelsOf('shared')).toEqual([10, 10, 30])
+  dropVolume('shared')
+  expect(cache.getImage('shared_slice_1')).toBeUndefined()
+})
