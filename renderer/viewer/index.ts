@@ -11,3 +11,8 @@ export type { StackViewportHandle } from './stack-viewport-handle.ts'
 export type {
   LayoutPreset, PatientTexts, StackViewportCallbacks, StackViewportProps,
 } from './state/stack-viewport-props.ts'
+export {
+  gantryTiltFailureReason, isOtherwiseWanted, setGantryTiltCorrection, tiltChoices, wantsGantryTiltCorrection,
+} from './tilt/tilt-choice.ts'
+export { GantryTiltNotice } from './tilt/tilt-notice.tsx'
+export { publishTiltLoadOutcome, tiltFailureMessageKey } from './tilt/tilt-outcome.ts'

@@ -74,6 +74,8 @@ export function createCellReformat(cell: {
       for (const earlier of volumes.splice(0, volumes.length - 1)) earlier.release()
       state.setState({ plane, loading: false, volume })
       cell.onShown(slice)
+      // The user may have chosen otherwise while it was made.
+      followChoice()
     } catch (error) {
       if (signal.aborted || error instanceof MprVolumeLoadCancelledError) return
       console.error('Could not rebuild the plane:', error)
