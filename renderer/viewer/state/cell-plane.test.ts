@@ -19,7 +19,7 @@ test('other planes need to know where each slice lies, besides a series that mak
     filePath: `${z}.dcm`, hasPixelData: true, rows: 64, columns: 64, imagePositionPatient: [0, 0, z], imageOrientationPatient: [1, 0, 0, 0, 1, 0],
   })
   const slices = Array.from({ length: 40 }, (_, z) => slice(z))
-  const placeless = slices.with(7, { ...slices[0]!, imagePositionPatient: undefined })
+  const placeless = slices.with(39, { ...slices[0]!, imagePositionPatient: undefined })
   const refusals = [slices, placeless, slices.slice(20)].map((instances) => otherPlanesRefusal({ modality: 'CT', instances }))
   expect(refusals).toEqual([undefined, 'mpr.errors.geometry', 'mpr.errors.too_few_slices'])
 })
