@@ -11,7 +11,7 @@ type UsageReport =
   | { readonly type: 'featureUsed'; readonly feature: 'tilt_correction' | 'gantry_tilt_notice'; readonly angleBucket: TiltAngleBucket }
   | { readonly type: 'featureResult'; readonly feature: 'tilt'; readonly result: 'ok' }
   | { readonly type: 'featureResult'; readonly feature: 'cine'; readonly result: 'ok'; readonly fps: number }
-  | { readonly type: 'featureResult'; readonly feature: 'pixel_inspector'; readonly result: 'ok' }
+  | { readonly type: 'featureResult'; readonly feature: 'pixel_inspector' | 'histogram'; readonly result: 'ok' }
   | { readonly type: 'featureResult'; readonly feature: 'roi'; readonly result: 'ok'; readonly roiType: RoiType }
   | { readonly type: 'featureResult'; readonly feature: ObjectFeature; readonly result: 'ok'; readonly ecgLayout?: 'standard12' | 'stack' }
   | { readonly type: 'featureResult'; readonly feature: ObjectFeature; readonly result: 'failed'; readonly error: ObjectError | 'parseError' }
@@ -29,7 +29,7 @@ type UsageReport =
 
 export type UsedFeature =
   | 'cine' | 'pixel_inspector' | 'mr_window_auto' | 'mr_window_reset' | 'mr_window_drift' | 'region_wl' | 'probe'
-  | 'bidirectional' | ObjectFeature
+  | 'bidirectional' | 'roi_histogram' | ObjectFeature
 /** Documents, ECGs, reports and videos. */
 export type ObjectFeature = 'pdf_report' | 'ecg' | 'sr_report' | 'video'
 /** In degrees. */

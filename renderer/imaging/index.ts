@@ -1,7 +1,7 @@
 /** What the features may use of the imaging toolkit. Its quirks end in this folder. */
 export { isOpticalReadAborted } from '#shared/read-aborted.ts'
 export {
-  allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOnPlaces, findAnnotation, isPlaceShown, placeOf,
+  allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOnPlaces, deselectAnnotations, findAnnotation, isPlaceShown, placeOf,
   putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations, type Annotation,
 } from './tools/annotations.ts'
 export { cancelDrawing, followAnnotations, markFinished, viewportOfAnnotation } from './tools/annotation-events.ts'
@@ -17,7 +17,13 @@ export {
   clearOpenIssueCounts, getSeriesIssueCounts, noteIssue, resetSeriesIssues, takeOpenIssueCounts,
 } from './files/issue-tallies.ts'
 export { nearestImageIndex } from './headers/nearest-image.ts'
+export { valueUnitOf } from './headers/pixel-values.ts'
 export { pixelSpacingOfImage } from './headers/pixel-geometry.ts'
+export { degreesBetween, distance } from './measure/figures.ts'
+export { lengthUnitOf } from './measure/length-unit.ts'
+export { readValues, regionOf } from './measure/region-values.ts'
+export type { RegionStatistics } from './measure/region-statistics.ts'
+export { imageOfTarget } from './measure/target.ts'
 export { showReformat, type Plane, type ReformatSlice, type ReformatView } from './volume/reformat.ts'
 export { loadMprVolume, type MprVolumeLoadRequest, type SeriesVolume, type TiltCorrectionStatus } from './volume/series-volume.ts'
 export { noteVoxelsChanged } from './volume/toolkit-volume.ts'
@@ -33,7 +39,8 @@ export { thumbnailOf } from './stack/thumbnail.ts'
 export {
   attachViewportTools, bindTools, disableStackViewportIfBound, setViewportScaleOverlayEnabled, type MouseInput,
 } from './tools/tool-groups.ts'
-export { provideTool } from './tools/tool-table.ts'
+export { setAnnotationStyle, setToolStyles, setViewportStyle, type DrawingStyle } from './tools/drawing-styles.ts'
+export { provideTool, setUpTool } from './tools/tool-table.ts'
 export { ultrasoundDisplaySpacing } from './headers/ultrasound-calibration.ts'
 export { UnreadableImageError } from './files/unreadable-image.ts'
 export { followLoadFailures, followViewport } from './stack/viewport-events.ts'

@@ -68,6 +68,11 @@ export function selectedAnnotations(): Annotation[] {
   return selection.getAnnotationsSelected().flatMap((id) => findAnnotation(id) ?? [])
 }
 
+export function deselectAnnotations(annotations: readonly Annotation[]): void {
+  for (const { annotationUID } of annotations) if (annotationUID) selection.setAnnotationSelected(annotationUID, false)
+  redrawAnnotations()
+}
+
 /** All viewports without an id. */
 export function redrawAnnotations(viewportId?: string): void {
   const ids = viewports().map(({ id }) => id).filter((id) => viewportId === undefined || id === viewportId)

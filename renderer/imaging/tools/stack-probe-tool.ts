@@ -2,13 +2,13 @@ import type { Types } from '@cornerstonejs/core'
 import { ProbeTool } from '@cornerstonejs/tools'
 import { pixelValueAt } from '../headers/pixel-values.ts'
 
-type ProbeSample = { index: Types.Point3; value?: unknown; Modality?: string; modalityUnit?: string }
+type ProbeSample = { index: Types.Point3 | null; value?: unknown; Modality?: string; modalityUnit?: string }
 
 const IMAGE_TARGET = 'imageId:'
 
 /**
- * The toolkit's probe looks for a stack's pixel at the depth of the slice number, where a single image has none:
- * from the second slice on it reads no value.
+ * The toolkit's probe looks for a stack's pixel at the depth of the slice number, where a single image has none: from
+ * the second slice on it reads no value. Ours reads every image as the rest of the program does.
  */
 export class StackProbeTool extends ProbeTool {
   static override toolName = 'Probe'
@@ -17,8 +17,7 @@ export class StackProbeTool extends ProbeTool {
     const samples = super._calculateCachedStats(...args) as Record<string, ProbeSample>
     for (const [target, sample] of Object.entries(samples)) {
       if (!target.startsWith(IMAGE_TARGET) || sample.Modality === 'ECG') continue
-      if (sample.value !== undefined || !(sample.index[2] > 0)) continue
-      const [column, row] = sample.index
+      const [column = NaN, row = NaN] = sample.index ?? []
       sample.value = pixelValueAt(target.slice(IMAGE_TARGET.length), column, row)?.value
     }
     return samples

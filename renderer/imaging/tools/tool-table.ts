@@ -1,9 +1,9 @@
 /** The toolkit's tools as a stack viewport has them, and how each is set up. Features add theirs with `provideTool`. */
 import {
-  AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, EllipticalROITool, LabelTool, LengthTool, MagnifyTool,
-  PanTool, PlanarFreehandROITool, RectangleROITool, WindowLevelRegionTool,
-  WindowLevelTool, ZoomTool, type Types,
+  AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LabelTool, LengthTool, MagnifyTool, PanTool,
+  WindowLevelRegionTool, WindowLevelTool, ZoomTool, type Types,
 } from '@cornerstonejs/tools'
+import { regionTools } from './region-tools.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { SliceScrollTool } from './slice-scroll-tool.ts'
 import { StackProbeTool } from './stack-probe-tool.ts'
@@ -23,15 +23,17 @@ export function provideTool(definition: ToolDefinition): void {
   definitions.set(definition.tool.toolName, definition)
 }
 
+/** For a tool that is there already, by the toolkit's name. */
+export function setUpTool(name: string, configuration: ToolDefinition['configuration']): void {
+  definitions.set(name, { ...definitions.get(name)!, configuration })
+}
+
 export function toolDefinitions(): ReadonlyMap<string, ToolDefinition> {
   return definitions
 }
 
 const toolkitTools = [
   SliceScrollTool, WindowLevelTool, PanTool, ZoomTool, MagnifyTool, LengthTool, BidirectionalTool, StackProbeTool,
-  WindowLevelRegionTool, AngleTool, CobbAngleTool, LabelTool, RectangleROITool, EllipticalROITool,
+  WindowLevelRegionTool, AngleTool, CobbAngleTool, LabelTool, ArrowAnnotateTool, ...regionTools, ScaleOverlayTool,
 ]
 for (const tool of toolkitTools) provideTool({ tool: tool as unknown as ToolClass })
-provideTool({ tool: ScaleOverlayTool as unknown as ToolClass })
-provideTool({ tool: ArrowAnnotateTool as unknown as ToolClass, configuration: () => ({ arrowHeadStyle: 'standard' }) })
-provideTool({ tool: PlanarFreehandROITool as unknown as ToolClass, configuration: () => ({ allowOpenContours: true }) })

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
+import { formatReadout } from '../../tools/index.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
 import type { Live, LiveImage } from '../state/live-image.ts'
-import { formatReadout } from './pixel-readout-text.ts'
 import { samplePixelAt } from './pixel-sample.ts'
 
 type CursorReadoutProps = {

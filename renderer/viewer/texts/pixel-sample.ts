@@ -1,5 +1,5 @@
 import { stackView, ultrasoundDisplaySpacing } from '../../imaging/index.ts'
-import type { PixelSample } from './pixel-readout-text.ts'
+import type { PixelSample } from '../../tools/index.ts'
 
 /** Nothing outside the image, and none on a reformatted plane, whose pixels are computed. */
 export function samplePixelAt(viewportId: string, clientX: number, clientY: number): PixelSample | undefined {

@@ -3,7 +3,7 @@ export const roiHistogram = {
   computing: 'Hesaplanıyor…',
   empty: 'Bu bölgede voksel yok.',
   error: 'Histogram hesaplanamadı.',
-  summary: 'Min {{min}}, maks {{max}}, ortalama {{mean}}, {{bins}}, {{count}} voksel',
+  summary: 'Min {{min}}, maks {{max}}, ortalama {{mean}}, {{bins}}, {{count, number}} voksel',
   bin: '1 aralık',
   bins: '{{count}} aralık',
   sampled: 'örneklenmiş',

@@ -1,4 +1,4 @@
-/** The text beside the pointer: what the pixel under it measures, stores and shows. */
+/** What one pixel measures, stores and shows: the text beside the pointer and beside a probe. */
 import { formatNumber } from '../../ui/index.ts'
 
 export type PixelSample = {
@@ -21,7 +21,8 @@ export type PixelSample = {
 export function formatReadout(
   sample: PixelSample,
   language: string,
-  labels: { readonly raw: string; readonly display: string },
+  /** Only for what is stored and shown. */
+  labels?: { readonly raw: string; readonly display: string },
 ): string {
   const number = (value: number, decimals: number) => formatNumber(value, { decimals }, language)
   const unit = sample.unit.trim()
@@ -31,7 +32,7 @@ export function formatReadout(
     ? `(${number(sample.x, 1)} × ${number(sample.y, 1)} ${sample.coordinateUnit})`
     : `(${sample.x}, ${sample.y})`
   const measured = isHounsfield ? `HU: ${value}` : unit && unit.toLowerCase() !== 'raw' ? `${value} ${unit}` : value
-  if (!sample.grey) return `${measured} ${place}`
+  if (!sample.grey || !labels) return `${measured} ${place}`
 
   const { stored, displayed } = sample.grey
   const storedText = Number.isInteger(stored) ? String(stored) : number(stored, 2)

@@ -1,0 +1,60 @@
+import { valueUnitOf } from '../headers/pixel-values.ts'
+import { lengthUnitOf } from './length-unit.ts'
+import { areaVector, readValues, type Region } from './region-values.ts'
+
+/** Under the names by which the toolkit's tools keep their figures. */
+export type RegionStatistics = {
+  /** Not finite, like the others, where no pixel has its centre inside. */
+  readonly mean: number
+  readonly stdDev: number
+  readonly min: number
+  readonly max: number
+  readonly area: number
+  readonly areaUnit: string
+  /** Of lengths. */
+  readonly unit: string
+  /** Of the values; may be empty. */
+  readonly modalityUnit: string
+}
+
+export function regionStatistics(region: Region): RegionStatistics {
+  let count = 0
+  let min = Infinity
+  let max = -Infinity
+  let sum = 0
+  let squares = 0
+  // Counted from the first value: squares of large numbers would leave no digits for their differences.
+  let base = NaN
+  readValues(region, (values) => {
+    if (Number.isNaN(base)) base = Array.prototype.find.call(values, Number.isFinite) ?? NaN
+    // Variables of this function alone are several times as fast.
+    const from = base
+    let [ownSum, ownSquares, least, greatest] = [0, 0, min, max]
+    for (let at = 0; at < values.length; at++) {
+      const value = values[at]!
+      if (!Number.isFinite(value)) continue
+      const difference = value - from
+      count++
+      ownSum += difference
+      ownSquares += difference * difference
+      if (value < least) least = value
+      if (value > greatest) greatest = value
+    }
+    sum += ownSum
+    squares += ownSquares
+    min = least
+    max = greatest
+  })
+  const { outline, grid: { imageId = '' } } = region
+  const unit = lengthUnitOf(imageId)
+  return {
+    mean: base + sum / count,
+    stdDev: Math.sqrt(Math.max(0, squares / count - (sum / count) ** 2)),
+    min,
+    max,
+    area: Math.hypot(...areaVector(outline)) / 2,
+    areaUnit: unit.replace(/^[a-z]+/, '$&²'),
+    unit,
+    modalityUnit: valueUnitOf(imageId),
+  }
+}

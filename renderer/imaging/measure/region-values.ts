@@ -1,0 +1,66 @@
+/** The values inside a region. */
+import type { Types } from '@cornerstonejs/tools'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { outlineOf } from './outline.ts'
+import { forEachRow, type GridPoint } from './polygon-rows.ts'
+import { voxelGridOf, type VoxelGrid } from './voxel-grid.ts'
+
+export type Region = {
+  readonly outline: readonly Vector3[]
+  readonly grid: VoxelGrid
+}
+
+/** `place` is the image or the volume that it was drawn on. Nothing for drawings that enclose nothing, and while that is not in memory. */
+export function regionOf(annotation: Types.Annotation, place = ''): Region | undefined {
+  const outline = outlineOf(annotation)
+  const grid = voxelGridOf(place)
+  return outline && grid && { outline, grid }
+}
+
+/** At a right angle to the outline, and twice as long as its area is large. */
+export function areaVector(outline: readonly Vector3[]): Vector3 {
+  const sum: [number, number, number] = [0, 0, 0]
+  // Seen from one of its corners, or the outline's distance from the origin would eat up the digits.
+  const [origin] = outline
+  const at = (corner: number): Vector3 => {
+    const point = outline[corner % outline.length]!
+    return [point[0] - origin![0], point[1] - origin![1], point[2] - origin![2]]
+  }
+  for (let corner = 0; corner < outline.length; corner++) {
+    const [a, b] = [at(corner), at(corner + 1)]
+    sum[0] += a[1] * b[2] - a[2] * b[1]
+    sum[1] += a[2] * b[0] - a[0] * b[2]
+    sum[2] += a[0] * b[1] - a[1] * b[0]
+  }
+  return sum
+}
+
+/**
+ * Hands over, some at a time, the values of all voxels whose centres are inside: of an image its pixels, of a volume
+ * the voxels nearest to the region's plane, one for each place on it however the plane lies.
+ */
+export function readValues({ outline, grid }: Region, take: (values: ArrayLike<number>) => void): void {
+  const corners = outline.map(grid.toVoxel)
+  const normal = areaVector(corners)
+  // The axis that runs through the plane most steeply; the region is looked at along it.
+  const depth = normal.reduce((steepest, along, axis) => (Math.abs(along) > Math.abs(normal[steepest]!) ? axis : steepest), 0)
+  const [across, down] = [0, 1, 2].filter((axis) => axis !== depth) as [number, number]
+  const [corner] = corners
+  const slopeAcross = normal[across]! / normal[depth]!
+  const slopeDown = normal[down]! / normal[depth]!
+  if (!Number.isFinite(slopeAcross + slopeDown) || !corner) return
+
+  const polygon = corners.map((point): GridPoint => [point[across]!, point[down]!])
+  forEachRow(polygon, [grid.size[across]!, grid.size[down]!], (row, first, last) => {
+    if (depth === 2 && grid.rowAt) return take(grid.rowAt(row, first, last))
+    const values: number[] = []
+    const voxel: [number, number, number] = [0, 0, 0]
+    voxel[down] = row
+    for (let column = first; column <= last; column++) {
+      voxel[across] = column
+      voxel[depth] = Math.round(corner[depth]! - slopeAcross * (column - corner[across]!) - slopeDown * (row - corner[down]!))
+      if (voxel[depth] >= 0 && voxel[depth] < grid.size[depth]!) values.push(grid.valueAt(...voxel))
+    }
+    take(values)
+  })
+}

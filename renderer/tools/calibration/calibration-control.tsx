@@ -1,0 +1,30 @@
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { lengthUnitOf, seriesOfImage, stackView } from '../../imaging/index.ts'
+import { Button } from '../../ui/index.ts'
+import styles from './calibration.module.css'
+import { calibrations, resetCalibration, startCalibration } from './calibrations.ts'
+
+/** Shows itself where the series in the cell says nothing of the size of its pixels. */
+export function CalibrationControl({ viewportId }: { readonly viewportId: string }) {
+  const { t } = useTranslation('viewer')
+  const { mmPerPixel, awaited } = useStore(calibrations)
+  const imageId = stackView(viewportId)?.imageId() ?? ''
+  const series = seriesOfImage(imageId)
+  if (!series || lengthUnitOf(imageId) !== 'px') return null
+  const isCalibrated = mmPerPixel.has(series)
+  const isAwaited = awaited === series
+  return (
+    <section className={styles.control}>
+      <h3>{t('details.calibrationTitle')}</h3>
+      <p>{t(isCalibrated ? 'details.calibrationActive' : 'details.calibrationHint')}</p>
+      {isCalibrated ? (
+        <Button onClick={() => resetCalibration(series)}>{t('details.calibrationReset')}</Button>
+      ) : (
+        <Button disabled={isAwaited} onClick={() => startCalibration(series)}>
+          {t(isAwaited ? 'details.calibrationDrawing' : 'details.calibrationStart')}
+        </Button>
+      )}
+    </section>
+  )
+}

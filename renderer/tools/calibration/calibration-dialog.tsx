@@ -1,0 +1,66 @@
+import { useId, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { Button, Dialog, formatNumber } from '../../ui/index.ts'
+import styles from './calibration.module.css'
+import { calibrations, cancelCalibration, finishCalibration } from './calibrations.ts'
+import { parseTrueLength } from './true-length.ts'
+
+/** Once per window: asks for the true length as soon as a line to calibrate with has been drawn. */
+export function CalibrationDialog() {
+  const line = useStore(calibrations, (state) => state.line)
+  return line && <TrueLengthDialog length={line.length} />
+}
+
+function TrueLengthDialog({ length }: { readonly length: number }) {
+  const { t } = useTranslation('viewer')
+  const [text, setText] = useState('')
+  const [isRefused, setIsRefused] = useState(false)
+  const formId = useId()
+  const errorId = useId()
+
+  const submit = () => {
+    const mm = parseTrueLength(text)
+    if (mm === undefined) setIsRefused(true)
+    else finishCalibration(mm)
+  }
+  return (
+    <Dialog
+      title={t('calibration.title')}
+      closeLabel={t('calibration.close')}
+      onClose={cancelCalibration}
+      actions={
+        <>
+          <Button onClick={cancelCalibration}>{t('calibration.cancel')}</Button>
+          <Button look="primary" type="submit" form={formId}>{t('calibration.apply')}</Button>
+        </>
+      }
+    >
+      <form
+        id={formId}
+        className={styles.form}
+        onSubmit={(event) => {
+          event.preventDefault()
+          submit()
+        }}
+      >
+        <p>{t('calibration.prompt', { measured: formatNumber(length, { decimals: 1 }), unit: 'px' })}</p>
+        <label>
+          {t('calibration.mmLabel')}
+          <input
+            inputMode="decimal"
+            autoComplete="off"
+            value={text}
+            aria-invalid={isRefused}
+            aria-describedby={isRefused ? errorId : undefined}
+            onChange={(event) => {
+              setText(event.target.value)
+              setIsRefused(false)
+            }}
+          />
+        </label>
+        {isRefused && <p id={errorId} role="alert" className={styles.error}>{t('calibration.invalidMm')}</p>}
+      </form>
+    </Dialog>
+  )
+}

@@ -1,0 +1,20 @@
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { Segments } from '../../ui/index.ts'
+import { ARROW_SIZES, choose, drawingChoices } from './drawing-choices.ts'
+
+const NAMES = { s: 'arrowSize.small', m: 'arrowSize.medium', l: 'arrowSize.large' } as const
+
+/** For the arrows to come, and for those without a look of their own. */
+export function ArrowSizePicker() {
+  const { t } = useTranslation('viewer')
+  const arrowSize = useStore(drawingChoices, (choices) => choices.arrowSize)
+  return (
+    <Segments
+      label={t('arrowSize.aria')}
+      options={ARROW_SIZES.map((id) => ({ id, name: t(NAMES[id]), content: id.toUpperCase() }))}
+      value={arrowSize}
+      onChange={(id) => choose({ arrowSize: id })}
+    />
+  )
+}

@@ -1,0 +1,91 @@
+/** How the user wants drawings to look, in all windows and for the next start. */
+import { createStore } from 'zustand/vanilla'
+import { toolOfAnnotation } from '../records/tools.ts'
+import { normalisedHex } from './colours.ts'
+
+export const THICKNESSES = ['thin', 'medium', 'thick'] as const
+export const TEXT_SIZES = ['small', 'medium', 'large'] as const
+export const ARROW_SIZES = ['s', 'm', 'l'] as const
+export type Thickness = (typeof THICKNESSES)[number]
+export type TextSize = (typeof TEXT_SIZES)[number]
+export type ArrowSize = (typeof ARROW_SIZES)[number]
+
+export type DrawingChoices = {
+  /** The colour of tools that measure, and of those that mark. */
+  readonly measure: string
+  readonly markup: string
+  readonly thickness: Thickness
+  readonly textSize: TextSize
+  readonly arrowSize: ArrowSize
+  /** The figures beside measurements. */
+  readonly areTextsShown: boolean
+  /** What single tools have of their own, by the name that their drawings carry. */
+  readonly tools: Readonly<Record<string, ToolChoice>>
+}
+
+type ToolChoice = { readonly colour?: string; readonly thickness?: Thickness }
+
+export const DEFAULT_CHOICES: DrawingChoices = {
+  measure: '#5BE38A', markup: '#FFFFFF', thickness: 'medium', textSize: 'medium', arrowSize: 'm', areTextsShown: true, tools: {},
+}
+
+const KEY = 'orvelle.viewer.drawingStyle'
+
+/** Whatever cannot be true counts as not chosen. */
+export function parseChoices(text: string | null): DrawingChoices {
+  const stored = objectOf(text)
+  const oneOf = <Value extends string>(values: readonly Value[], value: unknown) => values.find((each) => each === value)
+  const toolChoice = (value: unknown): ToolChoice => {
+    const { colour, thickness } = (value ?? {}) as Record<string, unknown>
+    return { colour: normalisedHex(colour), thickness: oneOf(THICKNESSES, thickness) }
+  }
+  return {
+    measure: normalisedHex(stored.measure) ?? DEFAULT_CHOICES.measure,
+    markup: normalisedHex(stored.markup) ?? DEFAULT_CHOICES.markup,
+    thickness: oneOf(THICKNESSES, stored.thickness) ?? DEFAULT_CHOICES.thickness,
+    textSize: oneOf(TEXT_SIZES, stored.textSize) ?? DEFAULT_CHOICES.textSize,
+    arrowSize: oneOf(ARROW_SIZES, stored.arrowSize) ?? DEFAULT_CHOICES.arrowSize,
+    areTextsShown: stored.areTextsShown !== false,
+    tools: Object.fromEntries(Object.entries(stored.tools ?? {}).map(([name, choice]) => [name, toolChoice(choice)])),
+  }
+}
+
+function objectOf(text: string | null): Record<string, unknown> {
+  try {
+    const value: unknown = JSON.parse(text ?? '{}')
+    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
+  } catch {
+    return {}
+  }
+}
+
+function stored(): DrawingChoices {
+  try {
+    return parseChoices(localStorage.getItem(KEY))
+  } catch {
+    return DEFAULT_CHOICES
+  }
+}
+
+export const drawingChoices = createStore(stored)
+
+globalThis.window?.addEventListener('storage', ({ key }) => key === KEY && drawingChoices.setState(stored(), true))
+
+/** What is chosen for all tools ends what single ones had of their own. */
+export function withChoice(choices: DrawingChoices, change: Partial<DrawingChoices>): DrawingChoices {
+  const tools = Object.entries(choices.tools).map(([name, own]): [string, ToolChoice] => {
+    const kind = toolOfAnnotation(name)?.colour ?? 'markup'
+    return [name, { colour: kind in change ? undefined : own.colour, thickness: change.thickness ? undefined : own.thickness }]
+  })
+  return { ...choices, tools: Object.fromEntries(tools), ...change }
+}
+
+export function choose(change: Partial<DrawingChoices>): void {
+  const next = withChoice(drawingChoices.getState(), change)
+  drawingChoices.setState(next, true)
+  try {
+    localStorage.setItem(KEY, JSON.stringify(next))
+  } catch (error) {
+    console.warn('The look of drawings holds for this window only:', error)
+  }
+}

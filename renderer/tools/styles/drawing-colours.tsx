@@ -1,0 +1,27 @@
+import { useTranslation } from 'react-i18next'
+import { ColourChoice } from '../../ui/index.ts'
+import { COLOUR_PRESETS } from './colours.ts'
+
+type DrawingColoursProps = {
+  /** What the colour is for, as it stands above the row. */
+  readonly label: string
+  readonly value: string
+  readonly onChange: (hex: string) => void
+}
+
+export function DrawingColours({ label, value, onChange }: DrawingColoursProps) {
+  const { t, i18n } = useTranslation('viewer')
+  const kind = label.toLocaleLowerCase(i18n.language)
+  return (
+    <ColourChoice
+      label={t('colors.ariaGroup', { label })}
+      presets={COLOUR_PRESETS.map(({ id, hex }) => {
+        const name = t(`colors.preset.${id}`)
+        return { hex, name, label: t('colors.ariaPreset', { label, preset: name }) }
+      })}
+      custom={{ name: t('colors.customTitle', { kind }), label: t('colors.ariaCustom', { kind }) }}
+      value={value}
+      onChange={onChange}
+    />
+  )
+}

@@ -1,0 +1,76 @@
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { deselectAnnotations } from '../../imaging/index.ts'
+import { Button, Segments, tooltip } from '../../ui/index.ts'
+import { selectedDrawings } from '../drawings/drawings.ts'
+import { toolOfAnnotation } from '../records/tools.ts'
+import { choose, drawingChoices, TEXT_SIZES, THICKNESSES } from './drawing-choices.ts'
+import { DrawingColours } from './drawing-colours.tsx'
+import { lookOf, restyle, type Look } from './own-style.ts'
+import styles from './style-panel.module.css'
+
+const KINDS = ['measure', 'markup'] as const
+
+/** How drawings look: the selected ones, or without a selection all of them and those to come. */
+export function StylePanel() {
+  const { t } = useTranslation('viewer')
+  const choices = useStore(drawingChoices)
+  const selected = useStore(selectedDrawings).filter(({ metadata }) => toolOfAnnotation(metadata?.toolName)?.colour)
+  const [first] = selected
+  const { colour, thickness, textSize }: Partial<Look> = first ? lookOf(first, choices) : choices
+  const change = (look: Partial<Pick<Look, 'thickness' | 'textSize'>>) => (first ? restyle(selected, look) : choose(look))
+  const kind = toolOfAnnotation(first?.metadata?.toolName)?.colour ?? 'measure'
+
+  return (
+    <div className={styles.panel}>
+      <p className={styles.scope} role="status">
+        {first ? t('colors.scopeSelected', { count: selected.length }) : t('colors.scopeAll')}
+      </p>
+      {first && <Button look="quiet" onClick={() => deselectAnnotations(selected)}>{t('colors.styleAll')}</Button>}
+      {first && colour ? (
+        <Row label={t(`colors.${kind}`)}>
+          <DrawingColours label={t(`colors.${kind}`)} value={colour} onChange={(hex) => restyle(selected, { colour: hex })} />
+        </Row>
+      ) : (
+        KINDS.map((each) => (
+          <Row key={each} label={t(`colors.${each}`)} hint={t(`colors.${each}Hint`)}>
+            <DrawingColours
+              label={t(`colors.${each}`)}
+              value={choices[each]}
+              onChange={(hex) => choose({ [each]: hex.toUpperCase() })}
+            />
+          </Row>
+        ))
+      )}
+      <Row label={t('colors.line')}>
+        <Segments
+          label={t('colors.line')}
+          options={THICKNESSES.map((id) => ({
+            id, name: t(`colors.thickness.${id}`), content: <span className={`${styles.line} ${styles[id]}`} />,
+          }))}
+          value={thickness}
+          onChange={(id) => change({ thickness: id })}
+        />
+      </Row>
+      <Row label={t('colors.text')}>
+        <Segments
+          label={t('colors.text')}
+          options={TEXT_SIZES.map((id) => ({ id, name: t(`colors.textSize.${id}`), content: <span className={styles[id]}>A</span> }))}
+          value={textSize}
+          onChange={(id) => change({ textSize: id })}
+        />
+      </Row>
+    </div>
+  )
+}
+
+type RowProps = { readonly label: string; readonly hint?: string; readonly children: React.ReactNode }
+
+function Row({ label, hint, children }: RowProps) {
+  return (
+    <div className={styles.row} {...(hint ? tooltip(hint) : {})}>
+      <span>{label}</span>
+      {children}
+    </div>
+  )
+}

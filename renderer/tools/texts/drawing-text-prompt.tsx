@@ -1,0 +1,80 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button, pushEscape } from '../../ui/index.ts'
+import styles from './drawing-text-prompt.module.css'
+import { followTextRequests, pendingTextRequest, type TextRequest } from './text-request.ts'
+
+const MAX_LENGTH = 120
+
+type DrawingTextPromptProps = {
+  readonly viewportId: string
+  /** Another cell has taken over: what has been typed by then counts. */
+  readonly isActive: boolean
+}
+
+/** Asks, over the cell's image, for the words of an arrow or a label that was drawn in this cell. */
+export function DrawingTextPrompt({ viewportId, isActive }: DrawingTextPromptProps) {
+  const [request, setRequest] = useState<TextRequest>()
+  useEffect(
+    () =>
+      followTextRequests(() => {
+        const pending = pendingTextRequest()
+        setRequest(pending?.viewportId === viewportId ? pending : undefined)
+      }),
+    [viewportId],
+  )
+  return request && isActive && <Prompt request={request} onClose={() => setRequest(undefined)} />
+}
+
+function Prompt({ request, onClose }: { readonly request: TextRequest; readonly onClose: () => void }) {
+  const { t } = useTranslation('viewer')
+  const field = useRef<HTMLInputElement>(null)
+  const isArrow = request.kind === 'arrow'
+  const answer = (text: string | undefined) => {
+    onClose()
+    request.answer(text)
+  }
+
+  const cancel = useEffectEvent(() => answer(undefined))
+  useLayoutEffect(() => {
+    const input = field.current
+    // The press that drew it is still on its way, and takes the focus to the image.
+    const frame = requestAnimationFrame(() => input?.select())
+    const removeEscape = pushEscape(cancel)
+    return () => {
+      cancelAnimationFrame(frame)
+      removeEscape()
+      // React also tries out every effect once, with everything still in place.
+      queueMicrotask(() => input?.isConnected || request.answer(input?.value))
+    }
+  }, [request])
+
+  return (
+    <div className={styles.backdrop}>
+      <form
+        role="dialog"
+        aria-label={t('viewport.annotationDialog')}
+        className={styles.box}
+        onSubmit={(event) => {
+          event.preventDefault()
+          answer(field.current?.value)
+        }}
+      >
+        <h2>{t(isArrow ? 'viewport.arrowTitle' : 'viewport.labelTitle')}</h2>
+        <input
+          ref={field}
+          defaultValue={request.text}
+          maxLength={MAX_LENGTH}
+          autoComplete="off"
+          spellCheck={false}
+          placeholder={t(isArrow ? 'viewport.arrowPlaceholder' : 'viewport.labelPlaceholder')}
+        />
+        <div className={styles.actions}>
+          <Button onClick={() => answer(undefined)}>{t('viewport.cancel')}</Button>
+          {isArrow && <Button onClick={() => answer('')}>{t('viewport.noText')}</Button>}
+          <Button look="primary" type="submit">{t(isArrow ? 'viewport.done' : 'viewport.add')}</Button>
+        </div>
+      </form>
+    </div>
+  )
+}

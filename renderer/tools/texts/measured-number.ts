@@ -1,0 +1,9 @@
+/** Fewer decimals the larger it is; at least three digits that count. */
+export function decimalsFor(value: number): number {
+  const size = Math.abs(value)
+  return Number.isFinite(size) && size > 0 ? Math.min(6, Math.max(0, 2 - Math.floor(Math.log10(size)))) : 0
+}
+
+/** Lengths and angles are written with a point in every language, as on other workstations. */
+export const measuredNumber = (value: number): string =>
+  Math.abs(value) >= 0.0001 ? value.toFixed(decimalsFor(value)) : String(value)

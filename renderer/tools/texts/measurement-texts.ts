@@ -1,0 +1,86 @@
+/** The lines beside a drawing. They are asked for each time that it is drawn, so that they follow every change. */
+import type { Vector3 } from '#shared/instance-record.ts'
+import {
+  degreesBetween, distance, imageOfTarget, lengthUnitOf, seriesOfImage, type Annotation, type RegionStatistics,
+} from '../../imaging/index.ts'
+import { formatNumber, i18n } from '../../ui/index.ts'
+import { calibratedMm } from '../calibration/calibrations.ts'
+import { decimalsFor, measuredNumber } from './measured-number.ts'
+import { formatReadout } from './pixel-readout-text.ts'
+
+type Data = Annotation['data']
+/** `target` names the image or the volume; it may come as a list of one. */
+export type Lines = (data: Data, target: string | readonly string[]) => readonly string[]
+
+const pointsOf = ({ handles }: Data) => (handles?.points ?? []) as readonly Vector3[]
+
+/** Marks what rests on the user's own calibration, not on the file. */
+const CALIBRATED = '†'
+
+function lengthText(length: number, target: string): string {
+  const imageId = imageOfTarget(target)
+  const unit = lengthUnitOf(imageId)
+  const mm = unit === 'px' ? calibratedMm(seriesOfImage(imageId), length) : undefined
+  return mm === undefined ? `${measuredNumber(length)} ${unit}` : `${measuredNumber(mm)} mm ${CALIBRATED}`
+}
+
+const degreesText = (degrees: number) => (Number.isNaN(degrees) ? 'NaN' : `${measuredNumber(degrees)} °`)
+
+export const lengthLines: Lines = (data, target) => {
+  const [a, b] = pointsOf(data)
+  return a && b ? [lengthText(distance(a, b), String(target))] : []
+}
+
+export const bidirectionalLines: Lines = (data, target) => {
+  const [a, b, c, d] = pointsOf(data)
+  if (!a || !b || !c || !d) return []
+  const [width, length] = [distance(a, b), distance(c, d)].toSorted((one, other) => one - other) as [number, number]
+  return [`L: ${lengthText(length, String(target))}`, `W: ${lengthText(width, String(target))}`]
+}
+
+export const angleLines: Lines = (data) => {
+  const [a, apex, b] = pointsOf(data)
+  return a && apex && b ? [degreesText(degreesBetween([apex, a], [apex, b]))] : []
+}
+
+/** Between two lines, whichever way each was drawn. */
+export const cobbLines: Lines = (data) => {
+  const [a, b, c, d] = pointsOf(data)
+  if (!a || !b || !c || !d) return []
+  const degrees = degreesBetween([a, b], [c, d])
+  return [degreesText(Math.min(degrees, 180 - degrees))]
+}
+
+const isHounsfield = (unit: string) => unit === 'HU'
+const disclaimer = (unit: string) => (isHounsfield(unit) ? [] : [i18n.t('viewer:roiStats.notHuDisclaimer')])
+
+type ProbeFigures = { readonly value?: number | null; readonly modalityUnit?: string; readonly index?: readonly number[] }
+
+export const probeLines: Lines = ({ cachedStats }, target) => {
+  const { value, modalityUnit: unit = '', index: [x = 0, y = 0] = [] } = (cachedStats as Record<string, ProbeFigures>)[String(target)] ?? {}
+  if (typeof value !== 'number' || !Number.isFinite(value)) return []
+  return [formatReadout({ value, unit, x, y }, i18n.language), ...disclaimer(unit)]
+}
+
+export const regionLines: Lines = ({ contour, cachedStats }, target) => {
+  if (contour && !contour.closed) return openContourLines(contour.polyline ?? [], String(target))
+  const figures = (cachedStats as Record<string, Partial<RegionStatistics>>)[String(target)]
+  if (typeof figures?.area !== 'number') return []
+  const { mean = NaN, stdDev = NaN, min = NaN, max = NaN, area, areaUnit, modalityUnit: unit = '' } = figures
+  const number = (value: number, decimals: number) => (Number.isFinite(value) ? formatNumber(value, { decimals }) : '—')
+  const value = (text: string) => (unit && unit !== 'raw' ? `${text} ${unit}` : text)
+  const limit = (limit: number) => number(limit, isHounsfield(unit) ? 0 : 1)
+  return [
+    `${i18n.t('viewer:roiStats.mean')}: ${value(number(mean, 1))}`,
+    `${i18n.t('viewer:roiStats.area')}: ${number(area, decimalsFor(area))} ${areaUnit}`,
+    `${i18n.t('viewer:roiStats.stdDev')}: ${value(number(stdDev, 1))}`,
+    `${i18n.t('viewer:roiStats.min')}/${i18n.t('viewer:roiStats.max')}: ${value(`${limit(min)} / ${limit(max)}`)}`,
+    ...disclaimer(unit),
+  ]
+}
+
+/** A line drawn by hand encloses nothing; it has a length. */
+function openContourLines(points: readonly Vector3[], target: string): readonly string[] {
+  const length = points.slice(1).reduce((sum, point, index) => sum + distance(points[index]!, point), 0)
+  return [`${formatNumber(length, { decimals: decimalsFor(length) })} ${lengthUnitOf(imageOfTarget(target))}`]
+}
