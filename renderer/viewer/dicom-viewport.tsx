@@ -1,5 +1,6 @@
 import { useMemo, useState, type CSSProperties, type PointerEvent, type Ref } from 'react'
 import { useStore } from 'zustand'
+import { DrawingTextPrompt } from '../tools/index.ts'
 import { captureOf } from './cell-capture.ts'
 import { CellHeader } from './texts/cell-header.tsx'
 import { CellPlanes } from './controls/cell-planes.tsx'
@@ -93,6 +94,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
           )}
         </div>
         <SliceScrollBar slices={cell.image} isActive={isActive} onChange={cell.showSlice} />
+        <DrawingTextPrompt viewportId={viewportId} isActive={isActive} />
       </div>
     </div>
   )

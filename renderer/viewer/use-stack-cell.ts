@@ -1,9 +1,10 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import { toolKeys } from '../tools/index.ts'
+import { setViewportLook, toolKeys } from '../tools/index.ts'
 import { useKeys } from '../ui/index.ts'
 import { createStackCell, type StackCell } from './cell/stack-cell.ts'
 import type { StackViewportProps } from './state/stack-viewport-props.ts'
+import { useCalibrationLine } from './cell/use-calibration-line.ts'
 import { useCellSize } from './cell/use-cell-size.ts'
 import { useSeriesStackLoader } from './loading/use-series-stack-loader.ts'
 import { useSliceKeys } from './controls/use-slice-keys.ts'
@@ -31,6 +32,10 @@ export function useStackCell(props: StackViewportProps, element: HTMLDivElement 
   const owner = useEffectEvent(() => props)
   useEffect(() => (element ? cell.mount(element, () => owner()) : undefined), [cell, element])
   useEffect(() => cell.setScaleShown(overlays.scaleOverlayEnabled), [cell, overlays.scaleOverlayEnabled])
+
+  const look = coordination.layoutPreset === '1x1' ? 'large' : 'small'
+  useEffect(() => setViewportLook(viewportId, look), [viewportId, look])
+  useCalibrationLine(cell.tools, seriesInstanceUID, isActive)
 
   useCellSize(element)
   useSliceKeys(isActive && isReady, cell)

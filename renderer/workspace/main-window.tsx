@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { hasStudies, isBusy, useIsPaused, useScanSession } from '../session/index.ts'
-import { useHistoryKeys } from '../tools/index.ts'
+import { CalibrationDialog, useHistoryKeys } from '../tools/index.ts'
 import { DropZone } from './frame/drop-zone.tsx'
 import { HistoryPanel } from './history/history-panel.tsx'
 import { LayoutToolbar } from './grid/layout-toolbar.tsx'
@@ -31,6 +31,7 @@ export function MainWindow() {
       </div>
       <StatusBar />
       <MessageDialog />
+      <CalibrationDialog />
       <DropZone />
     </div>
   )

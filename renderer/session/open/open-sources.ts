@@ -3,7 +3,7 @@ import type { LibraryEntry, ListedLibraryEntry, SourceType } from '#shared/libra
 import { isNonImageKind } from '#shared/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenCode, type CdOpenResult, type ScanResult } from '#shared/scan-records.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
-import { noteSourceClosed } from '../../tools/index.ts'
+import { forgetCalibrations, noteSourceClosed } from '../../tools/index.ts'
 import { leaveAdvancedWindow } from '../cells/advanced-windows.ts'
 import { refreshLibrary } from './library-entries.ts'
 import { pathKey } from '../source/path-key.ts'
@@ -42,6 +42,7 @@ function clearStudy(): void {
   clearSeriesLoadProgress()
   resetViewportSlots()
   noteSourceClosed()
+  forgetCalibrations()
   resetTrackedImageIds()
   releaseImageIdsForSeriesExcept([])
 }

@@ -2,16 +2,13 @@
 import { createStore } from 'zustand/vanilla'
 import { parentSeriesUid } from '#shared/series-queries.ts'
 import {
-  cellView, followViewport, headerOfImage, redrawAnnotations, removeAnnotations, setViewportScaleOverlayEnabled, stackView,
-  viewportOfAnnotation, windowFromRange,
+  cellView, followViewport, headerOfImage, setViewportScaleOverlayEnabled, stackView, windowFromRange,
 } from '../../imaging/index.ts'
-import { followDrawings } from '../../tools/index.ts'
 import { createCellReformat, type CellReformat } from './cell-reformat.ts'
 import { createCellTools, type CellTools } from './cell-tools.ts'
 import type { StackPosition } from './cine-player.ts'
 import { cineFpsOf } from './cine-rate.ts'
 import { createCine, type Cine } from './cine.ts'
-import { calibrationLineOf } from './calibration-line.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
 import { NO_IMAGE, type Live, type LiveImage } from '../state/live-image.ts'
 import type { SeriesStackLoader } from '../loading/series-loader.ts'
@@ -19,7 +16,7 @@ import type { StackViewportProps } from '../state/stack-viewport-props.ts'
 import { createStillPicture } from './still-picture.ts'
 
 /** The cell's owner as it last was. */
-type CellOwner = Pick<StackViewportProps, 'callbacks' | 'calibrationMode'>
+type CellOwner = Pick<StackViewportProps, 'callbacks'>
 
 export type StackCell = {
   readonly viewportId: string
@@ -160,22 +157,9 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
         },
         onCamera: viewChange.request,
       })
-      const unfollowDrawings = followDrawings({
-        claim(annotation) {
-          const { calibrationMode, callbacks } = owner()
-          const isOurs = calibrationMode && viewportOfAnnotation(annotation) === viewportId
-          const line = isOurs ? calibrationLineOf(annotation) : undefined
-          if (!line || !callbacks.onCalibrationLineComplete) return false
-          removeAnnotations([annotation])
-          redrawAnnotations(viewportId)
-          callbacks.onCalibrationLineComplete(line)
-          return true
-        },
-      })
       return () => {
         unfollowLoader()
         unfollowViewport()
-        unfollowDrawings()
         viewChange.cancel()
         reformat.end()
         reformat.freeMemory()

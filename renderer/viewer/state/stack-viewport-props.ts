@@ -32,7 +32,6 @@ export type StackViewportCallbacks = {
   readonly onSliceChange?: (sliceIndex: number, sliceTotal: number) => void
   readonly onStackLoadProgress?: (progress: StackLoadProgress) => void
   readonly onSeriesIssues?: (counts: Readonly<Partial<Record<DiagnosticReasonCode, number>>>) => void
-  readonly onCalibrationLineComplete?: (line: { readonly length: number; readonly unit: string }) => void
   readonly onCopyFeedback?: (outcome: 'success' | 'failed') => void
   /** 1-based. */
   readonly onPhaseChange?: (phaseIndex: number) => void
@@ -87,6 +86,5 @@ export type StackViewportProps = {
   readonly callbacks: StackViewportCallbacks
   readonly opticalExclusive: boolean
   readonly phase: { readonly phaseIndex: number; readonly phaseCount: number; readonly availableCount: number } | null
-  readonly calibrationMode: boolean
   readonly stackSegmentationActive: boolean
 }

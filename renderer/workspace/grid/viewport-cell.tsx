@@ -70,7 +70,6 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
       callbacks={callbacks}
       opticalExclusive={opticalExclusive}
       phase={phaseOf(place)}
-      calibrationMode={false}
       stackSegmentationActive={false}
     />
   )
