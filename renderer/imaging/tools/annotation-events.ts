@@ -1,6 +1,6 @@
 /** Tells of what is drawn, each drawing once. The toolkit says "completed" also of what was cancelled or is put back. */
 import { Enums as CoreEnums, eventTarget, getEnabledElementByViewportId } from '@cornerstonejs/core'
-import { AnnotationTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
+import { AnnotationTool, cursors, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { annotationsOfViewport, removeAnnotations, type Annotation } from './annotations.ts'
 
 const { Events } = Enums
@@ -32,6 +32,12 @@ export function cancelDrawing(viewportId: string): void {
   }
   state.isInteractingWithTool = false
   removeAnnotations(unfinished)
+}
+
+/** The toolkit hides the pointer where a label is put down, and forgets it there when the label comes to nothing. */
+export function showPointer(viewportId: string): void {
+  const element = getEnabledElementByViewportId(viewportId)?.viewport.element
+  if (element) cursors.elementCursor.resetElementCursor(element)
 }
 
 export type AnnotationListener = {

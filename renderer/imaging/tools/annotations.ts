@@ -27,6 +27,8 @@ const viewportShowing = (place: string | undefined) => viewports().find((viewpor
 /** Whether a viewport holds the place, be it another slice that it shows right now. */
 export const isPlaceShown = (place: string): boolean => viewportShowing(place) !== undefined
 
+export const elementShowing = (place: string | undefined): HTMLDivElement | undefined => viewportShowing(place)?.element
+
 export const findAnnotation = (id: string): Annotation | undefined => state.getAnnotation(id)
 
 export function annotationsOnPlaces(places: readonly string[]): Annotation[] {
@@ -58,7 +60,7 @@ export function removeAnnotations(annotations: readonly Annotation[]): void {
 /** Each where it was. */
 export function putAnnotationsBack(annotations: readonly Annotation[]): void {
   for (const annotation of annotations) {
-    const element = viewportShowing(placeOf(annotation))?.element
+    const element = elementShowing(placeOf(annotation))
     annotation.highlighted = false
     if (element) state.addAnnotation(annotation, element)
   }

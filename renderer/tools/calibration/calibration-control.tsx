@@ -1,15 +1,14 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { lengthUnitOf, seriesOfImage, stackView } from '../../imaging/index.ts'
+import { lengthUnitOf, seriesOfImage, type ImageId } from '../../imaging/index.ts'
 import { Button } from '../../ui/index.ts'
 import styles from './calibration.module.css'
 import { calibrations, resetCalibration, startCalibration } from './calibrations.ts'
 
-/** Shows itself where the series in the cell says nothing of the size of its pixels. */
-export function CalibrationControl({ viewportId }: { readonly viewportId: string }) {
+/** For the series of the image in a cell. Shows itself where the file says nothing of the size of its pixels. */
+export function CalibrationControl({ imageId = '' }: { readonly imageId?: ImageId }) {
   const { t } = useTranslation('viewer')
   const { mmPerPixel, awaited } = useStore(calibrations)
-  const imageId = stackView(viewportId)?.imageId() ?? ''
   const series = seriesOfImage(imageId)
   if (!series || lengthUnitOf(imageId) !== 'px') return null
   const isCalibrated = mmPerPixel.has(series)

@@ -19,11 +19,11 @@ const partsOf = (hex: string) => [1, 3, 5].map((at) => Number.parseInt(hex.slice
 /** As the toolkit wants it. */
 export const rgbText = (hex: string): string => `rgb(${partsOf(hex).join(', ')})`
 
-/** What a selected drawing of this colour has: halfway to white, or to the colour of the program where it is light. */
+/** What a selected drawing of this colour has: a third of the way to white, or halfway to the program's own colour where it is light. */
 export function selectionColour(hex: string): string {
   const colour = partsOf(hex)
   const [red, green, blue] = colour
   const isLight = red * 0.3 + green * 0.59 + blue * 0.11 > 200
-  const toward: Rgb = isLight ? [20, 120, 190] : [255, 255, 255]
-  return `rgb(${colour.map((part, index) => Math.round((part + toward[index]!) / 2)).join(', ')})`
+  const [toward, share]: readonly [Rgb, number] = isLight ? [[20, 120, 190], 0.5] : [[255, 255, 255], 0.35]
+  return `rgb(${colour.map((part, index) => Math.round(part + (toward[index]! - part) * share)).join(', ')})`
 }

@@ -26,7 +26,7 @@ export function StylePanel() {
       <p className={styles.scope} role="status">
         {first ? t('colors.scopeSelected', { count: selected.length }) : t('colors.scopeAll')}
       </p>
-      {first && <Button look="quiet" onClick={() => deselectAnnotations(selected)}>{t('colors.styleAll')}</Button>}
+      {first && <Button look="quiet" className={styles.all} onClick={() => deselectAnnotations(selected)}>{t('colors.styleAll')}</Button>}
       {first && colour ? (
         <Row label={t(`colors.${kind}`)}>
           <DrawingColours label={t(`colors.${kind}`)} value={colour} onChange={(hex) => restyle(selected, { colour: hex })} />
@@ -46,7 +46,7 @@ export function StylePanel() {
         <Segments
           label={t('colors.line')}
           options={THICKNESSES.map((id) => ({
-            id, name: t(`colors.thickness.${id}`), content: <span className={`${styles.line} ${styles[id]}`} />,
+            id, name: t(`colors.thickness.${id}`), content: <span className={`${styles.line} ${styles[id === 'medium' ? 'normal' : id]}`} />,
           }))}
           value={thickness}
           onChange={(id) => change({ thickness: id })}
@@ -55,7 +55,7 @@ export function StylePanel() {
       <Row label={t('colors.text')}>
         <Segments
           label={t('colors.text')}
-          options={TEXT_SIZES.map((id) => ({ id, name: t(`colors.textSize.${id}`), content: <span className={styles[id]}>A</span> }))}
+          options={TEXT_SIZES.map((id) => ({ id, name: t(`colors.textSize.${id}`), content: <span className={id === 'medium' ? undefined : styles[id]}>A</span> }))}
           value={textSize}
           onChange={(id) => change({ textSize: id })}
         />

@@ -2,7 +2,7 @@
  * A label, or an arrow, wants its words. The tool that draws it waits for the answer; the cell that it is drawn in
  * asks the user. The page holds one request at a time.
  */
-import { annotationsOfViewport, redrawAnnotations, type Annotation } from '../../imaging/index.ts'
+import { annotationsOfViewport, redrawAnnotations, showPointer, type Annotation } from '../../imaging/index.ts'
 
 type Kind = 'arrow' | 'label'
 
@@ -53,7 +53,12 @@ type Done = (text: string) => void
 
 /** For the toolkit's tools of each viewport. */
 export const labelTextCallbacks = (viewportId: string) => ({
-  getTextCallback: (done: Done) => request('label', viewportId, '', (text = '') => done(text)),
+  getTextCallback(done: Done) {
+    request('label', viewportId, '', (text) => {
+      done(text ?? '')
+      if (!text) showPointer(viewportId)
+    })
+  },
 })
 
 export const arrowTextCallbacks = (viewportId: string) => ({

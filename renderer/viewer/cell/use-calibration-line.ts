@@ -1,0 +1,20 @@
+import { useEffect } from 'react'
+import { useStore } from 'zustand'
+import { parentSeriesUid } from '#shared/series-queries.ts'
+import { calibrations, cancelCalibration } from '../../tools/index.ts'
+import type { CellTools } from './cell-tools.ts'
+
+/** While a calibration waits for its line, the cell draws lengths. Whoever chooses another tool has given it up. */
+export function useCalibrationLine(tools: CellTools, seriesInstanceUID: string, isActive: boolean): void {
+  const isAwaited = useStore(calibrations, ({ awaited }) => awaited === parentSeriesUid(seriesInstanceUID))
+  useEffect(() => {
+    if (!isAwaited || !isActive) return undefined
+    const before = tools.activeTool.getState()
+    tools.select('length')
+    const unfollow = tools.activeTool.subscribe(cancelCalibration)
+    return () => {
+      unfollow()
+      if (tools.activeTool.getState() === 'length') tools.select(before)
+    }
+  }, [tools, isAwaited, isActive])
+}
