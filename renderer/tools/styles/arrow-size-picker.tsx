@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Segments } from '../../ui/index.ts'
+import styles from './style-panel.module.css'
 import { ARROW_SIZES, choose, drawingChoices } from './drawing-choices.ts'
 
 const NAMES = { s: 'arrowSize.small', m: 'arrowSize.medium', l: 'arrowSize.large' } as const
@@ -10,11 +11,13 @@ export function ArrowSizePicker() {
   const { t } = useTranslation('viewer')
   const arrowSize = useStore(drawingChoices, (choices) => choices.arrowSize)
   return (
-    <Segments
-      label={t('arrowSize.aria')}
-      options={ARROW_SIZES.map((id) => ({ id, name: t(NAMES[id]), content: id.toUpperCase() }))}
-      value={arrowSize}
-      onChange={(id) => choose({ arrowSize: id })}
-    />
+    <div className={styles.narrow}>
+      <Segments
+        label={t('arrowSize.aria')}
+        options={ARROW_SIZES.map((id) => ({ id, name: t(NAMES[id]), content: id.toUpperCase() }))}
+        value={arrowSize}
+        onChange={(id) => choose({ arrowSize: id })}
+      />
+    </div>
   )
 }
