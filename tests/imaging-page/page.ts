@@ -1,5 +1,6 @@
-/** The imaging folder with nothing of the program around it: a stack in an element, handed to the test. */
+/** Images and tools with nothing of the program around them: a stack in an element, handed to the test. */
 import * as imaging from '../../renderer/imaging/index.ts'
+import * as tools from '../../renderer/tools/index.ts'
 
 async function show(paths: readonly string[], width: number, height: number) {
   await imaging.ensureImagingInitialized()
@@ -19,7 +20,7 @@ const greyAt = ([x, y]: readonly [number, number]) => {
   return canvas.getContext('2d')!.getImageData(x, y, 1, 1).data[0]!
 }
 
-const page = { ...imaging, show, greyAt }
+const page = { ...imaging, tools, show, greyAt }
 export type ImagingPage = typeof page
 
 const readFile = async (path: string) => {

@@ -68,8 +68,8 @@ type RowProps = { readonly label: string; readonly hint?: string; readonly child
 
 function Row({ label, hint, children }: RowProps) {
   return (
-    <div className={styles.row} {...(hint ? tooltip(hint) : {})}>
-      <span>{label}</span>
+    <div className={styles.row}>
+      <span {...(hint ? tooltip(hint) : {})}>{label}</span>
       {children}
     </div>
   )

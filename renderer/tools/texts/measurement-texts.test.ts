@@ -1,0 +1,56 @@
+import { registerDefaultProviders, utilities } from '@cornerstonejs/metadata'
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
+import { i18n } from '../../ui/index.ts'
+import { angleLines, bidirectionalLines, cobbLines, lengthLines, probeLines, regionLines, type Lines } from './measurement-texts.ts'
+
+const images: Readonly<Record<string, Attributes>> = {
+  ct: {},
+  bare: { PixelSpacing: undefined },
+  /** Its lengths are those of a shadow. */
+  xray: { SOPClassUID: '1.2.840.10008.5.1.4.1.1.1.1', PixelSpacing: undefined, ImagerPixelSpacing: [1, 1] },
+}
+beforeAll(async () => {
+  registerDefaultProviders()
+  for (const [id, attributes] of Object.entries(images)) await utilities.addDicomPart10Instance(id, new Uint8Array(makeDicom(attributes)))
+})
+afterEach(() => void i18n.changeLanguage('en'))
+
+type Point = [number, number, number]
+const drawn = (...points: Point[]) => ({ handles: { points } })
+
+test.each<[string, Lines, string, Point[], readonly string[]]>([
+  ['a length', lengthLines, 'ct', [[0, 0, 0], [3, 4, 0]], ['5.00 mm']],
+  ['without the size of a pixel', lengthLines, 'bare', [[0, 0, 0], [30, 40, 0]], ['50.0 px']],
+  ['on a radiograph', lengthLines, 'xray', [[0, 0, 0], [30, 40, 0]], ['50.0 mm Proj']],
+  ['the long axis first, however it was drawn', bidirectionalLines, 'ct', [[0, 0, 0], [3, 0, 0], [1, -8, 0], [1, 4, 0]], ['L: 12.0 mm', 'W: 3.00 mm']],
+  ['an angle', angleLines, 'ct', [[9, 0, 0], [0, 0, 0], [-2, 2, 0]], ['135 °']],
+  ['an angle that is not finished', angleLines, 'ct', [[9, 0, 0], [0, 0, 0]], []],
+  ['an angle without a second side', angleLines, 'ct', [[9, 0, 0], [0, 0, 0], [0, 0, 0]], ['NaN']],
+  ['the acute angle between two lines', cobbLines, 'ct', [[0, 0, 0], [9, 0, 0], [9, 9, 0], [0, 18, 0]], ['45.0 °']],
+])('%s', (_, linesOf, image, points, lines) => {
+  expect(linesOf(drawn(...points), `imageId:${image}`)).toEqual(lines)
+})
+
+const figures = { mean: -0.04, stdDev: 12.25, min: -3.5, max: 1234.5, area: 56.78, areaUnit: 'mm²', unit: 'mm', modalityUnit: 'HU' }
+const region = (change: Partial<typeof figures> = {}) => ({ handles: {}, cachedStats: { 'imageId:ct': { ...figures, ...change } } })
+
+test('a region in Hounsfield units, and in others', () => {
+  expect(regionLines(region(), ['imageId:ct'])).toEqual(['Mean: 0.0 HU', 'Area: 56.8 mm²', 'SD: 12.3 HU', 'Min/Max: -4 / 1235 HU'])
+  void i18n.changeLanguage('tr')
+  expect(regionLines(region({ modalityUnit: '', min: NaN }), 'imageId:ct')).toEqual([
+    'Ort.: 0,0', 'Alan: 56,8 mm²', 'SS: 12,3', 'Min/Maks: — / 1234,5', 'Değerler ham pikseldir (HU değil).',
+  ])
+})
+
+test('a line drawn by hand has a length', () => {
+  const contour = { closed: false, polyline: [[0, 0, 0], [0, 3, 0], [4, 3, 0]] as Point[] }
+  void i18n.changeLanguage('tr')
+  expect(regionLines({ contour }, 'imageId:ct')).toEqual(['7,00 mm'])
+})
+
+test('a probe tells value and place, and nothing beside the image', () => {
+  const probe = (value: number | null) => ({ cachedStats: { 'imageId:ct': { value, modalityUnit: 'HU', index: [12, 7, 3] } } }) as never
+  expect(probeLines(probe(40), 'imageId:ct')).toEqual(['HU: 40 (12, 7)'])
+  expect(probeLines(probe(null), 'imageId:ct')).toEqual([])
+})
