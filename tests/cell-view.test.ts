@@ -1,19 +1,8 @@
 /** The one object through which features look at a cell, with real pictures: what it says has to be where it says. */
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
-import { build } from 'vite'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeDicom } from './dicom/make-dicom.ts'
-import { writeFiles } from './dicom/write-files.ts'
-import type { ImagingPage } from './imaging-page/page.ts'
-import { startPlainBrowser } from './plain-browser.ts'
-
-declare global {
-  // oxlint-disable-next-line no-var
-  var imaging: ImagingPage
-}
+import { startImagingPage } from './imaging-page/start-imaging-page.ts'
 
 const WIDTH = 400
 const HEIGHT = 300
@@ -21,30 +10,17 @@ const HEIGHT = 300
 const SIDE = 10
 const ORIGIN = [5, 6, 7]
 
-let folder: string
-let browser: Awaited<ReturnType<typeof startPlainBrowser>>
+let close: () => Promise<void>
 let page: Page
 
 beforeAll(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-cell-view-'))
-  const root = path.join(import.meta.dirname, 'imaging-page')
-  const pagesFolder = path.join(folder, 'pages')
-  await build({ root, configFile: path.join(root, '../../vite.config.ts'), logLevel: 'error', build: { outDir: pagesFolder, minify: false } })
   const attributes = { Rows: SIDE, PixelSpacing: [2, 1], ImagePositionPatient: ORIGIN, ImageOrientationPatient: [1, 0, 0, 0, 1, 0] }
   const image = (Columns: number, InstanceNumber: number) =>
     makeDicom({ ...attributes, Columns, InstanceNumber }, { pixel: (x, y) => (y > 1 ? 20 : x < 2 ? 100 : x >= Columns - 2 ? 60 : 20) })
-  await writeFiles(folder, { narrow: image(SIDE, 1), wide: image(SIDE * 6, 2) })
-  browser = await startPlainBrowser({ pagesFolder })
-  page = browser.page
-  await page.waitForFunction(() => 'imaging' in globalThis)
-  const files = ['narrow', 'wide'].map((name) => path.join(folder, name))
-  await page.evaluate(([files, width, height]) => imaging.show(files, width, height), [files, WIDTH, HEIGHT] as const)
+  ;({ page, close } = await startImagingPage({ narrow: image(SIDE, 1), wide: image(SIDE * 6, 2) }, WIDTH, HEIGHT))
 }, 120_000)
 
-afterAll(async () => {
-  await browser?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => close?.())
 
 beforeEach(() =>
   page.evaluate(async () => {

@@ -1,19 +1,9 @@
 /** Measurements drawn with the mouse have to agree with what anybody can work out from the file, however it is looked at. */
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
-import { build } from 'vite'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import type { ToolId } from '../renderer/tools/index.ts'
 import { makeDicom } from './dicom/make-dicom.ts'
-import { writeFiles } from './dicom/write-files.ts'
-import type { ImagingPage } from './imaging-page/page.ts'
-import { startPlainBrowser } from './plain-browser.ts'
-
-declare global {
-  // oxlint-disable-next-line no-var
-  var imaging: ImagingPage
-}
+import { startImagingPage } from './imaging-page/start-imaging-page.ts'
 
 const [COLUMNS, ROWS] = [64, 40]
 /** From row to row, from column to column. */
@@ -24,50 +14,53 @@ const hounsfield = (column: number, row: number) => stored(column, row) - 1024
 /** The imaging toolkit takes presses that follow each other faster for a double click. */
 const APART_MS = 450
 
-let folder: string
-let browser: Awaited<ReturnType<typeof startPlainBrowser>>
+let close: () => Promise<void>
 let page: Page
 
 beforeAll(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-measuring-'))
-  const root = path.join(import.meta.dirname, 'imaging-page')
-  const pagesFolder = path.join(folder, 'pages')
-  await build({ root, configFile: path.join(root, '../../vite.config.ts'), logLevel: 'error', build: { outDir: pagesFolder, minify: false } })
   const attributes = {
     Rows: ROWS, Columns: COLUMNS, PixelSpacing: [ROW_MM, COLUMN_MM], RescaleSlope: 1, RescaleIntercept: -1024,
     ImagePositionPatient: [-90, 40, 300], ImageOrientationPatient: [0, 1, 0, 0, 0, -1],
   }
-  await writeFiles(folder, { slice: makeDicom(attributes, { pixel: stored }) })
-  browser = await startPlainBrowser({ pagesFolder })
-  page = browser.page
-  await page.setViewportSize({ width: 1000, height: 900 })
-  await page.waitForFunction(() => 'imaging' in globalThis)
-  await page.evaluate(async (file) => {
-    await imaging.show([file], 900, 800)
-    imaging.attachViewportTools('cell')
-  }, path.join(folder, 'slice'))
+  const images = {
+    slice: makeDicom(attributes, { pixel: stored }),
+    bare: makeDicom({ ...attributes, PixelSpacing: undefined, Modality: 'OT', InstanceNumber: 2 }, { pixel: () => 50 }),
+  }
+  ;({ page, close } = await startImagingPage(images, 900, 800))
+  await page.setViewportSize({ width: 1200, height: 1300 })
+  await page.evaluate(() => imaging.attachViewportTools('cell'))
 }, 120_000)
 
-afterAll(async () => {
-  await browser?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => close?.())
 
-beforeEach(() => page.evaluate(() => imaging.tools.clearDrawings('cell', Object.keys(imaging.tools.TOOLS) as never)))
+const showSlice = (index: number) =>
+  page.evaluate(async (index) => {
+    const view = imaging.cellView('cell')!
+    await view.showSlice(index)
+    view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false })
+    await view.draw()
+    imaging.showParts()
+  }, index)
+
+beforeEach(async () => {
+  await showSlice(0)
+  await page.evaluate(() => imaging.tools.clearDrawings('cell', Object.keys(imaging.tools.TOOLS) as never))
+})
 
 type Pixel = readonly [column: number, row: number]
 
-const moveTo = async (pixel: Pixel) => {
-  const [x, y] = await page.evaluate((pixel) => {
+const placeOf = (pixel: Pixel) =>
+  page.evaluate((pixel) => {
     const { left, top } = document.querySelector('canvas')!.getBoundingClientRect()
     const [x, y] = imaging.cellView('cell')!.placeOfPixel(...pixel)!
     return [x + left, y + top] as const
   }, pixel)
-  await page.mouse.move(x, y, { steps: 2 })
-}
+const moveTo = async (pixel: Pixel) => page.mouse.move(...(await placeOf(pixel)), { steps: 2 })
+
+const lines = () => page.locator('.svg-layer tspan').allTextContents()
 
 /** A drag from the first to the second pixel, and a click on each other one. Answers the lines beside what is drawn. */
-async function draw(tool: 'length' | 'angle' | 'rect' | 'ellipse' | 'probe', from: Pixel, to: Pixel, ...more: readonly Pixel[]): Promise<readonly string[]> {
+async function draw(tool: ToolId, from: Pixel, to: Pixel, ...more: readonly Pixel[]): Promise<readonly string[]> {
   await page.evaluate((tool) => imaging.tools.setPrimaryTool(tool, 'cell'), tool)
   await moveTo(from)
   await page.mouse.down()
@@ -80,7 +73,7 @@ async function draw(tool: 'length' | 'angle' | 'rect' | 'ellipse' | 'probe', fro
     await page.mouse.up()
   }
   await page.waitForTimeout(APART_MS)
-  return page.locator('.svg-layer tspan').allTextContents()
+  return lines()
 }
 
 const numbersIn = (text: string | undefined) => (text?.match(/-?\d+(\.\d+)?/g) ?? []).map(Number)
@@ -133,4 +126,75 @@ it.each([
 
   const probe = await draw('probe', [8.5, 30.5], [8.5, 30.5])
   expect(probe.at(-1)).toBe(`HU: ${hounsfield(8, 30)} (8, 30)`)
+})
+
+it('asks an arrow and a label for their words', async () => {
+  const arrows = page.locator('.svg-layer line[marker-end]')
+  const arrow = () => draw('arrow', [20, 10], [30, 20])
+  await arrow()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  expect(await arrows.count()).toBe(0)
+  await arrow()
+  await page.getByRole('button', { name: 'No text' }).click()
+  expect([await arrows.count(), await lines()]).toEqual([1, []])
+
+  const field = page.getByRole('textbox', { name: 'Arrow (optional text)' })
+  const changeWords = async () => page.mouse.dblclick(...(await placeOf([25, 15])))
+  await changeWords()
+  await field.fill('  here ')
+  await page.keyboard.press('Enter')
+  await expect.poll(lines).toEqual(['here'])
+  await changeWords()
+  expect(await field.inputValue()).toBe('here')
+  await page.keyboard.press('Escape')
+  expect(await lines()).toEqual(['here'])
+
+  await draw('label', [40, 30], [40, 30])
+  await page.getByRole('textbox', { name: 'Text label' }).fill('   ')
+  await page.getByRole('button', { name: 'Add' }).click()
+  expect(await lines()).toEqual(['here'])
+})
+
+it('counts in pixels until the user says how long one line is', async () => {
+  await showSlice(1)
+  expect(await draw('length', [10, 10], [30, 10])).toEqual([expect.stringMatching(/^(20\.0|19\.9) px$/)])
+  await page.getByRole('button', { name: 'Calibrate…' }).click()
+  await draw('length', [10, 20], [50, 20])
+  const trueLength = page.getByRole('textbox', { name: 'Real length (mm)' })
+  for (const refused of ['', '1.000,5', '-3']) {
+    await trueLength.fill(refused)
+    await page.keyboard.press('Enter')
+    await page.getByRole('alert').waitFor()
+  }
+  await trueLength.fill('12,5')
+  await page.keyboard.press('Enter')
+  await expect.poll(lines).toEqual([expect.stringMatching(/^6\.2\d mm †$/)])
+  await page.getByRole('button', { name: 'Reset calibration' }).click()
+  await expect.poll(lines).toEqual([expect.stringMatching(/ px$/)])
+})
+
+it('gives a drawing a look of its own, which undo and redo keep', async () => {
+  const colour = () => page.locator('.svg-layer line[stroke]').first().getAttribute('stroke')
+  await draw('length', [10, 10], [30, 10])
+  await page.getByText('Applies to the selected drawing').waitFor()
+  await page.getByRole('button', { name: 'Measure: Red' }).click()
+  await page.getByRole('button', { name: 'Style all drawings instead' }).click()
+  const red = 'rgb(255, 107, 94)'
+  await expect.poll(colour).toBe(red)
+  await page.getByRole('button', { name: 'Measure: White' }).click()
+  await draw('length', [10, 20], [30, 20])
+  await page.evaluate(() => [imaging.tools.undoDrawing(), imaging.tools.undoDrawing()])
+  await expect.poll(lines).toEqual([])
+  await page.evaluate(() => imaging.tools.redoDrawing())
+  await expect.poll(colour).toBe(red)
+})
+
+it('shows how the values of a region are spread', async () => {
+  await draw('rect', [10, 10], [30, 30])
+  await page.getByText(/^Min \d+ HU, max \d+ HU, mean \d+ HU, 64 bins, 400 voxels$/).waitFor()
+  await draw('length', [40, 10], [50, 10])
+  await page.getByText('Region histogram').waitFor({ state: 'detached' })
+  await showSlice(1)
+  await draw('rect', [10, 10], [30, 30])
+  await page.getByText('Min -974.0 raw pixels, max -974.0 raw pixels, mean -974.0 raw pixels, 1 bin, 400 voxels').waitFor()
 })

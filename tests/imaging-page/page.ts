@@ -1,6 +1,7 @@
 /** Images and tools with nothing of the program around them: a stack in an element, handed to the test. */
 import * as imaging from '../../renderer/imaging/index.ts'
 import * as tools from '../../renderer/tools/index.ts'
+import { showParts } from './parts.tsx'
 
 async function show(paths: readonly string[], width: number, height: number) {
   await imaging.ensureImagingInitialized()
@@ -8,7 +9,7 @@ async function show(paths: readonly string[], width: number, height: number) {
   element.style.cssText = `width: ${width}px; height: ${height}px`
   document.body.append(element)
   imaging.enableStackViewport(element, 'cell')
-  const imageIds = paths.flatMap((filePath) => imaging.imageIdsOfInstance({ filePath, hasPixelData: true }))
+  const imageIds = paths.flatMap((filePath) => imaging.imageIdsOfInstance({ filePath, hasPixelData: true, seriesInstanceUID: 'series' }))
   await imaging.setStackImages('cell', imageIds, 0)
   imaging.cellView('cell')!.present({ range: { lower: 0, upper: 100 }, ...imaging.WHOLE_IMAGE })
   await imaging.cellView('cell')!.draw()
@@ -20,7 +21,7 @@ const greyAt = ([x, y]: readonly [number, number]) => {
   return canvas.getContext('2d')!.getImageData(x, y, 1, 1).data[0]!
 }
 
-const page = { ...imaging, tools, show, greyAt }
+const page = { ...imaging, tools, show, greyAt, showParts }
 export type ImagingPage = typeof page
 
 const readFile = async (path: string) => {

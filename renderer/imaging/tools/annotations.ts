@@ -71,7 +71,11 @@ export function selectedAnnotations(): Annotation[] {
 }
 
 export function deselectAnnotations(annotations: readonly Annotation[]): void {
-  for (const { annotationUID } of annotations) if (annotationUID) selection.setAnnotationSelected(annotationUID, false)
+  for (const annotation of annotations) {
+    if (annotation.annotationUID) selection.setAnnotationSelected(annotation.annotationUID, false)
+    // Or it would stay lit up until the pointer is back on the image.
+    annotation.highlighted = false
+  }
   redrawAnnotations()
 }
 

@@ -30,6 +30,7 @@ function Prompt({ request, onClose }: { readonly request: TextRequest; readonly 
   const { t } = useTranslation('viewer')
   const field = useRef<HTMLInputElement>(null)
   const isArrow = request.kind === 'arrow'
+  const title = t(isArrow ? 'viewport.arrowTitle' : 'viewport.labelTitle')
   const answer = (text: string | undefined) => {
     onClose()
     request.answer(text)
@@ -60,9 +61,10 @@ function Prompt({ request, onClose }: { readonly request: TextRequest; readonly 
           answer(field.current?.value)
         }}
       >
-        <h2>{t(isArrow ? 'viewport.arrowTitle' : 'viewport.labelTitle')}</h2>
+        <h2>{title}</h2>
         <input
           ref={field}
+          aria-label={title}
           defaultValue={request.text}
           maxLength={MAX_LENGTH}
           autoComplete="off"
