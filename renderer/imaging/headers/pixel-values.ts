@@ -29,11 +29,10 @@ export function isRescaled(image: Types.IImage): boolean {
 
 /** 'HU' and the like; may be empty. */
 export function valueUnitOf(imageId: ImageId, image = cache.getImage(imageId)): string {
-  if (!image) return ''
   const modality = textOf(headerOfImage(imageId)?.Modality).toUpperCase()
   return toolUtilities.getPixelValueUnits(modality, imageId, {
-    isPreScaled: isRescaled(image),
-    isSuvScaled: image.preScale?.scalingParameters?.suvbw !== undefined,
+    isPreScaled: !image || isRescaled(image),
+    isSuvScaled: image?.preScale?.scalingParameters?.suvbw !== undefined,
   })
 }
 

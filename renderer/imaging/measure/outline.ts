@@ -1,21 +1,21 @@
 /** The edge of a region that the user drew, as a closed line of points in the patient. */
 import type { Types } from '@cornerstonejs/tools'
+import { along, minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 
 /** Corners of what stands for an ellipse: far closer to it than a pixel. */
 const ELLIPSE_CORNERS = 360
-
-const plus = (a: Vector3, b: Vector3, times = 1): Vector3 => [a[0] + b[0] * times, a[1] + b[1] * times, a[2] + b[2] * times]
 
 type Points = readonly Vector3[]
 
 /** From its lower and upper, then its left and right end. */
 function ellipse([lower, upper, left, right]: Points): Vector3[] {
   if (!lower || !upper || !left || !right) return []
-  const centre = plus(left, plus(right, left, -1), 0.5)
+  const centre = along(left, [0.5, minus(right, left)])
+  const [toRight, toUpper] = [minus(right, centre), minus(upper, lower)]
   return Array.from({ length: ELLIPSE_CORNERS }, (_, corner) => {
     const angle = (corner / ELLIPSE_CORNERS) * 2 * Math.PI
-    return plus(plus(centre, plus(right, centre, -1), Math.cos(angle)), plus(upper, lower, -1), Math.sin(angle) / 2)
+    return along(centre, [Math.cos(angle), toRight], [Math.sin(angle) / 2, toUpper])
   })
 }
 

@@ -1,5 +1,6 @@
 /** The values inside a region. */
 import type { Types } from '@cornerstonejs/tools'
+import { minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { outlineOf } from './outline.ts'
 import { forEachRow, type GridPoint } from './polygon-rows.ts'
@@ -18,16 +19,13 @@ export function regionOf(annotation: Types.Annotation, place = ''): Region | und
 }
 
 /** At a right angle to the outline, and twice as long as its area is large. */
-export function areaVector(outline: readonly Vector3[]): Vector3 {
+export function areaVector([first, ...others]: readonly Vector3[]): Vector3 {
   const sum: [number, number, number] = [0, 0, 0]
+  if (!first) return sum
   // Seen from one of its corners, or the outline's distance from the origin would eat up the digits.
-  const [origin] = outline
-  const at = (corner: number): Vector3 => {
-    const point = outline[corner % outline.length]!
-    return [point[0] - origin![0], point[1] - origin![1], point[2] - origin![2]]
-  }
-  for (let corner = 0; corner < outline.length; corner++) {
-    const [a, b] = [at(corner), at(corner + 1)]
+  const corners = others.map((corner) => minus(corner, first))
+  for (const [index, b] of corners.slice(1).entries()) {
+    const a = corners[index]!
     sum[0] += a[1] * b[2] - a[2] * b[1]
     sum[1] += a[2] * b[0] - a[0] * b[2]
     sum[2] += a[0] * b[1] - a[1] * b[0]

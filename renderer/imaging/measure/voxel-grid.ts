@@ -4,6 +4,7 @@ import type { Vector3 } from '#shared/instance-record.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { patientToPixel } from '../headers/pixel-geometry.ts'
 import { isStoredAsShown, toModalityValue } from '../headers/pixel-values.ts'
+import { imageLike } from './target.ts'
 
 export type VoxelGrid = {
   readonly size: Vector3
@@ -47,7 +48,7 @@ function gridOfVolume(volumeId: string): VoxelGrid | undefined {
   const value = toModalityValue(cache.getImage(imageIds[0] ?? ''))
   return {
     size: dimensions as Vector3,
-    imageId: imageIds[0],
+    imageId: imageLike(volumeId),
     toVoxel: (point) => imageData.worldToIndex(point as Types.Point3) as unknown as Vector3,
     valueAt: (i, j, k) => value(voxelManager.getAtIJK(i, j, k)),
   }

@@ -113,6 +113,7 @@ export async function cacheVolume(content: Content, signal: AbortSignal): Promis
       imageIds,
       // With these the toolkit looks at a cached image for a first window; without, it would load one once more.
       referencedImageIds: imageIds,
+      additionalDetails: { like },
       numberOfComponents: cache.getImage(like)?.numberOfComponents ?? 1,
     } as never)
     volume.isPreScaled = true
