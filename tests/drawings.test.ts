@@ -54,7 +54,7 @@ const holds = (number: number, texts: readonly string[]) =>
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-drawings-'))
   const shape = { Rows: 64, Columns: 64, PixelSpacing: [1, 1] }
-  await writeDicomFiles(path.join(folder, 'head'), makeSeries({ slices: 3 }, { ...shape, SeriesNumber: 1, SeriesDescription: 'Head' }))
+  await writeDicomFiles(path.join(folder, 'head'), makeSeries({ slices: 32 }, { ...shape, SeriesNumber: 1, SeriesDescription: 'Head' }))
   await writeDicomFiles(path.join(folder, 'heart'), makeSeries({ slices: 3, phases: 2 }, { ...shape, SeriesNumber: 2, SeriesDescription: 'Heart' }))
   program = await startProgram({ path: folder })
   page = program.page
@@ -119,4 +119,21 @@ it('keeps drawings through layouts, phases and lost graphics', async () => {
   await holds(1, drawn)
   await page.keyboard.press('Control+z')
   await holds(1, [])
+})
+
+it('undoes and keeps what is drawn on a rebuilt plane', async () => {
+  const show = async (plane: string) => {
+    await page.getByRole('radio', { name: plane }).click()
+    await page.locator('[role="radiogroup"][aria-busy="false"]').getByRole('radio', { name: plane, checked: true }).waitFor()
+  }
+  await show('Coronal')
+  const drawn = await measure(1, [0.4, 0.5], [0.6, 0.5])
+  await page.keyboard.press('Control+z')
+  await holds(1, [])
+  await page.keyboard.press('Control+y')
+  await holds(1, drawn)
+  await show('Axial')
+  await holds(1, [])
+  await show('Coronal')
+  await holds(1, drawn)
 })

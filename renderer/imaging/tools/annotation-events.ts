@@ -1,7 +1,7 @@
 /** Tells of what is drawn, each drawing once. The toolkit says "completed" also of what was cancelled or is put back. */
 import { Enums as CoreEnums, eventTarget, getEnabledElementByViewportId } from '@cornerstonejs/core'
 import { AnnotationTool, cursors, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
-import { annotationsOfViewport, removeAnnotations, type Annotation } from './annotations.ts'
+import { annotationsOfViewport, noteVolume, removeAnnotations, type Annotation } from './annotations.ts'
 
 const { Events } = Enums
 
@@ -57,6 +57,7 @@ export function followAnnotations(listener: AnnotationListener): void {
   hear<Types.EventTypes.AnnotationAddedEventDetail>(Events.ANNOTATION_ADDED, ({ annotation, viewportId }) => {
     if (!viewportId || finished.has(annotation)) return
     begunOn.set(annotation, viewportId)
+    noteVolume(annotation, getEnabledElementByViewportId(viewportId)?.viewport)
     dropWhenSliceChanges(annotation, viewportId)
   })
   hear<Types.EventTypes.AnnotationCompletedEventDetail>(Events.ANNOTATION_COMPLETED, ({ annotation }) => {

@@ -2,9 +2,10 @@
  * What is drawn on images. The toolkit files it under a frame of reference, which all series of an exam may share;
  * here it belongs to the image that it was drawn on, or to the volume of a rebuilt plane, and through these to a cell.
  */
-import { getRenderingEngines, StackViewport, type Types as CoreTypes } from '@cornerstonejs/core'
+import { BaseVolumeViewport, getRenderingEngines, StackViewport, type Types as CoreTypes } from '@cornerstonejs/core'
 import { annotation as toolkitAnnotations, utilities, type Types } from '@cornerstonejs/tools'
 import { seriesOfImage } from '../files/image-ids.ts'
+import { imageLike } from '../measure/target.ts'
 
 export type Annotation = Types.Annotation
 
@@ -12,10 +13,18 @@ const { state, selection } = toolkitAnnotations
 
 const viewports = () => getRenderingEngines()?.flatMap((engine) => engine.getViewports()) ?? []
 
-/** An image's id, or that of a volume. */
-export function placeOf({ metadata }: Annotation): string | undefined {
-  return metadata && 'volumeId' in metadata && metadata.volumeId ? String(metadata.volumeId) : metadata?.referencedImageId
+/** Of a drawing on a rebuilt plane, which the toolkit itself ties to nothing but a frame of reference. */
+type OnVolume = { volumeId?: string; seriesUID?: string }
+
+/** Right when it is begun. */
+export function noteVolume({ metadata }: Annotation, viewport: object | undefined): void {
+  if (!metadata || !(viewport instanceof BaseVolumeViewport)) return
+  const volumeId = viewport.getVolumeId()
+  Object.assign(metadata, { volumeId, seriesUID: seriesOfImage(imageLike(volumeId) ?? '') } satisfies OnVolume)
 }
+
+/** An image's id, or that of a volume. */
+export const placeOf = ({ metadata }: Annotation): string | undefined => (metadata as OnVolume | undefined)?.volumeId ?? metadata?.referencedImageId
 
 function shows(viewport: CoreTypes.IViewport, place: string): boolean {
   if (viewport instanceof StackViewport) return viewport.hasImageId(place)
@@ -45,7 +54,8 @@ export const allAnnotations = (): Annotation[] => state.getAllAnnotations()
 
 /** Those on planes that were rebuilt from its images included. */
 export function annotationsOfSeries(seriesUID: string): Annotation[] {
-  return state.getAllAnnotations().filter(({ metadata }) => seriesOfImage(metadata?.referencedImageId ?? '') === seriesUID)
+  const seriesOf = ({ metadata }: Annotation) => (metadata as OnVolume | undefined)?.seriesUID ?? seriesOfImage(metadata?.referencedImageId ?? '')
+  return state.getAllAnnotations().filter((annotation) => seriesOf(annotation) === seriesUID)
 }
 
 export function removeAnnotations(annotations: readonly Annotation[]): void {
