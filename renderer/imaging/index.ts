@@ -4,7 +4,7 @@ export {
   allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOnPlaces, deselectAnnotations, findAnnotation, isPlaceShown, placeOf,
   putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations, type Annotation,
 } from './tools/annotations.ts'
-export { cancelDrawing, followAnnotations, markFinished, showPointer, viewportOfAnnotation } from './tools/annotation-events.ts'
+export { cancelDrawing, followAnnotations, markFinished, showPointer } from './tools/annotation-events.ts'
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT } from './engine/context-recovery.ts'
 export { headerOfImage, numbersOf, type ImageHeader } from './headers/image-header.ts'
 export type { ImageId } from './headers/image-id.ts'

@@ -9,8 +9,6 @@ const { Events } = Enums
 const begunOn = new WeakMap<Annotation, string>()
 const finished = new WeakSet<Annotation>()
 
-export const viewportOfAnnotation = (annotation: Annotation): string | undefined => begunOn.get(annotation)
-
 /** What is complete without the user's having drawn it: written by a program, or put back. */
 export function markFinished(annotations: readonly Annotation[]): void {
   for (const annotation of annotations) finished.add(annotation)

@@ -23,3 +23,18 @@ export function setViewportStyle(viewportId: string, own: DrawingStyle): void {
 export function setAnnotationStyle(id: string, own: DrawingStyle = {}): void {
   style.setAnnotationStyles(id, own)
 }
+
+/** The toolkit's own shadow makes small letters hard to read on a bright image. */
+const TEXT_LOOK = `.svg-layer text[pointer-events] {
+  stroke: rgb(0 0 0 / 80%); stroke-width: 3px; stroke-linejoin: round; paint-order: stroke; filter: none !important;
+  font-family: var(--font, system-ui, sans-serif); font-variant-numeric: tabular-nums;
+}`
+
+/** It stands in the viewport's layer of drawings and not in a style sheet: a picture that is made of the layer has it too. */
+export function setTextLook(viewport: Element | undefined): void {
+  const definitions = viewport?.querySelector('.svg-layer defs')
+  if (!definitions || definitions.querySelector('style')) return
+  const look = document.createElementNS('http://www.w3.org/2000/svg', 'style')
+  look.textContent = TEXT_LOOK
+  definitions.append(look)
+}

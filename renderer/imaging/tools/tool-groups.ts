@@ -2,6 +2,7 @@
 import { addTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { cancelDrawing } from './annotation-events.ts'
 import { redrawAnnotations } from './annotations.ts'
+import { setTextLook } from './drawing-styles.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { toolDefinitions } from './tool-table.ts'
 import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from '../stack/viewports.ts'
@@ -37,6 +38,7 @@ export function attachViewportTools(viewportId: string): void {
     delete actions?.redo
   }
   if (!group.getViewportIds().includes(viewportId)) group.addViewport(viewportId, RENDERING_ENGINE_ID)
+  setTextLook(getEnabledViewport(viewportId)?.element)
   redrawAnnotations(viewportId)
 }
 

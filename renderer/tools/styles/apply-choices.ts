@@ -1,7 +1,6 @@
 /** Lets every drawing of the page follow the user's choices. */
 import { redrawAnnotations, setToolStyles, setViewportStyle } from '../../imaging/index.ts'
 import { TOOLS, toolOf, type ToolId } from '../records/tools.ts'
-import './drawings.css'
 import { drawingChoices } from './drawing-choices.ts'
 import { toolStyle, viewportStyle, type ViewportLook } from './tool-style.ts'
 
