@@ -155,6 +155,15 @@ it('asks an arrow and a label for their words', async () => {
   expect(await lines()).toEqual(['here'])
 })
 
+it('takes what has been typed when the user goes on in another cell, and does not ask again', async () => {
+  await draw('arrow', [20, 10], [30, 20])
+  await page.keyboard.type('here')
+  await page.evaluate(() => imaging.showParts(false))
+  await expect.poll(lines).toEqual(['here'])
+  await page.evaluate(() => imaging.showParts())
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
 it('counts in pixels until the user says how long one line is', async () => {
   await showSlice(1)
   expect(await draw('length', [10, 10], [30, 10])).toEqual([expect.stringMatching(/^(20\.0|19\.9) px$/)])

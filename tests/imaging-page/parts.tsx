@@ -7,11 +7,11 @@ const place = document.createElement('div')
 const root = createRoot(place)
 
 /** For the image on screen. */
-export function showParts(): void {
+export function showParts(isActive = true): void {
   document.body.append(place)
   root.render(
     <>
-      <DrawingTextPrompt viewportId="cell" isActive />
+      <DrawingTextPrompt viewportId="cell" isActive={isActive} />
       <CalibrationControl imageId={stackView('cell')?.imageId()} />
       <CalibrationDialog />
       <StylePanel />

@@ -37,6 +37,7 @@ function Prompt({ request, onClose }: { readonly request: TextRequest; readonly 
   }
 
   const cancel = useEffectEvent(() => answer(undefined))
+  const leave = useEffectEvent(answer)
   useLayoutEffect(() => {
     const input = field.current
     // The press that drew it is still on its way, and takes the focus to the image.
@@ -46,9 +47,9 @@ function Prompt({ request, onClose }: { readonly request: TextRequest; readonly 
       cancelAnimationFrame(frame)
       removeEscape()
       // React also tries out every effect once, with everything still in place.
-      queueMicrotask(() => input?.isConnected || request.answer(input?.value))
+      queueMicrotask(() => input?.isConnected || leave(input?.value))
     }
-  }, [request])
+  }, [])
 
   return (
     <div className={styles.backdrop}>
