@@ -95,3 +95,22 @@ it('tells pixels and points of the patient under a place on the page, and back',
   expect(told.point).toEqual([expect.closeTo(ORIGIN[0]! + 1), expect.closeTo(ORIGIN[1]!), expect.closeTo(ORIGIN[2]!)])
   expect(told.back).toEqual([expect.closeTo(0), expect.closeTo(0)])
 })
+
+it('keeps the image on screen while others come before it', async () => {
+  const told = await page.evaluate(async () => {
+    const view = imaging.cellView('cell')!
+    const [narrow, wide] = view.imageIds() as [string, string]
+    imaging.replaceStackImages('cell', [wide, narrow])
+    const kept = { imageId: view.imageId() === narrow, shown: view.slice().shown }
+    await view.showSlice(0)
+    const moved = view.imageId() === wide
+    imaging.replaceStackImages('cell', [narrow, wide])
+    return { ...kept, moved }
+  })
+  expect(told).toEqual({ imageId: true, shown: 1, moved: true })
+})
+
+it('keeps no second copy of the pixels that have been decoded', async () => {
+  const stored = await page.evaluate(() => imaging.cellView('cell')!.imageIds().map((imageId) => imaging.headerOfImage(imageId)?.PixelData))
+  expect(stored).toEqual([undefined, undefined])
+})

@@ -85,10 +85,16 @@ it('keeps how a series was looked at while its cell is away', async () => {
   await cell(2).getByText('Slice 1 / 9').waitFor()
   await page.keyboard.press('End')
   await cell(2).getByText('Slice 9 / 9').waitFor()
+  const scale = () => cell(2).locator('.svg-layer text').textContent()
+  const whole = await scale()
+  for (let step = 0; step < 3; step++) await cell(2).getByRole('button', { name: 'Zoom in' }).click()
+  await eventually('a larger image', async () => (await scale()) !== whole)
+  const zoomed = await scale()
   await layout('Single viewport').click()
   await cell(2).waitFor({ state: 'detached' })
   await layout('Two viewports side by side').click()
   await cell(2).getByText('Slice 9 / 9').waitFor()
+  await eventually('the same zoom', async () => (await scale()) === zoomed)
 })
 
 it('says why a drop is refused, and keeps the study', async () => {

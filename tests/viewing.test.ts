@@ -39,6 +39,17 @@ const darkestWithin = (ms: number) =>
     return darkest
   }, ms)
 
+/** The slices that the scroll bar shows while so much time passes. */
+const slicesWithin = (ms: number) =>
+  scrollBar.evaluate(async (bar, time) => {
+    const slices: number[] = []
+    const observer = new MutationObserver(() => void slices.push(Number(bar.ariaValueNow)))
+    observer.observe(bar, { attributeFilter: ['aria-valuenow'] })
+    await new Promise((resolve) => setTimeout(resolve, time))
+    observer.disconnect()
+    return slices
+  }, ms)
+
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-viewing-'))
   const shape = { Rows: SIZE, Columns: SIZE, RescaleSlope: 1, RescaleIntercept: -1000, WindowCenter: 40, WindowWidth: 80 }
@@ -92,6 +103,9 @@ it('plays with the space bar, whatever was pressed last, and stops where the use
   await page.getByRole('button', { name: 'Faster' }).click()
   await page.keyboard.press('Space')
   await eventually('a playing clip', async () => (await slice()) > 5)
+  const played = await slicesWithin(800)
+  expect(played.length).toBeGreaterThan(1)
+  expect(played).toEqual(played.map((_, step) => ((played[0]! - 1 + step) % SLICES) + 1))
   await page.keyboard.press('Space')
   const stopped = await slice()
   await page.waitForTimeout(300)
@@ -135,6 +149,21 @@ it('steps through the phases of a series without a black moment, at the same sli
   await page.getByText('Phase 2 / 3', { exact: true }).waitFor()
   expect(await darkest).toBeGreaterThan(100)
   await reaches(5)
+})
+
+it('keeps zoom and tool through phases that pass faster than their images come', async () => {
+  const scale = () => page.locator('.ov-stack-viewport .svg-layer text').textContent()
+  const pan = page.getByRole('button', { name: /^Pan —/ })
+  const whole = await scale()
+  for (let step = 0; step < 3; step++) await page.getByRole('button', { name: 'Zoom in' }).click()
+  await pan.click()
+  await eventually('a larger image', async () => (await scale()) !== whole)
+  const zoomed = await scale()
+  for (const key of ['Alt+ArrowLeft', 'Alt+ArrowRight', 'Alt+ArrowRight', 'Alt+ArrowLeft', 'Alt+ArrowLeft']) await page.keyboard.press(key)
+  await page.getByText('Phase 1 / 3', { exact: true }).waitFor()
+  await eventually('the same zoom', async () => (await scale()) === zoomed)
+  expect(await pan.getAttribute('aria-pressed')).toBe('true')
+  await pan.click()
 })
 
 it('takes no window from an empty first slice', async () => {

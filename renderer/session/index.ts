@@ -6,7 +6,7 @@ export { useOverlayPreferences } from './cells/overlay-preferences.ts'
 export { followShownSeries } from './cells/shown-series.ts'
 export { followAutofill } from './cells/viewport-autofill.ts'
 export {
-  activeSeriesUID, applyLayoutPreset, isCurrentSlotSeries, setActiveSlot, useViewportSlots, viewportHandles,
+  activeSeriesUID, applyLayoutPreset, setActiveSlot, useViewportSlots, viewportHandles,
   viewportSlots, visibleSlotCount,
 } from './cells/viewport-slots.ts'
 export { openDropped, openDroppedFiles } from './open/dropped-files.ts'

@@ -1,7 +1,7 @@
 /** What a picture of a cell is made from, for exports and the clipboard. */
 import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/export-settings.ts'
 import type { Theme } from '../ui/index.ts'
-import type { LiveImage } from './state/live-image.ts'
+import type { LiveImage } from './state/slot-runtime.ts'
 import type { OverlayContext } from './texts/overlay-lines.ts'
 import type { PatientTexts } from './state/stack-viewport-props.ts'
 

@@ -36,7 +36,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
   const [element, setElement] = useState<HTMLDivElement | null>(null)
   const cell = useStackCell(props, element)
   const capture = useMemo(() => captureOf(cell, element, patient), [cell, element, patient])
-  useViewportHandle(ref, cell, element, capture)
+  useViewportHandle(ref, props.slot, cell, element, capture)
   const scrolls = useStore(cell.tools.activeTool) === 'scroll'
   const hasSlices = useStore(cell.image, ({ sliceTotal }) => sliceTotal >= 2)
   const coveredBelow = isActive ? BAR_PX * (Number(hasSlices) + Number(phase !== null)) : 0

@@ -6,7 +6,7 @@ export { formatPersonName } from '#shared/person-name.ts'
 export { keepKeysOn } from './controls/keep-keys-on.ts'
 export { formatDicomDate } from './texts/overlay-lines.ts'
 export { displaySeriesLabel } from './texts/series-label.ts'
-export { EMPTY_SLOT_RUNTIME, MAX_VIEWPORT_SLOTS, slotRuntime, type SlotViewportRuntime } from './state/slot-runtime.ts'
+export { beginSeries, MAX_VIEWPORT_SLOTS, slotRuntime, type SlotViewportRuntime } from './state/slot-runtime.ts'
 export type { StackViewportHandle } from './stack-viewport-handle.ts'
 export type {
   LayoutPreset, PatientTexts, StackViewportCallbacks, StackViewportProps,

@@ -1,6 +1,7 @@
-import type { ReactNode } from 'react'
+import { useState, useSyncExternalStore, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import type { StackCell } from './cell/stack-cell.ts'
+import type { SlicePosition } from './state/slot-runtime.ts'
 import type { TopLeftControlCell } from './state/stack-viewport-props.ts'
 import styles from './top-left-control.module.css'
 
@@ -11,9 +12,9 @@ type TopLeftControlProps = {
   readonly render: (cell: TopLeftControlCell) => ReactNode
 }
 
-/** The main window's own control in the corner of the cell. It hears of each slice, except while cine plays. */
+/** The main window's own control in the corner of the cell. */
 export function TopLeftControl({ cell, restoreOriginalPlane, copyImageWithOverlays, render }: TopLeftControlProps) {
-  const { sliceIndex, sliceTotal } = useStore(cell.loader.state)
+  const { sliceIndex, sliceTotal } = useRestingSlice(cell)
   const activeTool = useStore(cell.tools.activeTool)
   const isReformattedPlane = useStore(cell.reformat.state, ({ plane }) => plane !== null)
   return (
@@ -32,4 +33,24 @@ export function TopLeftControl({ cell, restoreOriginalPlane, copyImageWithOverla
       })}
     </div>
   )
+}
+
+/** Cine moves too fast for components: they hear of the slice that it stops at. */
+function useRestingSlice({ image, cine }: StackCell): SlicePosition {
+  const [{ subscribe, read }] = useState(() => {
+    let resting: SlicePosition = image.getState()
+    return {
+      subscribe(listener: () => void) {
+        const unfollows = [image.subscribe(listener), cine.state.subscribe(listener)]
+        return () => unfollows.forEach((unfollow) => unfollow())
+      },
+      read() {
+        const { sliceIndex, sliceTotal } = image.getState()
+        const hasMoved = sliceIndex !== resting.sliceIndex || sliceTotal !== resting.sliceTotal
+        if (hasMoved && !cine.state.getState().playing) resting = { sliceIndex, sliceTotal }
+        return resting
+      },
+    }
+  })
+  return useSyncExternalStore(subscribe, read)
 }

@@ -6,7 +6,6 @@
 import { Enums, eventTarget } from '@cornerstonejs/core'
 import { releaseAllTrackedImageIds } from '../files/image-ids.ts'
 import { destroyViewportToolGroup } from '../tools/tool-groups.ts'
-import { keepView, type KeptView } from '../stack/cell-view.ts'
 import { destroyRenderingEngine, enabledViewportIds, hasLostContext } from '../stack/viewports.ts'
 
 /** Sent on the window when the shared engine had to be given up: whoever shows images builds them again. */
@@ -41,13 +40,10 @@ function destroyStackRendering(viewportIds: readonly string[]): void {
   destroyRenderingEngine()
 }
 
-type Views = ReadonlyMap<string, KeptView>
-
-/** Calls back after each reset, with the view that the viewport had before. Answers the function that ends it. */
-export function followRecovery(viewportId: string, onReset: (before: KeptView | undefined) => void): () => void {
-  const heard = (event: Event) => onReset((event as CustomEvent<Views>).detail.get(viewportId))
-  window.addEventListener(WEBGL_RECOVERY_RESET_EVENT, heard)
-  return () => window.removeEventListener(WEBGL_RECOVERY_RESET_EVENT, heard)
+/** Calls back after each reset. Answers the function that ends it. */
+export function followRecovery(onReset: () => void): () => void {
+  window.addEventListener(WEBGL_RECOVERY_RESET_EVENT, onReset)
+  return () => window.removeEventListener(WEBGL_RECOVERY_RESET_EVENT, onReset)
 }
 
 /** Answers the function that ends it. */
@@ -73,15 +69,8 @@ export function installWebglRecovery(log: (message: string) => void): () => void
     if (!counted) return giveUp()
     resets = counted
     log('building the rendering engine anew')
-    const viewportIds = enabledViewportIds()
-    const views: Views = new Map(
-      viewportIds.flatMap((id) => {
-        const view = keepView(id)
-        return view ? [[id, view]] : []
-      }),
-    )
-    destroyStackRendering(viewportIds)
-    window.dispatchEvent(new CustomEvent(WEBGL_RECOVERY_RESET_EVENT, { detail: views }))
+    destroyStackRendering(enabledViewportIds())
+    window.dispatchEvent(new Event(WEBGL_RECOVERY_RESET_EVENT))
   }
   const onLost = (event: Event) => {
     // An engine that was given up on purpose loses its contexts too, by then without a trace in the toolkit.

@@ -14,6 +14,14 @@ export type Framing = Orientation & {
   readonly centre: readonly [number, number]
 }
 
+/** The toolkit gives places and sizes back with small errors. */
+const close = (a: number, b: number) => Math.abs(a - b) <= 1e-3 * Math.max(1, Math.abs(a), Math.abs(b))
+
+export function sameFraming(a: Framing, b: Framing): boolean {
+  const isTurnedAlike = a.rotation === b.rotation && a.mirrored === b.mirrored
+  return isTurnedAlike && close(a.zoom, b.zoom) && close(a.centre[0], b.centre[0]) && close(a.centre[1], b.centre[1])
+}
+
 export const WHOLE_IMAGE: Pick<Framing, 'zoom' | 'centre'> = { zoom: 1, centre: [0, 0] }
 
 export type ToolkitViewport = StackViewport | VolumeViewport

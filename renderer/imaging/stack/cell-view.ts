@@ -44,6 +44,8 @@ export type CellView = {
   /** Settles once it is on screen, or the nearest that can be shown, or once a later wish has overtaken it. */
   showSlice(index: number): Promise<void>
   presentation(): Presentation
+  /** Of the presentation, for who asks with every image. */
+  range(): VoiRange | undefined
   /** Changes what is named and leaves the rest. A rebuilt plane is neither rotated nor mirrored. */
   present(changes: Partial<Presentation>): void
   /** Nothing where the file does not say how its image lies in the patient. */
@@ -68,15 +70,6 @@ export function cellView(viewportId: string): CellView | undefined {
 export function stackView(viewportId: string): CellView | undefined {
   const viewport = getStackViewport(viewportId)
   return viewport && viewOf(viewport)
-}
-
-/** The slice on screen and its presentation, for when the cell comes back. */
-export type KeptView = Presentation & { readonly index: number }
-
-/** Nothing while a rebuilt plane is shown. */
-export function keepView(viewportId: string): KeptView | undefined {
-  const view = stackView(viewportId)
-  return view && { ...view.presentation(), index: view.slice().shown }
 }
 
 const CAMERA = ['rotation', 'mirrored', 'zoom', 'centre'] as const satisfies readonly (keyof Framing)[]
@@ -107,6 +100,7 @@ function viewOf(viewport: ToolkitViewport): CellView {
     async showSlice(index) {
       await (stack ? stack.setImageIdIndex(index) : utilities.jumpToSlice(viewport.element, { imageIndex: index }))
     },
+    range: () => viewport.getProperties()?.voiRange,
     presentation() {
       const { voiRange, invert = false } = viewport.getProperties() ?? {}
       return { ...framingOf(viewport), range: voiRange, inverted: invert !== isStoredInverted() }

@@ -10,7 +10,7 @@ export function changeSlotSeries(slot: number, seriesUID: string, startSlice = 0
     if (series[slot] !== seriesUID) bumpOpticalReadToken()
     void vexa.setCdFocus(seriesUID, Math.max(0, startSlice - 1))
   }
-  setSlotSeries(series.with(slot, seriesUID), { [slot]: { sliceIndex: startSlice } })
+  setSlotSeries(series.with(slot, seriesUID), { [slot]: startSlice })
 }
 
 /** A row of the study list was chosen: it goes into the active cell. */

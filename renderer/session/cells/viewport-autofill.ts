@@ -7,7 +7,7 @@ import { framesOf } from '../source/index-counts.ts'
 import { pathKey } from '../source/path-key.ts'
 import { isBusy, scanSession } from '../source/scan-session.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
-import { setSlotSeries, viewportSlots, visibleSlotCount, type SlotStart, type ViewportSlotsState } from './viewport-slots.ts'
+import { setSlotSeries, viewportSlots, visibleSlotCount, type ViewportSlotsState } from './viewport-slots.ts'
 
 export type AutofillSource = {
   readonly index: DicomIndex
@@ -79,13 +79,13 @@ export function filledSlots({ series, activeSlot, layoutPreset }: ViewportSlotsS
 }
 
 /** While headers arrive, a series may split into phases: its cell goes on with the one that holds the image on screen. */
-function followed(slot: number, seriesUID: string, before: DicomIndex | null, index: DicomIndex): SlotStart & { readonly uid: string | null } {
-  const { sliceIndex, voi } = slotRuntime(slot).getState()
+function followed(slot: number, seriesUID: string, before: DicomIndex | null, index: DicomIndex): { readonly uid: string | null; readonly start: number } {
+  const { sliceIndex } = slotRuntime(slot).getState()
   const shownFile = findSeries(before, seriesUID)?.series.instances[sliceIndex - 1]?.filePath
   const row = followSeries(index, seriesUID, shownFile)
-  if (!row) return { uid: null }
+  if (!row) return { uid: null, start: 0 }
   const place = row.instances.findIndex(({ filePath }) => filePath === shownFile)
-  return { uid: row.seriesInstanceUID, sliceIndex: place + 1, voi }
+  return { uid: row.seriesInstanceUID, start: place + 1 }
 }
 
 /** Answers the function that ends it. */
@@ -99,10 +99,10 @@ export function followAutofill(): () => void {
     knownIndex = index
     if (!index || (scanStatus !== 'scanning' && scanStatus !== 'done')) return
     const slots = viewportSlots.getState()
-    const starts: Record<number, SlotStart> = {}
+    const starts: Record<number, number> = {}
     const series = slots.series.map((uid, slot) => {
       if (uid === null || findSeries(index, uid)) return uid
-      const { uid: next, ...start } = followed(slot, uid, before, index)
+      const { uid: next, start } = followed(slot, uid, before, index)
       starts[slot] = start
       return next
     })

@@ -2,7 +2,7 @@
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import {
-  EMPTY_SLOT_RUNTIME, MAX_VIEWPORT_SLOTS, slotRuntime, type LayoutPreset, type SlotViewportRuntime, type StackViewportHandle,
+  beginSeries, MAX_VIEWPORT_SLOTS, type LayoutPreset, type StackViewportHandle,
 } from '../../viewer/index.ts'
 
 export type ViewportSlotsState = {
@@ -33,23 +33,15 @@ export function useViewportSlots<T>(select: (state: ViewportSlotsState) => T): T
 /** What may be asked of the image cells that are mounted; null for other slots. */
 export const viewportHandles: (StackViewportHandle | null)[] = emptySlots.series.map(() => null)
 
-/** Also for calls that a cell makes while another series takes its place. */
-export function isCurrentSlotSeries(slot: number, seriesUID: string): boolean {
-  return viewportSlots.getState().series[slot] === seriesUID
-}
-
 /** The series that the study list highlights and that the toolbar and the details are about. */
 export const activeSeriesUID = ({ series, activeSlot }: ViewportSlotsState): string | null => series[activeSlot] ?? null
 
-/** Where another series in a slot begins. */
-export type SlotStart = Partial<Pick<SlotViewportRuntime, 'sliceIndex' | 'voi'>>
-
-/** The one way to put series into slots. A slot that gets another one forgets where it was. */
-export function setSlotSeries(series: readonly (string | null)[], starts: Readonly<Record<number, SlotStart>> = {}): void {
+/** The one way to put series into slots. `starts` holds the 1-based slices that they begin at, by slot. */
+export function setSlotSeries(series: readonly (string | null)[], starts: Readonly<Record<number, number>> = {}): void {
   const before = viewportSlots.getState().series
   const changed = series.flatMap((uid, slot) => (uid === before[slot] ? [] : [slot]))
   if (changed.length === 0) return
-  for (const slot of changed) slotRuntime(slot).setState({ ...EMPTY_SLOT_RUNTIME, ...starts[slot] }, true)
+  for (const slot of changed) beginSeries(slot, series[slot] ?? null, starts[slot])
   viewportSlots.setState({ series })
 }
 

@@ -14,8 +14,8 @@ export type CellTools = {
   bindAgain(): void
 }
 
-export function createCellTools(viewportId: string): CellTools {
-  const activeTool = createStore(() => DEFAULT_TOOL)
+export function createCellTools(viewportId: string, first: ToolId = DEFAULT_TOOL): CellTools {
+  const activeTool = createStore(() => first)
   const before = new Map<ToolId, ToolId>()
   let beforeLending: ToolId | undefined
 

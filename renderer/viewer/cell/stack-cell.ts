@@ -1,28 +1,32 @@
-/** What moves in one cell: its image, its stack, its tools and its cine, joined to what the toolkit tells of them. */
-import { createStore } from 'zustand/vanilla'
+/** What moves in one cell: its series, its tools and its cine, joined to what the toolkit tells of them. */
 import { parentSeriesUid } from '#shared/series-queries.ts'
 import {
-  cellView, followViewport, headerOfImage, setViewportScaleOverlayEnabled, stackView, windowFromRange,
+  attachViewportTools, cellView, disableStackViewportIfBound, followLoadFailures, followRecovery, followViewport,
+  headerOfImage, setViewportScaleOverlayEnabled, stackView, windowFromRange,
 } from '../../imaging/index.ts'
+import { noteSeriesShown } from '../../tools/index.ts'
+import { createSeriesLoader, type SeriesLoader } from '../loading/series-loader.ts'
+import { latestPerFrame } from '../state/latest-per-frame.ts'
+import { readSliceInfo } from '../state/slice-info.ts'
+import { liveImageOf, slotRuntime, type Live, type LiveImage, type SlotViewportRuntime } from '../state/slot-runtime.ts'
+import type { StackViewportProps } from '../state/stack-viewport-props.ts'
+import { createCellLook, type CellLook } from './cell-look.ts'
 import { createCellReformat, type CellReformat } from './cell-reformat.ts'
 import { createCellTools, type CellTools } from './cell-tools.ts'
 import type { StackPosition } from './cine-player.ts'
 import { cineFpsOf } from './cine-rate.ts'
 import { createCine, type Cine } from './cine.ts'
-import { latestPerFrame } from '../state/latest-per-frame.ts'
-import { NO_IMAGE, type Live, type LiveImage } from '../state/live-image.ts'
-import type { SeriesStackLoader } from '../loading/series-loader.ts'
-import type { StackViewportProps } from '../state/stack-viewport-props.ts'
 import { createStillPicture } from './still-picture.ts'
 
-/** The cell's owner as it last was. */
-type CellOwner = Pick<StackViewportProps, 'callbacks'>
+/** What may change while the cell lives; its slot and its series never do. */
+type CellOwner = Pick<StackViewportProps, 'instances' | 'opticalExclusive' | 'callbacks'>
 
 export type StackCell = {
   readonly viewportId: string
   /** On screen at this very frame. */
   readonly image: Live<LiveImage>
-  readonly loader: SeriesStackLoader
+  readonly loader: SeriesLoader
+  readonly look: CellLook
   readonly tools: CellTools
   readonly reformat: CellReformat
   readonly cine: Cine
@@ -31,47 +35,113 @@ export type StackCell = {
   /** The slice asked for last, whose image may still be on its way: steps go on from there. */
   aimedSlice(): number
   setScaleShown(shown: boolean): void
-  /** Each time that a load starts, and that it has put its first image on screen. */
-  noteLoadStart(element: HTMLElement | null): void
-  noteLoaded(): void
+  /** After each rendering. The instances may be others: a scan goes on, or headers have arrived. */
+  take(owner: CellOwner): void
   /** Before the element is first painted. Answers what to do when it goes. */
   takeOver(element: HTMLElement): () => void
-  /** Follows the toolkit until the answered function is called. */
-  mount(element: HTMLElement, owner: () => CellOwner): () => void
+  /** Shows the series in this element until the answered function is called. */
+  mount(element: HTMLDivElement): () => void
 }
 
-export function createStackCell(viewportId: string, seriesInstanceUID: string, loader: SeriesStackLoader): StackCell {
-  const image = createStore(() => NO_IMAGE)
-  const tools = createCellTools(viewportId)
-  const still = createStillPicture(viewportId)
+export function createStackCell(
+  { slot, viewportId, seriesInstanceUID, ...first }: CellOwner & Pick<StackViewportProps, 'slot' | 'viewportId' | 'seriesInstanceUID'>,
+): StackCell {
+  let owner: CellOwner = first
+  let mounted: HTMLDivElement | undefined
   let isScaleShown = false
+  const runtime = slotRuntime(slot)
+  /** The slot may already be another series', whose cell is about to take this one's place. */
+  const note = (changes: Partial<SlotViewportRuntime>) => {
+    if (runtime.getState().seriesUID === seriesInstanceUID) runtime.setState(changes)
+  }
+  const look = createCellLook(viewportId, { get: runtime.getState, note })
+  const tools = createCellTools(viewportId, runtime.getState().tool)
+  tools.activeTool.subscribe((tool) => note({ tool }))
+  const still = createStillPicture(viewportId)
+  const isReady = () => loader.state.getState().phase === 'ready'
+
+  /** The one place that says which of the acquired images is on screen. */
+  function notePosition(slice?: number): void {
+    const view = stackView(viewportId)
+    const imageId = view?.imageId()
+    if (!view || !imageId) return
+    note({ sliceIndex: (slice ?? view.slice().shown) + 1, sliceTotal: loader.state.getState().frames.length, sliceInfo: readSliceInfo(imageId) })
+  }
+  const noteRebuilt = ({ index, total }: StackPosition) =>
+    note({ rebuilt: { sliceIndex: index + 1, sliceTotal: total, sliceInfo: {}, voi: runtime.getState().voi } })
+
+  const loader = createSeriesLoader({
+    viewportId,
+    seriesInstanceUID,
+    instances: () => owner.instances,
+    isOnDisc: () => owner.opticalExclusive,
+    callbacks: () => owner.callbacks,
+    onOpened() {
+      look.open()
+      attachViewportTools(viewportId)
+      setUpTools()
+      noteSeriesShown(viewportId, seriesInstanceUID)
+      if (!reformat.resume()) {
+        note({ rebuilt: null })
+        void still.letGo()
+        reformat.freeMemory()
+      }
+      const imageId = stackView(viewportId)?.imageId()
+      cine.suggestRate(cineFpsOf(imageId ? headerOfImage(imageId) : undefined))
+      const { voi } = runtime.getState()
+      if (voi) owner.callbacks.onViewerReady?.(voi)
+    },
+    onPosition: tellPosition,
+    onFilled: tellDiscFocus,
+    onGivenUp: still.drop,
+  })
+
+  function begin(): void {
+    if (!mounted) return
+    still.hold(mounted)
+    reformat.end()
+    loader.begin(mounted, Math.max(0, runtime.getState().sliceIndex - 1))
+  }
 
   /** New tools of the viewport know nothing of the cell's choices. */
-  const setUpTools = () => {
+  function setUpTools(): void {
     tools.bindAgain()
     setViewportScaleOverlayEnabled(viewportId, isScaleShown)
   }
-  const showReformatPosition = ({ index, total }: StackPosition) =>
-    image.setState({ sliceIndex: index + 1, sliceTotal: total, sliceInfo: {} })
+
+  function tellPosition(slice?: number): void {
+    notePosition(slice)
+    if (cine.state.getState().playing) return
+    const { sliceIndex, sliceTotal } = runtime.getState()
+    owner.callbacks.onSliceChange?.(sliceIndex, sliceTotal)
+  }
+
+  function tellDiscFocus(): void {
+    const shown = stackView(viewportId)?.slice().shown
+    if (owner.opticalExclusive && shown !== undefined) void vexa.setCdFocus(seriesInstanceUID, shown)
+  }
+
+  function noteUserMoved(): void {
+    tellPosition()
+    tellDiscFocus()
+    loader.noteMoved()
+  }
 
   const reformat = createCellReformat({
     viewportId,
     seriesInstanceUID,
-    showOwnImages: loader.loadSeries,
+    showOwnImages: begin,
     onReplace: still.hold,
     onShown(position) {
       void still.letGo()
-      loader.setBaseline(null)
-      showReformatPosition(position)
+      noteRebuilt(position)
       setUpTools()
     },
   })
 
   const position = (): StackPosition => {
-    const slice = stackView(viewportId)?.slice()
-    if (slice) return { index: slice.aimed, total: slice.total }
-    const { sliceIndex, sliceTotal } = image.getState()
-    return { index: sliceIndex - 1, total: loader.state.getState().phase === 'ready' ? sliceTotal : 0 }
+    const slice = isReady() ? cellView(viewportId)?.slice() : undefined
+    return { index: slice?.aimed ?? 0, total: slice?.total ?? 0 }
   }
   const cine = createCine(
     {
@@ -82,86 +152,76 @@ export function createStackCell(viewportId: string, seriesInstanceUID: string, l
       },
     },
     () => {
-      if (stackView(viewportId)) loader.noteSliceShown()
+      if (stackView(viewportId)) noteUserMoved()
     },
   )
 
-  function followLoader(): void {
-    const { phase, sliceIndex, sliceTotal, sliceInfo } = loader.state.getState()
-    if (phase === 'error') still.drop()
-    // A load has nothing to show yet: what was there before stays.
-    if (phase === 'loading' || reformat.state.getState().plane) return
-    const shown = image.getState()
-    const isSame = sliceIndex === shown.sliceIndex && sliceTotal === shown.sliceTotal && sliceInfo === shown.sliceInfo
-    if (!isSame) image.setState({ sliceIndex, sliceTotal, sliceInfo })
-  }
-
   return {
     viewportId,
-    image,
+    image: liveImageOf(slot),
     loader,
+    look,
     tools,
     reformat,
     cine,
     showSlice(sliceIndex) {
       const view = cellView(viewportId)
-      if (view?.isRebuilt) void view.showSlice(sliceIndex - 1)
-      else void loader.showSliceIndex0(sliceIndex - 1)
+      void (view?.isRebuilt ? view : loader).showSlice(sliceIndex - 1)
     },
     aimedSlice: () => position().index + 1,
     setScaleShown(shown) {
       isScaleShown = shown
       setViewportScaleOverlayEnabled(viewportId, shown)
     },
-    noteLoadStart(element) {
-      if (element) still.hold(element)
-      reformat.end()
+    take(next) {
+      const hasOtherInstances = next.instances !== owner.instances
+      owner = next
+      if (hasOtherInstances) loader.follow()
     },
     takeOver(element) {
       const series = parentSeriesUid(seriesInstanceUID)
-      const before = still.takeOver(element, series)
-      if (before) image.setState(before)
-      return () => still.leave(element, series, image.getState())
+      still.takeOver(element, series)
+      return () => still.leave(element, series)
     },
-    noteLoaded() {
-      if (!reformat.resume()) {
-        void still.letGo()
-        reformat.freeMemory()
-      }
-      setUpTools()
-      const imageId = stackView(viewportId)?.imageId()
-      cine.suggestRate(cineFpsOf(imageId ? headerOfImage(imageId) : undefined))
-    },
-    mount(element, owner) {
-      followLoader()
+    mount(element) {
+      mounted = element
       // The toolkit tells of several camera changes for each image.
       const viewChange = latestPerFrame<void>(() => {
-        loader.noteViewChanged()
+        if (!isReady()) return
+        look.noteChange()
         reformat.noteView()
       })
-      const unfollowLoader = loader.state.subscribe(followLoader)
-      const unfollowViewport = followViewport(element, viewportId, {
-        onImage(index, imageId) {
-          loader.noteImage(imageId)
-          // While cine plays, only what is on screen follows; the main window hears of the slice that it stops at.
-          if (cine.state.getState().playing) image.setState({ sliceIndex: index + 1 })
-          else loader.noteSliceShown()
-        },
-        onReformatSlice: (index, total) => showReformatPosition({ index, total }),
-        onWindow(range) {
-          const voi = windowFromRange(range)
-          image.setState({ voi })
-          if (!loader.voiEventsOpen()) return
-          owner().callbacks.onVOIChange?.(voi)
-          viewChange.request()
-        },
-        onCamera: viewChange.request,
-      })
+      const unfollows = [
+        followViewport(element, viewportId, {
+          onImage(_index, imageId) {
+            // What a load does before it is done is its own.
+            if (!isReady()) return
+            look.noteImage(imageId)
+            // While cine plays, only what is on screen follows; the others hear of the slice that it stops at.
+            if (cine.state.getState().playing) notePosition()
+            else noteUserMoved()
+          },
+          onReformatSlice: (index, total) => noteRebuilt({ index, total }),
+          onWindow(range) {
+            if (!isReady()) return
+            const voi = windowFromRange(range)
+            const { rebuilt } = runtime.getState()
+            note({ voi, rebuilt: rebuilt && { ...rebuilt, voi } })
+            viewChange.request()
+          },
+          onCamera: viewChange.request,
+        }),
+        followLoadFailures(loader.fill),
+        followRecovery(begin),
+        viewChange.cancel,
+      ]
+      begin()
       return () => {
-        unfollowLoader()
-        unfollowViewport()
-        viewChange.cancel()
+        for (const unfollow of unfollows) unfollow()
+        mounted = undefined
+        loader.end()
         reformat.end()
+        disableStackViewportIfBound(viewportId, element)
         reformat.freeMemory()
       }
     },

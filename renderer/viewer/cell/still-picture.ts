@@ -3,7 +3,6 @@
  * series, or after lost graphics. Without it each of these would begin with a black moment.
  */
 import { cellView } from '../../imaging/index.ts'
-import type { LiveImage } from '../state/live-image.ts'
 import styles from './still-picture.module.css'
 
 type StillPicture = {
@@ -14,12 +13,12 @@ type StillPicture = {
   /** Uncovers it at once: there will be no picture. */
   drop(): void
   /** The cell goes. Another phase of the series may come in its place. */
-  leave(element: HTMLElement, series: string, image: LiveImage): void
-  /** Answers what was on screen, when the cell before showed a phase of the same series. */
-  takeOver(element: HTMLElement, series: string): LiveImage | undefined
+  leave(element: HTMLElement, series: string): void
+  /** Covers the element, when the cell before showed a phase of the same series. */
+  takeOver(element: HTMLElement, series: string): void
 }
 
-type Left = { readonly series: string; readonly picture: HTMLElement; readonly image: LiveImage }
+type Left = { readonly series: string; readonly picture: HTMLElement }
 
 const leftByViewport = new Map<string, Left>()
 
@@ -65,17 +64,15 @@ export function createStillPicture(viewportId: string): StillPicture {
       if (cover === covering) drop()
     },
     drop,
-    leave(element, series, image) {
+    leave(element, series) {
       // A cell that has not drawn yet leaves the picture from before as the last one.
       const picture = cover ?? (hasDrawn ? copyOf(element) : undefined)
-      if (picture) leftByViewport.set(viewportId, { series, picture, image })
+      if (picture) leftByViewport.set(viewportId, { series, picture })
     },
     takeOver(element, series) {
       const left = leftByViewport.get(viewportId)
       leftByViewport.delete(viewportId)
-      if (left?.series !== series) return undefined
-      coverWith(element, left.picture)
-      return left.image
+      if (left?.series === series) coverWith(element, left.picture)
     },
   }
 }

@@ -3,14 +3,15 @@ import { useStore } from 'zustand'
 import { isDisplayableInstance } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import styles from './load-status.module.css'
-import type { SeriesStackLoader } from './series-loader.ts'
+import { loadErrorKey } from './load-error.ts'
+import type { SeriesLoader } from './series-loader.ts'
 import { useLongWait } from './use-long-wait.ts'
 
 /** In place of the image until there is one. */
-export function LoadStatus({ loader, instances }: { readonly loader: SeriesStackLoader; readonly instances: readonly InstanceRecord[] }) {
+export function LoadStatus({ loader, instances }: { readonly loader: SeriesLoader; readonly instances: readonly InstanceRecord[] }) {
   const { t } = useTranslation('viewer')
   const phase = useStore(loader.state, (state) => state.phase)
-  const errorKey = useStore(loader.state, (state) => state.errorKey)
+  const errorKey = useStore(loader.state, ({ failure }) => loadErrorKey(failure))
   const isLongWait = useLongWait(phase === 'loading')
   if (phase === 'ready' || (phase === 'loading' && !isLongWait)) return null
   const text = {

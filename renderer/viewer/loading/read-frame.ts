@@ -2,39 +2,48 @@ import { imageIdsForInstance, isOpticalReadAborted, loadImage } from '../../imag
 import { loadErrorKey } from './load-error.ts'
 import type { StackFrame } from './stack-frames.ts'
 
-/** 'file': nothing of its file can be read; 'frame': this frame cannot be decoded. */
-export type FrameOutcome = { readonly ok: true } | { readonly ok: false; readonly broken: 'file' | 'frame'; readonly error: unknown }
+/** 'frame': it cannot be decoded; 'file': nothing of its file can; 'refused': its file cannot be had, maybe only now. */
+export type FrameOutcome = { readonly ok: true } | { readonly ok: false; readonly lost: 'frame' | 'file' | 'refused'; readonly error: unknown }
 
 const READ_ATTEMPTS = 3
 const READ_RETRY_MS = 500
 
+/** How long to wait before a file is asked for again that was refused so many times; nothing when that would not help. */
+export function retryAfter(error: unknown, refusals: number, attempts = READ_ATTEMPTS): number | undefined {
+  return loadErrorKey(error) === 'failedLoad' && refusals < attempts ? READ_RETRY_MS * refusals : undefined
+}
+
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
-/** Reads the frame's file, which a drive may refuse at first, and decodes the frame. Rejects once aborted. */
+type FrameReading = {
+  readonly isWanted: () => boolean
+  /** False asks for the file only once. */
+  readonly isPatient?: boolean
+  readonly onDecode?: () => void
+}
+
+/** Reads the frame's file, which a drive may refuse at first, and decodes the frame. Nothing once it is not wanted any more. */
 export async function readFrame(
   { instance, imageId }: StackFrame,
-  signal: AbortSignal,
-  onDecode?: () => void,
-): Promise<FrameOutcome> {
-  for (let attempt = 1; ; ) {
-    signal.throwIfAborted()
+  { isWanted, isPatient = true, onDecode }: FrameReading,
+): Promise<FrameOutcome | undefined> {
+  for (let refusals = 0; isWanted(); ) {
+    let isRead = false
     try {
       await imageIdsForInstance(instance)
-      break
+      isRead = true
+      onDecode?.()
+      await loadImage(imageId)
+      return { ok: true }
     } catch (error) {
       // A dropped read says nothing about the file.
-      if (isOpticalReadAborted(error)) await pause(0)
-      else if (attempt === READ_ATTEMPTS || loadErrorKey(error) !== 'failedLoad') return { ok: false, broken: 'file', error }
-      else await pause(READ_RETRY_MS * attempt++)
+      const wait = isOpticalReadAborted(error) ? 0 : retryAfter(error, ++refusals, isPatient ? READ_ATTEMPTS : 1)
+      if (wait === undefined) {
+        const isRefused = loadErrorKey(error) === 'failedLoad'
+        return { ok: false, lost: isRefused ? 'refused' : isRead ? 'frame' : 'file', error }
+      }
+      await pause(wait)
     }
   }
-  signal.throwIfAborted()
-  onDecode?.()
-  try {
-    await loadImage(imageId)
-  } catch (error) {
-    return { ok: false, broken: 'frame', error }
-  }
-  signal.throwIfAborted()
-  return { ok: true }
+  return undefined
 }

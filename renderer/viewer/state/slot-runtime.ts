@@ -1,23 +1,43 @@
 /**
- * The live slice and window of each grid slot. They change continuously while the user scrolls, so
- * they live outside the component tree; only the main window writes them.
+ * What each slot of the grid shows at this very frame. It changes as fast as the hand moves, so the component tree never
+ * renders on it: a control that shows it subscribes and writes its own element. It outlives the cell, so that the user
+ * finds a series as it was left, after another layout, an advanced window, lost graphics or another phase.
  */
 import { createStore, type StoreApi } from 'zustand/vanilla'
+import { parentSeriesUid } from '#shared/series-queries.ts'
 import type { VoiWindow } from '#shared/window-records.ts'
-import type { KeptView } from '../../imaging/index.ts'
+import type { Presentation } from '../../imaging/index.ts'
+import { DEFAULT_TOOL, type ToolId } from '../../tools/index.ts'
+import type { ChosenWindow } from './chosen-window.ts'
+import type { SliceInfo } from './slice-info.ts'
 
 export const MAX_VIEWPORT_SLOTS = 4
 
-export type SlotViewportRuntime = {
-  /** 1-based; 0 = unset. */
+export type SlicePosition = {
+  /** 1-based; 0 while there is none. */
   readonly sliceIndex: number
   readonly sliceTotal: number
-  readonly voi: VoiWindow | null
-  /** How the series was last looked at when its cell went, with the layout or for an advanced window. */
-  readonly left?: { readonly seriesInstanceUID: string; readonly view: KeptView }
 }
 
-export const EMPTY_SLOT_RUNTIME: SlotViewportRuntime = { sliceIndex: 0, sliceTotal: 0, voi: null }
+export type LiveImage = SlicePosition & {
+  readonly sliceInfo: SliceInfo
+  readonly voi: VoiWindow | null
+}
+
+export type SlotViewportRuntime = LiveImage & {
+  /** Whose all this is: a cell that is being replaced may still speak. */
+  readonly seriesUID: string | null
+  /** Of the acquired images. */
+  readonly presentation?: Presentation
+  readonly chosenWindow?: ChosenWindow
+  readonly tool: ToolId
+  /** The rebuilt plane on screen; the rest tells of the acquired images, which come back at their slice. */
+  readonly rebuilt: LiveImage | null
+}
+
+const EMPTY_SLOT_RUNTIME: SlotViewportRuntime = {
+  seriesUID: null, sliceIndex: 0, sliceTotal: 0, sliceInfo: {}, voi: null, tool: DEFAULT_TOOL, rebuilt: null,
+}
 
 const slots: readonly StoreApi<SlotViewportRuntime>[] = Array.from({ length: MAX_VIEWPORT_SLOTS }, () =>
   createStore(() => EMPTY_SLOT_RUNTIME),
@@ -28,4 +48,29 @@ export function slotRuntime(slot: number): StoreApi<SlotViewportRuntime> {
   const store = slots[slot]
   if (!store) throw new RangeError(`No viewport slot ${slot}`)
   return store
+}
+
+/** The phases of a series share everything but their images: zoomed in on the heart, the user steps through its beat. */
+export function runtimeOfSeries(before: SlotViewportRuntime, seriesUID: string | null, sliceIndex: number): SlotViewportRuntime {
+  const isSame = seriesUID !== null && before.seriesUID !== null && parentSeriesUid(seriesUID) === parentSeriesUid(before.seriesUID)
+  return { ...(isSame ? before : EMPTY_SLOT_RUNTIME), seriesUID, sliceIndex, rebuilt: null }
+}
+
+/** Another series takes the slot, from this 1-based slice on, or from its first. */
+export function beginSeries(slot: number, seriesUID: string | null, sliceIndex = 0): void {
+  slotRuntime(slot).setState((before) => runtimeOfSeries(before, seriesUID, sliceIndex), true)
+}
+
+/** A store that is only read; a store with more fields serves as well. */
+export type Live<T> = Pick<StoreApi<T>, 'getState' | 'getInitialState' | 'subscribe'>
+
+/** The images that the slot shows, acquired or rebuilt. */
+export function liveImageOf(slot: number): Live<LiveImage> {
+  const { getState, getInitialState, subscribe } = slotRuntime(slot)
+  const onScreen = (runtime: SlotViewportRuntime) => runtime.rebuilt ?? runtime
+  return {
+    getState: () => onScreen(getState()),
+    getInitialState,
+    subscribe: (listener) => subscribe((now, before) => listener(onScreen(now), onScreen(before))),
+  }
 }

@@ -27,7 +27,6 @@ export type PatientTexts = {
 export type StackViewportCallbacks = {
   /** Once per load, after the first image is shown. */
   readonly onViewerReady?: (voi: VoiWindow) => void
-  readonly onVOIChange?: (voi: VoiWindow) => void
   /** 1-based slice and slice total; silent while cine plays. */
   readonly onSliceChange?: (sliceIndex: number, sliceTotal: number) => void
   readonly onStackLoadProgress?: (progress: StackLoadProgress) => void
@@ -63,8 +62,6 @@ export type StackViewportProps = {
   readonly renderTopLeftControl?: (cell: TopLeftControlCell) => ReactNode
   readonly patient: PatientTexts
   readonly overlays: {
-    readonly voi: VoiWindow | null
-    readonly inverted: boolean
     readonly exportLocked: boolean
     readonly fileOverlaysEnabled?: boolean
     readonly scaleOverlayEnabled: boolean
@@ -80,8 +77,6 @@ export type StackViewportProps = {
     readonly linked3DCursorMode?: string
     readonly onPatientCursorChange?: (point: Vector3 | null) => void
     readonly activeSlot: number | null
-    /** 1-based slice to start on. */
-    readonly initialSliceIndex?: number
   }
   readonly callbacks: StackViewportCallbacks
   readonly opticalExclusive: boolean

@@ -6,7 +6,7 @@ import { MAX_FRAMES_PER_FILE } from '#shared/limits.ts'
 import { toolHint, toolOf, type ToolId } from '../../tools/index.ts'
 import { formatMm, formatNumber, tooltip } from '../../ui/index.ts'
 import styles from './cell-header.module.css'
-import type { LiveImage } from '../state/live-image.ts'
+import type { LiveImage } from '../state/slot-runtime.ts'
 import { LiveText } from './live-text.tsx'
 import { displaySeriesLabel } from './series-label.ts'
 import type { StackViewportProps } from '../state/stack-viewport-props.ts'
@@ -64,10 +64,10 @@ function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage): readonly 
 function useWarnings(cell: StackCell, instances: StackViewportProps['instances'], activeTool: ToolId): readonly string[] {
   const { t } = useTranslation('viewer')
   const { state } = cell.loader
-  const failedOnStack = useStore(state, ({ sliceLoadIssues }) => sliceLoadIssues)
+  const failedOnStack = useStore(state, ({ broken }) => broken.size)
   const failed = Math.max(failedOnStack, useStore(cell.reformat.state, ({ volume }) => volume?.unreadableImages ?? 0))
-  const total = useStore(state, ({ sliceTotal }) => sliceTotal)
-  const hasSpacing = useStore(state, ({ phase, sliceInfo }) => phase !== 'ready' || sliceInfo.pixelSpacing !== undefined)
+  const total = useStore(state, ({ frames }) => frames.length)
+  const hasSpacing = useStore(cell.image, ({ sliceInfo }) => sliceInfo.rows === undefined || sliceInfo.pixelSpacing !== undefined)
   const reformatFailure = useStore(cell.reformat.state, ({ failure }) => failure)
   const isTruncated = useMemo(() => instances.some(({ frameCountTruncated }) => frameCountTruncated), [instances])
   const number = (value: number) => formatNumber(value, { isCount: true })

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { formatReadout } from '../../tools/index.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
-import type { Live, LiveImage } from '../state/live-image.ts'
+import type { Live, LiveImage } from '../state/slot-runtime.ts'
 import { samplePixelAt } from './pixel-sample.ts'
 
 type CursorReadoutProps = {

@@ -5,11 +5,11 @@ import { phaseSiblingsInStudy } from '#shared/series-queries.ts'
 import { viewportIdForSlot } from '../../imaging/index.ts'
 import { NonImagePane } from '../../objects/index.ts'
 import {
-  DicomViewport, slotRuntime, type PatientTexts, type StackViewportCallbacks, type StackViewportProps,
+  DicomViewport, type PatientTexts, type StackViewportCallbacks, type StackViewportProps,
 } from '../../viewer/index.ts'
 import { CellMessage } from './cell-message.tsx'
 import {
-  assignPhaseToSlot, findSeries, isBusy, isCurrentSlotSeries, noteCellProgress, scanSessionApi,
+  assignPhaseToSlot, findSeries, isBusy, noteCellProgress, scanSessionApi,
   useOverlayPreferences, useScanSession, useViewportSlots, viewportHandles, type SeriesPlace,
 } from '../../session/index.ts'
 import { ViewerErrorBoundary } from './viewer-error-boundary.tsx'
@@ -46,8 +46,6 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
   const opticalExclusive = useScanSession(({ scanSource }) => scanSource === 'cd')
   const preferences = useOverlayPreferences()
   const callbacks = useMemo(() => cellCallbacks(slot, seriesInstanceUID), [slot, seriesInstanceUID])
-  // The cell reads these once, when it starts to load.
-  const { voi, sliceIndex } = slotRuntime(slot).getState()
   return (
     <DicomViewport
       ref={(handle) => {
@@ -63,9 +61,9 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
       studyInstanceUID={study.studyInstanceUID}
       instances={instances}
       patient={patientTexts(place)}
-      overlays={{ voi, inverted: false, exportLocked: false, ...preferences }}
+      overlays={{ exportLocked: false, ...preferences }}
       coordination={{
-        layoutPreset, activeSlot, referenceLinesOverlayActive: false, referenceLinesVisible: false, initialSliceIndex: sliceIndex,
+        layoutPreset, activeSlot, referenceLinesOverlayActive: false, referenceLinesVisible: false,
       }}
       callbacks={callbacks}
       opticalExclusive={opticalExclusive}
@@ -75,17 +73,9 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
   )
 }
 
-/** Bound to the series: a cell that is being replaced may still speak. */
 function cellCallbacks(slot: number, seriesUID: string): StackViewportCallbacks {
-  const runtime = slotRuntime(slot)
-  const isCurrent = () => isCurrentSlotSeries(slot, seriesUID)
   return {
-    onViewerReady(voi) {
-      scanSessionApi.noteFirstImage()
-      if (isCurrent() && !runtime.getState().voi) runtime.setState({ voi })
-    },
-    onVOIChange: (voi) => isCurrent() && runtime.setState({ voi }),
-    onSliceChange: (sliceIndex, sliceTotal) => isCurrent() && runtime.setState({ sliceIndex, sliceTotal }),
+    onViewerReady: scanSessionApi.noteFirstImage,
     onStackLoadProgress: (progress) => noteCellProgress(seriesUID, progress),
     onPhaseChange: (phaseIndex) => assignPhaseToSlot(slot, phaseIndex),
   }

@@ -1,0 +1,71 @@
+import { cache, type StackViewport } from '@cornerstonejs/core'
+import { beforeEach, expect, it } from 'vitest'
+import { placesToTry, showSlicesOnceLoaded } from './loaded-slices.ts'
+
+it.each([
+  ['forwards', 2, 5, [5, 6, 7, 4, 3]],
+  ['backwards', 5, 2, [2, 1, 0, 3, 4]],
+  ['at first', -1, 0, [0, 1, 2, 3, 4, 5, 6, 7]],
+])('looks further on in the direction of the move before it turns back: %s', (_, from, to, places) => {
+  expect(placesToTry(from, to, 8)).toEqual(places)
+})
+
+/** As much of the toolkit's viewport as moves touch. */
+class Stack {
+  imageIds = ['a', 'b', 'c', 'd', 'e']
+  currentImageIdIndex = 0
+  targetImageIdIndex = 0
+  isDisabled = false
+  readonly shown: string[] = []
+  getRotation = () => 0
+  getCurrentImageId = () => this.imageIds[this.currentImageIdIndex]
+  async setImageIdIndex(index: number) {
+    this.currentImageIdIndex = this.targetImageIdIndex = index
+    this.shown.push(this.imageIds[index]!)
+    return this.imageIds[index]!
+  }
+}
+
+let stack: Stack
+/** The test says how each load ends. */
+let loads: Map<string, { readonly resolve: (image: object) => void; readonly reject: (error: Error) => void }>
+
+beforeEach(async () => {
+  stack = new Stack()
+  cache.purgeCache()
+  loads = new Map()
+  for (const imageId of stack.imageIds) {
+    const promise = new Promise<object>((resolve, reject) => loads.set(imageId, { resolve, reject }))
+    void cache.putImageLoadObject(imageId, { promise: promise as never }).catch(() => {})
+  }
+  showSlicesOnceLoaded(stack as unknown as StackViewport)
+})
+
+const settle = () => new Promise((resolve) => setTimeout(resolve))
+async function arrives(imageId: string): Promise<void> {
+  loads.get(imageId)!.resolve({ imageId, sizeInBytes: 1 })
+  await settle()
+}
+
+it('shows each image that arrives in the order of the moves, and never an older one over a newer', async () => {
+  for (const index of [1, 2, 3]) void stack.setImageIdIndex(index)
+  await arrives('b')
+  expect([stack.shown, stack.targetImageIdIndex]).toEqual([['b'], 3])
+  await arrives('d')
+  await arrives('c')
+  expect([stack.shown, stack.currentImageIdIndex]).toEqual([['b', 'd'], 3])
+})
+
+it('passes over an image that cannot be loaded', async () => {
+  void stack.setImageIdIndex(2)
+  loads.get('c')!.reject(new Error('damaged'))
+  await arrives('d')
+  expect(stack.shown).toEqual(['d'])
+})
+
+it('finds the image where it stands by now, when the stack has changed meanwhile', async () => {
+  void stack.setImageIdIndex(1)
+  stack.imageIds = ['x', 'y', 'a', 'b']
+  await arrives('b')
+  expect(stack.currentImageIdIndex).toBe(3)
+})

@@ -1,0 +1,31 @@
+import { image, installHost, sendPartial, settle } from '../source/host-stub.ts'
+import { registerDefaultProviders } from '@cornerstonejs/metadata'
+import { beforeEach, expect, it } from 'vitest'
+import { makeDicom } from '../../../tests/dicom/make-dicom.ts'
+import { headerOfImage, imageIdsForInstance, imageIdsOfInstance } from '../../imaging/index.ts'
+import { openFolderPath } from '../open/open-sources.ts'
+import { followScan } from '../source/scan-session.ts'
+import { selectSeries } from './change-series.ts'
+import { followShownSeries } from './shown-series.ts'
+
+registerDefaultProviders()
+
+const images = ['1', '2', '3', '4', '5', '6'].map((uid) => image(uid))
+const inMemory = () => images.filter((each) => headerOfImage(imageIdsOfInstance(each)[0]!)).map(({ seriesInstanceUID }) => seriesInstanceUID)
+
+beforeEach(async () => {
+  installHost({ readFile: async () => new Uint8Array(makeDicom()) })
+  const stops = [followScan(), followShownSeries()]
+  void openFolderPath('/exam')
+  await settle()
+  sendPartial(images)
+  return () => stops.forEach((stop) => stop())
+})
+
+it('gives the memory of a series back once others have been shown for long enough', async () => {
+  for (const each of images) {
+    selectSeries(each.seriesInstanceUID!)
+    await imageIdsForInstance(each)
+  }
+  expect(inMemory()).toEqual(['3', '4', '5', '6'])
+})

@@ -1,0 +1,84 @@
+/** How a cell's images are looked at. The slot keeps it, so that they come back as they were left. */
+import {
+  cellView, headerOfImage, initialRange, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow, WHOLE_IMAGE,
+  windowFromRange, type ImageId, type Presentation,
+} from '../../imaging/index.ts'
+import { chooseWindow, type ImageWindows } from '../state/chosen-window.ts'
+import type { SlotViewportRuntime } from '../state/slot-runtime.ts'
+
+export type CellLook = {
+  /** Dresses the first image of a load. */
+  open(): void
+  /** The stack shows another image, which may bring its own window. */
+  noteImage(imageId: ImageId): void
+  /** Window or camera have changed. */
+  noteChange(): void
+  /** Window, zoom and place as they were at first. Inversion, flips and rotation have switches of their own. */
+  reset(): void
+  /** The window that the MR image on screen stores; false when it has none. */
+  applyStoredWindow(): boolean
+}
+
+const AT_FIRST: Presentation = { ...WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: undefined }
+
+const isMr = (imageId: ImageId) => String(headerOfImage(imageId)?.Modality).toUpperCase() === 'MR'
+
+const windowsOf = (imageId: ImageId): ImageWindows => ({
+  isMr: isMr(imageId),
+  stored: () => ownWindowRange(imageId),
+  fitting: () => initialRange(imageId),
+  tellsWindow: () => tellsWindow(imageId),
+})
+
+/** Whether "Reset view" has something to do. */
+export function isViewModified({ presentation, chosenWindow, rebuilt }: SlotViewportRuntime): boolean {
+  if (!presentation || rebuilt) return false
+  const [now, first] = [presentation.range, chosenWindow?.range].map((range) => range && windowFromRange(range))
+  return now?.wl !== first?.wl || now?.ww !== first?.ww || !sameFraming(presentation, { ...presentation, ...WHOLE_IMAGE })
+}
+
+export function createCellLook(viewportId: string, slot: {
+  get(): SlotViewportRuntime
+  note(changes: Partial<SlotViewportRuntime>): void
+}): CellLook {
+  return {
+    open() {
+      const view = stackView(viewportId)
+      const imageId = view?.imageId()
+      if (!view || !imageId) return
+      const { presentation = AT_FIRST, chosenWindow } = slot.get()
+      const chosen = chooseWindow(chosenWindow, presentation.range, windowsOf(imageId))
+      const range = chosen === chosenWindow ? presentation.range : chosen.range
+      view.present({ ...presentation, range })
+      slot.note({ presentation: { ...presentation, range }, chosenWindow: chosen, voi: range ? windowFromRange(range) : null })
+    },
+    noteImage(imageId) {
+      const { chosenWindow } = slot.get()
+      const onScreen = stackView(viewportId)?.range()
+      const chosen = chooseWindow(chosenWindow, onScreen, windowsOf(imageId))
+      if (chosen === chosenWindow) return
+      slot.note({ chosenWindow: chosen })
+      if (!sameRange(chosen.range, onScreen)) stackView(viewportId)?.present({ range: chosen.range })
+    },
+    noteChange() {
+      const view = cellView(viewportId)
+      const { presentation: before } = slot.get()
+      if (!view || !before) return
+      const { range, inverted, ...framing } = view.presentation()
+      const isSame = sameRange(range, before.range) && inverted === before.inverted && (view.isRebuilt || sameFraming(framing, before))
+      if (!isSame) slot.note({ presentation: { ...before, range, inverted, ...(!view.isRebuilt && framing) } })
+    },
+    reset() {
+      const view = cellView(viewportId)
+      view?.present(view.isRebuilt ? WHOLE_IMAGE : { ...WHOLE_IMAGE, range: slot.get().chosenWindow?.range })
+    },
+    applyStoredWindow() {
+      const imageId = stackView(viewportId)?.imageId()
+      const range = imageId && isMr(imageId) ? ownWindowRange(imageId) : undefined
+      if (!range) return false
+      slot.note({ chosenWindow: { range, isGuess: false } })
+      stackView(viewportId)?.present({ range })
+      return true
+    },
+  }
+}

@@ -1,0 +1,52 @@
+/** Loads the images of a cell's stack behind the one on screen. */
+import {
+  createStackPrefetch, imagesThatFit, isImageLoaded, stackView, type ImageId, type StackPrefetch,
+} from '../../imaging/index.ts'
+import { MAX_VIEWPORT_SLOTS } from '../state/slot-runtime.ts'
+import type { StackLoadProgress } from '../state/stack-viewport-props.ts'
+import type { FrameOutcome } from './read-frame.ts'
+import type { SeriesLoad } from './series-load.ts'
+import type { StackFrame } from './stack-frames.ts'
+
+const LOADS_AT_ONCE = 6
+const PROGRESS_INTERVAL_MS = 100
+
+/** In files; one that cannot be shown counts as loaded. */
+export function loadedFiles({ frames, broken }: SeriesLoad): NonNullable<StackLoadProgress> {
+  const unfinished = new Set<string>()
+  for (const { imageId, instance } of frames) {
+    if (!isImageLoaded(imageId) && !broken.has(imageId)) unfinished.add(instance.filePath)
+  }
+  const total = new Set(frames.map(({ instance }) => instance.filePath)).size
+  return { loaded: total - unfinished.size, total }
+}
+
+type Filling = {
+  readonly viewportId: string
+  load(): SeriesLoad
+  /** Nothing once the image is not wanted any more. */
+  read(frame: StackFrame): Promise<FrameOutcome | undefined>
+  /** Null each time that nothing is left to load. */
+  onProgress(progress: StackLoadProgress): void
+}
+
+export function fillStack({ viewportId, load, read, onProgress }: Filling): StackPrefetch {
+  let reportedAt = 0
+  return createStackPrefetch<ImageId>({
+    plan() {
+      const items = load().frames.map(({ imageId }) => imageId)
+      const focus = stackView(viewportId)?.slice().aimed ?? 0
+      // The cells of the grid share the memory for decoded images.
+      const room = imagesThatFit(items[focus] ?? '') / MAX_VIEWPORT_SLOTS
+      return { items, focus, reach: Math.floor(room / 2), concurrency: LOADS_AT_ONCE }
+    },
+    isLoaded: (imageId) => isImageLoaded(imageId) || load().broken.has(imageId),
+    async load(wanted) {
+      const frame = load().frames.find(({ imageId }) => imageId === wanted)
+      if (!frame || !(await read(frame)) || performance.now() - reportedAt < PROGRESS_INTERVAL_MS) return
+      reportedAt = performance.now()
+      onProgress(loadedFiles(load()))
+    },
+    onIdle: () => onProgress(null),
+  })
+}

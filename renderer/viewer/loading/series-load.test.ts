@@ -1,0 +1,127 @@
+import { expect, it } from 'vitest'
+import type { FrameOutcome } from './read-frame.ts'
+import { advanceLoad, NOTHING_LOADED, type LoadEvent, type LoadStep, type SeriesLoad } from './series-load.ts'
+import type { StackFrame } from './stack-frames.ts'
+
+/** One letter for each frame; with a number it is one of several in a file. */
+const frame = (imageId: string): StackFrame => ({ imageId, instance: { filePath: imageId[0]!, hasPixelData: true } })
+const framesOf = (names: string) => names.split(' ').filter(Boolean).map(frame)
+
+const damaged: FrameOutcome = { ok: false, lost: 'frame', error: 'damaged' }
+const refused: FrameOutcome = { ok: false, lost: 'refused', error: 'refused' }
+
+function told(step: LoadStep): string {
+  if (step.do === 'read') return `read ${step.frame.imageId}${step.isPatient ? '' : ' once'}`
+  if (step.do === 'open') return `open ${step.frame.imageId}`
+  if (step.do === 'tellPosition') return `tell ${step.slice ?? 'position'}`
+  return step.do === 'show' ? `show ${step.slice}` : step.do
+}
+
+/** A cell that never runs by itself: each event says what there is to do now. */
+function startCell() {
+  let load: SeriesLoad = NOTHING_LOADED
+  const happens = (event: LoadEvent): string[] => {
+    const decision = advanceLoad(load, event)
+    load = decision.load
+    return decision.steps.map(told)
+  }
+  const number = () => load.number
+  return {
+    state: () => load,
+    number,
+    happens,
+    begin: (names: string, slice = 0) => happens({ type: 'begin', frames: framesOf(names), slice }),
+    prepared: (of = number()) => happens({ type: 'prepared', number: of }),
+    read: (name: string, outcome: FrameOutcome = { ok: true }, of = number()) => happens({ type: 'read', number: of, frame: frame(name), outcome }),
+    opened: (of = number()) => happens({ type: 'opened', number: of }),
+    changed: (names: string, aimed?: number) => happens({ type: 'changed', frames: framesOf(names), aimed }),
+  }
+}
+
+function startReady(names: string, slice = 0) {
+  const cell = startCell()
+  cell.begin(names, slice)
+  cell.opened()
+  return cell
+}
+
+it('goes from the slice asked for to the rest of the series', () => {
+  const cell = startCell()
+  expect([cell.begin('a b c', 1), cell.prepared(), cell.read('b'), cell.opened()]).toEqual([
+    ['prepare'], ['read b'], ['open b'], ['welcome', 'tell 1', 'show 1', 'fill'],
+  ])
+  expect(cell.state()).toMatchObject({ phase: 'ready', wish: undefined })
+})
+
+it('begins with the first image that can be shown, however many before it cannot', () => {
+  const cell = startCell()
+  cell.begin('a1 a2 b c d e')
+  cell.prepared()
+  expect(cell.read('a1', { ...damaged, lost: 'file' })).toEqual(['read b'])
+  expect(['b', 'c', 'd'].map((name) => cell.read(name, damaged))).toEqual([['read c'], ['read d'], ['read e']])
+  expect([cell.read('e'), cell.opened()]).toEqual([['open e'], ['welcome', 'tell 5', 'show 5', 'fill']])
+  expect(cell.state().broken.size).toBe(5)
+  expect(cell.changed('a1 a2 b c d x e', 5)).toEqual(['replaceImages', 'tell 5', 'show 5', 'fill'])
+})
+
+it('gives a drive time to start once, and refused files another chance behind the first image', () => {
+  const cell = startCell()
+  cell.begin('a b c')
+  expect([cell.prepared(), cell.read('a', refused), cell.read('b', refused), cell.read('c')]).toEqual([
+    ['read a'], ['read b once'], ['read c once'], ['open c'],
+  ])
+  cell.opened()
+  expect([cell.state().broken.size, cell.state().refused.size]).toEqual([0, 0])
+})
+
+it('says why the first image failed when none can be shown, and goes on when a scan finds more', () => {
+  const cell = startCell()
+  cell.begin('a b')
+  cell.prepared()
+  cell.read('a', refused)
+  expect(cell.read('b', damaged)).toEqual(['giveUp'])
+  expect(cell.state()).toMatchObject({ phase: 'error', failure: 'refused' })
+  expect(cell.changed('a b c')).toEqual(['prepare'])
+  expect(cell.prepared()).toEqual(['read c once'])
+})
+
+it('takes nothing from an earlier load that finishes late', () => {
+  const cell = startCell()
+  cell.begin('a b')
+  const earlier = cell.number()
+  cell.begin('a b')
+  const before = cell.state()
+  expect([cell.prepared(earlier), cell.read('a', damaged, earlier), cell.read('a', undefined, earlier), cell.opened(earlier)]).toEqual([[], [], [], []])
+  expect(cell.happens({ type: 'failed', number: earlier, error: 'late' })).toEqual([])
+  expect(cell.state()).toBe(before)
+  cell.happens({ type: 'end' })
+  expect(cell.opened(before.number)).toEqual([])
+})
+
+it.each([
+  ['keeps the image on screen when a scan adds files before it', 2, ['replaceImages', 'tell position', 'fill']],
+  // With its number at once, which would else jump to where the old first image now stands.
+  ['keeps to the first slice, whichever image that is now', 0, ['replaceImages', 'tell 0', 'show 0', 'fill']],
+])('%s', (_, aimed, steps) => {
+  expect(startReady('b c d').changed('a b c d', aimed)).toEqual(steps)
+})
+
+it('does nothing when the same images come in a new list', () => {
+  expect(startReady('a b').changed('a b', 0)).toEqual([])
+})
+
+it('remembers a slice until the stack holds it, unless the user moves on', () => {
+  const ask = (slice: number): LoadEvent => ({ type: 'asked', slice })
+  const cell = startReady('a b')
+  expect([cell.happens(ask(1)), cell.happens(ask(3)), cell.changed('a b c', 1), cell.changed('a b c d', 1)]).toEqual([
+    ['show 1'], [], ['replaceImages', 'tell position', 'fill'], ['replaceImages', 'tell 3', 'show 3', 'fill'],
+  ])
+  cell.happens(ask(5))
+  expect(cell.happens({ type: 'moved' })).toEqual(['fill'])
+  expect(cell.changed('a b c d e f', 1)).not.toContain('show 5')
+})
+
+it('waits without an image until headers tell of one', () => {
+  const cell = startCell()
+  expect([cell.begin(''), cell.state().phase, cell.changed('a')]).toEqual([[], 'idle', ['prepare']])
+})
