@@ -93,7 +93,10 @@ export function createStackCell(
     },
     onPosition: tellPosition,
     onFilled: tellDiscFocus,
-    onGivenUp: still.drop,
+    onGivenUp() {
+      note({ rebuilt: null })
+      still.drop()
+    },
   })
 
   function begin(): void {

@@ -60,8 +60,9 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
     try {
       await Promise.all(steps.map((step) => carryOut(step, number)))
     } catch (error) {
+      const now = state.getState()
       // With an image on screen it is a fault of the program, which the page reports.
-      if (state.getState().phase === 'ready') throw error
+      if (now.number === number && now.phase === 'ready') throw error
       await advance({ type: 'failed', number, error })
     }
   }
