@@ -1,4 +1,5 @@
 /** Escape closes one thing at a time: whatever was opened last. Everything that Escape closes goes through here. */
+import { useEffectEvent, useLayoutEffect } from 'react'
 
 const openThings: (() => void)[] = []
 let listening = false
@@ -22,4 +23,10 @@ export function pushEscape(close: () => void): () => void {
     const at = openThings.indexOf(entry)
     if (at >= 0) openThings.splice(at, 1)
   }
+}
+
+/** For a component that can be open; the thing opened last is the one whose `isOpen` became true last. */
+export function useEscape(isOpen: boolean, onClose: () => void): void {
+  const close = useEffectEvent(onClose)
+  useLayoutEffect(() => (isOpen ? pushEscape(() => close()) : undefined), [isOpen])
 }

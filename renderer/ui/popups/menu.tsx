@@ -4,25 +4,24 @@ import type { ReactElement, ReactNode } from 'react'
 import { tooltip } from '../controls/tooltip.tsx'
 import styles from './menu.module.css'
 import popupStyles from './popup.module.css'
-import { usePopup, type PopupControl } from './use-popup.ts'
+import { usePopup, type PopupControl, type PopupPlace } from './use-popup.ts'
 
-type MenuProps = PopupControl & {
+type MenuProps = PopupControl & PopupPlace & {
   readonly label: string
   /** The button that opens it. */
   readonly trigger: ReactElement
   readonly disabled?: boolean
-  readonly side?: 'bottom' | 'right'
   readonly children: ReactNode
 }
 
-export function Menu({ label, trigger, disabled = false, side = 'bottom', children, ...control }: MenuProps) {
+export function Menu({ label, trigger, disabled = false, side = 'bottom', beside, children, ...control }: MenuProps) {
   const popup = usePopup(control)
   return (
     <BaseMenu.Root modal={false} open={popup.isOpen && !disabled} onOpenChange={popup.setOpen}>
       <BaseMenu.Trigger ref={popup.setAnchor} render={trigger} disabled={disabled} />
       <BaseMenu.Portal container={popup.container}>
-        <BaseMenu.Positioner {...popup.place} side={side}>
-          <BaseMenu.Popup aria-label={label} className={popupStyles.list}>
+        <BaseMenu.Positioner {...popup.place} side={side} anchor={beside}>
+          <BaseMenu.Popup aria-label={label} finalFocus={popup.focusBefore} className={popupStyles.list}>
             {children}
           </BaseMenu.Popup>
         </BaseMenu.Positioner>

@@ -1,25 +1,34 @@
 import { Popover as BasePopover } from '@base-ui/react/popover'
 import type { ReactElement, ReactNode } from 'react'
 import styles from './popover.module.css'
-import { usePopup, type PopupControl } from './use-popup.ts'
+import { usePopup, type PopupControl, type PopupPlace } from './use-popup.ts'
 
-type PopoverProps = PopupControl & {
+type PopoverProps = PopupControl & PopupPlace & {
   readonly label: string
   /** The button that opens it. */
   readonly trigger: ReactElement
-  readonly side?: 'bottom' | 'right'
+  readonly id?: string
+  /** Off for one that stays until the user is done with it. */
+  readonly closesOnEscape?: boolean
   readonly children: ReactNode
 }
 
 /** A small panel beside a button, for more than a menu can hold. The page around it stays in use. */
-export function Popover({ label, trigger, side = 'bottom', children, ...control }: PopoverProps) {
+export function Popover({ label, trigger, id, side = 'bottom', beside, children, ...control }: PopoverProps) {
   const popup = usePopup(control)
   return (
-    <BasePopover.Root open={popup.isOpen} onOpenChange={popup.setOpen}>
+    <BasePopover.Root open={popup.isOpen} onOpenChange={(next, { reason }) => reason !== 'escape-key' && popup.setOpen(next)}>
       <BasePopover.Trigger ref={popup.setAnchor} render={trigger} />
       <BasePopover.Portal container={popup.container}>
-        <BasePopover.Positioner {...popup.place} side={side}>
-          <BasePopover.Popup aria-label={label} className={styles.popover}>
+        <BasePopover.Positioner {...popup.place} side={side} anchor={beside}>
+          <BasePopover.Popup
+            id={id}
+            aria-label={label}
+            // Who opens it with the mouse goes on with the mouse.
+            initialFocus={(openedBy) => openedBy === 'keyboard'}
+            finalFocus={popup.focusBefore}
+            className={styles.popover}
+          >
             {children}
           </BasePopover.Popup>
         </BasePopover.Positioner>

@@ -1,5 +1,5 @@
-import { useEffectEvent, useLayoutEffect, useState } from 'react'
-import { pushEscape } from '../keys/escape-stack.ts'
+import { useRef, useState, type RefObject } from 'react'
+import { useEscape } from '../keys/escape-stack.ts'
 import styles from './popup.module.css'
 
 export type PopupControl = {
@@ -8,21 +8,30 @@ export type PopupControl = {
   readonly onOpenChange?: (open: boolean) => void
 }
 
+export type PopupPlace = {
+  readonly side?: 'bottom' | 'right'
+  /** What it stands beside, where that is more than the button that opens it. */
+  readonly beside?: RefObject<HTMLElement | null>
+}
+
 /** What all that opens beside a control has in common: when it is open, and where in the page it is drawn. */
-export function usePopup({ open, onOpenChange }: PopupControl = {}) {
+export function usePopup({ open, onOpenChange, closesOnEscape = true }: PopupControl & { readonly closesOnEscape?: boolean } = {}) {
   const [openByItself, setOpenByItself] = useState(false)
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+  const focusBefore = useRef<HTMLElement | null>(null)
   const isOpen = open ?? openByItself
   const setOpen = (next: boolean) => {
+    if (next) focusBefore.current = document.activeElement instanceof HTMLElement ? document.activeElement : null
     setOpenByItself(next)
     onOpenChange?.(next)
   }
-  const close = useEffectEvent(() => setOpen(false))
-  useLayoutEffect(() => (isOpen ? pushEscape(() => close()) : undefined), [isOpen])
+  useEscape(isOpen && closesOnEscape, () => setOpen(false))
   return {
     isOpen,
     setOpen,
     setAnchor,
+    /** Not always the button that opened it: a press on the image's controls leaves the keyboard with the image. */
+    focusBefore,
     /** Beneath an open dialog nothing can be pressed. */
     container: anchor?.closest('dialog') ?? undefined,
     place: {
