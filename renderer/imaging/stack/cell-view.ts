@@ -2,7 +2,7 @@
  * What stands in one cell, in our own words: which slice, how it is looked at, and what lies where. Whatever the
  * toolkit does oddly on the way is met here and in the files beside this one, and by nobody else.
  */
-import { BaseVolumeViewport, cache, Enums, utilities, type Types } from '@cornerstonejs/core'
+import { BaseVolumeViewport, cache, Enums, triggerEvent, utilities, type Types } from '@cornerstonejs/core'
 import type { Vector3 } from '#shared/instance-record.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { isPlacedInPatient, patientToPixel, pixelToPatient } from '../headers/pixel-geometry.ts'
@@ -108,7 +108,11 @@ function viewOf(viewport: ToolkitViewport): CellView {
     present(changes) {
       const { range, inverted } = changes
       if (range) viewport.setProperties({ voiRange: { ...range } })
-      if (inverted !== undefined) viewport.setProperties({ invert: inverted !== isStoredInverted() })
+      if (inverted !== undefined) {
+        viewport.setProperties({ invert: inverted !== isStoredInverted() })
+        // The toolkit keeps it to itself; whoever follows the window follows this with it.
+        triggerEvent(viewport.element, Enums.Events.VOI_MODIFIED, { viewportId: viewport.id, range: view.range() })
+      }
       if (CAMERA.some((name) => name in changes)) frame(viewport, { ...framingOf(viewport), ...changes })
       viewport.render()
     },
