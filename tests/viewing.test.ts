@@ -155,7 +155,7 @@ it('keeps zoom and tool through phases that pass faster than their images come',
   const scale = () => page.locator('.ov-stack-viewport .svg-layer text').textContent()
   const pan = page.getByRole('button', { name: /^Pan —/ })
   const whole = await scale()
-  for (let step = 0; step < 3; step++) await page.getByRole('button', { name: 'Zoom in' }).click()
+  for (let step = 0; step < 3; step++) await page.getByRole('button', { name: 'Zoom in (1.25×)' }).click()
   await pan.click()
   await eventually('a larger image', async () => (await scale()) !== whole)
   const zoomed = await scale()

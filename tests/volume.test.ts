@@ -91,7 +91,7 @@ it('shows a ball as round as it is in every plane, also where one image is damag
   }
   await page.getByText(`1 of ${SLICES} images in this series failed to load and are not shown.`).waitFor()
 
-  await page.getByRole('button', { name: 'Zoom out' }).click()
+  await page.getByRole('button', { name: 'Zoom out (1.25×)' }).click()
   await page.waitForTimeout(300)
   const before = await brighterThan(200)
   const browser = await program.browser.newBrowserCDPSession()

@@ -16,7 +16,7 @@ type UsageReport =
   | { readonly type: 'featureResult'; readonly feature: ObjectFeature; readonly result: 'ok'; readonly ecgLayout?: 'standard12' | 'stack' }
   | { readonly type: 'featureResult'; readonly feature: ObjectFeature; readonly result: 'failed'; readonly error: ObjectError | 'parseError' }
   | { readonly type: 'featureResult'; readonly feature: 'video'; readonly result: 'unsupported_codec' }
-  | { readonly type: 'themeChanged' | 'languageChanged' }
+  | { readonly type: 'themeChanged' | 'languageChanged' | 'shortcutHelpOpened' }
   | { readonly type: 'thumbnailMade'; readonly durationMs: number }
   | {
       readonly type: 'appError'

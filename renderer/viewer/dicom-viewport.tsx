@@ -4,6 +4,7 @@ import { DrawingTextPrompt } from '../tools/index.ts'
 import { captureOf } from './cell-capture.ts'
 import { CellHeader } from './texts/cell-header.tsx'
 import { CellPlanes } from './controls/cell-planes.tsx'
+import { CellStrip } from './controls/cell-strip.tsx'
 import { CellTilt } from './controls/cell-tilt.tsx'
 import { CineBar } from './controls/cine-bar.tsx'
 import { CornerOverlays } from './texts/corner-overlays.tsx'
@@ -38,6 +39,9 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
   const capture = useMemo(() => captureOf(cell, element, patient), [cell, element, patient])
   useViewportHandle(ref, props.slot, cell, element, capture)
   const scrolls = useStore(cell.tools.activeTool) === 'scroll'
+  // From one phase of a series to the next the tools stay.
+  const hasImage = useStore(cell.image, ({ sliceTotal }) => sliceTotal > 0)
+  const hasFailed = useStore(cell.loader.state, (state) => state.phase === 'error')
   const hasSlices = useStore(cell.image, ({ sliceTotal }) => sliceTotal >= 2)
   const coveredBelow = isActive ? BAR_PX * (Number(hasSlices) + Number(phase !== null)) : 0
 
@@ -57,6 +61,9 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
           className={`ov-stack-viewport ${styles.canvasHost}`}
           data-qa="stack-viewport"
         />
+        {element && isActive && hasImage && !hasFailed && (
+          <CellStrip {...props} cell={cell} element={element} copyImage={capture.copyImageWithOverlays} />
+        )}
         {renderTopLeftControl && (
           <TopLeftControl
             cell={cell}

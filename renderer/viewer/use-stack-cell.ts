@@ -1,7 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import { setViewportLook, toolKeys } from '../tools/index.ts'
-import { useKeys } from '../ui/index.ts'
+import { setViewportLook } from '../tools/index.ts'
 import { createStackCell, type StackCell } from './cell/stack-cell.ts'
 import { useCalibrationLine } from './cell/use-calibration-line.ts'
 import { useCellSize } from './cell/use-cell-size.ts'
@@ -25,6 +24,5 @@ export function useStackCell(props: StackViewportProps, element: HTMLDivElement 
 
   useCellSize(element)
   useSliceKeys(isActive && isReady, cell)
-  useKeys('cell', toolKeys(cell.tools.select), isActive && isReady)
   return cell
 }

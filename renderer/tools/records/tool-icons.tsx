@@ -13,3 +13,10 @@ export const CobbIcon = createLucideIcon('cobb', [
   ['path', { d: 'M3 16l18 4', key: 'lower' }],
   ['path', { d: 'M16 5.2a15 15 0 0 1 0 13.6', key: 'arc' }],
 ])
+
+/** "90°": an arrow would not say how far. */
+export const QuarterTurnIcon = createLucideIcon('quarter-turn', [
+  ['path', { d: 'M8.5 10.5a3.2 3.2 0 1 1 0-.01c0 3.6-1 6.2-4 7.5', key: 'nine' }],
+  ['ellipse', { cx: 14.3, cy: 12.6, rx: 3, ry: 5.4, key: 'zero' }],
+  ['circle', { cx: 20.7, cy: 6.6, r: 1.6, key: 'degree' }],
+])

@@ -3,6 +3,7 @@ import { useEffect, useState, type PointerEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { fitImage, zoomBy } from '../../tools/index.ts'
 import { IconButton, KEYS, pressLabel, tooltip, useKeys } from '../../ui/index.ts'
 import styles from './cine-bar.module.css'
 import { CINE_FPS_MAX, CINE_FPS_MIN } from '../cell/cine-rate.ts'
@@ -14,7 +15,8 @@ import { upArrowSliceDelta, type SliceDelta } from './slice-direction.ts'
 import { createSliceStepHold } from './slice-step-hold.ts'
 import type { StackCell } from '../cell/stack-cell.ts'
 import { useLongWait } from '../loading/use-long-wait.ts'
-import { fitImage, zoomBy } from './view-actions.ts'
+
+const ZOOM_STEP = 1.25
 
 type CineBarProps = {
   readonly cell: StackCell
@@ -88,8 +90,8 @@ export function CineBar({ cell, element, isActive, compact, instances }: CineBar
         onClick={cine.toggleLoop}
       />
 
-      <IconButton className={styles.zoom} label={t('cine.zoomOut')} disabled={disabled} icon={<ZoomOut />} onClick={() => zoomBy(viewportId, -1)} />
-      <IconButton className={styles.zoom} label={t('cine.zoomIn')} disabled={disabled} icon={<ZoomIn />} onClick={() => zoomBy(viewportId, 1)} />
+      <IconButton className={styles.zoom} label={t('cine.zoomOut')} disabled={disabled} icon={<ZoomOut />} onClick={() => zoomBy(viewportId, 1 / ZOOM_STEP)} />
+      <IconButton className={styles.zoom} label={t('cine.zoomIn')} disabled={disabled} icon={<ZoomIn />} onClick={() => zoomBy(viewportId, ZOOM_STEP)} />
       <IconButton label={t('cine.fit')} disabled={disabled} icon={<Maximize />} onClick={() => fitImage(viewportId)} />
       <IconButton
         label={t('cine.pan')}

@@ -5,6 +5,8 @@ import type { MouseEvent } from 'react'
  * scroll whatever was pressed last.
  */
 export const keepKeysOn = (image: HTMLElement | null) => (event: MouseEvent) => {
+  // A panel that one of the buttons has opened, with fields to type in.
+  if (!event.currentTarget.contains(event.target as Node)) return
   event.preventDefault()
   image?.focus({ preventScroll: true })
 }

@@ -1,0 +1,66 @@
+import { Redo2, Trash2, Undo2 } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { clearDrawings } from '../drawings/drawings.ts'
+import { redoDrawing, undoDrawing, useHistory } from '../drawings/use-history.ts'
+import { TOOLS, toolOf, type ToolId } from '../records/tools.ts'
+import { ArrowSizePicker } from '../styles/arrow-size-picker.tsx'
+import type { SectionProps } from './section-props.ts'
+import { StripButton, ToolButton, type ToolWithButton } from './strip-button.tsx'
+import styles from './tool-strip.module.css'
+
+type DrawingSectionProps = SectionProps & { readonly section: 'measure' | 'shapes' | 'annotate' | 'draw' }
+
+const CLEAR_TEXTS = {
+  measure: 'toolStrip.rows.clearMeasure',
+  shapes: 'toolStrip.rows.clearShapes',
+  annotate: 'toolStrip.rows.clearAnnotate',
+  draw: 'toolStrip.rows.clearDraw',
+} as const
+
+export function DrawingSection({ section, cell, onSelect }: DrawingSectionProps) {
+  const { t } = useTranslation('viewer')
+  const tools = (Object.keys(TOOLS) as ToolId[]).filter((tool) => toolOf(tool).section === section) as ToolWithButton[]
+  return (
+    <>
+      {tools.map((tool) => (
+        <ToolButton key={tool} tool={tool} cell={cell} onSelect={onSelect} />
+      ))}
+      {section === 'annotate' && (
+        <div className={styles.wide}>
+          <ArrowSizePicker />
+        </div>
+      )}
+      <StripButton
+        icon={<Trash2 />}
+        text={t(CLEAR_TEXTS[section])}
+        title={t(`toolStrip.clear.${section}`)}
+        isDestructive
+        onClick={() => clearDrawings(cell.viewportId, tools)}
+      />
+      {section === 'measure' && <HistoryButtons />}
+    </>
+  )
+}
+
+function HistoryButtons() {
+  const { t } = useTranslation('viewer')
+  const { canUndo, canRedo } = useHistory()
+  return (
+    <>
+      <StripButton
+        icon={<Undo2 />}
+        text={t('toolStrip.rows.undo')}
+        title={t('toolStrip.tools.undo')}
+        disabled={!canUndo}
+        onClick={undoDrawing}
+      />
+      <StripButton
+        icon={<Redo2 />}
+        text={t('toolStrip.rows.redo')}
+        title={t('toolStrip.tools.redo')}
+        disabled={!canRedo}
+        onClick={redoDrawing}
+      />
+    </>
+  )
+}

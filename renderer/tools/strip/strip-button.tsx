@@ -1,0 +1,68 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button, KEYS, pressLabel, tooltip } from '../../ui/index.ts'
+import { toolOf, type ToolId } from '../records/tools.ts'
+import type { SectionProps } from './section-props.ts'
+import styles from './tool-strip.module.css'
+
+type StripButtonProps = Omit<ComponentProps<'button'>, 'children' | 'className'> & {
+  readonly icon: ReactNode
+  /** Beside the icon, where there is room for it. */
+  readonly text: string
+  /** Says more than the text. */
+  readonly title: string
+  readonly shortcut?: string
+  /** For one that stays in; leave it out for one that only acts. */
+  readonly pressed?: boolean
+  readonly isDestructive?: boolean
+}
+
+export function StripButton({ icon, text, title, shortcut, pressed, isDestructive, ...rest }: StripButtonProps) {
+  return (
+    <Button
+      look="quiet"
+      icon={icon}
+      className={`${styles.entry} ${isDestructive ? styles.destructive : ''}`}
+      aria-label={title}
+      aria-pressed={pressed}
+      {...tooltip(title, shortcut)}
+      {...rest}
+    >
+      <span className={styles.text}>{text}</span>
+      {shortcut && <kbd className={styles.shortcut}>{shortcut}</kbd>}
+    </Button>
+  )
+}
+
+/** The first of the keys that choose the tool. */
+export function useToolKey(tool: ToolId): string | undefined {
+  const { t } = useTranslation('viewer')
+  const { key } = toolOf(tool)
+  return key && pressLabel(KEYS.cell[key].presses[0], t)
+}
+
+/** The tools with a button of their own; the window's has a menu besides. */
+export type ToolWithButton = Exclude<
+  ToolId, 'windowLevelRegion' | 'zoom' | 'volumeOutline' | 'volumeLivewireOutline' | 'sliceOutlineBrush'
+>
+
+type ToolButtonProps = SectionProps & {
+  readonly tool: ToolWithButton
+  readonly isActive?: boolean
+}
+
+export function ToolButton({ tool, cell, isActive = tool === cell.activeTool, onSelect }: ToolButtonProps) {
+  const { t } = useTranslation('viewer')
+  const shortcut = useToolKey(tool)
+  const { icon: Icon } = toolOf(tool)
+  return (
+    <StripButton
+      icon={Icon && <Icon />}
+      text={t(`toolStrip.rows.${tool}`)}
+      title={t(`toolStrip.tools.${tool}`)}
+      shortcut={shortcut}
+      pressed={isActive}
+      onClick={() => onSelect(tool)}
+    />
+  )
+}

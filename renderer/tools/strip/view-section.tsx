@@ -1,0 +1,65 @@
+import { Copy, RotateCcw, ZoomIn, ZoomOut } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { isCtModality } from '../view/ct-window-presets.ts'
+import { zoomBy } from '../view/view-actions.ts'
+import { PresetPopover } from './preset-popover.tsx'
+import type { SectionProps } from './section-props.ts'
+import { StripButton, ToolButton } from './strip-button.tsx'
+import { WindowControl } from './window-control.tsx'
+
+const ZOOM_STEP = 1.1
+
+export function ViewSection(props: SectionProps) {
+  const { t } = useTranslation('viewer')
+  const { cell } = props
+  const { viewportId } = cell
+  return (
+    <>
+      <ToolButton tool="scroll" {...props} />
+      <WindowControl {...props} />
+      <ToolButton tool="pan" {...props} />
+      <StripButton
+        icon={<ZoomIn />}
+        text={t('toolStrip.rows.zoomIn')}
+        title={t('toolStrip.tools.zoomIn')}
+        onClick={() => zoomBy(viewportId, ZOOM_STEP)}
+      />
+      <StripButton
+        icon={<ZoomOut />}
+        text={t('toolStrip.rows.zoomOut')}
+        title={t('toolStrip.tools.zoomOut')}
+        onClick={() => zoomBy(viewportId, 1 / ZOOM_STEP)}
+      />
+      <ToolButton tool="magnify" {...props} />
+      <CopyButton copyImage={cell.copyImage} />
+      {isCtModality(cell.modality) && <PresetPopover viewportId={viewportId} hasWindow={cell.hasWindow} />}
+      {cell.isModified && (
+        <StripButton
+          icon={<RotateCcw />}
+          text={t('toolStrip.rows.resetViewDefault')}
+          title={t('toolStrip.tools.resetViewDefault')}
+          onClick={cell.resetView}
+        />
+      )}
+    </>
+  )
+}
+
+function CopyButton({ copyImage }: Pick<SectionProps['cell'], 'copyImage'>) {
+  const { t } = useTranslation('viewer')
+  const [isBusy, setBusy] = useState(false)
+  const copy = async () => {
+    setBusy(true)
+    await copyImage().finally(() => setBusy(false))
+  }
+  return (
+    <StripButton
+      icon={<Copy />}
+      text={t('toolStrip.rows.copyImage')}
+      title={t('toolStrip.tools.copyImage')}
+      disabled={isBusy}
+      onClick={() => void copy()}
+    />
+  )
+}

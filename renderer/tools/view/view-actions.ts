@@ -1,0 +1,42 @@
+/** What buttons do to the way in which a cell's image is looked at. */
+import type { VoiWindow } from '#shared/window-records.ts'
+import { cellView, flipped, rangeFromWindow, rotatedBy, WHOLE_IMAGE } from '../../imaging/index.ts'
+
+const ZOOM_MIN = 0.1
+const ZOOM_MAX = 40
+
+export function zoomBy(viewportId: string, factor: number): void {
+  const view = cellView(viewportId)
+  view?.present({ zoom: Math.min(ZOOM_MAX, Math.max(ZOOM_MIN, view.presentation().zoom * factor)) })
+}
+
+/** The whole image, centred; rotation and flips stay. */
+export function fitImage(viewportId: string): void {
+  cellView(viewportId)?.present(WHOLE_IMAGE)
+}
+
+/** Clockwise, by a quarter. */
+export function turnImage(viewportId: string): void {
+  const view = cellView(viewportId)
+  view?.present(rotatedBy(view.presentation(), 90))
+}
+
+export function flipImage(viewportId: string, axis: 'horizontal' | 'vertical'): void {
+  const view = cellView(viewportId)
+  view?.present(flipped(view.presentation(), axis))
+}
+
+export function invertImage(viewportId: string): void {
+  const view = cellView(viewportId)
+  view?.present({ inverted: !view.presentation().inverted })
+}
+
+/** As it is stored: neither turned nor mirrored nor inverted. */
+export function standImageUp(viewportId: string): void {
+  cellView(viewportId)?.present({ rotation: 0, mirrored: false, inverted: false })
+}
+
+/** A window that shows nothing, such as one of an emptied field, leaves the image as it is. */
+export function applyViewportVOI(viewportId: string, voi: VoiWindow): void {
+  if (Number.isFinite(voi.wl) && voi.ww > 0) cellView(viewportId)?.present({ range: rangeFromWindow(voi) })
+}

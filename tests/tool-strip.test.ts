@@ -1,0 +1,156 @@
+/** The tools of a cell in the hands of their user: by mouse and by keyboard, with room and without. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { makeDicom } from './dicom/make-dicom.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+const SIZE = 32
+/** One upright stripe for each. */
+const VALUES = [-50, 0, 20, 40, 60, 80, 100, 1000]
+
+let folder: string
+let program: RunningProgram
+let page: Page
+let strip: Locator
+
+const button = (name: string | RegExp) => strip.getByRole('button', { name, exact: true })
+const layout = (name: string) => page.getByRole('button', { name }).click()
+const isPressed = (name: string | RegExp) => eventually(`${name} in use`, async () => (await button(name).getAttribute('aria-pressed')) === 'true')
+const isGone = (shown: Locator) => shown.waitFor({ state: 'detached' })
+
+/** In the middle of each stripe, or at the same places of each row. */
+const greys = (along: 'columns' | 'rows' = 'columns') =>
+  page.evaluate(
+    ([axis, count]) => {
+      const canvas = document.querySelector<HTMLCanvasElement>('.ov-stack-viewport canvas')!
+      const side = Math.min(canvas.width, canvas.height)
+      return Array.from({ length: count }, (_, stripe) => {
+        const offset = ((stripe + 0.5) / count - 0.5) * side
+        const [x, y] = axis === 'columns' ? [offset, 0] : [0, offset]
+        return canvas.getContext('2d')!.getImageData(canvas.width / 2 + x, canvas.height / 2 + y, 1, 1).data[0]!
+      })
+    },
+    [along, VALUES.length] as const,
+  )
+/** The toolkit looks the greys up in a table, which takes up to two of 255 steps. */
+const shows = (wanted: readonly number[], along?: 'rows') =>
+  eventually(`the greys ${wanted.join()}`, async () => (await greys(along)).every((grey, at) => Math.abs(grey - wanted[at]!) <= 2))
+
+const WHOLE = VALUES.map((value) => Math.min(255, Math.max(0, ((value + 360) / 800) * 255)))
+const BRAIN = [0, 0, 64, 128, 191, 255, 255, 255]
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-tool-strip-'))
+  const stripes = (offset: number) => ({ pixel: (x: number) => offset + VALUES[Math.floor(x / 4)]! })
+  const shape = { Rows: SIZE, Columns: SIZE, WindowCenter: 40, WindowWidth: 800 }
+  await writeFiles(folder, {
+    CT: makeDicom({ ...shape, SeriesDescription: 'Stripes', RescaleSlope: 1, RescaleIntercept: -1000 }, stripes(1000)),
+    MR: makeDicom({ ...shape, SeriesDescription: 'Knee', Modality: 'MR', SeriesNumber: 2 }, stripes(50)),
+  })
+  program = await startProgram({ path: folder })
+  page = program.page
+  await page.setViewportSize({ width: 1280, height: 800 })
+  strip = page.getByRole('toolbar', { name: 'Viewport tools' })
+  await page.getByText('Patients: 1').waitFor()
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+beforeEach(async () => {
+  await layout('Single viewport')
+  await page.getByText('#2 Knee').click()
+  await page.getByText('#1 Stripes').click()
+  await shows(WHOLE)
+})
+
+it('shows brain between 0 and 80 HU, keeps windows under a name and finds the way back', async () => {
+  await button('CT window presets').click()
+  const presets = page.getByRole('dialog', { name: 'CT presets' })
+  await presets.getByRole('button', { name: 'Brain' }).click()
+  await shows(BRAIN)
+  await page.getByText('WL: 40 · WW: 80').waitFor()
+  await presets.getByRole('textbox').fill(' Stroke? ')
+  await page.keyboard.press('Enter')
+  await presets.getByRole('button', { name: 'Lung' }).click()
+  await presets.getByRole('button', { name: 'Stroke? 40/80' }).click()
+  await shows(BRAIN)
+  await presets.getByRole('button', { name: 'Cancel' }).click()
+  await isGone(presets)
+  await button('Reset window, zoom and pan to default').click()
+  await shows(WHOLE)
+  await isGone(button('Reset window, zoom and pan to default'))
+})
+
+it('turns, mirrors and inverts', async () => {
+  await button('Image').click()
+  await button('Rotate 90° CW').click()
+  await shows(WHOLE, 'rows')
+  await button('Flip vertical').click()
+  await shows(WHOLE.toReversed(), 'rows')
+  await button('Negative').click()
+  await isPressed('Negative (active)')
+  await shows(WHOLE.toReversed().map((grey) => 255 - grey), 'rows')
+  await button('Reset view').click()
+  await shows(WHOLE)
+  await isGone(button('Negative (active)'))
+})
+
+it('gives an MR image its own window back, and no presets', async () => {
+  await page.getByText('#2 Knee').click()
+  await page.getByText('WL: 40 · WW: 800').waitFor()
+  expect(await button('CT window presets').count()).toBe(0)
+  const image = (await page.locator('.ov-stack-viewport').boundingBox())!
+  await button('Window / Level (left drag)').click()
+  await page.mouse.move(image.x + image.width / 2, image.y + image.height / 2)
+  await page.mouse.down()
+  await page.mouse.move(image.x + image.width / 2 + 60, image.y + image.height / 2 + 30, { steps: 3 })
+  await page.mouse.up()
+  await isGone(page.getByText('WL: 40 · WW: 800'))
+  await button('Window / level options').click()
+  await page.getByRole('menuitem', { name: 'Reset window (DICOM)' }).click()
+  await page.getByText('WL: 40 · WW: 800').waitFor()
+})
+
+it('obeys the keyboard alone', async () => {
+  await page.locator('.ov-stack-viewport').click()
+  await page.keyboard.press('p')
+  await isPressed(/^Pixel probe/)
+  await page.keyboard.press('?')
+  const help = page.getByRole('dialog', { name: 'Keyboard shortcuts' })
+  await help.getByText('Window from region').waitFor()
+  await page.keyboard.press('b')
+  await page.keyboard.press('?')
+  await isGone(help)
+  await isPressed(/^Pixel probe/)
+  // From the image into the strip, past two closed sections.
+  for (let stop = 0; stop < 4; stop++) await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await isPressed('Length (left drag, mm)')
+})
+
+it('opens beside the image in small cells, and makes way for it', async () => {
+  await layout('Four-up grid')
+  const measure = strip.getByRole('dialog', { name: 'Measure' })
+  await page.keyboard.press('p')
+  await measure.getByRole('button', { name: /^Pixel probe/ }).waitFor()
+  await page.keyboard.press('Escape')
+  await isGone(measure)
+  await button('View').click()
+  const view = strip.getByRole('dialog', { name: 'View' })
+  await view.getByRole('button', { name: 'Window / level options' }).click()
+  await page.getByRole('menuitemradio', { name: 'Window from region' }).click()
+  await isPressed('Window / Level (left drag)')
+  await button('CT window presets').click()
+  await page.getByRole('button', { name: 'Brain' }).click()
+  expect(await view.isVisible()).toBe(true)
+  const { x, y, width } = (await page.locator('.ov-stack-viewport').first().boundingBox())!
+  await page.mouse.click(x + width - 40, y + 40)
+  await isGone(view)
+})
