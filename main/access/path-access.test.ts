@@ -7,7 +7,7 @@ import { runInWindow } from '../core/window-scope.ts'
 import { assertPathGranted, clearGrantedPaths, grantPath, isGrantedPath } from './path-grants.ts'
 import { isUnderRoot } from './path-key.ts'
 import {
-  assertPathAllowedForRead, clearAllowedReadRoots, isOpenStudyRoot, isPathAllowedForRead, setAllowedReadRoots,
+  allowListedFiles, assertPathAllowedForRead, clearAllowedReadRoots, isOpenStudyRoot, isPathAllowedForRead, setAllowedReadRoots,
   setAllowlistForOpenSource,
 } from './read-allowlist.ts'
 
@@ -48,7 +48,7 @@ it('grants what the user chose and nothing that links lead to', async () => {
   expect(await isGrantedPath(at('a/x'))).toBe(true)
   expect(await isGrantedPath(at('a/new/file'))).toBe(true)
   expect(await isGrantedPath(at('link-to-a/x'))).toBe(true)
-  for (const file of [at('a2/x'), at('a/out/x'), at('a/out/new'), `${at('a')}/../b/x`, '', ' ']) {
+  for (const file of [at('a2/x'), at('a/out/x'), at('a/out/new'), `${at('a')}/../b/x`, `${at('a')}/out/../b/x`, '', ' ']) {
     await expect(assertPathGranted(file), file).rejects.toThrow('PATH_NOT_GRANTED')
   }
   // Chosen by itself, the place behind a link is the user's choice.
@@ -82,6 +82,8 @@ it('lets a window read its open source alone', async () => {
     expect(await isPathAllowedForRead(at('a/out/x'))).toBe(false)
     expect(isOpenStudyRoot(at('link-to-a'))).toBe(true)
     setAllowlistForOpenSource(at('b/x'), 'file')
+    expect([await isPathAllowedForRead(at('b/x')), await isPathAllowedForRead(at('b/sub/y'))]).toEqual([true, false])
+    allowListedFiles([at('b/sub/y')])
     expect(await isPathAllowedForRead(at('b/sub/y'))).toBe(true)
     await expect(assertPathAllowedForRead(at('a/x'))).rejects.toThrow('PATH_NOT_GRANTED')
   })

@@ -22,13 +22,15 @@ export function isUnderRoot(file: string, root: string, platform: NodeJS.Platfor
   return fileKey === rootKey || fileKey.startsWith(rootKey.endsWith(separator) ? rootKey : rootKey + separator)
 }
 
-/** The path with every link followed. What does not exist yet is placed in its nearest existing folder. */
+/**
+ * The path with every link followed, in the system's own way: a step back behind a link leads to the folder above its
+ * target, not to the one that the text names. What does not exist yet is placed in its nearest existing folder.
+ */
 export async function realPathOf(file: string): Promise<string> {
-  const absolute = path.resolve(file)
   try {
-    return await realpath(absolute)
+    return await realpath(file)
   } catch {
-    const parent = path.dirname(absolute)
-    return parent === absolute ? absolute : path.join(await realPathOf(parent), path.basename(absolute))
+    const parent = path.dirname(file)
+    return parent === file ? path.resolve(file) : path.join(await realPathOf(parent), path.basename(file))
   }
 }

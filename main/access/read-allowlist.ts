@@ -2,10 +2,16 @@
 import path from 'node:path'
 import type { SourceType } from '#shared/library-records.ts'
 import { perWindow } from '../core/window-scope.ts'
-import { isUnderRoot, realPathOf } from './path-key.ts'
+import { isUnderRoot, pathKey, realPathOf } from './path-key.ts'
 
-/** The real path is taken when the root is set, so that a link changed later opens nothing else. */
-type Root = { readonly folder: string; readonly real: Promise<string> }
+type Root = {
+  /** A folder, or a single file. */
+  readonly place: string
+  /** Taken when the root is set, so that a link changed later opens nothing else. */
+  readonly real: Promise<string>
+  /** Only these files below the place; all of them when absent. */
+  readonly listed?: Set<string>
+}
 
 type Allowlist = {
   roots: readonly Root[]
@@ -15,15 +21,26 @@ type Allowlist = {
 
 const allowlist = perWindow<Allowlist>(() => ({ roots: [], inside: new Set() }))
 
-export function setAllowedReadRoots(folders: readonly string[]): void {
+const rootAt = (place: string): Root => ({ place, real: realPathOf(place) })
+
+function setRoots(roots: readonly Root[]): void {
   const list = allowlist()
   list.inside = new Set()
-  list.roots = folders.map((folder) => ({ folder, real: realPathOf(folder) }))
+  list.roots = roots
 }
 
-/** A file opened by itself may show the rest of its series, so its whole folder becomes readable. */
+export function setAllowedReadRoots(folders: readonly string[]): void {
+  setRoots(folders.map(rootAt))
+}
+
+/** Of the folder around a single file only that becomes readable which the file's scan lists. */
 export function setAllowlistForOpenSource(source: string, sourceType: SourceType): void {
-  setAllowedReadRoots([sourceType === 'file' ? path.dirname(source) : source])
+  setRoots(sourceType === 'file' ? [rootAt(source), { ...rootAt(path.dirname(source)), listed: new Set() }] : [rootAt(source)])
+}
+
+/** Call before a page hears of the files. Where whole folders are open they are readable anyway. */
+export function allowListedFiles(files: Iterable<string>): void {
+  for (const { listed } of allowlist().roots) if (listed) for (const file of files) listed.add(pathKey(file))
 }
 
 /** The disc alone: its directory can name files anywhere, which must not open the way to them. */
@@ -31,17 +48,24 @@ export function setAllowedReadRootsForCd(mountPath: string): void {
   setAllowedReadRoots([mountPath])
 }
 
-export async function isPathAllowedForRead(file: string): Promise<boolean> {
-  const { roots, inside } = allowlist()
-  if (inside.has(file)) return true
-  if (!file || roots.length === 0) return false
-  const real = await realPathOf(file)
-  for (const root of roots) {
-    if (!isUnderRoot(real, await root.real)) continue
-    inside.add(file)
-    return true
+/** Where the file really lies, if the window may read it. Whoever opens it opens that place: the name may lead elsewhere a moment later. */
+export async function allowedPath(file: string): Promise<string | undefined> {
+  const { roots } = allowlist()
+  if (!file || roots.length === 0) return undefined
+  const found = await realPathOf(file)
+  for (const { place, real, listed } of roots) {
+    const root = await real
+    if (isUnderRoot(found, root) && (!listed || listed.has(pathKey(path.join(place, path.relative(root, found)))))) return found
   }
-  return false
+  return undefined
+}
+
+export async function isPathAllowedForRead(file: string): Promise<boolean> {
+  const { inside } = allowlist()
+  if (inside.has(file)) return true
+  const isAllowed = (await allowedPath(file)) !== undefined
+  if (isAllowed) inside.add(file)
+  return isAllowed
 }
 
 export async function assertPathAllowedForRead(file: string): Promise<void> {
@@ -57,5 +81,5 @@ export function clearAllowedReadRoots(ofAllWindows = false): void {
 
 /** Whether any window has the folder, or something in it, open. */
 export function isOpenStudyRoot(folder: string): boolean {
-  return [...allowlist.all().values()].some((list) => list.roots.some((root) => isUnderRoot(root.folder, folder)))
+  return [...allowlist.all().values()].some((list) => list.roots.some((root) => isUnderRoot(root.place, folder)))
 }

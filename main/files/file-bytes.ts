@@ -1,11 +1,10 @@
-import { open } from 'node:fs/promises'
 import { assertDicomFileSizeOk } from '#shared/limits.ts'
+import { openFile } from '../../workers/header-parse/open-file.ts'
 
 /** The whole file; fails for one that is larger than any image may be. */
 export async function readFileBytes(filePath: string): Promise<Uint8Array> {
-  const file = await open(filePath)
+  const { file, size } = await openFile(filePath)
   try {
-    const { size } = await file.stat()
     assertDicomFileSizeOk(size)
     // Every byte is written before anybody sees it; filling a large image with zeros first takes as long as reading it.
     const bytes = new Uint8Array(Buffer.allocUnsafeSlow(size).buffer)

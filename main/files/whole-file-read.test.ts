@@ -4,6 +4,7 @@ import path from 'node:path'
 import type { CdFillRow } from '#shared/scan-records.ts'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { writeFiles } from '../../tests/dicom/write-files.ts'
+import { clearAllowedReadRoots, setAllowedReadRoots } from '../access/read-allowlist.ts'
 import { prefetchImages } from '../scan/folder-prefetch.ts'
 import { clearFileReadCache, getCachedFileBytes } from './read-cache.ts'
 import { readWholeFile } from './whole-file-read.ts'
@@ -13,9 +14,11 @@ let files: string[]
 beforeEach(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'reads-'))
   files = await writeFiles(folder, { a: 'first', b: 'second', c: '' })
+  setAllowedReadRoots([folder])
 })
 afterEach(async () => {
   clearFileReadCache()
+  clearAllowedReadRoots()
   await rm(folder, { recursive: true })
 })
 

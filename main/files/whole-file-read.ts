@@ -1,5 +1,6 @@
 /** Whole files for the pages, read once and kept in memory; what a page waits for goes before what is read ahead. */
 import { OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
+import { allowedPath } from '../access/read-allowlist.ts'
 import { currentWindowId } from '../core/window-scope.ts'
 import { readFileBytes } from './file-bytes.ts'
 import { noteOpenRead } from './open-read-stats.ts'
@@ -75,7 +76,11 @@ function readOnce(filePath: string): Promise<Uint8Array> {
 }
 
 async function readAndKeep(filePath: string, isCurrent: () => boolean): Promise<Uint8Array> {
-  const bytes = await readFileBytes(filePath)
+  const place = await allowedPath(filePath)
+  // Without this look a window that has moved on would hear that it may not read its old files.
+  if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
+  if (place === undefined) throw new Error('PATH_NOT_GRANTED')
+  const bytes = await readFileBytes(place)
   if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
   cacheFileBytes(filePath, bytes)
   return bytes

@@ -39,6 +39,21 @@ test('a granted folder is scanned, and only that folder can be read afterwards',
   expect([await mayRead('a/1'), await mayRead('b/2')]).toEqual([true, false])
 })
 
+test('a file opened by itself opens the rest of its series, and no other file beside it', async () => {
+  await writeFiles(folder, { 'a/2': makeDicom({ InstanceNumber: 2 }), 'a/letter.txt': 'private', 'a/b/1': makeDicom({ SeriesInstanceUID: '1.2.9' }) })
+  await grantPath(path.join(folder, 'a/1'))
+  const readable = async () => {
+    const names = ['a/1', 'a/2', 'a/letter.txt', 'a/b/1', 'b/2']
+    const answers = await runInWindow(7, () => Promise.all(names.map((name) => isPathAllowedForRead(path.join(folder, name)))))
+    return names.filter((_, index) => answers[index])
+  }
+  await ask('dicom:scanFile', path.join(folder, 'a/1'))
+  expect(await readable()).toEqual(['a/1'])
+  await writeFiles(folder, { 'a/1': makeDicom({ PixelData: undefined }) })
+  await expect(ask('dicom:scanFile', path.join(folder, 'a/1'))).resolves.toMatchObject({ warnings: ['singleFileSeriesFallback'] })
+  expect(await readable()).toEqual(['a/1', 'a/2'])
+})
+
 test.each([
   ['dicom:scanFolder', (outside: string) => outside],
   ['dicom:scanFile', (outside: string) => path.join(outside, 'b/2')],

@@ -4,7 +4,7 @@ import { MAX_MULTI_SCAN_FOLDERS, MAX_SCAN_FILES } from '#shared/limits.ts'
 import { getSeriesFrameCount } from '#shared/series-queries.ts'
 import { buildDicomIndex, isViewableSeries } from '#shared/study-index.ts'
 import { assertPathGranted } from '../access/path-grants.ts'
-import { setAllowedReadRoots, setAllowlistForOpenSource } from '../access/read-allowlist.ts'
+import { allowListedFiles, setAllowedReadRoots, setAllowlistForOpenSource } from '../access/read-allowlist.ts'
 import { askingPage, handle } from '../core/requests.ts'
 import { resetOpenReadStats } from '../files/open-read-stats.ts'
 import { clearFileReadCache } from '../files/read-cache.ts'
@@ -64,6 +64,7 @@ export function startScan(asked = noteScanAsked()): ScanOptions {
     maxFiles: Math.max(0, Math.floor(Number(process.env.ORVELLE_MAX_SCAN_FILES))) || MAX_SCAN_FILES,
     onProgress: (progress) => page.send('dicom:scanProgress', progress),
     onPartial(partial) {
+      allowListedFiles(partial.instances.map(({ filePath }) => filePath))
       page.send('dicom:scanPartial', partial)
       // The page will ask for it as soon as it has read the list.
       const first = isFirstFileRead ? undefined : firstImage(partial.instances)

@@ -1,10 +1,11 @@
 /** A ZIP archive opened for reading: its directory first, then the content of each entry. */
 import { isUtf8 } from 'node:buffer'
-import { type FileHandle, open, writeFile } from 'node:fs/promises'
+import { type FileHandle, writeFile } from 'node:fs/promises'
 import { PassThrough } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { crc32, createInflateRaw } from 'node:zlib'
 import { type Entry, fromRandomAccessReaderPromise, getFileNameLowLevel, RandomAccessReader } from 'yauzl'
+import { openFile } from '../../workers/header-parse/open-file.ts'
 
 const READ_AHEAD_BYTES = 256 * 1024
 const CHUNK_BYTES = 1024 * 1024
@@ -75,9 +76,8 @@ async function* checked(chunks: AsyncIterable<Buffer>, { uncompressedSize, crc32
 }
 
 export async function openZipArchive(zipPath: string): Promise<ZipArchive> {
-  const file = await open(zipPath)
+  const { file, size } = await openFile(zipPath)
   try {
-    const { size } = await file.stat()
     const zip = await fromRandomAccessReaderPromise(new ReadingAhead(file), size, { autoClose: false, decodeStrings: false })
     return {
       bytes: size,

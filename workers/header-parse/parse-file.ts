@@ -1,6 +1,5 @@
 /** One file's header as an instance record, read with as few bytes as that takes. */
-import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
-import { open } from 'node:fs/promises'
+import { closeSync, readSync } from 'node:fs'
 import { constants, inflateRawSync } from 'node:zlib'
 import { hasDicomMarker, parseDicomFile, PIXEL_DATA } from '#shared/dicom-data-set.ts'
 import { buildInstanceFromDataSet } from '#shared/dicom-header.ts'
@@ -10,6 +9,7 @@ import type { InstanceRecord } from '#shared/instance-record.ts'
 import { MAX_DICOM_FILE_BYTES } from '#shared/limits.ts'
 import type { RefusalReason } from '#shared/scan-records.ts'
 import { endsWithinValue, isCutOff } from './cut-off.ts'
+import { openFile, openFileSync } from './open-file.ts'
 
 /** A directory lists other files, whatever its own name is: nobody misses it. */
 export type HeaderRefusal = Exclude<RefusalReason, 'missing' | 'link'> | 'directory'
@@ -70,14 +70,14 @@ function inflate(bytes: Uint8Array, from: number): Uint8Array {
 
 /** For a thread of its own: waits for the disk, which is several times faster than asking it to call back. */
 export function parseFileHeaderSync(filePath: string, directoryRecordOrder?: number): HeaderParseResult {
-  let file: number
+  let opened: ReturnType<typeof openFileSync>
   try {
-    file = openSync(filePath, 'r')
+    opened = openFileSync(filePath)
   } catch {
     return { refusal: 'unreadable' }
   }
+  const { file, size } = opened
   try {
-    const { size } = fstatSync(file)
     let bytes = firstBytes
     for (let wanted = FIRST_READ_BYTES; ; ) {
       if (wanted > bytes.length) bytes = new Uint8Array(wanted)
@@ -97,10 +97,10 @@ export function parseFileHeaderSync(filePath: string, directoryRecordOrder?: num
 const firstBytes = new Uint8Array(FIRST_READ_BYTES)
 
 export async function parseFileHeader(filePath: string, directoryRecordOrder?: number): Promise<HeaderParseResult> {
-  const file = await open(filePath).catch(() => undefined)
-  if (!file) return { refusal: 'unreadable' }
+  const opened = await openFile(filePath).catch(() => undefined)
+  if (!opened) return { refusal: 'unreadable' }
+  const { file, size } = opened
   try {
-    const { size } = await file.stat()
     for (let wanted = FIRST_READ_BYTES; ; ) {
       const { buffer, bytesRead } = await file.read(new Uint8Array(wanted), 0, wanted, 0)
       const whole = bytesRead < wanted ? bytesRead : size

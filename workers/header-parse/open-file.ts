@@ -1,0 +1,27 @@
+/**
+ * Opens files that others have put there. A named pipe or a device would keep whoever opens it waiting for good, and
+ * with four of them nothing else is read any more.
+ */
+import { closeSync, constants, fstatSync, openSync } from 'node:fs'
+import { open, type FileHandle } from 'node:fs/promises'
+
+/** Windows has no such pipes among its files, and no name for the second one. */
+const READ_AT_ONCE = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
+
+const noFile = () => new Error('This is no file that can be read')
+
+export async function openFile(filePath: string): Promise<{ readonly file: FileHandle; readonly size: number }> {
+  const file = await open(filePath, READ_AT_ONCE)
+  const status = await file.stat().catch(() => undefined)
+  if (status?.isFile()) return { file, size: status.size }
+  await file.close()
+  throw noFile()
+}
+
+export function openFileSync(filePath: string): { readonly file: number; readonly size: number } {
+  const file = openSync(filePath, READ_AT_ONCE)
+  const status = fstatSync(file)
+  if (status.isFile()) return { file, size: status.size }
+  closeSync(file)
+  throw noFile()
+}
