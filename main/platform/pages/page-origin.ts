@@ -9,12 +9,15 @@ import { stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import path from 'node:path'
-import { pipeline } from 'node:stream'
+import { pipeline, type Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { BOOT_ADDRESS, PAGE_HOST, PAGE_ORIGIN, pageFile } from '../browser/page-address.ts'
 
 /** The largest message of a page: a whole exported file. */
 const MAX_MESSAGE_BYTES = 2 ** 31 - 1
+
+/** Far more than the browser opens. Other programs could otherwise take all that the host needs for files. */
+const MAX_CONNECTIONS = 256
 
 const TYPES: Readonly<Record<string, string>> = {
   '.css': 'text/css; charset=utf-8',
@@ -48,6 +51,12 @@ type PageOriginOptions = {
   readonly pagesFolder: string
   /** Takes the connection of the page that knows the secret; false refuses it. */
   connected(secret: string, socket: WebSocket): boolean
+}
+
+/** A program that never hangs up must not keep its connection. */
+function hangUp(socket: Duplex): void {
+  socket.on('error', () => {})
+  socket.end('HTTP/1.1 403 Forbidden\r\n\r\n', () => socket.destroy())
 }
 
 function securityHeaders(): Record<string, string> {
@@ -116,28 +125,24 @@ export async function startPageOrigin(options: PageOriginOptions): Promise<PageO
 
   const server = createServer((request, response) => void servePage(request, response))
 
+  server.maxConnections = MAX_CONNECTIONS
+
   server.on('upgrade', (request, socket, head) => {
-    const url = new URL(request.url ?? '', PAGE_ORIGIN)
+    const [, secret] = /^\/bridge\?(\w+)$/.exec(request.url ?? '') ?? []
     // Browsers always name the origin of a WebSocket.
-    if (url.pathname !== '/bridge' || !request.headers.origin || !isOurBrowser(request)) {
-      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
-      return
-    }
+    if (!secret || !request.headers.origin || !isOurBrowser(request)) return hangUp(socket)
     sockets.handleUpgrade(request, socket, head, (webSocket) => {
-      if (!options.connected(url.search.slice(1), webSocket)) webSocket.close()
+      if (!options.connected(secret, webSocket)) webSocket.close()
     })
   })
 
   // Tunnels: the pages' own WebSockets come this way. There are none to the outside.
   server.on('connect', (request, client: Socket, head) => {
+    if (request.url !== `${PAGE_HOST}:80`) return hangUp(client)
     client.on('error', () => client.destroy())
-    if (request.url === `${PAGE_HOST}:80`) {
-      client.write('HTTP/1.1 200 OK\r\n\r\n')
-      if (head.length > 0) client.unshift(head)
-      server.emit('connection', client)
-    } else {
-      client.end('HTTP/1.1 403 Forbidden\r\n\r\n')
-    }
+    client.write('HTTP/1.1 200 OK\r\n\r\n')
+    if (head.length > 0) client.unshift(head)
+    server.emit('connection', client)
   })
 
   await new Promise<void>((resolve, reject) => {

@@ -1,0 +1,44 @@
+/** The port is open to every program of the machine: none may hold on to it. */
+import { connect } from 'node:net'
+import { setTimeout as delay } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { startPageOrigin, type PageOrigin } from './page-origin.ts'
+
+let origin: PageOrigin
+beforeAll(async () => void (origin = await startPageOrigin({ pagesFolder: '/nowhere', connected: () => false })))
+afterAll(() => origin.close())
+
+const upgrade = (target: string) => `GET ${target} HTTP/1.1\r\nHost: orvelle.localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`
+
+/** What a program hears that asks and never hangs up; it goes on talking to see whether anybody is still there. */
+async function askAndStay(request: string): Promise<string> {
+  let heard = ''
+  let isGone = false
+  const socket = connect({ port: origin.port, host: '127.0.0.1', allowHalfOpen: true })
+  socket.on('data', (data) => void (heard += data)).on('error', () => {}).on('close', () => (isGone = true))
+  socket.write(request)
+  await vi.waitFor(async () => {
+    socket.write('x')
+    expect(isGone, heard).toBe(true)
+  }, 3000).finally(() => socket.destroy())
+  return heard.split('\r\n', 1)[0] ?? ''
+}
+
+it.each([
+  ['an address that is none', upgrade('//')],
+  ['a connection without the cookie', upgrade('/bridge?secret')],
+  ['a tunnel to elsewhere', 'CONNECT 127.0.0.1:22 HTTP/1.1\r\nHost: 127.0.0.1:22\r\n\r\n'],
+])('refuses %s and is done with it', async (_, request) => {
+  const complain = vi.fn()
+  process.on('uncaughtException', complain)
+  expect(await askAndStay(request)).toBe('HTTP/1.1 403 Forbidden')
+  await delay(20)
+  process.off('uncaughtException', complain)
+  expect(complain).not.toHaveBeenCalled()
+})
+
+it('takes no more connections than leave room for the host’s files', async () => {
+  let open = 400
+  const sockets = Array.from({ length: open }, () => connect(origin.port, '127.0.0.1').on('error', () => {}).on('close', () => open--).resume())
+  await vi.waitFor(() => expect(open).toBeLessThan(300), 5000).finally(() => sockets.forEach((socket) => socket.destroy()))
+})
