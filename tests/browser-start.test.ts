@@ -20,6 +20,14 @@ test.each([
     const started = startBrowser(findBrowser()!, profile, (host.address() as AddressInfo).port)
     if (refusal) return await expect(started).rejects.toThrow(refusal)
     const browser = await started
+    // This way the host sees nothing of what else the browser wants to reach, so it may reach nothing.
+    const { targetInfos } = await browser.devTools.send('Target.getTargets')
+    const { targetId } = targetInfos.find(({ type }) => type === 'page')!
+    const { sessionId } = await browser.devTools.send('Target.attachToTarget', { targetId, flatten: true })
+    const { port } = host.address() as AddressInfo
+    const expression = `fetch('http://127.0.0.1:${port}', { mode: 'no-cors' }).then(() => 'reached', () => 'refused')`
+    const { result } = await browser.devTools.send('Runtime.evaluate', { expression, awaitPromise: true }, sessionId)
+    expect(result.value).toBe('refused')
     browser.kill()
     await browser.ended
   } finally {

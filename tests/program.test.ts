@@ -1,4 +1,5 @@
 /** The program as a whole: who may speak with it, how it starts a second time, ends, and is killed. */
+import { createSocket } from 'node:dgram'
 import { readdirSync, readFileSync } from 'node:fs'
 import { access, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'
@@ -86,6 +87,23 @@ describe('a running program', () => {
     expect(pagesOf(program).map((each) => each.url())).toEqual(['http://orvelle.localhost/index.html'])
     // Leaving is refused; it is not taken for the user closing the window.
     expect(JSON.parse(await readFile(path.join(userData, 'session-marker.json'), 'utf8'))).toMatchObject({ phase: 'running' })
+  })
+
+  test('lets no page call out past the host', async () => {
+    const outside = createSocket('udp4')
+    const heard: number[] = []
+    outside.on('message', ({ length }) => heard.push(length))
+    await new Promise<void>((resolve) => outside.bind(0, '127.0.0.1', resolve))
+    await program.page.evaluate(async (port) => {
+      const servers = [{ urls: `stun:127.0.0.1:${port}` }, { urls: `turn:127.0.0.1:${port}`, username: 'Doe^Jane', credential: 'x' }]
+      const call = new RTCPeerConnection({ iceServers: servers })
+      call.createDataChannel('out')
+      await call.setLocalDescription(await call.createOffer())
+      await new Promise((resolve) => setTimeout(resolve, 1000))
+      call.close()
+    }, outside.address().port)
+    outside.close()
+    expect(heard).toEqual([])
   })
 
   test('grants a dropped file by its real path, and no made-up file', async () => {

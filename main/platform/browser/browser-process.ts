@@ -44,8 +44,8 @@ type Route = 'proxy' | 'resolver'
 /** How the browser gets from the pages' address to the host. */
 const ROUTE_FLAGS: Readonly<Record<Route, (port: number) => readonly string[]>> = {
   proxy: (port) => [`--proxy-server=127.0.0.1:${port}`, '--proxy-bypass-list=<-loopback>'],
-  // The second one keeps the browser from warning of the first in every window.
-  resolver: (port) => [`--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port}`, '--test-type'],
+  // Here the browser finds nothing but the host. The second one keeps it from warning of the first in every window.
+  resolver: (port) => [`--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port},MAP * ~NOTFOUND`, '--test-type'],
 }
 
 function flagsFor(profileFolder: string, route: readonly string[]): string[] {
@@ -58,6 +58,8 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-sync',
+    // Pages could otherwise send out what they know in calls, which neither a proxy nor the pages' headers hold back.
+    '--webrtc-ip-handling-policy=disable_non_proxied_udp',
     '--class=Orvelle',
     '--window-size=1280,800',
     ...graphicsFlags(),
