@@ -81,7 +81,7 @@ test.each(['{}', 'not JSON', '[]', ''])('a damaged file (%j) is set aside, not l
   await record('new')
   expect(await names()).toEqual(['new'])
   await clearLibraryStore()
-  expect([await readdir(userData), await names()]).toEqual([['library.json'], []])
+  expect([(await readdir(userData)).filter((name) => name !== 'library.json.lock'), await names()]).toEqual([['library.json'], []])
 })
 
 test('what a newer version wrote stays as it is, and so do members that are unknown', async () => {

@@ -1,19 +1,18 @@
 /**
  * One running program for each user-data folder. A later start leaves what it was asked to open in a folder that
- * only the same user can write to, knocks at the running program's socket, and ends. The socket carries nothing,
- * so whoever else knocks, or listens in its place, gains nothing.
+ * only the same user can write to, waits until the running program has taken it, and ends.
  */
-import { createHash, randomUUID } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { connect, createServer, type Server } from 'node:net'
+import { randomUUID } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, watch, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { lockAlone } from '../../core/process-lock.ts'
 
 /** A program that is just ending keeps the place until its browser has gone. */
 const PATIENCE_MS = 10_000
-const RETRY_MS = 100
-/** Linux frees the socket's name with its process; a socket that is a file outlives a killed program. */
-const IS_FILE = process.platform !== 'linux' && process.platform !== 'win32'
+const RETRY_MS = 20
+/** Where the system does not tell of new files. */
+const LOOK_INTERVAL_MS = 500
 
 type OpenRequest = { readonly path: string | null }
 
@@ -22,44 +21,28 @@ export type Instance = {
   retire(): void
 }
 
-function socketName(userData: string): string {
-  const name = `orvelle-${createHash('sha256').update(path.resolve(userData)).digest('hex').slice(0, 32)}`
-  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
-  return IS_FILE ? path.join(userData, 'instance.sock') : `\0${name}`
-}
-
-function listen(name: string, knocked: () => void): Promise<Server | undefined> {
-  const server = createServer((socket) => {
-    socket.on('error', () => {})
-    knocked()
-    socket.end()
-  })
-  return new Promise((resolve, reject) => {
-    server.once('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? resolve(undefined) : reject(error)))
-    server.listen(name, () => resolve(server))
+/** Takes the requests away and answers those whose user still waits: a start that was killed has left its own for good. */
+function takeRequests(folder: string): OpenRequest[] {
+  return readdirSync(folder).flatMap((name) => {
+    const file = path.join(folder, name)
+    const age = Date.now() - (statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0)
+    const isWaiting = age < PATIENCE_MS
+    // What is still being written gets its final name in a moment.
+    if (isWaiting && !name.endsWith('.json')) return []
+    const text = isWaiting ? readFileSync(file, 'utf8') : ''
+    rmSync(file, { force: true })
+    return isWaiting ? [JSON.parse(text) as OpenRequest] : []
   })
 }
 
-/** Settles when the other side has looked at what was left for it; false when nobody is there. */
-function knock(name: string): Promise<boolean> {
-  return new Promise((resolve) => {
-    const socket = connect(name)
-    socket.setTimeout(1000, () => socket.destroy())
-    socket.once('connect', () => socket.once('close', () => resolve(true)))
-    socket.once('error', () => resolve(false))
-    socket.resume()
-  })
-}
-
-async function takePlace(name: string, knocked: () => void): Promise<Server | undefined> {
-  const server = await listen(name, knocked)
-  if (!server || !IS_FILE) return server
-  // Two starts may both have removed the same dead file; the one whose file was lost gives way.
-  const own = statSync(name).ino
-  await delay(RETRY_MS)
-  if (statSync(name, { throwIfNoEntry: false })?.ino === own) return server
-  server.close()
-  return undefined
+function watchFolder(folder: string, look: () => void): void {
+  const lookRegularly = () => void setInterval(look, LOOK_INTERVAL_MS).unref()
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    watch(folder, { persistent: false }, look).on('error', lookRegularly)
+  } catch {
+    lookRegularly()
+  }
 }
 
 /** Answers nothing once the running program has taken the request over. */
@@ -69,19 +52,10 @@ export async function claimInstance(
   opened: (request: OpenRequest) => void,
 ): Promise<Instance | undefined> {
   const requests = path.join(userData, 'open-requests')
-  const name = socketName(userData)
   const own = path.join(requests, `${randomUUID()}.json`)
-  let retired = false
-
-  const takeRequests = () => {
-    // Somebody else may have knocked before any start has left something.
-    if (retired || !existsSync(requests)) return
-    const left = readdirSync(requests).map((name) => path.join(requests, name))
-    for (const file of left.filter((candidate) => candidate.endsWith('.json') && candidate !== own)) {
-      const text = readFileSync(file, 'utf8')
-      rmSync(file)
-      opened(JSON.parse(text) as OpenRequest)
-    }
+  let isRetired = false
+  const look = () => {
+    if (!isRetired && existsSync(requests)) for (const left of takeRequests(requests)) opened(left)
   }
 
   let isLeft = false
@@ -93,14 +67,16 @@ export async function claimInstance(
     isLeft = true
   }
   try {
-    for (const end = Date.now() + PATIENCE_MS; Date.now() < end; ) {
-      if (await takePlace(name, takeRequests)) return { retire: () => void (retired = true) }
+    for (const end = Date.now() + PATIENCE_MS; Date.now() < end; await delay(RETRY_MS)) {
+      if (await lockAlone(path.join(userData, 'instance'))) {
+        rmSync(own, { force: true })
+        watchFolder(requests, look)
+        look()
+        return { retire: () => void (isRetired = true) }
+      }
       // Not before it is needed: a full disk keeps nobody from starting.
       if (!isLeft) leaveRequest()
-      const somebodyThere = await knock(name)
-      if (!existsSync(own)) return undefined
-      if (!somebodyThere && IS_FILE) rmSync(name, { force: true })
-      else await delay(RETRY_MS)
+      else if (!existsSync(own)) return undefined
     }
   } finally {
     rmSync(own, { force: true })

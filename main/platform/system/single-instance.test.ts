@@ -1,0 +1,38 @@
+import { createHash } from 'node:crypto'
+import { mkdir, mkdtemp, readdir, rm, utimes, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { writerLock } from '../../stores/writer-lock.ts'
+import { claimInstance } from './single-instance.ts'
+
+let userData: string
+beforeEach(async () => void (userData = await mkdtemp(path.join(tmpdir(), 'orvelle-instance-'))))
+afterEach(() => rm(userData, { recursive: true, force: true }))
+
+it('hands over what later starts want to open, and forgets what one that was killed has left', async () => {
+  const requests = path.join(userData, 'open-requests')
+  await mkdir(requests)
+  for (const name of ['killed.json', 'unfinished.json.new']) {
+    await writeFile(path.join(requests, name), '{"path":"/old"}')
+    await utimes(path.join(requests, name), 1, 1)
+  }
+  const opened = vi.fn()
+  expect(await claimInstance(userData, { path: null }, opened)).toBeDefined()
+  expect(await claimInstance(userData, { path: '/new' }, () => {})).toBeUndefined()
+  expect(opened.mock.calls).toEqual([[{ path: '/new' }]])
+  expect(await readdir(requests)).toEqual([])
+})
+
+/** Every user of the machine can listen on such a name, and the place of the data is no secret. */
+it.runIf(process.platform === 'linux')('cannot be kept out by whoever knows where the data lies', async () => {
+  const digest = (place: string) => createHash('sha256').update(place).digest('hex')
+  const store = path.join(userData, 'library.json')
+  const names = [`orvelle-${digest(userData).slice(0, 32)}`, `orvelle-store-${digest(store)}`]
+  const strangers = names.map((name) => createServer().listen(`\0${name}`))
+  await Promise.all(strangers.map((server) => server.listening || new Promise((resolve) => server.once('listening', resolve))))
+  expect(await writerLock(() => store, 100)(async () => 'saved')).toBe('saved')
+  expect(await claimInstance(userData, { path: null }, () => {})).toBeDefined()
+  for (const server of strangers) server.close()
+})
