@@ -12,7 +12,7 @@ import { createSlowDrive } from './discs/disc-slow-drive.ts'
 import { registerFileReadRequests } from './files/file-read-requests.ts'
 import { startParseWorkers } from './headers/parse-pool.ts'
 import { registerLibraryRequests } from './library/library-requests.ts'
-import { clearLibraryStore } from './library/library-store.ts'
+import { clearLibraryStore, tidyLibraryStore } from './library/library-store.ts'
 import { registerZipRequests } from './library/zip-requests.ts'
 import { findBrowser } from './platform/browser/find-browser.ts'
 import { testSetting } from './platform/browser/test-setting.ts'
@@ -33,7 +33,7 @@ import { forwardPageConsole } from './shell/page-console.ts'
 import { beginSession, endSession, markSession } from './shell/session-marker.ts'
 import { openExternalLink, registerSystemRequests } from './shell/system-requests.ts'
 import { registerVolumeMeasureRequests } from './stores/volume-requests.ts'
-import { clearVolumeMeasurementsStore } from './stores/volume-store.ts'
+import { clearVolumeMeasurementsStore, tidyVolumeMeasurementsStore } from './stores/volume-store.ts'
 import { clearZipCache, sweepExpiredZipCaches } from './stores/zip-cache.ts'
 import { registerUpdateRequests } from './update/update-requests.ts'
 
@@ -149,3 +149,5 @@ await openMainWindow(desktop, openPath)
 isReady()
 
 sweepQuietly(sweepExpiredZipCaches())
+sweepQuietly(tidyLibraryStore())
+sweepQuietly(tidyVolumeMeasurementsStore())

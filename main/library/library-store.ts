@@ -8,7 +8,7 @@ import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
 import { pathKey } from '../access/path-key.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
-import { readStoreFile, setAside, writeStoreFile } from '../stores/store-file.ts'
+import { readStoreFile, removeUnfinishedSaves, setAside, writeStoreFile } from '../stores/store-file.ts'
 import { writerLock } from '../stores/writer-lock.ts'
 import { availabilityWithin } from './source-availability.ts'
 
@@ -163,6 +163,9 @@ export async function listLibraryEntries(): Promise<ListedLibraryEntry[]> {
   }
   return (await Promise.all(entries.map(withAvailability))).toSorted(newestFirst)
 }
+
+/** At start. */
+export const tidyLibraryStore = () => inTurn(() => removeUnfinishedSaves(userDataFolder()))
 
 /** Empties the store and deletes the copies and unfinished files that earlier mishaps left beside it. */
 export function clearLibraryStore(): Promise<void> {

@@ -8,13 +8,14 @@ import type { ScanProgress } from '#shared/scan-records.ts'
 import { makeZip, type ZipContent } from '../../tests/stores/make-zip.ts'
 import { grantPath } from '../access/path-grants.ts'
 import { clearAllowedReadRoots, isPathAllowedForRead, setAllowedReadRoots } from '../access/read-allowlist.ts'
+import { whileClearingLocalData } from '../core/local-data-guard.ts'
 import { answerRequest, type Page } from '../core/requests.ts'
 import { setUserDataFolder } from '../core/user-data-folder.ts'
 import { runInWindow } from '../core/window-scope.ts'
 import { cancelActiveScan } from '../scan/scan-session.ts'
 import { clearZipCache, sweepExpiredZipCaches } from '../stores/zip-cache.ts'
 import { resolveSafeZipEntryPath } from '../stores/zip-extraction.ts'
-import { listLibraryEntries } from './library-store.ts'
+import { clearLibraryStore, listLibraryEntries } from './library-store.ts'
 import { registerZipRequests } from './zip-requests.ts'
 
 let userData: string
@@ -156,6 +157,20 @@ test('a cancelled extraction ends at once and leaves nothing; the next one is co
 
   const { scanRoot } = await openedZip()
   expect(await filesBelow(scanRoot)).toEqual(names.toSorted())
+})
+
+test('nothing of an archive stays when local data is cleared while it is being opened', async () => {
+  await writeZip(good)
+  for (let turns = 0; turns < 40; turns++) {
+    const opening = openZip()
+    for (let turn = 0; turn < turns; turn++) await new Promise(setImmediate)
+    await whileClearingLocalData(() => {
+      runInWindow(1, cancelActiveScan)
+      return Promise.all([clearLibraryStore(), clearZipCache()])
+    })
+    await opening
+    expect([await listLibraryEntries(), await readdir(cache()).catch(() => [])], `after ${turns} turns`).toEqual([[], []])
+  }
 })
 
 /** Used the more recently the higher its number. */

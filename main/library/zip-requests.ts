@@ -27,8 +27,10 @@ function allowReading(folder: string): void {
 }
 
 /** Puts the archive into the history. A history that cannot be written must not keep the images from the user. */
-async function recordArchive(zipPath: string): Promise<LibraryEntry> {
+async function recordArchive(zipPath: string, assertNotCleared: () => void): Promise<LibraryEntry> {
   if (!(await stat(zipPath)).isFile()) throw new Error('The archive is not a file')
+  // From here on the store's own order sees to it that a clearing comes after the entry.
+  assertNotCleared()
   const source = { sourceType: 'zip', sourcePath: zipPath } as const
   return recordLibraryEntry(source).catch((error: unknown) => {
     logFailure('archive not recorded in the history', error)
@@ -46,8 +48,7 @@ export function registerZipRequests(): void {
     await assertPathGranted(zipPath)
     return openOnce<ZipExtractionResult>(`archive ${zipPath}`, async (signal) => {
       try {
-        assertNotCleared()
-        const recorded = await recordArchive(zipPath)
+        const recorded = await recordArchive(zipPath, assertNotCleared)
         const { scanRoot, entry } = await extractLibraryZip(recorded, { signal, onProgress: extractionProgressFor(page, signal) })
         signal.throwIfAborted()
         assertNotCleared()

@@ -1,6 +1,6 @@
 /** A store is one JSON file: whole at every moment, never taken for empty, never written over unread. */
 import { constants } from 'node:fs'
-import { copyFile, mkdir, open, readFile, rename, rm } from 'node:fs/promises'
+import { copyFile, mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
@@ -66,6 +66,15 @@ async function flushFolder(folder: string): Promise<void> {
       // Some network file systems flush no folders; the file itself is in its place.
     })
     .finally(() => handle.close())
+}
+
+/** What saves have left in the folder that were cut short. Call it where nobody can be saving. */
+export async function removeUnfinishedSaves(folder: string): Promise<void> {
+  const names = await readdir(folder).catch((error: unknown) => {
+    if (isMissing(error)) return []
+    throw error
+  })
+  await Promise.all(names.filter((name) => /\.json\.tmp-\d+$/.test(name)).map((name) => rm(path.join(folder, name), { force: true })))
 }
 
 /** The file holds either the old text or the new one, also when the process dies on the way. */

@@ -5,7 +5,7 @@ import path from 'node:path'
 import type { VolumeMeasurementsLoad, VolumeResultRecord, VolumeStoreOp, VolumeStoreReply } from '#shared/volume-records.ts'
 import { isPlainRecord } from '#shared/plain-record.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
-import { readStoreFile, SCHEMA_VERSION, setAside, writeStoreFile } from './store-file.ts'
+import { readStoreFile, removeUnfinishedSaves, SCHEMA_VERSION, setAside, writeStoreFile } from './store-file.ts'
 import { MAX_NAME_CHARS, parseResultId, parseText, parseVolumeResult } from './volume-result.ts'
 import { writerLock } from './writer-lock.ts'
 
@@ -125,6 +125,9 @@ export async function applyVolumeMeasurementsOp(studyUID: string, op: VolumeStor
     return { ok: false, code: 'write_failed', message: (error as Error).message || 'write failed' }
   }
 }
+
+/** At start. */
+export const tidyVolumeMeasurementsStore = () => inTurn(() => removeUnfinishedSaves(storeFolder()))
 
 export function clearVolumeMeasurementsStore(): Promise<void> {
   return inTurn(() => rm(storeFolder(), { recursive: true, force: true }))

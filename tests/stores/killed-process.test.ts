@@ -1,7 +1,7 @@
 /** Whatever a store has confirmed is still there after its process was killed at any moment. */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { createWriteStream } from 'node:fs'
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { randomBytes } from 'node:crypto'
@@ -11,9 +11,9 @@ import { rolldown } from 'rolldown'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ZipFile } from 'yazl'
 import { setUserDataFolder } from '../../main/core/user-data-folder.ts'
-import { listLibraryEntries, recordLibraryEntry } from '../../main/library/library-store.ts'
+import { listLibraryEntries, recordLibraryEntry, tidyLibraryStore } from '../../main/library/library-store.ts'
 import { extractLibraryZip } from '../../main/library/scan-root.ts'
-import { applyVolumeMeasurementsOp, loadVolumeMeasurements } from '../../main/stores/volume-store.ts'
+import { applyVolumeMeasurementsOp, loadVolumeMeasurements, tidyVolumeMeasurementsStore } from '../../main/stores/volume-store.ts'
 import { lesion } from './lesion.ts'
 
 const KILLS = Number(process.env.ORVELLE_STORE_KILLS ?? 12)
@@ -74,6 +74,12 @@ test(`two processes save at once and are killed ${KILLS} times`, { timeout: 30_0
       expect(Number(entries.find(({ sourcePath }) => sourcePath === `/studies/${name}`)?.displayName)).toBeGreaterThanOrEqual(confirmed)
     }
   }
+
+  const unfinished = async () => (await readdir(userData, { recursive: true })).filter((name) => name.includes('.tmp-'))
+  await writeFile(path.join(userData, 'library.json.tmp-1'), '{')
+  expect(await unfinished()).not.toEqual([])
+  await Promise.all([tidyLibraryStore(), tidyVolumeMeasurementsStore()])
+  expect(await unfinished()).toEqual([])
 })
 
 test('an extraction that was killed halfway is made anew, and then reused', async () => {
