@@ -19,10 +19,19 @@ export type ListedLibraryEntry = LibraryEntry & {
   readonly reason?: 'pathMissing' | 'cdMissing' | 'generic'
 }
 
+/** What is damaged in an archive or has no place on this computer; the rest of it is open. */
+export type LostFiles = {
+  readonly count: number
+  /** The first of them. */
+  readonly names: readonly string[]
+}
+
+type PreparedSource = { readonly ok: true; readonly scanRoot: string; readonly entry: LibraryEntry; readonly lost?: LostFiles }
+
 export type ScanRootResult =
-  | { readonly ok: true; readonly scanRoot: string; readonly entry: LibraryEntry }
-  | { readonly ok: false; readonly code: 'pathMissing' | 'cdMissing' | 'zipExtractFailed' | 'generic' }
+  | PreparedSource
+  | { readonly ok: false; readonly code: 'pathMissing' | 'cdMissing' | 'zipNoRoom' | 'zipExtractFailed' | 'generic' }
 
 export type ZipExtractionResult =
-  | { readonly ok: true; readonly scanRoot: string; readonly entry: LibraryEntry }
-  | { readonly ok: false; readonly code: 'zipTooLarge' | 'zipExtractFailed' }
+  | PreparedSource
+  | { readonly ok: false; readonly code: 'zipTooLarge' | 'zipNoRoom' | 'zipExtractFailed' }

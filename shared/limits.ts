@@ -22,6 +22,9 @@ export const MAX_SR_NODES = 10_000
 export const MAX_SR_DEPTH = 32
 export const MAX_SR_STRING_CHARS = 64 * 1024
 
+/** No system opens a longer path. */
+export const MAX_PATH_CHARS = 4096
+
 export const MAX_SCAN_FILES = 200_000
 export const MAX_MULTI_SCAN_FOLDERS = 64
 /** The most records that an advanced window accepts. */

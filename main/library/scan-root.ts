@@ -1,22 +1,28 @@
 /** From an entry of the history to the folder or file that is scanned for it. */
-import type { LibraryEntry, ScanRootResult } from '#shared/library-records.ts'
+import type { LibraryEntry, LostFiles, ScanRootResult } from '#shared/library-records.ts'
 import { ensureZipExtracted } from '../stores/zip-cache.ts'
 import type { ExtractionOptions } from '../stores/zip-extraction.ts'
+import { zipRefusalOf } from '../stores/zip-guard-error.ts'
 import { getLibraryEntry, updateLibraryEntry } from './library-store.ts'
 import { checkEntryAvailability } from './source-availability.ts'
 
 type OpenOptions = Pick<ExtractionOptions, 'signal' | 'onProgress'>
 
+const MAX_LOST_NAMES = 5
+
+type OpenedZip = { readonly scanRoot: string; readonly entry: LibraryEntry; readonly lost?: LostFiles }
+
 /** Extracts the archive of a history entry, unless that was done before, and notes in the history where. */
-export async function extractLibraryZip(entry: LibraryEntry, options?: OpenOptions): Promise<{ scanRoot: string; entry: LibraryEntry }> {
-  const { folder, zipMtimeMs } = await ensureZipExtracted(entry.sourcePath, entry, options)
-  if (entry.cacheDir === folder && entry.zipMtimeMs === zipMtimeMs) return { scanRoot: folder, entry }
+export async function extractLibraryZip(entry: LibraryEntry, options?: OpenOptions): Promise<OpenedZip> {
+  const { folder, zipMtimeMs, lost } = await ensureZipExtracted(entry.sourcePath, entry, options)
+  const opened = { scanRoot: folder, ...(lost.length > 0 && { lost: { count: lost.length, names: lost.slice(0, MAX_LOST_NAMES) } }) }
+  if (entry.cacheDir === folder && entry.zipMtimeMs === zipMtimeMs) return { ...opened, entry }
   const extraction = { cacheDir: folder, zipMtimeMs }
   const updated = await updateLibraryEntry(entry.id, extraction).catch((error: unknown) => {
     // The images are there; only the next open must extract them again.
     logFailure('extraction not noted in the history', error)
   })
-  return { scanRoot: folder, entry: updated ?? { ...entry, ...extraction } }
+  return { ...opened, entry: updated ?? { ...entry, ...extraction } }
 }
 
 /** A file system's own message can hold a patient's name, its code cannot. */
@@ -35,7 +41,7 @@ export async function resolveScanRoot(entry: LibraryEntry, options?: OpenOptions
       return { ok: true, ...(await extractLibraryZip(entry, options)) }
     } catch (error) {
       logFailure('extraction failed', error)
-      return { ok: false, code: 'zipExtractFailed' }
+      return { ok: false, code: zipRefusalOf(error) === 'zipNoRoom' ? 'zipNoRoom' : 'zipExtractFailed' }
     }
   }
   const { available, reason } = await checkEntryAvailability(entry)

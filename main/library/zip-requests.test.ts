@@ -3,6 +3,7 @@ import { access, mkdir, mkdtemp, readdir, readFile, rm, stat, truncate, utimes, 
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { ZipFile } from 'yazl'
 import type { ZipExtractionResult } from '#shared/library-records.ts'
 import type { ScanProgress } from '#shared/scan-records.ts'
 import { makeZip, type ZipContent } from '../../tests/stores/make-zip.ts'
@@ -14,9 +15,15 @@ import { setUserDataFolder } from '../core/user-data-folder.ts'
 import { runInWindow } from '../core/window-scope.ts'
 import { cancelActiveScan } from '../scan/scan-session.ts'
 import { clearZipCache, sweepExpiredZipCaches } from '../stores/zip-cache.ts'
-import { resolveSafeZipEntryPath } from '../stores/zip-extraction.ts'
+import { resolveSafeZipEntryPath } from '../stores/zip-plan.ts'
 import { clearLibraryStore, listLibraryEntries } from './library-store.ts'
 import { registerZipRequests } from './zip-requests.ts'
+
+const disk = vi.hoisted(() => ({ isFull: false }))
+vi.mock('node:fs/promises', async (importOriginal) => {
+  const original = await importOriginal<typeof import('node:fs/promises')>()
+  return { ...original, statfs: async (place: string) => ({ ...(await original.statfs(place)), ...(disk.isFull && { bavail: 1 }) }) }
+})
 
 let userData: string
 let zipPath: string
@@ -83,6 +90,42 @@ test('names that Windows takes for something else stay files of the folder', () 
 })
 
 const good = { name: 'good.dcm', content: randomBytes(1000) }
+
+test('names that no file can have, or that are taken, cost no image; nor does a program in front', async () => {
+  const long = `${'Ü'.repeat(200).replaceAll('Ü', 'Ã\x9c')}.dcm`
+  const contents = ['one', 'two', 'file', 'inside', 'again'].map((text) => Buffer.from(text))
+  const entries = [long, `${'x'.repeat(300)}/${long}`, 'both', 'both/IM1', 'both'].map((name, index) => ({ name, content: contents[index] }))
+  for (const forceZip64Format of [false, true]) {
+    const archive = await makeZip(entries.map((entry) => ({ ...entry, forceZip64Format })))
+    await writeFile(zipPath, Buffer.concat([randomBytes(5000), archive]))
+    await utimes(zipPath, Number(forceZip64Format), 1)
+    const { scanRoot, lost } = await openedZip()
+    const files = await filesBelow(scanRoot)
+    expect([lost, files.filter((name) => name.startsWith('both'))]).toEqual([undefined, ['both (2)', 'both (3)', 'both/IM1']])
+    const found = await Promise.all(files.map((name) => readFile(path.join(scanRoot, name), 'utf8')))
+    expect(found.toSorted()).toEqual(contents.map(String).toSorted())
+    expect(files.every((name) => name.startsWith('both') || name.endsWith('Ü.dcm'))).toBe(true)
+  }
+})
+
+test('what is damaged is named each time, and the rest is there', async () => {
+  const archive = await makeZip([good, ...['small', 'large'].map((name) => ({ name, content: randomBytes(name === 'small' ? 100 : 200_000), compress: false }))])
+  for (const [at, value] of [[archive.indexOf('small') + 10, 1], [archive.indexOf('large') + 10, 1]] as const) archive[at]! ^= value
+  await writeFile(zipPath, archive)
+  for (let opens = 0; opens < 2; opens++) {
+    const { scanRoot, lost } = await openedZip()
+    expect([await filesBelow(scanRoot), lost]).toEqual([[good.name], { count: 2, names: ['small', 'large'] }])
+  }
+})
+
+test('an archive full of one name is no trap', { timeout: 20_000 }, async () => {
+  const zip = new ZipFile()
+  for (let count = 0; count < 20_000; count++) zip.addBuffer(Buffer.alloc(0), 'x', { compress: false })
+  zip.end()
+  await writeFile(zipPath, zip.outputStream)
+  const { scanRoot } = await openedZip()
+  expect(await readdir(scanRoot)).toHaveLength(20_000)
+})
 
 test.each<[string, string, () => Promise<Buffer>]>([
   ...['../evil', 'a/../../evil', 'a\\..\\..\\evil', '/tmp/evil', 'C:evil', 'C:\\evil', 'e\0vil'].map(
@@ -199,8 +242,16 @@ test('the least recently used extractions make room, but none that a window read
   runInWindow(2, () => setAllowedReadRoots(open))
   await writeZip({ ...good, name: 'changed' })
   await utimes(zipPath, 1, 1)
-  expect(await openZip()).toEqual({ ok: false, code: 'zipExtractFailed' })
+  await openedZip()
   expect(await remaining([...open, scanRoot])).toEqual([...open, scanRoot])
+})
+
+test('a full disk is told from a damaged archive', async () => {
+  await writeZip(good)
+  disk.isFull = true
+  expect(await openZip()).toEqual({ ok: false, code: 'zipNoRoom' })
+  disk.isFull = false
+  await openedZip()
 })
 
 test('what was not used for a month is swept', async () => {

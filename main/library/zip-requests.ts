@@ -6,13 +6,11 @@ import { isOpenStudyRoot, setAllowedReadRoots } from '../access/read-allowlist.t
 import { localDataGuard } from '../core/local-data-guard.ts'
 import { askingPage, handle } from '../core/requests.ts'
 import { perWindow } from '../core/window-scope.ts'
-import { ZipExtractGuardError, type ZipGuardCode } from '../stores/zip-extraction.ts'
+import { zipRefusalOf } from '../stores/zip-guard-error.ts'
 import { extractionProgressFor } from './extraction-progress.ts'
 import { newLibraryEntry, recordLibraryEntry } from './library-store.ts'
 import { extractLibraryZip, logFailure } from './scan-root.ts'
 import { openOnce } from './source-opens.ts'
-
-const TOO_LARGE: readonly ZipGuardCode[] = ['ZIP_UNCOMPRESSED_TOTAL_EXCEEDED', 'ZIP_ENTRY_COUNT_EXCEEDED', 'ZIP_ENTRY_TOO_LARGE']
 
 const extracted = perWindow<{ folders: readonly string[] }>(() => ({ folders: [] }))
 
@@ -49,17 +47,16 @@ export function registerZipRequests(): void {
     return openOnce<ZipExtractionResult>(`archive ${zipPath}`, async (signal) => {
       try {
         const recorded = await recordArchive(zipPath, assertNotCleared)
-        const { scanRoot, entry } = await extractLibraryZip(recorded, { signal, onProgress: extractionProgressFor(page, signal) })
+        const opened = await extractLibraryZip(recorded, { signal, onProgress: extractionProgressFor(page, signal) })
         signal.throwIfAborted()
         assertNotCleared()
-        allowReading(scanRoot)
-        await grantPath(scanRoot)
+        allowReading(opened.scanRoot)
+        await grantPath(opened.scanRoot)
         assertNotCleared()
-        return { ok: true, scanRoot, entry }
+        return { ok: true, ...opened }
       } catch (error) {
         if (!signal.aborted) logFailure('extraction failed', error)
-        const isTooLarge = error instanceof ZipExtractGuardError && TOO_LARGE.includes(error.code)
-        return { ok: false, code: isTooLarge ? 'zipTooLarge' : 'zipExtractFailed' }
+        return { ok: false, code: zipRefusalOf(error) }
       }
     })
   })

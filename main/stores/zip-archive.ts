@@ -1,14 +1,21 @@
 /** A ZIP archive opened for reading: its directory first, then the content of each entry. */
 import { isUtf8 } from 'node:buffer'
-import { type FileHandle, writeFile } from 'node:fs/promises'
+import { writeFile as writeFileWithCallback } from 'node:fs'
+import { type FileHandle, rm, writeFile } from 'node:fs/promises'
 import { PassThrough } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { crc32, createInflateRaw } from 'node:zlib'
+import { promisify } from 'node:util'
+import { crc32, createInflateRaw, inflateRawSync } from 'node:zlib'
 import { type Entry, fromRandomAccessReaderPromise, getFileNameLowLevel, RandomAccessReader } from 'yauzl'
 import { openFile } from '../../workers/header-parse/open-file.ts'
+import { findArchiveStart } from './zip-start.ts'
 
 const READ_AHEAD_BYTES = 256 * 1024
 const CHUNK_BYTES = 1024 * 1024
+const SMALL_BYTES = 64 * 1024
+
+/** Half the time of the one with a promise of its own, which counts with tens of thousands of files. */
+const writeSmallFile = promisify(writeFileWithCallback)
 
 export type ZipEntry = Entry
 
@@ -17,39 +24,51 @@ export type ZipArchive = {
   /** As the archive declares it, before any entry is read. */
   readonly entryCount: number
   entries(): AsyncIterable<ZipEntry>
-  /** Writes the entry's content to a new file; fails unless it has the declared length and checksum. */
+  /** Writes the entry's content to a new file; fails, and leaves none, unless it has the declared length and checksum. */
   extract(entry: ZipEntry, target: string, signal: AbortSignal): Promise<void>
   close(): Promise<void>
 }
 
-/** The archive's directory is read in thousands of small steps; reading ahead makes few file reads of them. */
+const tooShort = () => new Error('The archive ends too early')
+const damaged = () => new Error('An entry is damaged')
+
+/** Streams cost more than the content of such an entry. */
+export function isSmall({ compressedSize, uncompressedSize }: ZipEntry): boolean {
+  return compressedSize <= SMALL_BYTES && uncompressedSize <= SMALL_BYTES
+}
+
+/** The archive's directory and small entries are read in thousands of small steps; reading ahead makes few file reads of them. */
 class ReadingAhead extends RandomAccessReader {
   readonly #file: FileHandle
-  #block = { start: 0, data: Buffer.alloc(0) }
-  #lastEnd = -1
+  readonly #archiveStart: number
+  #block = { start: 0, length: 0, data: Promise.resolve(Buffer.alloc(0)) }
 
-  constructor(file: FileHandle) {
+  constructor(file: FileHandle, archiveStart: number) {
     super()
     this.#file = file
+    this.#archiveStart = archiveStart
   }
 
   override read(target: Buffer, offset: number, length: number, position: number, callback: (error: Error | null) => void): void {
-    this.#blockWith(position, length).then(({ start, data }) => {
-      data.copy(target, offset, position - start, position - start + length)
+    this.bytes(position, length).then((bytes) => {
+      bytes.copy(target, offset)
       callback(null)
     }, callback)
   }
 
-  async #blockWith(position: number, length: number) {
-    const isContinued = position === this.#lastEnd
-    this.#lastEnd = position + length
+  async bytes(position: number, length: number): Promise<Buffer> {
     const known = this.#block
-    if (position >= known.start && position + length <= known.start + known.data.length) return known
-    const data = Buffer.allocUnsafe(isContinued ? Math.max(length, READ_AHEAD_BYTES) : length)
-    const { bytesRead } = await this.#file.read(data, 0, data.length, position)
-    if (bytesRead < length) throw new Error('The archive ends too early')
-    this.#block = { start: position, data: data.subarray(0, bytesRead) }
-    return this.#block
+    const isKnown = position >= known.start && position + length <= known.start + known.length
+    const block = isKnown ? known : this.#load(position, Math.max(length, READ_AHEAD_BYTES))
+    this.#block = block
+    const bytes = (await block.data).subarray(position - block.start, position - block.start + length)
+    if (bytes.length < length) throw tooShort()
+    return bytes
+  }
+
+  #load(start: number, length: number) {
+    const read = this.#file.read(Buffer.allocUnsafe(length), 0, length, this.#archiveStart + start)
+    return { start, length, data: read.then(({ buffer, bytesRead }) => buffer.subarray(0, bytesRead)) }
   }
 }
 
@@ -57,7 +76,7 @@ async function* readChunks(file: FileHandle, start: number, end: number): AsyncG
   for (let position = start; position < end; ) {
     const chunk = Buffer.allocUnsafe(Math.min(CHUNK_BYTES, end - position))
     const { bytesRead } = await file.read(chunk, 0, chunk.length, position)
-    if (bytesRead === 0) throw new Error('The archive ends too early')
+    if (bytesRead === 0) throw tooShort()
     position += bytesRead
     yield chunk.subarray(0, bytesRead)
   }
@@ -68,30 +87,44 @@ async function* checked(chunks: AsyncIterable<Buffer>, { uncompressedSize, crc32
   let sum = 0
   for await (const chunk of chunks) {
     bytes += chunk.length
-    if (bytes > uncompressedSize) throw new Error('An entry is longer than declared')
+    if (bytes > uncompressedSize) throw damaged()
     sum = crc32(chunk, sum)
     yield chunk
   }
-  if (bytes !== uncompressedSize || sum !== declaredSum) throw new Error('An entry is damaged')
+  if (bytes !== uncompressedSize || sum !== declaredSum) throw damaged()
+}
+
+function unpackSmall(packed: Buffer, entry: ZipEntry): Buffer {
+  // One byte more than declared is enough to know.
+  const content = entry.isCompressed() ? inflateRawSync(packed, { maxOutputLength: entry.uncompressedSize + 1 }) : packed
+  if (content.length !== entry.uncompressedSize || crc32(content) !== entry.crc32) throw damaged()
+  return content
 }
 
 export async function openZipArchive(zipPath: string): Promise<ZipArchive> {
   const { file, size } = await openFile(zipPath)
   try {
-    const zip = await fromRandomAccessReaderPromise(new ReadingAhead(file), size, { autoClose: false, decodeStrings: false })
+    const start = await findArchiveStart(file, size)
+    const reader = new ReadingAhead(file, start)
+    const zip = await fromRandomAccessReaderPromise(reader, size - start, { autoClose: false, decodeStrings: false })
     return {
       bytes: size,
       entryCount: zip.entryCount,
       entries: () => zip.eachEntry(),
       async extract(entry, target, signal) {
         const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true })
+        if (isSmall(entry)) {
+          const content = unpackSmall(await reader.bytes(fileDataStart, entry.compressedSize), entry)
+          signal.throwIfAborted()
+          return writeSmallFile(target, content, { flag: 'wx' })
+        }
         const decode = entry.isCompressed() ? createInflateRaw({ chunkSize: READ_AHEAD_BYTES }) : new PassThrough()
-        await pipeline(
-          readChunks(file, fileDataStart, fileDataStart + entry.compressedSize),
-          decode,
-          (content: AsyncIterable<Buffer>) => writeFile(target, checked(content, entry), { flag: 'wx' }),
-          { signal },
-        )
+        const content = readChunks(file, start + fileDataStart, start + fileDataStart + entry.compressedSize)
+        const write = (chunks: AsyncIterable<Buffer>) => writeFile(target, checked(chunks, entry), { flag: 'wx' })
+        await pipeline(content, decode, write, { signal }).catch(async (error: unknown) => {
+          await rm(target, { force: true })
+          throw error
+        })
       },
       close: () => file.close(),
     }

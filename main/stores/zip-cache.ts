@@ -11,6 +11,7 @@ import { hasSettled, noteSettling, removeWithNote } from './settling-folder.ts'
 import { retryWhileBusy } from './store-file.ts'
 import { writerLock } from './writer-lock.ts'
 import { type ExtractionOptions, extractZipEntriesSafely } from './zip-extraction.ts'
+import { ZipExtractGuardError } from './zip-guard-error.ts'
 
 const GiB = 1024 ** 3
 const MAX_CACHE_ENTRIES = 10
@@ -83,8 +84,9 @@ async function freeBytes(): Promise<number> {
   return bavail * bsize - DISK_RESERVE
 }
 
+/** What a window reads at the moment cannot go and is no leftover: it counts against no limit. */
 async function makeRoom(bytes: number): Promise<void> {
-  const others = await listExtractions()
+  const others = (await listExtractions()).filter(({ folder }) => !isOpenStudyRoot(folder))
   let count = others.length
   let used = 0
   for (const { folder } of others) used += await sizeOf(folder)
@@ -93,29 +95,34 @@ async function makeRoom(bytes: number): Promise<void> {
 
   for (const { folder } of others) {
     if (hasRoom()) return
-    if (isOpenStudyRoot(folder)) continue
     const size = await sizeOf(folder)
     if (!(await removeIfPossible(folder))) continue
     used -= size
     count--
     free = await freeBytes()
   }
-  if (!hasRoom()) throw new Error('No room for the extracted files')
+  if (!hasRoom()) throw new ZipExtractGuardError('ZIP_NO_ROOM')
 }
 
-type ExtractedZip = { readonly folder: string; readonly zipMtimeMs: number }
+type ExtractedZip = {
+  readonly folder: string
+  /** Absent when something is missing in the folder: the next open tries again, and says so again. */
+  readonly zipMtimeMs?: number
+  /** The names of what could not be extracted. */
+  readonly lost: readonly string[]
+}
 
 /** What the history knows of an archive's last extraction. */
 type KnownExtraction = Pick<LibraryEntry, 'id' | 'cacheDir' | 'zipMtimeMs'>
 
 async function reusableFolder({ id, cacheDir, zipMtimeMs }: KnownExtraction, currentMtimeMs: number): Promise<string | undefined> {
-  const { folder, zipMtimeMs: extractedMtimeMs } = extracted.get(id) ?? { folder: cacheDir, zipMtimeMs }
+  const { folder, zipMtimeMs: extractedMtimeMs }: Partial<ExtractedZip> = extracted.get(id) ?? { folder: cacheDir, zipMtimeMs }
   if (!folder || extractedMtimeMs !== currentMtimeMs || !isInCache(folder)) return undefined
   const isThere = await access(folder).then(() => true, () => false)
   return isThere && (await hasSettled(folder)) ? folder : undefined
 }
 
-async function extractAnew(zipPath: string, id: string, options: ExtractionOptions): Promise<string> {
+async function extractAnew(zipPath: string, id: string, zipMtimeMs: number, options: ExtractionOptions): Promise<ExtractedZip> {
   const usual = path.join(cacheRoot(), id)
   if (!isInCache(usual)) throw new Error('The extraction would leave the cache')
   // The window that reads an earlier state of the archive keeps it.
@@ -125,15 +132,15 @@ async function extractAnew(zipPath: string, id: string, options: ExtractionOptio
   await removeExtraction(folder)
   await mkdir(unfinished, { recursive: true })
   try {
-    const bytes = await extractZipEntriesSafely(zipPath, unfinished, { ...options, makeRoom })
+    const { bytes, lost } = await extractZipEntriesSafely(zipPath, unfinished, { ...options, makeRoom })
     await noteSettling(folder)
     await retryWhileBusy(() => rename(unfinished, folder))
     sizes.set(folder, bytes)
+    return { folder, lost, ...(lost.length === 0 && { zipMtimeMs }) }
   } catch (error) {
     await rm(unfinished, { recursive: true, force: true })
     throw error
   }
-  return folder
 }
 
 async function extractOrReuse(
@@ -143,13 +150,14 @@ async function extractOrReuse(
   options: ExtractionOptions,
 ): Promise<ExtractedZip> {
   options.signal?.throwIfAborted()
-  const folder = (await reusableFolder(known, zipMtimeMs)) ?? (await extractAnew(zipPath, known.id, options))
-  extracted.set(known.id, { folder, zipMtimeMs })
+  const folder = await reusableFolder(known, zipMtimeMs)
+  const extraction = folder ? { folder, zipMtimeMs, lost: [] } : await extractAnew(zipPath, known.id, zipMtimeMs, options)
+  extracted.set(known.id, extraction)
   const now = new Date()
-  await utimes(folder, now, now).catch(() => {
+  await utimes(extraction.folder, now, now).catch(() => {
     // It only goes earlier than it should when room is needed.
   })
-  return { folder, zipMtimeMs }
+  return extraction
 }
 
 type RunningExtraction = {

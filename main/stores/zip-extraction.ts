@@ -1,85 +1,12 @@
-/** Extracts an archive that nobody vouches for: everything is judged by its directory before a byte is written. */
+/** Extracts all of an archive that can be extracted, and names the rest. */
 import { mkdir } from 'node:fs/promises'
-import path from 'node:path'
-import { MAX_ZIP_ENTRIES, MAX_ZIP_ENTRY_UNCOMPRESSED_BYTES, MAX_ZIP_UNCOMPRESSED_BYTES } from '#shared/limits.ts'
-import { pathKey } from '../access/path-key.ts'
-import { entryName, isLink, openZipArchive, type ZipArchive, type ZipEntry } from './zip-archive.ts'
+import { entryName, isSmall, openZipArchive, type ZipArchive, type ZipEntry } from './zip-archive.ts'
+import { planExtraction } from './zip-plan.ts'
 
 /** Decompression runs on Node's few threads; more lanes than these would only keep other file reads waiting. */
 const LANES = 4
-
-/** Even a mask that is almost empty packs less tightly than this; only a trap is larger as well. */
-const MAX_COMPRESSION_RATIO = 500
-const HARMLESS_BYTES = 100 * 1024 * 1024
-
-export type ZipGuardCode =
-  | 'ZIP_ENTRY_COUNT_EXCEEDED'
-  | 'ZIP_ENTRY_TOO_LARGE'
-  | 'ZIP_UNCOMPRESSED_TOTAL_EXCEEDED'
-  | 'ZIP_SLIP_PATH'
-  | 'ZIP_ENTRY_READ_FAILED'
-
-export class ZipExtractGuardError extends Error {
-  readonly code: ZipGuardCode
-
-  constructor(code: ZipGuardCode, cause?: unknown) {
-    super(code, { cause })
-    this.code = code
-  }
-}
-
-/** Windows takes some characters and names for something other than a file name. */
-function namedForWindows(segment: string): string {
-  // oxlint-disable-next-line no-control-regex
-  const legible = segment.replace(/[<>:"|?*\x00-\x1f]|[. ]+$/g, '_')
-  return /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i.test(legible) ? `_${legible}` : legible
-}
-
-/** Where the entry goes, or nothing when its name leads out of the folder. */
-export function resolveSafeZipEntryPath(folder: string, name: string, platform: NodeJS.Platform = process.platform): string | undefined {
-  const slashed = name.replaceAll('\\', '/')
-  if (!name || name.includes('\0') || slashed.startsWith('/') || /^[a-z]:/i.test(slashed)) return undefined
-  const segments = slashed.split('/').filter((segment) => segment && segment !== '.')
-  if (segments.includes('..')) return undefined
-  return path.join(folder, ...(platform === 'win32' ? segments.map(namedForWindows) : segments))
-}
-
-type Plan = { readonly folders: ReadonlySet<string>; readonly files: ReadonlyMap<string, ZipEntry>; readonly bytes: number }
-
-async function planExtraction(archive: ZipArchive, folder: string): Promise<Plan> {
-  if (archive.entryCount > MAX_ZIP_ENTRIES) throw new ZipExtractGuardError('ZIP_ENTRY_COUNT_EXCEEDED')
-  const folders = new Set<string>()
-  const files = new Map<string, ZipEntry>()
-  const taken = new Set<string>()
-  let bytes = 0
-  for await (const entry of archive.entries()) {
-    const name = entryName(entry)
-    const destination = resolveSafeZipEntryPath(folder, name)
-    if (!destination) throw new ZipExtractGuardError('ZIP_SLIP_PATH')
-    if (name.endsWith('/')) {
-      folders.add(destination)
-      continue
-    }
-    // A disc's own viewer program may bring links; no image is lost with them.
-    if (isLink(entry)) continue
-
-    bytes += entry.uncompressedSize
-    if (entry.uncompressedSize > MAX_ZIP_ENTRY_UNCOMPRESSED_BYTES) throw new ZipExtractGuardError('ZIP_ENTRY_TOO_LARGE')
-    if (bytes > MAX_ZIP_UNCOMPRESSED_BYTES || (bytes > HARMLESS_BYTES && bytes > archive.bytes * MAX_COMPRESSION_RATIO)) {
-      throw new ZipExtractGuardError('ZIP_UNCOMPRESSED_TOTAL_EXCEEDED')
-    }
-    if (!entry.canDecodeFileData()) throw new ZipExtractGuardError('ZIP_ENTRY_READ_FAILED', 'encrypted, or packed in an unknown way')
-
-    // Names that differ only in what this file system ignores must not replace each other.
-    const { dir, name: stem, ext } = path.parse(destination)
-    let file = destination
-    for (let copy = 2; taken.has(pathKey(file)); copy++) file = path.join(dir, `${stem} (${copy})${ext}`)
-    taken.add(pathKey(file))
-    folders.add(dir)
-    files.set(file, entry)
-  }
-  return { folders, files, bytes }
-}
+/** Small files mostly wait for the file system to make them. */
+const LANES_FOR_SMALL = 16
 
 export type ExtractionOptions = {
   /** Makes room for this many bytes, or fails. Not asked for an archive without content. */
@@ -88,36 +15,66 @@ export type ExtractionOptions = {
   readonly signal?: AbortSignal
 }
 
-async function writeFiles(archive: ZipArchive, { files }: Plan, { onProgress, signal }: ExtractionOptions): Promise<void> {
+type Extraction = {
+  readonly bytes: number
+  /** The names of entries that are damaged, encrypted or have no place on this computer. */
+  readonly lost: readonly string[]
+}
+
+/** The disk, or whoever else has to do with all entries, would fail the next one too. */
+function isOfOneEntry(error: unknown): boolean {
+  const { syscall, code = '' } = error as NodeJS.ErrnoException
+  return syscall === undefined || ['ENAMETOOLONG', 'ENOENT'].includes(code)
+}
+
+/** Answers why entries are lost, by their names. */
+async function writeFiles(
+  archive: ZipArchive,
+  files: ReadonlyMap<string, ZipEntry>,
+  { onProgress, signal }: ExtractionOptions,
+): Promise<Map<string, unknown>> {
   const failure = new AbortController()
   const stop = signal ? AbortSignal.any([signal, failure.signal]) : failure.signal
-  const waiting = files.entries()
-  let written = 0
-  const lane = async () => {
+  const lost = new Map<string, unknown>()
+  let done = 0
+  const write = async (waiting: Iterable<[string, ZipEntry]>) => {
     for (const [file, entry] of waiting) {
       if (stop.aborted) return
-      await archive.extract(entry, file, stop)
-      onProgress?.(++written, files.size)
+      await archive.extract(entry, file, stop).catch((error: unknown) => {
+        if (stop.aborted || !isOfOneEntry(error)) throw error
+        lost.set(entryName(entry), error)
+      })
+      onProgress?.(++done, files.size)
     }
   }
   // Every lane has come to rest before anybody removes the folder.
-  await Promise.all(Array.from({ length: LANES }, () => lane().catch((error: unknown) => failure.abort(error))))
+  const runLanes = (lanes: number, entries: readonly [string, ZipEntry][]) => {
+    const waiting = entries.values()
+    return Promise.all(Array.from({ length: lanes }, () => write(waiting).catch((error: unknown) => failure.abort(error))))
+  }
+  await runLanes(LANES_FOR_SMALL, [...files].filter(([, entry]) => isSmall(entry)))
+  await runLanes(LANES, [...files].filter(([, entry]) => !isSmall(entry)))
   stop.throwIfAborted()
+  return lost
 }
 
-/** Fills the folder and answers the bytes written. What a failure leaves behind is the caller's to remove. */
-export async function extractZipEntriesSafely(zipPath: string, folder: string, options: ExtractionOptions = {}): Promise<number> {
+/** Fills the folder. What a failure leaves behind is the caller's to remove. */
+export async function extractZipEntriesSafely(zipPath: string, folder: string, options: ExtractionOptions = {}): Promise<Extraction> {
   const archive = await openZipArchive(zipPath)
   try {
-    const plan = await planExtraction(archive, folder)
+    const { folders, files, bytes, lost: unusable } = await planExtraction(archive, folder)
     options.signal?.throwIfAborted()
-    if (plan.bytes > 0) await options.makeRoom?.(plan.bytes)
-    for (const needed of plan.folders) await mkdir(needed, { recursive: true })
-    await writeFiles(archive, plan, options)
-    return plan.bytes
-  } catch (error) {
-    if (error instanceof ZipExtractGuardError || options.signal?.aborted) throw error
-    throw new ZipExtractGuardError('ZIP_ENTRY_READ_FAILED', error)
+    if (bytes > 0) await options.makeRoom?.(bytes)
+    for (const needed of folders) {
+      options.signal?.throwIfAborted()
+      await mkdir(needed, { recursive: true }).catch((error: unknown) => {
+        if (!isOfOneEntry(error)) throw error
+      })
+    }
+    const lost = await writeFiles(archive, files, options)
+    const hasNothing = lost.size === files.size && lost.size + unusable.length > 0
+    if (hasNothing) throw new Error('Nothing in the archive can be extracted', { cause: [...lost.values()][0] })
+    return { bytes, lost: [...unusable, ...lost.keys()] }
   } finally {
     await archive.close()
   }

@@ -113,6 +113,7 @@ const refusals: readonly [string, () => Promise<void>, HostReplies, string, Loca
   ['a disc without images', () => openCdMount('/disc'), { scanCdMount: refusedDisc('NO_DICOM') }, 'error', (t) => t('cd.errors.NO_DICOM')],
   ['a disc that was cancelled', () => openCdMount('/disc'), { scanCdMount: refusedDisc('CANCELED') }, 'idle'],
   ['an archive that is too large', () => openZipPath('/a.zip'), { library: { extractZipForOpen: async () => ({ ok: false, code: 'zipTooLarge' }) } }, 'error', (t) => t('scan.zipTooLarge')],
+  ['a full disk', () => openZipPath('/a.zip'), { library: { extractZipForOpen: async () => ({ ok: false, code: 'zipNoRoom' }) } }, 'error', (t) => t('scan.zipNoRoom')],
   ['no disc in the drive', pickCd, { pickCdMount: refusedDisc('CANCELED') }, 'idle'],
 ]
 
@@ -142,6 +143,17 @@ it('does not scan an archive that was unpacked for an earlier open', async () =>
   unpacked.answer({ ok: true, scanRoot: '/unpacked', entry: {} as LibraryEntry })
   await settle()
   expect(scans.map(({ path }) => path)).toEqual(['/b'])
+})
+
+it('says what is missing of the archives whose rest is open', async () => {
+  const entry = {} as LibraryEntry
+  const lost = { count: 7, names: ['IM1', 'IM2'] }
+  installHost({ library: { extractZipForOpen: async (path) => ({ ok: true, scanRoot: path, entry, ...(path !== '/whole' && { lost }) }) } })
+  void openMultipleSources(['/a', '/whole', '/b'].map((path) => ({ kind: 'zip', path })))
+  await settle()
+  scans[0]!.answer()
+  await settle()
+  expect(shownMessages()).toEqual(said({ strip: i18n.t('scan.zipIncomplete', { count: 14, names: 'IM1, IM2, IM1, IM2 …' }) }))
 })
 
 it.each([

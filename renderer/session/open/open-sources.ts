@@ -1,5 +1,5 @@
 /** Every way of opening a source, and of leaving it. Callers start them without waiting. */
-import type { LibraryEntry, ListedLibraryEntry, SourceType } from '#shared/library-records.ts'
+import type { LibraryEntry, ListedLibraryEntry, LostFiles, SourceType, ZipExtractionResult } from '#shared/library-records.ts'
 import { isNonImageKind } from '#shared/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenCode, type CdOpenResult, type ScanResult } from '#shared/scan-records.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
@@ -30,6 +30,12 @@ const SCAN_FAILED: Readonly<Record<SourceType, LocalText>> = {
   file: (t) => t('scan.fileError'),
   zip: (t) => t('scan.zipError'),
   cd: (t) => t('scan.discError'),
+}
+
+const ZIP_REFUSED: Readonly<Record<Extract<ZipExtractionResult, { ok: false }>['code'], LocalText>> = {
+  zipTooLarge: (t) => t('scan.zipTooLarge'),
+  zipNoRoom: (t) => t('scan.zipNoRoom'),
+  zipExtractFailed: SCAN_FAILED.zip,
 }
 
 /** How the host refuses a scan that was cancelled. */
@@ -116,10 +122,18 @@ async function scanDisc(mountPath: string): Promise<ScanResult | undefined> {
   throw new Refusal(cdMessage(answer.code))
 }
 
-async function extractZip(zipPath: string): Promise<string> {
+async function extractZip(zipPath: string): Promise<Extract<ZipExtractionResult, { ok: true }>> {
   const answer = await vexa.library.extractZipForOpen(zipPath)
-  if (answer.ok) return answer.scanRoot
-  throw new Refusal(answer.code === 'zipTooLarge' ? (t) => t('scan.zipTooLarge') : SCAN_FAILED.zip)
+  if (answer.ok) return answer
+  throw new Refusal(ZIP_REFUSED[answer.code])
+}
+
+/** The user sees the rest of the archives and may take it for all. */
+function explainLost(archives: readonly { readonly lost?: LostFiles }[]): void {
+  const lost = archives.flatMap((archive) => archive.lost ?? [])
+  const names = lost.flatMap((files) => files.names)
+  const count = lost.reduce((sum, files) => sum + files.count, 0)
+  if (count > 0) showStrip((t) => t('scan.zipIncomplete', { count, names: names.join(', ') + (count > names.length ? ' …' : '') }))
 }
 
 /** A path on a disc opens the disc, which the host must claim for this window. */
@@ -166,8 +180,10 @@ function explainFile(filePath: string, scan: ScanResult): void {
 
 export async function openZipPath(zipPath: string): Promise<void> {
   const scan = await openSource('zip', zipPath, async (isOver) => {
-    const scanRoot = await extractZip(zipPath)
-    return isOver() ? undefined : vexa.scanFolder(scanRoot)
+    const archive = await extractZip(zipPath)
+    if (isOver()) return undefined
+    explainLost([archive])
+    return vexa.scanFolder(archive.scanRoot)
   })
   if (scan) await remember('zip', zipPath)
 }
@@ -184,12 +200,13 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
   const [first] = items
   if (!first) return
   const scan = await openSource(first.kind, first.path, async (isOver) => {
-    const roots: string[] = []
+    const sources: { readonly scanRoot: string; readonly lost?: LostFiles }[] = []
     for (const { kind, path } of items) {
-      roots.push(kind === 'zip' ? await extractZip(path) : path)
+      sources.push(kind === 'zip' ? await extractZip(path) : { scanRoot: path })
       if (isOver()) return undefined
     }
-    return vexa.scanFolders(roots)
+    explainLost(sources)
+    return vexa.scanFolders(sources.map(({ scanRoot }) => scanRoot))
   })
   if (!scan) return
   await updateHistory(async () => {
@@ -205,8 +222,9 @@ export async function openFromLibrary(listed: ListedLibraryEntry, onFound: () =>
   const scan = await openSource(sourceType, sourcePath, async (isOver) => {
     const answer = await vexa.library.resolveScanRoot(id)
     if (isOver()) return undefined
-    if (!answer.ok) throw new Refusal(libraryMessage(answer.code))
+    if (!answer.ok) throw new Refusal(answer.code === 'zipNoRoom' ? ZIP_REFUSED.zipNoRoom : libraryMessage(answer.code))
     onFound()
+    explainLost([answer])
     return scanEntry(answer.entry, answer.scanRoot)
   })
   await updateHistory(async () => scan && vexa.library.touch(id))

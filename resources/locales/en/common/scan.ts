@@ -24,5 +24,7 @@ export const scan = {
   messageOk: 'OK',
   viewerNotReady: 'The image is still loading. Try again when it is shown.',
   zipError: 'The ZIP archive could not be opened. It may be damaged or protected by a password.',
+  zipIncomplete: 'Some files of the ZIP archive could not be unpacked, so images may be missing ({{count}}): {{names}}',
+  zipNoRoom: 'There is not enough free disk space to unpack this ZIP archive. Free some space, then open it again.',
   zipTooLarge: 'This ZIP archive is too large to open here. Unpack it yourself and open the folder.',
 } as const

@@ -24,5 +24,7 @@ export const scan = {
   messageOk: 'Tamam',
   viewerNotReady: 'Görüntü hâlâ yükleniyor. Görüntü gelince yeniden deneyin.',
   zipError: 'ZIP arşivi açılamadı. Bozuk veya parolalı olabilir.',
+  zipIncomplete: 'ZIP arşivindeki bazı dosyalar çıkarılamadı, görüntüler eksik olabilir ({{count}}): {{names}}',
+  zipNoRoom: 'Bu ZIP arşivini çıkarmak için diskte yeterli boş yer yok. Yer açın, sonra arşivi yeniden açın.',
   zipTooLarge: 'Bu ZIP arşivi burada açılamayacak kadar büyük. Arşivi kendiniz çıkarın ve klasörü açın.',
 } as const

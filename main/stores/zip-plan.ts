@@ -1,0 +1,99 @@
+/** Which entry of an archive goes where, judged by its directory before a byte is written. Nobody vouches for it. */
+import path from 'node:path'
+import { MAX_PATH_CHARS, MAX_ZIP_ENTRIES, MAX_ZIP_ENTRY_UNCOMPRESSED_BYTES, MAX_ZIP_UNCOMPRESSED_BYTES } from '#shared/limits.ts'
+import { pathKey } from '../access/path-key.ts'
+import { startTurn } from '../core/turns.ts'
+import { entryName, isLink, type ZipArchive, type ZipEntry } from './zip-archive.ts'
+import { ZipExtractGuardError } from './zip-guard-error.ts'
+
+/** Even a mask that is almost empty packs less tightly than this; only a trap is larger as well. */
+const MAX_COMPRESSION_RATIO = 500
+const HARMLESS_BYTES = 100 * 1024 * 1024
+
+/** What file systems take for one name, in UTF-8. */
+const MAX_NAME_BYTES = 255
+const MAX_ENDING_BYTES = 32
+
+/** The name with a mark before its ending, cut where it would be too long for a file. */
+function fitName(name: string, mark = ''): string {
+  if (!mark && Buffer.byteLength(name) <= MAX_NAME_BYTES) return name
+  const known = path.extname(name)
+  const ending = Buffer.byteLength(known) <= MAX_ENDING_BYTES ? known : ''
+  const stem = Buffer.from(name.slice(0, name.length - ending.length))
+  const room = MAX_NAME_BYTES - Buffer.byteLength(mark + ending)
+  // The cut may go through a letter.
+  return stem.subarray(0, room).toString().replace(/\uFFFD+$/, '') + mark + ending
+}
+
+/** Windows takes some characters and names for something other than a file name. */
+function namedForWindows(segment: string): string {
+  // oxlint-disable-next-line no-control-regex
+  const legible = segment.replace(/[<>:"|?*\x00-\x1f]|[. ]+$/g, '_')
+  return /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i.test(legible) ? `_${legible}` : legible
+}
+
+/** Where the entry goes, or nothing when its name leads out of the folder. */
+export function resolveSafeZipEntryPath(folder: string, name: string, platform: NodeJS.Platform = process.platform): string | undefined {
+  const slashed = name.replaceAll('\\', '/')
+  if (!name || name.includes('\0') || slashed.startsWith('/') || /^[a-z]:/i.test(slashed)) return undefined
+  const segments = slashed.split('/').filter((segment) => segment && segment !== '.')
+  if (segments.includes('..')) return undefined
+  return path.join(folder, ...segments.map((segment) => fitName(platform === 'win32' ? namedForWindows(segment) : segment)))
+}
+
+type ZipPlan = {
+  readonly folders: ReadonlySet<string>
+  readonly files: ReadonlyMap<string, ZipEntry>
+  readonly bytes: number
+  /** The names of entries that cannot be extracted. */
+  readonly lost: readonly string[]
+}
+
+export async function planExtraction(archive: ZipArchive, folder: string): Promise<ZipPlan> {
+  if (archive.entryCount > MAX_ZIP_ENTRIES) throw new ZipExtractGuardError('ZIP_ENTRY_COUNT_EXCEEDED')
+  const turn = startTurn()
+  const folders = new Set<string>()
+  const found: [destination: string, entry: ZipEntry][] = []
+  const lost: string[] = []
+  let bytes = 0
+  for await (const entry of archive.entries()) {
+    if (turn.isOver()) await turn.next()
+    const name = entryName(entry)
+    const destination = resolveSafeZipEntryPath(folder, name)
+    if (!destination) throw new ZipExtractGuardError('ZIP_SLIP_PATH')
+    const isFolder = name.endsWith('/')
+    // A disc's own viewer program may bring links; no image is lost with them.
+    if (!isFolder && isLink(entry)) continue
+    // No system has a place for such a path, nor is there a way to read what is encrypted or packed by unknown means.
+    if (name.length > MAX_PATH_CHARS || !entry.canDecodeFileData() || (!isFolder && destination === folder)) {
+      lost.push(name)
+      continue
+    }
+    for (let needed = isFolder ? destination : path.dirname(destination); !folders.has(needed) && needed !== folder; needed = path.dirname(needed)) {
+      folders.add(needed)
+    }
+    if (isFolder) continue
+
+    bytes += entry.uncompressedSize
+    if (entry.uncompressedSize > MAX_ZIP_ENTRY_UNCOMPRESSED_BYTES) throw new ZipExtractGuardError('ZIP_ENTRY_TOO_LARGE')
+    if (bytes > MAX_ZIP_UNCOMPRESSED_BYTES || (bytes > HARMLESS_BYTES && bytes > archive.bytes * MAX_COMPRESSION_RATIO)) {
+      throw new ZipExtractGuardError('ZIP_UNCOMPRESSED_TOTAL_EXCEEDED')
+    }
+    found.push([destination, entry])
+  }
+
+  // Neither another file nor a folder of the same name may be in the way, be it that this file system ignores their difference.
+  const taken = new Set([...folders].map((place) => pathKey(place)))
+  const copies = new Map<string, number>()
+  const files = new Map<string, ZipEntry>()
+  for (const [destination, entry] of found) {
+    if (turn.isOver()) await turn.next()
+    const key = pathKey(destination)
+    const { dir, base } = path.parse(destination)
+    let file = destination
+    for (let copy = copies.get(key) ?? 2; taken.has(pathKey(file)); copies.set(key, ++copy)) file = path.join(dir, fitName(base, ` (${copy})`))
+    taken.add(pathKey(file))
+    files.set(file, entry)
+  }
+  return { folders, files, bytes, lost }
+}
