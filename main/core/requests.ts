@@ -1,6 +1,7 @@
 /** Where the host's handlers register, and where a page's request finds its handler. */
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { EventChannel, Events, RequestArguments, RequestChannel, RequestReply } from '#bridge/channels.ts'
+import { assertWithinBounds } from './request-bounds.ts'
 import { runInWindow } from './window-scope.ts'
 
 export type Page = {
@@ -31,5 +32,6 @@ export function askingPage(): Page {
 export async function answerRequest(page: Page, windowId: number, channel: string, args: readonly unknown[]): Promise<unknown> {
   const handler = handlers.get(channel)
   if (!handler) throw new Error('NOT_AVAILABLE')
+  assertWithinBounds(channel, args)
   return asking.run(page, () => runInWindow(windowId, () => handler(...(args as never[]))))
 }

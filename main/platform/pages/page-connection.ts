@@ -2,6 +2,9 @@
 import type { WebSocket } from 'ws'
 import { createMessageReader, encodeMessage, type ToHost, type ToPage } from '#bridge/wire.ts'
 
+/** Of a message without its bytes. A whole series takes a third of it; reading much more would hold up all windows. */
+const MAX_TEXT_BYTES = 64 * 1024 * 1024
+
 /** Dropped when the page has gone: then false. */
 export function sendMessage(socket: WebSocket, message: ToPage): boolean {
   if (socket.readyState !== socket.OPEN) return false
@@ -26,6 +29,7 @@ export function listen(socket: WebSocket, receive: (message: ToHost) => void): v
   const read = createMessageReader(receive)
   socket.on('message', (data: Buffer<ArrayBuffer>, isBinary) => {
     try {
+      if (!isBinary && data.length > MAX_TEXT_BYTES) throw new RangeError('The message is too long')
       read(isBinary ? data : data.toString())
     } catch (error) {
       console.error('[bridge] a page sent a message that cannot be read', error)
