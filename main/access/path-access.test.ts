@@ -5,7 +5,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { runInWindow } from '../core/window-scope.ts'
 import { assertPathGranted, clearGrantedPaths, grantPath, isGrantedPath } from './path-grants.ts'
-import { isUnderRoot } from './path-key.ts'
+import { isUnderRoot, realPathOf } from './path-key.ts'
 import {
   allowListedFiles, assertPathAllowedForRead, clearAllowedReadRoots, isOpenStudyRoot, isPathAllowedForRead, setAllowedReadRoots,
   setAllowlistForOpenSource,
@@ -55,6 +55,14 @@ it('grants what the user chose and nothing that links lead to', async () => {
   await grantPath(at('a/out/x'))
   expect(await isGrantedPath(at('b/x'))).toBe(true)
   expect(await isGrantedPath(at('b/sub/y'))).toBe(false)
+})
+
+it('finds out quickly where a place would lie that is not there', async () => {
+  const deep = `${at('link-to-a')}${'/new'.repeat(900)}`
+  const started = performance.now()
+  const places = await Promise.all(Array.from({ length: 50 }, () => realPathOf(deep)))
+  expect(new Set(places)).toEqual(new Set([`${at('a')}${'/new'.repeat(900)}`]))
+  expect(performance.now() - started).toBeLessThan(3000)
 })
 
 it('keeps the newest grants, and a folder in place of what lies in it', async () => {

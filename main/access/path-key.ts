@@ -22,15 +22,27 @@ export function isUnderRoot(file: string, root: string, platform: NodeJS.Platfor
   return fileKey === rootKey || fileKey.startsWith(rootKey.endsWith(separator) ? rootKey : rootKey + separator)
 }
 
+const tryRealPath = (file: string) => realpath(file).catch(() => undefined)
+
 /**
  * The path with every link followed, in the system's own way: a step back behind a link leads to the folder above its
  * target, not to the one that the text names. What does not exist yet is placed in its nearest existing folder.
  */
 export async function realPathOf(file: string): Promise<string> {
-  try {
-    return await realpath(file)
-  } catch {
-    const parent = path.dirname(file)
-    return parent === file ? path.resolve(file) : path.join(await realPathOf(parent), path.basename(file))
+  const real = await tryRealPath(file)
+  if (real !== undefined) return real
+  const places = [file]
+  for (let parent = path.dirname(file); parent !== places.at(-1); parent = path.dirname(parent)) places.push(parent)
+  // Whatever lies above an existing place exists too. Asking for each of thousands would take the disk a second.
+  let missing = 0
+  let existing = places.length
+  let found: string | undefined
+  while (existing - missing > 1) {
+    const middle = Math.floor((missing + existing) / 2)
+    const place = await tryRealPath(places[middle] as string)
+    if (place === undefined) missing = middle
+    else [existing, found] = [middle, place]
   }
+  const names = places.slice(0, existing).map((place) => path.basename(place))
+  return found === undefined ? path.resolve(file) : path.join(found, ...names.toReversed())
 }
