@@ -1,4 +1,6 @@
 /** Start-up of the host, in order. */
+import { inspect } from 'node:util'
+import { redactLogText } from '#shared/log-text.ts'
 import { registerSourceRequests } from './access/source-requests.ts'
 import { registerLocaleRequests } from './core/host-texts.ts'
 import { answerRequest, handle } from './core/requests.ts'
@@ -40,6 +42,9 @@ import { registerUpdateRequests } from './update/update-requests.ts'
 /** The packaged program's file. From its sources the program is started by a script, which is named here. */
 const packagedProgram = process.argv[1] === process.execPath ? process.execPath : undefined
 
+/** The system's own errors name the file that they are about. */
+const withoutPaths = (error: unknown) => redactLogText(inspect(error))
+
 async function fail(message: string): Promise<never> {
   console.error(message)
   // Nobody reads the output of a program that was started from a desktop; where there is no dialog, it is all there is.
@@ -49,7 +54,7 @@ async function fail(message: string): Promise<never> {
 }
 
 // What nobody expected ends here; the windows and what the user has on screen stay.
-process.on('uncaughtException', (error) => console.error('[host]', error))
+process.on('uncaughtException', (error) => console.error('[host]', withoutPaths(error)))
 
 const userData = await prepareUserDataFolder().catch((error: Error) => fail(`Orvelle has no place for its data: ${error.message}`))
 const openPath = openPathFrom(process.argv.slice(2))
@@ -113,7 +118,7 @@ desktop.onAllClosed(async () => {
   // Whoever starts the program from now on gets one of his own.
   instance.retire()
   await desktop.quit()
-  await leaveAllDiscs().catch((error: unknown) => console.error('[disc] copies are left behind:', error))
+  await leaveAllDiscs().catch((error: unknown) => console.error('[disc] copies are left behind:', withoutPaths(error)))
   endSession()
   process.exit()
 })
@@ -143,7 +148,7 @@ handle('app:hadPreviousGpuCrash', () => {
   return answer
 })
 
-const sweepQuietly = (work: Promise<unknown>) => void work.catch((error: unknown) => console.warn('[sweep]', error))
+const sweepQuietly = (work: Promise<unknown>) => void work.catch((error: unknown) => console.warn('[sweep]', withoutPaths(error)))
 sweepQuietly(removeAllDiscCopies())
 await openMainWindow(desktop, openPath)
 isReady()

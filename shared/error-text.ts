@@ -7,7 +7,7 @@ const MAX_STACK = 300
 const MAX_FRAMES = 3
 
 /** Names may hold spaces, as patients' folders do, as long as another slash follows. */
-const FOLDERS_AND_NAME = String.raw`(?!\s)(?:[^'"<>|/\r\n]*[^\s'"<>|/]/)+[^\s'"<>|/]+`
+export const FOLDERS_AND_NAME = String.raw`(?!\s)(?:[^'"<>|/\r\n]*[^\s'"<>|/]/)+[^\s'"<>|/]+`
 
 const BLANKED: readonly RegExp[] = [
   // The form in which the system's own file errors name a path: quoted, whatever it holds.

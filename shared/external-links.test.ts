@@ -15,6 +15,11 @@ it.each([
   ['mailto:support%40orvelle.example', true],
   ['mailto:support@orvelle.example,other@orvelle.example', false],
   ['mailto:support@orvelle.example --attach=x', false],
+  ['mailto:support@orvelle.example?subject=a&CC=other@elsewhere.example', false],
+  ['mailto:support@orvelle.example?attach=/etc/passwd', false],
+  ['mailto:support@orvelle.example?body=a&%62cc=other@elsewhere.example', false],
+  ['mailto:support@orvelle.example?body=a#&bcc=other@elsewhere.example', false],
+  ['mailto:support@orvelle.example#x', false],
   ['mailto:other@orvelle.example', false],
   ['mailto:%ff', false],
 ])('%s: %s', (address, allowed) => {

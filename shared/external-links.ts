@@ -7,17 +7,21 @@ export const SUPPORT_EMAIL = 'support@orvelle.example'
 const ALLOWED_EXTERNAL_HTTPS_HOSTS: readonly string[] = ['orvelle.example', 'microsoft.com']
 
 /** Host and pages both have it, but no type library that both share. */
-declare const URL: new (address: string) => { readonly protocol: string; readonly hostname: string; readonly pathname: string }
+declare const URL: new (address: string) => { readonly protocol: string; readonly hostname: string }
 
 function isAllowedHttpsHost(host: string): boolean {
   const name = host.toLowerCase()
   return ALLOWED_EXTERNAL_HTTPS_HOSTS.some((domain) => name === domain || name.endsWith(`.${domain}`))
 }
 
+/** Mail programs also take further recipients from a link, and some take files of the user's to attach. */
+const MAIL_FIELDS: readonly string[] = ['subject', 'body']
+
 function isAllowedMailto(address: string): boolean {
-  if (!/^mailto:[^\s<>"]+$/i.test(address)) return false
+  const [, recipient = '', fields] = /^mailto:([^\s<>"?#]+)(?:\?([^\s<>"]+))?$/i.exec(address) ?? []
   try {
-    return decodeURIComponent(new URL(address).pathname).trim().toLowerCase() === SUPPORT_EMAIL.toLowerCase()
+    const names = fields?.split(/[&#]/).map((field) => decodeURIComponent(field.split('=', 1)[0] ?? '').toLowerCase()) ?? []
+    return decodeURIComponent(recipient).trim().toLowerCase() === SUPPORT_EMAIL.toLowerCase() && names.every((name) => MAIL_FIELDS.includes(name))
   } catch {
     return false
   }
