@@ -90,6 +90,7 @@ const desktop = await startDesktop(
     crashed: (window) => void windowCrashed(desktop, window),
     hung: mainWindowHung,
     responsive: mainWindowResponsive,
+    loadFailed: (_window, reason) => console.error('[did-fail-load]', reason),
     console: (window, level, text) => forwardPageConsole(window.id, level, text),
     refusedNavigation: (_window, address) => void openExternalLink(desktop, address),
   },

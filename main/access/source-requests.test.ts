@@ -36,7 +36,7 @@ afterAll(() => rm(root, { recursive: true, force: true }))
 it('grants what an open dialog answers and starts the next one there', async () => {
   picked = undefined
   expect(await ask('dialog:openFolder')).toEqual({ canceled: true })
-  expect(shown?.defaultPath).toBeUndefined()
+  expect(shown).toEqual({ title: 'Open DICOM Folder', message: expect.stringContaining('click Select Folder') })
 
   picked = at('ct/1')
   expect(await ask('dialog:openDicomFile')).toEqual({ canceled: false, filePath: picked })

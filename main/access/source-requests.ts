@@ -59,7 +59,11 @@ async function pickSource(
 
 export function registerSourceRequests(desktop: Desktop, listOpticalMounts: () => Promise<readonly string[]>): void {
   handle('dialog:openFolder', async () => {
-    const folderPath = await pickSource(desktop.pickFolder, { title: tMain('dialog.openFolderTitle') }, (picked) => picked)
+    const folderPath = await pickSource(
+      desktop.pickFolder,
+      { title: tMain('dialog.openFolderTitle'), message: tMain('dialog.openFolderMessage') },
+      (picked) => picked,
+    )
     return folderPath ? { canceled: false, folderPath } : { canceled: true }
   })
   // No filter: DICOM files often have no extension.

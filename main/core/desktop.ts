@@ -45,6 +45,8 @@ export type WindowEvents = {
   crashed(window: DesktopWindow): void
   hung(window: DesktopWindow): void
   responsive(window: DesktopWindow): void
+  /** The page could not be had, for this reason; the window shows the browser's own words for it. */
+  loadFailed(window: DesktopWindow, reason: string): void
   console(window: DesktopWindow, level: 'log' | 'warn' | 'error', text: string): void
   /** The page wanted to leave for this address, or to open it in a new window; both were refused. */
   refusedNavigation(window: DesktopWindow, address: string): void
@@ -61,6 +63,8 @@ export type MessageBox = {
 
 export type FileDialog = {
   readonly title: string
+  /** Shown where the system's dialog has a place for it. */
+  readonly message?: string
   /** Folder to start in, or the suggested file when saving. */
   readonly defaultPath?: string
   readonly filters?: readonly FileFilter[]

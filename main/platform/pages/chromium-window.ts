@@ -13,7 +13,7 @@ const CONSOLE_LEVELS: Readonly<Record<string, 'log' | 'warn' | 'error'>> = { war
 
 /** What a window needs to hear of its page. */
 export const PAGE_EVENTS = [
-  'Page.loadEventFired', 'Page.javascriptDialogOpening', 'Fetch.requestPaused', 'Runtime.consoleAPICalled',
+  'Page.frameNavigated', 'Page.loadEventFired', 'Page.javascriptDialogOpening', 'Fetch.requestPaused', 'Runtime.consoleAPICalled',
   'Runtime.exceptionThrown', 'Inspector.targetCrashed',
 ] as const
 type PageEvent = (typeof PAGE_EVENTS)[number]
@@ -46,6 +46,9 @@ export type WindowTools = {
   findProcess(sessionId: string): Promise<number | undefined>
 }
 
+/** What the browser's own page for a failed load knows of it. */
+const LOAD_FAILURE = '`${loadTimeDataRaw.errorCode}, ${loadTimeDataRaw.heading?.msg}`'
+
 let lastWindowId = 0
 
 export function adoptWindow(tools: WindowTools, target: Target, options: WindowOptions): ChromiumWindow {
@@ -58,6 +61,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
   let isClosed = false
   let isFocused = false
   let isCrashed = false
+  let unreachable: string | undefined
   let leavesOnPurpose = false
   let isPinged = false
   let isHung = false
@@ -106,9 +110,18 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     }
   }
 
+  async function tellFailedLoad(address: string): Promise<void> {
+    const reason = await page.evaluate(LOAD_FAILURE).catch(() => 'for an unknown reason')
+    events.loadFailed(window, `${String(reason)}, ${address}`)
+  }
+
   const listeners: PageListeners = {
+    'Page.frameNavigated'({ frame }) {
+      if (!frame.parentId) unreachable = frame.unreachableUrl
+    },
     'Page.loadEventFired'() {
       isCrashed = leavesOnPurpose = false
+      if (unreachable) void tellFailedLoad(unreachable)
       // Without a gesture of the user a page may not ask before it is closed.
       const title = options.title === undefined ? '' : `document.title = ${JSON.stringify(options.title)}`
       page.tell('Runtime.evaluate', { expression: title, userGesture: true })

@@ -105,7 +105,7 @@ if ($r.ask -eq 'message') {
   [void]$form.ShowDialog()
   Write-Output $script:answer
 } elseif ($r.ask -eq 'folder') {
-  $d = New-Object Windows.Forms.FolderBrowserDialog -Property @{ Description = $r.title; SelectedPath = $r.defaultPath }
+  $d = New-Object Windows.Forms.FolderBrowserDialog -Property @{ Description = if ($r.message) { $r.message } else { $r.title }; SelectedPath = $r.defaultPath }
   if ($d.ShowDialog($owner) -eq 'OK') { Write-Output $d.SelectedPath }
 } else {
   $d = if ($r.ask -eq 'save') { New-Object Windows.Forms.SaveFileDialog } else { New-Object Windows.Forms.OpenFileDialog }
@@ -145,7 +145,7 @@ function ask(r) {
   }
   const slash = (r.defaultPath || '').lastIndexOf('/')
   const folder = r.ask === 'save' ? (r.defaultPath || '').slice(0, slash) : r.defaultPath
-  const options = { withPrompt: r.title, ...(folder && { defaultLocation: Path(folder) }) }
+  const options = { withPrompt: r.message || r.title, ...(folder && { defaultLocation: Path(folder) }) }
   if (r.ask === 'folder') return app.chooseFolder(options).toString()
   if (r.ask === 'save') return app.chooseFileName({ ...options, defaultName: (r.defaultPath || '').slice(slash + 1) }).toString()
   const types = (r.filters || []).flatMap((filter) => filter.extensions)
