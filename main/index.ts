@@ -5,7 +5,7 @@ import { registerSourceRequests } from './access/source-requests.ts'
 import { registerLocaleRequests } from './core/host-texts.ts'
 import { answerRequest, handle } from './core/requests.ts'
 import { prepareUserDataFolder } from './core/user-data-folder.ts'
-import { mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
+import { getActiveMainWindow, mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
 import { removeAllDiscCopies } from './discs/disc-copies.ts'
 import { listOpticalMounts, setDiscDrives } from './discs/disc-drives.ts'
 import { registerDiscRequests } from './discs/disc-requests.ts'
@@ -141,7 +141,7 @@ registerVolumeMeasureRequests()
 registerClearLocalData([clearLibraryStore, clearZipCache, clearVolumeMeasurementsStore, leaveAllDiscs])
 registerLocaleRequests()
 registerSystemRequests(desktop)
-registerUpdateRequests({ program: packagedProgram, quitForUpdate: () => quit('updating') })
+const scheduleStartupUpdateCheck = registerUpdateRequests({ program: packagedProgram, quitForUpdate: () => quit('updating') })
 let tellsOfGpuCrash = previousRun?.exit_hint === 'gpu_crash'
 handle('app:hadPreviousGpuCrash', () => {
   const answer = tellsOfGpuCrash
@@ -153,6 +153,7 @@ const sweepQuietly = (work: Promise<unknown>) => void work.catch((error: unknown
 sweepQuietly(removeAllDiscCopies())
 await openMainWindow(desktop, openPath)
 isReady()
+scheduleStartupUpdateCheck(getActiveMainWindow)
 
 sweepQuietly(sweepExpiredZipCaches())
 sweepQuietly(tidyLibraryStore())

@@ -2,11 +2,14 @@ import { release as osRelease } from 'node:os'
 import path from 'node:path'
 import { BUILD_DISTRIBUTION, resolveDistributionChannel, STORE_FEED_URL, UPDATE_FEED_BASE_URL } from '#shared/build-settings.ts'
 import { version } from '../../package.json'
-import { askingPage, handle } from '../core/requests.ts'
+import { askingPage, handle, type Page } from '../core/requests.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
 import { removeUpdateLeftovers } from './staged-update.ts'
 import { findStoreNotice } from './store-notice.ts'
 import { createUpdateService, type UpdateService } from './update-service.ts'
+
+/** The first images come before it. */
+const START_CHECK_DELAY_MS = 20_000
 
 const DISABLED: UpdateService = {
   check: async () => ({ status: 'ok', updateInfo: null }),
@@ -14,7 +17,7 @@ const DISABLED: UpdateService = {
   install: async () => ({ ok: false, message: 'not_downloaded' }),
 }
 
-/** Pages ask for a check when they start; the shop's copies answer it with a notice at most. */
+/** The shop's copies answer a check with a notice at most. */
 const STORE: UpdateService = {
   ...DISABLED,
   async check(page) {
@@ -49,7 +52,10 @@ function serviceFor({ program, quitForUpdate }: Installation): UpdateService {
   })
 }
 
-export function registerUpdateRequests(installation: Installation): void {
+type ScheduleStartupUpdateCheck = (findPage: () => Page | null) => void
+
+/** Answers how to check by itself, once: the page that is open by then hears of the outcome. */
+export function registerUpdateRequests(installation: Installation): ScheduleStartupUpdateCheck {
   handle('app:getVersion', () => version)
   handle('app:getPlatform', () => process.platform)
   handle('app:getOsRelease', osRelease)
@@ -57,4 +63,11 @@ export function registerUpdateRequests(installation: Installation): void {
   handle('app:checkForUpdates', () => service.check(askingPage()))
   handle('app:downloadUpdate', () => service.download(askingPage()))
   handle('app:installUpdate', () => service.install(askingPage()))
+  return (findPage) => {
+    const check = () => {
+      const page = findPage()
+      if (page) void service.check(page)
+    }
+    setTimeout(check, START_CHECK_DELAY_MS).unref()
+  }
 }
