@@ -24,10 +24,28 @@ export type PagePrompt = {
   readonly title: string
   readonly message: string
   readonly buttons: readonly string[]
-  /** Asks for a path as well, with this one to start from. */
-  readonly path?: string
+  /** Asks for a folder as well. */
+  readonly folder?: FolderChoice
 }
-export type PagePromptAnswer = { readonly button: number; readonly path: string }
+
+export type FolderChoice = {
+  /** What the user has chosen so far; empty at first. */
+  readonly path: string
+  /** What to write into the empty field. */
+  readonly hint: string
+  readonly problem: string
+  /** The folder above the one whose folders are shown; null at the top. */
+  readonly above: string | null
+  readonly names: readonly string[]
+}
+
+export type PagePromptAnswer = {
+  /** Null when the user only wants to look into the folder of this name, or into the one above. */
+  readonly button: number | null
+  readonly name?: string | null
+  /** As it stands in the field. */
+  readonly path: string
+}
 
 type Place = (string | number)[]
 type Part = { readonly place: Place; readonly bytes: Uint8Array<ArrayBuffer>; readonly isFloats: boolean }

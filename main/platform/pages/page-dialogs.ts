@@ -1,9 +1,10 @@
 /** Dialogs inside a page, where the system has no program for them. */
 import { existsSync } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import path from 'node:path'
 import type { PagePrompt, PagePromptAnswer } from '#bridge/wire.ts'
+import type { FileDialog } from '../../core/desktop.ts'
 import { tMain } from '../../core/host-texts.ts'
 import type { DialogAnswer, DialogRequest } from '../system/system-dialogs.ts'
 
@@ -21,6 +22,36 @@ async function isFolder(place: string): Promise<boolean> {
   return path.isAbsolute(place) && (await stat(place).then((status) => status.isDirectory(), () => false))
 }
 
+/** More than anybody looks through. */
+const MAX_LISTED_FOLDERS = 2000
+const naturalOrder = new Intl.Collator(undefined, { numeric: true })
+
+/** One that cannot be read shows as empty; the way back is still there. */
+async function foldersIn(place: string): Promise<string[]> {
+  const items = await readdir(place, { withFileTypes: true }).catch(() => [])
+  const folders = items.filter((item) => item.isDirectory() && !item.name.startsWith('.')).map(({ name }) => name)
+  return folders.toSorted(naturalOrder.compare).slice(0, MAX_LISTED_FOLDERS)
+}
+
+/** Begins with nothing chosen: whatever a page has led the user to press, it opens nothing that he did not pick. */
+async function pickFolderInPage(page: PromptingPage, { title, message = '', defaultPath }: FileDialog): Promise<string | undefined> {
+  const buttons = [tMain('dialog.selectFolder'), tMain('dialog.cancel')]
+  let shown = defaultPath ?? homedir()
+  let chosen = ''
+  let problem = ''
+  for (;;) {
+    const parent = path.dirname(shown)
+    const above = parent === shown ? null : parent
+    const folder = { path: chosen, hint: tMain('dialog.folderPath'), problem, above, names: await foldersIn(shown) }
+    const answer = await ask(page, { title, message, buttons, folder })
+    problem = ''
+    if (answer.button === null) shown = chosen = typeof answer.name === 'string' ? path.join(shown, answer.name) : parent
+    else if (answer.button !== 0) return undefined
+    else if (await isFolder(answer.path)) return answer.path
+    else [chosen, problem] = [answer.path, tMain('dialog.folderMissing')]
+  }
+}
+
 /** As a browser saves: into the user's downloads, beside what is there already. */
 function freeDownloadPath(suggested: string): string {
   const downloads = path.join(homedir(), 'Downloads')
@@ -36,7 +67,7 @@ export async function showPageDialog(page: PromptingPage, request: DialogRequest
   switch (request.ask) {
     case 'message': {
       const message = [request.message, request.detail].filter(Boolean).join('\n\n')
-      return (await ask(page, { title: request.title, message, buttons: request.buttons })).button
+      return (await ask(page, { title: request.title, message, buttons: request.buttons })).button ?? request.buttons.length - 1
     }
     case 'save':
       return freeDownloadPath(request.defaultPath ?? 'orvelle')
@@ -44,14 +75,7 @@ export async function showPageDialog(page: PromptingPage, request: DialogRequest
       const accept = (request.filters ?? []).flatMap(({ extensions }) => extensions.map((extension) => `.${extension}`)).join(',')
       return page.askForFile(`pickFileInPage(${JSON.stringify(accept)})`)
     }
-    case 'folder': {
-      let place = request.defaultPath ?? homedir()
-      for (;;) {
-        const answer = await ask(page, { title: request.title, message: '', buttons: ['OK', tMain('dialog.cancel')], path: place })
-        if (answer.button !== 0) return undefined
-        place = answer.path
-        if (await isFolder(place)) return place
-      }
-    }
+    case 'folder':
+      return pickFolderInPage(page, request)
   }
 }

@@ -1,6 +1,9 @@
 export const dialog = {
   openFolderTitle: 'Open DICOM Folder',
   openFolderMessage: 'Select the folder that contains your DICOM files. Inside a folder, files may not be listed — click Select Folder.',
+  selectFolder: 'Select Folder',
+  folderPath: 'Path of the folder',
+  folderMissing: 'There is no such folder. Check the path, or choose a folder from the list.',
   openDicomFileTitle: 'Open DICOM File',
   openZipTitle: 'Open ZIP File',
   dicomFileFilter: 'DICOM Files',

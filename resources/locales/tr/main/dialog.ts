@@ -1,6 +1,9 @@
 export const dialog = {
   openFolderTitle: 'DICOM Klasörü Aç',
   openFolderMessage: "DICOM dosyalarının bulunduğu klasörü seçin. Klasörün içinde dosyalar listelenmeyebilir — Klasör Seç'e tıklayın.",
+  selectFolder: 'Klasör Seç',
+  folderPath: 'Klasörün yolu',
+  folderMissing: 'Böyle bir klasör yok. Yolu denetleyin veya listeden bir klasör seçin.',
   openDicomFileTitle: 'DICOM Dosyası Aç',
   openZipTitle: 'ZIP Dosyası Aç',
   dicomFileFilter: 'DICOM Dosyaları',

@@ -1,0 +1,84 @@
+/** How a folder is chosen where the system has no dialogs, also in a page that has turned against its user. */
+import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { CDPSession, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+let home: string
+let program: RunningProgram
+let page: Page
+let session: CDPSession
+
+beforeAll(async () => {
+  home = await realpath(await mkdtemp(path.join(tmpdir(), 'orvelle-home-')))
+  for (const folder of ['bin', 'studies/CT 1', '.hidden']) await mkdir(path.join(home, folder), { recursive: true })
+  // Dialog programs that cannot run.
+  for (const tool of ['zenity', 'kdialog']) await writeFile(path.join(home, 'bin', tool), '#!/bin/sh\nkill -9 $$\n', { mode: 0o755 })
+  program = await startProgram({ env: { HOME: home, PATH: `${path.join(home, 'bin')}:${process.env.PATH}`, ORVELLE_TEST_ANSWERS: '' } })
+  page = program.page
+  session = await page.context().newCDPSession(page)
+})
+afterAll(async () => {
+  await program?.close()
+  await rm(home, { recursive: true, force: true })
+})
+
+/** The question is out of reach of the page and of those who look at it as the page does. */
+async function find(role: string, name: string) {
+  const { nodes } = await session.send('Accessibility.getFullAXTree')
+  return nodes.find((node) => node.role?.value === role && String(node.name?.value).includes(name))?.backendDOMNodeId
+}
+async function click(role: string, name: string): Promise<void> {
+  const backendNodeId = await eventually(`${role} ${name}`, () => find(role, name))
+  const { model } = await session.send('DOM.getBoxModel', { backendNodeId })
+  const [left = 0, top = 0, , , right = 0, bottom = 0] = model.border
+  await page.mouse.click((left + right) / 2, (top + bottom) / 2)
+}
+const ask = () => page.evaluate(() => void (document.title = '…', vexa.openFolder().then((answer) => (document.title = JSON.stringify(answer)))))
+const answered = () => eventually('the answer', async () => ((await page.title()) === '…' ? undefined : (JSON.parse(await page.title()) as unknown)))
+
+it('grants nothing that the user has not chosen, whatever the page looks like', async () => {
+  const style = await page.addStyleTag({
+    content: `* { --text: transparent; --raised: transparent; --accent: transparent; color: transparent !important; opacity: 0 !important; visibility: hidden !important;
+      font-size: 0 !important } div { display: none !important }`,
+  })
+  await ask()
+  const field = await eventually('the question', () => find('textbox', 'Path of the folder'))
+  await page.keyboard.press('Enter')
+  await page.waitForTimeout(300)
+  expect(await page.title()).toBe('…')
+
+  for (const domain of ['DOM.enable', 'CSS.enable', 'DOM.getDocument'] as const) await session.send(domain)
+  const backendNodeIds = [field, (await find('dialog', ''))!]
+  const { nodeIds } = await session.send('DOM.pushNodesByBackendIdsToFrontend', { backendNodeIds })
+  for (const nodeId of nodeIds) {
+    const { computedStyle } = await session.send('CSS.getComputedStyleForNode', { nodeId })
+    const look = Object.fromEntries(computedStyle.map(({ name, value }) => [name, value]))
+    expect(look).toMatchObject({ visibility: 'visible', opacity: '1', 'font-size': '13px' })
+    expect([look.color, look['background-color']]).not.toContain('rgba(0, 0, 0, 0)')
+  }
+  await page.keyboard.press('Escape')
+  expect(await answered()).toEqual({ canceled: true })
+  await style.evaluate((element) => (element as Element).remove())
+})
+
+it('lets the user look through his folders, or write the path', async () => {
+  await ask()
+  await click('button', 'studies')
+  await click('button', 'CT 1')
+  await eventually('the folder', () => find('textbox', 'Path'))
+  await click('button', 'Select Folder')
+  expect(await answered()).toEqual({ canceled: false, folderPath: path.join(home, 'studies/CT 1') })
+
+  await ask()
+  await eventually('the question', () => find('textbox', 'Path'))
+  await page.keyboard.type('/nowhere')
+  await page.keyboard.press('Enter')
+  await eventually('the reason', () => find('alert', ''))
+  await page.keyboard.press('Control+A')
+  await page.keyboard.type(path.join(home, 'studies'))
+  await page.keyboard.press('Enter')
+  expect(await answered()).toEqual({ canceled: false, folderPath: path.join(home, 'studies') })
+})
