@@ -26,7 +26,8 @@ export const MAX_SR_STRING_CHARS = 64 * 1024
 export const MAX_PATH_CHARS = 4096
 
 export const MAX_SCAN_FILES = 200_000
-export const MAX_MULTI_SCAN_FOLDERS = 64
+/** As many as can be dropped together, be it as archives. */
+export const MAX_MULTI_SCAN_FOLDERS = 256
 /** The most records that an advanced window accepts. */
 export const MAX_SESSION_INSTANCES = 10_000
 

@@ -246,6 +246,19 @@ test('the least recently used extractions make room, but none that a window read
   expect(await remaining([...open, scanRoot])).toEqual([...open, scanRoot])
 })
 
+test('a dozen archives can be opened together', async () => {
+  const archive = await makeZip([good])
+  const roots: string[] = []
+  for (let count = 0; count < 12; count++) {
+    zipPath = path.join(userData, `${count}.zip`)
+    await writeFile(zipPath, archive)
+    await grantPath(zipPath)
+    roots.push((await openedZip()).scanRoot)
+  }
+  expect(await remaining(roots)).toEqual(roots)
+  expect(await runInWindow(1, () => Promise.all(roots.map((root) => isPathAllowedForRead(path.join(root, good.name)))))).toEqual(roots.map(() => true))
+})
+
 test('a full disk is told from a damaged archive', async () => {
   await writeZip(good)
   disk.isFull = true
