@@ -50,22 +50,20 @@ export function setAllowedReadRootsForCd(mountPath: string): void {
 
 /** Where the file really lies, if the window may read it. Whoever opens it opens that place: the name may lead elsewhere a moment later. */
 export async function allowedPath(file: string): Promise<string | undefined> {
-  const { roots } = allowlist()
+  const { roots, inside } = allowlist()
   if (!file || roots.length === 0) return undefined
   const found = await realPathOf(file)
   for (const { place, real, listed } of roots) {
     const root = await real
-    if (isUnderRoot(found, root) && (!listed || listed.has(pathKey(path.join(place, path.relative(root, found)))))) return found
+    if (!isUnderRoot(found, root) || (listed && !listed.has(pathKey(path.join(place, path.relative(root, found)))))) continue
+    inside.add(file)
+    return found
   }
   return undefined
 }
 
 export async function isPathAllowedForRead(file: string): Promise<boolean> {
-  const { inside } = allowlist()
-  if (inside.has(file)) return true
-  const isAllowed = (await allowedPath(file)) !== undefined
-  if (isAllowed) inside.add(file)
-  return isAllowed
+  return allowlist().inside.has(file) || (await allowedPath(file)) !== undefined
 }
 
 export async function assertPathAllowedForRead(file: string): Promise<void> {

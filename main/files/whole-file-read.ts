@@ -1,6 +1,6 @@
 /** Whole files for the pages, read once and kept in memory; what a page waits for goes before what is read ahead. */
 import { OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
-import { allowedPath } from '../access/read-allowlist.ts'
+import { allowedPath, assertPathAllowedForRead } from '../access/read-allowlist.ts'
 import { currentWindowId } from '../core/window-scope.ts'
 import { readFileBytes } from './file-bytes.ts'
 import { noteOpenRead } from './open-read-stats.ts'
@@ -30,7 +30,7 @@ const running = new Map<string, RunningRead>()
 let pageReads = 0
 let lastPageRead = -Infinity
 
-/** Fails with `OPTICAL_READ_ABORTED` when the window has opened something else meanwhile. */
+/** Fails for what the window may not read, and with `OPTICAL_READ_ABORTED` when the window has opened something else meanwhile. */
 export async function readWholeFile(filePath: string): Promise<Uint8Array> {
   pageReads++
   const started = performance.now()
@@ -58,10 +58,11 @@ function isQuiet(): boolean {
   return pageReads === 0 && performance.now() - lastPageRead >= QUIET_MS
 }
 
-function readOnce(filePath: string): Promise<Uint8Array> {
+async function readOnce(filePath: string): Promise<Uint8Array> {
   const cached = getCachedFileBytes(filePath)
-  if (cached) return Promise.resolve(cached)
-  const reader = findReader(filePath)
+  const reader = cached ? undefined : findReader(filePath)
+  if (cached || reader) await assertPathAllowedForRead(filePath)
+  if (cached) return cached
   if (reader) return reader.read(filePath)
   const key = `${currentWindowId()}\0${filePath}`
   const known = running.get(key)
