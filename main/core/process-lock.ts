@@ -4,7 +4,6 @@
  */
 import { randomUUID } from 'node:crypto'
 import { closeSync, constants, linkSync, mkdirSync, openSync, readdirSync, rmSync } from 'node:fs'
-import { mkdir, open } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
 import path from 'node:path'
 
@@ -15,11 +14,12 @@ const OPEN_ALONE: Partial<Record<NodeJS.Platform, number>> = { darwin: 0x20 | co
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
 
-async function openAlone(place: string, flags: number): Promise<Release | undefined> {
-  await mkdir(path.dirname(place), { recursive: true })
+function openAlone(place: string, flags: number): Release | undefined {
+  mkdirSync(path.dirname(place), { recursive: true })
   try {
-    const file = await open(place, constants.O_RDWR | constants.O_CREAT | flags)
-    return () => file.close()
+    // A number: Node would close an object that nobody holds any more, and lift the lock with it.
+    const file = openSync(place, constants.O_RDWR | constants.O_CREAT | flags)
+    return async () => closeSync(file)
   } catch (error) {
     if (['EAGAIN', 'EBUSY'].includes(codeOf(error))) return undefined
     throw error
@@ -79,7 +79,7 @@ async function takeNextNumber(folder: string): Promise<Release | undefined> {
 }
 
 /** Nothing while another process, or this one, holds it. */
-export function lockAlone(guarded: string): Promise<Release | undefined> {
+export async function lockAlone(guarded: string): Promise<Release | undefined> {
   const place = `${guarded}.lock`
   const flags = OPEN_ALONE[process.platform]
   return flags === undefined ? takeNextNumber(place) : openAlone(place, flags)
