@@ -9,13 +9,17 @@ import { checkEntryAvailability } from './source-availability.ts'
 type OpenOptions = Pick<ExtractionOptions, 'signal' | 'onProgress'>
 
 const MAX_LOST_NAMES = 5
+const MAX_NAME_CHARS = 60
+
+/** Of a long path the end tells most. */
+const shorten = (name: string) => (name.length > MAX_NAME_CHARS ? `…${name.slice(-MAX_NAME_CHARS)}` : name)
 
 type OpenedZip = { readonly scanRoot: string; readonly entry: LibraryEntry; readonly lost?: LostFiles }
 
 /** Extracts the archive of a history entry, unless that was done before, and notes in the history where. */
 export async function extractLibraryZip(entry: LibraryEntry, options?: OpenOptions): Promise<OpenedZip> {
   const { folder, zipMtimeMs, lost } = await ensureZipExtracted(entry.sourcePath, entry, options)
-  const opened = { scanRoot: folder, ...(lost.length > 0 && { lost: { count: lost.length, names: lost.slice(0, MAX_LOST_NAMES) } }) }
+  const opened = { scanRoot: folder, ...(lost.length > 0 && { lost: { count: lost.length, names: lost.slice(0, MAX_LOST_NAMES).map(shorten) } }) }
   if (entry.cacheDir === folder && entry.zipMtimeMs === zipMtimeMs) return { ...opened, entry }
   const extraction = { cacheDir: folder, zipMtimeMs }
   const updated = await updateLibraryEntry(entry.id, extraction).catch((error: unknown) => {
