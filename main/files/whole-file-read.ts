@@ -63,7 +63,8 @@ async function readOnce(filePath: string): Promise<Uint8Array> {
   const reader = cached ? undefined : findReader(filePath)
   if (cached || reader) await assertPathAllowedForRead(filePath)
   if (cached) return cached
-  if (reader) return reader.read(filePath)
+  // Reading ahead may have come to the file meanwhile.
+  if (reader) return getCachedFileBytes(filePath) ?? reader.read(filePath)
   const key = `${currentWindowId()}\0${filePath}`
   const known = running.get(key)
   // A read from before the window opened its source again will be dropped.
