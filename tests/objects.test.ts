@@ -8,7 +8,7 @@ import { CLIP } from './dicom/clip.ts'
 import { makeDicom, type Attributes } from './dicom/make-dicom.ts'
 import { ECG_CLASS, ecgGroup } from './dicom/make-ecg.ts'
 import { makePdf } from './dicom/make-pdf.ts'
-import { report, reportCode, reportItem, reportNumber } from './dicom/make-report.ts'
+import { report, reportCode, reportItem, reportNumber, reportText } from './dicom/make-report.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
@@ -43,7 +43,9 @@ beforeAll(async () => {
       { transferSyntax: '1.2.840.10008.1.2.4.102', frames: [[CLIP]] },
     ),
   }
-  await writeFiles(folder, files)
+  const visit = (number: number) =>
+    makeDicom({ ...report(`Visit ${number}`, [reportText('Summary', 'Normal')]), SeriesNumber: 5, InstanceNumber: number, SeriesDescription: 'Visits' })
+  await writeFiles(folder, { ...files, Visit1: visit(1), Visit2: visit(2) })
   program = await startProgram({ path: folder })
   page = program.page
   await page.getByRole('treeitem', { name: 'Endoscopy' }).waitFor()
@@ -120,6 +122,16 @@ it('opens two levels of a report and copies its text', async () => {
   await page.getByText('Diameter: 6 mm').waitFor()
   await button('Copy text').click()
   await page.getByText('Copied').waitFor()
+})
+
+it('leads to every file of a series', async () => {
+  await page.getByRole('treeitem', { name: 'Visits' }).getByText('2 files').waitFor()
+  await open('Visits')
+  await page.getByRole('heading', { name: 'Visit 1' }).waitFor()
+  await button('Next file').click()
+  await page.getByRole('heading', { name: 'Visit 2' }).waitFor()
+  expect(await button('Next file').getAttribute('aria-disabled')).toBe('true')
+  expect(await page.getByText('0 files').count()).toBe(0)
 })
 
 it('plays a video to its end, and only in the active cell', async () => {

@@ -1,8 +1,10 @@
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SeriesRowKind } from '#shared/instance-record.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
+import styles from './non-image-pane.module.css'
 import { PaneMessage } from './pane/pane-message.tsx'
+import { SeriesFiles } from './series-files.tsx'
 
 /** Each comes with libraries of its own, which only those who open such a series wait for. */
 const PANES = {
@@ -15,15 +17,24 @@ const LOADING = { document: 'document.loading', waveform: 'ecg.loading', report:
 
 type NonImagePaneProps = { readonly kind: SeriesRowKind; readonly series: IndexSeries; readonly isActive: boolean }
 
-/** A document, ECG, report or video in a cell of the grid. */
+/** A document, ECG, report or video in a cell of the grid. Of a series with several, one at a time. */
 export function NonImagePane({ kind, series, isActive }: NonImagePaneProps) {
   const { t } = useTranslation()
   const Pane = PANES[kind]
-  const filePath = series.instances[0]?.filePath ?? ''
+  const files = series.instances.map((instance) => instance.filePath)
+  // By its path: a scan that still runs may put other files before it.
+  const [chosen, setChosen] = useState(files[0])
+  const place = Math.max(0, files.indexOf(chosen ?? ''))
+  const filePath = files[place] ?? ''
   return (
-    <Suspense fallback={<PaneMessage look={kind === 'report' ? 'text' : 'picture'}>{t(LOADING[kind])}</PaneMessage>}>
-      {/* Another file begins anew in every respect. */}
-      <Pane key={`${series.seriesInstanceUID} ${filePath}`} filePath={filePath} seriesUID={series.seriesInstanceUID} isActive={isActive} />
-    </Suspense>
+    <div className={styles.pane}>
+      {files.length > 1 && <SeriesFiles place={place} total={files.length} onChange={(next) => setChosen(files[next])} />}
+      <div className={styles.file}>
+        <Suspense fallback={<PaneMessage look={kind === 'report' ? 'text' : 'picture'}>{t(LOADING[kind])}</PaneMessage>}>
+          {/* Another file begins anew in every respect. */}
+          <Pane key={filePath} filePath={filePath} seriesUID={series.seriesInstanceUID} isActive={isActive} />
+        </Suspense>
+      </div>
+    </div>
   )
 }

@@ -20,7 +20,8 @@ export function StudyBrowser() {
   return (
     <>
       <PanelHeader title={t('studyBrowser.title')}>
-        {images !== undefined && t('studyBrowser.imagesCount', { count: images })}
+        {/* Reports and the like are not among them. */}
+        {!!images && t('studyBrowser.imagesCount', { count: images })}
       </PanelHeader>
       {index && index.patients.length > 0 ? <StudyList index={index} /> : <NoStudies />}
       <CutShortNote />

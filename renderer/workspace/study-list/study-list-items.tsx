@@ -64,7 +64,7 @@ type SeriesItemProps = RowProps & {
 /** Shown in the active cell when it is chosen, and in any other when it is dragged there. */
 export const SeriesItem = memo(function SeriesItem({ series, thumbnail, isSelected, ...row }: SeriesItemProps) {
   const { t } = useTranslation(['common', 'viewer'])
-  const { seriesInstanceUID, kind, modality, phaseOf } = series
+  const { seriesInstanceUID, kind, modality, phaseOf, instances } = series
   // It would take the place of an image and show nothing.
   const reason = whyNotShown(series)
   const choose = (event: MouseEvent<HTMLElement>) => {
@@ -91,6 +91,7 @@ export const SeriesItem = memo(function SeriesItem({ series, thumbnail, isSelect
       <small className={styles.facts}>
         {kind === 'document' ? 'DOC' : (modality ?? '—')}
         {!kind && <FrameCount series={series} />}
+        {kind && instances.length > 1 && ` · ${t('studyBrowser.imagesCount', { count: instances.length })}`}
       </small>
       {!kind && !reason && <LoadProgress series={series} />}
     </button>

@@ -13,6 +13,7 @@ import { video } from './common/video.ts'
 import { ecg } from './common/ecg.ts'
 import { document } from './common/document.ts'
 import { report } from './common/report.ts'
+import { seriesFiles } from './common/series-files.ts'
 import { studyBrowser } from './common/study-browser.ts'
 import { keyImages } from './common/key-images.ts'
 import { statusBar } from './common/status-bar.ts'
@@ -48,6 +49,7 @@ export const enCommon = {
   ecg,
   document,
   report,
+  seriesFiles,
   studyBrowser,
   keyImages,
   statusBar,

@@ -1,0 +1,19 @@
+import { ArrowLeft, ArrowRight } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { IconButton } from '../ui/index.ts'
+import { keepKeysOn } from '../viewer/index.ts'
+import styles from './non-image-pane.module.css'
+
+type SeriesFilesProps = { readonly place: number; readonly total: number; readonly onChange: (place: number) => void }
+
+/** Leads from one file of a series to the next. */
+export function SeriesFiles({ place, total, onChange }: SeriesFilesProps) {
+  const { t } = useTranslation()
+  return (
+    <div className={styles.files} onMouseDown={(event) => keepKeysOn(event.currentTarget.closest<HTMLElement>('[tabindex]'))(event)}>
+      <IconButton label={t('seriesFiles.previous')} icon={<ArrowLeft />} disabled={place === 0} onClick={() => onChange(place - 1)} />
+      <IconButton label={t('seriesFiles.next')} icon={<ArrowRight />} disabled={place === total - 1} onClick={() => onChange(place + 1)} />
+      {t('seriesFiles.place', { number: place + 1, total })}
+    </div>
+  )
+}
