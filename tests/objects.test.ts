@@ -28,11 +28,15 @@ beforeAll(async () => {
   const section = (name: string, below: readonly Attributes[]) => reportItem('CONTAINER', name, {}, below)
   // Of all leads only II and V2 differ from zero: they are at one millivolt throughout.
   const ecg = ecgGroup({ leads: LEADS, hz: 100, samples: 1000, sensitivity: 2.5, raw: (lead) => (['II', 'V2'].includes(LEADS[lead]!) ? 400 : 0) })
+  const letter = (name: string, number: number, document: Uint8Array) =>
+    makeDicom({
+      SOPClassUID: '1.2.840.10008.5.1.4.1.1.104.1', Modality: 'DOC', PixelData: undefined, SeriesNumber: number, SeriesDescription: name,
+      MIMETypeOfEncapsulatedDocument: 'application/pdf', EncapsulatedDocument: document,
+    })
   const files = {
-    Letter: makeDicom({
-      SOPClassUID: '1.2.840.10008.5.1.4.1.1.104.1', Modality: 'DOC', PixelData: undefined, SeriesNumber: 1, SeriesDescription: 'Letter',
-      MIMETypeOfEncapsulatedDocument: 'application/pdf', EncapsulatedDocument: makePdf([0.2, 0.4, 0.6]),
-    }),
+    Letter: letter('Letter', 1, makePdf([0.2, 0.4, 0.6])),
+    // Its second page is not there.
+    Torn: letter('Torn', 6, Buffer.from(makePdf([0.8, 0]).toString('latin1').replace('5 0 R]', '9 0 R]'), 'latin1')),
     Heart: makeDicom({ ...ECG_CLASS, SeriesNumber: 2, SeriesDescription: 'Heart', '54000100:SQ': [ecg] }),
     Findings: makeDicom({
       ...report('Chest CT', [section('Lungs', [section('Nodule', [reportNumber('Diameter', 7, 'mm', [reportCode('Side', 'Left')]), section('Earlier', [reportNumber('Diameter', 6, 'mm')])])])]),
@@ -56,19 +60,22 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
+/** The page of a document that is on screen. */
+const shownPage = () =>
+  page.evaluate(() => {
+    const canvas = document.querySelector<HTMLCanvasElement>('[data-page] canvas')
+    if (!canvas?.offsetWidth) return undefined
+    const grey = canvas.getContext('2d')!.getImageData(5, 5, 1, 1).data[0]!
+    const room = canvas.parentElement!.parentElement!.clientWidth
+    return { grey: Math.round(grey / 25.5) / 10, scale: canvas.offsetWidth / 612, fit: room / 612, pixels: canvas.width / canvas.offsetWidth / devicePixelRatio }
+  })
+const reaches = (grey: number) => eventually(`the page in ${grey}`, async () => (await shownPage())?.grey === grey)
+
 it('turns the pages of a document and keeps them sharp at any size', async () => {
-  const shown = () =>
-    page.evaluate(() => {
-      const canvas = document.querySelector<HTMLCanvasElement>('[data-page] canvas')
-      const grey = canvas?.getContext('2d')?.getImageData(5, 5, 1, 1).data[0] ?? 0
-      const room = canvas?.parentElement?.parentElement?.clientWidth ?? 0
-      return canvas && { grey: Math.round(grey / 25.5) / 10, scale: canvas.offsetWidth / 612, fit: room / 612, pixels: canvas.width / canvas.offsetWidth / devicePixelRatio }
-    })
-  const reaches = (grey: number) => eventually(`the page in ${grey}`, async () => (await shown())?.grey === grey)
   await open('Letter')
   await reaches(0.2)
   expect(await button('Previous page').getAttribute('aria-disabled')).toBe('true')
-  const fitted = (await shown())!
+  const fitted = (await shownPage())!
   expect(fitted.scale).toBeCloseTo(fitted.fit, 2)
 
   for (let press = 0; press < 3; press++) await page.keyboard.press('ArrowDown')
@@ -78,12 +85,21 @@ it('turns the pages of a document and keeps them sharp at any size', async () =>
 
   await page.keyboard.press('Control+=')
   const zoomed = await eventually('a larger page', async () => {
-    const now = await shown()
+    const now = await shownPage()
     return now && now.scale > fitted.scale * 1.2 ? now : undefined
   })
   expect([zoomed.scale / fitted.scale, zoomed.pixels]).toEqual([expect.closeTo(1.25, 2), expect.closeTo(1, 2)])
   await page.keyboard.press('0')
-  await eventually('the fitted page', async () => Math.abs((await shown())!.scale - fitted.scale) < 0.01)
+  await eventually('the fitted page', async () => Math.abs((await shownPage())!.scale - fitted.scale) < 0.01)
+})
+
+it('a damaged page leaves the others to be read', async () => {
+  await open('Torn')
+  await reaches(0.8)
+  await button('Next page').click()
+  await page.getByRole('alert').getByText('damaged').waitFor()
+  await button('Previous page').click()
+  await reaches(0.8)
 })
 
 it('draws each lead of an ECG in its place and a millivolt as high as the gain says', async () => {

@@ -49,7 +49,8 @@ export default function DocumentPane({ filePath, seriesUID, isActive }: PaneProp
     if (error) noteIssue('document_open_failed', { seriesUID })
   }, [error, seriesUID])
 
-  const isReady = pdf !== null && !error
+  // One damaged page leaves the others to be read.
+  const isReady = pdf !== null
   const pageCount = pdf?.document.numPages ?? 0
   const turn = (pages: number) => isReady && setPageNumber((page) => Math.min(pageCount, Math.max(1, page + pages)))
   // From a fitted page the first step starts at its scale.
@@ -87,7 +88,7 @@ export default function DocumentPane({ filePath, seriesUID, isActive }: PaneProp
       {error && <PaneMessage isError>{t(ERRORS[error])}</PaneMessage>}
       {!error && !pdf && <PaneMessage>{t('document.loading')}</PaneMessage>}
       {isReady && (
-        <div ref={setHolder} role="img" aria-label={t('document.pageLabel', { page: pageNumber, total: pageCount })} className={styles.sheet} />
+        <div ref={setHolder} hidden={hasFailed} role="img" aria-label={t('document.pageLabel', { page: pageNumber, total: pageCount })} className={styles.sheet} />
       )}
     </PaneFrame>
   )

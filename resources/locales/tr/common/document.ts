@@ -2,7 +2,7 @@ export const document = {
   loading: 'Belge yükleniyor…',
   loadError: 'Belge yüklenemedi.',
   notPdf: 'Bu dosyada PDF belgesi yok.',
-  parseError: 'Bu PDF belgesi bozuk veya parolayla korunuyor, gösterilemiyor.',
+  parseError: 'Gösterilemiyor: PDF belgesi bozuk veya parolayla korunuyor.',
   pathDenied: 'Bu dosya, açılan tetkik klasörünün dışında.',
   tooLarge: 'Bu belge burada gösterilemeyecek kadar büyük.',
   pageLabel: 'Sayfa {{page}} / {{total}}',
