@@ -26,8 +26,9 @@ async function open(series: string): Promise<void> {
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-objects-'))
   const section = (name: string, below: readonly Attributes[]) => reportItem('CONTAINER', name, {}, below)
-  // Of all leads only II and V2 differ from zero: they are at one millivolt throughout.
-  const ecg = ecgGroup({ leads: LEADS, hz: 100, samples: 1000, sensitivity: 2.5, raw: (lead) => (['II', 'V2'].includes(LEADS[lead]!) ? 400 : 0) })
+  // The others are at zero throughout. V5 leaves its row, as large beats do.
+  const millivolts: Readonly<Record<string, number>> = { II: 1, V2: 1, V5: 2.5 }
+  const ecg = ecgGroup({ leads: LEADS, hz: 100, samples: 1000, sensitivity: 2.5, raw: (lead) => 400 * (millivolts[LEADS[lead]!] ?? 0) })
   const letter = (name: string, number: number, document: Uint8Array) =>
     makeDicom({
       SOPClassUID: '1.2.840.10008.5.1.4.1.1.104.1', Modality: 'DOC', PixelData: undefined, SeriesNumber: number, SeriesDescription: name,
@@ -103,14 +104,14 @@ it('a damaged page leaves the others to be read', async () => {
 })
 
 it('draws each lead of an ECG in its place and a millivolt as high as the gain says', async () => {
-  /** In the first and in the third column of leads: the millimetres between the traces of the three rows. */
+  /** In the first, third and last column of leads: the millimetres between the traces of the three rows. */
   const traces = () =>
     page.evaluate(() => {
       const canvas = document.querySelector<HTMLCanvasElement>('canvas[role="img"]')
       if (!canvas) return undefined
       const context = canvas.getContext('2d')!
       const pixelsPerMm = canvas.width / 254
-      return [40, 165].map((mm) => {
+      return [40, 165, 230].map((mm) => {
         const column = context.getImageData(Math.round(mm * pixelsPerMm), 0, 1, canvas.height).data
         const lines: number[] = []
         for (let y = Math.round(25 * pixelsPerMm); y < canvas.height; y++) {
@@ -124,9 +125,9 @@ it('draws each lead of an ECG in its place and a millivolt as high as the gain s
   await open('Heart')
   await page.getByText('10 mm/mV').waitFor()
   const raised = (mm: number) => [40 - mm, 40 + mm]
-  await eventually('the traces', async () => JSON.stringify(await traces()) === JSON.stringify([raised(10), raised(10)]))
+  await eventually('the traces', async () => JSON.stringify(await traces()) === JSON.stringify([raised(10), raised(10), [15, 65]]))
   await button('Gain 20 mm/mV').click()
-  await eventually('traces of twice the height', async () => JSON.stringify(await traces()) === JSON.stringify([raised(20), raised(20)]))
+  await eventually('traces of twice the height', async () => JSON.stringify(await traces()) === JSON.stringify([raised(20), raised(20), [10, 80]]))
 })
 
 it('opens two levels of a report and copies its text', async () => {

@@ -36,8 +36,8 @@ export function drawPaper(context: CanvasRenderingContext2D, layout: EcgPageLayo
   context.stroke()
 
   for (const box of layout.boxes) {
-    const isInView = box.x < part.x + part.width && box.x + box.width > part.x && box.y < part.y + part.height && box.y + box.height > part.y
-    if (!isInView) continue
+    // Those of rows above and below may reach into view.
+    if (box.x >= part.x + part.width || box.x + box.width <= part.x) continue
     const samples = groups[box.groupIndex]?.channels[box.channelIndex]?.samples
     if (samples) drawTrace(context, box, samples, part)
     // Narrower letters rather than two names on top of each other.
@@ -80,7 +80,8 @@ function drawTrace(context: CanvasRenderingContext2D, box: EcgTraceBox, samples:
   if (to <= from) return
   context.save()
   context.beginPath()
-  context.rect(box.x, box.y, box.width, box.height)
+  // As on real paper a large beat leaves its row: cut off, it would pass for a smaller one.
+  context.rect(box.x, part.y, box.width, part.height)
   context.clip()
   context.beginPath()
   const yOf = (value: number) => box.baselineY - (value - box.baseline) * box.pxPerUnit
