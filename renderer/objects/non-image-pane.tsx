@@ -2,9 +2,9 @@ import { lazy, Suspense, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SeriesRowKind } from '#shared/instance-record.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
-import styles from './non-image-pane.module.css'
 import { PaneMessage } from './pane/pane-message.tsx'
-import { SeriesFiles } from './series-files.tsx'
+import styles from './pane/pane.module.css'
+import { SeriesFiles } from './pane/series-files.tsx'
 
 /** Each comes with libraries of its own, which only those who open such a series wait for. */
 const PANES = {

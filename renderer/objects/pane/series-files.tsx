@@ -1,8 +1,8 @@
 import { ArrowLeft, ArrowRight } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { IconButton } from '../ui/index.ts'
-import { keepKeysOn } from '../viewer/index.ts'
-import styles from './non-image-pane.module.css'
+import { IconButton } from '../../ui/index.ts'
+import { keepKeysOn } from '../../viewer/index.ts'
+import styles from './pane.module.css'
 
 type SeriesFilesProps = { readonly place: number; readonly total: number; readonly onChange: (place: number) => void }
 
@@ -10,10 +10,10 @@ type SeriesFilesProps = { readonly place: number; readonly total: number; readon
 export function SeriesFiles({ place, total, onChange }: SeriesFilesProps) {
   const { t } = useTranslation()
   return (
-    <div className={styles.files} onMouseDown={(event) => keepKeysOn(event.currentTarget.closest<HTMLElement>('[tabindex]'))(event)}>
+    <div className={styles.toolbar} onMouseDown={(event) => keepKeysOn(event.currentTarget.closest<HTMLElement>('[tabindex]'))(event)}>
       <IconButton label={t('seriesFiles.previous')} icon={<ArrowLeft />} disabled={place === 0} onClick={() => onChange(place - 1)} />
       <IconButton label={t('seriesFiles.next')} icon={<ArrowRight />} disabled={place === total - 1} onClick={() => onChange(place + 1)} />
-      {t('seriesFiles.place', { number: place + 1, total })}
+      <span className={styles.place}>{t('seriesFiles.place', { number: place + 1, total })}</span>
     </div>
   )
 }
