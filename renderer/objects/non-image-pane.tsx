@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next'
 import type { SeriesRowKind } from '#shared/instance-record.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
 import { PaneMessage } from './pane/pane-message.tsx'
-import styles from './pane/pane.module.css'
 import { SeriesFiles } from './pane/series-files.tsx'
 
 /** Each comes with libraries of its own, which only those who open such a series wait for. */
@@ -27,14 +26,11 @@ export function NonImagePane({ kind, series, isActive }: NonImagePaneProps) {
   const place = Math.max(0, files.indexOf(chosen ?? ''))
   const filePath = files[place] ?? ''
   return (
-    <div className={styles.pane}>
-      {files.length > 1 && <SeriesFiles place={place} total={files.length} onChange={(next) => setChosen(files[next])} />}
-      <div className={styles.file}>
-        <Suspense fallback={<PaneMessage look={kind === 'report' ? 'text' : 'picture'}>{t(LOADING[kind])}</PaneMessage>}>
-          {/* Another file begins anew in every respect. */}
-          <Pane key={filePath} filePath={filePath} seriesUID={series.seriesInstanceUID} isActive={isActive} />
-        </Suspense>
-      </div>
-    </div>
+    <SeriesFiles place={place} total={files.length} onChange={(next) => setChosen(files[next])}>
+      <Suspense fallback={<PaneMessage look={kind === 'report' ? 'text' : 'picture'}>{t(LOADING[kind])}</PaneMessage>}>
+        {/* Another file begins anew in every respect. */}
+        <Pane key={filePath} filePath={filePath} seriesUID={series.seriesInstanceUID} isActive={isActive} />
+      </Suspense>
+    </SeriesFiles>
   )
 }
