@@ -4,7 +4,8 @@
  */
 import { cache } from '@cornerstonejs/core'
 import type { VoiWindow } from '#shared/window-records.ts'
-import { headerOfImage, numbersOf } from './image-header.ts'
+import { numbersOf } from './header-values.ts'
+import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
 
 export type VoiRange = { readonly lower: number; readonly upper: number }

@@ -5,7 +5,6 @@ import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { dropStoredPixels, imageIdsForInstance } from '../files/image-ids.ts'
 import { decodeForOneLook } from '../files/image-loader.ts'
-import { isRescaled } from '../headers/pixel-values.ts'
 import { enabledViewportIds, getStackViewport } from './viewports.ts'
 import { ownWindowRange, type VoiRange } from '../headers/voi.ts'
 
@@ -60,11 +59,9 @@ export function rangeOfValues(values: Float32Array, isUptake: boolean): VoiRange
 }
 
 function greyPicture(means: Float32Array, image: Types.IImage, isUptake: boolean): Uint8ClampedArray<ArrayBuffer> {
-  const { slope, intercept } = isRescaled(image) ? { slope: 1, intercept: 0 } : image
-  const values = means.map((value) => value * slope + intercept)
-  const { lower, upper } = ownWindowRange(image.imageId, image) ?? rangeOfValues(values, isUptake)
-  const colours = new Uint8ClampedArray(values.length * 4).fill(255)
-  values.forEach((value, index) => {
+  const { lower, upper } = ownWindowRange(image.imageId, image) ?? rangeOfValues(means, isUptake)
+  const colours = new Uint8ClampedArray(means.length * 4).fill(255)
+  means.forEach((value, index) => {
     const grey = ((value - lower) / (upper - lower)) * 255
     colours.fill(image.invert ? 255 - grey : grey, index * 4, index * 4 + 3)
   })
