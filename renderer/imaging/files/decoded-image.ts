@@ -1,8 +1,9 @@
 /** Decoded pixels as the record that the toolkit draws and measures. */
-import { utilities, type Types } from '@cornerstonejs/core'
+import { Enums as CoreEnums, utilities, type Types } from '@cornerstonejs/core'
 import { Enums, metaData } from '@cornerstonejs/metadata'
 import type { DecodedFrame } from '../decoding/decode-frame.ts'
 import type { FrameLayout } from '../decoding/frame-layout.ts'
+import { greyCurveOf } from '../headers/grey-curve.ts'
 import { textOf, type ImageHeader } from '../headers/header-values.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import type { ModalityMapping } from '../headers/modality-mapping.ts'
@@ -13,13 +14,18 @@ const { MetadataModules } = Enums
 
 type Decoded = { readonly frame: DecodedFrame; readonly layout: FrameLayout; readonly mapping: ModalityMapping; readonly header: ImageHeader }
 
+function windowOf(image: Types.IImage) {
+  const { lower, upper } = initialRange(image.imageId, image)!
+  return utilities.windowLevel.toWindowLevel(lower, upper)
+}
+
 export function decodedImage(imageId: ImageId, { frame, layout, mapping, header }: Decoded): Types.IImage & StoredPixelValues {
   const { pixels, stored, min, max } = frame
   const { rows, columns, photometric } = layout
   const components = pixels.length / (rows * columns)
   const { columnPixelSpacing, rowPixelSpacing } = (metaData.get(MetadataModules.IMAGE_PLANE, imageId) ?? {}) as Partial<Types.ImagePlaneModule>
   const { slope, intercept, uptakeFactor } = mapping
-  const image = {
+  const image: Types.IImage & StoredPixelValues = {
     imageId,
     rows,
     columns,
@@ -47,9 +53,14 @@ export function decodedImage(imageId: ImageId, { frame, layout, mapping, header 
       scaled: components === 1,
       scalingParameters: { modality: textOf(header.Modality), rescaleSlope: slope, rescaleIntercept: intercept, suvbw: uptakeFactor },
     },
-    voiLUTFunction: textOf(header.VOILUTFunction) === 'SIGMOID' ? 'SIGMOID' : undefined,
+    // The toolkit draws a new stack once with the window it finds here, and never asks again.
+    get windowCenter() {
+      return windowOf(image).windowCenter
+    },
+    get windowWidth() {
+      return windowOf(image).windowWidth
+    },
+    voiLUTFunction: greyCurveOf(header) === 'sigmoid' ? CoreEnums.VOILUTFunctionType.SAMPLED_SIGMOID : undefined,
   } as unknown as Types.IImage & StoredPixelValues
-  // The toolkit draws a new stack once with the window it finds here.
-  const { lower, upper } = initialRange(imageId, image)!
-  return Object.assign(image, utilities.windowLevel.toWindowLevel(lower, upper))
+  return image
 }
