@@ -1,11 +1,11 @@
 import { defineConfig } from 'vitest/config'
-import { trueTwelveBits } from './vite.config.ts'
+import { correctedToolkit } from './vite.config.ts'
 
 export default defineConfig({
   test: {
     projects: [
       {
-        plugins: [trueTwelveBits],
+        plugins: [correctedToolkit],
         // Generous, since a busy machine must not fail a test.
         test: { name: 'unit', testTimeout: 30_000, include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'out', 'tests/*.test.ts'], sequence: { groupOrder: 0 }, server: { deps: { inline: ['@cornerstonejs/dicom-image-loader'] } } },
       },

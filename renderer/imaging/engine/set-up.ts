@@ -7,6 +7,7 @@ import { installWebglRecovery } from './context-recovery.ts'
 import { registerFileImageLoader } from '../files/image-loader.ts'
 import { registerImagePlane } from '../headers/image-plane.ts'
 import { registerUltrasoundCalibration } from '../headers/ultrasound-calibration.ts'
+import { showGreyTables } from '../stack/grey-tables.ts'
 
 /** Built badly, the page holds two registries, and images find nothing of their headers. */
 function assertSingleMetadataStore(): void {
@@ -26,6 +27,7 @@ function setUp(): void {
   registerFileImageLoader()
   warmUpDecoding()
   registerImagePlane()
+  showGreyTables()
   registerUltrasoundCalibration()
   installWebglRecovery((message) => console.warn(`[webgl-recovery] ${message}`))
 }
