@@ -1,6 +1,7 @@
 /** A file taken apart: its header, for the toolkit, and its pixels, which stay where they are until a frame is decoded. */
 import {
-  DEFLATED_SYNTAX, hasDicomMarker, parseDicomFile, PIXEL_DATA, readMeta, type DicomDataSet,
+  DEFLATED_SYNTAX, DOUBLE_PIXEL_DATA, FLOAT_PIXEL_DATA, hasDicomMarker, parseDicomFile, PIXEL_DATA, readMeta, UNDEFINED_LENGTH,
+  type DicomDataSet,
 } from '#shared/dicom-data-set.ts'
 import type { PixelKind } from '../decoding/frame-layout.ts'
 import { joinBytes } from './join-bytes.ts'
@@ -22,10 +23,9 @@ type FileParts = { readonly header: ArrayBuffer; readonly pixels?: StoredPixels 
 
 const PIXEL_ELEMENTS: readonly (readonly [tag: number, kind: PixelKind])[] = [
   [PIXEL_DATA, 'integer'],
-  [0x7fe00008, 'float'],
-  [0x7fe00009, 'double'],
+  [FLOAT_PIXEL_DATA, 'float'],
+  [DOUBLE_PIXEL_DATA, 'double'],
 ]
-const UNDEFINED_LENGTH = 0xffffffff
 const BYTES_OF_VR: Readonly<Record<string, number>> = { OB: 1, OF: 4, OL: 4, OD: 8 }
 
 const IMPLICIT = '1.2.840.10008.1.2'
