@@ -1,7 +1,7 @@
 /** Compressed frames, by the toolkit's decoders. Where one of them is wrong, what goes in or comes out is put right here. */
 import { decodeImageFrame } from '@cornerstonejs/dicom-image-loader'
 import { codestreamHead } from './codestream-head.ts'
-import type { FrameLayout } from './frame-layout.ts'
+import { nativeFrameBits, type FrameLayout } from './frame-layout.ts'
 import { interleaved, type Samples } from './native-samples.ts'
 import { swapBytes } from './swap-bytes.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
@@ -35,18 +35,19 @@ export const packsBytes = (syntax: string): boolean => syntax in MOST_FROM_ONE
 /** The bytes of a native frame that were packed without regard to what they mean. */
 export async function unpackedBytes(packed: Uint8Array, syntax: string, layout: FrameLayout): Promise<Uint8Array<ArrayBuffer>> {
   const width = Math.max(1, layout.bitsAllocated / 8)
-  const samples = Math.ceil((layout.rows * layout.columns * Math.min(8, layout.bitsAllocated)) / 8)
-  const perSample = layout.samplesPerPixel * width
-  if (samples * perSample > packed.length * MOST_FROM_ONE[syntax]!) {
-    throw new UnreadableImageError('damaged', `${packed.length} bytes for ${samples * perSample}`)
+  const planes = layout.samplesPerPixel * width
+  const length = nativeFrameBits(layout) / 8
+  if (length > packed.length * MOST_FROM_ONE[syntax]!) {
+    throw new UnreadableImageError('damaged', `${packed.length} packed bytes for ${length}`)
   }
-  const shape = { rows: 1, columns: samples, samplesPerPixel: perSample, bitsAllocated: 8 }
+  const shape = { rows: 1, columns: Math.ceil(length / planes), samplesPerPixel: planes, bitsAllocated: 8 }
   const bytes = new Uint8Array((await decode(packed, syntax, shape)).pixelData)
   // RLE keeps the high bytes apart from the low ones, and puts them first.
   return syntax === RLE ? swapBytes(bytes, width) : bytes
 }
 
 const JPEG = '1.2.840.10008.1.2.4.50'
+const JPEG_XL = /^1\.2\.840\.10008\.1\.2\.4\.11[012]$/
 const LOSSY_JPEG = [JPEG, '1.2.840.10008.1.2.4.51', '1.2.840.10008.1.2.4.53', '1.2.840.10008.1.2.4.55']
 
 /** The toolkit starts a lossless JPEG with a point transform from too high, and leaves its samples without their low bits. */
@@ -68,8 +69,12 @@ export async function codestreamSamples(
   // The decoder for more than 8 bits knows nothing of colour, and is slow.
   const isPlainJpeg = LOSSY_JPEG.includes(syntax) && head?.bits === 8
   const { pixelData, interleaveMode } = await decode(bytes, isPlainJpeg ? JPEG : syntax, layout)
+  const count = layout.rows * layout.columns * layout.samplesPerPixel
+  if (pixelData.length !== count) throw new UnreadableImageError('damaged', `${pixelData.length} samples instead of ${count}`)
   const samples = new (layout.bitsAllocated > 8 ? Uint16Array : Uint8Array)(pixelData)
   if (head?.pointTransform) undoPointTransform(samples, head.bits, head.pointTransform)
   const isInPlanes = interleaveMode === 0 && layout.samplesPerPixel > 1
-  return { samples: isInPlanes ? interleaved(samples, layout.samplesPerPixel) : samples, isRgb: isPlainJpeg }
+  // Halved colour, which these cannot hold, is what the file had before another program compressed it.
+  const isRgb = isPlainJpeg || JPEG_XL.test(syntax) || layout.photometric.endsWith('_422')
+  return { samples: isInPlanes ? interleaved(samples, layout.samplesPerPixel) : samples, isRgb }
 }

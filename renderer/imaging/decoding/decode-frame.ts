@@ -3,7 +3,7 @@ import type { Voxels } from '#shared/voxel-type.ts'
 import type { Palette } from '../headers/lookup-table.ts'
 import type { ModalityMapping } from '../headers/modality-mapping.ts'
 import { rgbOfColour, rgbOfPalette } from './colours.ts'
-import { hasHalvedColour, type FrameLayout } from './frame-layout.ts'
+import type { FrameLayout } from './frame-layout.ts'
 import { greyValues } from './grey-values.ts'
 import { interleaved, nativeSamples, type Samples } from './native-samples.ts'
 import { storedValues, type StoredValues } from './stored-values.ts'
@@ -38,7 +38,7 @@ async function samplesOf({ bytes, firstBit, compression, layout }: FrameTask): P
     return { samples: nativeSamples(await unpackedBytes(bytes, compression, layout), layout) }
   }
   const samples = nativeSamples(bytes, layout, firstBit)
-  return { samples: layout.isPlanar && !hasHalvedColour(layout) ? interleaved(samples, layout.samplesPerPixel) : samples }
+  return { samples: layout.isPlanar && !layout.isHalved ? interleaved(samples, layout.samplesPerPixel) : samples }
 }
 
 export async function decodeFrame(task: FrameTask): Promise<DecodedFrame> {

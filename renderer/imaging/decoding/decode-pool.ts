@@ -25,9 +25,12 @@ function runNext(): void {
   if (waiting.length === 0 || (idle.length === 0 && workerCount === workerLimit())) return
   const worker = idle.pop() ?? startWorker()
   const { task, resolve, reject } = waiting.shift()!
-  const giveUp = (message: string) => {
+  const end = () => {
     worker.terminate()
     workerCount--
+  }
+  const giveUp = (message: string) => {
+    end()
     clearTimeout(timer)
     reject(new UnreadableImageError('damaged', message))
     runNext()
@@ -36,7 +39,9 @@ function runNext(): void {
   worker.onerror = ({ message }) => giveUp(message)
   worker.onmessage = ({ data }: MessageEvent<DecodeAnswer>) => {
     clearTimeout(timer)
-    idle.push(worker)
+    // A decoder that has failed may fail from then on.
+    if (!data.frame && task.compression) end()
+    else idle.push(worker)
     runNext()
     if (data.frame) resolve(data.frame)
     else reject(new UnreadableImageError(data.reason, data.message))

@@ -21,16 +21,19 @@ export type FrameLayout = {
   /** All red samples come first, then all green ones, then all blue ones. */
   readonly isPlanar: boolean
   readonly photometric: string
+  /** Two neighbours share their colour: Y1 Y2 Cb Cr. Out of a decoder it comes whole. */
+  readonly isHalved: boolean
 }
 
 const GREY = ['MONOCHROME1', 'MONOCHROME2', 'PALETTE COLOR']
 const COLOUR = ['RGB', 'YBR_FULL', 'YBR_FULL_422', 'YBR_PARTIAL_422', 'YBR_ICT', 'YBR_RCT']
 const FLOAT_BITS: Readonly<Record<PixelKind, number | undefined>> = { integer: undefined, float: 32, double: 64 }
 
-export function frameLayoutOf(header: ImageHeader, kind: PixelKind): FrameLayout {
+export function frameLayoutOf(header: ImageHeader, { kind, compression }: { readonly kind: PixelKind; readonly compression?: string }): FrameLayout {
   const stated = (keyword: string, otherwise: number) => numbersOf(header[keyword])[0] ?? otherwise
   const samplesPerPixel = stated('SamplesPerPixel', 1)
   const bitsAllocated = FLOAT_BITS[kind] ?? stated('BitsAllocated', 16)
+  const photometric = textOf(header.PhotometricInterpretation) || (samplesPerPixel === 1 ? 'MONOCHROME2' : 'RGB')
   const bitsStored = Math.min(bitsAllocated, stated('BitsStored', bitsAllocated) || bitsAllocated)
   return {
     rows: stated('Rows', 0),
@@ -42,17 +45,14 @@ export function frameLayoutOf(header: ImageHeader, kind: PixelKind): FrameLayout
     isSigned: stated('PixelRepresentation', 0) === 1,
     kind,
     isPlanar: stated('PlanarConfiguration', 0) === 1,
-    photometric: textOf(header.PhotometricInterpretation) || (samplesPerPixel === 1 ? 'MONOCHROME2' : 'RGB'),
+    photometric,
+    isHalved: compression === undefined && photometric.endsWith('_422'),
   }
 }
 
-/** Two neighbours share their colour: Y1 Y2 Cb Cr. Compressed frames are whole again when they come out. */
-export const hasHalvedColour = ({ photometric }: FrameLayout): boolean => photometric.endsWith('_422')
-
 /** What a frame takes up in a file that is not compressed. */
-export function nativeFrameBits(layout: FrameLayout): number {
-  const samples = hasHalvedColour(layout) ? 2 : layout.samplesPerPixel
-  return layout.rows * layout.columns * samples * layout.bitsAllocated
+export function nativeFrameBits({ rows, columns, samplesPerPixel, bitsAllocated, isHalved }: FrameLayout): number {
+  return rows * columns * (isHalved ? 2 : samplesPerPixel) * bitsAllocated
 }
 
 /** A header may claim anything; memory is taken only for what can be a picture. */

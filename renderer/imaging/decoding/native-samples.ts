@@ -1,5 +1,5 @@
 /** A frame that is not compressed, as one number for each sample. The bytes are in little endian order. */
-import { hasHalvedColour, nativeFrameBits, type FrameLayout } from './frame-layout.ts'
+import { nativeFrameBits, type FrameLayout } from './frame-layout.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 
 export type Samples = Uint8Array<ArrayBuffer> | Uint16Array<ArrayBuffer> | Uint32Array<ArrayBuffer> | Float32Array<ArrayBuffer> | Float64Array<ArrayBuffer>
@@ -10,12 +10,18 @@ const ARRAY_OF = { 8: Uint8Array, 16: Uint16Array, 32: Uint32Array, 64: Float64A
 export function nativeSamples(bytes: Uint8Array<ArrayBuffer>, layout: FrameLayout, firstBit = 0): Samples {
   const bits = nativeFrameBits(layout)
   if (bytes.length * 8 < firstBit + bits) throw new UnreadableImageError('damaged', `${bytes.length} bytes for ${bits} bits of pixels`)
-  if (layout.bitsAllocated === 1) return Uint8Array.from({ length: bits }, (_, at) => (bytes[(at + firstBit) >> 3]! >> ((at + firstBit) & 7)) & 1)
+  if (layout.bitsAllocated === 1) return singleBits(bytes, firstBit, bits)
 
   const ArrayType = layout.kind === 'float' ? Float32Array : ARRAY_OF[layout.bitsAllocated as keyof typeof ARRAY_OF]
   const aligned = bytes.byteOffset % ArrayType.BYTES_PER_ELEMENT === 0 ? bytes : bytes.slice()
   const samples = new ArrayType(aligned.buffer, aligned.byteOffset, bits / layout.bitsAllocated)
-  return hasHalvedColour(layout) ? withWholeColour(samples) : samples
+  return layout.isHalved ? withWholeColour(samples) : samples
+}
+
+function singleBits(bytes: Uint8Array, first: number, count: number): Samples {
+  const samples = new Uint8Array(count)
+  for (let at = 0; at < count; at++) samples[at] = (bytes[(first + at) >> 3]! >> ((first + at) & 7)) & 1
+  return samples
 }
 
 /** Y1 Y2 Cb Cr becomes Y1 Cb Cr Y2 Cb Cr. */

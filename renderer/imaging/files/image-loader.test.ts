@@ -75,6 +75,7 @@ it.each<[name: string, attributes: Attributes, encoding: Encoding, pixels: reado
     [0, 500, 1000, 1500, 2000, 2500, 3000, 3500, 60, 560]],
   ['JPEG-LS colour in planes', colour('RGB', { Rows: 3, Columns: 4 }), JPEG_LS,
     [0, 50, 100, 30, 80, 130, 60, 110, 160, 90, 140, 190, 10]],
+  ['the header of an earlier compression', colour('YBR_FULL_422', { Rows: 3, Columns: 4 }), JPEG_LS, [0, 50, 100, 30, 80, 130]],
   ['RLE colour of 16 bits', colour('RGB', { Rows: 3, Columns: 4, BitsAllocated: 16, BitsStored: 8 }),
     stream('1.2.840.10008.1.2.5', 'BgAAAEAAAABGAAAAVgAAAFwAAABsAAAAcgAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAP0A/QD9AAMAHjxaAwooRmQDFDJQbgD9AP0A/QADMlBujAM8WniWA0ZkgqAA/QD9AP0AA2SCoL4DboyqyAN4lrTSAA=='),
     [0, 50, 100, 30, 80, 130, 60, 110, 160, 90, 140, 190, 10]],

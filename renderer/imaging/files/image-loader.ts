@@ -14,7 +14,7 @@ async function readAndDecode(imageId: ImageId): Promise<Types.IImage> {
   const pixels = await readPixels(imageId)
   const header = headerOfImage(imageId)
   if (!pixels || !header) throw new UnreadableImageError('noPixels', `No pixel data in ${imageId}`)
-  const layout = frameLayoutOf(header, pixels.kind)
+  const layout = frameLayoutOf(header, pixels)
   assertShowable(layout)
   const palette = layout.photometric === 'PALETTE COLOR' ? paletteOf(header) : undefined
   const mapping = modalityMappingOf(imageId, header)
