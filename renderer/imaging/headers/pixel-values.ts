@@ -1,5 +1,5 @@
 /** The one reader of an image's pixel values. */
-import { cache, type Types } from '@cornerstonejs/core'
+import { cache } from '@cornerstonejs/core'
 import { utilities as toolUtilities } from '@cornerstonejs/tools'
 import { textOf } from './header-values.ts'
 import { headerOfImage } from './image-header.ts'
