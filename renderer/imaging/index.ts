@@ -47,6 +47,6 @@ export { UnreadableImageError } from './decoding/unreadable-image.ts'
 export { followLoadFailures, followViewport } from './stack/viewport-events.ts'
 export { enableStackViewport, resizeRenderingEngine, viewportIdForSlot } from './stack/viewports.ts'
 export {
-  initialRange, ownWindowRange, rangeFromWindow, sameRange, tellsWindow, windowFromRange, type VoiRange,
+  hasGreyTable, initialRange, lacksWindow, ownWindowRange, rangeFromWindow, sameRange, tellsWindow, windowFromRange, type VoiRange,
 } from './headers/voi.ts'
 export { warmUpGraphics } from './engine/warm-up.ts'

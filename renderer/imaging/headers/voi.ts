@@ -58,6 +58,14 @@ export function rangeOfValues(values: ArrayLike<number>, isUptake: boolean): Voi
 
 const UPTAKE_MODALITIES = ['PT', 'NM']
 
+/** Whether a window has to be found for a decoded image by looking at values. */
+export function lacksWindow(imageId: ImageId): boolean {
+  return cache.getImage(imageId)?.color === false && ownWindowRange(imageId) === undefined
+}
+
+/** A table of greys was made for its image alone. */
+export const hasGreyTable = (imageId: ImageId): boolean => typeof greyCurveOf(headerOfImage(imageId)) === 'object'
+
 /** An image of one value, such as the empty first slice of a head, says nothing of the window for the others. */
 export function tellsWindow(imageId: ImageId): boolean {
   const image = cache.getImage(imageId)

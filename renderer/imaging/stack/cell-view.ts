@@ -109,7 +109,11 @@ function viewOf(viewport: ToolkitViewport): CellView {
     },
     present(changes) {
       const { range, inverted } = changes
-      if (range) viewport.setProperties({ voiRange: { ...range } })
+      if (range) {
+        viewport.setProperties({ voiRange: { ...range } })
+        // It takes no notice of a range that is on screen already, and would go on with another one for each image.
+        Object.assign(viewport, { voiUpdatedWithSetProperties: true })
+      }
       if (inverted !== undefined) {
         viewport.setProperties({ invert: inverted !== isStoredInverted() })
         // The toolkit keeps it to itself; whoever follows the window follows this with it.
