@@ -1,11 +1,13 @@
 import { defineConfig } from 'vitest/config'
+import { correctedToolkit } from './vite.config.ts'
 
 export default defineConfig({
   test: {
     projects: [
       {
+        plugins: [correctedToolkit],
         // Generous, since a busy machine must not fail a test.
-        test: { name: 'unit', testTimeout: 30_000, include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'out', 'tests/*.test.ts'], sequence: { groupOrder: 0 } },
+        test: { name: 'unit', testTimeout: 30_000, include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'out', 'tests/*.test.ts'], sequence: { groupOrder: 0 }, server: { deps: { inline: ['@cornerstonejs/dicom-image-loader'] } } },
       },
       {
         // Each of these starts the whole program; more than two at once only get in each other's way.

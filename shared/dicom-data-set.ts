@@ -37,6 +37,8 @@ type ParseFileOptions = {
 }
 
 export const PIXEL_DATA = 0x7fe00010
+export const FLOAT_PIXEL_DATA = 0x7fe00008
+export const DOUBLE_PIXEL_DATA = 0x7fe00009
 const CHARACTER_SET = 0x00080005
 export const TRANSFER_SYNTAX_UID = 0x00020010
 export const DEFLATED_SYNTAX = '1.2.840.10008.1.2.1.99'

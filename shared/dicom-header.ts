@@ -1,9 +1,12 @@
 /** A file's header as an instance record. */
-import { PIXEL_DATA, type DicomDataSet } from './dicom-data-set.ts'
+import { DOUBLE_PIXEL_DATA, FLOAT_PIXEL_DATA, PIXEL_DATA, type DicomDataSet } from './dicom-data-set.ts'
 import { getNumber, getNumberArray, getString, getStringArray, getUint16 } from './dicom-values.ts'
 import { isNonImageKind, resolveInstanceKind } from './instance-predicates.ts'
 import type { InstanceRecord, Vector3 } from './instance-record.ts'
 import { wasFrameCountTruncated } from './limits.ts'
+
+/** An image has one of these. */
+const PIXEL_ELEMENTS = [PIXEL_DATA, FLOAT_PIXEL_DATA, DOUBLE_PIXEL_DATA]
 
 type Orientation = NonNullable<InstanceRecord['imageOrientationPatient']>
 
@@ -64,7 +67,7 @@ export function buildInstanceFromDataSet(
     sopClassUID,
     transferSyntaxUID,
     kind,
-    hasPixelData: !isNonImageKind(kind) && dataSet.elements.has(PIXEL_DATA),
+    hasPixelData: !isNonImageKind(kind) && PIXEL_ELEMENTS.some((tag) => dataSet.elements.has(tag)),
     directoryRecordOrder,
     temporalPositionIdentifier: number(0x00200100),
     numberOfTemporalPositions: number(0x00200105),

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, it } from 'vitest'
-import { makeDicom } from './dicom/make-dicom.ts'
+import { makeDicom, type Attributes } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
@@ -25,13 +25,28 @@ const greyOnScreen = () =>
     return canvas?.getContext('2d')?.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data[0]
   })
 
+const greyTable = Uint8Array.from([0, 0, 0, 0x80, 0xff, 0xff])
+/** Images of one value each, and the grey that their file asks for. */
+const ALIKE: readonly (readonly [name: string, value: number, more: Attributes, grey: number])[] = [
+  // 194 on graphics that keep 11 bits of a pixel.
+  ['Brightest', 65_535, { WindowCenter: 65_400, WindowWidth: 400 }, 214],
+  ['Soft curve', 125, { WindowCenter: 100, WindowWidth: 100, '00281056:CS': 'SIGMOID' }, 186],
+  ['Table of greys', 1, { '00283010:SQ': [{ '00283002:US': [3, 0, 16], '00283006:OW': greyTable }] }, 128],
+]
+
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-imaging-'))
   const files = makeSeries({ slices: SLICES }, { WindowCenter: 100, WindowWidth: 200 }).map((attributes, index) => {
     const whole = makeDicom(attributes, { transferSyntax: index === 0 ? 'deflated' : 'explicit', pixel: () => 20 + index * 10 })
     return [`IM${index + 1}`, index === DAMAGED ? whole.subarray(0, -40) : whole]
   })
-  await writeFiles(folder, Object.fromEntries(files))
+  const alike = ALIKE.map(([name, value, more], index) => [
+    name, makeDicom({ SeriesNumber: index + 2, SeriesDescription: name, ...more }, { pixel: () => value }),
+  ])
+  const head = makeSeries({ slices: 3 }, { Modality: 'MR', SeriesNumber: 9, SeriesDescription: 'No window' }).map((attributes, index) => [
+    `MR${index}`, makeDicom(attributes, { pixel: (x) => x * [1, 20, 3][index]! }),
+  ])
+  await writeFiles(folder, Object.fromEntries([...files, ...alike, ...head]))
   program = await startProgram({ path: folder })
   page = program.page
   await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
@@ -49,6 +64,24 @@ const shows = (slice: number) =>
 it('begins with the first slice, a deflated file that is found late, and passes over a damaged one, which it counts', async () => {
   await shows(1)
   await page.getByText(`1 of ${SLICES} images in this series failed to load and are not shown.`).waitFor()
+})
+
+it.each(ALIKE)('shows the grey that a file asks for: %s', async (name, _value, _more, grey) => {
+  await page.getByText(name).first().click()
+  await eventually(`the grey ${grey}`, async () => Math.abs(((await greyOnScreen()) ?? 0) - grey) < 3)
+})
+
+it('gives a series without windows one that fits its middle, for all of its slices', async () => {
+  await page.getByText('No window').first().click()
+  const window = page.getByText('WL: 70 · WW: 140')
+  await window.waitFor()
+  await page.locator('.ov-stack-viewport').click()
+  for (const slice of [2, 3]) {
+    await page.keyboard.press('ArrowDown')
+    await eventually(`slice ${slice}`, async () => (await sliceOnBar()) === slice)
+    await window.waitFor()
+  }
+  await page.getByText('#1').first().click()
 })
 
 it('draws again on the same slice after the graphics process has crashed, also for the third time', async () => {

@@ -6,7 +6,8 @@ export {
 } from './tools/annotations.ts'
 export { cancelDrawing, followAnnotations, markFinished, showPointer } from './tools/annotation-events.ts'
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT } from './engine/context-recovery.ts'
-export { headerOfImage, numbersOf, type ImageHeader } from './headers/image-header.ts'
+export { numbersOf, type ImageHeader } from './headers/header-values.ts'
+export { headerOfImage } from './headers/image-header.ts'
 export type { ImageId } from './headers/image-id.ts'
 export {
   bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, releaseImageIdsForSeriesExcept, resetTrackedImageIds,
@@ -42,10 +43,10 @@ export {
 export { setAnnotationStyle, setToolStyles, setViewportStyle, type DrawingStyle } from './tools/drawing-styles.ts'
 export { provideTool, setUpTool } from './tools/tool-table.ts'
 export { ultrasoundDisplaySpacing } from './headers/ultrasound-calibration.ts'
-export { UnreadableImageError } from './files/unreadable-image.ts'
+export { UnreadableImageError } from './decoding/unreadable-image.ts'
 export { followLoadFailures, followViewport } from './stack/viewport-events.ts'
 export { enableStackViewport, resizeRenderingEngine, viewportIdForSlot } from './stack/viewports.ts'
 export {
-  initialRange, ownWindowRange, rangeFromWindow, sameRange, tellsWindow, windowFromRange, type VoiRange,
+  hasGreyTable, initialRange, lacksWindow, ownWindowRange, rangeFromWindow, sameRange, tellsWindow, windowFromRange, type VoiRange,
 } from './headers/voi.ts'
 export { warmUpGraphics } from './engine/warm-up.ts'

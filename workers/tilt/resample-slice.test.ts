@@ -12,7 +12,7 @@ if (!plan.ok) throw new Error(plan.reason)
 const rowsOf = (...values: number[]) => values.flatMap((value) => [value, value, value, value])
 const move = (z: number, changes: Partial<SliceToMove> = {}) =>
   [...resampleSlice({
-    grid: plan, shift: plan.shifts[z]!, columns: 4, pixels: Int16Array.from(rowsOf(10, 20, 31, 40)), slope: 1, intercept: 0, fill: -9, type: 'Int16Array',
+    grid: plan, shift: plan.shifts[z]!, columns: 4, pixels: Int16Array.from(rowsOf(10, 20, 31, 40)), fill: -9, type: 'Int16Array',
     ...changes,
   })]
 
@@ -29,7 +29,7 @@ test.each([
   expect(move(0, { shift: { shiftCol, shiftRow } }).slice(0, 4)).toEqual(firstRow)
 })
 
-test('stored values become those of the modality, and fractions stay where whole numbers would lose them', () => {
-  const fractions = { pixels: Uint8Array.from(rowsOf(1, 2, 3, 4)), slope: 0.25, intercept: -1, fill: -1, type: 'Float32Array' } as const
+test('fractions stay where whole numbers would lose them', () => {
+  const fractions = { pixels: Float32Array.from(rowsOf(-0.75, -0.5, -0.25, 0)), fill: -1, type: 'Float32Array' } as const
   expect(move(1, fractions)).toEqual(rowsOf(-0.875, -0.625, -0.375, -0.125, -0.5))
 })

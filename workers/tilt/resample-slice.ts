@@ -7,9 +7,6 @@ export type SliceToMove = {
   readonly shift: SliceShift
   readonly columns: number
   readonly pixels: ArrayLike<number>
-  /** What turns the pixels into values of the modality. */
-  readonly slope: number
-  readonly intercept: number
   /** The value of every place outside the slice. */
   readonly fill: number
   readonly type: VoxelType
@@ -26,7 +23,7 @@ function startOf(origin: number, shift: number, isCopy: boolean): readonly [pixe
   return [Math.floor(place), place - Math.floor(place)]
 }
 
-export function resampleSlice({ grid, shift, columns, pixels, slope, intercept, fill, type }: SliceToMove): Voxels {
+export function resampleSlice({ grid, shift, columns, pixels, fill, type }: SliceToMove): Voxels {
   const { outRows, outCols, originRow, originCol } = grid
   const isCopy = isNearWhole(shift.shiftCol) && isNearWhole(shift.shiftRow)
   const [firstRow, belowRow] = startOf(originRow, shift.shiftRow, isCopy)
@@ -42,7 +39,7 @@ export function resampleSlice({ grid, shift, columns, pixels, slope, intercept, 
     if (row < 0 || row >= rows) return
     const start = row * columns + firstCol
     const end = Math.min(into.length, columns - firstCol)
-    for (let col = Math.max(0, -firstCol); col < end; col++) into[col] = pixels[start + col]! * slope + intercept
+    for (let col = Math.max(0, -firstCol); col < end; col++) into[col] = pixels[start + col]!
   }
   readRow(firstRow, lower)
   for (let row = 0, at = 0; row < outRows; row++) {

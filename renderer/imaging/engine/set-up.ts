@@ -1,17 +1,13 @@
 import { init as initCore, metaData as coreMetadata } from '@cornerstonejs/core'
-import { init as initLoader } from '@cornerstonejs/dicom-image-loader'
-import { metaData } from '@cornerstonejs/metadata'
+import { metaData, registerDefaultProviders } from '@cornerstonejs/metadata'
 import { init as initTools } from '@cornerstonejs/tools'
 import { log as headerLog } from 'dcmjs'
+import { warmUpDecoding } from '../decoding/decode-pool.ts'
 import { installWebglRecovery } from './context-recovery.ts'
 import { registerFileImageLoader } from '../files/image-loader.ts'
 import { registerImagePlane } from '../headers/image-plane.ts'
 import { registerUltrasoundCalibration } from '../headers/ultrasound-calibration.ts'
-
-/** More do not decode faster: the page's own thread is busy by then. */
-const DECODE_WORKERS = 4
-
-const decodeWorkerCount = (): number => Math.max(1, Math.min(DECODE_WORKERS, navigator.hardwareConcurrency - 1))
+import { showGreyTables } from '../stack/grey-tables.ts'
 
 /** Built badly, the page holds two registries, and images find nothing of their headers. */
 function assertSingleMetadataStore(): void {
@@ -20,20 +16,18 @@ function assertSingleMetadataStore(): void {
   }
 }
 
-/** The loader's own set-up empties every cache, so a repeated attempt must not run it again. */
-let loaderIsReady = false
-
 function setUp(): void {
   assertSingleMetadataStore()
   // One graphics context serves all cells; the toolkit would otherwise open seven.
   initCore({ rendering: { webGlContextCount: 1 } } as Parameters<typeof initCore>[0])
   initTools()
-  if (!loaderIsReady) initLoader({ maxWebWorkers: decodeWorkerCount() })
-  loaderIsReady = true
+  registerDefaultProviders()
   // Many scanners bend the rules of the header; a line for each such attribute of each file slows reading down.
   for (const log of [headerLog, headerLog.getLogger('validation.dcmjs')]) log.setLevel('silent', false)
   registerFileImageLoader()
+  warmUpDecoding()
   registerImagePlane()
+  showGreyTables()
   registerUltrasoundCalibration()
   installWebglRecovery((message) => console.warn(`[webgl-recovery] ${message}`))
 }

@@ -1,4 +1,4 @@
-import { metaData, registerDefaultProviders } from '@cornerstonejs/metadata'
+import { registerDefaultProviders } from '@cornerstonejs/metadata'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { isOpticalReadAborted } from '#shared/read-aborted.ts'
@@ -84,5 +84,4 @@ it('takes a deflated file for what is in it', async () => {
   readFile.mockResolvedValueOnce(new Uint8Array(makeDicom({ PatientID: 'P7' }, { transferSyntax: 'deflated' })))
   const [id] = await imageIdsForInstance(instanceAt('/deflated'))
   expect(headerOfImage(id!)).toMatchObject({ PatientID: 'P7', Rows: 8, TransferSyntaxUID: '1.2.840.10008.1.2.1' })
-  expect(metaData.get('compressedFrameData', id!)).toMatchObject({ transferSyntaxUid: '1.2.840.10008.1.2.1' })
 })

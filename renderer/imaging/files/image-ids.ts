@@ -3,19 +3,18 @@
  * bytes are read when an image or its header is first needed, and again after they were given back.
  */
 import { cache } from '@cornerstonejs/core'
-import { prefetchPart10Instance } from '@cornerstonejs/dicom-image-loader'
 import { Enums, metaData as toolkitMetadata, utilities } from '@cornerstonejs/metadata'
 import { getInstanceFrameCount } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { parseDicomLimitCode } from '#shared/limits.ts'
 import { isOpticalReadAborted, OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
-import { withoutDeflation } from './deflated-file.ts'
-import { joinFragments } from './frame-fragments.ts'
-import { hasHalvedColour, rgbFromHalvedColour } from './halved-colour.ts'
-import { numbersOf, type ImageHeader } from '../headers/image-header.ts'
+import { UnreadableImageError } from '../decoding/unreadable-image.ts'
+import { numbersOf, type ImageHeader } from '../headers/header-values.ts'
 import type { ImageId } from '../headers/image-id.ts'
+import { withoutDeflation } from './deflated-file.ts'
+import { takeApart, type StoredPixels } from './file-parts.ts'
 import { noteIssue } from './issue-tallies.ts'
-import { UnreadableImageError } from './unreadable-image.ts'
-import { clearUnusedBits, usedBits } from './unused-bits.ts'
+import { frameReader, type FrameReader } from './stored-frames.ts'
 
 const { MetadataModules } = Enums
 
@@ -27,12 +26,11 @@ type DicomFile = {
   readonly seriesUID: string
   readonly id: ImageId
   frameIds: readonly ImageId[]
-  /** Under way or done: the toolkit holds the header and the stored pixels. */
-  read?: Promise<void>
+  /** Under way or done: the toolkit holds the header. The pixels stay here until they are decoded. */
+  read?: Promise<FilePixels | undefined>
 }
 
-/** The toolkit's own record of a file. A compressed frame is a list of fragments. */
-type FileRecord = ImageHeader & { PixelData?: readonly (ArrayBuffer | readonly ArrayBuffer[])[] }
+type FilePixels = StoredPixels & { readonly frame: FrameReader }
 
 const filesByPath = new Map<string, DicomFile>()
 /** Also files of earlier sources, until they are released. */
@@ -65,7 +63,10 @@ const fileIdOf = (imageId: ImageId): ImageId => imageId.split('&', 1)[0]!
 /** All phases of a series share its UID. */
 export const seriesOfImage = (imageId: ImageId): string | undefined => filesById.get(fileIdOf(imageId))?.seriesUID
 
-async function readBytes(file: DicomFile): Promise<ArrayBuffer> {
+/** Counted from 0. */
+export const frameIndexOf = (imageId: ImageId): number => Number(imageId.split('&frame=', 2)[1] ?? 1) - 1
+
+async function readBytes(file: DicomFile): Promise<Uint8Array> {
   const generation = opticalReadToken
   const context = file.seriesUID ? { generation, seriesUID: file.seriesUID } : { generation }
   const bytes = await vexa.readFile(file.path, context).catch((error: unknown) => {
@@ -73,49 +74,39 @@ async function readBytes(file: DicomFile): Promise<ArrayBuffer> {
     throw error
   })
   if (generation !== opticalReadToken) throw new Error(OPTICAL_READ_ABORTED)
-  const plain = await withoutDeflation(bytes)
-  const isWholeBuffer = plain.byteLength === plain.buffer.byteLength
-  return (isWholeBuffer ? plain.buffer : plain.slice().buffer) as ArrayBuffer
+  return bytes
 }
 
-const recordOf = (file: DicomFile) => toolkitMetadata.get(MetadataModules.NATURALIZED, file.id) as FileRecord | undefined
+const recordOf = (file: DicomFile) => toolkitMetadata.get(MetadataModules.NATURALIZED, file.id) as ImageHeader | undefined
 
-const frameCountOf = (record: FileRecord) => numbersOf(record.NumberOfFrames)[0] ?? 1
+const frameCountOf = (header: ImageHeader) => numbersOf(header.NumberOfFrames)[0] || 1
 
-async function readIntoToolkit(file: DicomFile): Promise<void> {
-  const bytes = await readBytes(file)
-  await parseIntoToolkit(file, bytes).catch((error: unknown) => {
-    throw new UnreadableImageError('damaged', error)
-  })
+async function takeIn(file: DicomFile, bytes: Uint8Array): Promise<FilePixels | undefined> {
+  const { header, pixels } = takeApart(await withoutDeflation(bytes))
+  // After only the pixels had been given back the header stays in place, since somebody may be drawing with it.
+  if (!recordOf(file)) await utilities.addDicomPart10Instance(file.id, header)
+  const frame = pixels && frameReader(pixels, frameCountOf(recordOf(file)!))
   // Its source may have been closed meanwhile.
   if (!filesById.has(file.id)) release(file)
+  return frame && { ...pixels, frame }
 }
 
-async function parseIntoToolkit(file: DicomFile, bytes: ArrayBuffer): Promise<void> {
-  const known = recordOf(file)
-  if (known) {
-    // Only the pixels had been given back. The header stays in place, since somebody may be drawing with it.
-    known.PixelData = ((await utilities.naturalizePart10Buffer(bytes)) as FileRecord).PixelData
-  } else {
-    await prefetchPart10Instance(file.id, bytes)
-  }
-  const record = recordOf(file)
-  if (!Array.isArray(record?.PixelData?.[0])) return
-  const frames = joinFragments(record.PixelData as ArrayBuffer[][], frameCountOf(record))
-  const used = usedBits(record)
-  if (used !== undefined) for (const pixels of frames.flat()) clearUnusedBits(pixels, used)
-  record.PixelData = hasHalvedColour(record) ? frames.map((frame) => frame.map(rgbFromHalvedColour)) : frames
+async function read(file: DicomFile): Promise<FilePixels | undefined> {
+  const bytes = await readBytes(file)
+  return takeIn(file, bytes).catch((error: unknown) => {
+    throw parseDicomLimitCode(error) ? error : new UnreadableImageError('damaged', error)
+  })
 }
 
-/** Waits until the toolkit holds the header and the stored pixels of the image's file. */
-export function ensureFileRead(imageId: ImageId): Promise<void> {
+/** The stored pixels of the image's file, once the toolkit holds its header. */
+export function readPixels(imageId: ImageId): Promise<FilePixels | undefined> {
   const file = filesById.get(fileIdOf(imageId))
   if (!file) return Promise.reject(new Error(`No file behind image ${imageId}`))
   if (!file.read) {
-    const read = readIntoToolkit(file)
-    file.read = read
-    read.catch(() => {
-      if (file.read === read) file.read = undefined
+    const reading = read(file)
+    file.read = reading
+    reading.catch(() => {
+      if (file.read === reading) file.read = undefined
     })
   }
   return file.read
@@ -124,10 +115,8 @@ export function ensureFileRead(imageId: ImageId): Promise<void> {
 /** What has been decoded needs its stored pixels no more; they may be read again. Other frames of the file still do. */
 export function dropStoredPixels(imageId: ImageId, withOtherFrames = false): void {
   const file = filesById.get(fileIdOf(imageId))
-  const record = file && recordOf(file)
-  if (!record || (frameCountOf(record) > 1 && !withOtherFrames)) return
-  record.PixelData = undefined
-  file.read = undefined
+  const header = file && recordOf(file)
+  if (header && (withOtherFrames || frameCountOf(header) === 1)) file.read = undefined
 }
 
 /** One id for each frame, known without reading the file. */
@@ -138,7 +127,7 @@ export function imageIdsOfInstance(instance: InstanceRecord): readonly ImageId[]
 /** The same ids, once the file has been read and the toolkit can answer for its header. */
 export async function imageIdsForInstance(instance: InstanceRecord): Promise<readonly ImageId[]> {
   const file = fileOf(instance)
-  if (!recordOf(file)) await ensureFileRead(file.id)
+  if (!recordOf(file)) await readPixels(file.id)
   return file.frameIds
 }
 

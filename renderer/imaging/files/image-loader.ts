@@ -1,61 +1,33 @@
-/** Decoding of images, on top of the toolkit's own loader and cache. */
-import { cache, registerImageLoader, utilities, type Types } from '@cornerstonejs/core'
-import { wadouri } from '@cornerstonejs/dicom-image-loader'
+/** Decoding of images, on top of the toolkit's cache. */
+import { cache, registerImageLoader, type Types } from '@cornerstonejs/core'
+import { decodeBeside } from '../decoding/decode-pool.ts'
+import { assertShowable, frameLayoutOf } from '../decoding/frame-layout.ts'
+import { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
-import { dropStoredPixels, ensureFileRead } from './image-ids.ts'
-import { correctTwelveBitJpeg, isTwelveBitJpeg } from './twelve-bit-jpeg.ts'
-import { UnreadableImageError } from './unreadable-image.ts'
-import { initialRange } from '../headers/voi.ts'
+import { paletteOf } from '../headers/lookup-table.ts'
+import { modalityMappingOf } from '../headers/modality-mapping.ts'
+import { decodedImage } from './decoded-image.ts'
+import { dropStoredPixels, frameIndexOf, readPixels } from './image-ids.ts'
 
-/** Some damaged files never settle. The time counts from when the file's bytes are there. */
-const DECODE_LIMIT_MS = 30_000
-
-type LoaderOptions = Parameters<typeof wadouri.loadImageFromNaturalizedMetadata>[1]
-
-/** The decoder picks a type for the values it sees: in one without a sign, values that are corrected to below zero turn white. */
-const SIGNED_PIXELS = { targetBuffer: { type: 'Float32Array' } } as LoaderOptions
-
-function withinTime<T>(work: Promise<T>, limitMs: number): Promise<T> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error('The image could not be decoded in time')), limitMs)
-    work.then(resolve, reject).finally(() => clearTimeout(timer))
-  })
-}
-
-async function decode(imageId: ImageId, options?: LoaderOptions): Promise<Types.IImage> {
-  const image = (await withinTime(
-    wadouri.loadImageFromNaturalizedMetadata(imageId, options).promise,
-    DECODE_LIMIT_MS,
-  )) as Types.IImage & { data?: unknown }
-  // The loader hangs the whole file on the image, which would outlive the release of the file.
-  delete image.data
-  return image
-}
-
-async function readAndDecode(imageId: ImageId, options?: LoaderOptions): Promise<Types.IImage> {
-  await ensureFileRead(imageId)
-  const header = headerOfImage(imageId) ?? {}
-  if (!('PixelData' in header || 'FloatPixelData' in header)) {
-    throw new UnreadableImageError('noPixels', `No pixel data in ${imageId}`)
-  }
-  const isOff = isTwelveBitJpeg(header)
-  const image = await decode(imageId, isOff ? { ...options, ...SIGNED_PIXELS } : options).catch((error: unknown) => {
-    throw new UnreadableImageError('damaged', error)
-  })
-  if (isOff) correctTwelveBitJpeg(image)
-  // The toolkit draws a new stack once with the window it finds here. From one of no width it would make a grey scale
-  // that is upside down, and keep it.
-  const range = initialRange(imageId, image)
-  if (range) Object.assign(image, utilities.windowLevel.toWindowLevel(range.lower, range.upper))
+async function readAndDecode(imageId: ImageId): Promise<Types.IImage> {
+  const pixels = await readPixels(imageId)
+  const header = headerOfImage(imageId)
+  if (!pixels || !header) throw new UnreadableImageError('noPixels', `No pixel data in ${imageId}`)
+  const layout = frameLayoutOf(header, pixels)
+  assertShowable(layout)
+  const palette = layout.photometric === 'PALETTE COLOR' ? paletteOf(header) : undefined
+  const mapping = modalityMappingOf(imageId, header)
+  const stored = pixels.frame(layout, frameIndexOf(imageId))
+  const frame = await decodeBeside({ ...stored, compression: pixels.compression, layout, mapping, palette })
   dropStoredPixels(imageId)
-  return image
+  return decodedImage(imageId, { frame, layout, mapping, header })
 }
 
-/** Takes the place of the toolkit's loader, so that a file whose bytes were given back is read again. */
+/** The toolkit, too, may ask for an image whose file has given its bytes back: it is read again. */
 export function registerFileImageLoader(): void {
-  registerImageLoader('dicomfile', (imageId, options) => ({
-    promise: readAndDecode(imageId, options as LoaderOptions) as Promise<Types.IImage & Record<string, unknown>>,
+  registerImageLoader('dicomfile', (imageId) => ({
+    promise: readAndDecode(imageId) as Promise<Types.IImage & Record<string, unknown>>,
   }))
 }
 

@@ -1,32 +1,10 @@
 /** What the toolkit knows of an image's file, once that has been read. */
 import { Enums, metaData } from '@cornerstonejs/metadata'
+import type { ImageHeader } from './header-values.ts'
 import type { ImageId } from './image-id.ts'
 
 const { MetadataModules } = Enums
 
-/**
- * The attributes under their DICOM keywords, as they hold for this frame. Numbers may be texts; an attribute that
- * may have several values is a list.
- */
-export type ImageHeader = Readonly<Record<string, unknown>>
-
 export function headerOfImage(imageId: ImageId): ImageHeader | undefined {
   return metaData.get(MetadataModules.INSTANCE, imageId) as ImageHeader | undefined
 }
-
-/** All values of an attribute that are numbers, whether it holds one or a list. */
-export function numbersOf(value: unknown): number[] {
-  if (typeof value === 'number') return Number.isFinite(value) ? [value] : []
-  if (typeof value === 'string') return value.split('\\').flatMap((part) => (part.trim() ? numbersOf(Number(part)) : []))
-  // The toolkit gives lists as arrays, typed arrays, or objects that only look like one.
-  const isListLike = typeof value === 'object' && value !== null && typeof (value as ArrayLike<unknown>).length === 'number'
-  return isListLike ? Array.from(value as ArrayLike<unknown>).flatMap(numbersOf) : []
-}
-
-/** The first two values, where both are above 0. */
-export function positivePair(value: unknown): readonly [number, number] | undefined {
-  const [first = 0, second = 0] = numbersOf(value)
-  return first > 0 && second > 0 ? [first, second] : undefined
-}
-
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')

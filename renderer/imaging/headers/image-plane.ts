@@ -3,7 +3,7 @@
  * would take it for true and draw nothing, or a mirror image; so it counts as not stated.
  */
 import { Enums, metaData } from '@cornerstonejs/metadata'
-import { numbersOf, positivePair, type ImageHeader } from './image-header.ts'
+import { numbersOf, positivePair, type ImageHeader } from './header-values.ts'
 import type { ImageId } from './image-id.ts'
 
 type NextProvider = (imageId: ImageId, header: ImageHeader | null, options: unknown) => object | undefined

@@ -1,7 +1,8 @@
 /** Hands the spacing of ultrasound images to the toolkit's measuring tools, which would take each region for itself. */
 import { Enums as CoreEnums, utilities, type Types } from '@cornerstonejs/core'
 import { Enums, metaData } from '@cornerstonejs/metadata'
-import { headerOfImage, textOf, type ImageHeader } from './image-header.ts'
+import { textOf, type ImageHeader } from './header-values.ts'
+import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
 import { ultrasoundSpacing } from './ultrasound-spacing.ts'
 

@@ -2,7 +2,7 @@
  * The size of an ultrasound image's pixels. Scanners state it in one of three places; where these are silent or
  * disagree the image is uncalibrated, and measurements on it are in pixels.
  */
-import { numbersOf, positivePair, type ImageHeader } from './image-header.ts'
+import { numbersOf, positivePair, type ImageHeader } from './header-values.ts'
 
 type SpacingSource = 'pixelSpacing' | 'imagerPixelSpacing' | 'ultrasoundRegion'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { rangeFromWindow, windowFromRange } from './voi.ts'
+import { rangeFromWindow, rangeOfValues, windowFromRange } from './voi.ts'
 
 test.each([
   [{ wl: 40, ww: 80 }, { lower: 0, upper: 80 }],
@@ -9,4 +9,15 @@ test.each([
 ])('the window %o spans %o', (window, range) => {
   expect(windowFromRange(range)).toEqual(window)
   expect(rangeFromWindow(window)).toEqual(range)
+})
+
+test.each([
+  ['most of the values', Array.from({ length: 1001 }, (_, value) => value - 100), false, { lower: -90, upper: 890 }],
+  ['uptake from nothing', [0, 0, 0, 0, 7, 9, NaN], true, { lower: 0, upper: 9 }],
+  ['fractions', [0, 0.25, 0.5], false, { lower: 0, upper: 0.5 }],
+  ['few among many that are alike', [...Array.from({ length: 999 }, () => 0), 4], false, { lower: 0, upper: 4 }],
+  ['a single value', [5, 5], false, { lower: 5, upper: 6 }],
+  ['no uptake at all', [0, 0], true, { lower: 0, upper: 1 }],
+])('a range that shows %s', (_, values, isUptake, range) => {
+  expect(rangeOfValues(values, isUptake)).toEqual(range)
 })

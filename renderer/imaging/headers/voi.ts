@@ -4,7 +4,9 @@
  */
 import { cache } from '@cornerstonejs/core'
 import type { VoiWindow } from '#shared/window-records.ts'
-import { headerOfImage, numbersOf } from './image-header.ts'
+import { greyCurveOf } from './grey-curve.ts'
+import { numbersOf, textOf } from './header-values.ts'
+import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
 
 export type VoiRange = { readonly lower: number; readonly upper: number }
@@ -30,14 +32,39 @@ export function sameRange(a: VoiRange | undefined, b: VoiRange | undefined): boo
   return a !== undefined && b !== undefined && a.lower === b.lower && a.upper === b.upper
 }
 
-/** The range of the first window that the file stores for this image. */
+/** The range of the first window that the file stores for this image, or of its table of greys. */
 export function ownWindowRange(imageId: ImageId, image = cache.getImage(imageId)): VoiRange | undefined {
   if (image?.preScale?.scalingParameters?.suvbw !== undefined) return PET_UPTAKE_RANGE
   const header = headerOfImage(imageId)
   const [wl] = numbersOf(header?.WindowCenter)
   const [ww = 0] = numbersOf(header?.WindowWidth)
-  return wl === undefined || ww <= 0 ? undefined : rangeFromWindow({ wl, ww })
+  if (wl !== undefined && ww > 0) return rangeFromWindow({ wl, ww })
+  const curve = greyCurveOf(header)
+  return typeof curve === 'string' ? undefined : { lower: curve.first, upper: curve.first + curve.entries.length - 1 }
 }
+
+/** Enough to know the values of an image by. */
+const SAMPLES = 20_000
+
+/** A range that shows most of the values. Uptake images are mostly empty and begin at nothing. */
+export function rangeOfValues(values: ArrayLike<number>, isUptake: boolean): VoiRange {
+  const step = Math.max(1, Math.floor(values.length / SAMPLES))
+  const sampled = Float32Array.from({ length: Math.floor(values.length / step) }, (_, at) => values[at * step]!)
+  const counted = sampled.filter((value) => Number.isFinite(value) && (!isUptake || value > 0)).toSorted()
+  const at = (share: number) => counted[Math.round(share * (counted.length - 1))] ?? 0
+  const lower = isUptake ? 0 : at(0.01)
+  return { lower, upper: [at(0.99), at(1)].find((upper) => upper > lower) ?? lower + 1 }
+}
+
+const UPTAKE_MODALITIES = ['PT', 'NM']
+
+/** Whether a window has to be found for a decoded image by looking at values. */
+export function lacksWindow(imageId: ImageId): boolean {
+  return cache.getImage(imageId)?.color === false && ownWindowRange(imageId) === undefined
+}
+
+/** A table of greys was made for its image alone. */
+export const hasGreyTable = (imageId: ImageId): boolean => typeof greyCurveOf(headerOfImage(imageId)) === 'object'
 
 /** An image of one value, such as the empty first slice of a head, says nothing of the window for the others. */
 export function tellsWindow(imageId: ImageId): boolean {
@@ -45,12 +72,10 @@ export function tellsWindow(imageId: ImageId): boolean {
   return image !== undefined && (image.color || image.maxPixelValue > image.minPixelValue || ownWindowRange(imageId) !== undefined)
 }
 
-/** The range to show a decoded image with at first: its own, else all of its values. */
+/** The range to show a decoded image with at first: its own, else one that fits its values. */
 export function initialRange(imageId: ImageId, image = cache.getImage(imageId)): VoiRange | undefined {
   if (!image) return undefined
   if (image.color) return { lower: 0, upper: 255 }
-  const own = ownWindowRange(imageId, image)
-  if (own) return own
-  const { minPixelValue: lower, maxPixelValue: upper } = image
-  return { lower, upper: upper > lower ? upper : lower + 1 }
+  const isUptake = UPTAKE_MODALITIES.includes(textOf(headerOfImage(imageId)?.Modality))
+  return ownWindowRange(imageId, image) ?? rangeOfValues(image.getPixelData(), isUptake)
 }

@@ -3,7 +3,7 @@ import { cache, type Types } from '@cornerstonejs/core'
 import type { Vector3 } from '#shared/instance-record.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { patientToPixel } from '../headers/pixel-geometry.ts'
-import { isStoredAsShown, toModalityValue } from '../headers/pixel-values.ts'
+import { valueOfVoxel } from '../headers/pixel-values.ts'
 import { imageLike } from './target.ts'
 
 export type VoxelGrid = {
@@ -27,8 +27,7 @@ export function voxelGridOf(place: string): VoxelGrid | undefined {
 function gridOfImage(imageId: ImageId, image: Types.IImage): VoxelGrid | undefined {
   const { voxelManager, columns, rows } = image
   if (!voxelManager) return undefined
-  const value = toModalityValue(image)
-  const pixels = isStoredAsShown(image) ? voxelManager.getScalarData() : undefined
+  const pixels = !image.color ? voxelManager.getScalarData() : undefined
   return {
     size: [columns, rows, 1],
     imageId,
@@ -36,7 +35,7 @@ function gridOfImage(imageId: ImageId, image: Types.IImage): VoxelGrid | undefin
       const [column, row] = patientToPixel(imageId, point) ?? [NaN, NaN]
       return [column - 0.5, row - 0.5, 0]
     },
-    valueAt: (column, row) => value(voxelManager.getAtIJK(column, row, 0)),
+    valueAt: (column, row) => valueOfVoxel(voxelManager.getAtIJK(column, row, 0)),
     ...(pixels && { rowAt: (row, first, last) => pixels.subarray(row * columns + first, row * columns + last + 1) }),
   }
 }
@@ -44,12 +43,11 @@ function gridOfImage(imageId: ImageId, image: Types.IImage): VoxelGrid | undefin
 function gridOfVolume(volumeId: string): VoxelGrid | undefined {
   const volume = cache.getVolume(volumeId)
   if (!volume?.voxelManager || !volume.imageData) return undefined
-  const { voxelManager, imageData, dimensions, imageIds } = volume
-  const value = toModalityValue(cache.getImage(imageIds[0] ?? ''))
+  const { voxelManager, imageData, dimensions } = volume
   return {
     size: dimensions as Vector3,
     imageId: imageLike(volumeId),
     toVoxel: (point) => imageData.worldToIndex(point as Types.Point3) as unknown as Vector3,
-    valueAt: (i, j, k) => value(voxelManager.getAtIJK(i, j, k)),
+    valueAt: (i, j, k) => valueOfVoxel(voxelManager.getAtIJK(i, j, k)),
   }
 }

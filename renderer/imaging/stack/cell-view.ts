@@ -4,6 +4,8 @@
  */
 import { BaseVolumeViewport, cache, Enums, triggerEvent, utilities, type Types } from '@cornerstonejs/core'
 import type { Vector3 } from '#shared/instance-record.ts'
+import { greyCurveOf } from '../headers/grey-curve.ts'
+import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { isPlacedInPatient, patientToPixel, pixelToPatient } from '../headers/pixel-geometry.ts'
 import { pixelValueAt, type PixelValue } from '../headers/pixel-values.ts'
@@ -107,7 +109,11 @@ function viewOf(viewport: ToolkitViewport): CellView {
     },
     present(changes) {
       const { range, inverted } = changes
-      if (range) viewport.setProperties({ voiRange: { ...range } })
+      if (range) {
+        viewport.setProperties({ voiRange: { ...range } })
+        // It takes no notice of a range that is on screen already, and would go on with another one for each image.
+        Object.assign(viewport, { voiUpdatedWithSetProperties: true })
+      }
       if (inverted !== undefined) {
         viewport.setProperties({ invert: inverted !== isStoredInverted() })
         // The toolkit keeps it to itself; whoever follows the window follows this with it.
@@ -130,7 +136,7 @@ function viewOf(viewport: ToolkitViewport): CellView {
       const read = pixelValueAt(shown, column, row)
       if (!read) return undefined
       const { voiRange, invert = false, VOILUTFunction = Enums.VOILUTFunctionType.LINEAR } = viewport.getProperties() ?? {}
-      const isLinear = VOILUTFunction === Enums.VOILUTFunctionType.LINEAR
+      const isLinear = VOILUTFunction === Enums.VOILUTFunctionType.LINEAR && greyCurveOf(headerOfImage(shown)) === 'line'
       return { ...read, column, row, displayed: displayedGrey(read.value, { range: voiRange, invert, isLinear }) }
     },
     draw: () =>

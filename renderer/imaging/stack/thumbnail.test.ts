@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { rangeOfValues, shrinkToSquare } from './thumbnail.ts'
+import { shrinkToSquare } from './thumbnail.ts'
 
 /** Each pixel tells its column and row: 12.03 is column 12, row 3. */
 const raster = (columns: number, rows: number, aspect = 1) => ({
@@ -25,12 +25,4 @@ it.each([
 it('keeps colours apart', () => {
   const pixels = [10, 20, 30, 30, 40, 50, 10, 20, 30, 30, 40, 50]
   expect([...shrinkToSquare({ pixels, columns: 2, rows: 2, components: 3, aspect: 1 }, 1)]).toEqual([20, 30, 40])
-})
-
-it('finds a range for images without a window', () => {
-  const ramp = Float32Array.from({ length: 1001 }, (_, value) => value - 100)
-  expect(rangeOfValues(ramp, false)).toEqual({ lower: -90, upper: 890 })
-  expect(rangeOfValues(Float32Array.of(0, 0, 0, 0, 7, 9, NaN), true)).toEqual({ lower: 0, upper: 9 })
-  expect(rangeOfValues(Float32Array.of(5, 5), false)).toEqual({ lower: 5, upper: 6 })
-  expect(rangeOfValues(Float32Array.of(0, 0), true)).toEqual({ lower: 0, upper: 1 })
 })

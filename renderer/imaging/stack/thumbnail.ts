@@ -1,13 +1,13 @@
 /** Small pictures of images, drawn here from the decoded pixels so that nothing about the image itself changes. */
 import type { Types } from '@cornerstonejs/core'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { greyCurveOf, shadeAt } from '../headers/grey-curve.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { dropStoredPixels, imageIdsForInstance } from '../files/image-ids.ts'
 import { decodeForOneLook } from '../files/image-loader.ts'
-import { isRescaled } from '../headers/pixel-values.ts'
 import { enabledViewportIds, getStackViewport } from './viewports.ts'
-import { ownWindowRange, type VoiRange } from '../headers/voi.ts'
+import { initialRange } from '../headers/voi.ts'
 
 /** Enough of a large image for each of the picture's pixels. */
 const SAMPLES_ACROSS = 4
@@ -51,21 +51,12 @@ export function shrinkToSquare({ pixels, columns, rows, components, aspect }: Ra
   return means
 }
 
-/** A range that shows most of the values. Uptake images are mostly empty and begin at nothing. */
-export function rangeOfValues(values: Float32Array, isUptake: boolean): VoiRange {
-  const counted = values.filter((value) => Number.isFinite(value) && (!isUptake || value > 0)).toSorted()
-  const at = (share: number) => counted[Math.round(share * (counted.length - 1))] ?? 0
-  const lower = isUptake ? 0 : at(0.01)
-  return { lower, upper: Math.max(at(0.99), lower + 1) }
-}
-
-function greyPicture(means: Float32Array, image: Types.IImage, isUptake: boolean): Uint8ClampedArray<ArrayBuffer> {
-  const { slope, intercept } = isRescaled(image) ? { slope: 1, intercept: 0 } : image
-  const values = means.map((value) => value * slope + intercept)
-  const { lower, upper } = ownWindowRange(image.imageId, image) ?? rangeOfValues(values, isUptake)
-  const colours = new Uint8ClampedArray(values.length * 4).fill(255)
-  values.forEach((value, index) => {
-    const grey = ((value - lower) / (upper - lower)) * 255
+function greyPicture(means: Float32Array, image: Types.IImage): Uint8ClampedArray<ArrayBuffer> {
+  const { lower, upper } = initialRange(image.imageId, image)!
+  const curve = greyCurveOf(headerOfImage(image.imageId))
+  const colours = new Uint8ClampedArray(means.length * 4).fill(255)
+  means.forEach((value, index) => {
+    const grey = shadeAt((value - lower) / (upper - lower), curve) * 255
     colours.fill(image.invert ? 255 - grey : grey, index * 4, index * 4 + 3)
   })
   return colours
@@ -77,14 +68,13 @@ function colourPicture(means: Float32Array, components: number): Uint8ClampedArr
   return colours
 }
 
-function draw(image: Types.IImage, side: number, modality: string | undefined): ImageData {
+function draw(image: Types.IImage, side: number): ImageData {
   const { columns, rows, rowPixelSpacing, columnPixelSpacing, color } = image
   const pixels = image.getPixelData()
   const components = pixels.length / (columns * rows)
   if (components !== 1 && !(color && (components === 3 || components === 4))) throw new Error(`${components} values for each pixel`)
   const means = shrinkToSquare({ pixels, columns, rows, components, aspect: rowPixelSpacing / columnPixelSpacing || 1 }, side)
-  const isUptake = modality === 'PT' || modality === 'NM'
-  return new ImageData(color ? colourPicture(means, components) : greyPicture(means, image, isUptake), side)
+  return new ImageData(color ? colourPicture(means, components) : greyPicture(means, image), side)
 }
 
 /** A file of many frames stays in memory for as long as a cell may show them. */
@@ -102,5 +92,5 @@ export async function thumbnailOf(instance: InstanceRecord, frame: number, side:
   if (!headerOfImage(imageId)) return thumbnailOf(instance, frame, side)
   // Later, because a cell that has just been told that the file is read takes its pixels right now.
   setTimeout(dropUnlessShown, 0, imageId)
-  return draw(image, side, instance.modality)
+  return draw(image, side)
 }

@@ -3,7 +3,7 @@ import { cache, type Types } from '@cornerstonejs/core'
 import { VOXEL_ARRAYS, type Voxels } from '#shared/voxel-type.ts'
 import { loadImage } from '../files/image-loader.ts'
 import { makeRoomForImages } from '../voxels/image-room.ts'
-import { copyVoxels, isPending, pendingRescale, valuesOf } from '../voxels/series-values.ts'
+import { copyVoxels, valuesOf } from '../voxels/series-values.ts'
 import type { CorrectedVoxels } from '../voxels/tilt-correction.ts'
 import { cacheVolume, type VolumeSlice } from './toolkit-volume.ts'
 import { MprGeometryError } from '../voxels/volume-errors.ts'
@@ -60,7 +60,6 @@ export async function buildFromImages(place: Place): Promise<VolumeVoxels> {
   const { volumeId, signal } = place
   const { grid, images } = stackOf(place.images)
   const decoded = decodedOf(images)
-  if (decoded.some((image) => isPending(pendingRescale(image)))) return buildCopy(place)
   const { type, lowest } = valuesOf(decoded)
   const [first] = decoded as [Types.IImage]
   const blank = new VOXEL_ARRAYS[type](first.getPixelData().length).fill(lowest)

@@ -2,20 +2,17 @@ import type { Types } from '@cornerstonejs/core'
 import { expect, it } from 'vitest'
 import { copyVoxels, valuesOf } from './series-values.ts'
 
-/** As the toolkit decodes it: in the smallest type that holds this image. */
-const image = (pixels: Uint8Array | Uint16Array | Int16Array | Float32Array, changes: Partial<Types.IImage> = {}) =>
+const image = (pixels: Uint8Array | Uint16Array | Int16Array | Float32Array) =>
   ({
-    getPixelData: () => pixels, minPixelValue: Math.min(...pixels), maxPixelValue: Math.max(...pixels), slope: 1, intercept: 0, ...changes,
+    getPixelData: () => pixels, minPixelValue: Math.min(...pixels), maxPixelValue: Math.max(...pixels),
   }) as Types.IImage
 
 const dark = image(Uint8Array.of(0, 9))
 const air = image(Int16Array.of(-1000, 40))
-const stored = image(Uint16Array.of(0, 1040), { slope: 1, intercept: -1000 })
 
 it.each([
   ['Uint16Array', [dark, image(Uint16Array.of(0, 900))]],
   ['Int16Array', [dark, air]],
-  ['Int16Array', [dark, stored]],
   ['Float32Array', [air, image(Uint16Array.of(0, 40_000))]],
   ['Float32Array', [dark, image(Float32Array.of(0.25, 3))]],
 ])('%s holds every image of a series', (type, images) => {
@@ -23,6 +20,6 @@ it.each([
 })
 
 it('copies values of the modality, and leaves the place of a lost image blank', async () => {
-  const voxels = await copyVoxels([stored, undefined, air], 2, valuesOf([stored, air]), new AbortController().signal)
-  expect(voxels).toEqual(Int16Array.of(-1000, 40, -1000, -1000, -1000, 40))
+  const voxels = await copyVoxels([dark, undefined, air], 2, valuesOf([dark, air]), new AbortController().signal)
+  expect(voxels).toEqual(Int16Array.of(0, 9, -1000, -1000, -1000, 40))
 })

@@ -3,7 +3,7 @@ import type { Types } from '@cornerstonejs/core'
 import { planGantryTiltCorrection, type TiltRefusal } from '#shared/geometry/tilt-plan.ts'
 import { VOXEL_ARRAYS, type Voxels } from '#shared/voxel-type.ts'
 import { makeRoomForImages } from './image-room.ts'
-import { newVoxels, pendingRescale, valuesOf, type SeriesValues } from './series-values.ts'
+import { newVoxels, valuesOf, type SeriesValues } from './series-values.ts'
 import { runTiltResample } from './tilt-resample.ts'
 import { SegmentationCacheError } from './volume-errors.ts'
 import { gridOfTiltPlan, type VolumeGrid } from './volume-grid.ts'
@@ -27,9 +27,8 @@ const MAX_BYTES = 512 * 2 ** 20
 function backgroundOf(image: Types.IImage | undefined, lowest: number): number {
   if (!image) return lowest
   const pixels = image.getPixelData()
-  const { slope, intercept } = pendingRescale(image)
   const corners = [0, image.columns - 1, pixels.length - image.columns, pixels.length - 1]
-  return Math.min(...corners.map((corner) => pixels[corner]! * slope + intercept))
+  return Math.min(...corners.map((corner) => pixels[corner]!))
 }
 
 export async function correctTilt(
@@ -59,7 +58,7 @@ export async function correctTilt(
   const sliceAt = (index: number) => {
     const { image, geometry: { columns, rows } } = imageAt(index)
     const pixels = image?.getPixelData() ?? new VOXEL_ARRAYS[values.type](rows * columns).fill(fill)
-    return { columns, pixels, fill, type: values.type, ...(image ? pendingRescale(image) : { slope: 1, intercept: 0 }) }
+    return { columns, pixels, fill, type: values.type }
   }
   await runTiltResample({ plan, sliceAt, into: voxels, signal, onProgress })
   return { ok: true, angleDeg, grid: gridOfTiltPlan(plan), voxels, values }

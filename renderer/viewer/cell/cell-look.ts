@@ -1,9 +1,9 @@
 /** How a cell's images are looked at. The slot keeps it, so that they come back as they were left. */
 import {
-  cellView, headerOfImage, initialRange, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow, WHOLE_IMAGE,
+  cellView, hasGreyTable, headerOfImage, initialRange, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow, WHOLE_IMAGE,
   windowFromRange, type ImageId, type Presentation,
 } from '../../imaging/index.ts'
-import { chooseWindow, type ImageWindows } from '../state/chosen-window.ts'
+import { chooseWindow, spokesmanOf, type ImageWindows } from '../state/chosen-window.ts'
 import type { SlotViewportRuntime } from '../state/slot-runtime.ts'
 
 export type CellLook = {
@@ -23,12 +23,16 @@ const AT_FIRST: Presentation = { ...WHOLE_IMAGE, rotation: 0, mirrored: false, i
 
 const isMr = (imageId: ImageId) => String(headerOfImage(imageId)?.Modality).toUpperCase() === 'MR'
 
-const windowsOf = (imageId: ImageId): ImageWindows => ({
-  isMr: isMr(imageId),
-  stored: () => ownWindowRange(imageId),
-  fitting: () => initialRange(imageId),
-  tellsWindow: () => tellsWindow(imageId),
-})
+function windowsOf(imageId: ImageId, imageIds: readonly ImageId[]): ImageWindows {
+  const spokesman = spokesmanOf(imageIds) ?? imageId
+  const stored = () => ownWindowRange(imageId)
+  return {
+    isItsOwn: isMr(imageId) || hasGreyTable(imageId),
+    stored,
+    fitting: () => stored() ?? initialRange(tellsWindow(spokesman) ? spokesman : imageId),
+    tellsWindow: () => tellsWindow(imageId) || tellsWindow(spokesman),
+  }
+}
 
 /** Whether "Reset view" has something to do. */
 export function isViewModified({ presentation, chosenWindow, rebuilt }: SlotViewportRuntime): boolean {
@@ -47,18 +51,19 @@ export function createCellLook(viewportId: string, slot: {
       const imageId = view?.imageId()
       if (!view || !imageId) return
       const { presentation = AT_FIRST, chosenWindow } = slot.get()
-      const chosen = chooseWindow(chosenWindow, presentation.range, windowsOf(imageId))
+      const chosen = chooseWindow(chosenWindow, presentation.range, windowsOf(imageId, view.imageIds()))
       const range = chosen === chosenWindow ? presentation.range : chosen.range
       view.present({ ...presentation, range })
       slot.note({ presentation: { ...presentation, range }, chosenWindow: chosen, voi: range ? windowFromRange(range) : null })
     },
     noteImage(imageId) {
       const { chosenWindow } = slot.get()
-      const onScreen = stackView(viewportId)?.range()
-      const chosen = chooseWindow(chosenWindow, onScreen, windowsOf(imageId))
+      const view = stackView(viewportId)
+      const onScreen = view?.range()
+      const chosen = chooseWindow(chosenWindow, onScreen, windowsOf(imageId, view?.imageIds() ?? []))
       if (chosen === chosenWindow) return
       slot.note({ chosenWindow: chosen })
-      if (!sameRange(chosen.range, onScreen)) stackView(viewportId)?.present({ range: chosen.range })
+      if (!sameRange(chosen.range, onScreen)) view?.present({ range: chosen.range })
     },
     noteChange() {
       const view = cellView(viewportId)

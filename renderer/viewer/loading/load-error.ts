@@ -3,12 +3,14 @@ import { UnreadableImageError } from '../../imaging/index.ts'
 
 /** Message keys under "viewport." of the viewer namespace. */
 export type LoadErrorKey =
-  | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage'
+  | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage' | 'unsupportedImage'
+
+const KEY_OF_REASON = { noPixels: 'noPixels', damaged: 'damagedImage', unsupported: 'unsupportedImage' } as const
 
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
 export function loadErrorKey(error: unknown): LoadErrorKey {
-  if (error instanceof UnreadableImageError) return error.reason === 'noPixels' ? 'noPixels' : 'damagedImage'
+  if (error instanceof UnreadableImageError) return KEY_OF_REASON[error.reason]
   if (messageOf(error).includes('PATH_NOT_GRANTED')) return 'pathNotAllowed'
   return parseDicomLimitCode(error) ?? 'failedLoad'
 }

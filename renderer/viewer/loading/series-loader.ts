@@ -4,9 +4,10 @@ import type { InstanceRecord } from '#shared/instance-record.ts'
 import { redactLogText } from '#shared/log-text.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, noteIssue, replaceStackImages, resetSeriesIssues,
-  setStackImages, stackView, type StackPrefetch,
+  enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, lacksWindow, noteIssue, replaceStackImages,
+  resetSeriesIssues, setStackImages, stackView, type StackPrefetch,
 } from '../../imaging/index.ts'
+import { spokesmanOf } from '../state/chosen-window.ts'
 import type { StackViewportCallbacks } from '../state/stack-viewport-props.ts'
 import { waitForNonZeroSize } from './element-size.ts'
 import { fillStack, loadedFiles } from './fill-stack.ts'
@@ -84,7 +85,9 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
       }
       case 'open': {
         setFirstImageStage(viewportId, 'render')
-        const imageIds = state.getState().frames.map(({ imageId }) => imageId)
+        const { frames } = state.getState()
+        const imageIds = frames.map(({ imageId }) => imageId)
+        await readSpokesman(step.frame, frames, number)
         await setStackImages(viewportId, imageIds, imageIds.indexOf(step.frame.imageId))
         return advance({ type: 'opened', number })
       }
@@ -116,6 +119,13 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
     if (!outcome.ok && outcome.lost === 'frame') noteIssue('slice_decode_failed', { seriesUID })
     void advance({ type: 'read', number, frame, outcome })
     return outcome
+  }
+
+  /** The first image waits for the window that all will have; a disc would take too long. */
+  async function readSpokesman(first: StackFrame, frames: readonly StackFrame[], number: number): Promise<void> {
+    const spokesman = spokesmanOf(frames)
+    if (!spokesman || cell.isOnDisc() || !lacksWindow(first.imageId)) return
+    await readFrame(spokesman, { isWanted: () => state.getState().number === number, isPatient: false })
   }
 
   function startFilling(number: number): StackPrefetch {

@@ -5,9 +5,9 @@ import { chooseWindow, type ChosenWindow, type ImageWindows } from './chosen-win
 const range = (upper: number): VoiRange => ({ lower: 0, upper })
 const chosen = (upper: number, isGuess = false): ChosenWindow => ({ range: range(upper), isGuess })
 const image = (upper: number, more: Partial<ImageWindows> = {}): ImageWindows => ({
-  isMr: false, stored: () => range(upper), fitting: () => range(upper), tellsWindow: () => true, ...more,
+  isItsOwn: false, stored: () => range(upper), fitting: () => range(upper), tellsWindow: () => true, ...more,
 })
-const mr = { isMr: true }
+const mr = { isItsOwn: true }
 
 it.each<[string, ChosenWindow | undefined, VoiRange | undefined, ImageWindows, ChosenWindow]>([
   ['the first image chooses', undefined, undefined, image(80), chosen(80)],

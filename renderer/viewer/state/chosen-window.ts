@@ -4,6 +4,9 @@
  */
 import { sameRange, type VoiRange } from '../../imaging/index.ts'
 
+/** Where images store no window, the one in the middle speaks for all of them, as on the picture of the series. */
+export const spokesmanOf = <Image>(images: readonly Image[]): Image | undefined => images[(images.length - 1) >> 1]
+
 export type ChosenWindow = {
   readonly range: VoiRange | undefined
   /** From an image that says nothing of a window for the others, such as the empty first slice of a head. */
@@ -12,8 +15,8 @@ export type ChosenWindow = {
 
 /** What an image says of its window. Functions, since most images are never asked. */
 export type ImageWindows = {
-  /** Scanners write a window of its own into each MR image. */
-  readonly isMr: boolean
+  /** Whether what it stores is for this image alone: scanners write a window of its own into each MR image. */
+  readonly isItsOwn: boolean
   stored(): VoiRange | undefined
   /** The stored one, else what fits its values. */
   fitting(): VoiRange | undefined
@@ -29,6 +32,6 @@ export function chooseWindow(
   if (!chosen) return { range: image.fitting(), isGuess: !image.tellsWindow() }
   if (!sameRange(chosen.range, onScreen)) return chosen
   if (chosen.isGuess) return { range: image.fitting() ?? chosen.range, isGuess: !image.tellsWindow() }
-  const stored = image.isMr ? image.stored() : undefined
+  const stored = image.isItsOwn ? image.stored() : undefined
   return stored && !sameRange(stored, onScreen) ? { range: stored, isGuess: false } : chosen
 }

@@ -10,6 +10,7 @@ export const viewport = {
   pathNotAllowed: 'This file is outside the opened study folder.',
   noPixels: 'This file contains no image.',
   damagedImage: 'This image is damaged, or compressed in a way that cannot be read.',
+  unsupportedImage: 'This image is stored in a way that cannot be shown here.',
   noImages: 'No displayable images in this series',
   planeGroup: 'Image plane',
   planeNative: '{{plane}} — original acquisition',

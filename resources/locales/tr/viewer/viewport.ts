@@ -10,6 +10,7 @@ export const viewport = {
   pathNotAllowed: 'Bu dosya, açılan tetkik klasörünün dışında.',
   noPixels: 'Bu dosyada görüntü yok.',
   damagedImage: 'Bu görüntü hasarlı ya da okunamayan bir yöntemle sıkıştırılmış.',
+  unsupportedImage: 'Bu görüntü burada gösterilemeyen bir biçimde saklanmış.',
   noImages: 'Bu seride gösterilebilecek görüntü yok',
   planeGroup: 'Görüntü düzlemi',
   planeNative: '{{plane}} — özgün çekim',

@@ -1,0 +1,48 @@
+/** What a compressed frame says of itself, read before a decoder takes memory for it. */
+
+type CodestreamHead = {
+  readonly columns: number
+  readonly rows: number
+  /** Of each sample. */
+  readonly bits: number
+  /** How many low bits of each sample a lossless JPEG has left out. */
+  readonly pointTransform: number
+}
+
+const uint16 = (bytes: Uint8Array, at: number) => ((bytes[at] ?? 0) << 8) | (bytes[at + 1] ?? 0)
+const uint32 = (bytes: Uint8Array, at: number) => uint16(bytes, at) * 0x10000 + uint16(bytes, at + 2)
+
+const JPEG_START = 0xffd8
+const JPEG_2000_START = 0xff4f
+const SCAN = 0xda
+const LOSSLESS_FRAME = 0xc3
+/** Tables that lie among the frame markers. */
+const NO_FRAME = [0xc4, 0xc8, 0xcc]
+const JPEG_LS_FRAME = 0xf7
+
+const isFrame = (marker: number) => marker === JPEG_LS_FRAME || (marker >= 0xc0 && marker <= 0xcf && !NO_FRAME.includes(marker))
+
+/** Nothing for a codestream of another kind, or one without a size. */
+export function codestreamHead(bytes: Uint8Array): CodestreamHead | undefined {
+  if (uint16(bytes, 0) === JPEG_2000_START) {
+    const [right, bottom, left, top] = [8, 12, 16, 20].map((at) => uint32(bytes, at)) as [number, number, number, number]
+    return { columns: right - left, rows: bottom - top, bits: ((bytes[42] ?? 0) & 0x7f) + 1, pointTransform: 0 }
+  }
+  if (uint16(bytes, 0) !== JPEG_START) return undefined
+  let frame: (Omit<CodestreamHead, 'pointTransform'> & { readonly isLossless: boolean }) | undefined
+  for (let at = 2; at < bytes.length; ) {
+    // Any number of these may stand before a marker.
+    if (bytes[at] !== 0xff || bytes[at + 1] === 0xff) {
+      at++
+      continue
+    }
+    const marker = bytes[at + 1]!
+    const length = uint16(bytes, at + 2)
+    if (isFrame(marker)) {
+      frame = { bits: bytes[at + 4]!, rows: uint16(bytes, at + 5), columns: uint16(bytes, at + 7), isLossless: marker === LOSSLESS_FRAME }
+    }
+    if (marker === SCAN) return frame && { ...frame, pointTransform: frame.isLossless ? bytes[at + 1 + length]! & 15 : 0 }
+    at += 2 + length
+  }
+  return undefined
+}

@@ -1,0 +1,80 @@
+/** Compressed frames, by the toolkit's decoders. Where one of them is wrong, what goes in or comes out is put right here. */
+import { decodeImageFrame } from '@cornerstonejs/dicom-image-loader'
+import { codestreamHead } from './codestream-head.ts'
+import { nativeFrameBits, type FrameLayout } from './frame-layout.ts'
+import { interleaved, type Samples } from './native-samples.ts'
+import { swapBytes } from './swap-bytes.ts'
+import { UnreadableImageError } from './unreadable-image.ts'
+
+type Shape = Pick<FrameLayout, 'rows' | 'columns' | 'samplesPerPixel' | 'bitsAllocated'>
+
+type Decoded = {
+  readonly pixelData: ArrayLike<number>
+  /** JPEG-LS: 0 for planes. */
+  readonly interleaveMode?: number
+}
+
+/** Elsewhere than in a page the decoders do not find their parts by themselves. */
+let partsFolder: string | undefined
+export const findDecodersIn = (folder: string): void => void (partsFolder = folder)
+
+/** The decoders would act upon more of the header, each in its own way. */
+async function decode(bytes: Uint8Array, syntax: string, shape: Shape): Promise<Decoded> {
+  const frame = { ...shape, bitsStored: shape.bitsAllocated, pixelRepresentation: 0, planarConfiguration: 0, photometricInterpretation: '' }
+  const options = { preScale: { enabled: false } }
+  return decodeImageFrame(frame as never, syntax, bytes as never, { wasmBasePath: partsFolder } as never, options as never, undefined as never)
+}
+
+const RLE = '1.2.840.10008.1.2.5'
+const DEFLATED_FRAMES = '1.2.840.10008.1.2.8.1'
+/** The most bytes that one byte can stand for. */
+const MOST_FROM_ONE: Readonly<Record<string, number>> = { [RLE]: 64, [DEFLATED_FRAMES]: 1032 }
+
+export const packsBytes = (syntax: string): boolean => syntax in MOST_FROM_ONE
+
+/** The bytes of a native frame that were packed without regard to what they mean. */
+export async function unpackedBytes(packed: Uint8Array, syntax: string, layout: FrameLayout): Promise<Uint8Array<ArrayBuffer>> {
+  const width = Math.max(1, layout.bitsAllocated / 8)
+  const planes = layout.samplesPerPixel * width
+  const length = nativeFrameBits(layout) / 8
+  if (length > packed.length * MOST_FROM_ONE[syntax]!) {
+    throw new UnreadableImageError('damaged', `${packed.length} packed bytes for ${length}`)
+  }
+  const shape = { rows: 1, columns: Math.ceil(length / planes), samplesPerPixel: planes, bitsAllocated: 8 }
+  const bytes = new Uint8Array((await decode(packed, syntax, shape)).pixelData)
+  // RLE keeps the high bytes apart from the low ones, and puts them first.
+  return syntax === RLE ? swapBytes(bytes, width) : bytes
+}
+
+const JPEG = '1.2.840.10008.1.2.4.50'
+const JPEG_XL = /^1\.2\.840\.10008\.1\.2\.4\.11[012]$/
+const LOSSY_JPEG = [JPEG, '1.2.840.10008.1.2.4.51', '1.2.840.10008.1.2.4.53', '1.2.840.10008.1.2.4.55']
+
+/** The toolkit starts a lossless JPEG with a point transform from too high, and leaves its samples without their low bits. */
+function undoPointTransform(samples: Samples, bits: number, left: number): void {
+  const tooHigh = 2 ** (bits - 1) - 2 ** (bits - 1 - left)
+  for (let at = 0; at < samples.length; at++) samples[at] = (samples[at]! - tooHigh) << left
+}
+
+/** The samples of each pixel side by side, and whether they are red, green and blue whatever the header says. */
+export async function codestreamSamples(
+  bytes: Uint8Array,
+  syntax: string,
+  layout: FrameLayout,
+): Promise<{ readonly samples: Samples; readonly isRgb: boolean }> {
+  const head = codestreamHead(bytes)
+  if (head && head.rows > 0 && (head.rows !== layout.rows || head.columns !== layout.columns)) {
+    throw new UnreadableImageError('damaged', `${head.columns} x ${head.rows} pixels instead of ${layout.columns} x ${layout.rows}`)
+  }
+  // The decoder for more than 8 bits knows nothing of colour, and is slow.
+  const isPlainJpeg = LOSSY_JPEG.includes(syntax) && head?.bits === 8
+  const { pixelData, interleaveMode } = await decode(bytes, isPlainJpeg ? JPEG : syntax, layout)
+  const count = layout.rows * layout.columns * layout.samplesPerPixel
+  if (pixelData.length !== count) throw new UnreadableImageError('damaged', `${pixelData.length} samples instead of ${count}`)
+  const samples = new (layout.bitsAllocated > 8 ? Uint16Array : Uint8Array)(pixelData)
+  if (head?.pointTransform) undoPointTransform(samples, head.bits, head.pointTransform)
+  const isInPlanes = interleaveMode === 0 && layout.samplesPerPixel > 1
+  // Halved colour, which these cannot hold, is what the file had before another program compressed it.
+  const isRgb = isPlainJpeg || JPEG_XL.test(syntax) || layout.photometric.endsWith('_422')
+  return { samples: isInPlanes ? interleaved(samples, layout.samplesPerPixel) : samples, isRgb }
+}

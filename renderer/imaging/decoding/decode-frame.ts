@@ -1,0 +1,55 @@
+/** One frame, from the bytes of its file to the pixels that can be shown. */
+import type { Voxels } from '#shared/voxel-type.ts'
+import type { Palette } from '../headers/lookup-table.ts'
+import type { ModalityMapping } from '../headers/modality-mapping.ts'
+import { rgbOfColour, rgbOfPalette } from './colours.ts'
+import type { FrameLayout } from './frame-layout.ts'
+import { greyValues } from './grey-values.ts'
+import { interleaved, nativeSamples, type Samples } from './native-samples.ts'
+import { storedValues, type StoredValues } from './stored-values.ts'
+import { UnreadableImageError } from './unreadable-image.ts'
+
+export type FrameTask = {
+  /** Of this frame alone. */
+  readonly bytes: Uint8Array<ArrayBuffer>
+  /** Frames of single bits may begin within a byte. */
+  readonly firstBit?: number
+  /** The transfer syntax, where the frame is compressed. */
+  readonly compression?: string
+  readonly layout: FrameLayout
+  readonly mapping: ModalityMapping
+  readonly palette?: Palette
+}
+
+export type DecodedFrame = {
+  /** Values of the modality; of a colour image red, green and blue side by side. */
+  readonly pixels: Voxels
+  readonly min: number
+  readonly max: number
+  /** Where no line leads back to them from the pixels. */
+  readonly stored?: StoredValues
+}
+
+async function samplesOf({ bytes, firstBit, compression, layout }: FrameTask): Promise<{ readonly samples: Samples; readonly isRgb?: boolean }> {
+  if (compression) {
+    // Most images need none of the decoders.
+    const { codestreamSamples, packsBytes, unpackedBytes } = await import('./compressed-samples.ts')
+    if (!packsBytes(compression)) return codestreamSamples(bytes, compression, layout)
+    return { samples: nativeSamples(await unpackedBytes(bytes, compression, layout), layout) }
+  }
+  const samples = nativeSamples(bytes, layout, firstBit)
+  return { samples: layout.isPlanar && !layout.isHalved ? interleaved(samples, layout.samplesPerPixel) : samples }
+}
+
+export async function decodeFrame(task: FrameTask): Promise<DecodedFrame> {
+  const { layout, mapping, palette } = task
+  const { samples, isRgb = false } = await samplesOf(task)
+  const stored = storedValues(samples, layout)
+  if (layout.photometric === 'PALETTE COLOR') {
+    if (!palette) throw new UnreadableImageError('unsupported', 'A palette that is missing, or in segments')
+    return { pixels: rgbOfPalette(stored, palette), min: 0, max: 255 }
+  }
+  if (layout.samplesPerPixel > 1) return { pixels: rgbOfColour(stored, layout, isRgb), min: 0, max: 255 }
+  const grey = greyValues(stored, layout, mapping)
+  return mapping.table ? { ...grey, stored } : grey
+}

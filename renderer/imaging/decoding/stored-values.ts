@@ -1,0 +1,25 @@
+/** Samples as the numbers that they stand for: without what a scanner keeps in their other bits, and with their sign. */
+import type { FrameLayout } from './frame-layout.ts'
+import type { Samples } from './native-samples.ts'
+
+export type StoredValues = Samples | Int8Array<ArrayBuffer> | Int16Array<ArrayBuffer> | Int32Array<ArrayBuffer>
+
+const SIGNED = { 1: Int8Array, 2: Int16Array, 4: Int32Array } as const
+
+/** Works in the samples' own memory. */
+export function storedValues(samples: Samples, { kind, bitsStored, highBit, isSigned }: FrameLayout): StoredValues {
+  if (kind !== 'integer') return samples
+  const width = samples.BYTES_PER_ELEMENT as keyof typeof SIGNED
+  const values = isSigned ? new SIGNED[width](samples.buffer, samples.byteOffset, samples.length) : samples
+  if (bitsStored === width * 8) return values
+  const above = 31 - highBit
+  const below = 32 - bitsStored
+  if (isSigned) for (let at = 0; at < values.length; at++) values[at] = (values[at]! << above) >> below
+  else for (let at = 0; at < values.length; at++) values[at] = (values[at]! << above) >>> below
+  return values
+}
+
+/** The least and the greatest number that may be stored. */
+export function storedRange({ bitsStored, isSigned }: FrameLayout): readonly [number, number] {
+  return isSigned ? [-(2 ** (bitsStored - 1)), 2 ** (bitsStored - 1) - 1] : [0, 2 ** bitsStored - 1]
+}

@@ -1,0 +1,66 @@
+/** Decoded pixels as the record that the toolkit draws and measures. */
+import { Enums as CoreEnums, utilities, type Types } from '@cornerstonejs/core'
+import { Enums, metaData } from '@cornerstonejs/metadata'
+import type { DecodedFrame } from '../decoding/decode-frame.ts'
+import type { FrameLayout } from '../decoding/frame-layout.ts'
+import { greyCurveOf } from '../headers/grey-curve.ts'
+import { textOf, type ImageHeader } from '../headers/header-values.ts'
+import type { ImageId } from '../headers/image-id.ts'
+import type { ModalityMapping } from '../headers/modality-mapping.ts'
+import type { StoredPixelValues } from '../headers/pixel-values.ts'
+import { initialRange } from '../headers/voi.ts'
+
+const { MetadataModules } = Enums
+
+type Decoded = { readonly frame: DecodedFrame; readonly layout: FrameLayout; readonly mapping: ModalityMapping; readonly header: ImageHeader }
+
+function windowOf(image: Types.IImage) {
+  const { lower, upper } = initialRange(image.imageId, image)!
+  return utilities.windowLevel.toWindowLevel(lower, upper)
+}
+
+export function decodedImage(imageId: ImageId, { frame, layout, mapping, header }: Decoded): Types.IImage & StoredPixelValues {
+  const { pixels, stored, min, max } = frame
+  const { rows, columns, photometric } = layout
+  const components = pixels.length / (rows * columns)
+  const { columnPixelSpacing, rowPixelSpacing } = (metaData.get(MetadataModules.IMAGE_PLANE, imageId) ?? {}) as Partial<Types.ImagePlaneModule>
+  const { slope, intercept, uptakeFactor } = mapping
+  const image: Types.IImage & StoredPixelValues = {
+    imageId,
+    rows,
+    columns,
+    height: rows,
+    width: columns,
+    columnPixelSpacing,
+    rowPixelSpacing,
+    calibration: metaData.get(MetadataModules.CALIBRATION, imageId),
+    color: components > 1,
+    rgba: false,
+    numberOfComponents: components,
+    photometricInterpretation: photometric,
+    invert: photometric === 'MONOCHROME1',
+    dataType: pixels.constructor.name,
+    voxelManager: utilities.VoxelManager.createImageVoxelManager({ scalarData: pixels, width: columns, height: rows, numberOfComponents: components }),
+    getPixelData: () => pixels,
+    stored,
+    sizeInBytes: pixels.byteLength + (stored?.byteLength ?? 0),
+    minPixelValue: min,
+    maxPixelValue: max,
+    slope,
+    intercept,
+    preScale: {
+      enabled: true,
+      scaled: components === 1,
+      scalingParameters: { modality: textOf(header.Modality), rescaleSlope: slope, rescaleIntercept: intercept, suvbw: uptakeFactor },
+    },
+    // The toolkit draws a new stack once with the window it finds here, and never asks again.
+    get windowCenter() {
+      return windowOf(image).windowCenter
+    },
+    get windowWidth() {
+      return windowOf(image).windowWidth
+    },
+    voiLUTFunction: greyCurveOf(header) === 'sigmoid' ? CoreEnums.VOILUTFunctionType.SAMPLED_SIGMOID : undefined,
+  } as unknown as Types.IImage & StoredPixelValues
+  return image
+}

@@ -1,0 +1,91 @@
+/** A file taken apart: its header, for the toolkit, and its pixels, which stay where they are until a frame is decoded. */
+import {
+  DEFLATED_SYNTAX, DOUBLE_PIXEL_DATA, FLOAT_PIXEL_DATA, hasDicomMarker, parseDicomFile, PIXEL_DATA, readMeta, UNDEFINED_LENGTH,
+  type DicomDataSet,
+} from '#shared/dicom-data-set.ts'
+import type { PixelKind } from '../decoding/frame-layout.ts'
+import { joinBytes } from './join-bytes.ts'
+
+export type StoredPixels = {
+  readonly file: Uint8Array
+  /** Where their value begins. */
+  readonly offset: number
+  /** Nothing where they lie in fragments. */
+  readonly length: number | undefined
+  /** The transfer syntax, where it says how they are compressed. */
+  readonly compression: string | undefined
+  readonly kind: PixelKind
+  /** In a big endian file: how many bytes at a time stand in reverse. */
+  readonly reversed: number
+}
+
+type FileParts = { readonly header: ArrayBuffer; readonly pixels?: StoredPixels }
+
+const PIXEL_ELEMENTS: readonly (readonly [tag: number, kind: PixelKind])[] = [
+  [PIXEL_DATA, 'integer'],
+  [FLOAT_PIXEL_DATA, 'float'],
+  [DOUBLE_PIXEL_DATA, 'double'],
+]
+const BYTES_OF_VR: Readonly<Record<string, number>> = { OB: 1, OF: 4, OL: 4, OD: 8 }
+
+const IMPLICIT = '1.2.840.10008.1.2'
+const EXPLICIT = '1.2.840.10008.1.2.1'
+const BIG_ENDIAN = '1.2.840.10008.1.2.2'
+
+/** Fragments, but of plain pixels. */
+const IN_FRAGMENTS_ONLY = '1.2.840.10008.1.2.1.98'
+
+const META_START = 132
+
+/** What the data set is really written in: some files do not state it, and some state it wrongly. */
+function syntaxOf({ syntax }: DicomDataSet, stated: string | undefined): string {
+  if (!syntax.explicit) return IMPLICIT
+  if (syntax.bigEndian) return BIG_ENDIAN
+  return !stated || [IMPLICIT, BIG_ENDIAN, DEFLATED_SYNTAX].includes(stated) ? EXPLICIT : stated
+}
+
+/** The shortest beginning of a file that states its syntax. */
+function fileStart(syntax: string): Uint8Array {
+  const uid = syntax.length % 2 === 0 ? syntax : `${syntax}\0`
+  const group = `\x02\0\x10\0UI${String.fromCharCode(uid.length, 0)}${uid}`
+  const length = `\x02\0\0\0UL\x04\0${String.fromCharCode(group.length, 0, 0, 0)}`
+  return new TextEncoder().encode('DICM'.padStart(META_START, '\0') + length + group)
+}
+
+/**
+ * The toolkit gets the header alone, so that it copies no pixels, and none of the private elements: nobody asks for
+ * them, some are long, and it refuses a whole file for a fault in one.
+ */
+function headerForToolkit(dataSet: DicomDataSet, start: number, end: number, syntax: string): ArrayBuffer {
+  const parts = [fileStart(syntax)]
+  let from = start
+  let position = start
+  for (const [tag, { offset, length }] of [...dataSet.elements].toSorted(([, a], [, b]) => a.offset - b.offset)) {
+    if (offset <= start || offset > end) continue
+    const isPrivate = ((tag / 0x10000) & 1) === 1
+    if (isPrivate) {
+      parts.push(dataSet.bytes.subarray(from, position))
+      from = offset + length
+    }
+    position = offset + length
+  }
+  parts.push(dataSet.bytes.subarray(from, Math.min(position, end)))
+  return joinBytes(parts).buffer
+}
+
+export function takeApart(file: Uint8Array): FileParts {
+  const dataSet = parseDicomFile(file, { until: PIXEL_DATA })
+  if (!dataSet) throw new Error('No DICOM file')
+  const meta = readMeta(file, hasDicomMarker(file) ? META_START : 0)
+  const syntax = syntaxOf(dataSet, meta.transferSyntax)
+  const [tag, kind] = PIXEL_ELEMENTS.find(([each]) => dataSet.elements.has(each)) ?? []
+  const element = tag === undefined ? undefined : dataSet.elements.get(tag)
+  // Before its value a pixel element has 12 bytes, or 8 in an implicit file.
+  const headerEnd = element ? element.offset - (dataSet.syntax.explicit ? 12 : 8) : file.length
+  const header = headerForToolkit(dataSet, meta.position, headerEnd, syntax)
+  if (!element || !kind) return { header }
+  const length = element.length === UNDEFINED_LENGTH ? undefined : element.length
+  const reversed = dataSet.syntax.bigEndian ? (BYTES_OF_VR[element.vr ?? ''] ?? 2) : 1
+  const compression = length === undefined && syntax !== IN_FRAGMENTS_ONLY ? syntax : undefined
+  return { header, pixels: { file, offset: element.offset, length, compression, kind, reversed } }
+}

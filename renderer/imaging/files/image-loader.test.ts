@@ -1,0 +1,127 @@
+import path from 'node:path'
+import { registerDefaultProviders } from '@cornerstonejs/metadata'
+import { expect, it, vi } from 'vitest'
+import { makeDicom, type Attributes, type Encoding } from '../../../tests/dicom/make-dicom.ts'
+import { findDecodersIn } from '../decoding/compressed-samples.ts'
+import { decodeFrame } from '../decoding/decode-frame.ts'
+import type { UnreadableImageError } from '../decoding/unreadable-image.ts'
+import { pixelValueAt } from '../headers/pixel-values.ts'
+import { imageIdsForInstance } from './image-ids.ts'
+import { loadImage } from './image-loader.ts'
+
+// Node has no workers of the page's kind.
+vi.mock('../decoding/decode-pool.ts', () => ({ decodeBeside: decodeFrame }))
+registerDefaultProviders()
+findDecodersIn(path.resolve(import.meta.dirname, '../../../node_modules/@cornerstonejs/codec-charls/dist'))
+
+let files = 0
+
+async function load(file: Uint8Array, frame = 0) {
+  vi.stubGlobal('vexa', { readFile: async () => new Uint8Array(file) })
+  const ids = await imageIdsForInstance({ filePath: `/${++files}`, hasPixelData: true, numberOfFrames: frame + 1 })
+  return loadImage(ids[frame]!)
+}
+
+const wide = (...values: number[]) => new Uint8Array(Uint16Array.from(values).buffer)
+const deep = (...values: number[]) => new Uint8Array(Uint32Array.from(values).buffer)
+const table = (first: number, ...values: number[]) => ({ '00283002:US': [values.length, first & 0xffff, 16], '00283006:OW': wide(...values) })
+
+const row = (columns: number, more: Attributes): Attributes => ({ Rows: 1, Columns: columns, ...more })
+const colour = (photometric: string, more: Attributes): Attributes => ({
+  Rows: 1, SamplesPerPixel: 3, BitsAllocated: 8, PhotometricInterpretation: photometric, ...more,
+})
+/** The pixels go in as an element of their own kind. */
+const others = { PixelData: undefined, Rows: 1, SamplesPerPixel: 1, PhotometricInterpretation: 'MONOCHROME2' }
+const stream = (transferSyntax: string, base64: string): Encoding => ({ transferSyntax, frames: [[Buffer.from(base64, 'base64')]] })
+
+const JPEG_LS = stream('1.2.840.10008.1.2.4.80', '/9j/9wARCAADAAQDAREAAhEAAxEA/9oACAEBAAAAAIAA4AB3IICFAgIQ4oD/2gAIAQIAAAAAAAABYgADuW4ICFAgIQ4o/9oACAEDAAAAAAAAAcYAA7luCAhQICEOKP/Z')
+
+it.each<[name: string, attributes: Attributes, encoding: Encoding, pixels: readonly number[]]>([
+  ['graphics above the 12 bits of a pixel', row(2, { BitsStored: 12, PixelData: wide(0x8123, 0x4fff) }), {}, [0x123, 0xfff]],
+  ['12 bits at the upper end', row(2, { BitsStored: 12, HighBit: 15, PixelData: wide(0x1230, 0xffff) }), {}, [0x123, 0xfff]],
+  ['12 bits with a sign', row(2, { BitsStored: 12, PixelRepresentation: 1, PixelData: wide(0x0fff, 0x07ff) }), {}, [-1, 2047]],
+  ['8 bits with a sign', row(2, { BitsAllocated: 8, PixelRepresentation: 1, PixelData: Uint8Array.of(255, 100) }), {}, [-1, 100]],
+  ['32 bits', row(2, { BitsAllocated: 32, PixelData: deep(7, 3_000_000_000) }), {}, [7, 3_000_000_000]],
+  ['a fractional slope', row(3, { RescaleSlope: 0.5, RescaleIntercept: -1, PixelData: wide(0, 1, 4) }), {}, [-1, -0.5, 1]],
+  ['a negative slope', row(3, { RescaleSlope: -2, RescaleIntercept: 10, PixelData: wide(0, 5, 20) }), {}, [10, 0, -30]],
+  ['a modality table', row(4, { '00283000:SQ': [table(2, 7, 300, 5)], PixelData: wide(0, 2, 3, 9) }), {}, [7, 7, 300, 5]],
+  ['a modality table from below zero', row(3, { PixelRepresentation: 1, '00283000:SQ': [table(-1, 7, 300, 5)], PixelData: wide(0xffff, 0, 1) }), {}, [7, 300, 5]],
+  ['single bits', row(9, { BitsAllocated: 1, PixelData: Uint8Array.of(0b10000110, 1) }), {}, [0, 1, 1, 0, 0, 0, 0, 1, 1]],
+  ['8 bits in big endian words', { ...others, Columns: 3, BitsAllocated: 8, '7FE00010:OW': Uint8Array.of(2, 1, 0, 3) }, { transferSyntax: 'bigEndian' }, [1, 2, 3]],
+  ['floating point', { ...others, Columns: 2, BitsAllocated: 32, '7FE00008:OF': new Uint8Array(Float32Array.of(0.25, -3).buffer) }, {}, [0.25, -3]],
+  ['double precision', { ...others, Columns: 2, BitsAllocated: 64, '7FE00009:OD': new Uint8Array(Float64Array.of(0.25, -3).buffer) }, {}, [0.25, -3]],
+
+  ['colour with odd rows and columns', colour('RGB', { Columns: 1, PixelData: Uint8Array.of(1, 2, 3) }), {}, [1, 2, 3]],
+  ['colour of 16 bits', colour('RGB', { Columns: 1, BitsAllocated: 16, PixelData: wide(0, 0x8080, 0xffff) }), {}, [0, 128, 255]],
+  ['colour of 32 bits', colour('RGB', { Columns: 1, BitsAllocated: 32, PixelData: deep(0, 0x80808080, 0xffffffff) }), {}, [0, 128, 255]],
+  ['colour in planes', colour('RGB', { Columns: 2, PlanarConfiguration: 1, PixelData: Uint8Array.of(1, 2, 3, 4, 5, 6) }), {}, [1, 3, 5, 2, 4, 6]],
+  ['two pixels that share their colour', colour('YBR_FULL_422', { Columns: 2, PixelData: Uint8Array.of(0, 200, 128, 128) }), {}, [0, 0, 0, 200, 200, 200]],
+  ['the retired partial range', colour('YBR_PARTIAL_422', { Columns: 2, PixelData: Uint8Array.of(16, 235, 128, 128) }), {}, [0, 0, 0, 255, 255, 255]],
+  ['a palette', row(2, {
+    BitsAllocated: 8, PhotometricInterpretation: 'PALETTE COLOR', PixelData: Uint8Array.of(0, 5),
+    '00281101:US': [2, 0, 16], '00281102:US': [2, 0, 16], '00281103:US': [2, 0, 16],
+    '00281201:OW': wide(0, 0xff00), '00281202:OW': wide(0x100, 0x200), '00281203:OW': wide(0x300, 0x400),
+  }), {}, [0, 1, 3, 255, 2, 4]],
+
+  // Made with DCMTK of x * 1000 + y * 40, 4088 + x, x * 500 + y * 60 and x * 30 + y * 10 + sample * 50.
+  ['a lossless JPEG with a point transform', { Rows: 3, Columns: 4, BitsStored: 12 },
+    stream('1.2.840.10008.1.2.4.57', '/9j/4AAQSkZJRgABAQAAAQABAAD/wwALEAADAAQBAREA/8QAFwABAQEBAAAAAAAAAAAAAAAAAwgEDv/aAAgBAQAGAALn/wDvq+r61Kq6lVf/2Q=='),
+    [0, 1000, 2000, 3000, 40, 1040, 2040, 3040, 80, 1080, 2080, 3080]],
+  ['the brightest pixels of a JPEG with 12 bits', { Rows: 8, Columns: 8, BitsStored: 12 },
+    stream('1.2.840.10008.1.2.4.51', '/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDAAEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQH/wQALDAAIAAgBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAAA//EABsQAAAHAQAAAAAAAAAAAAAAAAAFDi0yTFHs/9oACAEBAAA/ADLVzxRa63LstyPg/9k='),
+    [4088, 4089, 4090, 4091, 4092, 4093, 4094, 4095]],
+  ['a progressive JPEG with 12 bits', { Rows: 8, Columns: 8, BitsStored: 12 },
+    stream('1.2.840.10008.1.2.4.55', '/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDAAEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQH/wgALDAAIAAgBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAACf/aAAgBAQAAAAEn/wD/xAAWEAADAAAAAAAAAAAAAAAAAAAACQz/2gAIAQEAAQUCnGl3H//EABoQAAAHAAAAAAAAAAAAAAAAAAAIJURXYnX/2gAIAQEABj8CIihxw3zaj//EABQQAQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAT8hSn//2gAIAQEAAAAQf//EABQQAQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAT8QdP8A/9k='),
+    [0, 500, 1000, 1500, 2000, 2500, 3000, 3500, 60, 560]],
+  ['JPEG-LS colour in planes', colour('RGB', { Rows: 3, Columns: 4 }), JPEG_LS,
+    [0, 50, 100, 30, 80, 130, 60, 110, 160, 90, 140, 190, 10]],
+  ['the header of an earlier compression', colour('YBR_FULL_422', { Rows: 3, Columns: 4 }), JPEG_LS, [0, 50, 100, 30, 80, 130]],
+  ['RLE colour of 16 bits', colour('RGB', { Rows: 3, Columns: 4, BitsAllocated: 16, BitsStored: 8 }),
+    stream('1.2.840.10008.1.2.5', 'BgAAAEAAAABGAAAAVgAAAFwAAABsAAAAcgAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAP0A/QD9AAMAHjxaAwooRmQDFDJQbgD9AP0A/QADMlBujAM8WniWA0ZkgqAA/QD9AP0AA2SCoL4DboyqyAN4lrTSAA=='),
+    [0, 50, 100, 30, 80, 130, 60, 110, 160, 90, 140, 190, 10]],
+])('takes %s for what they are', async (_, attributes, encoding, expected) => {
+  const image = await load(makeDicom(attributes, encoding))
+  const pixels = [...image.getPixelData()].slice(0, expected.length)
+  // Lossy compression rounds.
+  pixels.forEach((pixel, at) => expect(Math.abs(pixel - expected[at]!), `pixel ${at} is ${pixel}`).toBeLessThanOrEqual(encoding.frames ? 1 : 0))
+})
+
+it('finds a frame of single bits that begins within a byte', async () => {
+  const file = makeDicom(row(3, { BitsAllocated: 1, NumberOfFrames: 2, PixelData: Uint8Array.of(0b101011) }))
+  expect([...(await load(file, 1)).getPixelData()]).toEqual([1, 0, 1])
+})
+
+it.each<[name: string, attributes: Attributes, column: number, value: number, stored: number]>([
+  ['a slope', { RescaleSlope: 0.1, RescaleIntercept: -5 }, 1, -4, 10],
+  ['a table', { '00283000:SQ': [table(0, 7, 7, 7)] }, 1, 7, 10],
+])('reads a pixel behind %s as the modality has it, and as the file does', async (_, more, column, value, stored) => {
+  const { imageId } = await load(makeDicom(row(2, { PixelData: wide(0, 10), ...more })))
+  expect(pixelValueAt(imageId, column, 0)).toMatchObject({ value: expect.closeTo(value), stored })
+})
+
+/** Two runs of one byte each: 0, and 1 four times. */
+const RLE_FRAME = Buffer.concat([Buffer.from(Uint32Array.of(2, 64, 66, ...Array.from({ length: 13 }, () => 0)).buffer), Buffer.of(0xfd, 0, 0xfd, 1)])
+const rle = (attributes: Attributes) => makeDicom(attributes, { transferSyntax: '1.2.840.10008.1.2.5', frames: [[RLE_FRAME]] })
+const DELIMITER_BYTES = 8
+
+it.each<[name: string, file: Buffer]>([
+  ['without the delimiter behind its last fragment', rle(row(4, {})).subarray(0, -DELIMITER_BYTES)],
+  ['with a checksum behind its deflated stream', Buffer.concat([makeDicom(row(4, { PixelData: wide(1, 1, 1, 1) }), { transferSyntax: 'deflated' }), Buffer.alloc(8, 7)])],
+  ['with nonsense in a private sequence', Buffer.from(
+    makeDicom(row(4, { '00211010:UN': Buffer.from('nonsense'), PixelData: wide(1, 1, 1, 1) })).toString('latin1').replace('\x21\0\x10\x10UN', '\x21\0\x10\x10SQ'), 'latin1',
+  )],
+  ['that begins with its data set', makeDicom(row(4, { PixelData: wide(1, 1, 1, 1) }), { meta: false })],
+])('shows a file %s', async (_, file) => {
+  expect([...(await load(file)).getPixelData()]).toEqual([1, 1, 1, 1])
+})
+
+it.each<[name: string, file: Buffer, reason: UnreadableImageError['reason']]>([
+  ['65,535 samples for each pixel', makeDicom({ SamplesPerPixel: 65535, PixelData: wide(0) }), 'unsupported'],
+  ['65,535 rows in a few bytes', makeDicom({ Rows: 65535, PixelData: wide(0) }), 'damaged'],
+  ['65,535 rows in a few compressed bytes', rle({ Rows: 65535 }), 'damaged'],
+  ['other rows than its codestream', makeDicom(colour('RGB', { Rows: 4, Columns: 4 }), JPEG_LS), 'damaged'],
+  ['a palette without colours', makeDicom({ PhotometricInterpretation: 'PALETTE COLOR' }), 'unsupported'],
+  ['no pixels', makeDicom({ PixelData: undefined, Rows: 8 }), 'noPixels'],
+])('says why it cannot show a file with %s', async (_, file, reason) => {
+  await expect(load(file)).rejects.toMatchObject({ reason })
+})

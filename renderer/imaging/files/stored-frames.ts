@@ -1,0 +1,76 @@
+/** The bytes of single frames among the stored pixels of a file. */
+import { uint32At } from '#shared/dicom-data-set.ts'
+import { nativeFrameBits, type FrameLayout } from '../decoding/frame-layout.ts'
+import { swapBytes } from '../decoding/swap-bytes.ts'
+import { UnreadableImageError } from '../decoding/unreadable-image.ts'
+import type { StoredPixels } from './file-parts.ts'
+import { joinBytes } from './join-bytes.ts'
+
+type Fragment = { readonly start: number; readonly end: number }
+type StoredFrame = { readonly bytes: Uint8Array<ArrayBuffer>; readonly firstBit?: number }
+
+const ITEM = 0xe000fffe
+const HEAD = 8
+
+/** The pieces of compressed pixels; the first one tells where frames begin, or is empty. */
+function fragmentsOf({ file, offset }: StoredPixels): readonly Fragment[] {
+  const fragments: Fragment[] = []
+  // The delimiter behind the last one may be missing.
+  for (let at = offset; at + HEAD <= file.length && uint32At(file, at, false) === ITEM; ) {
+    const start = at + HEAD
+    at = start + uint32At(file, at + 4, false)
+    fragments.push({ start, end: at })
+  }
+  return fragments
+}
+
+/** JPEG and JPEG-LS; JPEG 2000. */
+const OPENINGS = [[0xff, 0xd8, 0xff], [0xff, 0x4f, 0xff]]
+
+/**
+ * Each frame may be cut into fragments. Where the table that tells where frames begin is missing, they are found by the
+ * marker that every codestream opens with.
+ */
+function fragmentsOfFrames(pixels: StoredPixels, frameCount: number): readonly (readonly Fragment[])[] {
+  const [table, ...fragments] = fragmentsOf(pixels)
+  if (!table || frameCount === 1) return [fragments]
+  if (fragments.length === frameCount) return fragments.map((fragment) => [fragment])
+  const { file } = pixels
+  const isTold = table.end - table.start === frameCount * 4
+  const starts = new Set(isTold ? Array.from({ length: frameCount }, (_, frame) => uint32At(file, table.start + frame * 4, false)) : [])
+  const opensFrame = ({ start }: Fragment) =>
+    isTold ? starts.has(start - HEAD - table.end) : OPENINGS.some((opening) => opening.every((byte, at) => file[start + at] === byte))
+  const frames: Fragment[][] = []
+  for (const fragment of fragments) {
+    if (frames.length === 0 || opensFrame(fragment)) frames.push([])
+    frames.at(-1)!.push(fragment)
+  }
+  return frames
+}
+
+function nativeFrame({ file, offset, length = 0, reversed }: StoredPixels, layout: FrameLayout, frame: number): StoredFrame {
+  const bits = nativeFrameBits(layout)
+  const firstBit = (frame * bits) % 8
+  const from = Math.floor((frame * bits) / 8)
+  const to = Math.ceil(((frame + 1) * bits) / 8)
+  if (to > length || offset + to > file.length) throw new UnreadableImageError('damaged', `${length} bytes of pixels, not ${to}`)
+  // What stands in reverse is turned round in whole groups.
+  const before = from % reversed
+  const bytes = swapBytes(file.slice(offset + from - before, offset + to + ((reversed - (to % reversed)) % reversed)), reversed)
+  return { bytes: bytes.subarray(before), firstBit }
+}
+
+/** Copies out the frame asked for, counted from 0. */
+export type FrameReader = (layout: FrameLayout, frame: number) => StoredFrame
+
+export function frameReader(pixels: StoredPixels, frameCount: number): FrameReader {
+  if (pixels.length !== undefined) return (layout, frame) => nativeFrame(pixels, layout, frame)
+  const frames = fragmentsOfFrames(pixels, frameCount)
+  return (_, frame) => {
+    const fragments = frames[frame] ?? []
+    if (fragments.length === 0 || fragments.at(-1)!.end > pixels.file.length) {
+      throw new UnreadableImageError('damaged', `The compressed frame ${frame + 1} is not whole`)
+    }
+    return { bytes: joinBytes(fragments.map(({ start, end }) => pixels.file.subarray(start, end))) }
+  }
+}

@@ -1,0 +1,56 @@
+/** The lookup tables of a header: for the modality's values, for shades of grey, and for the colours of a palette. */
+import { numbersOf, textOf, type ImageHeader } from './header-values.ts'
+
+export type LookupTable = {
+  /** The value that the first entry stands for. Those below it have the first entry, those above the last one the last. */
+  readonly first: number
+  readonly entries: Uint8Array | Uint16Array
+  /** Of each entry. */
+  readonly bits: number
+}
+
+const BIG_ENDIAN = '1.2.840.10008.1.2.2'
+
+/** Headers hold the entries as numbers of 16 bits, or as bytes in the order of the file. */
+function wordsOf(data: unknown, isBigEndian: boolean): Uint16Array {
+  const [first] = Array.isArray(data) ? data : [data]
+  if (!(first instanceof ArrayBuffer)) return Uint16Array.from(numbersOf(data))
+  const bytes = new DataView(first)
+  return Uint16Array.from({ length: first.byteLength >> 1 }, (_, at) => bytes.getUint16(at * 2, !isBigEndian))
+}
+
+/**
+ * Nothing where there is no such table, or not all of it.
+ * @param mayBeNegative whether the values that it is asked for may
+ */
+export function lookupTable(header: ImageHeader, descriptor: unknown, data: unknown, mayBeNegative: boolean): LookupTable | undefined {
+  const [count, first = 0, bits = 16] = numbersOf(descriptor)
+  if (count === undefined || data === undefined) return undefined
+  const length = count || 0x10000
+  const words = wordsOf(data, textOf(header.TransferSyntaxUID) === BIG_ENDIAN)
+  // Two entries of 8 bits may share a word.
+  const entries = words.length >= length ? words.subarray(0, length) : new Uint8Array(words.buffer, 0, Math.min(length, words.length * 2))
+  if (entries.length < length) return undefined
+  return { first: mayBeNegative && first > 0x7fff ? first - 0x10000 : first, entries, bits }
+}
+
+export function lookUp({ first, entries }: LookupTable, value: number): number {
+  return entries[Math.min(entries.length - 1, Math.max(0, Math.round(value) - first))]!
+}
+
+/** The only item, or the first one. The toolkit gives a sequence of one as its item. */
+export function firstItem(sequence: unknown): ImageHeader | undefined {
+  const item: unknown = Array.isArray(sequence) ? sequence[0] : sequence
+  return typeof item === 'object' && item !== null ? (item as ImageHeader) : undefined
+}
+
+export type Palette = readonly [red: LookupTable, green: LookupTable, blue: LookupTable]
+
+export function paletteOf(header: ImageHeader): Palette | undefined {
+  const mayBeNegative = numbersOf(header.PixelRepresentation)[0] === 1
+  const [red, green, blue] = ['Red', 'Green', 'Blue'].map((colour) => {
+    const name = `${colour}PaletteColorLookupTable`
+    return lookupTable(header, header[`${name}Descriptor`], header[`${name}Data`], mayBeNegative)
+  })
+  return red && green && blue && [red, green, blue]
+}

@@ -1,0 +1,45 @@
+/**
+ * Some images bring a table of greys instead of a window. The toolkit knows straight lines only, whose ends it moves with
+ * the window; so the table takes the place of what is between them.
+ */
+import { Enums, type Types } from '@cornerstonejs/core'
+import { greyCurveOf, shadeAt, type GreyCurve } from '../headers/grey-curve.ts'
+import { headerOfImage } from '../headers/image-header.ts'
+import { getStackViewport } from './viewports.ts'
+
+type GreyFunction = {
+  getRange(): readonly [lower: number, upper: number]
+  buildFunctionFromTable(lower: number, upper: number, size: number, colours: readonly number[]): void
+}
+
+/** As fine as the toolkit's own curves. */
+const STEPS = 1024
+
+/** Red, green and blue for each step from the lower end to the upper one. */
+function coloursOf(curve: GreyCurve, steps: number, isInverted: boolean): readonly number[] {
+  return Array.from({ length: steps }, (_, step) => {
+    const shade = shadeAt(step / (steps - 1), curve)
+    return Array<number>(3).fill(isInverted ? 1 - shade : shade)
+  }).flat()
+}
+
+/** Functions that are no straight line now. */
+const curved = new WeakSet<GreyFunction>()
+
+function dress({ detail: { image, viewportId } }: Types.EventTypes.StackNewImageEvent): void {
+  const viewport = getStackViewport(viewportId)
+  const greys = (viewport as unknown as { getTransferFunction(): GreyFunction | undefined } | undefined)?.getTransferFunction()
+  const curve = image.color ? 'line' : greyCurveOf(headerOfImage(image.imageId))
+  const isTable = typeof curve === 'object'
+  if (!viewport || !greys || (!isTable && !curved.has(greys))) return
+  const steps = isTable ? STEPS : 2
+  const isInverted = viewport.getProperties().invert === true
+  greys.buildFunctionFromTable(...greys.getRange(), steps, coloursOf(isTable ? curve : 'line', steps, isInverted))
+  if (isTable) curved.add(greys)
+  else curved.delete(greys)
+}
+
+/** Hears of every image that comes on screen, before it is drawn. */
+export function showGreyTables(): void {
+  window.addEventListener(Enums.Events.STACK_NEW_IMAGE, (event) => dress(event as Types.EventTypes.StackNewImageEvent), { capture: true })
+}
