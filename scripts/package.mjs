@@ -3,7 +3,7 @@ import { spawnSync } from 'node:child_process'
 import { copyFileSync, cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { giveUp, prepareProgram, root } from './prepare.mjs'
+import { giveUp, out, prepareProgram, root } from './prepare.mjs'
 
 /** Marks the place in Node's own file that tells it of a program inside. */
 const FUSE = 'NODE_SEA_FUSE_fce680ab2cc467b6e072b8b5df1996b2'
@@ -48,7 +48,7 @@ function collectLicences() {
 }
 
 const [given] = process.argv.slice(2)
-const folder = given ? path.resolve(given) : path.join(root, 'out/orvelle')
+const folder = given ? path.resolve(given) : path.join(out, 'orvelle')
 if (given && existsSync(folder)) giveUp(`"${given}" exists already.`)
 
 await prepareProgram()
@@ -56,7 +56,7 @@ rmSync(folder, { recursive: true, force: true })
 mkdirSync(folder, { recursive: true })
 for (const part of ['host', 'pages']) {
   const isNeeded = (file) => !file.endsWith('.map') && path.basename(file) !== '.sources'
-  cpSync(path.join(root, 'out', part), path.join(folder, part), { recursive: true, filter: isNeeded })
+  cpSync(path.join(out, part), path.join(folder, part), { recursive: true, filter: isNeeded })
 }
 // Tells Node how to read the scripts beside it.
 writeFileSync(path.join(folder, 'host/package.json'), '{ "type": "module" }\n')

@@ -9,7 +9,9 @@ import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 
 export const root = path.resolve(import.meta.dirname, '..')
-const out = path.join(root, 'out')
+/** A JSON file with what a release builds in; see the build settings. Its build leaves the plain one alone. */
+const settingsFile = process.env.ORVELLE_BUILD_SETTINGS
+export const out = path.join(root, 'out', settingsFile ? 'release' : '')
 
 /** Ends the run with one plain line instead of a stack. */
 export function giveUp(message) {
@@ -31,7 +33,7 @@ function isAlive(processId) {
 
 /** One start prepares the program; others that come meanwhile wait for it and find everything ready. */
 async function oneAtATime(work) {
-  const lock = path.join(out, '.preparing')
+  const lock = path.join(root, 'out/.preparing')
   mkdirSync(out, { recursive: true })
   const take = () => {
     try {
@@ -67,9 +69,12 @@ function installMissing() {
 
 export const installPackages = () => oneAtATime(installMissing)
 
+/** As source text, in place of the name that the build settings read. */
+const buildSettings = () => (settingsFile ? JSON.stringify(JSON.parse(readFileSync(settingsFile, 'utf8'))) : '{}')
+
 /** Changes whenever a file below these places is added, removed or written. */
 function fingerprint(places) {
-  const hash = createHash('sha256')
+  const hash = createHash('sha256').update(buildSettings())
   const visit = (place) => {
     const stat = statSync(place, { throwIfNoEntry: false })
     if (stat?.isDirectory()) for (const name of readdirSync(place).toSorted()) visit(path.join(place, name))
@@ -101,8 +106,9 @@ async function buildIfStale(name, sources, build) {
 
 async function buildHost(dir) {
   const { rolldown } = await import('rolldown')
+  const transform = { define: { BUILD_SETTINGS: buildSettings() } }
   const bundle = async (input, format, platform) => {
-    const built = await rolldown({ cwd: root, input, platform, logLevel: 'warn' })
+    const built = await rolldown({ cwd: root, input, platform, transform, logLevel: 'warn' })
     await built.write({ dir, format, minify: false, sourcemap: platform === 'node', codeSplitting: format === 'esm' })
     await built.close()
   }
@@ -120,7 +126,8 @@ async function buildPages(outDir) {
   // A test runner's own setting would make a development build.
   process.env.NODE_ENV = 'production'
   const { build } = await import('vite')
-  await build({ root, configFile: path.join(root, 'vite.config.ts'), logLevel: 'error', build: { outDir, emptyOutDir: true } })
+  const define = { BUILD_SETTINGS: buildSettings() }
+  await build({ root, configFile: path.join(root, 'vite.config.ts'), logLevel: 'error', define, build: { outDir, emptyOutDir: true } })
 }
 
 export const prepareProgram = () =>

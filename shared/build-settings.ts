@@ -1,10 +1,42 @@
-/** What is fixed when the program is built. */
-export const CURVED_MPR_ENABLED: boolean = true
+/**
+ * Everything that is fixed when the program is built: switches, addresses, keys. What has no value here is not shown, not
+ * asked and costs nothing. A release gives its own values in a JSON file that ORVELLE_BUILD_SETTINGS names while the
+ * program is built; keys stand only there.
+ */
+declare const BUILD_SETTINGS: Readonly<Record<string, unknown>>
+
+const given = typeof BUILD_SETTINGS === 'undefined' ? {} : BUILD_SETTINGS
+
+function setting<T extends string | boolean>(name: string, otherwise: T): T {
+  const value = given[name]
+  return typeof value === typeof otherwise ? (value as T) : otherwise
+}
+
+export const CURVED_MPR_ENABLED = setting<boolean>('CURVED_MPR_ENABLED', true)
+
+/** The two that texts name; a build cannot do without them. */
+export const WEBSITE_URL = setting<string>('WEBSITE_URL', 'https://orvelle.example')
+export const SUPPORT_EMAIL = setting<string>('SUPPORT_EMAIL', 'support@orvelle.example')
+
+export const SOCIAL_NETWORK_URL = setting<string>('SOCIAL_NETWORK_URL', '')
+export const OTHER_PROJECT_URL = setting<string>('OTHER_PROJECT_URL', '')
+
+/** Where donations are paid, and what the payment provider calls each amount. */
+export const DONATION_CHECKOUT_LINK = setting<string>('DONATION_CHECKOUT_LINK', '')
+export const DONATION_PRODUCT_IDS = {
+  tier1: setting<string>('DONATION_PRODUCT_TIER1', ''),
+  tier2: setting<string>('DONATION_PRODUCT_TIER2', ''),
+  custom: setting<string>('DONATION_PRODUCT_CUSTOM', ''),
+}
+
+/** Without a key there are no statistics. With one, they go to the relay and nowhere else. */
+export const ANALYTICS_PROJECT_KEY = setting<string>('ANALYTICS_PROJECT_KEY', '').trim()
+export const DESKTOP_ANALYTICS_RELAY = setting<string>('DESKTOP_ANALYTICS_RELAY', `${WEBSITE_URL}/relay-desktop`)
 
 /** Where this build is published. Empty leaves it to the environment. */
-export const BUILD_DISTRIBUTION: string = 'web'
+export const BUILD_DISTRIBUTION = setting<string>('BUILD_DISTRIBUTION', 'web')
 
-type DistributionChannel = 'web' | 'store'
+export type DistributionChannel = 'web' | 'store'
 
 /** The shop updates its own copies; everything else uses the program's own updates. */
 export function resolveDistributionChannel(built: string | undefined, environment: string | undefined): DistributionChannel {
@@ -12,5 +44,5 @@ export function resolveDistributionChannel(built: string | undefined, environmen
 }
 
 /** Empty where this build is not updated over the network. */
-export const UPDATE_FEED_BASE_URL: string = ''
-export const STORE_FEED_URL: string = ''
+export const UPDATE_FEED_BASE_URL = setting<string>('UPDATE_FEED_BASE_URL', '')
+export const STORE_FEED_URL = setting<string>('STORE_FEED_URL', '')

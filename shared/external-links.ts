@@ -1,13 +1,25 @@
-/** The addresses outside the program, and which of them a page may have the system open. */
-
-export const WEBSITE_URL = 'https://orvelle.example'
-export const SUPPORT_EMAIL = 'support@orvelle.example'
-
-/** Each with all its subdomains. A new link to elsewhere needs its domain here. */
-const ALLOWED_EXTERNAL_HTTPS_HOSTS: readonly string[] = ['orvelle.example', 'microsoft.com']
+/** Which addresses outside the program a page may have the system open: those of the build's own links. */
+import { DONATION_CHECKOUT_LINK, OTHER_PROJECT_URL, SOCIAL_NETWORK_URL, SUPPORT_EMAIL, WEBSITE_URL } from './build-settings.ts'
 
 /** Host and pages both have it, but no type library that both share. */
 declare const URL: new (address: string) => { readonly protocol: string; readonly hostname: string }
+
+/** Empty for what is no address. */
+function hostOf(address: string): string {
+  try {
+    return new URL(address).hostname
+  } catch {
+    return ''
+  }
+}
+
+/** Each with all its subdomains. Newer versions are announced with their page in the shop. */
+const ALLOWED_EXTERNAL_HTTPS_HOSTS: readonly string[] = [
+  'microsoft.com',
+  ...[WEBSITE_URL, SOCIAL_NETWORK_URL, OTHER_PROJECT_URL, DONATION_CHECKOUT_LINK]
+    .map((address) => hostOf(address).replace(/^www\./, ''))
+    .filter(Boolean),
+]
 
 function isAllowedHttpsHost(host: string): boolean {
   const name = host.toLowerCase()

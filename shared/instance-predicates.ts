@@ -38,7 +38,7 @@ const IMAGE_MODALITIES: ReadonlySet<string> = new Set([
 ])
 
 /** UIDs are padded to an even length with a NUL, which some writers leave in the value. */
-function cleanUid(uid: string | undefined): string {
+export function cleanUid(uid: string | undefined): string {
   return uid === undefined ? '' : uid.replaceAll('\0', '').trim()
 }
 
@@ -50,7 +50,7 @@ const isPresentationStateSopClass = (uid?: string): boolean => cleanUid(uid) ===
 export const isKeyObjectSopClass = (uid?: string): boolean => cleanUid(uid) === KEY_OBJECT_SOP_CLASS_UID
 
 /** MPEG-2, MPEG-4 and HEVC. */
-function isVideoTransferSyntax(uid?: string): boolean {
+export function isVideoTransferSyntax(uid?: string): boolean {
   const clean = cleanUid(uid)
   if (!clean.startsWith(VIDEO_TRANSFER_SYNTAX_PREFIX)) return false
   return /^10[0-8]$/.test(clean.slice(VIDEO_TRANSFER_SYNTAX_PREFIX.length))
