@@ -1,7 +1,7 @@
 /** Start-up of every window's page, in order. */
 import { StrictMode, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
-import type { ErrorArea } from '../analytics/index.ts'
+import { startAnalytics, type ErrorArea } from '../analytics/index.ts'
 import { Splash } from '../splash/index.ts'
 import { startLocale, UiLayer } from '../ui/index.ts'
 import { PageErrorBoundary, PageFailure } from './page-failure.tsx'
@@ -20,6 +20,7 @@ const ERROR_AREA: Record<WindowKind, ErrorArea> = {
 const kind = windowKindOf(location.hash)
 const area = ERROR_AREA[kind]
 watchWindowErrors(area)
+startAnalytics(kind === 'main' ? 'main' : 'advanced')
 
 const nextPaint = () => new Promise<void>((resolve) => void requestAnimationFrame(() => setTimeout(resolve)))
 
@@ -45,7 +46,7 @@ try {
   show(
     <>
       <WindowRoot />
-      <GraphicsFailureDialog />
+      <GraphicsFailureDialog area={area} />
     </>,
   )
   // It takes longer to set up than the window to show. Whoever needs it earlier waits for it.

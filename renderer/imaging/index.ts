@@ -5,7 +5,7 @@ export {
   putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations, type Annotation,
 } from './tools/annotations.ts'
 export { cancelDrawing, followAnnotations, markFinished, showPointer } from './tools/annotation-events.ts'
-export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT } from './engine/context-recovery.ts'
+export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from './engine/context-recovery.ts'
 export { numbersOf, type ImageHeader } from './headers/header-values.ts'
 export { headerOfImage } from './headers/image-header.ts'
 export type { ImageId } from './headers/image-id.ts'

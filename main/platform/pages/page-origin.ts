@@ -12,6 +12,7 @@ import path from 'node:path'
 import { pipeline, type Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { BOOT_ADDRESS, PAGE_HOST, PAGE_ORIGIN, pageFile } from '../browser/page-address.ts'
+import { connectToRelay, isRelay, RELAY_ORIGIN } from './analytics-relay.ts'
 
 /** The largest message of a page: a whole exported file. */
 const MAX_MESSAGE_BYTES = 2 ** 31 - 1
@@ -69,7 +70,7 @@ function securityHeaders(): Record<string, string> {
     "img-src 'self' blob: data:",
     "media-src 'self' blob:",
     "font-src 'self' data:",
-    `connect-src 'self' ws://${PAGE_HOST} blob: data:`,
+    `connect-src 'self' ws://${PAGE_HOST} blob: data: ${RELAY_ORIGIN}`,
     "frame-src 'self' blob:",
     "base-uri 'none'",
     "form-action 'none'",
@@ -136,8 +137,9 @@ export async function startPageOrigin(options: PageOriginOptions): Promise<PageO
     })
   })
 
-  // Tunnels: the pages' own WebSockets come this way. There are none to the outside.
+  // Tunnels: the pages' own WebSockets come this way. To the outside there is one at most.
   server.on('connect', (request, client: Socket, head) => {
+    if (isRelay(request.url)) return connectToRelay(client, head)
     if (request.url !== `${PAGE_HOST}:80`) return hangUp(client)
     client.on('error', () => client.destroy())
     client.write('HTTP/1.1 200 OK\r\n\r\n')

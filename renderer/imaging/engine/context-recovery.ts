@@ -9,7 +9,7 @@ import { destroyViewportToolGroup } from '../tools/tool-groups.ts'
 import { destroyRenderingEngine, enabledViewportIds, hasLostContext } from '../stack/viewports.ts'
 
 /** Sent on the window when the shared engine had to be given up: whoever shows images builds them again. */
-const WEBGL_RECOVERY_RESET_EVENT = 'orvelle:webgl-recovery-reset'
+export const WEBGL_RECOVERY_RESET_EVENT = 'orvelle:webgl-recovery-reset'
 /** Sent on the window when building anew has not helped: the user is told and may reload the page. */
 export const WEBGL_RECOVERY_FAILED_EVENT = 'orvelle:webgl-recovery-failed'
 

@@ -1,0 +1,40 @@
+/** Listens to all that features report, and hands on the events that are worth it. */
+import type { EventName } from '../events/event-table.ts'
+import { createLimits } from './limits.ts'
+import { afterOpenRead, afterOpenStarted, NOTHING_OPENED } from './open-speed.ts'
+import { openingEvent } from './opening-events.ts'
+import { afterReport, emptyStats, sessionSummary } from './session-summary.ts'
+import type { UsageReport } from './usage-reports.ts'
+import { featureEvent } from './feature-events.ts'
+
+type Send = (name: EventName, properties: Readonly<Record<string, unknown>>) => void
+
+export type Collector = {
+  take(report: UsageReport): void
+  /** Sends the summary, the first time. */
+  end(): void
+}
+
+export function createCollector(send: Send, locale: () => 'en' | 'tr', now: () => number = Date.now): Collector {
+  const startedAt = now()
+  const allows = createLimits(now)
+  let stats = emptyStats
+  let open = NOTHING_OPENED
+  let launch: Extract<UsageReport, { type: 'openAsked' }>['launch'] = 'menu'
+
+  const take = (report: UsageReport) => {
+    stats = afterReport(stats, report)
+    if (report.type === 'openAsked') launch = report.launch
+    if (report.type === 'openStarted') open = afterOpenStarted(launch, report)
+    if (report.type === 'openRead') open = afterOpenRead(open, report)
+    if (report.type === 'exportResult' && report.result === 'ok') take({ type: 'featureUsed', feature: 'export', exportKind: report.kind })
+    const outgoing = featureEvent(report, locale()) ?? (open.source && openingEvent(report, open.source, open.speed))
+    if (outgoing && allows(outgoing.limits)) send(outgoing.name, outgoing.properties)
+  }
+  return {
+    take,
+    end() {
+      if (allows([{ key: 'session_end', times: 1 }])) send('session_end', sessionSummary(stats, now() - startedAt))
+    },
+  }
+}

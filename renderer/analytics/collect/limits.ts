@@ -1,0 +1,24 @@
+/** Most events say nothing new when they come again. */
+
+export type Limit = {
+  readonly key: string
+  /** In all; any number without it. */
+  readonly times?: number
+  /** Not again within this time. */
+  readonly everyMs?: number
+}
+
+/** Answers whether all limits leave room, and only then counts for each of them. */
+export function createLimits(now: () => number = Date.now): (limits: readonly Limit[]) => boolean {
+  const used = new Map<string, { readonly count: number; readonly at: number }>()
+  return (limits) => {
+    const at = now()
+    const isOver = ({ key, times = Infinity, everyMs = 0 }: Limit) => {
+      const before = used.get(key)
+      return before !== undefined && (before.count >= times || at - before.at < everyMs)
+    }
+    if (limits.some(isOver)) return false
+    for (const { key } of limits) used.set(key, { count: (used.get(key)?.count ?? 0) + 1, at })
+    return true
+  }
+}

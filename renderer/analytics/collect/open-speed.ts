@@ -1,0 +1,32 @@
+/** How the open source was opened and how fast its files came. It goes with every event about that opening. */
+import type { SourceType } from '#shared/library-records.ts'
+import { bucketMbPerS, bucketSizeBytes } from '../events/buckets.ts'
+import { EVENTS, type EventProperties } from '../events/event-table.ts'
+import type { UsageReport } from './usage-reports.ts'
+
+type Report<T extends UsageReport['type']> = Extract<UsageReport, { type: T }>
+export type OpenSpeed = Pick<EventProperties<'dicom_load_slow'>, 'launch' | 'drive_kind' | 'cold' | 'size_bucket' | 'mb_per_s_bucket'>
+
+export type OpenContext = {
+  /** None before the first opening. */
+  readonly source?: SourceType
+  readonly speed: OpenSpeed
+}
+
+export const NOTHING_OPENED: OpenContext = { speed: {} }
+
+export function afterOpenStarted(launch: Report<'openAsked'>['launch'], { source, isReopened }: Report<'openStarted'>): OpenContext {
+  return { source, speed: { launch: isReopened ? 'reopen' : launch, cold: !isReopened } }
+}
+
+export function afterOpenRead(context: OpenContext, { driveKind, isWarm, bytes, ms }: Report<'openRead'>): OpenContext {
+  if (!context.source) return context
+  const speed = {
+    ...context.speed,
+    ...(driveKind !== undefined && { drive_kind: EVENTS.dicom_load_slow.may.drive_kind(driveKind) ?? 'unknown' }),
+    ...(isWarm && { cold: false }),
+    ...(bytes !== undefined && { size_bucket: bucketSizeBytes(bytes) }),
+    ...(bytes !== undefined && ms !== undefined && { mb_per_s_bucket: bucketMbPerS(bytes, ms) }),
+  }
+  return { ...context, speed }
+}

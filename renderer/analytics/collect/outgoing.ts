@@ -1,0 +1,13 @@
+/** An event on its way out, checked against the table while it is written. */
+import type { EventName, EventProperties } from '../events/event-table.ts'
+import type { Limit } from './limits.ts'
+
+export type Outgoing = { readonly name: EventName; readonly properties: Readonly<Record<string, unknown>>; readonly limits: readonly Limit[] }
+
+export const event = <Name extends EventName>(name: Name, properties: EventProperties<Name>, ...limits: readonly Limit[]): Outgoing => ({
+  name, properties, limits,
+})
+
+export const once = (...parts: readonly string[]): Limit => ({ key: parts.join(':'), times: 1 })
+
+export const ifGiven = <T, R>(value: T | undefined, convert: (value: T) => R): R | undefined => (value === undefined ? undefined : convert(value))

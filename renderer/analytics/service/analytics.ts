@@ -1,0 +1,110 @@
+/** The statistics of one page, from its start to its end. */
+import { BUILD_DISTRIBUTION, DESKTOP_ANALYTICS_RELAY, resolveDistributionChannel } from '#shared/build-settings.ts'
+import { i18n } from '../../ui/index.ts'
+import { createCollector, type Collector } from '../collect/collector.ts'
+import { onUsageReport, reportUsage } from '../collect/usage-reports.ts'
+import { collectDeviceCapabilities } from '../device/device-capabilities.ts'
+import { admit, type EventName } from '../events/event-table.ts'
+import { setOpenFiles } from '../events/private-words.ts'
+import { SESSION_EVENT_CAP } from './session-event-cap.ts'
+import type { startClient } from './client.ts'
+import { consumeFreshInstall, getOrCreateInstallId } from './install-id.ts'
+
+/** The client's code waits until the first image has had time to appear. */
+const LOAD_AFTER_MS = 5000
+const IDLE_LIMIT_MS = 5000
+const SESSION_STARTED_KEY = 'orvelle.analytics.sessionStarted'
+
+type Client = ReturnType<typeof startClient>
+
+let client: Client | undefined
+/** What is captured before the client has loaded, which is left for later than the first image. */
+const waiting: ((client: Client) => void)[] = []
+let sessionEventCount = 0
+let collector: Collector | undefined
+
+function safeCapture(name: EventName, given: Readonly<Record<string, unknown>> = {}): void {
+  // It may quote files, which may no longer be open when it leaves.
+  const properties = admit(name, given)
+  if (!properties || sessionEventCount >= SESSION_EVENT_CAP) return
+  sessionEventCount++
+  const timestamp = new Date()
+  if (client) client.capture(name, properties)
+  else waiting.push((loaded) => loaded.capture(name, properties, { timestamp }))
+}
+
+const delay = (ms: number) => new Promise<void>((resolve) => void setTimeout(resolve, ms))
+
+const locale = () => (i18n.language === 'tr' ? 'tr' : 'en')
+
+/** True once for each window, also over reloads of its page. */
+function isNewSession(): boolean {
+  try {
+    if (sessionStorage.getItem(SESSION_STARTED_KEY)) return false
+    sessionStorage.setItem(SESSION_STARTED_KEY, '1')
+  } catch {
+    // Without storage every page counts.
+  }
+  return true
+}
+
+async function loadClient(): Promise<void> {
+  const [{ startClient }, app_version, platform] = await Promise.all([import('./client.ts'), vexa.getAppVersion(), vexa.getAppPlatform()])
+  const distribution = resolveDistributionChannel(BUILD_DISTRIBUTION, undefined)
+  client = startClient(getOrCreateInstallId(), { app_version, platform, app_locale: locale(), distribution })
+  for (const capture of waiting.splice(0)) capture(client)
+}
+
+let loading: Promise<void> | undefined
+const load = () => (loading ??= loadClient())
+
+const idle = () => new Promise<void>((resolve) => void requestIdleCallback(() => resolve(), { timeout: IDLE_LIMIT_MS }))
+
+export async function initAnalytics(page: 'main' | 'advanced', openFiles: () => Iterable<unknown>): Promise<void> {
+  setOpenFiles(openFiles)
+  const own = createCollector(safeCapture, locale)
+  collector = own
+  onUsageReport((report) => {
+    try {
+      own.take(report)
+    } catch (error) {
+      // Whoever reports has better things to do than to fail with the statistics.
+      console.warn('Not counted:', error)
+    }
+  })
+  if (page === 'main') {
+    vexa.onMainAnalyticsEvent((event) => reportUsage({ type: 'hostEvent', event }))
+    window.addEventListener('pagehide', () => own.end())
+    getOrCreateInstallId()
+    if (consumeFreshInstall()) safeCapture('app_installed')
+    if (isNewSession()) safeCapture('app_started')
+  }
+  await delay(LOAD_AFTER_MS)
+  await idle()
+  await load()
+  if (page !== 'main') return
+  await idle()
+  safeCapture('device_capabilities', await collectDeviceCapabilities())
+}
+
+/** Settles when a request that is sent from now on as the page's last word has reached the relay, or cannot. */
+function nextDelivery(): Promise<void> {
+  return new Promise((resolve) => {
+    const observer = new PerformanceObserver((list) => {
+      const isOurs = ({ name, initiatorType }: PerformanceResourceTiming) => initiatorType === 'beacon' && name.startsWith(DESKTOP_ANALYTICS_RELAY)
+      if ((list.getEntries() as PerformanceResourceTiming[]).some(isOurs)) resolve()
+    })
+    observer.observe({ type: 'resource' })
+  })
+}
+
+async function sendRest(): Promise<void> {
+  await load()
+  collector?.end()
+  const delivery = nextDelivery()
+  await client!.shutdown()
+  await delivery
+}
+
+/** Answers once the relay has the summary and all that waited, or the time is over. */
+export const flush = (maxWaitMs: number): Promise<void> => Promise.race([delay(maxWaitMs), sendRest()])

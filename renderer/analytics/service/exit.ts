@@ -1,0 +1,18 @@
+/** The one way out: sees every event last, whoever has made it. */
+import type { CaptureResult } from 'posthog-js/dist/module.slim.no-external'
+import { admit } from '../events/event-table.ts'
+
+/** What the service needs to sort events; all random numbers but the first and the last. */
+const NEEDED_BY_SERVICE = [
+  'token', 'distinct_id', '$device_id', '$user_id', '$anon_distinct_id', '$session_id', '$window_id', '$insert_id', '$time',
+  '$is_identified', '$process_person_profile', '$lib', '$lib_version',
+]
+
+export function onlyWhatIsListed(event: CaptureResult | null): CaptureResult | null {
+  if (!event) return null
+  const { uuid, event: name, properties, timestamp } = event
+  const own = name === '$identify' ? {} : admit(name, properties)
+  if (!own) return null
+  const needed = NEEDED_BY_SERVICE.flatMap((key) => (key in properties ? [[key, properties[key]]] : []))
+  return { uuid, event: name, properties: { ...Object.fromEntries(needed), ...own }, ...(timestamp && { timestamp }) }
+}

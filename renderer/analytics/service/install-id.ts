@@ -1,0 +1,27 @@
+/** A random number in place of a name. All windows of this installation share it. */
+const INSTALL_ID_KEY = 'orvelle.analyticsInstallId'
+const INSTALL_FRESH_KEY = 'orvelle.analyticsInstallFresh'
+
+export function getOrCreateInstallId(): string {
+  try {
+    const known = localStorage.getItem(INSTALL_ID_KEY)
+    if (known) return known
+    const id = crypto.randomUUID()
+    localStorage.setItem(INSTALL_ID_KEY, id)
+    localStorage.setItem(INSTALL_FRESH_KEY, '1')
+    return id
+  } catch {
+    return 'anonymous'
+  }
+}
+
+/** True once for each new installation. */
+export function consumeFreshInstall(): boolean {
+  try {
+    const isFresh = localStorage.getItem(INSTALL_FRESH_KEY) === '1'
+    localStorage.removeItem(INSTALL_FRESH_KEY)
+    return isFresh
+  } catch {
+    return false
+  }
+}
