@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
@@ -8,22 +8,28 @@ import { Wordmark } from './wordmark.tsx'
 const SHOWN_MS = 1000
 const FADING_MS = 600
 
-const splash = createStore(() => ({ isEnded: false }))
+type SplashStage = 'shown' | 'fading' | 'gone'
+
+const splash = createStore((): { readonly stage: SplashStage } => ({ stage: 'shown' }))
+
+/** What must not be missed waits until the splash has made way for it. */
+export const useSplashStage = (): SplashStage => useStore(splash, ({ stage }) => stage)
 
 /** At once: whoever opens something wants to see that instead. */
-export const endSplash = () => splash.setState({ isEnded: true })
+export const endSplash = () => splash.setState({ stage: 'gone' })
+
+const fadeSplash = () => splash.setState(({ stage }) => ({ stage: stage === 'gone' ? 'gone' : 'fading' }))
 
 /** Greets until the window behind it is there, and for a moment more. */
 export function Splash({ isWindowReady }: { readonly isWindowReady: boolean }) {
   const { t } = useTranslation()
-  const isEnded = useStore(splash, (state) => state.isEnded)
-  const [stage, setStage] = useState<'shown' | 'fading' | 'gone'>('shown')
+  const stage = useSplashStage()
   useEffect(() => {
     if (!isWindowReady) return
-    const timers = [setTimeout(() => setStage('fading'), SHOWN_MS), setTimeout(() => setStage('gone'), SHOWN_MS + FADING_MS)]
+    const timers = [setTimeout(fadeSplash, SHOWN_MS), setTimeout(endSplash, SHOWN_MS + FADING_MS)]
     return () => timers.forEach(clearTimeout)
   }, [isWindowReady])
-  if (stage === 'gone' || isEnded) return null
+  if (stage === 'gone') return null
   return (
     <div className={styles.splash} data-fading={stage === 'fading' || undefined}>
       <Wordmark />

@@ -18,6 +18,9 @@ type DialogProps = {
   readonly actions?: ReactNode
   /** For a message that screen readers read out at once: the names of its title and its text. */
   readonly alert?: { readonly titleId: string; readonly textId: string }
+  /** The id of the text that says what it is about. */
+  readonly describedBy?: string
+  readonly className?: string
   readonly children?: ReactNode
 }
 
@@ -36,13 +39,16 @@ function wrapFocus(event: KeyboardEvent<HTMLDialogElement>): void {
   ;(event.shiftKey ? stops.at(-1) : stops[0])?.focus()
 }
 
-/** The first field, or else the first action, which of two is the harmless one. */
+/** What says that it is first, else the first field, else the first action, which of two is the harmless one. */
 function firstStop(dialog: HTMLDialogElement): HTMLElement | null {
-  return dialog.querySelector<HTMLElement>(':is(input, select, textarea):not(:disabled)') ?? dialog.querySelector<HTMLElement>('footer button')
+  const chosen = dialog.querySelector<HTMLElement>('[data-first-stop]')
+  return chosen ?? dialog.querySelector<HTMLElement>(':is(input, select, textarea):not(:disabled)') ?? dialog.querySelector<HTMLElement>('footer button')
 }
 
 /** Mount it to open it; the focus returns to where it was when it unmounts. */
-export function Dialog({ title, onClose, closeLabel, width = 'small', closesOnBackdrop = true, actions, alert, children }: DialogProps) {
+export function Dialog({
+  title, onClose, closeLabel, width = 'small', closesOnBackdrop = true, actions, alert, describedBy, className = '', children,
+}: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null)
   const ownTitleId = useId()
   const titleId = alert?.titleId ?? ownTitleId
@@ -65,8 +71,8 @@ export function Dialog({ title, onClose, closeLabel, width = 'small', closesOnBa
       ref={dialog}
       role={alert && 'alertdialog'}
       aria-labelledby={titleId}
-      aria-describedby={alert?.textId}
-      className={`${styles.dialog} ${styles[width]}`}
+      aria-describedby={alert?.textId ?? describedBy}
+      className={`${styles.dialog} ${styles[width]} ${className}`}
       onKeyDown={wrapFocus}
       onCancel={(event) => {
         event.preventDefault()

@@ -1,0 +1,8 @@
+/** What the program asks and tells around the images. */
+export { EmptyStartSupport } from './about/empty-start-support.tsx'
+export { followCloseRequests } from './rating/close-rating.ts'
+export { FeatureRatingButton, FeatureRatingCard } from './rating/feature-rating-card.tsx'
+export { useFeatureRatingPrompt } from './rating/use-feature-rating-prompt.ts'
+export { followUpdates } from './update/app-updater.ts'
+export { decideStartNotices, offerMultiViewportTips, openAbout, reportProblem } from './window/open-dialogs.ts'
+export { WindowDialogs } from './window/window-dialogs.tsx'

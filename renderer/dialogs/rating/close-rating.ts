@@ -1,0 +1,50 @@
+/** The host holds the last window open until it hears that the user has nothing left to say. */
+import { createStore } from 'zustand/vanilla'
+import { flushAnalyticsBeforeAppClose, reportUsage } from '../../analytics/index.ts'
+import { scanSession } from '../../session/index.ts'
+import {
+  isCloseRatingEligible, persistCloseRatingDismissedNever, persistCloseRatingSubmitted, readCloseRatingPromptState,
+} from './close-rating-eligibility.ts'
+import { normalizeComment, type RatingAction } from './rating-action.ts'
+
+const FLUSH_UNASKED_MS = 1500
+const FLUSH_ANSWERED_MS = 2000
+
+/** The host's request, while the user is being asked. */
+export const closeRating = createStore((): { readonly requestId: number | null } => ({ requestId: null }))
+
+async function letClose(requestId: number, maxWaitMs: number): Promise<void> {
+  await flushAnalyticsBeforeAppClose(maxWaitMs).catch((error: unknown) => console.warn('The last statistics are lost:', error))
+  await vexa.completeCloseRatingRequest(requestId)
+}
+
+/** Answers the function that ends it. */
+export function followCloseRequests(): () => void {
+  let hasViewedStudy = scanSession.getState().firstImageShown
+  const stopWatching = scanSession.subscribe(({ firstImageShown }) => {
+    hasViewedStudy ||= firstImageShown
+  })
+  const stopListening = vexa.onCloseRatingRequest((requestId) => {
+    if (isCloseRatingEligible(readCloseRatingPromptState(), hasViewedStudy)) closeRating.setState({ requestId })
+    else void letClose(requestId, FLUSH_UNASKED_MS)
+  })
+  return () => {
+    stopWatching()
+    stopListening()
+  }
+}
+
+export async function answerCloseRating(action: RatingAction): Promise<void> {
+  const { requestId } = closeRating.getState()
+  if (requestId === null) return
+  closeRating.setState({ requestId: null })
+  if (action.kind === 'submit' && action.stars !== undefined) {
+    persistCloseRatingSubmitted()
+    reportUsage({ type: 'appRated', stars: action.stars, comment: normalizeComment(action.comment) })
+  } else {
+    const reason = action.kind === 'never' ? 'never' : 'later'
+    if (reason === 'never') persistCloseRatingDismissedNever()
+    reportUsage({ type: 'appRatingDismissed', reason })
+  }
+  await letClose(requestId, FLUSH_ANSWERED_MS)
+}

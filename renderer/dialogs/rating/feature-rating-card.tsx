@@ -1,0 +1,63 @@
+import { MessageSquareHeart, X } from 'lucide-react'
+import { useEffect, useEffectEvent, useId, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { RatedFeature } from '../../analytics/index.ts'
+import { Button, IconButton, pushEscape } from '../../ui/index.ts'
+import styles from './feature-rating-card.module.css'
+import { FEATURE_RATING_OPEN_EVENT, type RatedUse } from './feature-rating.ts'
+import { COMMENT_MAX_LENGTH, type RatingAction } from './rating-action.ts'
+import { Stars } from './stars.tsx'
+
+type FeatureRatingCardProps = Pick<RatedUse, 'feature' | 'source'> & { readonly onAction: (action: RatingAction) => void }
+
+/** In the corner, where it keeps nobody from going on. */
+export function FeatureRatingCard({ feature, source, onAction }: FeatureRatingCardProps) {
+  const { t } = useTranslation('viewer')
+  const titleId = useId()
+  const [stars, setStars] = useState<number>()
+  const [comment, setComment] = useState('')
+  const later = useEffectEvent(() => onAction({ kind: 'later' }))
+  useEffect(() => pushEscape(() => later()), [])
+  const isEmpty = stars === undefined && comment.trim() === ''
+  const isAsked = source === 'auto'
+  return (
+    <aside role="dialog" aria-labelledby={titleId} className={styles.card}>
+      <header>
+        <h2 id={titleId}>{t(`featureRating.title.${feature}`)}</h2>
+        <IconButton label={t('featureRating.close')} icon={<X />} onClick={() => onAction({ kind: 'later' })} />
+      </header>
+      <p>{t('featureRating.subtitle')}</p>
+      <Stars label={t('featureRating.starsLabel')} nameOf={(count) => t('featureRating.starAria', { count })} value={stars} onChange={setStars} />
+      <textarea
+        rows={3}
+        aria-label={t('featureRating.commentLabel')}
+        placeholder={t('featureRating.commentPlaceholder')}
+        value={comment}
+        onChange={({ target }) => setComment(target.value.slice(0, COMMENT_MAX_LENGTH))}
+      />
+      <p className={styles.small}>{t('featureRating.privacy')}</p>
+      <footer>
+        {isAsked && (
+          <Button look="quiet" className={styles.never ?? ''} onClick={() => onAction({ kind: 'never' })}>
+            {t('featureRating.never')}
+          </Button>
+        )}
+        <Button onClick={() => onAction({ kind: 'later' })}>{t(isAsked ? 'featureRating.later' : 'featureRating.close')}</Button>
+        <Button look="primary" disabled={isEmpty} onClick={() => onAction({ kind: 'submit', stars, comment })}>
+          {t('featureRating.send')}
+        </Button>
+      </footer>
+    </aside>
+  )
+}
+
+/** Opens the card of the feature in whose panel it stands. */
+export function FeatureRatingButton({ feature, className = '' }: { readonly feature: RatedFeature; readonly className?: string }) {
+  const { t } = useTranslation('viewer')
+  const open = () => window.dispatchEvent(new CustomEvent(FEATURE_RATING_OPEN_EVENT, { detail: feature }))
+  return (
+    <Button look="quiet" icon={<MessageSquareHeart />} className={`${styles.open} ${className}`} onClick={open}>
+      {t(`featureRating.button.${feature}`)}
+    </Button>
+  )
+}

@@ -1,0 +1,35 @@
+import { Star } from 'lucide-react'
+import styles from './stars.module.css'
+
+const STAR_VALUES = [1, 2, 3, 4, 5] as const
+
+type StarsProps = {
+  readonly label: string
+  readonly nameOf: (count: number) => string
+  readonly value: number | undefined
+  readonly disabled?: boolean
+  readonly onChange: (stars: number) => void
+}
+
+/** Once chosen they can be changed, not taken back. */
+export function Stars({ label, nameOf, value = 0, disabled, onChange }: StarsProps) {
+  return (
+    <div role="radiogroup" aria-label={label} className={styles.stars}>
+      {STAR_VALUES.map((count) => (
+        <button
+          key={count}
+          type="button"
+          role="radio"
+          aria-checked={count === value}
+          aria-label={nameOf(count)}
+          data-filled={count <= value || undefined}
+          disabled={disabled}
+          onClick={() => onChange(count)}
+          {...(count === 1 && { 'data-first-stop': true })}
+        >
+          <Star aria-hidden />
+        </button>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,47 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { RatedFeature } from '../../analytics/index.ts'
+import {
+  answerFeatureRating, FEATURE_RATING_DWELL_MS, FEATURE_RATING_OPEN_EVENT, featureRatingAutoEligible, persistFeatureRatingShown,
+  readFeatureRatingState, type RatedUse,
+} from './feature-rating.ts'
+import type { RatingAction } from './rating-action.ts'
+
+type PromptInput = {
+  readonly feature: RatedFeature
+  /** It is in use right now. */
+  readonly active: boolean
+  readonly modality?: 'CT' | 'MR'
+}
+
+/** Show the rating card while `open` is true. */
+export function useFeatureRatingPrompt({ feature, active, modality }: PromptInput) {
+  const [source, setSource] = useState<RatedUse['source'] | null>(null)
+
+  const comeUp = useEffectEvent(() => {
+    const now = Date.now()
+    if (source !== null || !featureRatingAutoEligible(readFeatureRatingState(feature), now)) return
+    persistFeatureRatingShown(feature, now)
+    setSource('auto')
+  })
+
+  useEffect(() => {
+    if (!active) return undefined
+    const timer = setTimeout(() => comeUp(), FEATURE_RATING_DWELL_MS)
+    const openManual = (event: Event) => (event as CustomEvent).detail === feature && setSource('manual')
+    window.addEventListener(FEATURE_RATING_OPEN_EVENT, openManual)
+    return () => {
+      clearTimeout(timer)
+      window.removeEventListener(FEATURE_RATING_OPEN_EVENT, openManual)
+    }
+  }, [active, feature])
+
+  return {
+    open: source !== null,
+    source: source ?? 'manual',
+    onAction(action: RatingAction) {
+      if (source === null) return
+      setSource(null)
+      answerFeatureRating({ feature, source, ...(modality && { modality }) }, action)
+    },
+  }
+}

@@ -1,0 +1,11 @@
+import type { LayoutPreset } from '../../viewer/index.ts'
+import { isMarked, mark } from '../storage/page-storage.ts'
+
+const HIDDEN_KEY = 'orvelle.multiViewportTips.hidden.v1'
+
+export const markMultiViewportTipsHidden = () => mark(HIDDEN_KEY)
+
+/** Each time that one cell becomes several, until the user has had enough. */
+export function shouldShowMultiViewportTips(previous: LayoutPreset, next: LayoutPreset): boolean {
+  return previous === '1x1' && next !== '1x1' && !isMarked(HIDDEN_KEY)
+}

@@ -1,0 +1,59 @@
+/** Takes the user through an update: what the host tells of it, and what the user answers. */
+import { createStore } from 'zustand/vanilla'
+import { WEBSITE_URL } from '#shared/build-settings.ts'
+import { i18n } from '../../ui/index.ts'
+import { afterUpdateEvent, IDLE, type UpdateEvent, type UpdateState } from './update-state.ts'
+
+export const appUpdate = createStore((): { readonly state: UpdateState } => ({ state: IDLE }))
+
+const dispatch = (event: UpdateEvent) => appUpdate.setState(({ state }) => ({ state: afterUpdateEvent(state, event) }))
+
+async function download(): Promise<void> {
+  dispatch({ type: 'downloadStarted' })
+  const { ok, message } = await vexa.downloadUpdate().catch((error: unknown) => ({ ok: false, message: String(error) }))
+  if (!ok) dispatch({ type: 'refused', code: 'other', canRetryDownload: message !== 'no_update_offered' })
+}
+
+async function install(): Promise<void> {
+  const { ok } = await vexa.installUpdate().catch(() => ({ ok: false }))
+  if (!ok) dispatch({ type: 'refused', code: 'other', canRetryDownload: false })
+}
+
+/** Where the user asks for it, silence is no answer. */
+async function checkAgain(): Promise<void> {
+  dispatch({ type: 'dismissed' })
+  const { status } = await vexa.checkForUpdates().catch(() => ({ status: 'error' }))
+  if (status === 'error') dispatch({ type: 'refused', code: 'network', canRetryDownload: false })
+}
+
+export const updateActions = {
+  dismiss: () => dispatch({ type: 'dismissed' }),
+  download: () => void download(),
+  install: () => void install(),
+  retry() {
+    const { state } = appUpdate.getState()
+    if (state.kind === 'error') void (state.canRetryDownload ? download() : checkAgain())
+  },
+  openStore() {
+    const { state } = appUpdate.getState()
+    if (state.kind === 'storeAvailable') void vexa.openExternal(state.storeUrl)
+    dispatch({ type: 'dismissed' })
+  },
+  openWebsiteDownload: () => void vexa.openExternal(`${WEBSITE_URL}/${i18n.language === 'tr' ? 'tr' : 'en'}/download/`),
+}
+
+/** The host looks for a new version by itself. Answers the function that ends it. */
+export function followUpdates(): () => void {
+  const stops = [
+    vexa.onUpdateAvailable((notice) => dispatch({ type: 'offered', notice })),
+    vexa.onUpdateDownloadProgress(({ percent }) => dispatch({ type: 'progress', percent })),
+    vexa.onUpdateDownloaded(({ version }) => dispatch({ type: 'downloaded', version })),
+    vexa.onUpdateError(({ message, code }) => {
+      console.warn('[update]', message)
+      dispatch({ type: 'failed', code })
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

@@ -1,0 +1,59 @@
+/** What the user sees of an update, and how that goes on: state and event in, next state out. */
+import type { UpdateErrorCode, UpdateNotice } from '#shared/window-records.ts'
+
+export type UpdateState =
+  | { readonly kind: 'idle' }
+  | { readonly kind: 'available' | 'ready'; readonly version: string }
+  | { readonly kind: 'storeAvailable'; readonly version: string; readonly storeUrl: string }
+  | { readonly kind: 'downloading'; readonly version: string; readonly percent: number }
+  | {
+      readonly kind: 'error'
+      readonly code: UpdateErrorCode
+      /** Otherwise another try begins with another check. */
+      readonly canRetryDownload: boolean
+      readonly version?: string
+    }
+
+export type UpdateEvent =
+  | { readonly type: 'offered'; readonly notice: UpdateNotice }
+  | { readonly type: 'progress'; readonly percent: number }
+  | { readonly type: 'downloaded'; readonly version: string }
+  | { readonly type: 'failed'; readonly code: UpdateErrorCode }
+  /** The host has answered a request with no, and nothing more will come. */
+  | { readonly type: 'refused'; readonly code: UpdateErrorCode; readonly canRetryDownload: boolean }
+  | { readonly type: 'downloadStarted' | 'dismissed' }
+
+export const IDLE: UpdateState = { kind: 'idle' }
+
+const versionOf = (state: UpdateState): string | undefined => ('version' in state ? state.version : undefined)
+
+export function afterUpdateEvent(state: UpdateState, event: UpdateEvent): UpdateState {
+  switch (event.type) {
+    case 'offered': {
+      const { version, channel, storeUrl } = event.notice
+      return channel === 'store' && storeUrl ? { kind: 'storeAvailable', version, storeUrl } : { kind: 'available', version }
+    }
+    case 'downloadStarted':
+      if (state.kind !== 'available' && !(state.kind === 'error' && state.canRetryDownload)) return state
+      return { kind: 'downloading', version: state.version ?? '…', percent: 0 }
+    case 'progress': {
+      const known = state.kind === 'available' || state.kind === 'downloading' || state.kind === 'error' ? state.version : undefined
+      return { kind: 'downloading', version: known ?? (event.percent > 0 ? '…' : ''), percent: event.percent }
+    }
+    case 'downloaded':
+      return { kind: 'ready', version: event.version }
+    case 'failed': {
+      const canRetryDownload = state.kind === 'available' || state.kind === 'downloading' || state.kind === 'ready'
+      const version = canRetryDownload ? versionOf(state) : undefined
+      return { kind: 'error', code: event.code, canRetryDownload, ...(version && { version }) }
+    }
+    case 'refused': {
+      // The host has told the reason already.
+      if (state.kind === 'error') return state
+      const version = versionOf(state)
+      return { kind: 'error', code: event.code, canRetryDownload: event.canRetryDownload, ...(version && { version }) }
+    }
+    case 'dismissed':
+      return IDLE
+  }
+}

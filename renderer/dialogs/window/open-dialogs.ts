@@ -1,0 +1,56 @@
+/** Which dialogs of the main window are open, apart from those that others ask for. */
+import { createStore } from 'zustand/vanilla'
+import { reportUsage } from '../../analytics/index.ts'
+import { i18n } from '../../ui/index.ts'
+import { version } from '../../../package.json'
+import { buildReportProblemMailto, formatOsLabel } from '../about/report-problem.ts'
+import { noteCloseRatingLaunch } from '../rating/close-rating-eligibility.ts'
+import { DISCLAIMER_ACCEPTED_KEY, isFirstLaunch } from '../start/first-launch.ts'
+import { shouldShowMultiViewportTips } from '../start/multi-viewport-tips.ts'
+import { takeWhatsNewDecision } from '../start/whats-new.ts'
+import { mark } from '../storage/page-storage.ts'
+
+type OpenDialogs = {
+  readonly opened: 'about' | 'reportProblem' | null
+  readonly mustAcceptPrivacy: boolean
+  readonly isShowingTips: boolean
+  readonly whatsNewVersion: string | null
+}
+
+export const openDialogs = createStore(
+  (): OpenDialogs => ({ opened: null, mustAcceptPrivacy: false, isShowingTips: false, whatsNewVersion: null }),
+)
+
+/** Once per page and before its first component: these answers depend on what is stored, and change it. */
+export function decideStartNotices(): void {
+  noteCloseRatingLaunch()
+  // Accepted in another window.
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key === DISCLAIMER_ACCEPTED_KEY && newValue) openDialogs.setState({ mustAcceptPrivacy: false })
+  })
+  openDialogs.setState({ mustAcceptPrivacy: isFirstLaunch(), whatsNewVersion: takeWhatsNewDecision(version) ? version : null })
+}
+
+export function acceptPrivacy(): void {
+  mark(DISCLAIMER_ACCEPTED_KEY)
+  openDialogs.setState({ mustAcceptPrivacy: false })
+}
+
+export const openAbout = () => openDialogs.setState({ opened: 'about' })
+
+/** In the user's mail program; where none opens, the dialog says where to write to. */
+export async function reportProblem(): Promise<void> {
+  reportUsage({ type: 'reportIssueOpened' })
+  const [platform, osRelease] = await Promise.all([vexa.getAppPlatform(), vexa.getOsRelease()]).catch(() => ['', ''] as const)
+  const body = i18n.t('reportProblem.mailBody', { version, os: formatOsLabel(platform, osRelease) })
+  const mail = buildReportProblemMailto(i18n.t('reportProblem.mailSubject'), body)
+  const isOpened = await vexa.openExternal(mail).catch(() => false)
+  if (!isOpened) openDialogs.setState({ opened: 'reportProblem' })
+}
+
+/** Before the layout changes. */
+export function offerMultiViewportTips(...layouts: Parameters<typeof shouldShowMultiViewportTips>): void {
+  if (!shouldShowMultiViewportTips(...layouts)) return
+  reportUsage({ type: 'featureUsed', feature: 'multi_viewport_tips' })
+  openDialogs.setState({ isShowingTips: true })
+}

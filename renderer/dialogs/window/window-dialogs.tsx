@@ -1,0 +1,57 @@
+import { useStore } from 'zustand'
+import { goHome, refreshLibrary } from '../../session/index.ts'
+import { useSplashStage } from '../../splash/index.ts'
+import { AboutModal } from '../about/about-modal.tsx'
+import { ReportProblemModal } from '../about/report-problem-modal.tsx'
+import { CloseRatingModal } from '../rating/close-rating-modal.tsx'
+import { closeRating } from '../rating/close-rating.ts'
+import { FirstLaunchModal } from '../start/first-launch-modal.tsx'
+import { MultiViewportTipsModal } from '../start/multi-viewport-tips-modal.tsx'
+import { WhatsNewModal } from '../start/whats-new-modal.tsx'
+import { appUpdate } from '../update/app-updater.ts'
+import { UpdateModal } from '../update/update-modal.tsx'
+import { firstNotice } from './notice-order.ts'
+import { acceptPrivacy, openDialogs } from './open-dialogs.ts'
+
+/** The study goes too, whose files may no longer be read. */
+async function clearLocalData(): Promise<void> {
+  const { ok } = await vexa.library.clearLocalData()
+  goHome()
+  await refreshLibrary()
+  if (!ok) throw new Error('Something could not be deleted')
+}
+
+/** Everything around the images that the main window asks and tells. */
+export function WindowDialogs() {
+  const { opened } = useStore(openDialogs)
+  const close = () => openDialogs.setState({ opened: null })
+  return (
+    <>
+      {opened === 'about' && <AboutModal onClose={close} onClearLocalData={clearLocalData} />}
+      {opened === 'reportProblem' && <ReportProblemModal onClose={close} />}
+      <FirstNotice />
+    </>
+  )
+}
+
+function FirstNotice() {
+  const { mustAcceptPrivacy, isShowingTips, whatsNewVersion } = useStore(openDialogs)
+  const { state: update } = useStore(appUpdate)
+  const isClosing = useStore(closeRating, ({ requestId }) => requestId !== null)
+  const splash = useSplashStage()
+  const notices = { splash, isClosing, mustAcceptPrivacy, update: update.kind, isShowingTips, hasWhatsNew: whatsNewVersion !== null }
+  switch (firstNotice(notices)) {
+    case 'closeRating':
+      return <CloseRatingModal />
+    case 'firstLaunch':
+      return <FirstLaunchModal onAccept={acceptPrivacy} />
+    case 'update':
+      return update.kind === 'idle' ? null : <UpdateModal state={update} />
+    case 'tips':
+      return <MultiViewportTipsModal onClose={() => openDialogs.setState({ isShowingTips: false })} />
+    case 'whatsNew':
+      return <WhatsNewModal version={whatsNewVersion ?? ''} onClose={() => openDialogs.setState({ whatsNewVersion: null })} />
+    default:
+      return null
+  }
+}
