@@ -1,5 +1,5 @@
 /** What is open, and what stands in which cell: for all windows' parts above it. No component lives here. */
-export { followAdvancedWindow, launchAdvancedWindow, useIsPaused } from './cells/advanced-windows.ts'
+export { advancedWindow, followAdvancedWindow, launchAdvancedWindow, useIsPaused } from './cells/advanced-windows.ts'
 export { assignPhaseToSlot } from './cells/change-phase.ts'
 export { changeSlotSeries, selectSeries } from './cells/change-series.ts'
 export { useOverlayPreferences } from './cells/overlay-preferences.ts'

@@ -1,6 +1,9 @@
 import { useEffect } from 'react'
+import { decideStartNotices } from '../dialogs/index.ts'
 import { MainWindow } from './main-window.tsx'
 import { startMainWindow } from './start-main-window.ts'
+
+decideStartNotices()
 
 /** The main window. */
 export function App() {

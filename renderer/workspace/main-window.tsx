@@ -1,4 +1,5 @@
 import { useStore } from 'zustand'
+import { WindowDialogs } from '../dialogs/index.ts'
 import { hasStudies, isBusy, useIsPaused, useScanSession } from '../session/index.ts'
 import { CalibrationDialog, useHistoryKeys } from '../tools/index.ts'
 import { DropZone } from './frame/drop-zone.tsx'
@@ -32,6 +33,7 @@ export function MainWindow() {
       <StatusBar />
       <MessageDialog />
       <CalibrationDialog />
+      <WindowDialogs />
       <DropZone />
     </div>
   )

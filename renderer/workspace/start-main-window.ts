@@ -1,4 +1,6 @@
 /** What the main window listens to for as long as it lives. Answers the function that ends it. */
+import { reportUsage } from '../analytics/index.ts'
+import { followCloseRequests, followUpdates } from '../dialogs/index.ts'
 import { noteIssue } from '../imaging/index.ts'
 import { endSplash } from '../splash/index.ts'
 import {
@@ -6,11 +8,14 @@ import {
 } from '../session/index.ts'
 import { followLayoutWithPanels, showStudies } from './frame/panel-state.ts'
 import { followThumbnails } from './study-list/series-thumbnails.ts'
+import { followUsage } from './usage/follow-usage.ts'
 
 async function openHandedPath(path: string | undefined): Promise<void> {
   if (!path) return
   const found = await vexa.resolveDropPath(path)
-  if (found.ok) await openDropped([found])
+  if (!found.ok) return
+  reportUsage({ type: 'openAsked', launch: 'shell' })
+  await openDropped([found])
 }
 
 /** Answers the function that ends it. */
@@ -37,8 +42,9 @@ export function startMainWindow(): () => void {
     vexa.onShellOpenPath((path) => void openHandedPath(path)),
     vexa.onLocalDataCleared(goHome),
     vexa.onDiagnosticIssue(({ reason, seriesUID }) => noteIssue(reason, { seriesUID })),
-    // The host holds the last window open until it hears that the user has nothing left to say.
-    vexa.onCloseRatingRequest((requestId) => void vexa.completeCloseRatingRequest(requestId)),
+    followCloseRequests(),
+    followUpdates(),
+    followUsage(),
   ]
   // The host hands it out once, so a second start of the page opens nothing.
   void vexa.takePendingShellOpen().then(openHandedPath)

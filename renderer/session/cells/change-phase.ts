@@ -1,4 +1,5 @@
 import { getSeriesFrameCount, phaseSiblingsInStudy } from '#shared/series-queries.ts'
+import { reportUsage } from '../../analytics/index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
 import { changeSlotSeries } from './change-series.ts'
 import { findSeries } from '../source/find-series.ts'
@@ -16,4 +17,6 @@ export function assignPhaseToSlot(slot: number, phaseIndex: number): void {
   const slice = Math.min(slotRuntime(slot).getState().sliceIndex, getSeriesFrameCount(target.series))
   setActiveSlot(slot)
   changeSlotSeries(slot, target.series.seriesInstanceUID, slice)
+  reportUsage({ type: 'featureUsed', feature: 'phase' })
+  reportUsage({ type: 'featureResult', feature: 'phases', result: 'ok' })
 }

@@ -1,5 +1,6 @@
 /** What dropped or handed-over paths open. */
 import type { DropGrant } from '#shared/window-records.ts'
+import { reportUsage } from '../../analytics/index.ts'
 import { openDicomFilePath, openFolderPath, openMultipleSources, openZipPath, type DroppedSource } from './open-sources.ts'
 import { pathKey } from '../source/path-key.ts'
 import { isBusy, scanSession } from '../source/scan-session.ts'
@@ -51,5 +52,6 @@ export async function openDroppedFiles(files: readonly File[]): Promise<void> {
   if (isBusy(scanSession.getState())) return showNotice((t) => t('scan.dropBusy'))
   const grants = files.length > 0 ? await vexa.grantDroppedFiles(files) : []
   if (grants.length === 0) return showNotice((t) => t('scan.dropDenied'))
+  reportUsage({ type: 'openAsked', launch: 'drop' })
   await openDropped(grants)
 }

@@ -2,6 +2,7 @@
 import type { LibraryEntry, ListedLibraryEntry, LostFiles, SourceType, ZipExtractionResult } from '#shared/library-records.ts'
 import { isNonImageKind } from '#shared/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenCode, type CdOpenResult, type ScanResult } from '#shared/scan-records.ts'
+import { reportUsage } from '../../analytics/index.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
 import { forgetCalibrations, noteSourceClosed } from '../../tools/index.ts'
 import { leaveAdvancedWindow } from '../cells/advanced-windows.ts'
@@ -17,8 +18,11 @@ export type DroppedSource = { readonly kind: 'folder' | 'zip'; readonly path: st
 /** An answer of the host that ends an open, in words for the user. */
 class Refusal {
   readonly message: LocalText
-  constructor(message: LocalText) {
-    this.message = message
+  /** Of a disc that cannot be used. */
+  readonly disc?: CdOpenCode
+  constructor(reason: LocalText | CdOpenCode) {
+    this.message = typeof reason === 'string' ? cdMessage(reason) : reason
+    if (typeof reason === 'string') this.disc = reason
   }
 }
 
@@ -96,7 +100,8 @@ async function openSource(
       return undefined
     }
     if (!(error instanceof Refusal)) console.error('The source could not be opened:', error)
-    const message = error instanceof Refusal ? error.message : SCAN_FAILED[source]
+    const { message, disc } = error instanceof Refusal ? error : new Refusal(SCAN_FAILED[source])
+    reportUsage({ type: 'openFailed', reason: disc ? 'unavailable' : 'failed', ...(disc && { disc }), ...(source === 'file' && { path }) })
     scanSessionApi.fail(message)
     showError(message)
     return undefined
@@ -119,7 +124,7 @@ async function scanDisc(mountPath: string): Promise<ScanResult | undefined> {
   const answer = await vexa.scanCdMount(mountPath)
   if (answer.ok) return answer.scan
   if (answer.code === 'CANCELED') throw new Error('SCAN_CANCELLED')
-  throw new Refusal(cdMessage(answer.code))
+  throw new Refusal(answer.code)
 }
 
 async function extractZip(zipPath: string): Promise<Extract<ZipExtractionResult, { ok: true }>> {
@@ -149,7 +154,7 @@ export async function openFolderPath(path: string): Promise<void> {
       await openCdMount(disc.mountPath ?? path)
       return undefined
     }
-    if (disc.code === 'CD_IN_USE') throw new Refusal(cdMessage(disc.code))
+    if (disc.code === 'CD_IN_USE') throw new Refusal(disc.code)
     return vexa.scanFolder(path)
   })
   if (scan) await remember('folder', path)
@@ -217,6 +222,7 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
 
 /** `onFound` is called once its source turned out to be still there. */
 export async function openFromLibrary(listed: ListedLibraryEntry, onFound: () => void): Promise<void> {
+  reportUsage({ type: 'openAsked', launch: 'library' })
   if (!listed.available) return showNotice(libraryMessage(listed.reason ?? 'generic'))
   const { id, sourceType, sourcePath } = listed
   const scan = await openSource(sourceType, sourcePath, async (isOver) => {
@@ -235,22 +241,28 @@ async function scanEntry({ sourceType, sourcePath }: LibraryEntry, scanRoot: str
   return sourceType === 'cd' ? scanDisc(scanRoot) : vexa.scanFolder(scanRoot)
 }
 
+const notePick = () => reportUsage({ type: 'openAsked', launch: 'menu' })
+
 export async function pickFolder(): Promise<void> {
+  notePick()
   const picked = await vexa.openFolder()
   if ('folderPath' in picked) await openFolderPath(picked.folderPath)
 }
 
 export async function pickDicomFile(): Promise<void> {
+  notePick()
   const picked = await vexa.openDicomFile()
   if ('filePath' in picked) await openDicomFilePath(picked.filePath)
 }
 
 export async function pickZip(): Promise<void> {
+  notePick()
   const picked = await vexa.openZip()
   if ('zipPath' in picked) await openZipPath(picked.zipPath)
 }
 
 export async function pickCd(): Promise<void> {
+  notePick()
   const picked = await vexa.pickCdMount()
   if (picked.ok) await openCdMount(picked.mountPath ?? '')
   else if (picked.code !== 'CANCELED') showError(cdMessage(picked.code))

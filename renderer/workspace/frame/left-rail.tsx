@@ -1,7 +1,8 @@
-import { Clock, House, Layers, Moon, PanelLeftClose, PanelLeftOpen, Star, Sun, type LucideIcon } from 'lucide-react'
+import { Bug, Clock, House, Info, Layers, Moon, PanelLeftClose, PanelLeftOpen, Star, Sun, type LucideIcon } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { reportUsage } from '../../analytics/index.ts'
+import { openAbout, reportProblem } from '../../dialogs/index.ts'
 import { useLocale, useTheme } from '../../ui/index.ts'
 import styles from './left-rail.module.css'
 import { OpenMenu } from './open-menu.tsx'
@@ -45,6 +46,8 @@ export function LeftRail() {
       <LanguageSwitch />
       <ThemeSwitch />
       <hr />
+      <RailButton icon={<Bug />} label={t('leftRail.reportProblem')} hint={t('leftRail.reportProblemTitle')} onClick={() => void reportProblem()} />
+      <RailButton icon={<Info />} label={t('leftRail.about')} onClick={openAbout} />
       <RailButton
         icon={leftRailExpanded ? <PanelLeftClose /> : <PanelLeftOpen />}
         label={t(leftRailExpanded ? 'leftRail.collapseSidebar' : 'leftRail.expandSidebar')}

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Trans, useTranslation } from 'react-i18next'
+import { EmptyStartSupport } from '../../dialogs/index.ts'
 import { Wordmark } from '../../splash/index.ts'
 import { Button, tooltip } from '../../ui/index.ts'
 import { pickCd, pickDicomFile, pickFolder, pickZip, scanSession, useScanSession } from '../../session/index.ts'
@@ -40,6 +41,7 @@ export function StartScreen() {
       <p role="status" className={hasFoundNothing ? styles.found : styles.hint}>
         {t(hasFoundNothing ? 'studyBrowser.noStudies' : 'emptyStart.dragHint')}
       </p>
+      <EmptyStartSupport />
     </div>
   )
 }

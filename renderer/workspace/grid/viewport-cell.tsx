@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { phaseSiblingsInStudy } from '#shared/series-queries.ts'
+import { reportUsage } from '../../analytics/index.ts'
 import { viewportIdForSlot } from '../../imaging/index.ts'
 import { NonImagePane } from '../../objects/index.ts'
 import {
@@ -12,6 +13,7 @@ import {
   assignPhaseToSlot, findSeries, isBusy, noteCellProgress, scanSessionApi,
   useOverlayPreferences, useScanSession, useViewportSlots, viewportHandles, type SeriesPlace,
 } from '../../session/index.ts'
+import { noteCellReady } from '../usage/follow-loading.ts'
 import { ViewerErrorBoundary } from './viewer-error-boundary.tsx'
 
 type CellProps = { readonly slot: number; readonly isActive: boolean }
@@ -40,12 +42,12 @@ function Loading() {
 
 function ImageCell({ slot, isActive, place }: CellProps & { readonly place: SeriesPlace }) {
   const { study, series } = place
-  const { seriesInstanceUID, instances } = series
+  const { seriesInstanceUID, instances, modality } = series
   const layoutPreset = useViewportSlots((slots) => slots.layoutPreset)
   const activeSlot = useViewportSlots((slots) => slots.activeSlot)
   const opticalExclusive = useScanSession(({ scanSource }) => scanSource === 'cd')
   const preferences = useOverlayPreferences()
-  const callbacks = useMemo(() => cellCallbacks(slot, seriesInstanceUID), [slot, seriesInstanceUID])
+  const callbacks = useMemo(() => cellCallbacks(slot, seriesInstanceUID, modality), [slot, seriesInstanceUID, modality])
   return (
     <DicomViewport
       ref={(handle) => {
@@ -73,9 +75,13 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
   )
 }
 
-function cellCallbacks(slot: number, seriesUID: string): StackViewportCallbacks {
+function cellCallbacks(slot: number, seriesUID: string, modality: string | undefined): StackViewportCallbacks {
   return {
-    onViewerReady: scanSessionApi.noteFirstImage,
+    onViewerReady() {
+      scanSessionApi.noteFirstImage()
+      noteCellReady(seriesUID)
+    },
+    onSeriesIssues: (reasonCounts) => reportUsage({ type: 'openIssues', reasonCounts, ...(modality && { modality }) }),
     onStackLoadProgress: (progress) => noteCellProgress(seriesUID, progress),
     onPhaseChange: (phaseIndex) => assignPhaseToSlot(slot, phaseIndex),
   }

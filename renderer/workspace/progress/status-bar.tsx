@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next'
+import { openAbout } from '../../dialogs/index.ts'
 import { tooltip } from '../../ui/index.ts'
 import { countIndex, isBusy, useScanSession } from '../../session/index.ts'
 import { ScanProgress } from './scan-progress.tsx'
@@ -21,7 +22,12 @@ export function StatusBar() {
         )}
       </div>
       <ScanProgress place="foot" />
-      <span className={styles.about}>{[t('statusBar.creator'), t('statusBar.creatorRole'), t('statusBar.footer')].join(' · ')}</span>
+      <span className={styles.about}>
+        <button type="button" {...tooltip(t('statusBar.creatorTitle'))} onClick={openAbout}>
+          {[t('statusBar.creator'), t('statusBar.creatorRole')].join(' · ')}
+        </button>
+        {` · ${t('statusBar.footer')}`}
+      </span>
     </footer>
   )
 }

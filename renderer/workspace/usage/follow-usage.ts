@@ -1,0 +1,43 @@
+/** What the main window tells the statistics, in builds that have any. Answers the function that ends it. */
+import { isAnalyticsEnabled, keepPrivate, reportUsage } from '../../analytics/index.ts'
+import { advancedWindow, scanSession, scanSessionApi, viewportSlots, type ScanSessionState } from '../../session/index.ts'
+import { panelState } from '../frame/panel-state.ts'
+import { followLoading } from './follow-loading.ts'
+
+/** Errors may come late. */
+const closedBefore = new Set<unknown>()
+
+function rememberClosed({ openedPath, index }: ScanSessionState): void {
+  closedBefore.add(openedPath)
+  for (const { patientName, patientId } of index?.patients ?? []) closedBefore.add(patientName).add(patientId)
+}
+
+function* openFiles(): Generator<unknown> {
+  const { openedPath, scan } = scanSession.getState()
+  yield* closedBefore
+  yield openedPath
+  yield* scan?.refusals ?? []
+  yield* scanSessionApi.instances()
+}
+
+export function followUsage(): () => void {
+  if (!isAnalyticsEnabled()) return () => {}
+  keepPrivate(openFiles)
+  reportUsage({ type: 'sidebarPinned', isPinned: panelState.getState().leftRailExpanded })
+  const stops = [
+    followLoading(),
+    scanSession.subscribe((now, before) => now.epoch !== before.epoch && rememberClosed(before)),
+    panelState.subscribe(({ leftRailExpanded: isPinned }, before) => {
+      if (isPinned !== before.leftRailExpanded) reportUsage({ type: 'sidebarPinned', isPinned })
+    }),
+    viewportSlots.subscribe(({ layoutPreset: layout }, before) => {
+      if (layout !== before.layoutPreset) reportUsage({ type: 'layoutUsed', layout })
+    }),
+    advancedWindow.subscribe(({ session }) => {
+      if (session?.kind === 'mpr' || session?.kind === 'volume3d') reportUsage({ type: 'featureUsed', feature: session.kind })
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
