@@ -34,6 +34,8 @@ type ProgramStart = {
   readonly env?: Readonly<Record<string, string>>
   /** To start on the data of an earlier run. */
   readonly userData?: string
+  /** Leaves it to the test to accept the notice of the first start. */
+  readonly isFirstStart?: boolean
 }
 
 export async function eventually<T>(what: string, read: () => T | undefined | Promise<T | undefined>): Promise<NonNullable<T>> {
@@ -93,6 +95,15 @@ export async function connectTo(userData: string): Promise<Browser> {
   return browser
 }
 
+/** As a user has done who knows the program: he has accepted its notice, and wants no others. */
+const acceptNotices = (page: Page) =>
+  page.evaluate((accepted) => {
+    localStorage.setItem('orvelle.whatsNew.hidden', '1')
+    localStorage.setItem(accepted, '1')
+    // As it comes from another window, should this one have asked already.
+    dispatchEvent(new StorageEvent('storage', { key: accepted, newValue: '1' }))
+  }, 'orvelle.disclaimerAccepted')
+
 export async function startProgram(start: ProgramStart = {}): Promise<RunningProgram> {
   const userData = start.userData ?? (await mkdtemp(path.join(tmpdir(), 'orvelle-test-')))
   await rm(portFileOf(userData), { force: true })
@@ -110,6 +121,7 @@ export async function startProgram(start: ProgramStart = {}): Promise<RunningPro
       return browser.contexts()[0]?.pages().find((candidate) => candidate.url().includes('/index.html'))
     })
     await page.waitForFunction(() => 'vexa' in globalThis)
+    if (!start.isFirstStart) await acceptNotices(page)
     return { page, browser, processId: child.pid!, userData, output, ended, close, answerDialog }
   } catch (error) {
     await close()

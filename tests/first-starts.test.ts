@@ -1,0 +1,87 @@
+/** What a user meets around the images, from the first start on. */
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeDicomFiles } from './dicom/write-files.ts'
+import { startProgram, type RunningProgram } from './start-program.ts'
+
+let folder: string
+let userData: string
+const study = () => path.join(folder, 'Zelda Quux')
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-starts-'))
+  userData = path.join(folder, 'data')
+  await writeDicomFiles(study(), makeSeries({ slices: 3 }, { PatientName: 'Quux^Zelda' }))
+})
+afterAll(() => rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }))
+
+const notice = (page: Page) => page.getByRole('button', { name: 'I understand, continue' })
+
+async function start(opens = true): Promise<RunningProgram> {
+  const program = await startProgram({ userData, isFirstStart: true, ...(opens && { path: study() }) })
+  await program.page.getByText(opens ? 'Slice 1' : 'Open folder').first().waitFor()
+  return program
+}
+
+/** As the user does it with the window's own button. */
+async function closeWindow({ page }: RunningProgram): Promise<void> {
+  page.on('dialog', () => {})
+  await page.close({ runBeforeUnload: true })
+}
+
+test('asks for acceptance once, for a rating at the third close, and never again', async () => {
+  const first = await start()
+  await notice(first.page).waitFor()
+  await first.page.keyboard.press('Escape')
+  await notice(first.page).click()
+  expect(await first.page.evaluate(() => localStorage.getItem('orvelle.analyticsInstallId'))).toBeNull()
+  await closeWindow(first)
+  await first.ended
+
+  const second = await start()
+  await closeWindow(second)
+  await second.ended
+
+  const third = await start()
+  expect(await notice(third.page).count()).toBe(0)
+  await closeWindow(third)
+  const rating = third.page.getByRole('dialog', { name: 'How do you like Orvelle?' })
+  await rating.getByRole('button', { name: "Don't ask again" }).click()
+  await third.ended
+
+  const fourth = await start()
+  await closeWindow(fourth)
+  await fourth.ended
+}, 120_000)
+
+/** The files of the program's data that hold the text, apart from the browser's own. */
+async function filesWith(text: string): Promise<string[]> {
+  const entries = await readdir(userData, { recursive: true, withFileTypes: true })
+  const files = entries.filter((entry) => entry.isFile()).map(({ parentPath, name }) => path.join(parentPath, name))
+  const own = files.filter((file) => !file.startsWith(path.join(userData, 'browser')))
+  const contents = await Promise.all(own.map((file) => readFile(file, 'latin1')))
+  return own.filter((_, index) => contents[index]!.includes(text))
+}
+
+test('clears everything that it keeps of patients, and nothing of the user’s own', async () => {
+  const exported = path.join(folder, 'exported.png')
+  await writeFile(exported, 'mine')
+  const program = await start()
+  const { page } = program
+  const remembered = async () => [...(await filesWith('Zelda')), ...(await page.evaluate(() => Object.values(localStorage).filter((text) => text.includes('Zelda'))))]
+  expect(await remembered()).not.toEqual([])
+
+  await page.getByRole('button', { name: 'About', exact: true }).click()
+  await page.getByRole('button', { name: 'Clear local patient data…' }).click()
+  await page.getByRole('button', { name: 'Clear data' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Open folder' }).waitFor()
+  expect(await remembered()).toEqual([])
+  expect(await readFile(exported, 'utf8')).toBe('mine')
+  expect(await readdir(study())).toHaveLength(3)
+  await program.close()
+})

@@ -1,0 +1,70 @@
+/** Stands in for the world outside: the statistics' relay and the updates' feed, both on this machine. */
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { createServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import path from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { gunzipSync } from 'node:zlib'
+
+/** Good for this machine's loopback address alone. */
+export const CERTIFICATE = path.join(import.meta.dirname, 'certificate.pem')
+
+export type Update = {
+  readonly version: string
+  readonly archive: Buffer
+  /** What is wrong with it this time. */
+  readonly fault?: 'damaged' | 'hangs up'
+}
+
+export type Outside = {
+  readonly address: string
+  /** Everything that was asked for, apart from updates. */
+  readonly requests: { readonly url: string; readonly body: string }[]
+  /** None yet without it. */
+  update?: Update
+  /** How often somebody has asked for one. */
+  updateChecks: number
+  close(): void
+}
+
+export async function startOutside(): Promise<Outside> {
+  const requests: { url: string; body: string }[] = []
+
+  function serveUpdate(url: string, { method }: IncomingMessage, response: ServerResponse): void {
+    if (url.endsWith('.yml')) outside.updateChecks++
+    if (!outside.update) return void response.writeHead(404).end()
+    const { version, archive, fault } = outside.update
+    if (url.endsWith('.yml')) {
+      const digest = createHash('sha512').update(archive).digest('base64')
+      response.end(`version: ${version}\nfiles:\n  - url: orvelle.zip\n    sha512: ${digest}\n    size: ${archive.length}\n`)
+      return
+    }
+    response.writeHead(200, { 'content-length': archive.length })
+    if (method === 'HEAD') return void response.end()
+    if (fault === 'hangs up') response.write(archive.subarray(0, 1), () => response.destroy())
+    else response.end(fault === 'damaged' ? Buffer.alloc(archive.length) : archive)
+  }
+
+  const credentials = readFileSync(CERTIFICATE)
+  const server = createServer({ key: credentials, cert: credentials }, async (request, response) => {
+    const url = request.url ?? ''
+    if (url.startsWith('/updates/')) return serveUpdate(url, request, response)
+    const body = await buffer(request)
+    requests.push({ url, body: (body[0] === 0x1f ? gunzipSync(body) : body).toString() })
+    response.writeHead(200, { 'access-control-allow-origin': request.headers.origin ?? '*', 'access-control-allow-credentials': 'true' })
+    response.end('{"status":1}')
+  })
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
+  const outside: Outside = {
+    address: `https://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    requests,
+    updateChecks: 0,
+    close() {
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+  return outside
+}
