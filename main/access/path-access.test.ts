@@ -20,6 +20,7 @@ beforeEach(async () => {
   for (const file of ['a/x', 'a2/x', 'b/x', 'b/sub/y']) await writeFile(at(file), '')
   await symlink(at('b'), at('a/out'), 'junction')
   await symlink(at('a'), at('link-to-a'), 'junction')
+  await symlink(at('b/sub'), at('b/down'), 'junction')
 })
 
 afterEach(async () => {
@@ -51,6 +52,10 @@ it('grants what the user chose and nothing that links lead to', async () => {
   for (const file of [at('a2/x'), at('a/out/x'), at('a/out/new'), `${at('a')}/../b/x`, `${at('a')}/out/../b/x`, '', ' ']) {
     await expect(assertPathGranted(file), file).rejects.toThrow('PATH_NOT_GRANTED')
   }
+  await grantPath(at('b'))
+  // The system takes this for the granted folder, its text names the one above.
+  expect(await isGrantedPath(`${at('b')}/down/..`)).toBe(false)
+  clearGrantedPaths()
   // Chosen by itself, the place behind a link is the user's choice.
   await grantPath(at('a/out/x'))
   expect(await isGrantedPath(at('b/x'))).toBe(true)

@@ -19,9 +19,12 @@ export async function grantPath(path: string, limit = MAX_GRANTED_ROOTS): Promis
   roots.splice(0, roots.length, ...[...others, real].slice(-limit))
 }
 
-/** A link inside a granted folder counts as the place it leads to. */
+/**
+ * A link inside a granted folder counts as the place it leads to. Steps back are refused: the system goes back from that
+ * place, whoever shortens the path by its text goes back from the link, and only one of the two would have been checked.
+ */
 export async function isGrantedPath(path: string): Promise<boolean> {
-  if (isBlank(path)) return false
+  if (isBlank(path) || path.split(/[\\/]/).includes('..')) return false
   const real = await realPathOf(path)
   return grantedRoots.some((root) => isUnderRoot(real, root))
 }

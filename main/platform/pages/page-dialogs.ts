@@ -45,9 +45,10 @@ async function pickFolderInPage(page: PromptingPage, { title, message = '', defa
     const folder = { path: chosen, hint: tMain('dialog.folderPath'), problem, above, names: await foldersIn(shown) }
     const answer = await ask(page, { title, message, buttons, folder })
     problem = ''
+    const written = path.normalize(answer.path)
     if (answer.button === null) shown = chosen = typeof answer.name === 'string' ? path.join(shown, answer.name) : parent
     else if (answer.button !== 0) return undefined
-    else if (await isFolder(answer.path)) return answer.path
+    else if (await isFolder(written)) return written
     else [chosen, problem] = [answer.path, tMain('dialog.folderMissing')]
   }
 }
