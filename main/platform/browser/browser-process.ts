@@ -43,9 +43,13 @@ type Route = 'proxy' | 'resolver'
 
 /** How the browser gets from the pages' address to the host. */
 const ROUTE_FLAGS: Readonly<Record<Route, (port: number) => readonly string[]>> = {
-  proxy: (port) => [`--proxy-server=127.0.0.1:${port}`, '--proxy-bypass-list=<-loopback>'],
-  // Here the browser finds nothing but the host. The second one keeps it from warning of the first in every window.
-  resolver: (port) => [`--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port},MAP * ~NOTFOUND`, '--test-type'],
+  proxy: (port) => [
+    `--proxy-server=127.0.0.1:${port}`,
+    '--proxy-bypass-list=<-loopback>',
+    // Relays for calls would be looked up past the proxy, and a page could put a patient's name into theirs.
+    '--host-resolver-rules=MAP * ~NOTFOUND,EXCLUDE 127.0.0.1',
+  ],
+  resolver: (port) => [`--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port},MAP * ~NOTFOUND`],
 }
 
 function flagsFor(profileFolder: string, route: readonly string[]): string[] {
@@ -55,6 +59,8 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
     '--no-first-run',
     '--no-default-browser-check',
     ...route,
+    // Keeps the browser from warning of some of these flags in every window.
+    '--test-type',
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-sync',
@@ -67,9 +73,9 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
   if (lacksSharedMemory()) flags.push('--disable-dev-shm-usage')
   if (process.platform === 'linux' && process.getuid?.() === 0) {
     console.warn('Running as root: the browser cannot use its sandbox.')
-    flags.push('--no-sandbox', '--test-type')
+    flags.push('--no-sandbox')
   }
-  if (testSetting()) flags.push('--remote-debugging-port=0', '--test-type')
+  if (testSetting()) flags.push('--remote-debugging-port=0')
   if (testSetting() === 'headless') flags.push('--headless=new', '--screen-info={1600x1000}')
   return [...flags, `--app=${BOOT_ADDRESS}`]
 }
