@@ -1,4 +1,5 @@
 /** The port is open to every program of the machine: none may hold on to it. */
+import { once } from 'node:events'
 import { connect } from 'node:net'
 import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
@@ -9,6 +10,8 @@ beforeAll(async () => void (origin = await startPageOrigin({ pagesFolder: '/nowh
 afterAll(() => origin.close())
 
 const upgrade = (target: string) => `GET ${target} HTTP/1.1\r\nHost: orvelle.localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`
+
+const TUNNEL = 'CONNECT orvelle.localhost:80 HTTP/1.1\r\nHost: orvelle.localhost:80\r\n\r\n'
 
 /** What a program hears that asks and never hangs up; it goes on talking to see whether anybody is still there. */
 async function askAndStay(request: string): Promise<string> {
@@ -21,24 +24,34 @@ async function askAndStay(request: string): Promise<string> {
     socket.write('x')
     expect(isGone, heard).toBe(true)
   }, 3000).finally(() => socket.destroy())
-  return heard.split('\r\n', 1)[0] ?? ''
+  return heard
 }
 
 it.each([
   ['an address that is none', upgrade('//')],
   ['a connection without the cookie', upgrade('/bridge?secret')],
+  ['a tunnel through a tunnel', `${TUNNEL}${TUNNEL}`],
   ['a tunnel to elsewhere', 'CONNECT 127.0.0.1:22 HTTP/1.1\r\nHost: 127.0.0.1:22\r\n\r\n'],
 ])('refuses %s and is done with it', async (_, request) => {
   const complain = vi.fn()
   process.on('uncaughtException', complain)
-  expect(await askAndStay(request)).toBe('HTTP/1.1 403 Forbidden')
+  expect(await askAndStay(request)).toContain('HTTP/1.1 403 Forbidden')
   await delay(20)
   process.off('uncaughtException', complain)
   expect(complain).not.toHaveBeenCalled()
 })
 
-it('takes no more connections than leave room for the host’s files', async () => {
+it('leaves room for the host’s files, and hears the browser, however many others hold connections', async () => {
   let open = 400
   const sockets = Array.from({ length: open }, () => connect(origin.port, '127.0.0.1').on('error', () => {}).on('close', () => open--).resume())
-  await vi.waitFor(() => expect(open).toBeLessThan(300), 5000).finally(() => sockets.forEach((socket) => socket.destroy()))
+  try {
+    await vi.waitFor(() => expect(open).toBeLessThan(300), 5000)
+    const browser = connect(origin.port, '127.0.0.1')
+    sockets.push(browser)
+    browser.write(`GET /none HTTP/1.1\r\nHost: orvelle.localhost\r\nCookie: ${origin.cookie.name}=${origin.cookie.value}\r\n\r\n`)
+    const [answer] = await once(browser, 'data')
+    expect(String(answer)).toContain('404 Not Found')
+  } finally {
+    for (const socket of sockets) socket.destroy()
+  }
 })

@@ -17,8 +17,8 @@ import { connectToRelay, isRelay, RELAY_ORIGIN } from './analytics-relay.ts'
 /** The largest message of a page: a whole exported file. */
 const MAX_MESSAGE_BYTES = 2 ** 31 - 1
 
-/** Far more than the browser opens. Other programs could otherwise take all that the host needs for files. */
-const MAX_CONNECTIONS = 256
+/** Far more than the browser opens at once. */
+const MAX_STRANGERS = 256
 
 const TYPES: Readonly<Record<string, string>> = {
   '.css': 'text/css; charset=utf-8',
@@ -52,6 +52,23 @@ type PageOriginOptions = {
   readonly pagesFolder: string
   /** Takes the connection of the page that knows the secret; false refuses it. */
   connected(secret: string, socket: WebSocket): boolean
+}
+
+/**
+ * Other programs could otherwise take all that the host needs for files. Who has not shown the browser's cookie is hung up
+ * on when too many others come after him; a limit on all would keep out the browser itself.
+ */
+function limitStrangers(): { arrived(socket: Socket): void; isKnown(socket: Socket): void } {
+  const strangers = new Set<Socket>()
+  return {
+    arrived(socket) {
+      strangers.add(socket)
+      socket.once('close', () => strangers.delete(socket))
+      const [oldest] = strangers
+      if (strangers.size > MAX_STRANGERS) oldest?.destroy()
+    },
+    isKnown: (socket) => void strangers.delete(socket),
+  }
 }
 
 /** A program that never hangs up must not keep its connection. */
@@ -93,8 +110,13 @@ export async function startPageOrigin(options: PageOriginOptions): Promise<PageO
   const headers = securityHeaders()
   const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: MAX_MESSAGE_BYTES })
 
-  const isOurBrowser = ({ headers: { host, origin, cookie: sent = '' } }: IncomingMessage) =>
-    host === PAGE_HOST && (origin === undefined || origin === PAGE_ORIGIN) && sent.split('; ').includes(`${cookie.name}=${cookie.value}`)
+  const strangers = limitStrangers()
+
+  const isOurBrowser = ({ socket, headers: { host, origin, cookie: sent = '' } }: IncomingMessage) => {
+    if (!sent.split('; ').includes(`${cookie.name}=${cookie.value}`)) return false
+    strangers.isKnown(socket)
+    return host === PAGE_HOST && (origin === undefined || origin === PAGE_ORIGIN)
+  }
 
   const refuse = (response: ServerResponse, status: number, text: string) => {
     response.writeHead(status, text, { 'Content-Length': 0 }).end()
@@ -125,8 +147,7 @@ export async function startPageOrigin(options: PageOriginOptions): Promise<PageO
   }
 
   const server = createServer((request, response) => void servePage(request, response))
-
-  server.maxConnections = MAX_CONNECTIONS
+  server.on('connection', strangers.arrived)
 
   server.on('upgrade', (request, socket, head) => {
     const [, secret] = /^\/bridge\?(\w+)$/.exec(request.url ?? '') ?? []
@@ -138,7 +159,11 @@ export async function startPageOrigin(options: PageOriginOptions): Promise<PageO
   })
 
   // Tunnels: the pages' own WebSockets come this way. To the outside there is one at most.
+  const tunnels = new WeakSet<Socket>()
   server.on('connect', (request, client: Socket, head) => {
+    // One through another has no end.
+    if (tunnels.has(client)) return hangUp(client)
+    tunnels.add(client)
     if (isRelay(request.url)) return connectToRelay(client, head)
     if (request.url !== `${PAGE_HOST}:80`) return hangUp(client)
     client.on('error', () => client.destroy())
