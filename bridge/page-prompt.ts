@@ -74,6 +74,21 @@ function listFolders({ above, names }: FolderChoice, lookInto: (event: Event, na
   return list
 }
 
+/** A page can have the browser write into whatever has the focus. Only what the user writes is announced beforehand. */
+function keepOthersFromWriting(field: HTMLInputElement): void {
+  let written = field.value
+  let isAnnounced = false
+  field.addEventListener('beforeinput', (event) => {
+    event.stopPropagation()
+    isAnnounced = true
+  })
+  field.addEventListener('input', () => {
+    if (isAnnounced) written = field.value
+    else field.value = written
+    isAnnounced = false
+  })
+}
+
 globalThis.askInPage = ({ title, message, buttons, folder }) =>
   new Promise((resolve) => {
     const host = document.createElement('div')
@@ -99,6 +114,7 @@ globalThis.askInPage = ({ title, message, buttons, folder }) =>
       dialog.append(field, element('div', { className: 'problem', textContent: folder.problem, role: 'alert' }), list)
       // What the user has not chosen or written himself is never answered.
       const allow = () => Object.assign(choices[0] ?? {}, { disabled: field.value.trim() === '' })
+      keepOthersFromWriting(field)
       field.addEventListener('input', allow)
       allow()
     }

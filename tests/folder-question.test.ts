@@ -64,6 +64,18 @@ it('grants nothing that the user has not chosen, whatever the page looks like', 
   await style.evaluate((element) => (element as Element).remove())
 })
 
+it('takes no text that the page has written', async () => {
+  await ask()
+  await eventually('the question', () => find('textbox', 'Path'))
+  // The command goes to whatever has the focus.
+  await page.evaluate((folder) => document.execCommand('insertText', false, folder), home)
+  await page.keyboard.press('Enter')
+  await page.waitForTimeout(300)
+  expect(await page.title()).toBe('…')
+  await page.keyboard.press('Escape')
+  expect(await answered()).toEqual({ canceled: true })
+})
+
 it('lets the user look through his folders, or write the path', async () => {
   await ask()
   await click('button', 'studies')
