@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { access, mkdir, mkdtemp, readdir, readFile, rm, stat, truncate, utimes, writeFile } from 'node:fs/promises'
+import { access, mkdir, mkdtemp, open, readdir, readFile, rm, stat, truncate, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -106,6 +106,24 @@ test('names that no file can have, or that are taken, cost no image; nor does a 
     expect(found.toSorted()).toEqual(contents.map(String).toSorted())
     expect(files.every((name) => name.startsWith('both') || name.endsWith('Ü.dcm'))).toBe(true)
   }
+})
+
+test('bytes behind an archive, and numbers that were too small for it, cost no image', { timeout: 20_000 }, async () => {
+  const archive = await makeZip(['first', 'second'].map((name) => ({ name, content: Buffer.from(name), compress: false })))
+  await writeFile(zipPath, Buffer.concat([archive, Buffer.alloc(3000)]))
+  expect(await filesBelow((await openedZip()).scanRoot)).toEqual(['first', 'second'])
+
+  // The second file begins 4 GiB behind the first, which its place and the directory's cannot say.
+  const second = archive.indexOf('second') - 30
+  const directory = archive.indexOf('PK\x01\x02')
+  archive.writeUInt32LE(0, archive.indexOf('PK\x01\x02', directory + 1) + 42)
+  archive.writeUInt32LE(directory - second, archive.indexOf('PK\x05\x06') + 16)
+  const file = await open(zipPath, 'w')
+  await file.write(archive, 0, second, 0)
+  await file.write(archive, second, archive.length - second, 2 ** 32)
+  await file.close()
+  const { scanRoot } = await openedZip()
+  expect(await Promise.all(['first', 'second'].map((name) => readFile(path.join(scanRoot, name), 'utf8')))).toEqual(['first', 'second'])
 })
 
 test('what is damaged is named each time, and the rest is there', async () => {

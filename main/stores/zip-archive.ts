@@ -6,9 +6,9 @@ import { PassThrough } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
 import { crc32, createInflateRaw, inflateRawSync } from 'node:zlib'
-import { type Entry, fromRandomAccessReaderPromise, getFileNameLowLevel, RandomAccessReader } from 'yauzl'
+import { type Entry, fromRandomAccessReaderPromise, getFileNameLowLevel, RandomAccessReader, type ZipFile } from 'yauzl'
 import { openFile } from '../../workers/header-parse/open-file.ts'
-import { findArchiveStart } from './zip-start.ts'
+import { findZipPlace, type ZipPlace } from './zip-place.ts'
 
 const READ_AHEAD_BYTES = 256 * 1024
 const CHUNK_BYTES = 1024 * 1024
@@ -21,8 +21,6 @@ export type ZipEntry = Entry
 
 export type ZipArchive = {
   readonly bytes: number
-  /** As the archive declares it, before any entry is read. */
-  readonly entryCount: number
   entries(): AsyncIterable<ZipEntry>
   /** Writes the entry's content to a new file; fails, and leaves none, unless it has the declared length and checksum. */
   extract(entry: ZipEntry, target: string, signal: AbortSignal): Promise<void>
@@ -101,16 +99,38 @@ function unpackSmall(packed: Buffer, entry: ZipEntry): Buffer {
   return content
 }
 
+/** The numbers of some archivers begin again at 0 when there is no room for them: for 65,536 entries, and after 4 GiB. */
+async function* readDirectory(zip: ZipFile, { start, directoryEnd }: ZipPlace): AsyncGenerator<ZipEntry> {
+  const [COUNTS, PLACES] = [2 ** 16, 2 ** 32]
+  const countOn = () => {
+    if (zip.entriesRead === zip.entryCount && start + Number(zip.readEntryCursor) < directoryEnd) zip.entryCount += COUNTS
+  }
+  // Nobody puts a program of just this size in front.
+  const hasLostPlaces = start > 0 && start % PLACES === 0
+  let free = 0
+  countOn()
+  for await (const entry of zip.eachEntry()) {
+    countOn()
+    if (hasLostPlaces) {
+      let place = entry.relativeOffsetOfLocalHeader
+      while (place < free) place += PLACES
+      free = place + entry.compressedSize
+      entry.relativeOffsetOfLocalHeader = place - start
+    }
+    yield entry
+  }
+}
+
 export async function openZipArchive(zipPath: string): Promise<ZipArchive> {
   const { file, size } = await openFile(zipPath)
   try {
-    const start = await findArchiveStart(file, size)
+    const place = await findZipPlace(file, size)
+    const { start, end } = place
     const reader = new ReadingAhead(file, start)
-    const zip = await fromRandomAccessReaderPromise(reader, size - start, { autoClose: false, decodeStrings: false })
+    const zip = await fromRandomAccessReaderPromise(reader, end - start, { autoClose: false, decodeStrings: false })
     return {
       bytes: size,
-      entryCount: zip.entryCount,
-      entries: () => zip.eachEntry(),
+      entries: () => readDirectory(zip, place),
       async extract(entry, target, signal) {
         const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true })
         if (isSmall(entry)) {

@@ -50,13 +50,14 @@ type ZipPlan = {
 }
 
 export async function planExtraction(archive: ZipArchive, folder: string): Promise<ZipPlan> {
-  if (archive.entryCount > MAX_ZIP_ENTRIES) throw new ZipExtractGuardError('ZIP_ENTRY_COUNT_EXCEEDED')
   const turn = startTurn()
   const folders = new Set<string>()
   const found: [destination: string, entry: ZipEntry][] = []
   const lost: string[] = []
   let bytes = 0
+  let entries = 0
   for await (const entry of archive.entries()) {
+    if (++entries > MAX_ZIP_ENTRIES) throw new ZipExtractGuardError('ZIP_ENTRY_COUNT_EXCEEDED')
     if (turn.isOver()) await turn.next()
     const name = entryName(entry)
     const destination = resolveSafeZipEntryPath(folder, name)

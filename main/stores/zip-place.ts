@@ -1,0 +1,39 @@
+/**
+ * Where in its file an archive lies. Programs that unpack themselves have the program in front, which the places in the
+ * archive do not count; mail and copies leave bytes behind it.
+ */
+import type { FileHandle } from 'node:fs/promises'
+
+const END = { signature: Buffer.from('PK\x05\x06', 'latin1'), bytes: 22 }
+/** Of archives for which the numbers of the usual end are too small; its locator stands between the two. */
+const LARGE_END = { signature: Buffer.from('PK\x06\x06', 'latin1'), bytes: 56, locatorBytes: 20 }
+const DIRECTORY = Buffer.from('PK\x01\x02', 'latin1')
+const MAX_COMMENT_BYTES = 0xffff
+
+export type ZipPlace = {
+  readonly start: number
+  readonly end: number
+  readonly directoryEnd: number
+}
+
+/** The whole file also for what is no archive, of which its reader will tell. */
+export async function findZipPlace(file: FileHandle, size: number): Promise<ZipPlace> {
+  const read = async (position: number, length: number) => {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, position)
+    return buffer.subarray(0, bytesRead)
+  }
+  const tailStart = Math.max(0, size - END.bytes - MAX_COMMENT_BYTES - LARGE_END.bytes - LARGE_END.locatorBytes)
+  const tail = await read(tailStart, size - tailStart)
+  const at = tail.lastIndexOf(END.signature)
+  if (at < 0 || at + END.bytes > tail.length) return { start: 0, end: size, directoryEnd: size }
+  const end = Math.min(size, tailStart + at + END.bytes + tail.readUInt16LE(at + 20))
+  const largeEnd = at - LARGE_END.locatorBytes - LARGE_END.bytes
+  const isLarge = largeEnd >= 0 && tail.subarray(largeEnd).indexOf(LARGE_END.signature) === 0
+  const directoryEnd = tailStart + (isLarge ? largeEnd : at)
+  const directoryBytes = isLarge ? Number(tail.readBigUInt64LE(largeEnd + 40)) : tail.readUInt32LE(at + 12)
+  const directoryPlace = isLarge ? Number(tail.readBigUInt64LE(largeEnd + 48)) : tail.readUInt32LE(at + 16)
+  const start = directoryEnd - directoryBytes - directoryPlace
+  const isDirectoryAt = async (position: number) => (await read(position, DIRECTORY.length)).equals(DIRECTORY)
+  const isMoved = start > 0 && !(await isDirectoryAt(directoryPlace)) && (await isDirectoryAt(directoryPlace + start))
+  return { start: isMoved ? start : 0, end, directoryEnd }
+}
