@@ -65,6 +65,8 @@ export type RefusalReason =
   | 'unreadable'
   | 'tooLarge'
   | 'notDicom'
+  /** It has no content, as where copying broke off. */
+  | 'empty'
   /** It says that it is DICOM, but ends too soon or makes no sense. */
   | 'unparsable'
   /** It belongs to no study or no series. */
@@ -75,7 +77,6 @@ export type RefusalReason =
   | 'missing'
   /** Links are not followed. */
   | 'link'
-
 
 /** The warning that says a whole series was opened for one chosen file. */
 export const SINGLE_FILE_SERIES_FALLBACK = 'singleFileSeriesFallback'

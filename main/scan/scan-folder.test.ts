@@ -90,6 +90,7 @@ describe('names what it leaves out', () => {
     ['not a list of other files, whatever its name', { 'index.dcm': named('9'), 1: slice(1) }, {}],
     ['a folder of links', { a: link('/x/1'), b: link('/x/2') }, { a: 'link', b: 'link' }],
     ['a link among images, not one among programs', { 1: slice(1), 2: link('/x/2'), 'bin/java': link('/x/java') }, { 2: 'link' }],
+    ['an empty file among images, not one among programs', { 1: slice(1), 2: new Uint8Array(), 'bin/lock': new Uint8Array(), 'b/3.dcm': new Uint8Array() }, { 2: 'empty', 'b/3.dcm': 'empty' }],
     ['files beyond the limit', { 1: slice(1), 2: slice(2), 3: slice(3) }, {}, 2],
     ['files beyond the limit, beside a DICOMDIR', { DICOMDIR: named('1'), 1: slice(1), 2: slice(2), 3: slice(3) }, {}, 2],
   ])('%s', async (_, files, refused, maxFiles) => {

@@ -21,7 +21,8 @@ export type OmissionList = {
 
 export function createOmissionList(): OmissionList {
   const refusals: FileRefusal[] = []
-  const links: string[] = []
+  /** What stands for an image only where images are. */
+  const doubtful: FileRefusal[] = []
   let refusedFiles = 0
   let unreadableFolders = 0
   let fileLimit: number | undefined
@@ -33,18 +34,20 @@ export function createOmissionList(): OmissionList {
 
   return {
     refuse(filePath, reason) {
-      if (reason === 'directory' || (reason === 'notDicom' && !/\.(dcm|dicom)$/i.test(filePath))) return
-      add(filePath, reason)
+      const isNamedImage = /\.(dcm|dicom)$/i.test(filePath)
+      if (reason === 'directory' || (reason === 'notDicom' && !isNamedImage)) return
+      if (reason === 'empty' && !isNamedImage) doubtful.push({ filePath, reason })
+      else add(filePath, reason)
     },
     skip(place, reason) {
-      if (reason === 'link') return void links.push(place)
+      if (reason === 'link') return void doubtful.push({ filePath: place, reason })
       unreadableFolders++
       add(place, reason)
     },
     stopAt: (limit) => void (fileLimit = limit),
     summary(listed) {
-      const missed = links.length > 0 ? linksAmongImages(links, listed) : []
-      const all = [...refusals, ...missed.map((filePath) => ({ filePath, reason: 'link' as const }))].slice(0, MAX_REFUSALS)
+      const missed = doubtful.length > 0 ? amongImages(doubtful, listed) : []
+      const all = [...refusals, ...missed].slice(0, MAX_REFUSALS)
       return {
         refusedFiles: refusedFiles + missed.length,
         refusals: all.toSorted((left, right) => compareTexts(left.filePath, right.filePath)),
@@ -58,9 +61,10 @@ export function createOmissionList(): OmissionList {
   }
 }
 
-/** Programs are full of links that nobody misses; beside images, or where there are none at all, one may stand for an image. */
-function linksAmongImages(links: readonly string[], listed: Iterable<InstanceRecord>): readonly string[] {
+/** Programs are full of links and empty files that nobody misses. A folder of links alone may be one of images. */
+function amongImages(doubtful: readonly FileRefusal[], listed: Iterable<InstanceRecord>): readonly FileRefusal[] {
   const folders = new Set<string>()
   for (const { filePath } of listed) folders.add(path.dirname(filePath))
-  return folders.size === 0 ? links : links.filter((link) => folders.has(path.dirname(link)))
+  if (folders.size === 0) return doubtful.filter(({ reason }) => reason === 'link')
+  return doubtful.filter(({ filePath }) => folders.has(path.dirname(filePath)) && !path.basename(filePath).startsWith('.'))
 }

@@ -123,7 +123,7 @@ describe('refuses by name', () => {
   const bomb = deflateRawSync(new Uint8Array(200_000_000))
   const nested = Buffer.concat(Array.from({ length: 100_000 }, () => Buffer.from('080040115351 0000ffffffff feff00e0ffffffff'.replaceAll(' ', ''), 'hex')))
   test.each<[string, Uint8Array | string, string]>([
-    ['an empty file', '', 'notDicom'],
+    ['an empty file', '', 'empty'],
     ['a text', 'Dear colleague, the images are on the other disc. '.repeat(1000), 'notDicom'],
     ['noise', Uint8Array.from({ length: 100_000 }, (_, index) => (index * 7919) % 251), 'notDicom'],
     ['a marker without content', 'DICM'.padStart(132, '\0'), 'unparsable'],

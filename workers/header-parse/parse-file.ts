@@ -38,6 +38,7 @@ function parseStart(
   fileBytes: number,
   directoryRecordOrder: number | undefined,
 ): HeaderParseResult | number {
+  if (fileBytes === 0) return { refusal: 'empty' }
   if (fileBytes > MAX_DICOM_FILE_BYTES) return { refusal: 'tooLarge' }
   const file = parseDicomFile(bytes, { until: PIXEL_DATA, inflate })
   if (!file) return { refusal: 'notDicom' }

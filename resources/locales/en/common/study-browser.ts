@@ -14,6 +14,7 @@ export const studyBrowser = {
     unreadable: 'cannot be opened',
     tooLarge: 'is larger than 512 MB',
     notDicom: 'is no DICOM file, whatever its name says',
+    empty: 'is empty',
     unparsable: 'is damaged',
     unidentified: 'does not say which study or series it belongs to',
     abandoned: 'took too long to read',

@@ -14,6 +14,7 @@ export const studyBrowser = {
     unreadable: 'açılamıyor',
     tooLarge: '512 MB’tan büyük',
     notDicom: 'adına karşın DICOM dosyası değil',
+    empty: 'boş',
     unparsable: 'hasarlı',
     unidentified: 'hangi tetkike veya seriye ait olduğunu belirtmiyor',
     abandoned: 'okunması çok uzun sürdü',
