@@ -8,14 +8,28 @@ const MAX_PACE = 1.5
 type Phases = readonly (readonly InstanceRecord[])[]
 type TemporalKey = (instance: InstanceRecord) => number | undefined
 
+const HOUR = 3600
+
 /** In the order in which they are trusted. */
 const TEMPORAL_KEYS: readonly TemporalKey[] = [
   (instance) => instance.temporalPositionIdentifier,
   (instance) => instance.triggerTime,
   (instance) => instance.frameReferenceTime,
+]
+
+/** Without their dates: an examination that goes on past midnight would seem to begin with its end. */
+const TIMES_OF_DAY: readonly TemporalKey[] = [
   (instance) => parseDicomTimeToSeconds(instance.acquisitionTime),
   (instance) => parseDicomTimeToSeconds(instance.contentTime),
 ]
+
+function pastMidnight(positions: ImagesByPosition, key: TemporalKey): TemporalKey {
+  if (!positions.some((images) => images.some((instance) => (key(instance) ?? 0) > 18 * HOUR))) return key
+  return (instance) => {
+    const time = key(instance)
+    return time !== undefined && time < 6 * HOUR ? time + 24 * HOUR : time
+  }
+}
 
 /**
  * The phases in order of time, all with their positions in the given order, so that a step in time stays at its place;
@@ -25,7 +39,7 @@ export function detectPhases(positions: ImagesByPosition): Phases | undefined {
   const count = positions[0]?.length ?? 0
   // One position at many times is a film of that slice, to be played as it is.
   if (count < 2 || positions.length < 2 || positions.some((images) => images.length !== count)) return undefined
-  for (const key of TEMPORAL_KEYS) {
+  for (const key of [...TEMPORAL_KEYS, ...TIMES_OF_DAY.map((time) => pastMidnight(positions, time))]) {
     const phases = phasesForKey(positions, key)
     if (phases) return phases
   }
@@ -72,5 +86,5 @@ function parseDicomTimeToSeconds(text: string | undefined): number | undefined {
   const match = /^(\d\d)(?:(\d\d)(?:(\d\d)(\.\d{1,6})?)?)?$/.exec(text?.trim() ?? '')
   if (!match) return undefined
   const [hours, minutes, seconds, fraction] = match.slice(1).map((part) => Number(part ?? 0)) as [number, number, number, number]
-  return hours > 23 || minutes > 59 || seconds > 60 ? undefined : hours * 3600 + minutes * 60 + seconds + fraction
+  return hours > 23 || minutes > 59 || seconds > 60 ? undefined : hours * HOUR + minutes * 60 + seconds + fraction
 }

@@ -49,6 +49,11 @@ describe('phases', () => {
     expect(rows(records).map(([, size]) => size)).toEqual(sizes)
   })
 
+  test('go on past midnight', () => {
+    const times = ['235930', '000010', '000050'].map((acquisitionTime, index) => ({ acquisitionTime, instanceNumber: index + 1 }))
+    expect(order(film(2, times))).toEqual([1, 1, 2, 2, 3, 3])
+  })
+
   test('are ordered by time, know their parent and count as one series', () => {
     const index = buildDicomIndex(split.toReversed())
     const [first, second] = seriesOf(index)
@@ -97,6 +102,8 @@ describe('the tree', () => {
     for (const copies of others.map((fields) => [record({ sopInstanceUID: 'a', ...fields }), whole])) {
       for (const list of [copies, copies.toReversed()]) expect(seriesOf(buildDicomIndex(list))[0]?.instances).toEqual([whole])
     }
+    // Given one UID by a careless program, they are still two images.
+    expect(rows([1, 2].map((instanceNumber) => record({ sopInstanceUID: 'a', instanceNumber })))).toEqual([['series', 2]])
     expect(rows([record({ sopInstanceUID: undefined }), record({ sopInstanceUID: undefined })])).toEqual([['series', 2]])
   })
 

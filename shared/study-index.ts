@@ -259,12 +259,16 @@ function seriesRows({ rowUid, records }: Group, kind: SeriesRowKind | undefined)
   return isViewableSeries(series) ? splitPhaseChildren(series, positions) : []
 }
 
-/** Of several copies of one object the first stays, unless a later one has pixels that it lacks. */
+/**
+ * Of several copies of one object the first stays, unless a later one has pixels that it lacks. Some programs give all
+ * images of a series one UID when they remove the patient's name; those are told apart by their numbers.
+ */
 function withoutCopies(instances: Iterable<InstanceRecord>): InstanceRecord[] {
   const kept: InstanceRecord[] = []
   const placeByUid = new Map<string, number>()
   for (const instance of instances) {
-    const uid = instance.sopInstanceUID
+    const { sopInstanceUID, instanceNumber } = instance
+    const uid = sopInstanceUID && `${sopInstanceUID} ${instanceNumber}`
     const place = uid === undefined ? undefined : placeByUid.get(uid)
     if (place !== undefined) {
       if (wholeness(instance) > wholeness(kept[place] as InstanceRecord)) kept[place] = instance
