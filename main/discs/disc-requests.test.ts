@@ -1,7 +1,7 @@
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import type { CdFillStatus, CdOpenResult } from '#shared/scan-records.ts'
+import type { CdFillStatus, CdOpenResult, ScanPartial } from '#shared/scan-records.ts'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { makeDicom } from '../../tests/dicom/make-dicom.ts'
 import { makeDicomdir } from '../../tests/dicom/make-dicomdir.ts'
@@ -29,10 +29,13 @@ let reads: string[]
 /** Reads wait for it. */
 let gate: Promise<unknown>
 let shown: MessageBox | undefined
+let partials: ScanPartial[]
 
 const disc = (...names: string[]) => path.join(folder, 'disc', ...names)
 const ask = <T>(channel: string, argument?: unknown, window = 1) =>
-  answerRequest({ id: window, send: () => {} }, window, channel, [argument]) as Promise<T>
+  answerRequest({ id: window, send: (event, payload) => void (event === 'dicom:scanPartial' && partials.push(payload as ScanPartial)) }, window, channel, [
+    argument,
+  ]) as Promise<T>
 const fillStatus = () => ask<CdFillStatus>('dicom:getCdFillStatus')
 const filled = () => vi.waitFor(async () => expect(await fillStatus()).toMatchObject({ complete: true }), 20_000)
 const copies = () => readdir(path.join(folder, 'data/cd-cache'), { recursive: true })
@@ -60,6 +63,7 @@ beforeEach(async () => {
   setUserDataFolder(path.join(folder, 'data'))
   mounts = [{ mountPath: disc(), label: 'D:', hasMedia: true }]
   reads = []
+  partials = []
   gate = Promise.resolve()
   setDiscDrives({
     list: async () => mounts,
@@ -146,6 +150,15 @@ test('a file that cannot be read is counted as such, and nothing waits for it', 
   await read
   await filled()
   expect((await fillStatus()).rows).toMatchObject([{ loaded: 6, total: 6 }, { loaded: 2, failed: 1, total: 3 }])
+})
+
+test('what the DICOMDIR does not name is found last', async () => {
+  await writeListedDisc()
+  await writeFiles(disc(), { 'A/bad': makeDicom().subarray(0, 140), 'C/1': makeDicom({ SeriesNumber: 3 }), 'viewer.exe': 'MZ'.repeat(50_000) })
+  await openDisc()
+  const last = await vi.waitFor(() => partials.find(({ phase }) => phase === 'complete') ?? Promise.reject(new Error('not yet')), 20_000)
+  expect(last).toMatchObject({ dicomFiles: 10, displayableFiles: 10, refusals: [{ filePath: disc('A/bad'), reason: 'unparsable' }] })
+  expect([reads.length, reads.at(-1)]).toEqual([10, 'C/1'])
 })
 
 test('without a DICOMDIR every file is looked at, one at a time, and only images are read whole', async () => {

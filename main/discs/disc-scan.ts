@@ -3,6 +3,7 @@ import type { InstanceRecord } from '#shared/instance-record.ts'
 import { MAX_SCAN_FILES } from '#shared/limits.ts'
 import type { ScanResult } from '#shared/scan-records.ts'
 import { buildDicomIndex } from '#shared/study-index.ts'
+import { reportMainIssue } from '../core/issue-reporter.ts'
 import { untilAborted } from '../core/until-aborted.ts'
 import { logDisc } from '../files/disc-log.ts'
 import { peekCachedFileBytes } from '../files/read-cache.ts'
@@ -11,7 +12,7 @@ import { refuseMissing } from '../scan/enrichment.ts'
 import { listFiles } from '../scan/list-files.ts'
 import { openScanFeed, type ScanFeed } from '../scan/scan-feed.ts'
 import { listDicomdir } from '../scan/scan-folder.ts'
-import { createOmissionList } from '../scan/scan-omissions.ts'
+import { createOmissionList, type OmissionList } from '../scan/scan-omissions.ts'
 import type { ScanOptions } from '../scan/scan-options.ts'
 import { readHeaderFromDrive } from './disc-drives.ts'
 import { createDiscFill, type DiscFill } from './disc-fill.ts'
@@ -62,6 +63,9 @@ async function readListed({ records, missingFiles }: DicomdirContents, disc: Ope
   try {
     await reportFill(disc, fill, options, async () => {
       await readAll(disc, fill, signal)
+      // Nobody else need wait for the rest.
+      disc.isBusy = false
+      await readOthers(records.length, disc, fill, feed, options)
       refuseMissing(missingFiles, feed)
       await feed.flush('complete')
     })
@@ -69,6 +73,19 @@ async function readListed({ records, missingFiles }: DicomdirContents, disc: Ope
     logDisc('ingest complete', { files: images.length, ingested })
   } catch (error) {
     if (!signal.aborted) throw error
+  }
+}
+
+/** A directory need not name everything, and a scratched one may end early. Programs on the disc cost time: these come last. */
+async function readOthers(listed: number, disc: OpenDisc, fill: DiscFill, feed: ScanFeed, options: ScanOptions): Promise<void> {
+  const { signal, maxFiles = MAX_SCAN_FILES } = options
+  const known = { count: listed, has: (file: string) => feed.get(file) !== undefined }
+  try {
+    await readFiles(await listDisc(disc, { maxFiles, known }, feed.omissions, signal), disc, fill, feed, signal)
+  } catch {
+    // The disc was taken out: what is listed stays.
+    signal.throwIfAborted()
+    reportMainIssue('dicomdir_read_failed')
   }
 }
 
@@ -91,31 +108,41 @@ async function readAll(disc: OpenDisc, fill: DiscFill, signal: AbortSignal): Pro
 
 /** Without a DICOMDIR the disc has to be gone through file by file. */
 async function readUnlisted(disc: OpenDisc, options: ScanOptions): Promise<ScanResult> {
-  const { signal, maxFiles = MAX_SCAN_FILES } = options
   const omissions = createOmissionList()
-  const files: string[] = []
-  for await (const batch of listFiles([disc.mountPath], { maxFiles }, omissions)) {
-    signal.throwIfAborted()
-    for (const { filePath } of batch) files.push(filePath)
-  }
-
+  const files = await listDisc(disc, { maxFiles: options.maxFiles ?? MAX_SCAN_FILES }, omissions, options.signal)
   const feed = openScanFeed(disc.mountPath, options, files.length, omissions)
   const fill = createDiscFill(feed)
   let rejectedFiles = 0
   await reportFill(disc, fill, options, async () => {
-    for (const file of files) {
-      // The start of a file tells whether the rest is worth reading: discs also hold programs.
-      const { instance, refusal } = await readHeaderFromDrive(file)
-      signal.throwIfAborted()
-      if (instance) feed.put(instance)
-      else {
-        rejectedFiles++
-        omissions.refuse(file, refusal)
-      }
-      if (instance && fill.add(instance)) await disc.readAhead(file).catch(() => undefined)
-      else feed.countFile()
-    }
+    rejectedFiles = await readFiles(files, disc, fill, feed, options.signal)
     await feed.flush('complete')
   })
   return { ...feed.counts(), ...omissions.summary(feed.records()), rejectedFiles, warnings: omissions.warnings() }
+}
+
+async function listDisc(disc: OpenDisc, limits: Parameters<typeof listFiles>[1], omissions: OmissionList, signal: AbortSignal): Promise<string[]> {
+  const files: string[] = []
+  for await (const batch of listFiles([disc.mountPath], limits, omissions)) {
+    signal.throwIfAborted()
+    for (const { filePath } of batch) files.push(filePath)
+  }
+  return files
+}
+
+/** Answers how many of them are nothing that can be listed. */
+async function readFiles(files: readonly string[], disc: OpenDisc, fill: DiscFill, feed: ScanFeed, signal: AbortSignal): Promise<number> {
+  let rejectedFiles = 0
+  for (const file of files) {
+    // The start of a file tells whether the rest is worth reading: discs also hold programs.
+    const { instance, refusal } = await readHeaderFromDrive(file)
+    signal.throwIfAborted()
+    if (instance) feed.put(instance)
+    else {
+      rejectedFiles++
+      feed.omissions.refuse(file, refusal)
+    }
+    if (instance && fill.add(instance)) await disc.readAhead(file).catch(() => undefined)
+    else feed.countFile()
+  }
+  return rejectedFiles
 }
