@@ -127,12 +127,13 @@ test('bytes behind an archive, and numbers that were too small for it, cost no i
 })
 
 test('what is damaged is named each time, and the rest is there', async () => {
-  const archive = await makeZip([good, ...['small', 'large'].map((name) => ({ name, content: randomBytes(name === 'small' ? 100 : 200_000), compress: false }))])
+  const archive = await makeZip([good, ...['small', 'large', 'sized'].map((name) => ({ name, content: randomBytes(name === 'large' ? 200_000 : 100), compress: false }))])
   for (const [at, value] of [[archive.indexOf('small') + 10, 1], [archive.indexOf('large') + 10, 1]] as const) archive[at]! ^= value
+  archive.writeUInt32LE(99, archive.lastIndexOf('sized') - 22)
   await writeFile(zipPath, archive)
   for (let opens = 0; opens < 2; opens++) {
     const { scanRoot, lost } = await openedZip()
-    expect([await filesBelow(scanRoot), lost]).toEqual([[good.name], { count: 2, names: ['small', 'large'] }])
+    expect([await filesBelow(scanRoot), lost]).toEqual([[good.name], { count: 3, names: ['small', 'sized', 'large'] }])
   }
 })
 

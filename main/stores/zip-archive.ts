@@ -127,7 +127,12 @@ export async function openZipArchive(zipPath: string): Promise<ZipArchive> {
     const place = await findZipPlace(file, size)
     const { start, end } = place
     const reader = new ReadingAhead(file, start)
-    const zip = await fromRandomAccessReaderPromise(reader, end - start, { autoClose: false, decodeStrings: false })
+    const zip = await fromRandomAccessReaderPromise(reader, end - start, {
+      autoClose: false,
+      decodeStrings: false,
+      // One wrong size would cost all entries; each is checked when it is extracted.
+      validateEntrySizes: false,
+    })
     return {
       bytes: size,
       entries: () => readDirectory(zip, place),
