@@ -11,6 +11,14 @@ declare global {
   var pickFileInPage: (accept: string) => Promise<File | undefined>
   // oxlint-disable-next-line no-var
   var shownPrompt: HTMLElement | undefined
+  // The type library does not know these yet.
+  interface IntersectionObserverInit {
+    readonly trackVisibility?: boolean
+    readonly delay?: number
+  }
+  interface IntersectionObserverEntry {
+    readonly isVisible: boolean
+  }
 }
 
 const icon = (path: string) =>
@@ -89,13 +97,33 @@ function keepOthersFromWriting(field: HTMLInputElement): void {
   })
 }
 
+/** So long after a page has hidden the question the user may still not know what he clicks on. */
+const RECOGNISED_MS = 1000
+
+/** Pages can lay a picture over the question that lets the clicks through. */
+function watchSight(dialog: HTMLElement): () => Promise<boolean> {
+  let hiddenUntil = -Infinity
+  const isWatching = new Promise<void>((resolve) => {
+    const note = (entries: readonly IntersectionObserverEntry[]) => {
+      if (!entries.at(-1)?.isVisible) hiddenUntil = Infinity
+      else if (hiddenUntil === Infinity) hiddenUntil = performance.now()
+      resolve()
+    }
+    new IntersectionObserver(note, { trackVisibility: true, delay: 100 }).observe(dialog)
+  })
+  return async () => {
+    await isWatching
+    return performance.now() - hiddenUntil > RECOGNISED_MS
+  }
+}
+
 globalThis.askInPage = ({ title, message, buttons, folder }) =>
   new Promise((resolve) => {
     const host = document.createElement('div')
     const field = element('input', { value: folder?.path ?? '', placeholder: folder?.hint ?? '', ariaLabel: folder?.hint ?? '', spellcheck: false })
     let isAnswered = false
-    const answer = (event: Event, reply: Omit<PagePromptAnswer, 'path'>) => {
-      if (!event.isTrusted || isAnswered) return
+    const answer = async (event: Event, reply: Omit<PagePromptAnswer, 'path'>) => {
+      if (!event.isTrusted || (folder && reply.button === 0 && !(await isInSight())) || isAnswered) return
       isAnswered = true
       // The next folder takes the place of this one without the page showing in between.
       if (reply.button !== null) host.remove()
@@ -128,6 +156,7 @@ globalThis.askInPage = ({ title, message, buttons, folder }) =>
     host.attachShadow({ mode: 'closed' }).append(element('style', { textContent: STYLE }), dialog)
     document.documentElement.append(host)
     dialog.showModal()
+    const isInSight = watchSight(dialog)
     globalThis.shownPrompt?.remove()
     globalThis.shownPrompt = host
   })

@@ -64,6 +64,26 @@ it('grants nothing that the user has not chosen, whatever the page looks like', 
   await style.evaluate((element) => (element as Element).remove())
 })
 
+it('is not answered unseen', async () => {
+  await ask()
+  await eventually('the question', () => find('textbox', 'Path'))
+  await page.evaluate(() => {
+    const cover = Object.assign(document.createElement('div'), { popover: 'manual', id: 'cover' })
+    cover.style.cssText = 'width: 100vw; height: 100vh; background: white; pointer-events: none'
+    document.body.append(cover)
+    cover.showPopover()
+    // The page hears of the click before the question does.
+    addEventListener('pointerdown', () => cover.remove())
+  })
+  await page.waitForTimeout(300)
+  await page.keyboard.type(home)
+  await click('button', 'Select Folder')
+  await page.waitForTimeout(300)
+  expect(await page.title()).toBe('…')
+  await page.keyboard.press('Escape')
+  expect(await answered()).toEqual({ canceled: true })
+})
+
 it('takes no text that the page has written', async () => {
   await ask()
   await eventually('the question', () => find('textbox', 'Path'))
