@@ -196,6 +196,7 @@ test('what the user picks or drops is offered, and nothing else can be opened', 
   await grantPath(disc('x'))
   await grantPath(path.join(folder, 'beside'))
   expect(await ask('dicom:prepareDroppedCdMount', path.join(folder, 'beside'))).toEqual({ ok: false, code: 'NO_DISC' })
+  await expect(ask('dicom:scanCdMount', path.join(folder, 'beside'))).rejects.toThrow('PATH_NOT_GRANTED')
   expect(await ask('dicom:prepareDroppedCdMount', disc('x'))).toEqual({ ok: true, mountPath: disc() })
 
   mounts = [{ mountPath: '/empty', label: 'E:', hasMedia: false }, ...mounts]

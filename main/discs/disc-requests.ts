@@ -3,7 +3,7 @@ import { access } from 'node:fs/promises'
 import { MAX_THUMBNAIL_TARGET_PATHS } from '#shared/limits.ts'
 import type { CdFillStatus, CdOpenResult } from '#shared/scan-records.ts'
 import { assertPathGranted, grantPath, isGrantedPath } from '../access/path-grants.ts'
-import { isUnderRoot } from '../access/path-key.ts'
+import { isUnderRoot, pathKey } from '../access/path-key.ts'
 import { setAllowedReadRootsForCd } from '../access/read-allowlist.ts'
 import type { Desktop } from '../core/desktop.ts'
 import { tMain } from '../core/host-texts.ts'
@@ -32,9 +32,19 @@ const THUMBNAIL_ERRORS = {
   not_allowed: 'A file of the list is not on the open disc',
 }
 
+/** Known to be discs, also when the system takes long to list its drives again. */
+const offered = new Set<string>()
+
+/** What can be written to must not be read as a disc: there a link can take the place of a file that has been checked. */
+async function isDisc(mountPath: string): Promise<boolean> {
+  const key = pathKey(mountPath)
+  return offered.has(key) || (await listOpticalMounts()).some((mount) => pathKey(mount.mountPath) === key)
+}
+
 /** From now on the page may open the disc. */
 async function offerDisc(mountPath: string): Promise<CdOpenResult> {
   if (isOtherWindowReadingDisc()) return { ok: false, code: 'CD_IN_USE' }
+  offered.add(pathKey(mountPath))
   await grantPath(mountPath)
   return { ok: true, mountPath }
 }
@@ -71,6 +81,7 @@ function isReadable(mountPath: string): Promise<boolean> {
 async function scanMount(mountPath: string): Promise<CdOpenResult> {
   const asked = noteScanAsked()
   await assertPathGranted(mountPath)
+  if (!(await isDisc(mountPath))) throw new Error('PATH_NOT_GRANTED')
   const started = performance.now()
   const passed = () => ({ mountPath, ms: performance.now() - started })
   logDisc('scanCdMount start', { mountPath })
