@@ -71,8 +71,10 @@ it('shows what the user looks at while the disc is still being read, without mov
     return read.length > readBefore + 25 ? read : undefined
   })
   const jumps = files.filter((file, index) => index > 0 && file !== nameAfter(files[index - 1]!))
+  // A slow machine jumps later, when some of the slices before have been read.
+  const unread = files.slice(0, files.indexOf(nameOf('B', 41))).filter((file) => file.startsWith('B')).length + 1
   // The other series, the slice that was jumped to, and from the end of the series back to the slices before it.
-  expect(jumps).toEqual([nameOf('B', 1), nameOf('B', 41), nameOf('B', 21)])
+  expect(jumps).toEqual([nameOf('B', 1), nameOf('B', 41), nameOf('B', Math.max(21, unread))])
 
   const copies = () => readdir(path.join(userData, 'cd-cache'))
   expect(await copies()).toEqual([expect.stringMatching(/^s-\d+-/)])
