@@ -2,7 +2,7 @@
  * Blanks whatever in an error could tell of a user, a patient or a file, before it leaves the machine in an
  * anonymous report. Host and pages share it, and a text from the host passes it twice.
  */
-const MAX_MESSAGE = 160
+export const MAX_MESSAGE = 160
 const MAX_STACK = 300
 const MAX_FRAMES = 3
 

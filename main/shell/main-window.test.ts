@@ -24,14 +24,14 @@ const complete = (window: FakeWindow, requestId: unknown) => answerRequest(windo
 registerMainWindowRequests()
 afterEach(() => windows.forEach(close))
 
-it('asks in the last window alone, once, and closes it on the answer to that question', async () => {
+it('asks in the last window alone, the same each time, and closes it on the answer to that question', async () => {
   await openMainWindow(desktop, null)
   await openMainWindow(desktop, null)
   const [first, last] = windows as [FakeWindow, FakeWindow]
   expect(mainWindowMayClose(first)).toBe(true)
   close(first)
   expect([mainWindowMayClose(last), mainWindowMayClose(last)]).toEqual([false, false])
-  expect([first.asked.length, last.asked.length]).toEqual([0, 1])
+  expect([first.asked.length, new Set(last.asked).size]).toEqual([0, 1])
   const requestId = last.asked[0]!
   expect(await complete(last, requestId + 1)).toEqual({ ok: true })
   expect(last.closings).toBe(0)

@@ -122,7 +122,8 @@ export function mainWindowMayClose({ id }: DesktopWindow): boolean {
   const isLast = liveMainWindowCount() <= 1
   if (isLast) markSession({ phase: 'close_clicked' })
   if (isQuitting || !isLast) return true
-  if (main.pendingRating) return false
+  // Asked again, for the page may have been loaded anew since.
+  if (main.pendingRating) return !main.window.send('app:closeRatingRequest', { requestId: main.pendingRating.requestId })
 
   const requestId = ++lastRatingRequest
   if (!main.window.send('app:closeRatingRequest', { requestId })) return true

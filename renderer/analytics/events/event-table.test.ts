@@ -1,7 +1,7 @@
 /** Whatever a file says, nothing of it may leave the machine but words of the table. */
 import { afterEach, expect, it } from 'vitest'
 import { admit, EVENTS, type EventName } from './event-table.ts'
-import { setOpenFiles, withoutPrivateWords } from './private-words.ts'
+import { errorStackForReport, errorTextForReport, setOpenFiles, withoutPrivateWords } from './private-words.ts'
 
 const PATIENT = 'DOE^JANE'
 const PRIVATE = [PATIENT, 'DOE_JANE', '/home/jane/Doe Jane/scan.dcm', '1.2.840.113619.2.55.3', 'scan.dcm', 'CT:DOE', { name: PATIENT }, [PATIENT], ['slice_read_failed:DOE']]
@@ -38,4 +38,19 @@ it('takes the words of the open files out of an error', () => {
   setOpenFiles(() => files)
   const error = { area: 'viewer', error_class: 'Error', code: 'other', error_message: 'jane doe' }
   expect(admit('app_error', error)).toEqual({ area: 'viewer', error_class: 'Error', code: 'other' })
+})
+
+it.each([
+  ['İbrahim^Işık', 'No ibrahim ISIK, IŞIK or İBRAHİM'],
+  ['ISIK^IBRAHIM', 'No İbrahim, Işık or ışık'],
+  ['/data/Ağaoğlu'.normalize('NFD'), `No ${'Ağaoğlu'.normalize('NFC')} or agaoglu`],
+  ['王^小东', 'No 王小东 or 王'],
+])('knows %s in every spelling', (name, text) => {
+  expect(withoutPrivateWords(text, [name]).replace(/[ ,]+/g, ' ')).toMatch(/^No( or)?$/)
+})
+
+it('lets no half of a name pass where a long text ends, and no line of the text for one of the stack', () => {
+  setOpenFiles(() => ['Montgomery^Wilhelmina'])
+  expect(errorTextForReport(`${'word '.repeat(30)}Wilhelmina Montgomery`)).toBe('word '.repeat(30).trim())
+  expect(errorStackForReport('Error: Two lines\nat Montgomery (Wilhelmina:12)\n    at load (x.js:1:1)')).toBe('@:12\nload@x.js:1')
 })

@@ -3,14 +3,13 @@
  * not accept, never leaves the machine.
  */
 import { isDiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
-import { sanitizeErrorStack } from '#shared/error-text.ts'
 import {
   bucketCineFps, bucketCores, bucketCount, bucketDeviceMemoryGb, bucketDpr, bucketDurationMs, bucketFrames, bucketLesionCount,
   bucketMbPerS, bucketMeasureElapsed, bucketScreenWidth, bucketSizeBytes, bucketSliceCount, bucketSmallChanges,
   bucketStudiesOpened, bucketThumbnailMs,
 } from './buckets.ts'
 import { coarseAnalyticsModality } from './modality.ts'
-import { errorTextForReport } from './private-words.ts'
+import { errorStackForReport, errorTextForReport } from './private-words.ts'
 import { flag, listOf, matching, oneOf, wholeNumber, type Test } from './values.ts'
 
 type Properties = Readonly<Record<string, Test<unknown>>>
@@ -247,7 +246,7 @@ export const EVENTS = {
       modality,
       decode_error: decodeError,
       error_message: errorTextForReport,
-      error_stack: sanitizeErrorStack,
+      error_stack: errorStackForReport,
     },
   },
   update_event: {

@@ -2,7 +2,7 @@
  * Errors now and then quote what they stumbled over. The words of the open files, from their paths to their patients'
  * names, are therefore taken out of an error's text before it leaves the machine.
  */
-import { sanitizeErrorText } from '#shared/error-text.ts'
+import { MAX_MESSAGE, sanitizeErrorStack, sanitizeErrorText } from '#shared/error-text.ts'
 
 /** Records count with all their texts. They are asked for only when an error is reported, which is seldom. */
 let openFiles: () => Iterable<unknown> = () => []
@@ -13,8 +13,14 @@ export function setOpenFiles(files: () => Iterable<unknown>): void {
 
 /** Those that long are blanked already. */
 const NUMBER = /^[\d.]{6,}$/
-const WORD = /[\p{L}\p{N}]{2,}/gu
-const wordsOf = (text: string) => text.toLocaleLowerCase('en').match(WORD) ?? []
+const WORD = /[\p{L}\p{M}\p{N}]+/gu
+
+/** Files write the same name with and without its accents, and the dotless i as either of the two. */
+const plain = (text: string) => text.normalize('NFKD').replace(/\p{M}/gu, '').replaceAll('ı', 'i').toLowerCase()
+const wordsOf = (text: string) => (plain(text).match(WORD) ?? []).filter((word) => word.length > 1)
+
+/** The program's own errors are in English. A word in other letters can only come out of a file. */
+const isForeign = (word: string) => /[^\w]/.test(word)
 
 export function withoutPrivateWords(text: string, files: Iterable<unknown>): string {
   const known = new Set<string>()
@@ -28,11 +34,19 @@ export function withoutPrivateWords(text: string, files: Iterable<unknown>): str
       for (const word of wordsOf(value)) if (asked.has(word)) withhold.add(word)
     }
   }
-  const rest = text.replace(WORD, (word) => (withhold.has(word.toLocaleLowerCase('en')) ? '' : word))
-  return rest.replace(/\s+/g, ' ').trim()
+  const rest = text.replace(WORD, (word) => (isForeign(word) || withhold.has(word.toLowerCase()) ? '' : word))
+  return rest.replace(/[^\S\n]+/g, ' ').trim()
 }
 
 export function errorTextForReport(value: unknown): string | undefined {
   const text = sanitizeErrorText(value)
-  return text && (withoutPrivateWords(text, openFiles()) || undefined)
+  // Half a name is not recognised as one.
+  const whole = text?.length === MAX_MESSAGE ? text.replace(/\S+$/, '') : text
+  return whole && (withoutPrivateWords(whole, openFiles()) || undefined)
+}
+
+/** It begins with the error's text, some lines of which can look like its own. */
+export function errorStackForReport(value: unknown): string | undefined {
+  const stack = sanitizeErrorStack(value)
+  return stack && (withoutPrivateWords(stack, openFiles()) || undefined)
 }

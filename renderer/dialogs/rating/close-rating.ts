@@ -18,6 +18,9 @@ async function letClose(requestId: number, maxWaitMs: number): Promise<void> {
   await vexa.completeCloseRatingRequest(requestId)
 }
 
+/** The host repeats its question when the user closes the window again. */
+let lastRequest = 0
+
 /** Answers the function that ends it. */
 export function followCloseRequests(): () => void {
   let hasViewedStudy = scanSession.getState().firstImageShown
@@ -25,6 +28,8 @@ export function followCloseRequests(): () => void {
     hasViewedStudy ||= firstImageShown
   })
   const stopListening = vexa.onCloseRatingRequest((requestId) => {
+    if (requestId <= lastRequest) return
+    lastRequest = requestId
     if (isCloseRatingEligible(readCloseRatingPromptState(), hasViewedStudy)) closeRating.setState({ requestId })
     else void letClose(requestId, FLUSH_UNASKED_MS)
   })

@@ -24,7 +24,7 @@ const BODIES = { available: 'bodyAvailable', storeAvailable: 'bodyStoreAvailable
 
 type Shown = Exclude<UpdateState, { kind: 'idle' }>
 
-/** Stays dark in both themes. While the update arrives there is nothing to decide, and nothing that closes it. */
+/** Stays dark in both themes. */
 export function UpdateModal({ state }: { readonly state: Shown }) {
   const { t } = useTranslation()
   const isDownloading = state.kind === 'downloading'
@@ -42,8 +42,8 @@ export function UpdateModal({ state }: { readonly state: Shown }) {
         </span>
       }
       describedBy="update-text"
-      {...(!isDownloading && { closeLabel: t('update.later') })}
-      onClose={isDownloading ? () => {} : updateActions.dismiss}
+      closeLabel={t('update.later')}
+      onClose={updateActions.dismiss}
       closesOnBackdrop={false}
       actions={!isDownloading && <Actions state={state} />}
     >

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { afterUpdateEvent, IDLE, type UpdateEvent, type UpdateState } from './update-state.ts'
+import { afterUpdateEvent, IDLE, shownOf, type UpdateEvent, type UpdateState } from './update-state.ts'
 
 const offered: UpdateEvent = { type: 'offered', notice: { version: '2.0.0' } }
 const started: UpdateEvent = { type: 'downloadStarted' }
@@ -19,7 +19,9 @@ it.each<[string, UpdateEvent[], UpdateState]>([
   ['a download that the host refuses', [offered, started, refused], { kind: 'error', code: 'other', canRetryDownload: false, version: '2.0.0' }],
   ['the reason over the refusal that follows it', [offered, started, failed, refused], { kind: 'error', code: 'checksum', canRetryDownload: true, version: '2.0.0' }],
   ['what has arrived', [offered, started, { type: 'downloaded', version: '2.0.0' }], { kind: 'ready', version: '2.0.0' }],
+  ['nothing of a download that is put away', [offered, started, { type: 'dismissed' }, progress(50)], IDLE],
+  ['what became of it', [offered, started, { type: 'dismissed' }, progress(50), failed], { kind: 'error', code: 'checksum', canRetryDownload: true, version: '2.0.0' }],
   ['nothing once it is dismissed', [offered, { type: 'dismissed' }, started], IDLE],
 ])('shows %s', (_, events, state) => {
-  expect(events.reduce(afterUpdateEvent, IDLE)).toEqual(state)
+  expect(shownOf(events.reduce(afterUpdateEvent, IDLE))).toEqual(state)
 })

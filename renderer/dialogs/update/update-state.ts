@@ -5,7 +5,13 @@ export type UpdateState =
   | { readonly kind: 'idle' }
   | { readonly kind: 'available' | 'ready'; readonly version: string }
   | { readonly kind: 'storeAvailable'; readonly version: string; readonly storeUrl: string }
-  | { readonly kind: 'downloading'; readonly version: string; readonly percent: number }
+  | {
+      readonly kind: 'downloading'
+      readonly version: string
+      readonly percent: number
+      /** The user goes on with his work until it is there. */
+      readonly isPutAway?: boolean
+    }
   | {
       readonly kind: 'error'
       readonly code: UpdateErrorCode
@@ -25,6 +31,9 @@ export type UpdateEvent =
 
 export const IDLE: UpdateState = { kind: 'idle' }
 
+/** What is on screen of it. */
+export const shownOf = (state: UpdateState): UpdateState => (state.kind === 'downloading' && state.isPutAway ? IDLE : state)
+
 const versionOf = (state: UpdateState): string | undefined => ('version' in state ? state.version : undefined)
 
 export function afterUpdateEvent(state: UpdateState, event: UpdateEvent): UpdateState {
@@ -38,7 +47,8 @@ export function afterUpdateEvent(state: UpdateState, event: UpdateEvent): Update
       return { kind: 'downloading', version: state.version ?? '…', percent: 0 }
     case 'progress': {
       const known = state.kind === 'available' || state.kind === 'downloading' || state.kind === 'error' ? state.version : undefined
-      return { kind: 'downloading', version: known ?? (event.percent > 0 ? '…' : ''), percent: event.percent }
+      const next = { kind: 'downloading', version: known ?? (event.percent > 0 ? '…' : ''), percent: event.percent } as const
+      return state.kind === 'downloading' ? { ...state, ...next } : next
     }
     case 'downloaded':
       return { kind: 'ready', version: event.version }
@@ -54,6 +64,6 @@ export function afterUpdateEvent(state: UpdateState, event: UpdateEvent): Update
       return { kind: 'error', code: event.code, canRetryDownload: event.canRetryDownload, ...(version && { version }) }
     }
     case 'dismissed':
-      return IDLE
+      return state.kind === 'downloading' ? { ...state, isPutAway: true } : IDLE
   }
 }

@@ -10,6 +10,7 @@ import { MultiViewportTipsModal } from '../start/multi-viewport-tips-modal.tsx'
 import { WhatsNewModal } from '../start/whats-new-modal.tsx'
 import { appUpdate } from '../update/app-updater.ts'
 import { UpdateModal } from '../update/update-modal.tsx'
+import { shownOf } from '../update/update-state.ts'
 import { firstNotice } from './notice-order.ts'
 import { acceptPrivacy, openDialogs } from './open-dialogs.ts'
 
@@ -36,7 +37,7 @@ export function WindowDialogs() {
 
 function FirstNotice() {
   const { mustAcceptPrivacy, isShowingTips, whatsNewVersion } = useStore(openDialogs)
-  const { state: update } = useStore(appUpdate)
+  const update = shownOf(useStore(appUpdate).state)
   const isClosing = useStore(closeRating, ({ requestId }) => requestId !== null)
   const splash = useSplashStage()
   const notices = { splash, isClosing, mustAcceptPrivacy, update: update.kind, isShowingTips, hasWhatsNew: whatsNewVersion !== null }

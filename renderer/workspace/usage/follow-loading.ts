@@ -44,6 +44,7 @@ async function noteReadSpeed(): Promise<void> {
 
 async function finishScan({ epoch, scan, index, scanEnriching, isCutShort }: ScanSessionState): Promise<void> {
   const at = Date.now()
+  if (scanEnriching) note({ type: 'enriching' })
   const instances = [...scanSessionApi.instances()]
   const images = instances.filter(isDisplayableInstance)
   await noteReadSpeed().catch((error: unknown) => console.warn('The speed of reading is not known:', error))
@@ -51,7 +52,6 @@ async function finishScan({ epoch, scan, index, scanEnriching, isCutShort }: Sca
   if (images.length > 0) {
     const contents = { images, seriesCount: countIndex(index).series }
     note({ type: 'scanned', contents, mix: computeContentMix(instances, index) }, at)
-    if (scanEnriching) note({ type: 'enriching' })
   } else {
     const isEmpty = !instances.some(({ kind }) => isNonImageKind(kind))
     const files = { total: scan.totalFiles, dicom: scan.dicomFiles, rejected: scan.rejectedFiles }
