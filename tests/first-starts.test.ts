@@ -75,12 +75,14 @@ test('clears everything that it keeps of patients, and nothing of the user’s o
   const remembered = async () => [...(await filesWith('Zelda')), ...(await page.evaluate(() => Object.values(localStorage).filter((text) => text.includes('Zelda'))))]
   expect(await remembered()).not.toEqual([])
 
+  await page.evaluate(() => localStorage.setItem('orvelle.analyticsInstallId', 'an earlier one'))
   await page.getByRole('button', { name: 'About', exact: true }).click()
   await page.getByRole('button', { name: 'Clear local patient data…' }).click()
   await page.getByRole('button', { name: 'Clear data' }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   await page.getByRole('button', { name: 'Open folder' }).waitFor()
   expect(await remembered()).toEqual([])
+  expect(await page.evaluate(() => localStorage.getItem('orvelle.analyticsInstallId'))).toBeNull()
   expect(await readFile(exported, 'utf8')).toBe('mine')
   expect(await readdir(study())).toHaveLength(3)
   await program.close()

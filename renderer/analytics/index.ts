@@ -3,4 +3,5 @@ export {
   onUsageReport, reportUsage, type ContentMix, type ErrorArea, type ObjectFeature, type OpenedContents, type RatedFeature, type RoiType,
   type TiltAngleBucket, type UsageReport, type UsedFeature, type VolumeMeasureStep,
 } from './collect/usage-reports.ts'
+export { resetInstallId } from './service/install-id.ts'
 export { flushAnalyticsBeforeAppClose, isAnalyticsEnabled, keepPrivate, startAnalytics } from './start-analytics.ts'

@@ -86,3 +86,9 @@ it('keeps an export’s failure from passing for none', () => {
   expect(results.map(([, { error_code }]) => error_code)).toEqual(['none', 'none', 'other', 'no_slices'])
   expect(sent.find(([name]) => name === 'feature_used')).toEqual(['feature_used', { feature: 'export', export_kind: 'current' }])
 })
+
+it('takes no line of an error’s text for one of its stack', () => {
+  const [sent] = collect(error('Not a number:\nat Quux (Zelda:12)')).sent
+  expect(sent![1].error_stack).toMatch(/at .*collector\.test/)
+  expect(sent![1].error_stack).not.toContain('Zelda')
+})

@@ -37,7 +37,8 @@ function appError({ area, code, error, modality }: Reports['appError']): Outgoin
     modality,
     decode_error: area === 'open' ? mapDecodeError(text) : undefined,
     error_message: text,
-    error_stack: error instanceof Error ? error.stack : undefined,
+    // It begins with the text, a line of which could pass for one of its own.
+    error_stack: error instanceof Error ? error.stack?.replace(error.message, '') : undefined,
   }
   return event('app_error', properties, ...appErrorLimits(area, errorClass, code))
 }

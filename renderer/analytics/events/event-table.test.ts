@@ -1,7 +1,7 @@
 /** Whatever a file says, nothing of it may leave the machine but words of the table. */
 import { afterEach, expect, it } from 'vitest'
 import { admit, EVENTS, type EventName } from './event-table.ts'
-import { errorStackForReport, errorTextForReport, setOpenFiles, withoutPrivateWords } from './private-words.ts'
+import { errorTextForReport, setOpenFiles, withoutPrivateWords } from './private-words.ts'
 
 const PATIENT = 'DOE^JANE'
 const PRIVATE = [PATIENT, 'DOE_JANE', '/home/jane/Doe Jane/scan.dcm', '1.2.840.113619.2.55.3', 'scan.dcm', 'CT:DOE', { name: PATIENT }, [PATIENT], ['slice_read_failed:DOE']]
@@ -49,8 +49,7 @@ it.each([
   expect(withoutPrivateWords(text, [name]).replace(/[ ,]+/g, ' ')).toMatch(/^No( or)?$/)
 })
 
-it('lets no half of a name pass where a long text ends, and no line of the text for one of the stack', () => {
+it('lets no half of a name pass where a long text ends', () => {
   setOpenFiles(() => ['Montgomery^Wilhelmina'])
   expect(errorTextForReport(`${'word '.repeat(30)}Wilhelmina Montgomery`)).toBe('word '.repeat(30).trim())
-  expect(errorStackForReport('Error: Two lines\nat Montgomery (Wilhelmina:12)\n    at load (x.js:1:1)')).toBe('@:12\nload@x.js:1')
 })

@@ -3,13 +3,14 @@
  * not accept, never leaves the machine.
  */
 import { isDiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
+import { sanitizeErrorStack } from '#shared/error-text.ts'
 import {
   bucketCineFps, bucketCores, bucketCount, bucketDeviceMemoryGb, bucketDpr, bucketDurationMs, bucketFrames, bucketLesionCount,
   bucketMbPerS, bucketMeasureElapsed, bucketScreenWidth, bucketSizeBytes, bucketSliceCount, bucketSmallChanges,
   bucketStudiesOpened, bucketThumbnailMs,
 } from './buckets.ts'
 import { coarseAnalyticsModality } from './modality.ts'
-import { errorStackForReport, errorTextForReport } from './private-words.ts'
+import { errorTextForReport } from './private-words.ts'
 import { flag, listOf, matching, oneOf, wholeNumber, type Test } from './values.ts'
 
 type Properties = Readonly<Record<string, Test<unknown>>>
@@ -246,7 +247,7 @@ export const EVENTS = {
       modality,
       decode_error: decodeError,
       error_message: errorTextForReport,
-      error_stack: errorStackForReport,
+      error_stack: sanitizeErrorStack,
     },
   },
   update_event: {

@@ -2,7 +2,7 @@
  * Errors now and then quote what they stumbled over. The words of the open files, from their paths to their patients'
  * names, are therefore taken out of an error's text before it leaves the machine.
  */
-import { MAX_MESSAGE, sanitizeErrorStack, sanitizeErrorText } from '#shared/error-text.ts'
+import { MAX_MESSAGE, sanitizeErrorText } from '#shared/error-text.ts'
 
 /** Records count with all their texts. They are asked for only when an error is reported, which is seldom. */
 let openFiles: () => Iterable<unknown> = () => []
@@ -35,7 +35,7 @@ export function withoutPrivateWords(text: string, files: Iterable<unknown>): str
     }
   }
   const rest = text.replace(WORD, (word) => (isForeign(word) || withhold.has(word.toLowerCase()) ? '' : word))
-  return rest.replace(/[^\S\n]+/g, ' ').trim()
+  return rest.replace(/\s+/g, ' ').trim()
 }
 
 export function errorTextForReport(value: unknown): string | undefined {
@@ -43,10 +43,4 @@ export function errorTextForReport(value: unknown): string | undefined {
   // Half a name is not recognised as one.
   const whole = text?.length === MAX_MESSAGE ? text.replace(/\S+$/, '') : text
   return whole && (withoutPrivateWords(whole, openFiles()) || undefined)
-}
-
-/** It begins with the error's text, some lines of which can look like its own. */
-export function errorStackForReport(value: unknown): string | undefined {
-  const stack = sanitizeErrorStack(value)
-  return stack && (withoutPrivateWords(stack, openFiles()) || undefined)
 }

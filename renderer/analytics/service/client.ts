@@ -31,8 +31,8 @@ export function startClient(installId: string, about: AboutProgram) {
     ip: false,
     person_profiles: 'identified_only',
     persistence: 'localStorage',
-    // Its own name would hold the key.
-    persistence_name: 'orvelle.analytics',
+    // Its own name would hold the key. What it keeps ends with the number that it belongs to.
+    persistence_name: `orvelle.analytics.${installId}`,
     // Meant for visitors of web sites.
     opt_out_useragent_filter: true,
     rate_limiting: { events_burst_limit: SESSION_EVENT_CAP },

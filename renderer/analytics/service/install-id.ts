@@ -25,3 +25,13 @@ export function consumeFreshInstall(): boolean {
     return false
   }
 }
+
+/** From the next start on nothing ties this installation to what it has sent. */
+export function resetInstallId(): void {
+  try {
+    localStorage.removeItem(INSTALL_ID_KEY)
+    localStorage.removeItem(INSTALL_FRESH_KEY)
+  } catch {
+    // Without storage there was none.
+  }
+}

@@ -1,4 +1,5 @@
 import { useStore } from 'zustand'
+import { resetInstallId } from '../../analytics/index.ts'
 import { goHome, refreshLibrary } from '../../session/index.ts'
 import { useSplashStage } from '../../splash/index.ts'
 import { AboutModal } from '../about/about-modal.tsx'
@@ -16,6 +17,7 @@ import { acceptPrivacy, openDialogs } from './open-dialogs.ts'
 
 /** The study goes too, whose files may no longer be read. */
 async function clearLocalData(): Promise<void> {
+  resetInstallId()
   const { ok } = await vexa.library.clearLocalData()
   goHome()
   await refreshLibrary()
