@@ -49,13 +49,22 @@ test('asks for acceptance once, for a rating at the third close, and never again
   const third = await start()
   expect(await notice(third.page).count()).toBe(0)
   await closeWindow(third)
-  const rating = third.page.getByRole('dialog', { name: 'How do you like Orvelle?' })
-  await rating.getByRole('button', { name: "Don't ask again" }).click()
+  const rating = ({ page }: RunningProgram) => page.getByRole('dialog', { name: 'How do you like Orvelle?' })
+  await rating(third).waitFor()
+  // A page that starts anew has forgotten the question, which must not keep its window open.
+  await third.page.evaluate(() => location.reload())
+  await third.page.getByText('Open folder').first().waitFor()
+  await closeWindow(third)
   await third.ended
 
   const fourth = await start()
   await closeWindow(fourth)
+  await rating(fourth).getByRole('button', { name: "Don't ask again" }).click()
   await fourth.ended
+
+  const fifth = await start()
+  await closeWindow(fifth)
+  await fifth.ended
 }, 120_000)
 
 /** The files of the program's data that hold the text, apart from the browser's own. */

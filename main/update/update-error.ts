@@ -14,7 +14,8 @@ export function classifyUpdateError(error: unknown): UpdateErrorCode {
   if (error instanceof UpdateError) return error.kind
   // A failed request says what went wrong only in its cause.
   const { message = '', cause } = error instanceof Error ? error : new Error(String(error))
-  const text = `${message} ${cause instanceof Error ? `${(cause as NodeJS.ErrnoException).code} ${cause.message}` : ''}`.toLowerCase()
+  // The system's errors quote a path, whose folders may be called anything, "workspace" too.
+  const text = `${message.replace(/'.*'/g, '')} ${cause instanceof Error ? `${(cause as NodeJS.ErrnoException).code} ${cause.message}` : ''}`.toLowerCase()
   const says = (...words: string[]) => words.some((word) => text.includes(word))
   if (says('cancel')) return 'cancelled'
   if (says('enospc', 'disk', 'space')) return 'disk'

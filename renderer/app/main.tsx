@@ -1,7 +1,7 @@
 /** Start-up of every window's page, in order. */
 import { StrictMode, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { startAnalytics, type ErrorArea } from '../analytics/index.ts'
+import { reportUsage, startAnalytics, type ErrorArea } from '../analytics/index.ts'
 import { Splash } from '../splash/index.ts'
 import { startLocale, UiLayer } from '../ui/index.ts'
 import { PageErrorBoundary, PageFailure } from './page-failure.tsx'
@@ -55,5 +55,6 @@ try {
   if (kind === 'main') void warmUpGraphics()
 } catch (error) {
   console.error('The page could not start:', error)
+  reportUsage({ type: 'appError', area, code: 'unhandled_rejection', error })
   root.render(<PageFailure error={error} />)
 }

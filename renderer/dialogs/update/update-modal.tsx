@@ -47,7 +47,8 @@ export function UpdateModal({ state }: { readonly state: Shown }) {
       closesOnBackdrop={false}
       actions={!isDownloading && <Actions state={state} />}
     >
-      <p id="update-text">
+      {/* It comes up by itself, and a key that was meant for an image must not end the program. */}
+      <p id="update-text" className={styles.text} {...(state.kind === 'ready' && { tabIndex: -1, 'data-first-stop': true })}>
         {state.kind === 'downloading' && t('update.bodyDownloading', { percent: Math.round(percent) })}
         {state.kind === 'error' && t(`update.${ERRORS[state.code]}`)}
         {state.kind in BODIES && t(`update.${BODIES[state.kind as keyof typeof BODIES]}`)}
