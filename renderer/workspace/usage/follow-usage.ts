@@ -1,6 +1,6 @@
 /** What the main window tells the statistics, in builds that have any. Answers the function that ends it. */
 import { isAnalyticsEnabled, keepPrivate, reportUsage } from '../../analytics/index.ts'
-import { advancedWindow, scanSession, scanSessionApi, viewportSlots, type ScanSessionState } from '../../session/index.ts'
+import { advancedWindow, libraryEntries, scanSession, scanSessionApi, viewportSlots, type ScanSessionState } from '../../session/index.ts'
 import { panelState } from '../frame/panel-state.ts'
 import { followLoading } from './follow-loading.ts'
 
@@ -17,6 +17,7 @@ function* openFiles(): Generator<unknown> {
   yield* closedBefore
   yield openedPath
   yield* scan?.refusals ?? []
+  for (const { displayName, sourcePath } of libraryEntries.getState().entries ?? []) yield* [displayName, sourcePath]
   yield* scanSessionApi.instances()
 }
 
