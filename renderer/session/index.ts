@@ -2,7 +2,7 @@
 export { advancedWindow, followAdvancedWindow, launchAdvancedWindow, useIsPaused } from './cells/advanced-windows.ts'
 export { assignPhaseToSlot } from './cells/change-phase.ts'
 export { changeSlotSeries, selectSeries } from './cells/change-series.ts'
-export { useOverlayPreferences } from './cells/overlay-preferences.ts'
+export { setOverlayPreference, useOverlayPreferences } from './cells/overlay-preferences.ts'
 export { followShownSeries } from './cells/shown-series.ts'
 export { followAutofill } from './cells/viewport-autofill.ts'
 export {

@@ -37,3 +37,9 @@ i18n.services.formatter?.add('number', (value: number, language = i18n.language)
 export function formatMm(mm: number, language = i18n.language): string {
   return mm > 0 && mm < 0.1 ? formatNumber(Number(mm.toPrecision(2)), {}, language) : formatNumber(mm, { decimals: 1 }, language)
 }
+
+/** As typed, with a point or a comma before the decimals; nothing where it is no number. */
+export function parseNumber(text: string): number | undefined {
+  const number = text.trim() === '' ? NaN : Number(text.replace(',', '.'))
+  return Number.isFinite(number) ? number : undefined
+}

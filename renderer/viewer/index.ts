@@ -7,7 +7,10 @@ export { keepKeysOn } from './controls/keep-keys-on.ts'
 export { formatDicomDate } from './texts/overlay-lines.ts'
 export { getFirstImageStage } from './loading/first-image-stage.ts'
 export { displaySeriesLabel } from './texts/series-label.ts'
-export { beginSeries, MAX_VIEWPORT_SLOTS, slotRuntime, type SlotViewportRuntime } from './state/slot-runtime.ts'
+export {
+  beginSeries, liveImageOf, MAX_VIEWPORT_SLOTS, slotRuntime, type Live, type LiveImage, type SlotViewportRuntime,
+} from './state/slot-runtime.ts'
+export { LiveText } from './texts/live-text.tsx'
 export type { StackViewportHandle } from './stack-viewport-handle.ts'
 export type {
   LayoutPreset, PatientTexts, StackViewportCallbacks, StackViewportProps,

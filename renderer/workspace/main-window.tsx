@@ -2,6 +2,7 @@ import { useStore } from 'zustand'
 import { WindowDialogs } from '../dialogs/index.ts'
 import { hasStudies, isBusy, useIsPaused, useScanSession } from '../session/index.ts'
 import { CalibrationDialog, useHistoryKeys } from '../tools/index.ts'
+import { DetailsPanel } from './details/details-panel.tsx'
 import { DropZone } from './frame/drop-zone.tsx'
 import { HistoryPanel } from './history/history-panel.tsx'
 import { LayoutToolbar } from './grid/layout-toolbar.tsx'
@@ -11,6 +12,7 @@ import styles from './main-window.module.css'
 import { MessageDialog, MessageStrip } from './frame/message-dialog.tsx'
 import { panelState } from './frame/panel-state.ts'
 import { PausedWorkspace } from './grid/paused-workspace.tsx'
+import { RightPanel } from './frame/right-panel.tsx'
 import { StartScreen } from './frame/start-screen.tsx'
 import { ScanProgress } from './progress/scan-progress.tsx'
 import { StatusBar } from './progress/status-bar.tsx'
@@ -29,6 +31,9 @@ export function MainWindow() {
         <main className={styles.centre}>
           <Centre />
         </main>
+        <RightPanel>
+          <DetailsPanel />
+        </RightPanel>
       </div>
       <StatusBar />
       <MessageDialog />

@@ -1,10 +1,9 @@
 import { useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { Button, Dialog, formatNumber } from '../../ui/index.ts'
+import { Button, Dialog, formatNumber, parseNumber } from '../../ui/index.ts'
 import styles from './calibration.module.css'
 import { calibrations, cancelCalibration, finishCalibration } from './calibrations.ts'
-import { parseTrueLength } from './true-length.ts'
 
 /** Once per window: asks for the true length as soon as a line to calibrate with has been drawn. */
 export function CalibrationDialog() {
@@ -20,9 +19,9 @@ function TrueLengthDialog({ length }: { readonly length: number }) {
   const errorId = useId()
 
   const submit = () => {
-    const mm = parseTrueLength(text)
-    if (mm === undefined) setIsRefused(true)
-    else finishCalibration(mm)
+    const mm = parseNumber(text) ?? 0
+    if (mm > 0) finishCalibration(mm)
+    else setIsRefused(true)
   }
   return (
     <Dialog

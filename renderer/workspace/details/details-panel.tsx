@@ -1,0 +1,32 @@
+import { useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import { activeSeriesUID, findSeries, useIsPaused, useScanSession, useViewportSlots } from '../../session/index.ts'
+import { HistogramSection } from '../../tools/index.ts'
+import { liveImageOf } from '../../viewer/index.ts'
+import styles from './details-panel.module.css'
+import { DisplaySection } from './display-section.tsx'
+import { SeriesFacts } from './series-facts.tsx'
+import { WindowSection } from './window-section.tsx'
+
+/** Always about the active cell. */
+export function DetailsPanel() {
+  const { t } = useTranslation('viewer')
+  const slot = useViewportSlots(({ activeSlot }) => activeSlot)
+  const seriesUID = useViewportSlots(activeSeriesUID)
+  const place = useScanSession(useShallow(({ index }) => findSeries(index, seriesUID)))
+  const image = useMemo(() => liveImageOf(slot), [slot])
+  // While the cells pause there is nothing that could follow.
+  const isPaused = useIsPaused()
+  const hasWindow = useStore(image, ({ voi }) => voi !== null) && !isPaused
+  return (
+    <div className={styles.panel}>
+      <SeriesFacts place={place} image={image} />
+      <HistogramSection />
+      <WindowSection key={slot} slot={slot} image={image} hasWindow={hasWindow} />
+      <DisplaySection slot={slot} image={image} hasWindow={hasWindow} />
+      {!place && <p className={styles.empty}>{t('details.emptyHint')}</p>}
+    </div>
+  )
+}

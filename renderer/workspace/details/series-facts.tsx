@@ -1,0 +1,39 @@
+import { useTranslation } from 'react-i18next'
+import type { SeriesPlace } from '../../session/index.ts'
+import { formatNumber } from '../../ui/index.ts'
+import { formatDicomDate, formatPersonName, LiveText, type Live, type LiveImage } from '../../viewer/index.ts'
+import { Row, Section } from './section.tsx'
+import { TiltRow } from './tilt-row.tsx'
+
+type SeriesFactsProps = { readonly place: SeriesPlace | undefined; readonly image: Live<LiveImage> }
+
+const sliceText = ({ sliceIndex, sliceTotal }: LiveImage) =>
+  sliceTotal > 0 ? `${formatNumber(sliceIndex, { isCount: true })} / ${formatNumber(sliceTotal, { isCount: true })}` : '—'
+
+export function SeriesFacts({ place, image }: SeriesFactsProps) {
+  const { t } = useTranslation('viewer')
+  const { patient, study, series } = place ?? {}
+  const number = series?.seriesNumber === undefined ? '' : ` #${series.seriesNumber}`
+  return (
+    <>
+      <Section title={t('details.studyInfo')}>
+        <dl>
+          <Row label={t('details.patient')} value={formatPersonName(patient?.patientName)} />
+          <Row label={t('details.patientId')} value={patient?.patientId} />
+          <Row label={t('details.studyDate')} value={formatDicomDate(study?.studyDate)} />
+          <Row label={t('details.modality')} value={study?.modality} />
+          <Row label={t('details.description')} value={study?.studyDescription} />
+        </dl>
+      </Section>
+      <Section title={t('details.imageInfo')}>
+        <dl>
+          <Row label={t('details.modality')} value={series?.modality} />
+          <Row label={t('details.series')} value={(series?.seriesDescription?.trim() || '—') + number} />
+          <Row label={t('details.slices')} value={<LiveText source={image} text={sliceText} />} />
+          <Row label={t('details.images')} value={series && formatNumber(series.instances.length, { isCount: true })} />
+          {series && <TiltRow seriesInstanceUID={series.seriesInstanceUID} slices={series.instances} />}
+        </dl>
+      </Section>
+    </>
+  )
+}

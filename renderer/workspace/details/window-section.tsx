@@ -1,0 +1,103 @@
+import { useId, useState, type KeyboardEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import type { VoiWindow } from '#shared/window-records.ts'
+import { cellView, rangeFromWindow, viewportIdForSlot } from '../../imaging/index.ts'
+import { formatNumber, parseNumber } from '../../ui/index.ts'
+import type { Live, LiveImage } from '../../viewer/index.ts'
+import styles from './details-panel.module.css'
+import { Section } from './section.tsx'
+
+type WindowSectionProps = { readonly slot: number; readonly image: Live<LiveImage>; readonly hasWindow: boolean }
+
+/** In the fields while there is no window. */
+const USUAL: VoiWindow = { wl: 40, ww: 400 }
+
+/** What is not named stays as it is on screen, which may be more exact than the fields are. */
+function applyWindow(slot: number, change: Partial<VoiWindow>): void {
+  const view = cellView(viewportIdForSlot(slot))
+  const range = view?.range()
+  if (!view || !range) return
+  const shown = { wl: (range.lower + range.upper) / 2, ww: range.upper - range.lower }
+  view.present({ range: rangeFromWindow({ ...shown, ...change }) })
+}
+
+/** The window in exact numbers. */
+export function WindowSection({ slot, image, hasWindow }: WindowSectionProps) {
+  const { t } = useTranslation('viewer')
+  const voi = useStore(image, (shown) => shown.voi)
+  const [last, setLast] = useState(voi ?? USUAL)
+  if (voi && voi !== last) setLast(voi)
+  const { wl, ww } = last
+  return (
+    <Section title={t('details.windowLevel')}>
+      <div className={styles.fields}>
+        <NumericField
+          label={t('details.wlExact')}
+          value={wl}
+          of={last}
+          refusal={t('details.wlInvalid')}
+          disabled={!hasWindow}
+          onCommit={(level) => applyWindow(slot, { wl: level })}
+        />
+        <NumericField
+          label={t('details.wwExact')}
+          value={ww}
+          of={last}
+          isPositive
+          refusal={t('details.wwInvalid')}
+          disabled={!hasWindow}
+          onCommit={(width) => applyWindow(slot, { ww: width })}
+        />
+      </div>
+      {hasWindow && <p className={styles.hint}>{t('details.wlSummary', { wl: formatNumber(wl), ww: formatNumber(ww) })}</p>}
+    </Section>
+  )
+}
+
+type NumericFieldProps = {
+  readonly label: string
+  readonly value: number
+  /** What has been typed, and what was wrong with it, are forgotten with this. */
+  readonly of: object
+  readonly isPositive?: boolean
+  /** Said of what is no such number; the value then stays. */
+  readonly refusal: string
+  readonly disabled: boolean
+  readonly onCommit: (value: number) => void
+}
+
+type Entry = { readonly of: object; readonly text?: string; readonly isRefused: boolean }
+
+function NumericField({ label, value, of, isPositive = false, refusal, disabled, onCommit }: NumericFieldProps) {
+  const errorId = useId()
+  const [entry, setEntry] = useState<Entry>()
+  const { text, isRefused } = entry?.of === of ? entry : { text: undefined, isRefused: false }
+  const commit = () => {
+    // A field that was only visited changes nothing: its number may be rounded.
+    if (text === undefined) return
+    const typed = parseNumber(text)
+    const isGood = typed !== undefined && (typed > 0 || !isPositive)
+    setEntry({ of, isRefused: !isGood })
+    if (isGood) onCommit(typed)
+  }
+  return (
+    <div>
+      <label>
+        {label}
+        <input
+          inputMode="decimal"
+          autoComplete="off"
+          value={text ?? formatNumber(value)}
+          disabled={disabled}
+          aria-invalid={isRefused}
+          aria-describedby={isRefused ? errorId : undefined}
+          onChange={(event) => setEntry({ of, text: event.target.value, isRefused })}
+          onKeyDown={(event: KeyboardEvent) => event.key === 'Enter' && commit()}
+          onBlur={commit}
+        />
+      </label>
+      {isRefused && <p id={errorId} role="alert" className={styles.error}>{refusal}</p>}
+    </div>
+  )
+}

@@ -1,0 +1,77 @@
+/** The panel beside the images tells of the active cell, and what is changed there happens in it. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { makeDicom } from './dicom/make-dicom.ts'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeDicomFiles, writeFiles } from './dicom/write-files.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+let folder: string
+let program: RunningProgram
+let page: Page
+
+const panel = () => page.getByRole('complementary', { name: 'Details' })
+const field = (name: string) => panel().getByLabel(name, { exact: true })
+const says = (text: string) => panel().getByText(text, { exact: true }).waitFor()
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-details-'))
+  const shape = { Rows: 64, Columns: 64, WindowCenter: 40, WindowWidth: 400 }
+  await writeDicomFiles(path.join(folder, 'CT'), makeSeries({ slices: 5 }, { ...shape, SeriesDescription: 'Chest' }))
+  await writeFiles(folder, {
+    film: makeDicom({ ...shape, Modality: 'OT', SeriesNumber: 2, SeriesDescription: 'Film', PixelSpacing: undefined }),
+  })
+  program = await startProgram({ path: folder })
+  page = program.page
+  await page.setViewportSize({ width: 1280, height: 1100 })
+  await page.getByText('Patients: 1').waitFor()
+  await page.getByText('#1 Chest').click()
+  await page.getByRole('button', { name: 'Show details panel' }).click()
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+it('sets the window in exact numbers and keeps it where they are none', async () => {
+  await says('Chest #1')
+  await says('1 / 5')
+  await field('WL').fill('-600')
+  await field('WL').press('Enter')
+  await field('WW').fill('1500')
+  await page.keyboard.press('Tab')
+  await says('WL -600 · WW 1500')
+  for (const [name, text, refusal] of [
+    ['WL', '', 'Enter a valid window level (WL).'],
+    ['WL', '1e999', 'Enter a valid window level (WL).'],
+    ['WW', '0', 'Window width (WW) must be greater than 0.'],
+  ] as const) {
+    await field(name).fill(text)
+    await field(name).press('Enter')
+    await says(refusal)
+  }
+  expect([await field('WL').inputValue(), await field('WW').inputValue()]).toEqual(['-600', '1500'])
+  await page.getByText('WL: -600 · WW: 1500').waitFor()
+})
+
+it('calibrates a series whose pixels have no size, and no other', async () => {
+  expect(await panel().getByText('Manual calibration').count()).toBe(0)
+  await page.getByText('#2 Film').click()
+  await says('No pixel spacing in this series — bar is hidden.')
+  await panel().getByRole('button', { name: 'Calibrate…' }).click()
+  await says('Draw calibration line…')
+  const { x, y, width, height } = (await page.locator('.ov-stack-viewport').boundingBox())!
+  await page.mouse.move(x + width / 3, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + width / 2, y + height / 2, { steps: 4 })
+  await page.mouse.up()
+  await page.getByLabel('Real length (mm)').fill('12,5')
+  await page.keyboard.press('Enter')
+  await says('Calibrated — length measurements show mm (†).')
+  await panel().getByRole('button', { name: 'Reset calibration' }).click()
+  await eventually('the way to calibrate anew', () => panel().getByRole('button', { name: 'Calibrate…' }).isVisible())
+})
