@@ -6,7 +6,8 @@ import type { DiagnosticIssue } from '#shared/diagnostic-reasons.ts'
 import type { LibraryEntry, ListedLibraryEntry, ScanRootResult, SourceType, ZipExtractionResult } from '#shared/library-records.ts'
 import type { Locale } from '#shared/locale.ts'
 import type {
-  EcgWaveformResult, EncapsulatedDocumentResult, EncapsulatedVideoResult, KeyObjectRefsResult, StructuredReportResult,
+  EcgWaveformResult, EncapsulatedDocumentResult, EncapsulatedVideoResult, KeyObjectRefsResult, PresentationStateRecord,
+  StructuredReportResult,
 } from '#shared/object-records.ts'
 import type { CdFillRow, CdFillStatus, CdOpenResult, OpenReadStats, ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records.ts'
 import type { VolumeMeasurementsLoad, VolumeStoreOp, VolumeStoreReply } from '#shared/volume-records.ts'
@@ -18,10 +19,6 @@ import type {
 type ReadFileContext = { readonly generation: number; readonly seriesUID?: string }
 export type FileFilter = { readonly name: string; readonly extensions: readonly string[] }
 export type ClipboardReply = { readonly ok: true } | { readonly ok: false; readonly error: 'empty' | 'decode' | 'write' }
-
-type PresentationStateReply =
-  | { readonly ok: true; readonly [field: string]: unknown }
-  | { readonly ok: false; readonly error: string }
 
 type SaveExportReply =
   | { readonly ok: true; readonly filePath: string }
@@ -55,7 +52,7 @@ type Requests = {
   'dicom:readWaveform': (path: string) => EcgWaveformResult
   'dicom:readReport': (path: string) => StructuredReportResult
   'dicom:readKeyObjectRefs': (path: string) => KeyObjectRefsResult
-  'dicom:readPresentationState': (path: string) => PresentationStateReply
+  'dicom:readPresentationState': (path: string) => PresentationStateRecord
 
   'zip:extractForOpen': (zipPath: string) => ZipExtractionResult
   'library:list': () => readonly ListedLibraryEntry[]

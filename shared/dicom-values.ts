@@ -48,3 +48,15 @@ export function getUint32(dataSet: DicomDataSet, tag: number): number | undefine
   const bytes = getBytes(dataSet, tag)
   return bytes && bytes.length >= 4 ? uint32At(bytes, 0, dataSet.syntax.bigEndian) : undefined
 }
+
+export function getUint16Array(dataSet: DicomDataSet, tag: number): number[] {
+  const bytes = getBytes(dataSet, tag) ?? new Uint8Array(0)
+  return Array.from({ length: Math.floor(bytes.length / 2) }, (_, index) => uint16At(bytes, index * 2, dataSet.syntax.bigEndian))
+}
+
+/** Numbers of 32 bits with a fraction, as places on images are written. */
+export function getFloat32Array(dataSet: DicomDataSet, tag: number): number[] {
+  const bytes = getBytes(dataSet, tag) ?? new Uint8Array(0)
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  return Array.from({ length: Math.floor(bytes.length / 4) }, (_, index) => view.getFloat32(index * 4, !dataSet.syntax.bigEndian))
+}

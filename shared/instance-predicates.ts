@@ -46,7 +46,7 @@ export const isEncapsulatedPdfSopClass = (uid?: string): boolean => cleanUid(uid
 export const isVideoSopClass = (uid?: string): boolean => VIDEO_SOP_CLASS_UIDS.has(cleanUid(uid))
 export const isWaveformSopClass = (uid?: string): boolean => WAVEFORM_SOP_CLASS_UIDS.has(cleanUid(uid))
 export const isReportSopClass = (uid?: string): boolean => REPORT_SOP_CLASS_UIDS.has(cleanUid(uid))
-const isPresentationStateSopClass = (uid?: string): boolean => cleanUid(uid) === PRESENTATION_STATE_SOP_CLASS_UID
+export const isPresentationStateSopClass = (uid?: string): boolean => cleanUid(uid) === PRESENTATION_STATE_SOP_CLASS_UID
 export const isKeyObjectSopClass = (uid?: string): boolean => cleanUid(uid) === KEY_OBJECT_SOP_CLASS_UID
 
 /** MPEG-2, MPEG-4 and HEVC. */

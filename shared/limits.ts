@@ -25,6 +25,13 @@ export const MAX_SR_STRING_CHARS = 64 * 1024
 /** No system opens a longer path. */
 export const MAX_PATH_CHARS = 4096
 
+/** A presentation state marks a few images by hand; what a program has drawn may be far more. */
+export const MAX_GSPS_REFERENCED_IMAGES = 20_000
+export const MAX_GSPS_LAYERS = 256
+export const MAX_GSPS_GRAPHICS = 2_000
+export const MAX_GSPS_POINTS_PER_GRAPHIC = 10_000
+export const MAX_GSPS_TEXT_CHARS = 1_024
+
 export const MAX_SCAN_FILES = 200_000
 /** As many as can be dropped together, be it as archives. */
 export const MAX_MULTI_SCAN_FOLDERS = 256

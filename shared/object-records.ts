@@ -1,4 +1,4 @@
-/** What the host answers of objects that are no images: documents, videos, ECGs, reports and selections of key images. */
+/** What the host answers of objects that are no images: documents, videos, ECGs, reports, key images and saved marks. */
 
 export type ObjectError =
   /** Outside what the window has open. */
@@ -12,6 +12,7 @@ export type ObjectError =
   | 'unsupported'
   | 'malformed'
   | 'notReport'
+  | 'notPresentationState'
 
 export type ObjectFailure<Error extends ObjectError = ObjectError> = { readonly ok: false; readonly error: Error }
 type RoadError = 'pathDenied' | 'readFailed'
@@ -88,3 +89,44 @@ export type StructuredReportResult = StructuredReport | ReportFailure
 export type KeyObjectRefsResult =
   | { readonly ok: true; readonly sopInstanceUIDs: readonly string[]; readonly label: string | null }
   | ReportFailure
+
+/** One mark. Its points are x, y, x, y and so on in pixels of the image, whose upper left corner is at 0, 0. */
+export type PresentationGraphic = {
+  readonly kind: 'point' | 'polyline' | 'interpolated' | 'circle' | 'ellipse' | 'text'
+  readonly points: readonly number[]
+  readonly closed?: true
+  readonly filled?: true
+  readonly text?: string
+  /** Of a text that belongs to a place; any other has the upper left corner of its box as its point. */
+  readonly anchor?: readonly [x: number, y: number]
+  readonly layer: string | null
+  /** None stands for every image that the state refers to. */
+  readonly sopInstanceUIDs: readonly string[]
+}
+
+export type PresentationLayer = { readonly name: string; readonly colorRgb: readonly [red: number, green: number, blue: number] | null }
+
+/** None stands for every image of the series. */
+export type PresentationReference = { readonly seriesInstanceUID: string; readonly sopInstanceUIDs: readonly string[] }
+
+/** How somebody looked at images, and what they marked on them. */
+export type PresentationState = {
+  readonly ok: true
+  readonly label: string | null
+  readonly description: string | null
+  readonly creator: string | null
+  readonly references: readonly PresentationReference[]
+  readonly voi: { readonly windowCenter: number; readonly windowWidth: number } | null
+  /** After the rotation. */
+  readonly flipHorizontal: boolean
+  /** Clockwise. */
+  readonly rotation: 0 | 90 | 180 | 270
+  readonly layers: readonly PresentationLayer[]
+  readonly graphics: readonly PresentationGraphic[]
+  /** The file holds something that is not here because nothing shows it. */
+  readonly partial: boolean
+  /** The file holds more than is here. */
+  readonly truncated: boolean
+}
+
+export type PresentationStateRecord = PresentationState | ObjectFailure<RoadError | 'tooLarge' | 'notPresentationState' | 'malformed'>

@@ -1,6 +1,7 @@
 /** Which extractor serves which request. All of them take a whole file and answer what is wrong with it, rather than throw. */
 import { extractEncapsulatedPdf } from './document.ts'
 import { extractEcgWaveform } from './ecg.ts'
+import { extractPresentationState } from './presentation-state.ts'
 import { extractKeyObjectRefs, extractReport } from './report.ts'
 import { extractEncapsulatedVideo } from './video/video.ts'
 
@@ -10,6 +11,7 @@ export const EXTRACTORS = {
   'dicom:readWaveform': extractEcgWaveform,
   'dicom:readReport': extractReport,
   'dicom:readKeyObjectRefs': extractKeyObjectRefs,
+  'dicom:readPresentationState': extractPresentationState,
 }
 
 export type ObjectChannel = keyof typeof EXTRACTORS

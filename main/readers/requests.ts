@@ -25,4 +25,5 @@ export function registerObjectRequests(extract: Extract = extractInThread): void
   handle('dicom:readWaveform', (path) => read('dicom:readWaveform', path))
   handle('dicom:readReport', (path) => read('dicom:readReport', path))
   handle('dicom:readKeyObjectRefs', (path) => read('dicom:readKeyObjectRefs', path))
+  handle('dicom:readPresentationState', (path) => read('dicom:readPresentationState', path))
 }

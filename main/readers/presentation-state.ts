@@ -1,0 +1,125 @@
+/** What a saved way of looking at images holds for a viewer: which images, how they are shown, and the marks on them. */
+import { eachItem, firstItem, type DicomDataSet } from '#shared/dicom-data-set.ts'
+import { getBytes, getNumberArray, getString, getUint16, getUint16Array } from '#shared/dicom-values.ts'
+import { isPresentationStateSopClass } from '#shared/instance-predicates.ts'
+import { MAX_GSPS_LAYERS, MAX_GSPS_REFERENCED_IMAGES } from '#shared/limits.ts'
+import type { PresentationLayer, PresentationReference, PresentationState, PresentationStateRecord } from '#shared/object-records.ts'
+import { formatPersonName } from '#shared/person-name.ts'
+import { parseObject } from './parse-object.ts'
+import { rgbFromLab } from './presentation/lab-colour.ts'
+import { cappedText, readMarks } from './presentation/marks.ts'
+import { referencedImages, type Reading } from './presentation/referenced-images.ts'
+
+const SOP_CLASS = 0x00080016
+const REFERENCED_SERIES = 0x00081115
+const SHUTTER_SHAPE = 0x00181600
+const SERIES_UID = 0x0020000e
+const WINDOW_CENTER = 0x00281050
+const WINDOW_WIDTH = 0x00281051
+const VOI_TABLES = 0x00283010
+const WINDOWS = 0x00283110
+const LAYER_NAME = 0x00700002
+const FLIP = 0x00700041
+const ROTATION = 0x00700042
+const DISPLAYED_AREAS = 0x0070005a
+const LAYERS = 0x00700060
+const LABEL = 0x00700080
+const DESCRIPTION = 0x00700081
+const CREATOR = 0x00700084
+const COMPOUND_GRAPHICS = 0x00700209
+const LAB_COLOUR = 0x00700401
+const BLENDING = 0x00700402
+const OPACITY = 0x00700403
+const GREY_TABLES = 0x20500010
+const GREY_SHAPE = 0x20500020
+
+export function extractPresentationState(bytes: Uint8Array): PresentationStateRecord {
+  const dataSet = parseObject(bytes)
+  if (!dataSet) return { ok: false, error: 'readFailed' }
+  if (!isPresentationStateSopClass(getString(dataSet, SOP_CLASS))) return { ok: false, error: 'notPresentationState' }
+  const reading: Reading = { partial: holdsWhatNothingShows(dataSet), truncated: false, images: 0 }
+  const description = cappedText(dataSet, DESCRIPTION) ?? null
+  const state = {
+    label: cappedText(dataSet, LABEL) ?? description,
+    description,
+    creator: formatPersonName(cappedText(dataSet, CREATOR)) ?? null,
+    references: readReferences(dataSet, reading),
+    voi: readWindow(dataSet, reading),
+    ...readTurn(dataSet, reading),
+    layers: readLayers(dataSet, reading),
+    graphics: readMarks(dataSet, reading),
+  }
+  return { ok: true, ...state, partial: reading.partial, truncated: reading.truncated }
+}
+
+/** Every state says which area it shows and how greys are meant; the whole image in its own greys is nothing special. */
+function holdsWhatNothingShows(dataSet: DicomDataSet): boolean {
+  const greys = getString(dataSet, GREY_SHAPE)?.toUpperCase() ?? 'IDENTITY'
+  const hasOverlay = [...dataSet.elements.keys()].some(
+    (tag) => tag >>> 24 === 0x60 && (tag & 0xffff) === 0x3000 && getBytes(dataSet, tag) !== undefined,
+  )
+  return (
+    greys !== 'IDENTITY' ||
+    hasOverlay ||
+    [GREY_TABLES, VOI_TABLES, COMPOUND_GRAPHICS, BLENDING].some((sequence) => firstItem(dataSet, sequence)) ||
+    [SHUTTER_SHAPE, OPACITY].some((tag) => getBytes(dataSet, tag))
+  )
+}
+
+function readReferences(dataSet: DicomDataSet, reading: Reading): PresentationReference[] {
+  const references: PresentationReference[] = []
+  for (const item of eachItem(dataSet, REFERENCED_SERIES)) {
+    if (references.length === MAX_GSPS_REFERENCED_IMAGES) {
+      reading.truncated = true
+      break
+    }
+    const seriesInstanceUID = getString(item, SERIES_UID)
+    const sopInstanceUIDs = seriesInstanceUID && referencedImages(item, reading)
+    if (sopInstanceUIDs) references.push({ seriesInstanceUID, sopInstanceUIDs })
+  }
+  return references
+}
+
+/** One window is shown on all images. */
+function readWindow(dataSet: DicomDataSet, reading: Reading): PresentationState['voi'] {
+  let voi: PresentationState['voi'] = null
+  for (const item of eachItem(dataSet, WINDOWS)) {
+    if (firstItem(item, VOI_TABLES)) reading.partial = true
+    const [windowCenter] = getNumberArray(item, WINDOW_CENTER) ?? []
+    const [windowWidth = 0] = getNumberArray(item, WINDOW_WIDTH) ?? []
+    if (windowCenter === undefined || windowWidth <= 0) continue
+    if (voi && (voi.windowCenter !== windowCenter || voi.windowWidth !== windowWidth)) reading.partial = true
+    voi ??= { windowCenter, windowWidth }
+  }
+  return voi
+}
+
+const isQuarterTurn = (degrees: number): degrees is PresentationState['rotation'] => [0, 90, 180, 270].includes(degrees)
+
+/** Some writers put it to the displayed area. */
+function readTurn(dataSet: DicomDataSet, reading: Reading): Pick<PresentationState, 'flipHorizontal' | 'rotation'> {
+  const holderOf = (tag: number) => (dataSet.elements.has(tag) ? dataSet : (firstItem(dataSet, DISPLAYED_AREAS) ?? dataSet))
+  const degrees = getUint16(holderOf(ROTATION), ROTATION) ?? 0
+  const rotation = isQuarterTurn(degrees) ? degrees : 0
+  if (rotation !== degrees) reading.partial = true
+  return { flipHorizontal: getString(holderOf(FLIP), FLIP)?.toUpperCase() === 'Y', rotation }
+}
+
+function readLayers(dataSet: DicomDataSet, reading: Reading): PresentationLayer[] {
+  const layers: PresentationLayer[] = []
+  for (const item of eachItem(dataSet, LAYERS)) {
+    const name = cappedText(item, LAYER_NAME)
+    if (!name) continue
+    if (layers.length === MAX_GSPS_LAYERS) {
+      reading.truncated = true
+      break
+    }
+    layers.push({ name, colorRgb: readColour(item) })
+  }
+  return layers
+}
+
+function readColour(layer: DicomDataSet): PresentationLayer['colorRgb'] {
+  const [l, a, b] = getUint16Array(layer, LAB_COLOUR)
+  return l === undefined || a === undefined || b === undefined ? null : rgbFromLab(l, a, b)
+}
