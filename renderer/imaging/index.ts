@@ -17,7 +17,7 @@ export { imagesThatFit, isImageLoaded, loadImage } from './files/image-loader.ts
 export {
   clearOpenIssueCounts, getSeriesIssueCounts, noteIssue, resetSeriesIssues, takeOpenIssueCounts,
 } from './files/issue-tallies.ts'
-export { nearestImageIndex } from './headers/nearest-image.ts'
+export { frameOfReferenceOf, mayShareSpace, placedPlaneOf } from './headers/placed-plane.ts'
 export { valueUnitOf } from './headers/pixel-values.ts'
 export { pixelSpacingOfImage } from './headers/pixel-geometry.ts'
 export { degreesBetween, distance } from './measure/figures.ts'
@@ -44,7 +44,7 @@ export { setAnnotationStyle, setToolStyles, setViewportStyle, type DrawingStyle 
 export { provideTool, setUpTool } from './tools/tool-table.ts'
 export { ultrasoundDisplaySpacing } from './headers/ultrasound-calibration.ts'
 export { UnreadableImageError } from './decoding/unreadable-image.ts'
-export { followLoadFailures, followViewport } from './stack/viewport-events.ts'
+export { followLoadFailures, followPictures, followViewport } from './stack/viewport-events.ts'
 export { enableStackViewport, resizeRenderingEngine, viewportIdForSlot } from './stack/viewports.ts'
 export {
   hasGreyTable, initialRange, lacksWindow, ownWindowRange, rangeFromWindow, sameRange, tellsWindow, windowFromRange, type VoiRange,

@@ -10,6 +10,10 @@ import { CineBar } from './controls/cine-bar.tsx'
 import { CornerOverlays } from './texts/corner-overlays.tsx'
 import styles from './dicom-viewport.module.css'
 import { LoadStatus } from './loading/load-status.tsx'
+import { CursorLayer } from './layers/cursor-layer.tsx'
+import { MarksLayer } from './layers/marks-layer.tsx'
+import { ReferenceLineLayer } from './layers/reference-line-layer.tsx'
+import { slotRuntime } from './state/slot-runtime.ts'
 import { PhaseBar } from './controls/phase-bar.tsx'
 import { SliceScrollBar } from './controls/slice-scroll-bar.tsx'
 import type { StackViewportHandle } from './stack-viewport-handle.ts'
@@ -43,6 +47,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
   const hasImage = useStore(cell.image, ({ sliceTotal }) => sliceTotal > 0)
   const hasFailed = useStore(cell.loader.state, (state) => state.phase === 'error')
   const hasSlices = useStore(cell.image, ({ sliceTotal }) => sliceTotal >= 2)
+  const hasPresentation = useStore(slotRuntime(props.slot), ({ saved }) => saved.matching.length > 0)
   const coveredBelow = isActive ? BAR_PX * (Number(hasSlices) + Number(phase !== null)) : 0
 
   return (
@@ -61,6 +66,9 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
           className={`ov-stack-viewport ${styles.canvasHost}`}
           data-qa="stack-viewport"
         />
+        <MarksLayer viewportId={viewportId} slot={props.slot} />
+        <ReferenceLineLayer viewportId={viewportId} activeViewportId={props.coordination.activeViewportId} />
+        {element && <CursorLayer cell={cell} element={element} isActive={isActive} onPick={callbacks.onPatientCursorChange} />}
         {element && isActive && hasImage && !hasFailed && (
           <CellStrip {...props} cell={cell} element={element} copyImage={capture.copyImageWithOverlays} />
         )}
@@ -76,7 +84,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
           image={cell.image}
           patient={patient}
           showPatient={overlays.patientOnViewportEnabled}
-          hasPresentation={false}
+          hasPresentation={hasPresentation}
           keyImageSliceIndexes={overlays.keyImageSliceIndexes}
           besideControl={renderTopLeftControl !== undefined}
           viewportId={viewportId}

@@ -6,6 +6,13 @@ export { formatPersonName } from '#shared/person-name.ts'
 export { keepKeysOn } from './controls/keep-keys-on.ts'
 export { formatDicomDate } from './texts/overlay-lines.ts'
 export { getFirstImageStage } from './loading/first-image-stage.ts'
+export {
+  forgetPresentationChoice, presentationChoice, presentations, selectPresentation, turnPresentationOff, turnPresentationOn,
+  type LoadedPresentation,
+} from './state/presentations.ts'
+export {
+  linkedViews, NOTHING_LINKED, withLink, type LinkedViews, type LinkName, type PatientPoint,
+} from './state/linked-views.ts'
 export { displaySeriesLabel } from './texts/series-label.ts'
 export {
   beginSeries, liveImageOf, MAX_VIEWPORT_SLOTS, slotRuntime, type Live, type LiveImage, type SlotViewportRuntime,

@@ -1,5 +1,4 @@
 import type { ExportSettings } from '#shared/export-settings.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
 import type { CapturedSlice, CaptureParams } from './capture-params.ts'
 
 /** What others may ask of a mounted stack viewport. Hold it only while the cell is mounted. */
@@ -15,6 +14,7 @@ export type StackViewportHandle = {
   captureFrame(params: CaptureParams): Promise<Blob | undefined>
   /** Answers the number of images on the stack afterwards. */
   resyncStack(): Promise<number>
-  scrollToNearestPatientPoint(point: Vector3): Promise<boolean>
   scrollToSliceIndex0(index: number): Promise<boolean>
+  /** Leaves a rebuilt plane for it. */
+  showAcquiredSlice(index: number): void
 }

@@ -16,6 +16,7 @@ export function useStackCell(props: StackViewportProps, element: HTMLDivElement 
   useEffect(() => cell.take(props))
   useLayoutEffect(() => (element ? cell.takeOver(element) : undefined), [cell, element])
   useEffect(() => (element ? cell.mount(element) : undefined), [cell, element])
+  useEffect(() => cell.setActive(isActive), [cell, isActive])
   useEffect(() => cell.setScaleShown(overlays.scaleOverlayEnabled), [cell, overlays.scaleOverlayEnabled])
 
   const look = coordination.layoutPreset === '1x1' ? 'large' : 'small'

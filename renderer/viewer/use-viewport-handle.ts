@@ -1,5 +1,4 @@
 import { useImperativeHandle, type Ref } from 'react'
-import { nearestImageIndex } from '../imaging/index.ts'
 import type { CellCapture } from './cell-capture.ts'
 import type { StackCell } from './cell/stack-cell.ts'
 import { slotRuntime } from './state/slot-runtime.ts'
@@ -10,7 +9,7 @@ export function useViewportHandle(
   ref: Ref<StackViewportHandle> | undefined,
   slot: number,
   { loader, reformat }: StackCell,
-  element: HTMLElement | null,
+  element: HTMLDivElement | null,
   capture: CellCapture,
 ): void {
   useImperativeHandle(
@@ -28,12 +27,13 @@ export function useViewportHandle(
           loader.follow()
           return loader.state.getState().frames.length
         },
-        async scrollToNearestPatientPoint(point) {
-          const index = showsOwnImages() ? nearestImageIndex(loader.state.getState().frames.map(({ imageId }) => imageId), point) : undefined
-          return index !== undefined && loader.showSlice(index)
-        },
         scrollToSliceIndex0: async (index) =>
           showsOwnImages() && loader.showSlice(Number.isFinite(index) ? Math.max(0, Math.floor(index)) : 0),
+        showAcquiredSlice(index) {
+          if (showsOwnImages()) return void loader.showSlice(index)
+          slotRuntime(slot).setState({ sliceIndex: index + 1 })
+          if (element) reformat.show(null, element, [])
+        },
       }
     },
     [slot, loader, reformat, element, capture],

@@ -4,7 +4,7 @@ import { followCloseRequests, followUpdates } from '../dialogs/index.ts'
 import { noteIssue } from '../imaging/index.ts'
 import { endSplash } from '../splash/index.ts'
 import {
-  followAdvancedWindow, followAutofill, followScan, followShownSeries, goHome, openDropped, scanSession, scanSessionApi,
+  followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followPresentations, followScan, followShownSeries, goHome, openDropped, scanSession, scanSessionApi,
 } from '../session/index.ts'
 import { followLayoutWithPanels, showStudies } from './frame/panel-state.ts'
 import { followThumbnails } from './study-list/series-thumbnails.ts'
@@ -39,6 +39,9 @@ export function startMainWindow(): () => void {
     followAdvancedWindow(),
     followLayoutWithPanels(),
     followThumbnails(),
+    followLinkedViews(),
+    followKeyObjects(),
+    followPresentations(),
     vexa.onShellOpenPath((path) => void openHandedPath(path)),
     vexa.onLocalDataCleared(goHome),
     vexa.onDiagnosticIssue(({ reason, seriesUID }) => noteIssue(reason, { seriesUID })),

@@ -4,6 +4,8 @@ export const dot = (a: Vector3, b: Vector3): number => a[0] * b[0] + a[1] * b[1]
 
 export const minus = (a: Vector3, b: Vector3): Vector3 => [a[0] - b[0], a[1] - b[1], a[2] - b[2]]
 
+export const cross = (a: Vector3, b: Vector3): Vector3 => [a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]]
+
 /** The point reached from `start` by going so far along each direction. */
 export function along(start: Vector3, ...ways: readonly (readonly [distance: number, direction: Vector3])[]): Vector3 {
   const at = (axis: 0 | 1 | 2) => ways.reduce((sum, [distance, direction]) => sum + distance * direction[axis], start[axis])

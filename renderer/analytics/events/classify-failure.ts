@@ -74,6 +74,7 @@ const OBJECT_ERRORS: Readonly<Record<ObjectError | 'parseError', EventProperties
   notVideo: 'wrong_kind',
   notEcg: 'wrong_kind',
   notReport: 'wrong_kind',
+  notPresentationState: 'wrong_kind',
   unsupported: 'unsupported',
   malformed: 'malformed',
   parseError: 'malformed',

@@ -56,13 +56,17 @@ function axesOf(viewport: ToolkitViewport): readonly [Vector3, Vector3] {
   return [[u[1] * n[2] - u[2] * n[1], u[2] * n[0] - u[0] * n[2], u[0] * n[1] - u[1] * n[0]], [-u[0], -u[1], -u[2]]]
 }
 
+export function orientationOf(viewport: ToolkitViewport): Orientation {
+  if (!(viewport instanceof StackViewport)) return { rotation: 0, mirrored: false }
+  return { rotation: Math.round(viewport.getRotation() * 100) / 100 % 360, mirrored: viewport.getCamera().flipHorizontal === true }
+}
+
 export function framingOf(viewport: ToolkitViewport): Framing {
-  const { parallelScale = 1, focalPoint, flipHorizontal = false } = viewport.getCamera()
+  const { parallelScale = 1, focalPoint } = viewport.getCamera()
   const offset = add(focalPoint as Vector3, -1, hidden(viewport).initialCamera.focalPoint)
   const [row, column] = axesOf(viewport)
   return {
-    rotation: viewport instanceof StackViewport ? Math.round(viewport.getRotation() * 100) / 100 % 360 : 0,
-    mirrored: viewport instanceof StackViewport && flipHorizontal,
+    ...orientationOf(viewport),
     zoom: fittingScale(viewport) / parallelScale,
     centre: [dot(offset, row), dot(offset, column)],
   }

@@ -1,7 +1,7 @@
 import { Enums, eventTarget, triggerEvent, type StackViewport } from '@cornerstonejs/core'
 import type { ImageId } from '../headers/image-id.ts'
 import { loadImage } from '../files/image-loader.ts'
-import { frame, framingOf } from './camera.ts'
+import { frame, framingOf, orientationOf } from './camera.ts'
 
 /** What the toolkit keeps to itself. */
 type ToolkitStack = {
@@ -62,8 +62,8 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
     const shown = show(place)
     if (move < lastMove) stack.targetImageIdIndex = target
     await shown
-    // A turned image of another shape fits otherwise, which the toolkit overlooks.
-    if (turned) frame(viewport, turned)
+    // A turned image of another shape fits otherwise, which the toolkit overlooks. It may have been turned on arrival.
+    if (turned) frame(viewport, { ...turned, ...orientationOf(viewport) })
     return shown
   }
 }

@@ -37,3 +37,13 @@ export function followLoadFailures(onFailure: () => void): () => void {
   eventTarget.addEventListener(Enums.Events.IMAGE_LOAD_ERROR, onFailure)
   return () => eventTarget.removeEventListener(Enums.Events.IMAGE_LOAD_ERROR, onFailure)
 }
+
+/** The listener is called whenever the viewport has drawn, in that same frame: what it draws lies on that very picture. */
+export function followPictures(viewportId: string, listener: () => void): () => void {
+  const heard = (event: Event) => {
+    if ((event as Types.EventTypes.ImageRenderedEvent).detail.viewportId === viewportId) listener()
+  }
+  // On its way to an element that may be another one with each load.
+  window.addEventListener(Enums.Events.IMAGE_RENDERED, heard, { capture: true })
+  return () => window.removeEventListener(Enums.Events.IMAGE_RENDERED, heard, { capture: true })
+}

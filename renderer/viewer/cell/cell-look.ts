@@ -4,6 +4,8 @@ import {
   windowFromRange, type ImageId, type Presentation,
 } from '../../imaging/index.ts'
 import { chooseWindow, spokesmanOf, type ImageWindows } from '../state/chosen-window.ts'
+import type { LoadedPresentation } from '../state/presentations.ts'
+import { savedLook } from '../state/saved-look.ts'
 import type { SlotViewportRuntime } from '../state/slot-runtime.ts'
 
 export type CellLook = {
@@ -13,6 +15,11 @@ export type CellLook = {
   noteImage(imageId: ImageId): void
   /** Window or camera have changed. */
   noteChange(): void
+  /**
+   * Window, rotation and flip are those of a saved presentation, until they are the user's again. The slot keeps the
+   * user's own all the while.
+   */
+  wear(saved: LoadedPresentation | undefined): void
   /** Window, zoom and place as they were at first. Inversion, flips and rotation have switches of their own. */
   reset(): void
   /** The window that the MR image on screen stores; false when it has none. */
@@ -41,12 +48,17 @@ export function isViewModified({ presentation, chosenWindow, rebuilt }: SlotView
   return now?.wl !== first?.wl || now?.ww !== first?.ww || !sameFraming(presentation, { ...presentation, ...WHOLE_IMAGE })
 }
 
+const ownLook = ({ range, rotation, mirrored }: Presentation) => ({ range, rotation, mirrored })
+
 export function createCellLook(viewportId: string, slot: {
   get(): SlotViewportRuntime
   note(changes: Partial<SlotViewportRuntime>): void
 }): CellLook {
-  return {
+  let worn: LoadedPresentation | undefined
+
+  const look: CellLook = {
     open() {
+      worn = undefined
       const view = stackView(viewportId)
       const imageId = view?.imageId()
       if (!view || !imageId) return
@@ -57,6 +69,7 @@ export function createCellLook(viewportId: string, slot: {
       slot.note({ presentation: { ...presentation, range }, chosenWindow: chosen, voi: range ? windowFromRange(range) : null })
     },
     noteImage(imageId) {
+      if (worn) return
       const { chosenWindow } = slot.get()
       const view = stackView(viewportId)
       const onScreen = view?.range()
@@ -69,13 +82,25 @@ export function createCellLook(viewportId: string, slot: {
       const view = cellView(viewportId)
       const { presentation: before } = slot.get()
       if (!view || !before) return
-      const { range, inverted, ...framing } = view.presentation()
+      const { range, inverted, ...framing } = { ...view.presentation(), ...(worn && ownLook(before)) }
       const isSame = sameRange(range, before.range) && inverted === before.inverted && (view.isRebuilt || sameFraming(framing, before))
       if (!isSame) slot.note({ presentation: { ...before, range, inverted, ...(!view.isRebuilt && framing) } })
     },
+    wear(saved) {
+      const view = stackView(viewportId)
+      const imageId = view?.imageId()
+      if (saved === worn || !view || !imageId) return
+      if (!worn) look.noteChange()
+      const { presentation: own } = slot.get()
+      if (!own) return
+      worn = saved
+      view.present({ ...ownLook(own), ...(saved && savedLook(saved)) })
+      if (!saved) look.noteImage(imageId)
+    },
     reset() {
       const view = cellView(viewportId)
-      view?.present(view.isRebuilt ? WHOLE_IMAGE : { ...WHOLE_IMAGE, range: slot.get().chosenWindow?.range })
+      const first = worn ? savedLook(worn) : { range: slot.get().chosenWindow?.range }
+      view?.present(view.isRebuilt ? WHOLE_IMAGE : { ...WHOLE_IMAGE, ...first })
     },
     applyStoredWindow() {
       const imageId = stackView(viewportId)?.imageId()
@@ -86,4 +111,5 @@ export function createCellLook(viewportId: string, slot: {
       return true
     },
   }
+  return look
 }

@@ -12,6 +12,7 @@ import { liveImageOf, slotRuntime, type Live, type LiveImage, type SlotViewportR
 import type { StackViewportProps } from '../state/stack-viewport-props.ts'
 import { createCellLook, type CellLook } from './cell-look.ts'
 import { createCellReformat, type CellReformat } from './cell-reformat.ts'
+import { createCellSaved } from './cell-saved.ts'
 import { createCellTools, type CellTools } from './cell-tools.ts'
 import type { StackPosition } from './cine-player.ts'
 import { cineFpsOf } from './cine-rate.ts'
@@ -35,6 +36,7 @@ export type StackCell = {
   /** The slice asked for last, whose image may still be on its way: steps go on from there. */
   aimedSlice(): number
   setScaleShown(shown: boolean): void
+  setActive(isActive: boolean): void
   /** After each rendering. The instances may be others: a scan goes on, or headers have arrived. */
   take(owner: CellOwner): void
   /** Before the element is first painted. Answers what to do when it goes. */
@@ -44,7 +46,8 @@ export type StackCell = {
 }
 
 export function createStackCell(
-  { slot, viewportId, seriesInstanceUID, ...first }: CellOwner & Pick<StackViewportProps, 'slot' | 'viewportId' | 'seriesInstanceUID'>,
+  { slot, viewportId, seriesInstanceUID, studyInstanceUID, ...first }: CellOwner &
+    Pick<StackViewportProps, 'slot' | 'viewportId' | 'seriesInstanceUID' | 'studyInstanceUID'>,
 ): StackCell {
   let owner: CellOwner = first
   let mounted: HTMLDivElement | undefined
@@ -86,6 +89,7 @@ export function createStackCell(
         void still.letGo()
         reformat.freeMemory()
       }
+      saved.update()
       const imageId = stackView(viewportId)?.imageId()
       cine.suggestRate(cineFpsOf(imageId ? headerOfImage(imageId) : undefined))
       const { voi } = runtime.getState()
@@ -142,6 +146,17 @@ export function createStackCell(
     },
   })
 
+  const saved = createCellSaved({
+    viewportId,
+    studyInstanceUID,
+    seriesInstanceUID,
+    look,
+    get: runtime.getState,
+    note,
+    isReady,
+    showsOwnImages: () => !reformat.state.getState().loading && reformat.state.getState().plane === null,
+  })
+
   const position = (): StackPosition => {
     const slice = isReady() ? cellView(viewportId)?.slice() : undefined
     return { index: slice?.aimed ?? 0, total: slice?.total ?? 0 }
@@ -176,6 +191,7 @@ export function createStackCell(
       isScaleShown = shown
       setViewportScaleOverlayEnabled(viewportId, shown)
     },
+    setActive: saved.setActive,
     take(next) {
       const hasOtherInstances = next.instances !== owner.instances
       owner = next
@@ -199,6 +215,7 @@ export function createStackCell(
           onImage(_index, imageId) {
             // What a load does before it is done is its own.
             if (!isReady()) return
+            saved.update()
             look.noteImage(imageId)
             // While cine plays, only what is on screen follows; the others hear of the slice that it stops at.
             if (cine.state.getState().playing) notePosition()
@@ -216,6 +233,8 @@ export function createStackCell(
         }),
         followLoadFailures(loader.fill),
         followRecovery(begin),
+        reformat.state.subscribe(saved.update),
+        saved.follow(),
         viewChange.cancel,
       ]
       begin()

@@ -4,7 +4,7 @@ import { runtimeOfSeries, slotRuntime, type SlotViewportRuntime } from './slot-r
 
 const presentation: Presentation = { zoom: 3, centre: [10, 5], rotation: 90, mirrored: false, inverted: false, range: { lower: 0, upper: 80 } }
 const image = { sliceIndex: 12, sliceTotal: 30, sliceInfo: {}, voi: { wl: 40, ww: 80 } }
-const heart: SlotViewportRuntime = { ...image, seriesUID: 'heart:phase:1', presentation, tool: 'length', rebuilt: image }
+const heart: SlotViewportRuntime = { ...image, seriesUID: 'heart:phase:1', presentation, tool: 'length', saved: { matching: [] }, rebuilt: image }
 const empty = slotRuntime(0).getInitialState()
 
 it.each<[string, string | null, SlotViewportRuntime]>([

@@ -8,6 +8,7 @@ import { parentSeriesUid } from '#shared/series-queries.ts'
 import type { VoiWindow } from '#shared/window-records.ts'
 import type { Presentation } from '../../imaging/index.ts'
 import { DEFAULT_TOOL, type ToolId } from '../../tools/index.ts'
+import type { LoadedPresentation } from './presentations.ts'
 import type { ChosenWindow } from './chosen-window.ts'
 import type { SliceInfo } from './slice-info.ts'
 
@@ -31,12 +32,18 @@ export type SlotViewportRuntime = LiveImage & {
   readonly presentation?: Presentation
   readonly chosenWindow?: ChosenWindow
   readonly tool: ToolId
+  /** Saved ways of looking at the acquired image on screen, and the one that it is shown in. */
+  readonly saved: SavedPresentations
   /** The rebuilt plane on screen; the rest tells of the acquired images, which come back at their slice. */
   readonly rebuilt: LiveImage | null
 }
 
+type SavedPresentations = { readonly matching: readonly LoadedPresentation[]; readonly shown?: LoadedPresentation }
+
+const NOTHING_SAVED: SavedPresentations = { matching: [] }
+
 const EMPTY_SLOT_RUNTIME: SlotViewportRuntime = {
-  seriesUID: null, sliceIndex: 0, sliceTotal: 0, sliceInfo: {}, voi: null, tool: DEFAULT_TOOL, rebuilt: null,
+  seriesUID: null, sliceIndex: 0, sliceTotal: 0, sliceInfo: {}, voi: null, tool: DEFAULT_TOOL, saved: NOTHING_SAVED, rebuilt: null,
 }
 
 const slots: readonly StoreApi<SlotViewportRuntime>[] = Array.from({ length: MAX_VIEWPORT_SLOTS }, () =>

@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react'
 import type { DiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
-import type { InstanceRecord, Vector3 } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { VoiWindow } from '#shared/window-records.ts'
 import type { ToolId } from '../../tools/index.ts'
+import type { PatientPoint } from './linked-views.ts'
 
 /** Counted in displayable instances; null once loading of the series has ended. */
 export type StackLoadProgress = { readonly loaded: number; readonly total: number } | null
@@ -29,6 +30,8 @@ export type StackViewportCallbacks = {
   readonly onViewerReady?: (voi: VoiWindow) => void
   /** 1-based slice and slice total; silent while cine plays. */
   readonly onSliceChange?: (sliceIndex: number, sliceTotal: number) => void
+  /** A point was picked in the active cell. */
+  readonly onPatientCursorChange?: (point: PatientPoint) => void
   readonly onStackLoadProgress?: (progress: StackLoadProgress) => void
   readonly onSeriesIssues?: (counts: Readonly<Partial<Record<DiagnosticReasonCode, number>>>) => void
   readonly onCopyFeedback?: (outcome: 'success' | 'failed') => void
@@ -72,11 +75,7 @@ export type StackViewportProps = {
   }
   readonly coordination: {
     readonly layoutPreset: LayoutPreset
-    readonly referenceLinesOverlayActive: boolean
-    readonly referenceLinesVisible: boolean
-    readonly linked3DCursorMode?: string
-    readonly onPatientCursorChange?: (point: Vector3 | null) => void
-    readonly activeSlot: number | null
+    readonly activeViewportId: string
   }
   readonly callbacks: StackViewportCallbacks
   readonly opticalExclusive: boolean

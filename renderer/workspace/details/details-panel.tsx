@@ -25,7 +25,7 @@ export function DetailsPanel() {
       <SeriesFacts place={place} image={image} />
       <HistogramSection />
       <WindowSection key={slot} slot={slot} image={image} hasWindow={hasWindow} />
-      <DisplaySection slot={slot} image={image} hasWindow={hasWindow} />
+      <DisplaySection slot={slot} place={place} image={image} hasWindow={hasWindow} />
       {!place && <p className={styles.empty}>{t('details.emptyHint')}</p>}
     </div>
   )

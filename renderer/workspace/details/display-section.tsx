@@ -1,18 +1,24 @@
-import { Layers2, MousePointer2, Ruler, UserRound, type LucideIcon } from 'lucide-react'
-import { useId } from 'react'
+import { Layers2, MousePointer2, Ruler, UserRound } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { stackView, viewportIdForSlot } from '../../imaging/index.ts'
-import { setOverlayPreference, useOverlayPreferences } from '../../session/index.ts'
+import { setOverlayPreference, useOverlayPreferences, type SeriesPlace } from '../../session/index.ts'
 import { CalibrationControl } from '../../tools/index.ts'
 import type { Live, LiveImage } from '../../viewer/index.ts'
+import { Choice } from './choice.tsx'
 import styles from './details-panel.module.css'
+import { PresentationChoice } from './presentation-choice.tsx'
 import { Section } from './section.tsx'
 
-type DisplaySectionProps = { readonly slot: number; readonly image: Live<LiveImage>; readonly hasWindow: boolean }
+type DisplaySectionProps = {
+  readonly slot: number
+  readonly place: SeriesPlace | undefined
+  readonly image: Live<LiveImage>
+  readonly hasWindow: boolean
+}
 
 /** What lies over the images, in every cell. */
-export function DisplaySection({ slot, image, hasWindow }: DisplaySectionProps) {
+export function DisplaySection({ slot, place, image, hasWindow }: DisplaySectionProps) {
   const { t } = useTranslation('viewer')
   const preferences = useOverlayPreferences()
   const hasSpacing = useStore(image, ({ sliceInfo }) => sliceInfo.rows === undefined || sliceInfo.pixelSpacing !== undefined)
@@ -34,6 +40,7 @@ export function DisplaySection({ slot, image, hasWindow }: DisplaySectionProps) 
         disabled={!hasWindow}
         onChange={(isOn) => setOverlayPreference('fileOverlaysEnabled', isOn)}
       />
+      {place && <PresentationChoice slot={slot} study={place.study} seriesUID={place.series.seriesInstanceUID} disabled={!hasWindow} />}
       <Choice
         icon={MousePointer2}
         label={t('details.cursorValue')}
@@ -54,34 +61,5 @@ export function DisplaySection({ slot, image, hasWindow }: DisplaySectionProps) 
       {/* Any image of the series will do, and the first one stays the first while the user scrolls. */}
       {!hasSpacing && hasWindow && <CalibrationControl imageId={stackView(viewportIdForSlot(slot))?.imageIds()[0]} />}
     </Section>
-  )
-}
-
-type ChoiceProps = {
-  readonly icon: LucideIcon
-  readonly label: string
-  readonly hint?: string
-  readonly checked: boolean
-  readonly disabled: boolean
-  readonly onChange: (isOn: boolean) => void
-}
-
-export function Choice({ icon: Icon, label, hint, checked, disabled, onChange }: ChoiceProps) {
-  const hintId = useId()
-  return (
-    <div className={styles.choice}>
-      <label>
-        <input
-          type="checkbox"
-          checked={checked}
-          disabled={disabled}
-          aria-describedby={hint && hintId}
-          onChange={(event) => onChange(event.target.checked)}
-        />
-        <Icon aria-hidden />
-        {label}
-      </label>
-      {hint && <p id={hintId} className={styles.hint}>{hint}</p>}
-    </div>
   )
 }

@@ -9,6 +9,7 @@ import {
   activeSeriesUID, applyLayoutPreset, findSeries, launchAdvancedWindow, useScanSession, useViewportSlots,
 } from '../../session/index.ts'
 import styles from './layout-toolbar.module.css'
+import { LinkButtons } from './link-buttons.tsx'
 
 const LAYOUTS: readonly (readonly [LayoutPreset, LucideIcon])[] = [
   ['1x1', Square],
@@ -45,6 +46,7 @@ export function LayoutToolbar() {
           onClick={choose(layout)}
         />
       ))}
+      <LinkButtons />
       {ADVANCED_WINDOWS.length > 0 && <AdvancedWindowButtons />}
     </div>
   )

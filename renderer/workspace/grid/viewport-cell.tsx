@@ -10,8 +10,8 @@ import {
 } from '../../viewer/index.ts'
 import { CellMessage } from './cell-message.tsx'
 import {
-  assignPhaseToSlot, findSeries, isBusy, noteCellProgress, scanSessionApi,
-  useOverlayPreferences, useScanSession, useViewportSlots, viewportHandles, type SeriesPlace,
+  assignPhaseToSlot, findSeries, isBusy, noteCellProgress, noteSlice, pickPoint, scanSessionApi,
+  useKeyImages, useOverlayPreferences, useScanSession, useViewportSlots, viewportHandles, type SeriesPlace,
 } from '../../session/index.ts'
 import { noteCellReady } from '../usage/follow-loading.ts'
 import { ViewerErrorBoundary } from './viewer-error-boundary.tsx'
@@ -48,6 +48,7 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
   const opticalExclusive = useScanSession(({ scanSource }) => scanSource === 'cd')
   const preferences = useOverlayPreferences()
   const callbacks = useMemo(() => cellCallbacks(slot, seriesInstanceUID, modality), [slot, seriesInstanceUID, modality])
+  const keyImageSliceIndexes = useKeyImages()(study).slicesBySeries.get(seriesInstanceUID)
   return (
     <DicomViewport
       ref={(handle) => {
@@ -63,10 +64,8 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
       studyInstanceUID={study.studyInstanceUID}
       instances={instances}
       patient={patientTexts(place)}
-      overlays={{ exportLocked: false, ...preferences }}
-      coordination={{
-        layoutPreset, activeSlot, referenceLinesOverlayActive: false, referenceLinesVisible: false,
-      }}
+      overlays={{ exportLocked: false, ...preferences, keyImageSliceIndexes }}
+      coordination={{ layoutPreset, activeViewportId: viewportIdForSlot(activeSlot) }}
       callbacks={callbacks}
       opticalExclusive={opticalExclusive}
       phase={phaseOf(place)}
@@ -82,6 +81,8 @@ function cellCallbacks(slot: number, seriesUID: string, modality: string | undef
       noteCellReady(seriesUID)
     },
     onSeriesIssues: (reasonCounts) => reportUsage({ type: 'openIssues', reasonCounts, ...(modality && { modality }) }),
+    onSliceChange: (sliceIndex) => noteSlice(slot, sliceIndex),
+    onPatientCursorChange: (point) => pickPoint(slot, point),
     onStackLoadProgress: (progress) => noteCellProgress(seriesUID, progress),
     onPhaseChange: (phaseIndex) => assignPhaseToSlot(slot, phaseIndex),
   }

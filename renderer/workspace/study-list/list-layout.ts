@@ -1,13 +1,17 @@
 /** Where everything in the study list stands, in pixels from its top. All rows of a kind are equally high. */
 import type { DicomIndex, IndexPatient, IndexStudy } from '#shared/study-index.ts'
+import type { KeyImage } from '../../session/index.ts'
 
 /** The style sheet fills them. */
 const HEADING_HEIGHT = 44
 const SERIES_HEIGHT = 62
+const KEY_IMAGE_HEIGHT = 30
 const GAP_BELOW_PATIENT = 12
 
 export type Place = { readonly start: number; readonly height: number }
-export type StudyBlock = Place & { readonly key: string; readonly study: IndexStudy }
+/** The first one names the others, which are there only while their list is open. */
+export type KeyImageRow = Place & { readonly key: string; readonly image?: KeyImage }
+export type StudyBlock = Place & { readonly key: string; readonly study: IndexStudy; readonly keyImages: readonly KeyImageRow[] }
 export type PatientBlock = Place & { readonly key: string; readonly patient: IndexPatient; readonly studies: readonly StudyBlock[] }
 export type ListLayout = { readonly height: number; readonly patients: readonly PatientBlock[] }
 
@@ -18,15 +22,28 @@ type ListRow = Place & {
   readonly headings: number
 }
 
-export function layOut({ patients }: DicomIndex): ListLayout {
+type ListedKeyImages = { readonly images: readonly KeyImage[]; readonly isOpen: boolean }
+
+function keyImageRows(key: string, top: number, { images, isOpen }: ListedKeyImages): KeyImageRow[] {
+  if (images.length === 0) return []
+  const rows = [{ key: `${key} key images` }, ...(isOpen ? images.map((image) => ({ key: `${key} ${image.sopInstanceUID}`, image })) : [])]
+  return rows.map((row, at) => ({ ...row, start: top + at * KEY_IMAGE_HEIGHT, height: KEY_IMAGE_HEIGHT }))
+}
+
+const NO_KEY_IMAGES: ListedKeyImages = { images: [], isOpen: false }
+
+export function layOut({ patients }: DicomIndex, keyImagesOf: (study: IndexStudy) => ListedKeyImages = () => NO_KEY_IMAGES): ListLayout {
   let height = 0
   const blocks = patients.map((patient): PatientBlock => {
     const start = height
     height += HEADING_HEIGHT
     const studies = patient.studies.map((study): StudyBlock => {
-      const block = { start: height, height: HEADING_HEIGHT + study.series.length * SERIES_HEIGHT }
-      height += block.height
-      return { ...block, key: `${patient.patientKey} ${study.studyInstanceUID}`, study }
+      const start = height
+      const key = `${patient.patientKey} ${study.studyInstanceUID}`
+      height += HEADING_HEIGHT + study.series.length * SERIES_HEIGHT
+      const keyImages = keyImageRows(key, height, keyImagesOf(study))
+      height += keyImages.length * KEY_IMAGE_HEIGHT
+      return { start, height: height - start, key, study, keyImages }
     })
     height += GAP_BELOW_PATIENT
     return { start, height: height - start, key: patient.patientKey, patient, studies }
@@ -47,6 +64,7 @@ export function* rowsOf({ patients }: ListLayout): Generator<ListRow, undefined>
       for (const [index, { seriesInstanceUID }] of block.study.series.entries()) {
         yield { key: seriesInstanceUID, ...placeOfSeries(block, index), headings: 2 * HEADING_HEIGHT }
       }
+      for (const row of block.keyImages) yield { ...row, headings: 2 * HEADING_HEIGHT }
     }
   }
 }

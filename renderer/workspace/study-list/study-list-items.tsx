@@ -1,4 +1,4 @@
-import { Activity, CircleCheck, FileText, Film, Layers, TriangleAlert } from 'lucide-react'
+import { Activity, CircleCheck, FileText, Film, Layers, Star, TriangleAlert } from 'lucide-react'
 import { memo, type DragEvent, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SeriesRowKind } from '#shared/instance-record.ts'
@@ -26,7 +26,7 @@ const KIND_NAMES = {
 /** Screen readers are told the place among the neighbours, since only those in view are there to be counted. */
 export type RowProps = { readonly rowKey: string; readonly number: number; readonly count: number; readonly tabIndex: number }
 
-const rowAttributes = (level: number, { rowKey, number, count, tabIndex }: RowProps) => ({
+export const rowAttributes = (level: number, { rowKey, number, count, tabIndex }: RowProps) => ({
   role: 'treeitem', 'aria-level': level, 'aria-posinset': number, 'aria-setsize': count, 'data-row': rowKey, tabIndex,
 })
 
@@ -59,10 +59,12 @@ type SeriesItemProps = RowProps & {
   readonly series: IndexSeries
   readonly thumbnail: ThumbnailTarget | undefined
   readonly isSelected: boolean
+  /** So many of its images have been picked out. */
+  readonly keyImages: number
 }
 
 /** Shown in the active cell when it is chosen, and in any other when it is dragged there. */
-export const SeriesItem = memo(function SeriesItem({ series, thumbnail, isSelected, ...row }: SeriesItemProps) {
+export const SeriesItem = memo(function SeriesItem({ series, thumbnail, isSelected, keyImages, ...row }: SeriesItemProps) {
   const { t } = useTranslation(['common', 'viewer'])
   const { seriesInstanceUID, kind, modality, phaseOf, instances } = series
   // It would take the place of an image and show nothing.
@@ -87,7 +89,7 @@ export const SeriesItem = memo(function SeriesItem({ series, thumbnail, isSelect
       onDragStart={(event: DragEvent) => startSeriesDrag(event.dataTransfer, seriesInstanceUID)}
     >
       <SeriesThumbnail target={thumbnail} icon={KIND_ICONS[kind ?? 'image']} />
-      <SeriesTitle series={series} />
+      <SeriesTitle series={series} keyImages={keyImages} />
       <small className={styles.facts}>
         {kind === 'document' ? 'DOC' : (modality ?? '—')}
         {!kind && <FrameCount series={series} />}
@@ -98,17 +100,19 @@ export const SeriesItem = memo(function SeriesItem({ series, thumbnail, isSelect
   )
 })
 
-function SeriesTitle({ series }: { readonly series: IndexSeries }) {
+function SeriesTitle({ series, keyImages }: Pick<SeriesItemProps, 'series' | 'keyImages'>) {
   const { t } = useTranslation()
   const { seriesNumber, seriesDescription, kind, phaseIndex, phaseCount } = series
   const full = seriesDescription?.trim() || t(KIND_NAMES[kind ?? 'image'])
   const short = kind ? full : displaySeriesLabel(seriesDescription, full)
   const number = seriesNumber === undefined ? '' : `#${seriesNumber} `
   const phase = phaseIndex && phaseCount ? ` - ${t('studyBrowser.phaseRow', { n: phaseIndex, total: phaseCount })}` : ''
+  const picked = t('keyImages.starTitle', { total: keyImages })
   return (
     <span className={styles.title}>
       <span {...tooltip(number + full)}>{number + short}</span>
       {phase && <span className={styles.phase}>{phase}</span>}
+      {keyImages > 0 && <Star role="img" aria-label={picked} className={styles.star} {...tooltip(picked)} />}
     </span>
   )
 }

@@ -3,7 +3,8 @@ import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { DicomIndex } from '#shared/study-index.ts'
-import { activeSeriesUID, useViewportSlots } from '../../session/index.ts'
+import { activeSeriesUID, useKeyImages, useViewportSlots } from '../../session/index.ts'
+import { KeyImageItem, KeyImagesToggle } from './key-image-items.tsx'
 import { findRow, layOut, placeOfSeries, rowsOf, type Place, type StudyBlock } from './list-layout.ts'
 import { createListScroller } from './list-scroller.ts'
 import { thumbnailTarget } from './series-thumbnails.ts'
@@ -29,7 +30,12 @@ const styleOf = ({ start, height }: Place, within?: Place): CSSProperties => ({ 
 export function StudyList({ index }: { readonly index: DicomIndex }) {
   const { t } = useTranslation()
   const list = useRef<HTMLDivElement>(null)
-  const layout = useMemo(() => layOut(index), [index])
+  const keyImagesOf = useKeyImages()
+  const [openKeyImages, setOpenKeyImages] = useState<ReadonlySet<string>>(new Set())
+  const layout = useMemo(
+    () => layOut(index, (study) => ({ images: keyImagesOf(study).images, isOpen: openKeyImages.has(study.studyInstanceUID) })),
+    [index, keyImagesOf, openKeyImages],
+  )
   const selectedUID = useViewportSlots(activeSeriesUID)
   const [scroller] = useState(createListScroller)
   const view = useStore(scroller.view)
@@ -72,12 +78,29 @@ export function StudyList({ index }: { readonly index: DicomIndex }) {
           <SeriesItem
             series={one}
             thumbnail={thumbnailTarget(one, block.study)}
+            keyImages={keyImagesOf(block.study).slicesBySeries.get(key)?.size ?? 0}
             isSelected={key === selectedUID}
-            {...propsOf(key, at, series.length)}
+            {...propsOf(key, at, series.length + Math.min(1, block.keyImages.length))}
           />
         </div>
       )
     })
+  }
+
+  const keyImagesIn = ({ study, keyImages, ...block }: StudyBlock) => {
+    const { images } = keyImagesOf(study)
+    const uid = study.studyInstanceUID
+    const isOpen = openKeyImages.has(uid)
+    const toggle = () => setOpenKeyImages(new Set(isOpen ? [...openKeyImages].filter((each) => each !== uid) : [...openKeyImages, uid]))
+    return keyImages.map((row, at) => isMounted(row) && (
+      <div key={row.key} role="none" className={styles.place} style={styleOf(row, block)}>
+        {row.image ? (
+          <KeyImageItem image={row.image} {...propsOf(row.key, at - 1, images.length)} />
+        ) : (
+          <KeyImagesToggle total={images.length} isOpen={isOpen} onToggle={toggle} {...propsOf(row.key, study.series.length, study.series.length + 1)} />
+        )}
+      </div>
+    ))
   }
 
   return (
@@ -96,6 +119,7 @@ export function StudyList({ index }: { readonly index: DicomIndex }) {
               <div key={block.key} role="none" className={styles.place} style={styleOf(block, patient)}>
                 <StudyItem study={block.study} {...propsOf(block.key, studyAt, patient.studies.length)} />
                 {seriesIn(block)}
+                {keyImagesIn(block)}
               </div>
             ))}
           </div>

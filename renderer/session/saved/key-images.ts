@@ -1,0 +1,109 @@
+/** Images that somebody has picked out of a study: where they are, and the way to them. */
+import { useCallback } from 'react'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/instance-predicates.ts'
+import type { IndexSeries, IndexStudy } from '#shared/study-index.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import { changeSlotSeries } from '../cells/change-series.ts'
+import { viewportHandles, viewportSlots } from '../cells/viewport-slots.ts'
+import { followAttachments } from './study-attachments.ts'
+
+const KEY_OBJECT_FILE_CAP = 32
+const KEY_IMAGE_REF_CAP = 500
+
+type KeyObjectFileRefs = { readonly label: string; readonly sopInstanceUIDs: readonly string[] }
+
+export type KeyImage = {
+  readonly sopInstanceUID: string
+  /** Of the selection that named it first. */
+  readonly label: string
+  /** Absent where the study has no such image. */
+  readonly place?: { readonly series: IndexSeries; readonly sliceIndex0: number }
+}
+
+type KeyImages = {
+  readonly images: readonly KeyImage[]
+  /** 0-based, by series row. */
+  readonly slicesBySeries: ReadonlyMap<string, ReadonlySet<number>>
+}
+
+const keyObjects = createStore<ReadonlyMap<string, readonly KeyObjectFileRefs[]>>(() => new Map())
+
+/** Answers the function that ends it. */
+export function followKeyObjects(): () => void {
+  return followAttachments({
+    store: keyObjects,
+    limit: KEY_OBJECT_FILE_CAP,
+    pathsOf: (study) => study.keyObjects.map(({ filePath }) => filePath),
+    async read(filePath) {
+      const reply = await vexa.readKeyObjectRefs(filePath)
+      return reply.ok ? { label: reply.label?.trim() ?? '', sopInstanceUIDs: reply.sopInstanceUIDs } : undefined
+    },
+  })
+}
+
+/** An image with several frames stands for its first one. */
+function placesIn(series: readonly IndexSeries[]): ReadonlyMap<string, KeyImage['place']> {
+  const places = new Map<string, KeyImage['place']>()
+  for (const row of series) {
+    if (row.kind) continue
+    let sliceIndex0 = 0
+    for (const instance of pickDisplayableInstances(row.instances)) {
+      const uid = instance.sopInstanceUID?.trim()
+      if (uid && !places.has(uid)) places.set(uid, { series: row, sliceIndex0 })
+      sliceIndex0 += getInstanceFrameCount(instance)
+    }
+  }
+  return places
+}
+
+export function resolveKeyImages(series: readonly IndexSeries[], files: readonly KeyObjectFileRefs[]): KeyImages {
+  const places = placesIn(series)
+  const images = new Map<string, KeyImage>()
+  const slicesBySeries = new Map<string, Set<number>>()
+  for (const { label, sopInstanceUIDs } of files) {
+    for (const sopInstanceUID of sopInstanceUIDs.map((uid) => uid.trim())) {
+      if (images.size === KEY_IMAGE_REF_CAP) break
+      if (!sopInstanceUID || images.has(sopInstanceUID)) continue
+      const place = places.get(sopInstanceUID)
+      images.set(sopInstanceUID, { sopInstanceUID, label, place })
+      if (!place) continue
+      const row = place.series.seriesInstanceUID
+      slicesBySeries.set(row, (slicesBySeries.get(row) ?? new Set()).add(place.sliceIndex0))
+    }
+  }
+  // Those that the study does not have stand last.
+  const found = [...images.values()]
+  return { images: [...found.filter(({ place }) => place), ...found.filter(({ place }) => !place)], slicesBySeries }
+}
+
+const NONE: KeyImages = { images: [], slicesBySeries: new Map() }
+
+const resolved = new WeakMap<IndexStudy, { readonly files: readonly KeyObjectFileRefs[]; readonly found: KeyImages }>()
+
+/** Worked out once for each state of the study: a scan that goes on finds images that were missing. */
+function keyImagesOf(study: IndexStudy, files: readonly KeyObjectFileRefs[] | undefined): KeyImages {
+  if (!files?.length) return NONE
+  const known = resolved.get(study)
+  if (known?.files === files) return known.found
+  const found = resolveKeyImages(study.series, files)
+  resolved.set(study, { files, found })
+  return found
+}
+
+/** Answers for each study, and another function as soon as it would answer otherwise. */
+export function useKeyImages(): (study: IndexStudy) => KeyImages {
+  const files = useStore(keyObjects)
+  return useCallback((study) => keyImagesOf(study, files.get(study.studyInstanceUID)), [files])
+}
+
+/** Into the active cell, unless it shows the series already. */
+export function jumpToKeyImage({ series, sliceIndex0 }: NonNullable<KeyImage['place']>): void {
+  reportUsage({ type: 'featureUsed', feature: 'key_images' })
+  reportUsage({ type: 'featureResult', feature: 'key_images', result: 'ok' })
+  const { activeSlot, series: shown } = viewportSlots.getState()
+  const handle = viewportHandles[activeSlot]
+  if (shown[activeSlot] !== series.seriesInstanceUID || !handle) changeSlotSeries(activeSlot, series.seriesInstanceUID, sliceIndex0 + 1)
+  else handle.showAcquiredSlice(sliceIndex0)
+}

@@ -1,0 +1,24 @@
+import { forgetPresentationChoice, presentations } from '../../viewer/index.ts'
+import { scanSession } from '../source/scan-session.ts'
+import { followAttachments } from './study-attachments.ts'
+
+const PRESENTATION_FILE_CAP = 16
+
+/** Answers the function that ends it. */
+export function followPresentations(): () => void {
+  const stops = [
+    scanSession.subscribe((now, before) => now.epoch !== before.epoch && forgetPresentationChoice()),
+    followAttachments({
+      store: presentations,
+      limit: PRESENTATION_FILE_CAP,
+      pathsOf: (study) => study.presentationStates.map(({ filePath }) => filePath),
+      async read(filePath) {
+        const reply = await vexa.readPresentationState(filePath)
+        return reply.ok ? { ...reply, filePath } : undefined
+      },
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

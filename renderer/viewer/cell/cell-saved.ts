@@ -1,0 +1,71 @@
+/** Which saved presentations are about the image on screen, and the one that the user sees it in. */
+import { headerOfImage, stackView } from '../../imaging/index.ts'
+import {
+  matchingPresentations, preferredPresentation, presentationChoice, presentations, turnPresentationOff, type LoadedPresentation,
+} from '../state/presentations.ts'
+import type { SlotViewportRuntime } from '../state/slot-runtime.ts'
+import type { CellLook } from './cell-look.ts'
+
+export type CellSaved = {
+  /** Only the active cell shows one. */
+  setActive(isActive: boolean): void
+  /** Another image is on screen, or none that was acquired. */
+  update(): void
+  /** Answers the function that ends it. */
+  follow(): () => void
+}
+
+const NONE: readonly LoadedPresentation[] = []
+
+type SavedCell = {
+  readonly viewportId: string
+  readonly studyInstanceUID: string
+  readonly seriesInstanceUID: string
+  readonly look: CellLook
+  get(): SlotViewportRuntime
+  note(changes: Partial<SlotViewportRuntime>): void
+  /** False until the first image is there: nothing can be said before. */
+  isReady(): boolean
+  /** Not so while a rebuilt plane is shown, or about to be: that one is to have the user's window. */
+  showsOwnImages(): boolean
+}
+
+export function createCellSaved(cell: SavedCell): CellSaved {
+  let isActive = false
+
+  function matching(): readonly LoadedPresentation[] {
+    const all = presentations.getState().get(cell.studyInstanceUID)
+    const imageId = all?.length && cell.showsOwnImages() ? stackView(cell.viewportId)?.imageId() : undefined
+    const { SeriesInstanceUID, SOPInstanceUID } = (imageId && headerOfImage(imageId)) || {}
+    if (!all || !SeriesInstanceUID || !SOPInstanceUID) return NONE
+    return matchingPresentations(all, { seriesInstanceUID: String(SeriesInstanceUID), sopInstanceUID: String(SOPInstanceUID) })
+  }
+
+  function update(): void {
+    if (!cell.isReady()) return
+    const found = matching()
+    const { shownFor, filePath } = presentationChoice.getState()
+    const isWanted = isActive && shownFor !== null
+    const shown = isWanted && shownFor === cell.seriesInstanceUID ? preferredPresentation(found, filePath) : undefined
+    const before = cell.get().saved
+    const isSame = found.length === before.matching.length && found.every((each, at) => each === before.matching[at])
+    if (!isSame || shown !== before.shown) cell.note({ saved: { matching: isSame ? before.matching : found, shown } })
+    cell.look.wear(shown)
+    // The user has gone on to something else. Coming back by chance must not change the picture again.
+    if (isWanted && !shown) turnPresentationOff()
+  }
+
+  return {
+    update,
+    setActive(next) {
+      isActive = next
+      update()
+    },
+    follow() {
+      const stops = [presentations.subscribe(update), presentationChoice.subscribe(update)]
+      return () => {
+        for (const stop of stops) stop()
+      }
+    },
+  }
+}

@@ -1,0 +1,16 @@
+type Point = readonly [x: number, y: number]
+export type Line = readonly [from: Point, to: Point]
+
+/** The part of the line within a rectangle that begins at 0, 0; nothing when it passes by. */
+export function clipLine([[x1, y1], [x2, y2]]: Line, width: number, height: number): Line | undefined {
+  const [dx, dy] = [x2 - x1, y2 - y1]
+  let [first, last] = [0, 1]
+  for (const [outwards, room] of [[-dx, x1], [dx, width - x1], [-dy, y1], [dy, height - y1]] as const) {
+    if (Math.abs(outwards) < 1e-10) {
+      if (room < 0) return undefined
+    } else if (outwards < 0) first = Math.max(first, room / outwards)
+    else last = Math.min(last, room / outwards)
+  }
+  const at = (share: number): Point => [x1 + share * dx, y1 + share * dy]
+  return first <= last ? [at(first), at(last)] : undefined
+}

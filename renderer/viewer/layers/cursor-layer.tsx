@@ -1,0 +1,92 @@
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useStore } from 'zustand'
+import { cellView, followPictures, frameOfReferenceOf, mayShareSpace } from '../../imaging/index.ts'
+import type { StackCell } from '../cell/stack-cell.ts'
+import { linkedViews, type PatientPoint } from '../state/linked-views.ts'
+import styles from './layers.module.css'
+import { setAttribute } from './set-attribute.ts'
+
+/** So much around the point stays free, to either side. */
+const GAP_RADIUS = 12
+
+type CursorProps = {
+  readonly cell: StackCell
+  readonly element: HTMLElement
+  readonly isActive: boolean
+  readonly onPick?: (point: PatientPoint) => void
+}
+
+/** The point that all cells share. In the active one it goes where the user presses and drags. */
+export function CursorLayer({ isActive, ...props }: CursorProps) {
+  const isOn = useStore(linkedViews, ({ cursor }) => cursor)
+  return (
+    isOn && (
+      <>
+        <Cross {...props} />
+        {isActive && <Picker {...props} />}
+      </>
+    )
+  )
+}
+
+/** A rebuilt plane lies in the space of the images that it was made from. */
+function frameOf({ viewportId, loader }: StackCell): string | undefined {
+  return frameOfReferenceOf(cellView(viewportId)?.imageId() ?? loader.state.getState().frames[0]?.imageId ?? '')
+}
+
+function crossAt([x, y]: readonly [number, number], { clientWidth: width, clientHeight: height }: Element): string {
+  return [
+    `M0 ${y}H${Math.max(0, x - GAP_RADIUS)}`, `M${Math.min(width, x + GAP_RADIUS)} ${y}H${width}`,
+    `M${x} 0V${Math.max(0, y - GAP_RADIUS)}`, `M${x} ${Math.min(height, y + GAP_RADIUS)}V${height}`,
+    `M${x - 4} ${y}a4 4 0 1 0 8 0a4 4 0 1 0 -8 0`,
+  ].join('')
+}
+
+function Cross({ cell }: Pick<CursorProps, 'cell'>) {
+  const layer = useRef<SVGSVGElement>(null)
+  const path = useRef<SVGPathElement>(null)
+  useLayoutEffect(() => {
+    const draw = () => {
+      const { point } = linkedViews.getState()
+      const isHere = point && mayShareSpace(point.frameOfReference, frameOf(cell))
+      const place = isHere ? cellView(cell.viewportId)?.placeOf(point.position) : undefined
+      setAttribute(path.current!, 'd', place ? crossAt(place, layer.current!) : '')
+    }
+    draw()
+    const stops = [followPictures(cell.viewportId, draw), linkedViews.subscribe(draw)]
+    return () => stops.forEach((stop) => stop())
+  }, [cell])
+  return (
+    <svg ref={layer} aria-hidden data-qa="patient-cursor" className={styles.layer}>
+      <path ref={path} className={styles.cursor} />
+    </svg>
+  )
+}
+
+/** Takes the left button from the tools, and leaves them the wheel and the other ones. */
+function Picker({ cell, element, onPick }: Omit<CursorProps, 'isActive'>) {
+  useEffect(() => {
+    const end = new AbortController()
+    const options = { capture: true, signal: end.signal }
+    const pick = (event: PointerEvent) => {
+      const position = cellView(cell.viewportId)?.patientPointAt(event)
+      if (position) onPick?.({ position, frameOfReference: frameOf(cell) })
+    }
+    element.addEventListener('pointerdown', (event) => {
+      if (event.button !== 0) return
+      // Then the browser sends no mouse events, which are what the tools listen to.
+      event.preventDefault()
+      element.setPointerCapture(event.pointerId)
+      element.classList.add(styles.dragging!)
+      pick(event)
+    }, options)
+    element.addEventListener('pointermove', (event) => element.classList.contains(styles.dragging!) && pick(event), options)
+    element.addEventListener('lostpointercapture', () => element.classList.remove(styles.dragging!), options)
+    element.classList.add(styles.picks!)
+    return () => {
+      end.abort()
+      element.classList.remove(styles.picks!, styles.dragging!)
+    }
+  }, [cell, element, onPick])
+  return null
+}

@@ -1,0 +1,43 @@
+import type { PresentationGraphic } from '#shared/object-records.ts'
+import { cellView, headerOfImage } from '../../imaging/index.ts'
+import { shapeOf, type Attributes, type MarkShape } from './mark-shapes.ts'
+import type { LoadedPresentation } from '../state/presentations.ts'
+
+/** Of layers that name none: readable on bone, on air and on film. */
+const USUAL_COLOUR = 'rgb(255, 200, 87)'
+const TEXT_SIZE = 14
+const LINE_HEIGHT = 18
+
+function element(tag: string, attributes: Attributes, children: readonly (Node | string)[] = []): SVGElement {
+  const made = document.createElementNS('http://www.w3.org/2000/svg', tag)
+  for (const [name, value] of Object.entries(attributes)) made.setAttribute(name, String(value))
+  made.append(...children)
+  return made
+}
+
+function nodeOf(shape: MarkShape, colour: string, isFilled: boolean): SVGElement {
+  if (shape.tag !== 'text') {
+    const inside: Attributes = isFilled ? { fill: colour, 'fill-opacity': 0.25 } : { fill: 'none' }
+    const look: Attributes = shape.isDot ? { fill: colour } : { ...inside, stroke: colour, 'stroke-width': 1.5 }
+    return element(shape.tag, { ...shape.attributes, ...look })
+  }
+  const [x, y] = shape.at
+  const first = shape.isBelow ? y + TEXT_SIZE : y
+  const look = { 'font-size': TEXT_SIZE, fill: colour, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
+  return element('text', look, shape.lines.map((line, at) => element('tspan', { x, y: first + at * LINE_HEIGHT }, [line])))
+}
+
+/** What is marked on the image that is on screen right now, in px of the cell. */
+export function drawMarks(viewportId: string, { graphics, layers }: LoadedPresentation, withTexts = true): readonly SVGElement[] {
+  const view = cellView(viewportId)
+  const imageId = view?.imageId()
+  if (!view || !imageId) return []
+  const uid = String(headerOfImage(imageId)?.SOPInstanceUID)
+  const isHere = ({ sopInstanceUIDs }: PresentationGraphic) => sopInstanceUIDs.length === 0 || sopInstanceUIDs.includes(uid)
+  return graphics.filter(isHere).flatMap((graphic) => {
+    const shape = shapeOf(graphic, view.placeOfPixel)
+    if (!shape || (shape.tag === 'text' && !withTexts)) return []
+    const rgb = layers.find(({ name }) => name === graphic.layer)?.colorRgb
+    return [nodeOf(shape, rgb ? `rgb(${rgb.join(', ')})` : USUAL_COLOUR, graphic.filled === true)]
+  })
+}

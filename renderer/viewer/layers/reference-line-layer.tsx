@@ -1,0 +1,58 @@
+import { useLayoutEffect, useRef } from 'react'
+import { useStore } from 'zustand'
+import { crossingOf } from '#shared/geometry/plane-crossing.ts'
+import { planesParallel } from '#shared/geometry/slice-plane.ts'
+import { along, dot, minus } from '#shared/geometry/vectors.ts'
+import { cellView, followPictures, frameOfReferenceOf, mayShareSpace, placedPlaneOf } from '../../imaging/index.ts'
+import { linkedViews } from '../state/linked-views.ts'
+import { clipLine, type Line } from './clip-line.ts'
+import styles from './layers.module.css'
+import { setAttribute } from './set-attribute.ts'
+
+/** Longer to either side than any patient. */
+const REACH_MM = 1000
+
+type ReferenceLineProps = {
+  readonly viewportId: string
+  /** Whose slice cuts the others. */
+  readonly activeViewportId: string
+}
+
+/** Where the slice of the active cell cuts the image in this one. */
+export function ReferenceLineLayer(props: ReferenceLineProps) {
+  const isOn = useStore(linkedViews, ({ referenceLines }) => referenceLines)
+  return isOn && props.viewportId !== props.activeViewportId && <ReferenceLine {...props} />
+}
+
+function lineIn(layer: SVGSVGElement, { viewportId, activeViewportId }: ReferenceLineProps): Line | undefined {
+  const view = cellView(viewportId)
+  const [here, there] = [view, cellView(activeViewportId)].map((each) => each?.imageId())
+  if (!view || !here || !there || !mayShareSpace(frameOfReferenceOf(here), frameOfReferenceOf(there))) return undefined
+  const [plane, cutting] = [here, there].map(placedPlaneOf)
+  if (!plane || !cutting || planesParallel(plane.normal, cutting.normal)) return undefined
+  const crossing = crossingOf(cutting, plane)
+  if (!crossing) return undefined
+  const { point, direction } = crossing
+  const beside = dot(minus(plane.ipp, point), direction)
+  const [from, to] = [beside - REACH_MM, beside + REACH_MM].map((mm) => view.placeOf(along(point, [mm, direction])))
+  return from && to && clipLine([from, to], layer.clientWidth, layer.clientHeight)
+}
+
+function ReferenceLine({ viewportId, activeViewportId }: ReferenceLineProps) {
+  const layer = useRef<SVGSVGElement>(null)
+  const line = useRef<SVGPathElement>(null)
+  useLayoutEffect(() => {
+    const draw = () => {
+      const ends = lineIn(layer.current!, { viewportId, activeViewportId })
+      setAttribute(line.current!, 'd', ends ? `M${ends.join('L')}` : '')
+    }
+    draw()
+    const stops = [viewportId, activeViewportId].map((each) => followPictures(each, draw))
+    return () => stops.forEach((stop) => stop())
+  }, [viewportId, activeViewportId])
+  return (
+    <svg ref={layer} aria-hidden data-qa="reference-line" className={`${styles.layer} ${styles.referenceLine}`}>
+      <path ref={line} />
+    </svg>
+  )
+}

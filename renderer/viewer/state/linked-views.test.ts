@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import { NOTHING_LINKED, withLink, type LinkedViews, type LinkName } from './linked-views.ts'
+
+/** "+cursor" switches it on, "-cursor" off. */
+const after = (...presses: readonly string[]) => {
+  const views = presses.reduce<LinkedViews>((now, press) => withLink(now, press.slice(1) as LinkName, press[0] === '+'), NOTHING_LINKED)
+  return (['linkedScroll', 'referenceLines', 'cursor'] as const).filter((name) => views[name]).join()
+}
+
+it.each([
+  ['+cursor', 'linkedScroll,cursor'],
+  ['+cursor -cursor', ''],
+  ['+linkedScroll +cursor -cursor', 'linkedScroll'],
+  ['+referenceLines +cursor', 'linkedScroll,cursor'],
+  ['+referenceLines +cursor -cursor', 'referenceLines'],
+  ['+linkedScroll +cursor -linkedScroll -cursor', ''],
+  ['+cursor +referenceLines', 'linkedScroll,referenceLines'],
+  ['+cursor +referenceLines -referenceLines', 'linkedScroll'],
+])('%s leaves "%s"', (presses, expected) => {
+  expect(after(...presses.split(' '))).toBe(expected)
+})

@@ -1,0 +1,58 @@
+import { Highlighter } from 'lucide-react'
+import type { TFunction } from 'i18next'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import type { IndexStudy } from '#shared/study-index.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import { Select } from '../../ui/index.ts'
+import {
+  presentationChoice, presentations, selectPresentation, slotRuntime, turnPresentationOff, turnPresentationOn, type LoadedPresentation,
+} from '../../viewer/index.ts'
+import { Choice } from './choice.tsx'
+import styles from './details-panel.module.css'
+
+type PresentationChoiceProps = { readonly slot: number; readonly study: IndexStudy; readonly seriesUID: string; readonly disabled: boolean }
+
+function nameOf({ label, creator, description }: LoadedPresentation, at: number, t: TFunction<'viewer'>): string {
+  const name = label?.trim() || t('presentationState.fallback', { n: at + 1 })
+  return [name, creator?.trim() || description?.trim()].filter(Boolean).join(' - ')
+}
+
+/** Shows the image as somebody else has saved it, with their marks. Nothing for a study without such files. */
+export function PresentationChoice({ slot, study, seriesUID, disabled }: PresentationChoiceProps) {
+  const { t } = useTranslation('viewer')
+  const loaded = useStore(presentations, (all) => all.get(study.studyInstanceUID))
+  const { matching, shown } = useStore(slotRuntime(slot), ({ saved }) => saved)
+  const filePath = useStore(presentationChoice, (choice) => choice.filePath)
+  if (study.presentationStates.length === 0 || loaded?.length === 0) return null
+  const chosen = matching.find((each) => each.filePath === filePath) ?? matching[0]
+
+  const show = (isOn: boolean) => {
+    if (!isOn) return turnPresentationOff()
+    turnPresentationOn(seriesUID)
+    reportUsage({ type: 'featureUsed', feature: 'presentation_state' })
+    reportUsage({ type: 'featureResult', feature: 'gsps', result: 'ok' })
+  }
+  return (
+    <div className={styles.choice}>
+      <Choice
+        icon={Highlighter}
+        label={t('presentationState.show')}
+        hint={loaded && !chosen ? t('presentationState.noneForImage') : undefined}
+        checked={shown !== undefined}
+        disabled={disabled || !chosen}
+        onChange={show}
+      />
+      {chosen && matching.length > 1 && (
+        <Select
+          label={t('presentationState.select')}
+          options={matching.map((each, at) => ({ value: each.filePath, text: nameOf(each, at, t) }))}
+          value={chosen.filePath}
+          onChange={selectPresentation}
+        />
+      )}
+      {chosen?.partial && <p className={styles.hint}>{t('presentationState.partial')}</p>}
+      {chosen?.truncated && <p className={styles.hint}>{t('presentationState.truncated')}</p>}
+    </div>
+  )
+}

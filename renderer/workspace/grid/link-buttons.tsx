@@ -1,0 +1,61 @@
+import { Crosshair, Link2, ScanLine, type LucideIcon } from 'lucide-react'
+import { useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { findSeries, relationOf, setLink, useScanSession, useViewportSlots, visibleSlotCount } from '../../session/index.ts'
+import { IconButton } from '../../ui/index.ts'
+import { linkedViews, type LinkName } from '../../viewer/index.ts'
+import styles from './layout-toolbar.module.css'
+
+type Link = {
+  readonly name: LinkName
+  readonly icon: LucideIcon
+  /** In the viewer's messages. */
+  readonly texts: 'linkedScroll' | 'referenceLines' | 'linked3DCursor'
+  /** How two of the series must lie to each other. */
+  readonly needs: 'parallel' | 'crossing'
+}
+
+const LINKS: readonly Link[] = [
+  { name: 'linkedScroll', icon: Link2, texts: 'linkedScroll', needs: 'parallel' },
+  { name: 'referenceLines', icon: ScanLine, texts: 'referenceLines', needs: 'crossing' },
+  { name: 'cursor', icon: Crosshair, texts: 'linked3DCursor', needs: 'crossing' },
+]
+
+/** What several cells can have in common. Nothing while there is only one. */
+export function LinkButtons() {
+  const { t } = useTranslation('viewer')
+  const views = useStore(linkedViews)
+  const layout = useViewportSlots(({ layoutPreset }) => layoutPreset)
+  const slots = useViewportSlots(({ series }) => series)
+  const index = useScanSession((session) => session.index)
+  const relations = useMemo(() => {
+    const shown = slots.slice(0, visibleSlotCount(layout)).flatMap((uid) => findSeries(index, uid)?.series ?? [])
+    const images = shown.filter(({ kind }) => !kind)
+    return { count: images.length, found: new Set(images.flatMap((a, at) => images.slice(at + 1).map((b) => relationOf(a, b)))) }
+  }, [index, slots, layout])
+  if (visibleSlotCount(layout) < 2) return null
+
+  const hintOf = ({ name, texts, needs }: Link) => {
+    if (views[name]) return t(`layout.${texts}OnTitle`)
+    if (relations.found.has(needs)) return t(`layout.${texts}OffTitle`)
+    if (relations.count < 2) return t(`layout.${texts}UnavailableTitle`)
+    return texts === 'linkedScroll' ? t('layout.linkedScrollParallelOnlyTitle') : t(`layout.${texts}OrthogonalOnlyTitle`)
+  }
+  return (
+    <>
+      <hr className={styles.divider} />
+      {LINKS.map((link) => (
+        <IconButton
+          key={link.name}
+          label={t(`layout.${link.texts}Label`)}
+          hint={hintOf(link)}
+          icon={<link.icon />}
+          pressed={views[link.name]}
+          disabled={!views[link.name] && (!relations.found.has(link.needs) || (link.name === 'referenceLines' && views.cursor))}
+          onClick={() => setLink(link.name, !views[link.name])}
+        />
+      ))}
+    </>
+  )
+}

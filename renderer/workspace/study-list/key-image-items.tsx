@@ -1,0 +1,48 @@
+import { ChevronRight, Star } from 'lucide-react'
+import type { TFunction } from 'i18next'
+import { useTranslation } from 'react-i18next'
+import { jumpToKeyImage, type KeyImage } from '../../session/index.ts'
+import { tooltip } from '../../ui/index.ts'
+import { rowAttributes, type RowProps } from './study-list-items.tsx'
+import styles from './study-list.module.css'
+
+type KeyImagesToggleProps = RowProps & { readonly total: number; readonly isOpen: boolean; readonly onToggle: () => void }
+
+/** Stands below the series of a study that images have been picked out of. */
+export function KeyImagesToggle({ total, isOpen, onToggle, ...row }: KeyImagesToggleProps) {
+  const { t } = useTranslation()
+  return (
+    <button type="button" {...rowAttributes(3, row)} aria-expanded={isOpen} className={`${styles.keyImage} ${styles.keyImages}`} onClick={onToggle}>
+      <ChevronRight aria-hidden />
+      <Star aria-hidden className={styles.star} />
+      <span>{t('keyImages.section', { total })}</span>
+    </button>
+  )
+}
+
+function textOf({ place, label }: KeyImage, t: TFunction): string {
+  if (!place) return t('keyImages.missing')
+  const { seriesDescription, phaseIndex, phaseCount } = place.series
+  const name = seriesDescription?.trim() || t('studyBrowser.seriesDefault')
+  const series = phaseIndex && phaseCount ? `${name} - ${t('studyBrowser.phaseRow', { n: phaseIndex, total: phaseCount })}` : name
+  const n = place.sliceIndex0 + 1
+  return label ? t('keyImages.entryWithLabel', { series, n, label }) : t('keyImages.entry', { series, n })
+}
+
+export function KeyImageItem({ image, ...row }: RowProps & { readonly image: KeyImage }) {
+  const { t } = useTranslation()
+  const { place } = image
+  const text = textOf(image, t)
+  return (
+    <button
+      type="button"
+      {...rowAttributes(4, row)}
+      aria-disabled={place ? undefined : true}
+      {...tooltip(text)}
+      className={styles.keyImage}
+      onClick={() => place && jumpToKeyImage(place)}
+    >
+      <span>{text}</span>
+    </button>
+  )
+}

@@ -1,0 +1,18 @@
+import type { Vector3 } from '../instance-record.ts'
+import type { InstancePlane } from './slice-plane.ts'
+import { along, cross, dot } from './vectors.ts'
+
+/** Planes at a smaller angle have no line that could be told. */
+const SMALLEST = 1e-12
+
+/** The line that two planes share: its point nearest to the origin, and its direction of length 1. Nothing for parallel ones. */
+export function crossingOf(a: InstancePlane, b: InstancePlane): { readonly point: Vector3; readonly direction: Vector3 } | undefined {
+  const way = cross(a.normal, b.normal)
+  const square = dot(way, way)
+  if (!(square >= SMALLEST)) return undefined
+  const origin: Vector3 = [0, 0, 0]
+  return {
+    point: along(origin, [dot(a.normal, a.ipp) / square, cross(b.normal, way)], [dot(b.normal, b.ipp) / square, cross(way, a.normal)]),
+    direction: along(origin, [1 / Math.sqrt(square), way]),
+  }
+}

@@ -1,0 +1,129 @@
+/** Several series of one patient side by side: what happens in one cell shows in the others. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import type { Attributes } from './dicom/attributes.ts'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeDicomFiles } from './dicom/write-files.ts'
+import { startProgram, type RunningProgram } from './start-program.ts'
+
+/** All images are as wide and as high as this, in pixels of 4 mm. */
+const SIDE = 32
+const shape = { Rows: SIDE, Columns: SIDE, PixelSpacing: [4, 4], WindowCenter: 50, WindowWidth: 100 }
+
+let folder: string
+let program: RunningProgram
+let page: Page
+
+const cell = (number: number) => page.getByRole('region', { name: `Viewport ${number}` })
+const button = (name: string) => page.getByRole('toolbar', { name: 'Viewport layout' }).getByRole('button', { name })
+const slice = (number: number, index: number) => cell(number).getByText(`Slice ${index} /`).waitFor()
+/** Where the line in this cell runs, in mm below the middle of the image. */
+const lineBelow = (number: number) =>
+  cell(number).locator('[data-qa=reference-line] path').evaluate((line) => {
+    const { clientWidth, clientHeight } = line.parentElement as Element
+    const [, from, to] = /^M[^,]+,([^L]+)L[^,]+,(.+)$/.exec(line.getAttribute('d')!)?.map(Number) ?? []
+    return from === undefined || from !== to ? undefined : ((from - clientHeight / 2) / Math.min(clientWidth, clientHeight)) * 128
+  })
+const cross = (number: number) => cell(number).locator('[data-qa=patient-cursor] path')
+
+/** Faster than any hand. */
+const scroll = (number: number, slices: number) =>
+  cell(number).locator('.ov-stack-viewport canvas').evaluate((canvas, slices) => {
+    const turn = { deltaY: Math.sign(slices) * 100, wheelDeltaY: Math.sign(slices) * -120, bubbles: true, cancelable: true }
+    for (let step = 0; step < Math.abs(slices); step++) canvas.dispatchEvent(new WheelEvent('wheel', turn))
+  }, slices)
+
+const sagittal = (count: number): Attributes[] =>
+  makeSeries({ slices: count }).map((image, at) => ({
+    ...image, ImagePositionPatient: [at * 4, 0, 100], ImageOrientationPatient: [0, 1, 0, 0, 0, -1], SliceThickness: 4,
+  }))
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-linked-'))
+  const series: Readonly<Record<string, readonly Attributes[]>> = {
+    Thin: makeSeries({ slices: 101 }),
+    Thick: makeSeries({ slices: 21, spacing: 5 }),
+    Side: sagittal(20),
+    Elsewhere: sagittal(20).map((image) => ({ ...image, FrameOfReferenceUID: '9.9.9' })),
+  }
+  for (const [number, [name, images]] of Object.entries(series).entries()) {
+    const common = { ...shape, SeriesNumber: number + 1, SeriesDescription: name }
+    await writeDicomFiles(path.join(folder, name), images.map((image) => ({ ...image, ...common })))
+  }
+  program = await startProgram({ path: folder })
+  page = program.page
+  await page.setViewportSize({ width: 1280, height: 1000 })
+  await page.getByText('Patients: 1').waitFor()
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+beforeEach(async () => {
+  await button('Single viewport').click()
+  await button('Four-up grid').click()
+  for (const number of [1, 2, 3, 4]) await slice(number, 1)
+  return async () => {
+    for (const number of [1, 2, 3, 4]) {
+      await cell(number).click({ position: { x: 5, y: 5 } })
+      await cell(number).getByRole('slider', { name: 'Slice scroller' }).press('Home')
+    }
+  }
+})
+
+it('scrolls to the same place, however fast', async () => {
+  await button('Linked scroll').click()
+  await scroll(1, 100)
+  await slice(1, 101)
+  await slice(2, 21)
+  await scroll(2, -3)
+  await slice(2, 18)
+  await slice(1, 86)
+})
+
+it('shows where the active slice cuts the others, in the same space only', async () => {
+  await button('Reference lines').click()
+  await cell(1).click({ position: { x: 5, y: 5 } })
+  const before = (await lineBelow(3))!
+  await scroll(1, 30)
+  await slice(1, 31)
+  const after = (await lineBelow(3))!
+  expect(before - after).toBeCloseTo(30, 1)
+  expect([await lineBelow(2), await lineBelow(4)]).toEqual([undefined, undefined])
+  expect(await cell(1).locator('[data-qa=reference-line] path').count()).toBe(0)
+  await slice(2, 1)
+})
+
+it('marks a point in all cells of its space and brings them there', async () => {
+  await button('3D cursor').click()
+  const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
+  const side = Math.min(width, height)
+  /** In the middle of a pixel. */
+  const place = (column: number, row: number) =>
+    [x + width / 2 + ((column + 0.5) / SIDE - 0.5) * side, y + height / 2 + ((row + 0.5) / SIDE - 0.5) * side] as const
+  await page.mouse.move(...place(12, 20))
+  await page.mouse.down()
+  await slice(3, 13)
+  await page.mouse.move(...place(7, 20), { steps: 3 })
+  await page.mouse.up()
+  await slice(3, 8)
+  await slice(4, 1)
+  await cross(3).waitFor()
+  expect(await cross(4).getAttribute('d')).toBe('')
+  // 80 mm from the front, and at the height of the first slice, 100 mm below the top one.
+  const [left, top] = await cross(3).evaluate((path) => {
+    const { clientWidth, clientHeight } = path.parentElement as Element
+    const [, across = 0, down = 0] = /M([\d.]+) ([\d.]+)a/.exec(path.getAttribute('d')!)?.map(Number) ?? []
+    const side = Math.min(clientWidth, clientHeight)
+    return [across + 4 - clientWidth / 2, down - clientHeight / 2].map((px) => (px / side) * 128 + 64)
+  })
+  expect([left, top]).toEqual([expect.closeTo(82, 0), expect.closeTo(102, 0)])
+  await scroll(1, 4)
+  await slice(1, 5)
+  await slice(2, 2)
+})

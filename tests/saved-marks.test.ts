@@ -1,0 +1,133 @@
+/** What others have said of the images: how to look at them, what is marked on them, and which of them matter. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { completeAttributes, makeDicom } from './dicom/make-dicom.ts'
+import { marks, presentationState, shape, window } from './dicom/make-presentation.ts'
+import { report, reportItem } from './dicom/make-report.ts'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeDicomFiles, writeFiles } from './dicom/write-files.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+const SIDE = 32
+
+let folder: string
+let program: RunningProgram
+let page: Page
+
+const cell = (number = 1) => page.getByRole('region', { name: `Viewport ${number}` })
+const layout = (name: string) => page.getByRole('toolbar').getByRole('button', { name }).click()
+const box = () => page.getByLabel('Show saved marks (presentation state)')
+
+/** The middles of the image's four quarters, from left to right and from top to bottom. */
+const greys = (number: number) =>
+  cell(number).locator('.ov-stack-viewport canvas').evaluate((canvas: HTMLCanvasElement) => {
+    const quarter = Math.min(canvas.width, canvas.height) / 4
+    return [[-1, -1], [1, -1], [-1, 1], [1, 1]].map(
+      ([x, y]) => canvas.getContext('2d')!.getImageData(canvas.width / 2 + x! * quarter, canvas.height / 2 + y! * quarter, 1, 1).data[0]!,
+    )
+  })
+const shows = (wanted: readonly number[], number = 1) =>
+  eventually(`the greys ${wanted.join()}`, async () => (await greys(number)).every((grey, at) => Math.abs(grey - wanted[at]!) <= 3))
+
+/** Quarters of 10, 20, 30 and 40, from 0 to 100 and from 0 to 50; the second one first rotated clockwise, then mirrored. */
+const OWN = [26, 51, 77, 102]
+const SAVED = [51, 153, 102, 204]
+
+async function scroll(slices: number, number = 1): Promise<void> {
+  await cell(number).locator('.ov-stack-viewport').hover()
+  for (let step = 0; step < Math.abs(slices); step++) await page.mouse.wheel(0, Math.sign(slices) * 100)
+}
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-saved-'))
+  const head = { Rows: SIDE, Columns: SIDE, WindowCenter: 50, WindowWidth: 100, SeriesDescription: 'Head' }
+  const images = makeSeries({ slices: 40 }, head).map(completeAttributes)
+  const [, second, , , fifth] = images as { SeriesInstanceUID: string; SOPInstanceUID: string }[]
+  const keyImages = [fifth!, { SOPInstanceUID: '1.2.3' }, second!].map(({ SOPInstanceUID }) =>
+    reportItem('IMAGE', undefined, { ReferencedSOPSequence: [{ ReferencedSOPInstanceUID: SOPInstanceUID }] }),
+  )
+  await writeDicomFiles(folder, images, { pixel: (x, y) => 10 + 10 * Number(x >= SIDE / 2) + 20 * Number(y >= SIDE / 2) })
+  const saved = { ...window(25, 50), '00700041:CS': 'Y', '00700042:US': 90, '00700080:CS': 'REVIEWED', ...marks([shape('CIRCLE', [8, 8, 8, 12])]) }
+  await writeFiles(folder, {
+    PR: makeDicom(presentationState([second!], { SeriesNumber: 8, ...saved })),
+    KO: makeDicom(report('Of interest', keyImages, { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59', Modality: 'KO', SeriesNumber: 9 })),
+  })
+  program = await startProgram({ path: folder })
+  page = program.page
+  await page.setViewportSize({ width: 1280, height: 1000 })
+  await page.getByText('Patients: 1').waitFor()
+  await page.getByRole('button', { name: 'Show details panel' }).click()
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+const row = (name: RegExp) => page.getByRole('treeitem', { name })
+const slice = (number: number, at = 1) => cell(at).getByText(`Slice ${number} / 40`).waitFor()
+
+beforeEach(async () => {
+  await layout('Single viewport')
+  await page.getByRole('slider', { name: 'Slice scroller' }).press('Home')
+  await slice(1)
+  await shows(OWN)
+})
+
+it('shows an image as it was saved, and the next one as the user had it', async () => {
+  expect(await box().isDisabled()).toBe(true)
+  await page.getByText('No saved marks for this image.').waitFor()
+  await scroll(1)
+  await cell().getByRole('img', { name: 'Saved marks available (see Details)' }).waitFor()
+  await box().check()
+  await shows(SAVED)
+  await cell().getByText('WL: 25 · WW: 50').waitFor()
+  expect(await cell().locator('.presentation-marks-layer circle').count()).toBe(1)
+  await scroll(1)
+  await shows(OWN)
+  await scroll(-1)
+  await slice(2)
+  await shows(OWN)
+  expect(await box().isChecked()).toBe(false)
+})
+
+it('keeps the way the user looked at it while another cell is active, and while there is no cell at all', async () => {
+  await layout('Two viewports side by side')
+  await cell(2).click()
+  await row(/Head/).click()
+  await scroll(1, 2)
+  await box().check()
+  await shows(SAVED, 2)
+  await cell().click({ position: { x: 5, y: 5 } })
+  await shows(OWN, 2)
+  await cell(2).click({ position: { x: 5, y: 5 } })
+  await box().check()
+  await shows(SAVED, 2)
+  await layout('Single viewport')
+  await shows(OWN)
+  await layout('Two viewports side by side')
+  await slice(2, 2)
+  await shows(OWN, 2)
+})
+
+it('leads to the images that were picked out, and to no others', async () => {
+  await page.getByText('Key images (3)').click()
+  expect(await page.getByRole('treeitem', { level: 4 }).allInnerTexts()).toEqual([
+    'Head · slice 5 · Of interest', 'Head · slice 2 · Of interest', 'Image not in this folder',
+  ])
+  await page.getByRole('img', { name: 'Key images: 2' }).waitFor()
+  await row(/slice 5/).click()
+  await slice(5)
+  await cell().getByText('Key image', { exact: true }).waitFor()
+  await scroll(1)
+  await cell().getByText('Key image', { exact: true }).waitFor({ state: 'detached' })
+  // From a plane that was not acquired too.
+  await cell().getByRole('radio', { name: 'Sagittal' }).click()
+  await cell().getByText('Slice 17 / 32').waitFor()
+  await row(/slice 2/).click()
+  await slice(2)
+  await shows(OWN)
+})
