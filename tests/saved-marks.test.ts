@@ -50,8 +50,10 @@ beforeAll(async () => {
     reportItem('IMAGE', undefined, { ReferencedSOPSequence: [{ ReferencedSOPInstanceUID: SOPInstanceUID }] }),
   )
   await writeDicomFiles(folder, images, { pixel: (x, y) => 10 + 10 * Number(x >= SIDE / 2) + 20 * Number(y >= SIDE / 2) })
+  const overlay = { '60000010:US': 2, '60000011:US': 8, '60000050:SS': [10, 20], '60003000:OW': Uint8Array.of(0b10000001, 1) }
   const saved = { ...window(25, 50), '00700041:CS': 'Y', '00700042:US': 90, '00700080:CS': 'REVIEWED', ...marks([shape('CIRCLE', [8, 8, 8, 12])]) }
   await writeFiles(folder, {
+    film: makeDicom({ ...head, SeriesNumber: 2, SeriesDescription: 'Film', ...overlay }),
     PR: makeDicom(presentationState([second!], { SeriesNumber: 8, ...saved })),
     KO: makeDicom(report('Of interest', keyImages, { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59', Modality: 'KO', SeriesNumber: 9 })),
   })
@@ -130,4 +132,26 @@ it('leads to the images that were picked out, and to no others', async () => {
   await row(/slice 2/).click()
   await slice(2)
   await shows(OWN)
+})
+
+it('lays what the file draws over its image on its pixels, however that is turned', async () => {
+  /** Columns and rows of the points that are set, on the image as it stands on the screen. */
+  const points = () =>
+    cell().locator('.dicom-file-overlay-canvas').evaluate((canvas: HTMLCanvasElement, side) => {
+      const step = Math.min(canvas.width, canvas.height) / side
+      const isSet = (column: number, row: number) => {
+        const [x, y] = [column, row].map((at) => (at + 0.5 - side / 2) * step) as [number, number]
+        return canvas.getContext('2d')!.getImageData(canvas.width / 2 + x, canvas.height / 2 + y, 1, 1).data[3]! > 0
+      }
+      const places = Array.from({ length: side * side }, (_, at) => [at % side, Math.floor(at / side)] as const)
+      return places.filter((place) => isSet(...place)).join(' ')
+    }, SIDE)
+  const arePoints = (wanted: string) => eventually(`points at ${wanted}`, async () => (await points()) === wanted)
+  await row(/Film/).click()
+  await arePoints('19,9 26,9 19,10')
+  await cell().getByRole('button', { name: 'Image', exact: true }).click()
+  await page.getByRole('button', { name: /Rotate 90/ }).click()
+  await arePoints('21,19 22,19 22,26')
+  await page.getByLabel('Scanner graphic layer (DICOM 60xx)').uncheck()
+  expect(await cell().locator('.dicom-file-overlay-canvas').count()).toBe(0)
 })

@@ -10,7 +10,7 @@ export { numbersOf, type ImageHeader } from './headers/header-values.ts'
 export { headerOfImage } from './headers/image-header.ts'
 export type { ImageId } from './headers/image-id.ts'
 export {
-  bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, releaseImageIdsForSeriesExcept, resetTrackedImageIds,
+  bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, overlaysOfImage, releaseImageIdsForSeriesExcept, resetTrackedImageIds,
   seriesOfImage,
 } from './files/image-ids.ts'
 export { imagesThatFit, isImageLoaded, loadImage } from './files/image-loader.ts'
@@ -30,6 +30,7 @@ export { loadMprVolume, type MprVolumeLoadRequest, type SeriesVolume, type TiltC
 export { noteVoxelsChanged } from './volume/toolkit-volume.ts'
 export { MprGeometryError, MprVolumeLoadCancelledError, SegmentationCacheError } from './voxels/volume-errors.ts'
 export { ensureImagingInitialized } from './engine/set-up.ts'
+export type { OverlayPlane } from './files/overlay-planes.ts'
 export { cellView, stackView, type CellView, type Presentation } from './stack/cell-view.ts'
 export { sameFraming, WHOLE_IMAGE } from './stack/camera.ts'
 export { placesToTry } from './stack/loaded-slices.ts'

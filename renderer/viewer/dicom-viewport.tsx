@@ -12,6 +12,7 @@ import styles from './dicom-viewport.module.css'
 import { LoadStatus } from './loading/load-status.tsx'
 import { CursorLayer } from './layers/cursor-layer.tsx'
 import { MarksLayer } from './layers/marks-layer.tsx'
+import { OverlayPlanesLayer } from './layers/overlay-planes-layer.tsx'
 import { ReferenceLineLayer } from './layers/reference-line-layer.tsx'
 import { slotRuntime } from './state/slot-runtime.ts'
 import { PhaseBar } from './controls/phase-bar.tsx'
@@ -66,6 +67,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
           className={`ov-stack-viewport ${styles.canvasHost}`}
           data-qa="stack-viewport"
         />
+        {overlays.fileOverlaysEnabled !== false && <OverlayPlanesLayer viewportId={viewportId} />}
         <MarksLayer viewportId={viewportId} slot={props.slot} />
         <ReferenceLineLayer viewportId={viewportId} activeViewportId={props.coordination.activeViewportId} />
         {element && <CursorLayer cell={cell} element={element} isActive={isActive} onPick={callbacks.onPatientCursorChange} />}

@@ -5,6 +5,7 @@ import {
 } from '#shared/dicom-data-set.ts'
 import type { PixelKind } from '../decoding/frame-layout.ts'
 import { joinBytes } from './join-bytes.ts'
+import { isOverlayElement, overlayPlanesOf, type OverlayPlane } from './overlay-planes.ts'
 
 export type StoredPixels = {
   readonly file: Uint8Array
@@ -19,7 +20,7 @@ export type StoredPixels = {
   readonly reversed: number
 }
 
-type FileParts = { readonly header: ArrayBuffer; readonly pixels?: StoredPixels }
+type FileParts = { readonly header: ArrayBuffer; readonly pixels?: StoredPixels; readonly overlays: readonly OverlayPlane[] }
 
 const PIXEL_ELEMENTS: readonly (readonly [tag: number, kind: PixelKind])[] = [
   [PIXEL_DATA, 'integer'],
@@ -54,7 +55,7 @@ function fileStart(syntax: string): Uint8Array {
 
 /**
  * The toolkit gets the header alone, so that it copies no pixels, and none of the private elements: nobody asks for
- * them, some are long, and it refuses a whole file for a fault in one.
+ * them, some are long, and it refuses a whole file for a fault in one. Of several overlay planes it would keep one.
  */
 function headerForToolkit(dataSet: DicomDataSet, start: number, end: number, syntax: string): ArrayBuffer {
   const parts = [fileStart(syntax)]
@@ -63,7 +64,7 @@ function headerForToolkit(dataSet: DicomDataSet, start: number, end: number, syn
   for (const [tag, { offset, length }] of [...dataSet.elements].toSorted(([, a], [, b]) => a.offset - b.offset)) {
     if (offset <= start || offset > end) continue
     const isPrivate = ((tag / 0x10000) & 1) === 1
-    if (isPrivate) {
+    if (isPrivate || isOverlayElement(tag)) {
       parts.push(dataSet.bytes.subarray(from, position))
       from = offset + length
     }
@@ -83,9 +84,10 @@ export function takeApart(file: Uint8Array): FileParts {
   // Before its value a pixel element has 12 bytes, or 8 in an implicit file.
   const headerEnd = element ? element.offset - (dataSet.syntax.explicit ? 12 : 8) : file.length
   const header = headerForToolkit(dataSet, meta.position, headerEnd, syntax)
-  if (!element || !kind) return { header }
+  const overlays = overlayPlanesOf(dataSet)
+  if (!element || !kind) return { header, overlays }
   const length = element.length === UNDEFINED_LENGTH ? undefined : element.length
   const reversed = dataSet.syntax.bigEndian ? (BYTES_OF_VR[element.vr ?? ''] ?? 2) : 1
   const compression = length === undefined && syntax !== IN_FRAGMENTS_ONLY ? syntax : undefined
-  return { header, pixels: { file, offset: element.offset, length, compression, kind, reversed } }
+  return { header, overlays, pixels: { file, offset: element.offset, length, compression, kind, reversed } }
 }

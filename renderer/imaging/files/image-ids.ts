@@ -14,6 +14,7 @@ import type { ImageId } from '../headers/image-id.ts'
 import { withoutDeflation } from './deflated-file.ts'
 import { takeApart, type StoredPixels } from './file-parts.ts'
 import { noteIssue } from './issue-tallies.ts'
+import type { OverlayPlane } from './overlay-planes.ts'
 import { frameReader, type FrameReader } from './stored-frames.ts'
 
 const { MetadataModules } = Enums
@@ -26,6 +27,7 @@ type DicomFile = {
   readonly seriesUID: string
   readonly id: ImageId
   frameIds: readonly ImageId[]
+  overlays: readonly OverlayPlane[]
   /** Under way or done: the toolkit holds the header. The pixels stay here until they are decoded. */
   read?: Promise<FilePixels | undefined>
 }
@@ -49,7 +51,7 @@ function fileOf(instance: InstanceRecord): DicomFile {
   let file = filesByPath.get(instance.filePath)
   if (!file) {
     const id = `dicomfile:${++lastFileNumber}`
-    file = { path: instance.filePath, seriesUID: instance.seriesInstanceUID ?? '', id, frameIds: [id] }
+    file = { path: instance.filePath, seriesUID: instance.seriesInstanceUID ?? '', id, frameIds: [id], overlays: [] }
     filesByPath.set(file.path, file)
     filesById.set(id, file)
   }
@@ -62,6 +64,9 @@ const fileIdOf = (imageId: ImageId): ImageId => imageId.split('&', 1)[0]!
 
 /** All phases of a series share its UID. */
 export const seriesOfImage = (imageId: ImageId): string | undefined => filesById.get(fileIdOf(imageId))?.seriesUID
+
+/** The same for all frames of a file. */
+export const overlaysOfImage = (imageId: ImageId): readonly OverlayPlane[] => filesById.get(fileIdOf(imageId))?.overlays ?? []
 
 /** Counted from 0. */
 export const frameIndexOf = (imageId: ImageId): number => Number(imageId.split('&frame=', 2)[1] ?? 1) - 1
@@ -82,7 +87,8 @@ const recordOf = (file: DicomFile) => toolkitMetadata.get(MetadataModules.NATURA
 const frameCountOf = (header: ImageHeader) => numbersOf(header.NumberOfFrames)[0] || 1
 
 async function takeIn(file: DicomFile, bytes: Uint8Array): Promise<FilePixels | undefined> {
-  const { header, pixels } = takeApart(await withoutDeflation(bytes))
+  const { header, pixels, overlays } = takeApart(await withoutDeflation(bytes))
+  if (file.overlays.length === 0) file.overlays = overlays
   // After only the pixels had been given back the header stays in place, since somebody may be drawing with it.
   if (!recordOf(file)) await utilities.addDicomPart10Instance(file.id, header)
   const frame = pixels && frameReader(pixels, frameCountOf(recordOf(file)!))
@@ -134,6 +140,7 @@ export async function imageIdsForInstance(instance: InstanceRecord): Promise<rea
 /** Gives the file's bytes and decoded frames back. Its ids stay good: what is asked for again is read again. */
 function release(file: DicomFile): void {
   file.read = undefined
+  file.overlays = []
   for (const id of file.frameIds) {
     // Voxels that a volume shares belong to that volume.
     if (cache.getImageLoadObject(id) && !cache.getImage(id)?.sharedCacheKey) cache.removeImageLoadObject(id)
