@@ -32,6 +32,8 @@ export { MprGeometryError, MprVolumeLoadCancelledError, SegmentationCacheError }
 export { ensureImagingInitialized } from './engine/set-up.ts'
 export type { OverlayPlane } from './files/overlay-planes.ts'
 export { cellView, stackView, type CellView, type Presentation } from './stack/cell-view.ts'
+export { addPictureLayer, type PictureContent, type PictureLayer } from './picture/picture-layers.ts'
+export { drawSvg } from './picture/svg-picture.ts'
 export { sameFraming, WHOLE_IMAGE } from './stack/camera.ts'
 export { placesToTry } from './stack/loaded-slices.ts'
 export { flipped, rotatedBy } from './stack/orientation.ts'

@@ -8,7 +8,7 @@ const USUAL_COLOUR = 'rgb(255, 200, 87)'
 const TEXT_SIZE = 14
 const LINE_HEIGHT = 18
 
-function element(tag: string, attributes: Attributes, children: readonly (Node | string)[] = []): SVGElement {
+export function svgElement(tag: string, attributes: Attributes, children: readonly (Node | string)[] = []): SVGElement {
   const made = document.createElementNS('http://www.w3.org/2000/svg', tag)
   for (const [name, value] of Object.entries(attributes)) made.setAttribute(name, String(value))
   made.append(...children)
@@ -19,12 +19,12 @@ function nodeOf(shape: MarkShape, colour: string, isFilled: boolean): SVGElement
   if (shape.tag !== 'text') {
     const inside: Attributes = isFilled ? { fill: colour, 'fill-opacity': 0.25 } : { fill: 'none' }
     const look: Attributes = shape.isDot ? { fill: colour } : { ...inside, stroke: colour, 'stroke-width': 1.5 }
-    return element(shape.tag, { ...shape.attributes, ...look })
+    return svgElement(shape.tag, { ...shape.attributes, ...look })
   }
   const [x, y] = shape.at
   const first = shape.isBelow ? y + TEXT_SIZE : y
-  const look = { 'font-size': TEXT_SIZE, fill: colour, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
-  return element('text', look, shape.lines.map((line, at) => element('tspan', { x, y: first + at * LINE_HEIGHT }, [line])))
+  const look = { 'font-family': 'system-ui, sans-serif', 'font-size': TEXT_SIZE, fill: colour, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
+  return svgElement('text', look, shape.lines.map((line, at) => svgElement('tspan', { x, y: first + at * LINE_HEIGHT }, [line])))
 }
 
 /** What is marked on the image that is on screen right now, in px of the cell. */

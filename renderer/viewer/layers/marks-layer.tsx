@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
-import { followPictures } from '../../imaging/index.ts'
+import { addPictureLayer, drawSvg, followPictures } from '../../imaging/index.ts'
 import { slotRuntime } from '../state/slot-runtime.ts'
-import { drawMarks } from './draw-marks.ts'
+import { drawMarks, svgElement } from './draw-marks.ts'
 import type { LoadedPresentation } from '../state/presentations.ts'
 import styles from './layers.module.css'
 
@@ -17,7 +17,19 @@ function Marks({ viewportId, of }: { readonly viewportId: string; readonly of: L
   useLayoutEffect(() => {
     const draw = () => layer.current?.replaceChildren(...drawMarks(viewportId, of))
     draw()
-    return followPictures(viewportId, draw)
+    const stops = [
+      followPictures(viewportId, draw),
+      addPictureLayer(viewportId, {
+        above: 'drawings',
+        take({ measurements, isAnonymous }) {
+          const { clientWidth, clientHeight } = layer.current!
+          const marks = measurements ? drawMarks(viewportId, of, !isAnonymous) : []
+          const svg = svgElement('svg', { viewBox: `0 0 ${clientWidth} ${clientHeight}` }, marks) as SVGSVGElement
+          return marks.length > 0 ? (context) => drawSvg(context, svg) : undefined
+        },
+      }),
+    ]
+    return () => stops.forEach((stop) => stop())
   }, [viewportId, of])
   return <svg ref={layer} aria-hidden className={`presentation-marks-layer ${styles.layer}`} />
 }

@@ -1,0 +1,15 @@
+/** Draws from the context's origin on, in the units of the drawing's own view box, as sharp as the context allows. */
+export async function drawSvg(context: CanvasRenderingContext2D, svg: SVGSVGElement): Promise<void> {
+  const { width, height } = svg.viewBox.baseVal
+  const copy = svg.cloneNode(true) as SVGSVGElement
+  copy.setAttribute('width', String(width))
+  copy.setAttribute('height', String(height))
+  copy.removeAttribute('style')
+  const image = new Image()
+  await new Promise((resolve, reject) => {
+    image.onload = resolve
+    image.onerror = () => reject(new Error('Failed to rasterize annotations'))
+    image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(new XMLSerializer().serializeToString(copy))}`
+  })
+  context.drawImage(image, 0, 0, width, height)
+}
