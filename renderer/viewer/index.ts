@@ -11,7 +11,7 @@ export {
   type LoadedPresentation,
 } from './state/presentations.ts'
 export {
-  linkedViews, NOTHING_LINKED, withLink, type LinkedViews, type LinkName, type PatientPoint,
+  followedBy, linkedViews, NOTHING_LINKED, withLink, type LinkName, type PatientPoint,
 } from './state/linked-views.ts'
 export { displaySeriesLabel } from './texts/series-label.ts'
 export {

@@ -2,7 +2,7 @@
 import type { IndexSeries } from '#shared/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { cellView, frameOfReferenceOf, viewportIdForSlot } from '../../imaging/index.ts'
-import { linkedViews, NOTHING_LINKED, withLink, type LinkedViews, type LinkName, type PatientPoint } from '../../viewer/index.ts'
+import { followedBy, linkedViews, NOTHING_LINKED, withLink, type LinkName, type PatientPoint } from '../../viewer/index.ts'
 import { viewportHandles, viewportSlots, visibleSlotCount } from '../cells/viewport-slots.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
@@ -47,13 +47,6 @@ function movePeers(slot: number, sliceOf: (source: IndexSeries, peer: IndexSerie
 
 const movePeersToPoint = (slot: number, { position }: PatientPoint) =>
   movePeers(slot, (source, peer) => sliceThrough(source, position, peer))
-
-/** What the others follow when a cell has scrolled. */
-export function followedBy({ linkedScroll, referenceLines, cursor, point }: LinkedViews, isActive: boolean): 'slice' | 'point' | undefined {
-  // With lines on, they are to stay where they are cut.
-  if (linkedScroll) return cursor || !referenceLines ? 'slice' : undefined
-  return cursor && point && isActive ? 'point' : undefined
-}
 
 /** To be told of every slice that comes on screen, from 1. */
 export function noteSlice(slot: number, sliceIndex: number): void {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { NOTHING_LINKED, withLink, type LinkedViews, type LinkName } from './linked-views.ts'
+import { followedBy, NOTHING_LINKED, withLink, type LinkedViews, type LinkName } from './linked-views.ts'
 
 /** "+cursor" switches it on, "-cursor" off. */
 const after = (...presses: readonly string[]) => {
@@ -18,4 +18,16 @@ it.each([
   ['+cursor +referenceLines -referenceLines', 'linkedScroll'],
 ])('%s leaves "%s"', (presses, expected) => {
   expect(after(...presses.split(' '))).toBe(expected)
+})
+
+it.each([
+  ['', true, undefined],
+  ['linkedScroll', false, 'slice'],
+  ['linkedScroll referenceLines', true, undefined],
+  ['linkedScroll cursor', false, 'slice'],
+  ['cursor', true, 'point'],
+  ['cursor', false, undefined],
+])('with "%s" on, the others follow an active cell (%s) by its %s', (names, isActive, expected) => {
+  const on = Object.fromEntries(names.split(' ').map((name) => [name, true]))
+  expect(followedBy({ ...NOTHING_LINKED, point: { position: [0, 0, 0] }, ...on }, isActive)).toBe(expected)
 })

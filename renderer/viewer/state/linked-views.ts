@@ -39,3 +39,10 @@ export function withLink(views: LinkedViews, name: LinkName, isOn: boolean): Lin
     point: null,
   }
 }
+
+/** What the others follow when a cell has scrolled. */
+export function followedBy({ linkedScroll, referenceLines, cursor, point }: LinkedViews, isActive: boolean): 'slice' | 'point' | undefined {
+  // With lines on, they are to stay where they are cut.
+  if (linkedScroll) return cursor || !referenceLines ? 'slice' : undefined
+  return cursor && point && isActive ? 'point' : undefined
+}

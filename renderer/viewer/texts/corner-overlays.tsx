@@ -34,22 +34,23 @@ export function CornerOverlays(props: CornerOverlaysProps) {
   return (
     <div className={`${styles.corners} ${props.besideControl ? styles.besideControl : ''}`}>
       <div className={styles.topLeft}>
+        <LiveText className={styles.banner} source={image} text={linesOf.banner} />
+        <LiveText className={styles.patient} source={image} text={linesOf.topLeft} />
+        {/* Below the texts, which stay where they are while it comes and goes. */}
         {isKeyImage && (
           <span className={styles.keyImage}>
             <Star aria-hidden /> {t('common:keyImages.badge')}
           </span>
         )}
-        <LiveText className={styles.banner} source={image} text={linesOf.banner} />
-        <LiveText className={styles.patient} source={image} text={linesOf.topLeft} />
       </div>
       <div className={styles.topRight}>
+        <LiveText className={styles.patient} source={image} text={linesOf.topRightPhi} />
+        <LiveText className={styles.series} source={image} text={linesOf.topRight} />
         {hasPresentation && (
           <span className={styles.presentation} role="img" aria-label={t('presentationState.badge')} {...tooltip(t('presentationState.badge'))}>
             <Highlighter aria-hidden />
           </span>
         )}
-        <LiveText className={styles.patient} source={image} text={linesOf.topRightPhi} />
-        <LiveText className={styles.series} source={image} text={linesOf.topRight} />
       </div>
       <div className={styles.bottomLeft}>
         <LiveText source={image} text={linesOf.bottomLeft} />
