@@ -21,7 +21,7 @@ export function hasValidPlaneGeometry(image: PlacedImage): boolean {
 
 /** A volume needs to know where each of its slices lies. */
 export function hasUsableVolumeGeometry({ imagePositionPatient: ipp, imageOrientationPatient: iop }: PlacedImage): boolean {
-  return ipp !== undefined && iop !== undefined && ipp.length >= 3 && iop.length >= 6 && [...ipp, ...iop].every(Number.isFinite)
+  return ipp !== undefined && iop !== undefined && ipp.length >= 3 && iop.length >= 6 && ipp.every(Number.isFinite) && iop.every(Number.isFinite)
 }
 
 /** Planes that look opposite ways are parallel too. */
