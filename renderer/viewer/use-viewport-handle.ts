@@ -9,7 +9,7 @@ export function useViewportHandle(
   ref: Ref<StackViewportHandle> | undefined,
   slot: number,
   { loader, reformat }: StackCell,
-  element: HTMLDivElement | null,
+  element: HTMLElement | null,
   capture: CellCapture,
 ): void {
   useImperativeHandle(
@@ -32,7 +32,7 @@ export function useViewportHandle(
         showAcquiredSlice(index) {
           if (showsOwnImages()) return void loader.showSlice(index)
           slotRuntime(slot).setState({ sliceIndex: index + 1 })
-          if (element) reformat.show(null, element, [])
+          reformat.leave()
         },
       }
     },

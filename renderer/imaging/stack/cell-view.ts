@@ -52,6 +52,8 @@ export type CellView = {
   present(changes: Partial<Presentation>): void
   /** Nothing where the file does not say how its image lies in the patient. */
   patientPointAt(place: PagePoint): Vector3 | undefined
+  /** The same, for the middle of the cell. */
+  patientPointInMiddle(): Vector3 | undefined
   /** Where the point, dropped onto the image, lies in the cell, maybe out of sight. */
   placeOf(patientPoint: Vector3): CellPoint | undefined
   /** Column and row of the image on screen, the centre of its first pixel being (0.5, 0.5). */
@@ -121,6 +123,10 @@ function viewOf(viewport: ToolkitViewport): CellView {
       }
       if (CAMERA.some((name) => name in changes)) frame(viewport, { ...framingOf(viewport), ...changes })
       viewport.render()
+    },
+    patientPointInMiddle() {
+      const { clientWidth, clientHeight } = viewport.element
+      return isPlaced() ? (viewport.canvasToWorld([clientWidth / 2, clientHeight / 2]) as Vector3) : undefined
     },
     patientPointAt: (place) => (isPlaced() ? worldAt(place) : undefined),
     placeOf: (point) => (isPlaced() ? placeOf(point) : undefined),

@@ -69,8 +69,7 @@ export function pickPoint(slot: number, point: PatientPoint): void {
 
 function middleOf(slot: number): PatientPoint | undefined {
   const view = cellView(viewportIdForSlot(slot))
-  const box = viewportHandles[slot]?.getCaptureRoot()?.getBoundingClientRect()
-  const position = box && view?.patientPointAt({ clientX: box.x + box.width / 2, clientY: box.y + box.height / 2 })
+  const position = view?.patientPointInMiddle()
   return position && { position, frameOfReference: frameOfReferenceOf(view?.imageId() ?? '') }
 }
 

@@ -26,6 +26,8 @@ export type CellReformat = {
   readonly state: StoreApi<ReformatState>
   /** Null returns to the series' own images. */
   show(plane: Plane | null, element: HTMLDivElement, instances: readonly InstanceRecord[]): void
+  /** Back to the series' own images, at the slice that the slot names. */
+  leave(): void
   /** The user has moved in the plane on screen, or changed how it looks. */
   noteView(): void
   /** Before the cell loads its series again: whatever is shown or being made ends here. */
@@ -99,6 +101,10 @@ export function createCellReformat(cell: {
       wish = plane ? { plane, element, instances } : undefined
       if (wish) void build(wish)
       else cell.showOwnImages()
+    },
+    leave() {
+      wish = undefined
+      cell.showOwnImages()
     },
     noteView() {
       const shown = state.getState().plane ? cellView(viewportId) : undefined
