@@ -1,0 +1,127 @@
+/** The three planes of one volume, on the page's rendering engine. */
+import type { Types } from '@cornerstonejs/core'
+import { createStore } from 'zustand/vanilla'
+import type { Vector3 } from '#shared/instance-record.ts'
+import {
+  attachViewportTools, disableStackViewportIfBound, enablePlaneViewport, followViewport, getEnabledViewport, sameRange,
+  type Plane, type SeriesVolume, type VoiRange,
+} from '../../imaging/index.ts'
+import { PLANES, resizedCamera, standardCamera, type PlaneCamera, type PlaneCameras } from '../plane-camera.ts'
+
+export const MPR_VIEWPORT_IDS: Readonly<Record<Plane, string>> = { axial: 'mpr-axial', sagittal: 'mpr-sagittal', coronal: 'mpr-coronal' }
+
+export type PlaneElements = Readonly<Record<Plane, HTMLDivElement>>
+
+type Grid = SeriesVolume['grid']
+
+/** How the planes are looked at. It outlives them: when the graphics were lost, or the volume is another, they come back as they were. */
+type MprView = {
+  readonly cameras: PlaneCameras
+  readonly range: VoiRange
+  /** At first. */
+  readonly ownRange: VoiRange
+}
+
+export const mprView = createStore<{ readonly view: MprView | null }>(() => ({ view: null }))
+
+const changeView = (change: Partial<MprView>) => mprView.setState(({ view }) => ({ view: view && { ...view, ...change } }))
+
+export const planeViewport = (plane: Plane) => getEnabledViewport(MPR_VIEWPORT_IDS[plane]) as Types.IVolumeViewport | undefined
+
+/** Any distance does: the projection is parallel. */
+const EYE_MM = 1000
+
+function placeCamera(viewport: Types.IVolumeViewport, { centre, normal, up, height }: PlaneCamera): void {
+  const position = centre.map((part, axis) => part + normal[axis]! * EYE_MM) as Types.Point3
+  viewport.setCamera({
+    focalPoint: [...centre], position, viewPlaneNormal: [...normal], viewUp: [...up], parallelScale: height / 2,
+  })
+}
+
+function cameraOf(viewport: Types.IVolumeViewport): PlaneCamera {
+  const { focalPoint, viewPlaneNormal, viewUp, parallelScale = 1 } = viewport.getCamera()
+  return { centre: focalPoint as Vector3, normal: viewPlaneNormal as Vector3, up: viewUp as Vector3, height: parallelScale * 2 }
+}
+
+/** Of all planes: they show the same tissue. */
+export function setRange(range: VoiRange): void {
+  for (const plane of PLANES) {
+    const viewport = planeViewport(plane)
+    if (!viewport || sameRange(viewport.getProperties().voiRange, range)) continue
+    viewport.setProperties({ voiRange: { ...range } }, undefined, true)
+    viewport.render()
+  }
+  changeView({ range })
+}
+
+/** Moves the planes that are named. */
+export function setCameras(cameras: Partial<PlaneCameras>): void {
+  for (const plane of PLANES) {
+    const [viewport, camera] = [planeViewport(plane), cameras[plane]]
+    if (!viewport || !camera) continue
+    placeCamera(viewport, camera)
+    viewport.render()
+  }
+}
+
+const aspectOf = ({ clientWidth, clientHeight }: HTMLElement) => Math.max(1, clientWidth) / Math.max(1, clientHeight)
+
+type Shown = { readonly grid: Grid; readonly elements: PlaneElements; readonly unfollow: readonly (() => void)[] }
+
+let shown: Shown | undefined
+/** Those that the cameras were last placed for. */
+const aspects = new Map<Plane, number>()
+
+function fitted(grid: Grid, plane: Plane, camera: PlaneCamera, element: HTMLElement): PlaneCamera {
+  const aspect = aspectOf(element)
+  const before = aspects.get(plane) ?? aspect
+  aspects.set(plane, aspect)
+  return resizedCamera(grid, camera, before, aspect)
+}
+
+/** Answers false when the planes were taken down meanwhile. */
+export async function setupMprViewports(elements: PlaneElements, { volumeId, grid }: SeriesVolume, firstRange?: VoiRange): Promise<boolean> {
+  const viewports = PLANES.map((plane) => enablePlaneViewport(elements[plane], MPR_VIEWPORT_IDS[plane], plane))
+  const isThere = () => viewports.every((viewport, index) => planeViewport(PLANES[index]!) === viewport)
+  for (const viewport of viewports) {
+    await viewport.setVolumes([{ volumeId }])
+    if (!isThere()) return false
+  }
+  const standard = () => Object.fromEntries(PLANES.map((plane) => [plane, standardCamera(plane, grid, aspectOf(elements[plane]))]))
+  const ownRange = firstRange ?? viewports[0]!.getProperties().voiRange!
+  const view = mprView.getState().view ?? { cameras: standard() as PlaneCameras, range: ownRange, ownRange }
+  mprView.setState({ view })
+  const unfollow = PLANES.map((plane, index) =>
+    followViewport(elements[plane], MPR_VIEWPORT_IDS[plane], {
+      onImage() {},
+      onReformatSlice() {},
+      onWindow: setRange,
+      onCamera() {
+        const { cameras } = mprView.getState().view!
+        changeView({ cameras: { ...cameras, [plane]: cameraOf(viewports[index]!) } })
+      },
+    }),
+  )
+  shown = { grid, elements, unfollow }
+  for (const plane of PLANES) attachViewportTools(MPR_VIEWPORT_IDS[plane])
+  setRange(view.range)
+  setCameras(Object.fromEntries(PLANES.map((plane) => [plane, fitted(grid, plane, view.cameras[plane], elements[plane])])))
+  return true
+}
+
+/** What is kept of how they were looked at goes to the planes that come next. */
+export function destroyMprViewports(elements: PlaneElements): void {
+  for (const unfollow of shown?.unfollow ?? []) unfollow()
+  shown = undefined
+  for (const plane of PLANES) disableStackViewportIfBound(MPR_VIEWPORT_IDS[plane], elements[plane])
+}
+
+/** After the elements have got another size. A plane that filled its element still does. */
+export function resizeMprViewports(): void {
+  const view = mprView.getState().view
+  const engine = planeViewport('axial')?.getRenderingEngine()
+  if (!shown || !view || !engine) return
+  engine.resize(false, true)
+  const { grid, elements } = shown
+  setCameras(Object.fromEntries(PLANES.map((plane) => [plane, fitted(grid, plane, view.cameras[plane], elements[plane])])))
+}
