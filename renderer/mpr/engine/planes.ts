@@ -47,7 +47,7 @@ function cameraOf(viewport: Types.IVolumeViewport): PlaneCamera {
 export function setRange(range: VoiRange): void {
   for (const plane of PLANES) {
     const viewport = planeViewport(plane)
-    if (!viewport || sameRange(viewport.getProperties().voiRange, range)) continue
+    if (!viewport || sameRange(viewport.getProperties()?.voiRange, range)) continue
     viewport.setProperties({ voiRange: { ...range } }, undefined, true)
     viewport.render()
   }
@@ -88,7 +88,7 @@ export async function setupMprViewports(elements: PlaneElements, { volumeId, gri
     if (!isThere()) return false
   }
   const standard = () => Object.fromEntries(PLANES.map((plane) => [plane, standardCamera(plane, grid, aspectOf(elements[plane]))]))
-  const ownRange = firstRange ?? viewports[0]!.getProperties().voiRange!
+  const ownRange = firstRange ?? viewports[0]!.getProperties()!.voiRange!
   const view = mprView.getState().view ?? { cameras: standard() as PlaneCameras, range: ownRange, ownRange }
   mprView.setState({ view })
   const unfollow = PLANES.map((plane, index) =>

@@ -29,7 +29,7 @@ export type VolumeLoad = {
   end(): void
 }
 
-type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & { readonly kind: VolumeWindowKind }
+export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & { readonly kind: VolumeWindowKind }
 
 export function openVolume({ seriesInstanceUID, instances }: AdvancedViewerSession, { kind, voxels }: VolumeWish): VolumeLoad {
   const state = createStore<VolumeLoadState>(() => ({}))

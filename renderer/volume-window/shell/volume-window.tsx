@@ -1,12 +1,13 @@
+import { LogOut } from 'lucide-react'
 import { useEffect, useState, type ComponentType } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { AdvancedViewerSession } from '#shared/window-records.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
-import { Button, MessageModal, Notice, ProgressBar } from '../../ui/index.ts'
+import { Button, MessageModal, ProgressBar, useEscape } from '../../ui/index.ts'
 import { GantryTiltNotice } from '../../viewer/index.ts'
 import { useAdvancedSession } from '../load/advanced-session.ts'
-import { openVolume, type VolumeLoad, type VolumeWish } from '../load/volume-load.ts'
+import { openVolume, type VolumeLoad, type VolumeLoadState, type VolumeWish } from '../load/volume-load.ts'
 import styles from './volume-window.module.css'
 
 export type VolumeViewProps = {
@@ -23,13 +24,76 @@ type VolumeWindowProps = VolumeWish & {
   readonly View: ComponentType<VolumeViewProps>
 }
 
-const closeWindow = () => void vexa.closeAdvancedWindow()
+const exit = () => void vexa.closeAdvancedWindow()
 
 /** A window on the volume of one series: from the main window's order, through loading, to its views. */
 export function VolumeWindow(props: VolumeWindowProps) {
   const { t } = useTranslation('common')
   const session = useAdvancedSession(props.kind)
   if (!session) return <p className={styles.waiting}>{t('viewer.loading')}</p>
-  // The same series again, and nothing new in it: whatever stands here stays.
-  return <OpenedSeries key={`${session.seriesInstanceUID} ${session.instances.length}`} session={session} {...props} />
+  // The same series once more, with nothing new in it: whatever stands here stays.
+  return <SeriesWindow key={`${session.seriesInstanceUID} ${session.instances.length}`} session={session} {...props} />
+}
+
+function SeriesWindow({ session, kind, voxels, ...views }: VolumeWindowProps & { readonly session: AdvancedViewerSession }) {
+  const [load, setLoad] = useState<VolumeLoad>()
+  const [first] = useState(session)
+  useEffect(() => {
+    const opened = openVolume(first, { kind, voxels })
+    setLoad(opened)
+    return opened.end
+  }, [first, kind, voxels])
+  return load && <VolumeWorkspace session={first} load={load} {...views} />
+}
+
+type VolumeWorkspaceProps = Pick<VolumeWindowProps, 'Toolbar' | 'View'> & { readonly session: AdvancedViewerSession; readonly load: VolumeLoad }
+
+function VolumeWorkspace({ session, load, Toolbar, View }: VolumeWorkspaceProps) {
+  const { t } = useTranslation('viewer')
+  const { volume, progress, failure } = useStore(load.state)
+  useEffect(() => load.releaseOthers(), [load, volume])
+  const cancel = volume ? load.keepShown : exit
+  useEscape(progress !== undefined, cancel)
+  const view = volume && { session, volume, onExit: exit, onFailed: load.fail }
+  return (
+    <main className={styles.window}>
+      {view ? <Toolbar {...view} /> : <StatusRow failure={failure} />}
+      {progress && <LoadProgress {...progress} onCancel={cancel} />}
+      <GantryTiltNotice
+        seriesInstanceUID={session.seriesInstanceUID}
+        instances={session.instances}
+        isLoading={progress !== undefined}
+        shown={volume?.tiltCorrection}
+      />
+      {view ? <View {...view} /> : <div className={styles.noView}>{progress && t('mpr.loadingVolume')}</div>}
+      {failure === 'geometry' && <MessageModal tone="notice" message={t('mpr.errors.geometry')} onClose={exit} />}
+    </main>
+  )
+}
+
+function StatusRow({ failure }: Pick<VolumeLoadState, 'failure'>) {
+  const { t } = useTranslation('viewer')
+  return (
+    <header className={styles.status}>
+      <span role={failure ? 'alert' : 'status'}>{t(failure ? 'mpr.errors.openFailed' : 'mpr.placeholder')}</span>
+      <Button icon={<LogOut />} onClick={exit}>
+        {t('mpr.exit')}
+      </Button>
+    </header>
+  )
+}
+
+type LoadProgressProps = NonNullable<VolumeLoadState['progress']> & { readonly onCancel: () => void }
+
+function LoadProgress({ loaded, total, onCancel }: LoadProgressProps) {
+  const { t } = useTranslation('viewer')
+  const share = total > 0 ? loaded / total : 0
+  const text = t('mpr.loadProgress', { loaded, total, percent: Math.round(share * 100) })
+  return (
+    <div className={styles.progress}>
+      <span>{text}</span>
+      <ProgressBar label={text} value={share} />
+      <Button onClick={onCancel}>{t('mpr.cancelLoad')}</Button>
+    </div>
+  )
 }

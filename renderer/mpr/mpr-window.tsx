@@ -1,0 +1,8 @@
+import { VolumeWindow } from '../volume-window/index.ts'
+import { MprToolbar } from './mpr-toolbar.tsx'
+import { MprViewportGrid } from './mpr-viewport-grid.tsx'
+
+/** One series in three planes. */
+export function MprWindowApp() {
+  return <VolumeWindow kind="mpr" Toolbar={MprToolbar} View={MprViewportGrid} />
+}
