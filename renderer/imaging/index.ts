@@ -38,7 +38,7 @@ export { replaceStackImages, setStackImages } from './stack/stack-images.ts'
 export { createStackPrefetch, type StackPrefetch } from './stack/stack-prefetch.ts'
 export { thumbnailOf } from './stack/thumbnail.ts'
 export {
-  attachViewportTools, bindTools, disableStackViewportIfBound, setViewportScaleOverlayEnabled, type MouseInput,
+  attachViewportTools, bindTools, disableStackViewportIfBound, isDrawingAt, setViewportScaleOverlayEnabled, type MouseInput,
 } from './tools/tool-groups.ts'
 export { setAnnotationStyle, setToolStyles, setViewportStyle, type DrawingStyle } from './tools/drawing-styles.ts'
 export { provideTool, setUpTool } from './tools/tool-table.ts'

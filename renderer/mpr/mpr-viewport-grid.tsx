@@ -3,6 +3,9 @@ import { useTranslation } from 'react-i18next'
 import { rangeFromWindow } from '../imaging/index.ts'
 import type { VolumeViewProps } from '../volume-window/index.ts'
 import { destroyMprViewports, resizeMprViewports, setupMprViewports, type PlaneElements } from './engine/planes.ts'
+import { applyMprControls } from './engine/controls.ts'
+import { followCrosshairMouse } from './engine/crosshair-mouse.ts'
+import './engine/plane-tools.ts'
 import styles from './mpr-viewport-grid.module.css'
 import { PLANES } from './plane-camera.ts'
 
@@ -16,7 +19,11 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
     const all = { ...elements.current } as PlaneElements
     const voi = session.stackSnapshot?.voi
     setupMprViewports(all, volume, voi && rangeFromWindow(voi)).then(
-      (isThere) => isThere && setReady(true),
+      (isThere) => {
+        if (!isThere) return
+        applyMprControls()
+        setReady(true)
+      },
       (error) => {
         console.error('The planes could not be shown:', error)
         onFailed()
@@ -33,7 +40,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
   return (
     <div ref={grid} className={styles.grid}>
       {PLANES.map((plane) => (
-        <section key={plane} className={styles.plane} data-plane={plane}>
+        <section ref={(frame) => frame ? followCrosshairMouse(frame, plane) : undefined} key={plane} className={styles.plane} data-plane={plane}>
           <h2 className={styles.name}>{t(`mpr.planes.${plane}`)}</h2>
           <div ref={(element) => void (elements.current[plane] = element ?? undefined)} className={styles.image} />
         </section>

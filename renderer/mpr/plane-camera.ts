@@ -80,3 +80,18 @@ export function crossingOf(cameras: PlaneCameras): Vector3 {
     [dot(of.centre, of.normal) / volume, cross(first.normal, second.normal)] as const
   return along([0, 0, 0], part(a, b, c), part(b, c, a), part(c, a, b))
 }
+
+/** Of the view's height, between the point and the edge that it would have left. */
+const MARGIN = 0.03
+
+/** Pans the view just as far as it takes to have the point in sight. */
+export function keptInSight(camera: PlaneCamera, point: Vector3, aspect: Aspect): PlaneCamera {
+  const away = minus(point, camera.centre)
+  const { up, height } = camera
+  const beyond = (direction: Vector3, reach: number) => {
+    const distance = dot(away, direction)
+    return Math.abs(distance) <= reach ? 0 : distance - Math.sign(distance) * (reach - MARGIN * height)
+  }
+  const [right, upwards] = [beyond(rightOf(camera), (height * aspect) / 2), beyond(up, height / 2)]
+  return right === 0 && upwards === 0 ? camera : { ...camera, centre: along(camera.centre, [right, rightOf(camera)], [upwards, up]) }
+}

@@ -28,6 +28,9 @@ const changeView = (change: Partial<MprView>) => mprView.setState(({ view }) => 
 
 export const planeViewport = (plane: Plane) => getEnabledViewport(MPR_VIEWPORT_IDS[plane]) as Types.IVolumeViewport | undefined
 
+/** What the toolkit keeps to itself. */
+type ClippedViewport = { updateClippingPlanesForActors(camera: Types.ICamera): Promise<void> }
+
 /** Any distance does: the projection is parallel. */
 const EYE_MM = 1000
 
@@ -36,6 +39,8 @@ function placeCamera(viewport: Types.IVolumeViewport, { centre, normal, up, heig
   viewport.setCamera({
     focalPoint: [...centre], position, viewPlaneNormal: [...normal], viewUp: [...up], parallelScale: height / 2,
   })
+  // The toolkit forgets it where a plane only turns about its own upright.
+  void (viewport as unknown as ClippedViewport).updateClippingPlanesForActors(viewport.getCamera())
 }
 
 function cameraOf(viewport: Types.IVolumeViewport): PlaneCamera {
@@ -54,23 +59,32 @@ export function setRange(range: VoiRange): void {
   changeView({ range })
 }
 
-/** Moves the planes that are named. */
-export function setCameras(cameras: Partial<PlaneCameras>): void {
+let isPlacing = false
+
+/** Moves the planes that are named, all at once for whoever follows them. */
+export function setCameras(changed: Partial<PlaneCameras>): void {
+  isPlacing = true
   for (const plane of PLANES) {
-    const [viewport, camera] = [planeViewport(plane), cameras[plane]]
+    const [viewport, camera] = [planeViewport(plane), changed[plane]]
     if (!viewport || !camera) continue
     placeCamera(viewport, camera)
     viewport.render()
   }
+  isPlacing = false
+  const { view } = mprView.getState()
+  if (view) changeView({ cameras: { ...view.cameras, ...changed } })
 }
 
 const aspectOf = ({ clientWidth, clientHeight }: HTMLElement) => Math.max(1, clientWidth) / Math.max(1, clientHeight)
 
-type Shown = { readonly grid: Grid; readonly elements: PlaneElements; readonly unfollow: readonly (() => void)[] }
+type Shown = { readonly volume: SeriesVolume; readonly elements: PlaneElements; readonly unfollow: readonly (() => void)[] }
 
 let shown: Shown | undefined
 /** Those that the cameras were last placed for. */
 const aspects = new Map<Plane, number>()
+
+export const shownVolume = (): SeriesVolume | undefined => shown?.volume
+export const aspectOfPlane = (plane: Plane): number => aspects.get(plane) ?? 1
 
 function fitted(grid: Grid, plane: Plane, camera: PlaneCamera, element: HTMLElement): PlaneCamera {
   const aspect = aspectOf(element)
@@ -80,7 +94,8 @@ function fitted(grid: Grid, plane: Plane, camera: PlaneCamera, element: HTMLElem
 }
 
 /** Answers false when the planes were taken down meanwhile. */
-export async function setupMprViewports(elements: PlaneElements, { volumeId, grid }: SeriesVolume, firstRange?: VoiRange): Promise<boolean> {
+export async function setupMprViewports(elements: PlaneElements, volume: SeriesVolume, firstRange?: VoiRange): Promise<boolean> {
+  const { volumeId, grid } = volume
   const viewports = PLANES.map((plane) => enablePlaneViewport(elements[plane], MPR_VIEWPORT_IDS[plane], plane))
   const isThere = () => viewports.every((viewport, index) => planeViewport(PLANES[index]!) === viewport)
   for (const viewport of viewports) {
@@ -97,12 +112,13 @@ export async function setupMprViewports(elements: PlaneElements, { volumeId, gri
       onReformatSlice() {},
       onWindow: setRange,
       onCamera() {
+        if (isPlacing) return
         const { cameras } = mprView.getState().view!
         changeView({ cameras: { ...cameras, [plane]: cameraOf(viewports[index]!) } })
       },
     }),
   )
-  shown = { grid, elements, unfollow }
+  shown = { volume, elements, unfollow }
   for (const plane of PLANES) attachViewportTools(MPR_VIEWPORT_IDS[plane])
   setRange(view.range)
   setCameras(Object.fromEntries(PLANES.map((plane) => [plane, fitted(grid, plane, view.cameras[plane], elements[plane])])))
@@ -122,6 +138,6 @@ export function resizeMprViewports(): void {
   const engine = planeViewport('axial')?.getRenderingEngine()
   if (!shown || !view || !engine) return
   engine.resize(false, true)
-  const { grid, elements } = shown
+  const { volume: { grid }, elements } = shown
   setCameras(Object.fromEntries(PLANES.map((plane) => [plane, fitted(grid, plane, view.cameras[plane], elements[plane])])))
 }

@@ -1,0 +1,29 @@
+/** What a maximum intensity projection shows at a place: the brightest voxel behind it, within the slab. */
+import { along, dot, minus } from '#shared/geometry/vectors.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import type { SeriesVolume } from '../imaging/index.ts'
+
+/** Samples for each voxel that the line passes. */
+const SAMPLES = 4
+
+type Volume = Pick<SeriesVolume, 'grid' | 'slices'>
+
+function valueAt({ grid, slices }: Volume, point: Vector3): number | undefined {
+  const way = minus(point, grid.origin)
+  const [column, row, slice] = grid.direction.map((axis, index) => Math.round(dot(way, axis) / grid.spacing[index]!)) as [number, number, number]
+  if (column < 0 || row < 0 || column >= grid.columns || row >= grid.rows) return undefined
+  return slices[slice]?.[row * grid.columns + column]
+}
+
+/** `normal` has the length 1. Nothing where the line of sight passes the volume by. */
+export function brightestPointAlongRay(volume: Volume, point: Vector3, normal: Vector3, thicknessMm: number): Vector3 | undefined {
+  const step = Math.min(...volume.grid.spacing) / SAMPLES
+  const steps = Math.floor(thicknessMm / 2 / step)
+  let best: { readonly value: number; readonly at: Vector3 } | undefined
+  for (let index = -steps; index <= steps; index++) {
+    const at = along(point, [index * step, normal])
+    const value = valueAt(volume, at)
+    if (value !== undefined && (!best || value > best.value)) best = { value, at }
+  }
+  return best?.at
+}

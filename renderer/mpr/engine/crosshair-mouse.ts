@@ -1,0 +1,110 @@
+/** What the left button does with the crosshairs. It acts at once, where the toolkit would first wait for a second press. */
+import { createStore } from 'zustand/vanilla'
+import { along, minus } from '#shared/geometry/vectors.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import { deselectAnnotations, isDrawingAt, selectedAnnotations, type Plane } from '../../imaging/index.ts'
+import { brightestPointAlongRay } from '../brightest-point.ts'
+import { gripAt, type Grip, type Point } from '../crosshair-lines.ts'
+import { drawsInPlanes, shouldJumpOnClick } from '../mpr-tools.ts'
+import { PLANES } from '../plane-camera.ts'
+import { mprControls } from './controls.ts'
+import { crossing, setMprCrosshairWorldCenter, turnOtherPlanes } from './crosshairs.ts'
+import { crosshairIn } from './crosshairs-tool.ts'
+import { MPR_VIEWPORT_IDS, mprView, planeViewport, shownVolume } from './planes.ts'
+
+/** What a press at the pointer would take hold of. */
+export const crosshairHint = createStore<{ readonly grip: Grip['kind'] | null }>(() => ({ grip: null }))
+
+/** Further than this, a press is no click. */
+const CLICK_PX = 3
+/** While another tool has the left button, the lines leave it more room. */
+const REACH_BESIDE_TOOL = 0.5
+
+type Press = Pick<MouseEvent, 'clientX' | 'clientY'>
+
+function placeIn(plane: Plane, { clientX, clientY }: Press): Point {
+  const { left, top } = planeViewport(plane)!.element.getBoundingClientRect()
+  return [clientX - left, clientY - top]
+}
+
+const pointIn = (plane: Plane, place: Point) => planeViewport(plane)!.canvasToWorld([...place]) as Vector3
+
+function gripIn(plane: Plane, place: Point): Grip | undefined {
+  const crosshair = crosshairIn(plane)
+  const { tool } = mprControls.getState()
+  if (!crosshair || drawsInPlanes(tool) || isDrawingAt(MPR_VIEWPORT_IDS[plane], place)) return undefined
+  return gripAt(place, crosshair.lines, crosshair.centre, tool === 'crosshairs' ? 1 : REACH_BESIDE_TOOL)
+}
+
+/** Answers what each further movement does. */
+function takeHold(plane: Plane, grip: Grip, start: Point): (place: Point) => void {
+  if (grip.kind === 'rotate') {
+    const { centre: [x, y] } = crosshairIn(plane)!
+    const angleAt = (place: Point) => Math.atan2(place[1] - y, place[0] - x)
+    let last = angleAt(start)
+    return (place) => {
+      const angle = angleAt(place)
+      turnOtherPlanes(plane, last - angle)
+      last = angle
+    }
+  }
+  const planes = grip.kind === 'move' ? [grip.plane] : PLANES.filter((other) => other !== plane)
+  const offset = minus(crossing()!, pointIn(plane, start))
+  return (place) => setMprCrosshairWorldCenter(along(pointIn(plane, place), [1, offset]), planes)
+}
+
+function press(plane: Plane, event: MouseEvent): void {
+  if (event.button !== 0 || !planeViewport(plane)) return
+  const start = placeIn(plane, event)
+  if (isDrawingAt(MPR_VIEWPORT_IDS[plane], start)) return
+  deselectAnnotations(selectedAnnotations())
+  const isFree = mprControls.getState().tool === 'crosshairs'
+  const grip = gripIn(plane, start)
+  if (!grip && !isFree) return
+  // The toolkit's own tools are not to hear of it.
+  event.stopPropagation()
+  if (!grip) setMprCrosshairWorldCenter(pointIn(plane, start), PLANES.filter((other) => other !== plane))
+  const drag = takeHold(plane, grip ?? { kind: 'center' }, start)
+  const end = new AbortController()
+  window.addEventListener('mousemove', (move) => (move.buttons & 1 ? drag(placeIn(plane, move)) : end.abort()), { signal: end.signal })
+  window.addEventListener('mouseup', () => end.abort(), { signal: end.signal })
+}
+
+function jumpToBrightest(plane: Plane, place: Point): void {
+  const { slab, tool } = mprControls.getState()
+  const { view } = mprView.getState()
+  const volume = shownVolume()
+  if (!view || !volume || !shouldJumpOnClick(slab, tool, gripIn(plane, place)?.kind === 'rotate')) return
+  const point = brightestPointAlongRay(volume, pointIn(plane, place), view.cameras[plane].normal, slab.thicknessMm)
+  if (!point) return
+  setMprCrosshairWorldCenter(point)
+  reportUsage({ type: 'featureUsed', feature: 'mip_jump' })
+  reportUsage({ type: 'featureResult', feature: 'mip', result: 'ok' })
+}
+
+/** `frame` holds the plane's element. Answers the function that ends it. */
+export function followCrosshairMouse(frame: HTMLElement, plane: Plane): () => void {
+  const end = new AbortController()
+  const { signal } = end
+  let pressedAt: Press | undefined
+  const hint = (event: MouseEvent) => {
+    const grip = event.buttons === 0 && planeViewport(plane) ? gripIn(plane, placeIn(plane, event))?.kind : undefined
+    crosshairHint.setState({ grip: grip ?? null })
+  }
+  const down = (event: MouseEvent) => {
+    pressedAt = event.button === 0 ? event : undefined
+    crosshairHint.setState({ grip: null })
+    press(plane, event)
+  }
+  const click = (event: MouseEvent) => {
+    if (!pressedAt || !planeViewport(plane)) return
+    const moved = Math.hypot(event.clientX - pressedAt.clientX, event.clientY - pressedAt.clientY)
+    if (moved < CLICK_PX) jumpToBrightest(plane, placeIn(plane, event))
+  }
+  frame.addEventListener('mousedown', down, { capture: true, signal })
+  frame.addEventListener('click', click, { signal })
+  frame.addEventListener('mousemove', hint, { signal })
+  frame.addEventListener('mouseleave', () => crosshairHint.setState({ grip: null }), { signal })
+  return () => end.abort()
+}
