@@ -1,6 +1,6 @@
 import { VolumeWindow } from '../volume-window/index.ts'
 import { MprToolbar } from './mpr-toolbar.tsx'
-import { MprViewportGrid } from './mpr-viewport-grid.tsx'
+import { MprViewportGrid } from './grid/mpr-viewport-grid.tsx'
 
 /** One series in three planes. */
 export function MprWindowApp() {

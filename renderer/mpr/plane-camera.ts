@@ -95,3 +95,25 @@ export function keptInSight(camera: PlaneCamera, point: Vector3, aspect: Aspect)
   const [right, upwards] = [beyond(rightOf(camera), (height * aspect) / 2), beyond(up, height / 2)]
   return right === 0 && upwards === 0 ? camera : { ...camera, centre: along(camera.centre, [right, rightOf(camera)], [upwards, up]) }
 }
+
+/** Along x, y and z of the patient, and against them. */
+const LETTERS = ['LR', 'PA', 'SI'] as const
+/** The sine of 22.5 degrees: what lies between two directions is called by both. */
+const NAMED_FROM = 0.383
+
+/** To which side of the patient the direction points: "L", or "LA" where it runs aslant. */
+function patientSide(direction: Vector3): string {
+  return direction
+    .map((part, axis) => ({ letter: LETTERS[axis]![part > 0 ? 0 : 1]!, size: Math.abs(part) }))
+    .filter(({ size }) => size >= NAMED_FROM)
+    .toSorted((a, b) => b.size - a.size)
+    .map(({ letter }) => letter)
+    .join('')
+}
+
+/** Of the patient, at each edge of the view. */
+export function patientSides({ up, normal }: PlaneCamera): Readonly<Record<'left' | 'right' | 'top' | 'bottom', string>> {
+  const right = rightOf({ up, normal })
+  const against = ([x, y, z]: Vector3): Vector3 => [-x, -y, -z]
+  return { left: patientSide(against(right)), right: patientSide(right), top: patientSide(up), bottom: patientSide(against(up)) }
+}

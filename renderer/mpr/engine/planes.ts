@@ -68,13 +68,15 @@ export function setCameras(changed: Partial<PlaneCameras>): void {
     const [viewport, camera] = [planeViewport(plane), changed[plane]]
     if (!viewport || !camera) continue
     placeCamera(viewport, camera)
-    viewport.render()
+    if (isSeen(viewport.element)) viewport.render()
   }
   isPlacing = false
   const { view } = mprView.getState()
   if (view) changeView({ cameras: { ...view.cameras, ...changed } })
 }
 
+/** Beside one that is shown alone, the others wait without a size. */
+const isSeen = ({ clientWidth }: HTMLElement) => clientWidth > 0
 const aspectOf = ({ clientWidth, clientHeight }: HTMLElement) => Math.max(1, clientWidth) / Math.max(1, clientHeight)
 
 type Shown = { readonly volume: SeriesVolume; readonly elements: PlaneElements; readonly unfollow: readonly (() => void)[] }
@@ -87,8 +89,8 @@ export const shownVolume = (): SeriesVolume | undefined => shown?.volume
 export const aspectOfPlane = (plane: Plane): number => aspects.get(plane) ?? 1
 
 function fitted(grid: Grid, plane: Plane, camera: PlaneCamera, element: HTMLElement): PlaneCamera {
-  const aspect = aspectOf(element)
-  const before = aspects.get(plane) ?? aspect
+  const before = aspects.get(plane) ?? aspectOf(element)
+  const aspect = isSeen(element) ? aspectOf(element) : before
   aspects.set(plane, aspect)
   return resizedCamera(grid, camera, before, aspect)
 }
@@ -118,6 +120,7 @@ export async function setupMprViewports(elements: PlaneElements, volume: SeriesV
       },
     }),
   )
+  for (const end of shown?.unfollow ?? []) end()
   shown = { volume, elements, unfollow }
   for (const plane of PLANES) attachViewportTools(MPR_VIEWPORT_IDS[plane])
   setRange(view.range)
