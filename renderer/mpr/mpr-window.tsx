@@ -1,5 +1,5 @@
 import { VolumeWindow } from '../volume-window/index.ts'
-import { MprToolbar } from './mpr-toolbar.tsx'
+import { MprToolbar } from './toolbar/mpr-toolbar.tsx'
 import { MprViewportGrid } from './grid/mpr-viewport-grid.tsx'
 
 /** One series in three planes. */

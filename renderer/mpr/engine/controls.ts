@@ -2,8 +2,8 @@
 import { Enums } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
 import { bindTools, cancelDrawing, redrawAnnotations } from '../../imaging/index.ts'
-import { mprBindings, type MprSlabSettings, type MprTool } from '../mpr-tools.ts'
-import { PLANES } from '../plane-camera.ts'
+import { mprBindings, type MprSlabSettings, type MprTool } from '../planes/mpr-tools.ts'
+import { PLANES } from '../planes/plane-camera.ts'
 import { MPR_VIEWPORT_IDS, planeViewport } from './planes.ts'
 
 type MprControls = {

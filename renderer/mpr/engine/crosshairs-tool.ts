@@ -1,9 +1,9 @@
 import { getEnabledElementByViewportId, type Types } from '@cornerstonejs/core'
 import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/tools'
 import type { Plane } from '../../imaging/index.ts'
-import { crosshairLines, type CrosshairLine, type Point } from '../crosshair-lines.ts'
-import { crossingOf, PLANES } from '../plane-camera.ts'
-import { PLANE_COLOURS } from '../plane-colours.ts'
+import { crosshairLines, type CrosshairLine, type Point } from '../planes/crosshair-lines.ts'
+import { crossingOf, PLANES } from '../planes/plane-camera.ts'
+import { PLANE_COLOURS } from '../planes/plane-colours.ts'
 import { mprControls } from './controls.ts'
 import { MPR_VIEWPORT_IDS, mprView } from './planes.ts'
 

@@ -2,8 +2,8 @@
 import type { Vector3 } from '#shared/instance-record.ts'
 import { redrawAnnotations, type Plane } from '../../imaging/index.ts'
 import {
-  crossingOf, keptInSight, middleOf, movedTo, PLANES, standardCamera, turnedAbout, type PlaneCamera, type PlaneCameras,
-} from '../plane-camera.ts'
+  crossingOf, fittingHeight, keptInSight, middleOf, movedTo, PLANES, standardCamera, turnedAbout, type PlaneCamera, type PlaneCameras,
+} from '../planes/plane-camera.ts'
 import { mprControls } from './controls.ts'
 import { aspectOfPlane, mprView, setCameras, shownVolume } from './planes.ts'
 
@@ -46,6 +46,19 @@ export function centerAllMprCrosshairs(): void {
 export function resetMprView(): void {
   const grid = shownVolume()?.grid
   if (grid) changeCameras(PLANES, (_, plane) => standardCamera(plane, grid, aspectOfPlane(plane)))
+}
+
+const ZOOM_STEP = 1.1
+/** How many times larger than the whole volume the view may become, and how many times smaller. */
+const [MOST_ZOOM, LEAST_ZOOM] = [40, 0.1]
+
+export function zoomMprViewport(plane: Plane, steps: 1 | -1): void {
+  const grid = shownVolume()?.grid
+  if (!grid) return
+  changeCameras([plane], (camera) => {
+    const whole = fittingHeight(grid, camera, aspectOfPlane(plane))
+    return { ...camera, height: Math.min(whole / LEAST_ZOOM, Math.max(whole / MOST_ZOOM, camera.height / ZOOM_STEP ** steps)) }
+  })
 }
 
 const MOVED_MM = 1e-3

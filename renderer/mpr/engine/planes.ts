@@ -6,7 +6,7 @@ import {
   attachViewportTools, disableStackViewportIfBound, enablePlaneViewport, followViewport, getEnabledViewport, sameRange,
   type Plane, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
-import { PLANES, resizedCamera, standardCamera, type PlaneCamera, type PlaneCameras } from '../plane-camera.ts'
+import { PLANES, resizedCamera, standardCamera, type PlaneCamera, type PlaneCameras } from '../planes/plane-camera.ts'
 
 export const MPR_VIEWPORT_IDS: Readonly<Record<Plane, string>> = { axial: 'mpr-axial', sagittal: 'mpr-sagittal', coronal: 'mpr-coronal' }
 
@@ -57,6 +57,11 @@ export function setRange(range: VoiRange): void {
     viewport.render()
   }
   changeView({ range })
+}
+
+export function resetMprWindowLevel(): void {
+  const { view } = mprView.getState()
+  if (view) setRange(view.ownRange)
 }
 
 let isPlacing = false

@@ -1,6 +1,7 @@
-import { followRecovery, type SeriesVolume, type VoiRange } from '../../imaging/index.ts'
+import { PlanarRotateTool } from '@cornerstonejs/tools'
+import { followRecovery, provideTool, type SeriesVolume, type VoiRange } from '../../imaging/index.ts'
 import { applyMprControls } from './controls.ts'
-import './plane-tools.ts'
+import { CrosshairsTool } from './crosshairs-tool.ts'
 import { destroyMprViewports, MPR_VIEWPORT_IDS, setupMprViewports, type PlaneElements } from './planes.ts'
 
 type ShownPlanes = {
@@ -12,8 +13,12 @@ type ShownPlanes = {
   readonly onFailed: (error: unknown) => void
 }
 
+/** Those that the planes have besides the tools of every cell. */
+const PLANE_TOOLS = [CrosshairsTool, PlanarRotateTool] as unknown as readonly Parameters<typeof provideTool>[0]['tool'][]
+
 /** Shows the planes, and once more whenever the graphics were lost. Answers the function that takes them down. */
 export function showPlanes({ elements, volume, range, onReady, onFailed }: ShownPlanes): () => void {
+  for (const tool of PLANE_TOOLS) provideTool({ tool })
   const show = async () => {
     try {
       if (!(await setupMprViewports(elements, volume, range))) return

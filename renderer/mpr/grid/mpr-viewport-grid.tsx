@@ -7,7 +7,7 @@ import { useKeys } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { resizeMprViewports, type PlaneElements } from '../engine/planes.ts'
 import { showPlanes } from '../engine/show-planes.ts'
-import { PLANES } from '../plane-camera.ts'
+import { PLANES } from '../planes/plane-camera.ts'
 import { CrosshairHint } from './crosshair-hint.tsx'
 import { layoutOf, mprArrangement, toggleMaximized } from './layouts.ts'
 import { MprViewport } from './mpr-viewport.tsx'
@@ -19,7 +19,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
   const { preset, maximized } = useStore(mprArrangement)
   const { columns, rows } = layoutOf(preset)
   const grid = useRef<HTMLDivElement>(null)
-  const [readyVolume, setReadyVolume] = useState<string>()
+  const [isReady, setReady] = useState(false)
   useKeys('mpr', { maximize: toggleMaximized })
   useHistoryKeys()
 
@@ -28,7 +28,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
       elements,
       volume,
       range: session.stackSnapshot && rangeFromWindow(session.stackSnapshot.voi),
-      onReady: () => setReadyVolume(volume.volumeId),
+      onReady: () => setReady(true),
       onFailed(error) {
         console.error('The planes could not be shown:', error)
         noteIssue('viewport_render_crashed', { seriesUID: session.seriesInstanceUID })
@@ -47,7 +47,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
       observer.disconnect()
       end()
     }
-  }, [volume.volumeId])
+  }, [])
 
   const shape = maximized ? '100% / 100%' : `repeat(${rows}, minmax(0, 1fr)) / repeat(${columns}, minmax(0, 1fr))`
   return (
@@ -55,7 +55,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
       {PLANES.map((plane) => (
         <MprViewport key={plane} plane={plane} />
       ))}
-      {readyVolume !== volume.volumeId && (
+      {!isReady && (
         <p role="status" className={styles.waiting}>
           {t('mpr.loadingVolume')}
         </p>

@@ -19,21 +19,21 @@ export type VolumeLoadState = {
 
 export type VolumeLoad = {
   readonly state: StoreApi<VolumeLoadState>
+  /** Answers the function that ends it, to be called once no viewport shows any volume. */
+  start(): () => void
   /** While one volume is shown and another is made: leaves everything as it is. */
   keepShown(): void
   /** The views could not show the volume. */
   fail(): void
-  /** To be called once no viewport shows any volume but that of the state. */
-  releaseOthers(): void
-  /** To be called once no viewport shows any volume. */
-  end(): void
+  /** To be called once no viewport shows any but this volume. */
+  releaseOthers(volume: SeriesVolume | undefined): void
 }
 
 export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & { readonly kind: VolumeWindowKind }
 
-export function openVolume({ seriesInstanceUID, instances }: AdvancedViewerSession, { kind, voxels }: VolumeWish): VolumeLoad {
+export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewerSession, { kind, voxels }: VolumeWish): VolumeLoad {
   const state = createStore<VolumeLoadState>(() => ({}))
-  const openedAt = performance.now()
+  let openedAt = 0
   let held: readonly SeriesVolume[] = []
   let loading: { readonly abort: AbortController; readonly corrects: boolean } | undefined
 
@@ -84,32 +84,36 @@ export function openVolume({ seriesInstanceUID, instances }: AdvancedViewerSessi
     }
   }
 
-  const unfollow = tiltChoices.subscribe(() => {
+  const followChoice = () => {
     const { volume, failure } = state.getState()
     const isShownWanted = volume !== undefined && !isOtherwiseWanted(seriesInstanceUID, volume.tiltCorrection)
     if (failure || (loading ? loading.corrects === wantsGantryTiltCorrection(seriesInstanceUID) : isShownWanted)) return
     if (!isShownWanted) return void load()
     stopLoading()
     state.setState({ volume }, true)
-  })
-  void load()
-
+  }
   const release = (volumes: readonly SeriesVolume[]) => {
     held = held.filter((volume) => !volumes.includes(volume))
     for (const volume of volumes) volume.release()
   }
   return {
     state,
+    start() {
+      openedAt = performance.now()
+      state.setState({}, true)
+      const unfollow = tiltChoices.subscribe(followChoice)
+      void load()
+      return () => {
+        unfollow()
+        stopLoading()
+        release(held)
+      }
+    },
     keepShown() {
       const { volume } = state.getState()
       if (volume) setGantryTiltCorrection(seriesInstanceUID, volume.tiltCorrection.applied)
     },
     fail: () => fail('other'),
-    releaseOthers: () => release(held.filter((volume) => volume !== state.getState().volume)),
-    end() {
-      unfollow()
-      stopLoading()
-      release(held)
-    },
+    releaseOthers: (volume) => release(held.filter((each) => each !== volume)),
   }
 }

@@ -7,7 +7,7 @@ import type { SeriesVolume } from '../../imaging/index.ts'
 import { Button, MessageModal, ProgressBar, useEscape } from '../../ui/index.ts'
 import { GantryTiltNotice } from '../../viewer/index.ts'
 import { useAdvancedSession } from '../load/advanced-session.ts'
-import { openVolume, type VolumeLoad, type VolumeLoadState, type VolumeWish } from '../load/volume-load.ts'
+import { createVolumeLoad, type VolumeLoadState, type VolumeWish } from '../load/volume-load.ts'
 import styles from './volume-window.module.css'
 
 export type VolumeViewProps = {
@@ -21,6 +21,7 @@ export type VolumeViewProps = {
 
 type VolumeWindowProps = VolumeWish & {
   readonly Toolbar: ComponentType<VolumeViewProps>
+  /** Mounted anew for each volume. */
   readonly View: ComponentType<VolumeViewProps>
 }
 
@@ -35,23 +36,14 @@ export function VolumeWindow(props: VolumeWindowProps) {
   return <SeriesWindow key={`${session.seriesInstanceUID} ${session.instances.length}`} session={session} {...props} />
 }
 
-function SeriesWindow({ session, kind, voxels, ...views }: VolumeWindowProps & { readonly session: AdvancedViewerSession }) {
-  const [load, setLoad] = useState<VolumeLoad>()
-  const [first] = useState(session)
-  useEffect(() => {
-    const opened = openVolume(first, { kind, voxels })
-    setLoad(opened)
-    return opened.end
-  }, [first, kind, voxels])
-  return load && <VolumeWorkspace session={first} load={load} {...views} />
-}
+type SeriesWindowProps = VolumeWindowProps & { readonly session: AdvancedViewerSession }
 
-type VolumeWorkspaceProps = Pick<VolumeWindowProps, 'Toolbar' | 'View'> & { readonly session: AdvancedViewerSession; readonly load: VolumeLoad }
-
-function VolumeWorkspace({ session, load, Toolbar, View }: VolumeWorkspaceProps) {
+function SeriesWindow({ session, kind, voxels, Toolbar, View }: SeriesWindowProps) {
   const { t } = useTranslation('viewer')
+  const [load] = useState(() => createVolumeLoad(session, { kind, voxels }))
+  useEffect(() => load.start(), [load])
   const { volume, progress, failure } = useStore(load.state)
-  useEffect(() => load.releaseOthers(), [load, volume])
+  useEffect(() => load.releaseOthers(volume), [load, volume])
   const cancel = volume ? load.keepShown : exit
   useEscape(progress !== undefined, cancel)
   const view = volume && { session, volume, onExit: exit, onFailed: load.fail }
@@ -65,7 +57,7 @@ function VolumeWorkspace({ session, load, Toolbar, View }: VolumeWorkspaceProps)
         isLoading={progress !== undefined}
         shown={volume?.tiltCorrection}
       />
-      {view ? <View {...view} /> : <div className={styles.noView}>{progress && t('mpr.loadingVolume')}</div>}
+      {view ? <View key={view.volume.volumeId} {...view} /> : <div className={styles.noView}>{progress && t('mpr.loadingVolume')}</div>}
       {failure === 'geometry' && <MessageModal tone="notice" message={t('mpr.errors.geometry')} onClose={exit} />}
     </main>
   )

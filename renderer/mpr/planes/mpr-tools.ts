@@ -1,6 +1,6 @@
 /** What the mouse does in the planes, by the tool that the user has chosen. */
-import { TOOLS } from '../tools/index.ts'
-import type { MouseInput } from '../imaging/index.ts'
+import { TOOLS } from '../../tools/index.ts'
+import type { MouseInput } from '../../imaging/index.ts'
 
 /** By the toolkit's names. The crosshairs are ours, and take the left button before anybody else. */
 export const MPR_TOOLS = {

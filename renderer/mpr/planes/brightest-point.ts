@@ -1,7 +1,7 @@
 /** What a maximum intensity projection shows at a place: the brightest voxel behind it, within the slab. */
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
-import type { SeriesVolume } from '../imaging/index.ts'
+import type { SeriesVolume } from '../../imaging/index.ts'
 
 /** Samples for each voxel that the line passes. */
 const SAMPLES = 4

@@ -1,7 +1,7 @@
 /** Where the three planes stand in the patient, and how they are moved. What is shown follows from it alone. */
 import { along, cross, dot, minus, turned } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
-import type { Plane, SeriesVolume } from '../imaging/index.ts'
+import type { Plane, SeriesVolume } from '../../imaging/index.ts'
 
 export const PLANES = ['axial', 'sagittal', 'coronal'] as const satisfies readonly Plane[]
 
