@@ -1,4 +1,4 @@
-import { Contrast, Move, RotateCcw, RotateCw, ScanSearch, Search, SunMedium, ZoomIn, ZoomOut } from 'lucide-react'
+import { Contrast, Move, RotateCcw, RotateCwSquare, ScanSearch, Search, SunMedium, ZoomIn, ZoomOut } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { IconButton } from '../../ui/index.ts'
 import { Toolbar, ToolGroup, type VolumeViewProps } from '../../volume-window/index.ts'
@@ -22,7 +22,7 @@ export function MprToolbar({ onExit }: VolumeViewProps) {
         <IconButton label={t('mpr.tools.zoomIn')} icon={<ZoomIn />} onClick={zoom(1)} />
         <IconButton label={t('mpr.tools.zoomOut')} icon={<ZoomOut />} onClick={zoom(-1)} />
         <PrimaryToolButton tool="magnify" label={t('mpr.tools.magnify')} icon={<ScanSearch />} />
-        <PrimaryToolButton tool="roll" label={t('mpr.tools.roll')} icon={<RotateCw />} />
+        <PrimaryToolButton tool="roll" label={t('mpr.tools.roll')} icon={<RotateCwSquare />} />
         <IconButton label={t('mpr.tools.reset')} icon={<RotateCcw />} onClick={resetMprView} />
       </ToolGroup>
       <ToolGroup label={t('mpr.sections.window')}>

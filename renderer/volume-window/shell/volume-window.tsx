@@ -7,7 +7,7 @@ import type { SeriesVolume } from '../../imaging/index.ts'
 import { Button, MessageModal, ProgressBar, useEscape } from '../../ui/index.ts'
 import { GantryTiltNotice } from '../../viewer/index.ts'
 import { useAdvancedSession } from '../load/advanced-session.ts'
-import { createVolumeLoad, type VolumeLoadState, type VolumeWish } from '../load/volume-load.ts'
+import { createVolumeLoad, type VolumeLoad, type VolumeLoadState, type VolumeWish } from '../load/volume-load.ts'
 import styles from './volume-window.module.css'
 
 export type VolumeViewProps = {
@@ -42,22 +42,24 @@ function SeriesWindow({ session, kind, voxels, Toolbar, View }: SeriesWindowProp
   const { t } = useTranslation('viewer')
   const [load] = useState(() => createVolumeLoad(session, { kind, voxels }))
   useEffect(() => load.start(), [load])
-  const { volume, progress, failure } = useStore(load.state)
+  const volume = useStore(load.state, (state) => state.volume)
+  const failure = useStore(load.state, (state) => state.failure)
+  const isLoading = useStore(load.state, (state) => state.progress !== undefined)
   useEffect(() => load.releaseOthers(volume), [load, volume])
   const cancel = volume ? load.keepShown : exit
-  useEscape(progress !== undefined, cancel)
+  useEscape(isLoading, cancel)
   const view = volume && { session, volume, onExit: exit, onFailed: load.fail }
   return (
     <main className={styles.window}>
       {view ? <Toolbar {...view} /> : <StatusRow failure={failure} />}
-      {progress && <LoadProgress {...progress} onCancel={cancel} />}
+      {isLoading && <LoadProgress load={load} onCancel={cancel} />}
       <GantryTiltNotice
         seriesInstanceUID={session.seriesInstanceUID}
         instances={session.instances}
-        isLoading={progress !== undefined}
+        isLoading={isLoading}
         shown={volume?.tiltCorrection}
       />
-      {view ? <View key={view.volume.volumeId} {...view} /> : <div className={styles.noView}>{progress && t('mpr.loadingVolume')}</div>}
+      {view ? <View key={view.volume.volumeId} {...view} /> : <div className={styles.noView}>{isLoading && t('mpr.loadingVolume')}</div>}
       {failure === 'geometry' && <MessageModal tone="notice" message={t('mpr.errors.geometry')} onClose={exit} />}
     </main>
   )
@@ -75,10 +77,12 @@ function StatusRow({ failure }: Pick<VolumeLoadState, 'failure'>) {
   )
 }
 
-type LoadProgressProps = NonNullable<VolumeLoadState['progress']> & { readonly onCancel: () => void }
+type LoadProgressProps = { readonly load: VolumeLoad; readonly onCancel: () => void }
 
-function LoadProgress({ loaded, total, onCancel }: LoadProgressProps) {
+/** By itself: it changes with each image. */
+function LoadProgress({ load, onCancel }: LoadProgressProps) {
   const { t } = useTranslation('viewer')
+  const { loaded, total } = useStore(load.state, ({ progress }) => progress) ?? { loaded: 0, total: 0 }
   const share = total > 0 ? loaded / total : 0
   const text = t('mpr.loadProgress', { loaded, total, percent: Math.round(share * 100) })
   return (
