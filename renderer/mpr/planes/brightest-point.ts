@@ -15,15 +15,19 @@ function valueAt({ grid, slices }: Volume, point: Vector3): number | undefined {
   return slices[slice]?.[row * grid.columns + column]
 }
 
-/** `normal` has the length 1. Nothing where the line of sight passes the volume by. */
+/**
+ * `normal` has the length 1. Where several samples in a row are equally bright, it is their middle: of a voxel, or of a
+ * vessel. Nothing where the line of sight passes the volume by.
+ */
 export function brightestPointAlongRay(volume: Volume, point: Vector3, normal: Vector3, thicknessMm: number): Vector3 | undefined {
   const step = Math.min(...volume.grid.spacing) / SAMPLES
   const steps = Math.floor(thicknessMm / 2 / step)
-  let best: { readonly value: number; readonly at: Vector3 } | undefined
+  let best: { readonly value: number; readonly from: number; readonly to: number } | undefined
   for (let index = -steps; index <= steps; index++) {
-    const at = along(point, [index * step, normal])
-    const value = valueAt(volume, at)
-    if (value !== undefined && (!best || value > best.value)) best = { value, at }
+    const value = valueAt(volume, along(point, [index * step, normal]))
+    if (value === undefined) continue
+    if (!best || value > best.value) best = { value, from: index, to: index }
+    else if (value === best.value && index === best.to + 1) best = { ...best, to: index }
   }
-  return best?.at
+  return best && along(point, [((best.from + best.to) / 2) * step, normal])
 }
