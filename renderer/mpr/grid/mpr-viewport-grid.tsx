@@ -13,6 +13,8 @@ import { layoutOf, mprArrangement, toggleMaximized } from './layouts.ts'
 import { MprViewport } from './mpr-viewport.tsx'
 import styles from './mpr-viewport-grid.module.css'
 
+export const MPR_GRID_ID = 'mpr-grid'
+
 /** The three planes of the volume. */
 export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
@@ -38,7 +40,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
   )
   useLayoutEffect(() => {
     const elements = Object.fromEntries(
-      PLANES.map((plane) => [plane, grid.current!.querySelector(`[data-plane='${plane}'] .viewport-element`)]),
+      PLANES.map((plane) => [plane, grid.current!.querySelector(`[data-plane='${plane}'] [data-view]`)]),
     ) as PlaneElements
     const end = show(elements)
     const observer = new ResizeObserver(resizeMprViewports)
@@ -51,7 +53,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
 
   const shape = maximized ? '100% / 100%' : `repeat(${rows}, minmax(0, 1fr)) / repeat(${columns}, minmax(0, 1fr))`
   return (
-    <div ref={grid} className={styles.grid} style={{ gridTemplate: shape }}>
+    <div ref={grid} id={MPR_GRID_ID} className={styles.grid} style={{ gridTemplate: shape }}>
       {PLANES.map((plane) => (
         <MprViewport key={plane} plane={plane} />
       ))}

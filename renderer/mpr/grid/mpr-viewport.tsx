@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { Plane } from '../../imaging/index.ts'
+import { inPicture } from '../../volume-window/index.ts'
 import { followCrosshairMouse } from '../engine/crosshair-mouse.ts'
 import { mprView } from '../engine/planes.ts'
 import { patientSides } from '../planes/plane-camera.ts'
@@ -29,8 +30,8 @@ export function MprViewport({ plane }: { readonly plane: Plane }) {
       onPointerDownCapture={() => mprArrangement.setState({ active: plane })}
       onContextMenu={(event) => event.preventDefault()}
     >
-      <div className={`viewport-element ${styles.image}`} />
-      <h2 className={styles.name}>{t(`mpr.planes.${plane}`)}</h2>
+      <div data-view className={styles.image} />
+      <h2 className={styles.name} {...inPicture}>{t(`mpr.planes.${plane}`)}</h2>
       <PatientSides plane={plane} />
     </section>
   )
@@ -40,7 +41,7 @@ export function MprViewport({ plane }: { readonly plane: Plane }) {
 function PatientSides({ plane }: { readonly plane: Plane }) {
   const sides = useStore(mprView, useShallow(({ view }) => view && patientSides(view.cameras[plane])))
   return Object.entries(sides ?? {}).map(([edge, letters]) => (
-    <span key={edge} data-edge={edge} className={styles.side}>
+    <span key={edge} data-edge={edge} className={styles.side} {...inPicture}>
       {letters}
     </span>
   ))

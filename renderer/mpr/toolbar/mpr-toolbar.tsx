@@ -6,6 +6,7 @@ import { resetMprView, zoomMprViewport } from '../engine/crosshairs.ts'
 import { resetMprWindowLevel } from '../engine/planes.ts'
 import { mprArrangement } from '../grid/layouts.ts'
 import { CrosshairButtons } from './crosshair-buttons.tsx'
+import { ExportMenu } from './export-menu.tsx'
 import { LayoutMenu } from './layout-menu.tsx'
 import { PrimaryToolButton } from './primary-tool-button.tsx'
 import { SlabMenu } from './slab-menu.tsx'
@@ -32,6 +33,9 @@ export function MprToolbar({ onExit }: VolumeViewProps) {
       </ToolGroup>
       <ToolGroup label={t('mpr.sections.layout')}>
         <LayoutMenu />
+      </ToolGroup>
+      <ToolGroup label={t('mpr.sections.export')}>
+        <ExportMenu />
       </ToolGroup>
     </Toolbar>
   )
