@@ -84,7 +84,7 @@ export function setCameras(changed: Partial<PlaneCameras>): void {
 const isSeen = ({ clientWidth }: HTMLElement) => clientWidth > 0
 const aspectOf = ({ clientWidth, clientHeight }: HTMLElement) => Math.max(1, clientWidth) / Math.max(1, clientHeight)
 
-type Shown = { readonly volume: SeriesVolume; readonly elements: PlaneElements; readonly unfollow: readonly (() => void)[] }
+type Shown = { readonly volume: SeriesVolume; readonly elements: PlaneElements; readonly ends: readonly (() => void)[] }
 
 let shown: Shown | undefined
 /** Those that the cameras were last placed for. */
@@ -100,8 +100,15 @@ function fitted(grid: Grid, plane: Plane, camera: PlaneCamera, element: HTMLElem
   return resizedCamera(grid, camera, before, aspect)
 }
 
+/** What the viewports do by themselves, while they come and go, is nobody's view. */
+function unfollow(): void {
+  for (const end of shown?.ends ?? []) end()
+  shown = undefined
+}
+
 /** Answers false when the planes were taken down meanwhile. */
 export async function setupMprViewports(elements: PlaneElements, volume: SeriesVolume, firstRange?: VoiRange): Promise<boolean> {
+  unfollow()
   const { volumeId, grid } = volume
   const viewports = PLANES.map((plane) => enablePlaneViewport(elements[plane], MPR_VIEWPORT_IDS[plane], plane))
   const isThere = () => viewports.every((viewport, index) => planeViewport(PLANES[index]!) === viewport)
@@ -113,7 +120,7 @@ export async function setupMprViewports(elements: PlaneElements, volume: SeriesV
   const ownRange = firstRange ?? viewports[0]!.getProperties()!.voiRange!
   const view = mprView.getState().view ?? { cameras: standard() as PlaneCameras, range: ownRange, ownRange }
   mprView.setState({ view })
-  const unfollow = PLANES.map((plane, index) =>
+  const ends = PLANES.map((plane, index) =>
     followViewport(elements[plane], MPR_VIEWPORT_IDS[plane], {
       onImage() {},
       onReformatSlice() {},
@@ -125,8 +132,7 @@ export async function setupMprViewports(elements: PlaneElements, volume: SeriesV
       },
     }),
   )
-  for (const end of shown?.unfollow ?? []) end()
-  shown = { volume, elements, unfollow }
+  shown = { volume, elements, ends }
   for (const plane of PLANES) attachViewportTools(MPR_VIEWPORT_IDS[plane])
   setRange(view.range)
   setCameras(Object.fromEntries(PLANES.map((plane) => [plane, fitted(grid, plane, view.cameras[plane], elements[plane])])))
@@ -135,8 +141,7 @@ export async function setupMprViewports(elements: PlaneElements, volume: SeriesV
 
 /** What is kept of how they were looked at goes to the planes that come next. */
 export function destroyMprViewports(elements: PlaneElements): void {
-  for (const unfollow of shown?.unfollow ?? []) unfollow()
-  shown = undefined
+  unfollow()
   for (const plane of PLANES) disableStackViewportIfBound(MPR_VIEWPORT_IDS[plane], elements[plane])
 }
 

@@ -3,7 +3,8 @@
 /** Stands on the texts that belong into the picture. */
 export const inPicture = { 'data-in-picture': '' } as const
 
-const BACKGROUND = '#000'
+/** Between the views. */
+const BACKGROUND = '#282d32'
 
 type Place = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
 
