@@ -52,14 +52,16 @@ function SeriesWindow({ session, kind, voxels, Toolbar, View }: SeriesWindowProp
   return (
     <main className={styles.window}>
       {view ? <Toolbar {...view} /> : <StatusRow failure={failure} />}
-      {isLoading && <LoadProgress load={load} onCancel={cancel} />}
       <GantryTiltNotice
         seriesInstanceUID={session.seriesInstanceUID}
         instances={session.instances}
         isLoading={isLoading}
         shown={volume?.tiltCorrection}
       />
-      {view ? <View key={view.volume.volumeId} {...view} /> : <div className={styles.noView}>{isLoading && t('mpr.loadingVolume')}</div>}
+      <div className={styles.views}>
+        {view ? <View key={view.volume.volumeId} {...view} /> : <div className={styles.noView}>{isLoading && t('mpr.loadingVolume')}</div>}
+        {isLoading && <LoadProgress load={load} onCancel={cancel} />}
+      </div>
       {failure === 'geometry' && <MessageModal tone="notice" message={t('mpr.errors.geometry')} onClose={exit} />}
     </main>
   )
