@@ -1,7 +1,9 @@
 import { PlanarRotateTool } from '@cornerstonejs/tools'
-import { followRecovery, provideTool, type SeriesVolume, type VoiRange } from '../../imaging/index.ts'
+import { deselectAnnotations, followRecovery, provideTool, type SeriesVolume, type VoiRange } from '../../imaging/index.ts'
+import { followDrawings, restyle, setViewportLook } from '../../tools/index.ts'
 import { applyMprControls } from './controls.ts'
 import { CrosshairsTool } from './crosshairs-tool.ts'
+import { HandleDotsTool } from './handle-dots-tool.ts'
 import { destroyMprViewports, MPR_VIEWPORT_IDS, setupMprViewports, type PlaneElements } from './planes.ts'
 
 type ShownPlanes = {
@@ -14,7 +16,7 @@ type ShownPlanes = {
 }
 
 /** Those that the planes have besides the tools of every cell. */
-const PLANE_TOOLS = [CrosshairsTool, PlanarRotateTool] as unknown as readonly Parameters<typeof provideTool>[0]['tool'][]
+const PLANE_TOOLS = [CrosshairsTool, HandleDotsTool, PlanarRotateTool] as unknown as readonly Parameters<typeof provideTool>[0]['tool'][]
 
 /** Shows the planes, and once more whenever the graphics were lost. Answers the function that takes them down. */
 export function showPlanes({ elements, volume, range, onReady, onFailed }: ShownPlanes): () => void {
@@ -23,15 +25,24 @@ export function showPlanes({ elements, volume, range, onReady, onFailed }: Shown
     try {
       if (!(await setupMprViewports(elements, volume, range))) return
       applyMprControls()
+      for (const id of Object.values(MPR_VIEWPORT_IDS)) setViewportLook(id, 'plane')
       onReady()
     } catch (error) {
       onFailed(error)
     }
   }
   void show()
+  // What is finished keeps its look, whatever the next ones get, and the choice of a look is again for these.
+  const unfollowDrawings = followDrawings({
+    onDrawn(drawing) {
+      restyle([drawing], {})
+      deselectAnnotations([drawing])
+    },
+  })
   const unfollow = followRecovery(MPR_VIEWPORT_IDS.axial, () => void show())
   return () => {
     unfollow()
+    unfollowDrawings()
     destroyMprViewports(elements)
   }
 }

@@ -3,9 +3,10 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { Plane } from '../../imaging/index.ts'
+import { DrawingTextPrompt } from '../../tools/index.ts'
 import { inPicture } from '../../volume-window/index.ts'
 import { followCrosshairMouse } from '../engine/crosshair-mouse.ts'
-import { mprView } from '../engine/planes.ts'
+import { MPR_VIEWPORT_IDS, mprView } from '../engine/planes.ts'
 import { patientSides } from '../planes/plane-camera.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
 import { layoutOf, mprArrangement } from './layouts.ts'
@@ -33,6 +34,7 @@ export function MprViewport({ plane }: { readonly plane: Plane }) {
       <div data-view className={styles.image} />
       <h2 className={styles.name} {...inPicture}>{t(`mpr.planes.${plane}`)}</h2>
       <PatientSides plane={plane} />
+      <DrawingTextPrompt viewportId={MPR_VIEWPORT_IDS[plane]} isActive />
     </section>
   )
 }

@@ -8,6 +8,7 @@ import { mprArrangement } from '../grid/layouts.ts'
 import { CrosshairButtons } from './crosshair-buttons.tsx'
 import { ExportMenu } from './export-menu.tsx'
 import { LayoutMenu } from './layout-menu.tsx'
+import { MeasureGroup } from './measure-group.tsx'
 import { PrimaryToolButton } from './primary-tool-button.tsx'
 import { SlabMenu } from './slab-menu.tsx'
 
@@ -31,6 +32,7 @@ export function MprToolbar({ onExit }: VolumeViewProps) {
         <IconButton label={t('mpr.tools.resetLevel')} icon={<SunMedium />} onClick={resetMprWindowLevel} />
         <SlabMenu />
       </ToolGroup>
+      <MeasureGroup />
       <ToolGroup label={t('mpr.sections.layout')}>
         <LayoutMenu />
       </ToolGroup>

@@ -15,7 +15,7 @@ const ARROWS: Readonly<Record<ArrowSize, { readonly lineWidth: string; readonly 
   m: { lineWidth: '2.25', markerSize: '5.5' },
   l: { lineWidth: '3.5', markerSize: '5.5' },
 }
-const ARROW_OF: Readonly<Record<Thickness, ArrowSize>> = { thin: 's', medium: 'm', thick: 'l' }
+export const ARROW_OF: Readonly<Record<Thickness, ArrowSize>> = { thin: 's', medium: 'm', thick: 'l' }
 
 /** In px: in a cell that has the window to itself, and in one of several. */
 const TEXT_PX: Readonly<Record<TextSize, readonly [number, number]>> = { small: [12, 11], medium: [14, 12], large: [18, 15] }

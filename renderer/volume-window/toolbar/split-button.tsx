@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react'
-import type { ComponentProps, ReactNode } from 'react'
+import type { ComponentProps, CSSProperties, ReactNode } from 'react'
 import { IconButton } from '../../ui/index.ts'
 import styles from './toolbar.module.css'
 
@@ -8,6 +8,11 @@ export function SplitButton({ children }: { readonly children: ReactNode }) {
   return <div className={styles.split}>{children}</div>
 }
 
-export function MoreButton(props: Omit<ComponentProps<typeof IconButton>, 'icon'>) {
-  return <IconButton {...props} icon={<ChevronDown />} className={styles.more} />
+type MoreButtonProps = Omit<ComponentProps<typeof IconButton>, 'icon'> & {
+  /** A colour that it is about. */
+  readonly mark?: string
+}
+
+export function MoreButton({ mark, ...rest }: MoreButtonProps) {
+  return <IconButton {...rest} icon={<ChevronDown />} className={styles.more} style={{ '--mark': mark } as CSSProperties} />
 }
