@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { crosshairHint } from '../engine/crosshair-mouse.ts'
+import { crosshairHint } from '../engine/plane-mouse.ts'
 import styles from './crosshair-hint.module.css'
 
 /** In px, from the pointer. */

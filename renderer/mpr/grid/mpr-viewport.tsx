@@ -5,7 +5,7 @@ import { useShallow } from 'zustand/react/shallow'
 import type { Plane } from '../../imaging/index.ts'
 import { DrawingTextPrompt } from '../../tools/index.ts'
 import { inPicture } from '../../volume-window/index.ts'
-import { followCrosshairMouse } from '../engine/crosshair-mouse.ts'
+import { followPlaneMouse } from '../engine/plane-mouse.ts'
 import { MPR_VIEWPORT_IDS, mprView } from '../engine/planes.ts'
 import { patientSides } from '../planes/plane-camera.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
@@ -18,7 +18,7 @@ export function MprViewport({ plane }: { readonly plane: Plane }) {
   const { preset, active, maximized } = useStore(mprArrangement)
   const { column, row, columnSpan = 1, rowSpan = 1 } = layoutOf(preset).cells[plane]
   const area = maximized ? undefined : `${row + 1} / ${column + 1} / span ${rowSpan} / span ${columnSpan}`
-  const followMouse = useCallback((frame: HTMLElement) => followCrosshairMouse(frame, plane), [plane])
+  const followMouse = useCallback((frame: HTMLElement) => followPlaneMouse(frame, plane), [plane])
   return (
     <section
       ref={followMouse}

@@ -2,20 +2,26 @@
 import { TOOLS } from '../../tools/index.ts'
 import type { MouseInput } from '../../imaging/index.ts'
 
-/** By the toolkit's names. The crosshairs are ours, and take the left button before anybody else. */
+type PlaneTool = {
+  /** Its name there. Without one it is our own, and takes the left button before the toolkit hears of it. */
+  readonly toolkit?: string
+  readonly right: 'zoom' | 'windowLevel'
+  readonly draws?: true
+}
+
 export const MPR_TOOLS = {
-  crosshairs: { toolkit: 'Crosshairs', right: 'zoom' },
+  crosshairs: { right: 'zoom' },
   windowLevel: { toolkit: TOOLS.windowLevel.toolkit, right: 'zoom' },
   pan: { toolkit: TOOLS.pan.toolkit, right: 'zoom' },
   roll: { toolkit: 'PlanarRotate', right: 'zoom' },
   zoom: { toolkit: TOOLS.zoom.toolkit, right: 'windowLevel' },
-  magnify: { toolkit: TOOLS.magnify.toolkit, right: 'windowLevel' },
+  magnify: { right: 'windowLevel' },
   length: { toolkit: TOOLS.length.toolkit, right: 'windowLevel', draws: true },
   angle: { toolkit: TOOLS.angle.toolkit, right: 'windowLevel', draws: true },
   rect: { toolkit: TOOLS.rect.toolkit, right: 'windowLevel', draws: true },
   ellipse: { toolkit: TOOLS.ellipse.toolkit, right: 'windowLevel', draws: true },
   arrow: { toolkit: TOOLS.arrow.toolkit, right: 'windowLevel', draws: true },
-} as const satisfies Record<string, { toolkit: string; right: 'zoom' | 'windowLevel'; draws?: true }>
+} as const satisfies Record<string, PlaneTool>
 
 export type MprTool = keyof typeof MPR_TOOLS
 
@@ -24,8 +30,9 @@ export const drawsInPlanes = (tool: MprTool): boolean => 'draws' in MPR_TOOLS[to
 export function mprBindings(chosen: MprTool): ReadonlyMap<string, readonly MouseInput[]> {
   const bindings = new Map<string, MouseInput[]>()
   const bind = (name: string, input: MouseInput) => bindings.set(name, [...(bindings.get(name) ?? []), input])
-  if (chosen !== 'crosshairs') bind(MPR_TOOLS[chosen].toolkit, 'left')
-  bind(MPR_TOOLS[MPR_TOOLS[chosen].right].toolkit, 'right')
+  const { toolkit, right }: PlaneTool = MPR_TOOLS[chosen]
+  if (toolkit) bind(toolkit, 'left')
+  bind(TOOLS[right].toolkit, 'right')
   bind(TOOLS.pan.toolkit, 'middle')
   bind(chosen === 'zoom' ? TOOLS.zoom.toolkit : TOOLS.scroll.toolkit, 'wheel')
   return bindings

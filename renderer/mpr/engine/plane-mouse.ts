@@ -1,4 +1,4 @@
-/** What the left button does with the crosshairs. It acts at once, where the toolkit would first wait for a second press. */
+/** What the left button does with the crosshairs and the loupe: at once, where the toolkit first waits for a second press. */
 import { createStore } from 'zustand/vanilla'
 import { along, minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
@@ -11,6 +11,7 @@ import { PLANES } from '../planes/plane-camera.ts'
 import { mprControls } from './controls.ts'
 import { crossing, setMprCrosshairWorldCenter, turnOtherPlanes } from './crosshairs.ts'
 import { crosshairIn } from './crosshairs-tool.ts'
+import { showLoupe } from './loupe.ts'
 import { MPR_VIEWPORT_IDS, mprView, planeViewport, shownVolume } from './planes.ts'
 
 /** What a press at the pointer would take hold of. */
@@ -54,21 +55,36 @@ function takeHold(plane: Plane, grip: Grip, start: Point): (place: Point) => voi
   return (place) => setMprCrosshairWorldCenter(along(pointIn(plane, place), [1, offset]), planes)
 }
 
+type Hold = { readonly move: (place: Point) => void; readonly end?: () => void }
+
+/** Nothing where the press is for the toolkit: for something drawn, or for one of its own tools. */
+function holdAt(plane: Plane, start: Point): Hold | undefined {
+  const grip = gripIn(plane, start)
+  if (grip) return { move: takeHold(plane, grip, start) }
+  const { tool } = mprControls.getState()
+  if (tool === 'magnify') return showLoupe(planeViewport(plane)!.element, start)
+  if (tool !== 'crosshairs') return undefined
+  const others = PLANES.filter((other) => other !== plane)
+  setMprCrosshairWorldCenter(pointIn(plane, start), others)
+  return { move: takeHold(plane, { kind: 'center' }, start) }
+}
+
 function press(plane: Plane, event: MouseEvent): void {
   if (event.button !== 0 || !planeViewport(plane)) return
   const start = placeIn(plane, event)
   if (isDrawingAt(MPR_VIEWPORT_IDS[plane], start)) return
   deselectAnnotations(selectedAnnotations())
-  const isFree = mprControls.getState().tool === 'crosshairs'
-  const grip = gripIn(plane, start)
-  if (!grip && !isFree) return
-  // The toolkit's own tools are not to hear of it.
+  const hold = holdAt(plane, start)
+  if (!hold) return
   event.stopPropagation()
-  if (!grip) setMprCrosshairWorldCenter(pointIn(plane, start), PLANES.filter((other) => other !== plane))
-  const drag = takeHold(plane, grip ?? { kind: 'center' }, start)
-  const end = new AbortController()
-  window.addEventListener('mousemove', (move) => (move.buttons & 1 ? drag(placeIn(plane, move)) : end.abort()), { signal: end.signal })
-  window.addEventListener('mouseup', () => end.abort(), { signal: end.signal })
+  const released = new AbortController()
+  const { signal } = released
+  const release = () => {
+    released.abort()
+    hold.end?.()
+  }
+  window.addEventListener('mousemove', (move) => (move.buttons & 1 ? hold.move(placeIn(plane, move)) : release()), { signal })
+  window.addEventListener('mouseup', release, { signal })
 }
 
 function jumpToBrightest(plane: Plane, place: Point): void {
@@ -84,12 +100,13 @@ function jumpToBrightest(plane: Plane, place: Point): void {
 }
 
 /** `frame` holds the plane's element. Answers the function that ends it. */
-export function followCrosshairMouse(frame: HTMLElement, plane: Plane): () => void {
+export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
   const end = new AbortController()
   const { signal } = end
   let pressedAt: Press | undefined
   const hint = (event: MouseEvent) => {
     const grip = event.buttons === 0 && planeViewport(plane) ? gripIn(plane, placeIn(plane, event))?.kind : undefined
+    frame.dataset.grip = grip ?? ''
     crosshairHint.setState({ grip: grip ?? null })
   }
   const down = (event: MouseEvent) => {
