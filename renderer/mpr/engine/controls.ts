@@ -34,6 +34,12 @@ export function setMprPrimaryTool(tool: MprTool): void {
   redrawAnnotations()
 }
 
+/** Gives the left button to a tool; chosen once more, it goes back to the crosshairs. */
+export function chooseMprTool(chosen: MprTool): void {
+  const { tool, areCrosshairsShown } = mprControls.getState()
+  setMprPrimaryTool(tool === chosen && areCrosshairsShown ? 'crosshairs' : chosen)
+}
+
 export function toggleMprCrosshairsVisible(): void {
   const { areCrosshairsShown, tool } = mprControls.getState()
   mprControls.setState({ areCrosshairsShown: !areCrosshairsShown })

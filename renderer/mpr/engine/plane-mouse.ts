@@ -50,51 +50,48 @@ function takeHold(plane: Plane, grip: Grip, start: Point): (place: Point) => voi
       last = angle
     }
   }
-  const planes = grip.kind === 'move' ? [grip.plane] : PLANES.filter((other) => other !== plane)
+  const planes = grip.kind === 'move' ? [grip.plane] : othersThan(plane)
   const offset = minus(crossing()!, pointIn(plane, start))
   return (place) => setMprCrosshairWorldCenter(along(pointIn(plane, place), [1, offset]), planes)
 }
 
 type Hold = { readonly move: (place: Point) => void; readonly end?: () => void }
 
-/** Nothing where the press is for the toolkit: for something drawn, or for one of its own tools. */
-function holdAt(plane: Plane, start: Point): Hold | undefined {
-  const grip = gripIn(plane, start)
+const othersThan = (plane: Plane) => PLANES.filter((other) => other !== plane)
+
+/** Nothing where one of the toolkit's own tools has the button. */
+function holdAt(plane: Plane, start: Point, grip: Grip | undefined): Hold | undefined {
   if (grip) return { move: takeHold(plane, grip, start) }
   const { tool } = mprControls.getState()
   if (tool === 'magnify') return showLoupe(planeViewport(plane)!.element, start)
   if (tool !== 'crosshairs') return undefined
-  const others = PLANES.filter((other) => other !== plane)
-  setMprCrosshairWorldCenter(pointIn(plane, start), others)
+  setMprCrosshairWorldCenter(pointIn(plane, start), othersThan(plane))
   return { move: takeHold(plane, { kind: 'center' }, start) }
 }
 
-function press(plane: Plane, event: MouseEvent): void {
-  if (event.button !== 0 || !planeViewport(plane)) return
-  const start = placeIn(plane, event)
-  if (isDrawingAt(MPR_VIEWPORT_IDS[plane], start)) return
-  deselectAnnotations(selectedAnnotations())
-  const hold = holdAt(plane, start)
-  if (!hold) return
-  event.stopPropagation()
+function keepHold(plane: Plane, { move, end }: Hold): void {
   const released = new AbortController()
   const { signal } = released
   const release = () => {
     released.abort()
-    hold.end?.()
+    end?.()
   }
-  window.addEventListener('mousemove', (move) => (move.buttons & 1 ? hold.move(placeIn(plane, move)) : release()), { signal })
+  window.addEventListener('mousemove', (event) => (event.buttons & 1 ? move(placeIn(plane, event)) : release()), { signal })
   window.addEventListener('mouseup', release, { signal })
 }
 
-function jumpToBrightest(plane: Plane, place: Point): void {
+/** A press that did not move. */
+function click(plane: Plane, place: Point): void {
   const { slab, tool } = mprControls.getState()
   const { view } = mprView.getState()
   const volume = shownVolume()
-  if (!view || !volume || !shouldJumpOnClick(slab, tool, gripIn(plane, place)?.kind === 'rotate')) return
-  const point = brightestPointAlongRay(volume, pointIn(plane, place), view.cameras[plane].normal, slab.thicknessMm)
-  if (!point) return
-  setMprCrosshairWorldCenter(point)
+  if (!view || !volume) return
+  const point = pointIn(plane, place)
+  // It may have taken hold of one line only.
+  if (tool === 'crosshairs') setMprCrosshairWorldCenter(point, othersThan(plane))
+  const brightest = shouldJumpOnClick(slab, tool) && brightestPointAlongRay(volume, point, view.cameras[plane].normal, slab.thicknessMm)
+  if (!brightest) return
+  setMprCrosshairWorldCenter(brightest)
   reportUsage({ type: 'featureUsed', feature: 'mip_jump' })
   reportUsage({ type: 'featureResult', feature: 'mip', result: 'ok' })
 }
@@ -103,24 +100,35 @@ function jumpToBrightest(plane: Plane, place: Point): void {
 export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
   const end = new AbortController()
   const { signal } = end
-  let pressedAt: Press | undefined
+  /** Where a click would mean the place itself. */
+  let pressedAt: Point | undefined
+  const isInView = ({ target }: Event) => planeViewport(plane)?.element.contains(target as Node) === true
   const hint = (event: MouseEvent) => {
-    const grip = event.buttons === 0 && planeViewport(plane) ? gripIn(plane, placeIn(plane, event))?.kind : undefined
+    const grip = event.buttons === 0 && isInView(event) ? gripIn(plane, placeIn(plane, event))?.kind : undefined
     frame.dataset.grip = grip ?? ''
     crosshairHint.setState({ grip: grip ?? null })
   }
   const down = (event: MouseEvent) => {
-    pressedAt = event.button === 0 ? event : undefined
+    pressedAt = undefined
     crosshairHint.setState({ grip: null })
-    press(plane, event)
+    if (event.button !== 0 || !isInView(event)) return
+    const place = placeIn(plane, event)
+    if (isDrawingAt(MPR_VIEWPORT_IDS[plane], place)) return
+    deselectAnnotations(selectedAnnotations())
+    const grip = gripIn(plane, place)
+    if (grip?.kind !== 'rotate') pressedAt = place
+    const hold = holdAt(plane, place, grip)
+    if (!hold) return
+    event.stopPropagation()
+    keepHold(plane, hold)
   }
-  const click = (event: MouseEvent) => {
-    if (!pressedAt || !planeViewport(plane)) return
-    const moved = Math.hypot(event.clientX - pressedAt.clientX, event.clientY - pressedAt.clientY)
-    if (moved < CLICK_PX) jumpToBrightest(plane, placeIn(plane, event))
+  const up = (event: MouseEvent) => {
+    if (!pressedAt || !isInView(event)) return
+    const [x, y] = placeIn(plane, event)
+    if (Math.hypot(x - pressedAt[0], y - pressedAt[1]) < CLICK_PX) click(plane, [x, y])
   }
   frame.addEventListener('mousedown', down, { capture: true, signal })
-  frame.addEventListener('click', click, { signal })
+  frame.addEventListener('click', up, { signal })
   frame.addEventListener('mousemove', hint, { signal })
   frame.addEventListener('mouseleave', () => crosshairHint.setState({ grip: null }), { signal })
   return () => end.abort()

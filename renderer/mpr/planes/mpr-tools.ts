@@ -45,7 +45,5 @@ export const MPR_SLAB_MIN_MM = 1
 export const MPR_SLAB_MAX_MM = 50
 export const SLAB_MODES = ['average', 'mip', 'minip'] as const satisfies readonly MprSlabSettings['mode'][]
 
-/** Whether a click moves the planes to the brightest point behind it. Those who draw, or turn the planes, click for other reasons. */
-export function shouldJumpOnClick({ enabled, mode }: MprSlabSettings, tool: MprTool, isOnHandle: boolean): boolean {
-  return enabled && mode === 'mip' && !drawsInPlanes(tool) && !isOnHandle
-}
+/** Whether a click moves the planes to the brightest point behind it. Who draws clicks for other reasons. */
+export const shouldJumpOnClick = ({ enabled, mode }: MprSlabSettings, tool: MprTool): boolean => enabled && mode === 'mip' && !drawsInPlanes(tool)

@@ -4,7 +4,7 @@ import { clearDrawings } from '../../tools/index.ts'
 import {
   DeleteMenu, HistoryButtons, LabelsToggle, MeasureToolButton, MoreMeasurements, ToolGroup,
 } from '../../volume-window/index.ts'
-import { mprControls, setMprPrimaryTool } from '../engine/controls.ts'
+import { mprControls, chooseMprTool } from '../engine/controls.ts'
 import { MPR_VIEWPORT_IDS } from '../engine/planes.ts'
 
 const OFTEN = ['length', 'angle'] as const
@@ -19,9 +19,9 @@ export function MeasureGroup() {
   return (
     <ToolGroup label={t('mpr.sections.measure')}>
       {OFTEN.map((tool) => (
-        <MeasureToolButton key={tool} tool={tool} isActive={tool === primary} onSelect={() => setMprPrimaryTool(tool)} />
+        <MeasureToolButton key={tool} tool={tool} isActive={tool === primary} onSelect={() => chooseMprTool(tool)} />
       ))}
-      <MoreMeasurements tools={SELDOM} activeTool={primary} onSelect={setMprPrimaryTool} />
+      <MoreMeasurements tools={SELDOM} activeTool={primary} onSelect={chooseMprTool} />
       <HistoryButtons />
       <DeleteMenu onClearAll={clearAll} />
       <LabelsToggle />
