@@ -29,6 +29,9 @@ export type VolumeLoad = {
   releaseOthers(volume: SeriesVolume | undefined): void
 }
 
+/** Between two figures. To paint more of them would slow the work that they tell of. */
+const PROGRESS_PAUSE_MS = 200
+
 export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & { readonly kind: VolumeWindowKind }
 
 export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewerSession, { kind, voxels }: VolumeWish): VolumeLoad {
@@ -62,9 +65,12 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
       onSlowLoad: () => reportUsage({ type: 'volumeStrain', level: 'warn' }),
       onHardFail: (reason) => fail(reason === 'memory' ? 'memory' : 'other'),
     })
+    let toldAt = 0
     const onProgress = (loaded: number, total: number) => {
       if (signal.aborted) return
       monitor.notifyProgress()
+      if (performance.now() - toldAt < PROGRESS_PAUSE_MS) return
+      toldAt = performance.now()
       state.setState({ progress: { loaded, total } })
     }
     try {
