@@ -29,7 +29,7 @@ function drawnLine({ plane, ends: [from, to], handles }: CrosshairLine): string 
   const squares = handles.map(([x, y]) => `M${at([x - SQUARE_PX, y - SQUARE_PX])}h${2 * SQUARE_PX}v${2 * SQUARE_PX}h${-2 * SQUARE_PX}z`)
   const rings = handles.map(([x, y]) => `<circle cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="${RING_PX - 1}" stroke-width="2"/>`)
   const colour = PLANE_COLOURS[plane]
-  return `<g stroke="${colour}"><path d="M${at(from)}L${at(to)}"/><path d="${squares.join('')}" fill="${colour}"/>${rings.join('')}</g>`
+  return `<g stroke="${colour}" opacity="0.8"><path d="M${at(from)}L${at(to)}"/><path d="${squares.join('')}" fill="${colour}"/>${rings.join('')}</g>`
 }
 
 /** Draws where the other planes cut through this one. They are moved by crosshair-mouse.ts. */

@@ -29,7 +29,8 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
     showPlanes({
       elements,
       volume,
-      range: session.stackSnapshot && rangeFromWindow(session.stackSnapshot.voi),
+      // Of other kinds, each slice has a window of its own: the one in the middle suits the volume best.
+      range: session.modality === 'CT' && session.stackSnapshot ? rangeFromWindow(session.stackSnapshot.voi) : undefined,
       onReady: () => setReady(true),
       onFailed(error) {
         console.error('The planes could not be shown:', error)

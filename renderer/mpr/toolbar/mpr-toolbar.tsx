@@ -16,7 +16,7 @@ export function MprToolbar({ onExit }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
   const zoom = (steps: 1 | -1) => () => zoomMprViewport(mprArrangement.getState().active, steps)
   return (
-    <Toolbar label={t('mpr.placeholder')} exitLabel={t('mpr.exit')} onExit={onExit}>
+    <Toolbar label={t('mpr.placeholder')} hint={t('mpr.tools.scrollHint')} exitLabel={t('mpr.exit')} onExit={onExit}>
       <ToolGroup label={t('mpr.sections.navigation')}>
         <CrosshairButtons />
         <PrimaryToolButton tool="pan" label={t('mpr.tools.pan')} icon={<Move />} />

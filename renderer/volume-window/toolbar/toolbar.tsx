@@ -1,17 +1,29 @@
-import type { ReactNode } from 'react'
+import type { MouseEvent, ReactNode } from 'react'
 import { LogOut } from 'lucide-react'
 import { Button } from '../../ui/index.ts'
 import styles from './toolbar.module.css'
 
-type ToolbarProps = { readonly label: string; readonly exitLabel: string; readonly onExit: () => void; readonly children: ReactNode }
+type ToolbarProps = {
+  readonly label: string
+  /** What the mouse and the keys do in the views, where there is room to say it. */
+  readonly hint?: string
+  readonly exitLabel: string
+  readonly onExit: () => void
+  readonly children: ReactNode
+}
+
+/** A press leaves the keyboard with the views, whatever was pressed last. Menus and panels, which are no part of the row, take it. */
+function leaveFocus(event: MouseEvent<HTMLElement>): void {
+  if (event.currentTarget.contains(event.target as Node)) event.preventDefault()
+}
 
 /** The row above the views. What does not fit goes on in a second one. */
-export function Toolbar({ label, exitLabel, onExit, children }: ToolbarProps) {
+export function Toolbar({ label, hint, exitLabel, onExit, children }: ToolbarProps) {
   return (
-    // A press leaves the keyboard with the views, whose keys hold on whatever was pressed last.
-    <header role="toolbar" aria-label={label} className={styles.toolbar} onMouseDown={(event) => event.preventDefault()}>
+    <header role="toolbar" aria-label={label} className={styles.toolbar} onMouseDown={leaveFocus}>
       {children}
-      <Button icon={<LogOut />} className={styles.exit} onClick={onExit}>
+      <span className={styles.hint}>{hint}</span>
+      <Button icon={<LogOut />} onClick={onExit}>
         {exitLabel}
       </Button>
     </header>
