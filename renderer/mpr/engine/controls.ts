@@ -4,7 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import { bindTools, cancelDrawing, redrawAnnotations } from '../../imaging/index.ts'
 import { mprBindings, type MprSlabSettings, type MprTool } from '../planes/mpr-tools.ts'
 import { PLANES } from '../planes/plane-camera.ts'
-import { MPR_VIEWPORT_IDS, planeViewport } from './planes.ts'
+import { MPR_VIEWPORT_IDS, planeViewport } from './mpr-view.ts'
 
 type MprControls = {
   readonly tool: MprTool

@@ -5,7 +5,7 @@ import { crosshairLines, type CrosshairLine, type Point } from '../planes/crossh
 import { crossingOf, PLANES } from '../planes/plane-camera.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
 import { mprControls } from './controls.ts'
-import { MPR_VIEWPORT_IDS, mprView } from './planes.ts'
+import { MPR_VIEWPORT_IDS, mprView } from './mpr-view.ts'
 
 type Crosshair = { readonly centre: Point; readonly lines: readonly CrosshairLine[] }
 

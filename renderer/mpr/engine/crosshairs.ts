@@ -5,7 +5,8 @@ import {
   crossingOf, fittingHeight, keptInSight, middleOf, movedTo, PLANES, standardCamera, turnedAbout, type PlaneCamera, type PlaneCameras,
 } from '../planes/plane-camera.ts'
 import { mprControls } from './controls.ts'
-import { aspectOfPlane, mprView, setCameras, shownVolume } from './planes.ts'
+import { mprView, setCameras } from './mpr-view.ts'
+import { aspectOfPlane, shownVolume } from './planes.ts'
 
 /** Each plane's own, changed. */
 function changeCameras(planes: readonly Plane[], change: (camera: PlaneCamera, plane: Plane) => PlaneCamera): void {

@@ -12,7 +12,8 @@ import { mprControls } from './controls.ts'
 import { crossing, setMprCrosshairWorldCenter, turnOtherPlanes } from './crosshairs.ts'
 import { crosshairIn } from './crosshairs-tool.ts'
 import { showLoupe } from './loupe.ts'
-import { MPR_VIEWPORT_IDS, mprView, planeViewport, shownVolume } from './planes.ts'
+import { MPR_VIEWPORT_IDS, mprView, planeViewport } from './mpr-view.ts'
+import { shownVolume } from './planes.ts'
 
 /** What a press at the pointer would take hold of. */
 export const crosshairHint = createStore<{ readonly grip: Grip['kind'] | null }>(() => ({ grip: null }))

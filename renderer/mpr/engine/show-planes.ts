@@ -1,16 +1,14 @@
 import { PlanarRotateTool } from '@cornerstonejs/tools'
-import { deselectAnnotations, followRecovery, provideTool, type SeriesVolume, type VoiRange } from '../../imaging/index.ts'
+import { deselectAnnotations, followRecovery, provideTool } from '../../imaging/index.ts'
 import { followDrawings, restyle, setViewportLook } from '../../tools/index.ts'
 import { applyMprControls } from './controls.ts'
 import { CrosshairsTool } from './crosshairs-tool.ts'
 import { HandleDotsTool } from './handle-dots-tool.ts'
-import { destroyMprViewports, MPR_VIEWPORT_IDS, setupMprViewports, type PlaneElements } from './planes.ts'
+import { MPR_VIEWPORT_IDS } from './mpr-view.ts'
+import { destroyMprViewports, setupMprViewports, type PlaneElements, type PlanesContent } from './planes.ts'
 
-type ShownPlanes = {
+type ShownPlanes = PlanesContent & {
   readonly elements: PlaneElements
-  readonly volume: SeriesVolume
-  /** Their window at first. */
-  readonly range?: VoiRange
   readonly onReady: () => void
   readonly onFailed: (error: unknown) => void
 }
@@ -19,11 +17,11 @@ type ShownPlanes = {
 const PLANE_TOOLS = [CrosshairsTool, HandleDotsTool, PlanarRotateTool] as unknown as readonly Parameters<typeof provideTool>[0]['tool'][]
 
 /** Shows the planes, and once more whenever the graphics were lost. Answers the function that takes them down. */
-export function showPlanes({ elements, volume, range, onReady, onFailed }: ShownPlanes): () => void {
+export function showPlanes({ elements, onReady, onFailed, ...content }: ShownPlanes): () => void {
   for (const tool of PLANE_TOOLS) provideTool({ tool })
   const show = async () => {
     try {
-      if (!(await setupMprViewports(elements, volume, range))) return
+      if (!(await setupMprViewports(elements, content))) return
       applyMprControls()
       for (const id of Object.values(MPR_VIEWPORT_IDS)) setViewportLook(id, 'plane')
       onReady()

@@ -28,6 +28,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
   const show = useEffectEvent((elements: PlaneElements) =>
     showPlanes({
       elements,
+      seriesInstanceUID: session.seriesInstanceUID,
       volume,
       // Of other kinds, each slice has a window of its own: the one in the middle suits the volume best.
       range: session.modality === 'CT' && session.stackSnapshot ? rangeFromWindow(session.stackSnapshot.voi) : undefined,

@@ -5,7 +5,7 @@ import {
   DeleteMenu, HistoryButtons, LabelsToggle, MeasureToolButton, MoreMeasurements, ToolGroup,
 } from '../../volume-window/index.ts'
 import { mprControls, chooseMprTool } from '../engine/controls.ts'
-import { MPR_VIEWPORT_IDS } from '../engine/planes.ts'
+import { MPR_VIEWPORT_IDS } from '../engine/mpr-view.ts'
 
 const OFTEN = ['length', 'angle'] as const
 const SELDOM = ['rect', 'ellipse', 'arrow'] as const
