@@ -37,7 +37,7 @@ export function showPlanes({ elements, onReady, onFailed, ...content }: ShownPla
       deselectAnnotations([drawing])
     },
   })
-  const unfollow = followRecovery(MPR_VIEWPORT_IDS.axial, () => void show())
+  const unfollow = followRecovery(() => void show())
   return () => {
     unfollow()
     unfollowDrawings()

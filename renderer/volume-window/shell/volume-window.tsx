@@ -7,7 +7,7 @@ import type { SeriesVolume } from '../../imaging/index.ts'
 import { Button, MessageModal, ProgressBar, useEscape } from '../../ui/index.ts'
 import { GantryTiltNotice } from '../../viewer/index.ts'
 import { useAdvancedSession } from '../load/advanced-session.ts'
-import { createVolumeLoad, type VolumeLoad, type VolumeLoadState, type VolumeWish } from '../load/volume-load.ts'
+import { createVolumeLoad, type VolumeLoad, type VolumeWish } from '../load/volume-load.ts'
 import styles from './volume-window.module.css'
 
 export type VolumeViewProps = {
@@ -51,7 +51,7 @@ function SeriesWindow({ session, kind, voxels, Toolbar, View }: SeriesWindowProp
   const view = volume && { session, volume, onExit: exit, onFailed: load.fail }
   return (
     <main className={styles.window}>
-      {view ? <Toolbar {...view} /> : <StatusRow failure={failure} />}
+      {view ? <Toolbar {...view} /> : !failure && <StatusRow />}
       <GantryTiltNotice
         seriesInstanceUID={session.seriesInstanceUID}
         instances={session.instances}
@@ -59,7 +59,7 @@ function SeriesWindow({ session, kind, voxels, Toolbar, View }: SeriesWindowProp
         shown={volume?.tiltCorrection}
       />
       <div className={styles.views}>
-        {view ? <View key={view.volume.volumeId} {...view} /> : <div className={styles.noView}>{isLoading && t('mpr.loadingVolume')}</div>}
+        {view ? <View key={view.volume.volumeId} {...view} /> : <div className={styles.noView}>{failure ? <Failure /> : t('mpr.loadingVolume')}</div>}
         {isLoading && <LoadProgress load={load} onCancel={cancel} />}
       </div>
       {failure === 'geometry' && <MessageModal tone="notice" message={t('mpr.errors.geometry')} onClose={exit} />}
@@ -67,15 +67,27 @@ function SeriesWindow({ session, kind, voxels, Toolbar, View }: SeriesWindowProp
   )
 }
 
-function StatusRow({ failure }: Pick<VolumeLoadState, 'failure'>) {
+function StatusRow() {
   const { t } = useTranslation('viewer')
   return (
     <header className={styles.status}>
-      <span role={failure ? 'alert' : 'status'}>{t(failure ? 'mpr.errors.openFailed' : 'mpr.placeholder')}</span>
+      <span>{t('mpr.placeholder')}</span>
       <Button icon={<LogOut />} onClick={exit}>
         {t('mpr.exit')}
       </Button>
     </header>
+  )
+}
+
+function Failure() {
+  const { t } = useTranslation('viewer')
+  return (
+    <div role="alert" className={styles.failure}>
+      <p>{t('mpr.errors.openFailed')}</p>
+      <Button look="primary" icon={<LogOut />} onClick={exit}>
+        {t('mpr.exit')}
+      </Button>
+    </div>
   )
 }
 
