@@ -82,10 +82,11 @@ afterEach(async () => {
 
 type Spot = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
 
-/** What is white in a plane, from its upper left corner on, in px. */
+/** What is white in a plane, from its upper left corner on, in px. Nothing while the view has got another size than its picture. */
 const spots = (plane: Plane): Promise<readonly Spot[]> =>
   mpr.evaluate((name) => {
     const canvas = document.querySelector<HTMLCanvasElement>(`[data-plane=${name}] canvas`)!
+    if (canvas.width !== canvas.clientWidth) return []
     const { data, width } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
     const left = new Set(Array.from({ length: data.length / 4 }, (_, at) => at).filter((at) => data[at * 4]! > 240))
     const found: Spot[] = []
