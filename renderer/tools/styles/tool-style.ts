@@ -72,7 +72,9 @@ export function toolStyle(tool: string, choices: DrawingChoices): DrawingStyle {
 /** Where a viewport's drawings differ from those elsewhere: it may share the window with others, or be a narrow plane. */
 export type ViewportLook = 'large' | 'small' | 'plane'
 
-export function viewportStyle(look: ViewportLook, { textSize }: DrawingChoices): DrawingStyle {
+export function viewportStyle(look: ViewportLook, { textSize, areTextsShown }: DrawingChoices): DrawingStyle {
   const textBoxFontSize = fontSizeOf(textSize, look !== 'large')
-  return look === 'plane' ? { textBoxFontSize, textBoxBackground: 'rgba(0, 0, 0, 0.55)', textBoxMargin: '2' } : { textBoxFontSize }
+  // Around no text at all it would be a dark speck.
+  const textBoxBackground = areTextsShown ? 'rgba(0, 0, 0, 0.55)' : ''
+  return look === 'plane' ? { textBoxFontSize, textBoxBackground, textBoxMargin: '2' } : { textBoxFontSize }
 }
