@@ -10,7 +10,7 @@ export type PlaneElements = Readonly<Record<Plane, HTMLDivElement>>
 export type PlanesContent = {
   readonly seriesInstanceUID: string
   readonly volume: SeriesVolume
-  /** Their window at first; without it that of the image in the middle. */
+  /** Their window at first; without it one that the toolkit finds. */
   readonly range?: VoiRange
 }
 

@@ -1,10 +1,11 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { noteIssue, rangeFromWindow } from '../../imaging/index.ts'
+import { noteIssue } from '../../imaging/index.ts'
 import { useHistoryKeys } from '../../tools/index.ts'
 import { useKeys } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
+import { firstRange } from '../engine/first-range.ts'
 import { resizeMprViewports, type PlaneElements } from '../engine/planes.ts'
 import { showPlanes } from '../engine/show-planes.ts'
 import { PLANES } from '../planes/plane-camera.ts'
@@ -30,9 +31,12 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
       elements,
       seriesInstanceUID: session.seriesInstanceUID,
       volume,
-      // Of other kinds, each slice has a window of its own: the one in the middle suits the volume best.
-      range: session.modality === 'CT' && session.stackSnapshot ? rangeFromWindow(session.stackSnapshot.voi) : undefined,
-      onReady: () => setReady(true),
+      range: firstRange(session),
+      onReady() {
+        setReady(true)
+        // Popups give the keyboard back to whoever had it, and so never to the toolbar.
+        if (document.activeElement === document.body) elements[mprArrangement.getState().active].focus()
+      },
       onFailed(error) {
         console.error('The planes could not be shown:', error)
         noteIssue('viewport_render_crashed', { seriesUID: session.seriesInstanceUID })

@@ -28,10 +28,16 @@ export function MprViewport({ plane }: { readonly plane: Plane }) {
       className={styles.plane}
       style={{ gridArea: area, '--plane': PLANE_COLOURS[plane] } as CSSProperties}
       hidden={maximized !== null && maximized !== plane}
-      onPointerDownCapture={() => mprArrangement.setState({ active: plane })}
+      onFocus={() => mprArrangement.setState({ active: plane })}
       onContextMenu={(event) => event.preventDefault()}
     >
-      <div data-view className={styles.image} />
+      <div
+        data-view
+        tabIndex={0}
+        className={styles.image}
+        // The toolkit keeps the browser from doing it.
+        onPointerDownCapture={({ currentTarget }) => currentTarget.focus({ preventScroll: true })}
+      />
       <h2 className={styles.name} {...inPicture}>{t(`mpr.planes.${plane}`)}</h2>
       <PatientSides plane={plane} />
       <DrawingTextPrompt viewportId={MPR_VIEWPORT_IDS[plane]} isActive />
