@@ -1,7 +1,7 @@
 /** The volume that a window shows: loaded, and loaded anew when the user wants its gantry tilt corrected, or no longer. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import type { AdvancedViewerSession } from '#shared/window-records.ts'
-import { reportUsage, type VolumeWindowKind } from '../../analytics/index.ts'
+import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/window-records.ts'
+import { reportUsage } from '../../analytics/index.ts'
 import { loadMprVolume, MprGeometryError, type MprVolumeLoadRequest, type SeriesVolume } from '../../imaging/index.ts'
 import {
   isOtherwiseWanted, publishTiltLoadOutcome, setGantryTiltCorrection, tiltChoices, wantsGantryTiltCorrection,
@@ -32,7 +32,7 @@ export type VolumeLoad = {
 /** Between two figures. To paint more of them would slow the work that they tell of. */
 const PROGRESS_PAUSE_MS = 200
 
-export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & { readonly kind: VolumeWindowKind }
+export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & { readonly kind: Exclude<AdvancedWindowKind, 'segmentation'> }
 
 export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewerSession, { kind, voxels }: VolumeWish): VolumeLoad {
   const state = createStore<VolumeLoadState>(() => ({}))
@@ -44,10 +44,15 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     loading?.abort.abort()
     loading = undefined
   }
+  /** How the window opened counts, not what its user does in it afterwards. */
+  const reportOpening = (result: 'ok' | 'fail', reason?: string) => {
+    if (held.length > 0) return
+    const durationMs = performance.now() - openedAt
+    reportUsage({ type: 'volumeOpened', kind: kind === 'curvedMpr' ? 'curved_mpr' : kind, result, reason, durationMs })
+  }
   const fail = (reason: 'memory' | 'geometry' | 'other') => {
     stopLoading()
-    // How the window opened counts, not what its user does in it afterwards.
-    if (held.length === 0) reportUsage({ type: 'volumeOpened', kind, result: 'fail', reason, durationMs: performance.now() - openedAt })
+    reportOpening('fail', reason)
     if (reason !== 'geometry') reportUsage({ type: 'volumeStrain', level: 'fail' })
     state.setState({ failure: reason === 'geometry' ? 'geometry' : 'load' }, true)
   }
@@ -77,7 +82,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
       const volume = await loadMprVolume({ seriesInstanceUID, instances, signal, voxels, correctGantryTilt, onProgress })
       if (signal.aborted) return volume.release()
       loading = undefined
-      if (held.length === 0) reportUsage({ type: 'volumeOpened', kind, result: 'ok', durationMs: performance.now() - openedAt })
+      reportOpening('ok')
       held = [...held, volume]
       state.setState({ volume }, true)
       publishTiltLoadOutcome(seriesInstanceUID, volume.tiltCorrection)
