@@ -3,6 +3,7 @@ import type { Figure, ImportBuilt } from './figure.ts'
 import { benchFilling } from './filling.ts'
 import { benchFirstImage } from './first-image.ts'
 import { benchMemory } from './memory.ts'
+import { benchMpr } from './mpr.ts'
 import { benchScan } from './scan.ts'
 import { benchScrolling } from './scrolling.ts'
 import { benchStart } from './start.ts'
@@ -17,4 +18,5 @@ export const BENCHES: Readonly<Record<string, (importBuilt: ImportBuilt) => Prom
   filling: benchFilling,
   memory: benchMemory,
   volume: benchVolume,
+  mpr: benchMpr,
 }

@@ -116,3 +116,10 @@ export type Size = { readonly width: number; readonly height: number }
 export async function sizeOfImage(page: Page): Promise<Size> {
   return (await page.locator('.viewport-element').first().boundingBox())!
 }
+
+/** Whoever reads a pixel waits until the picture is there. */
+export const readPixels = (page: Page): Promise<void> =>
+  page.evaluate(() => {
+    const pictures = document.querySelectorAll<HTMLCanvasElement>('.viewport-element canvas')
+    for (const picture of pictures) picture.getContext('2d')!.getImageData(0, 0, 1, 1)
+  })

@@ -2,20 +2,16 @@
 import type { Locator, Page } from 'playwright-core'
 import { writeCtSeries } from './ct-series.ts'
 import type { Figure } from './figure.ts'
-import { inBareToolkit, inOrvelle, sizeOfImage } from './viewing.ts'
+import { inBareToolkit, inOrvelle, readPixels, sizeOfImage } from './viewing.ts'
 import { withFolder } from './with-folder.ts'
 
 const SLICES = 300
 const TILT_DEG = 15
 
-/** Whoever reads a pixel waits until the picture is there. */
-const readPixel = (page: Page) =>
-  page.evaluate(() => void document.querySelector<HTMLCanvasElement>('.viewport-element canvas')!.getContext('2d')!.getImageData(0, 0, 1, 1))
-
 async function timeOf(page: Page, work: () => Promise<unknown>): Promise<number> {
   const start = performance.now()
   await work()
-  await readPixel(page)
+  await readPixels(page)
   return performance.now() - start
 }
 

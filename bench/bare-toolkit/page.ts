@@ -15,6 +15,8 @@ export type BareToolkit = {
   fill(): Promise<void>
   /** Makes a volume of them and shows it from the side. */
   showPlane(): Promise<void>
+  /** The same in three planes, each in an element of this size. */
+  showPlanes(width: number, height: number): Promise<void>
 }
 
 let imageIds: string[] = []
@@ -53,20 +55,36 @@ const toolkit: BareToolkit = {
     await Promise.all(Array.from({ length: 6 }, lane))
   },
   async showPlane() {
-    const volume = await volumeLoader.createAndCacheVolume('volume', { imageIds })
-    const isFilled = new Promise((resolve) => eventTarget.addEventListener(Enums.Events.IMAGE_VOLUME_LOADING_COMPLETED, resolve))
-    volume.load()
-    await isFilled
-    const engine = getRenderingEngine('engine')!
-    const { element } = engine.getViewport('stack')
-    const defaultOptions = { orientation: Enums.OrientationAxis.SAGITTAL }
-    engine.enableElement({ viewportId: 'stack', element, type: Enums.ViewportType.ORTHOGRAPHIC, defaultOptions })
-    const viewport = engine.getViewport('stack') as Types.IVolumeViewport
-    await viewport.setVolumes([{ volumeId: 'volume' }])
-    await new Promise((resolve) => {
-      element.addEventListener(Enums.Events.IMAGE_RENDERED, resolve, { once: true })
-      viewport.render()
-    })
+    await loadVolume()
+    await showIn(getRenderingEngine('engine')!.getViewport('stack').element, 'stack', Enums.OrientationAxis.SAGITTAL)
   },
+  async showPlanes(width, height) {
+    await loadVolume()
+    const planes = [Enums.OrientationAxis.AXIAL, Enums.OrientationAxis.SAGITTAL, Enums.OrientationAxis.CORONAL]
+    await Promise.all(planes.map((plane) => {
+      const element = document.createElement('div')
+      element.style.cssText = `width: ${width}px; height: ${height}px`
+      document.body.append(element)
+      return showIn(element, plane, plane)
+    }))
+  },
+}
+
+async function loadVolume(): Promise<void> {
+  const volume = await volumeLoader.createAndCacheVolume('volume', { imageIds })
+  const isFilled = new Promise((resolve) => eventTarget.addEventListener(Enums.Events.IMAGE_VOLUME_LOADING_COMPLETED, resolve))
+  volume.load()
+  await isFilled
+}
+
+async function showIn(element: HTMLDivElement, viewportId: string, orientation: Enums.OrientationAxis): Promise<void> {
+  const engine = getRenderingEngine('engine')!
+  engine.enableElement({ viewportId, element, type: Enums.ViewportType.ORTHOGRAPHIC, defaultOptions: { orientation } })
+  const viewport = engine.getViewport(viewportId) as Types.IVolumeViewport
+  await viewport.setVolumes([{ volumeId: 'volume' }])
+  await new Promise((resolve) => {
+    element.addEventListener(Enums.Events.IMAGE_RENDERED, resolve, { once: true })
+    viewport.render()
+  })
 }
 Object.assign(globalThis, { toolkit })

@@ -25,7 +25,7 @@ export { lengthUnitOf } from './measure/length-unit.ts'
 export { readValues, regionOf } from './measure/region-values.ts'
 export type { RegionStatistics } from './measure/region-statistics.ts'
 export { imageOfTarget } from './measure/target.ts'
-export { showReformat, type Plane, type ReformatSlice, type ReformatView } from './volume/reformat.ts'
+export { enablePlaneViewport, showReformat, type Plane, type ReformatSlice, type ReformatView } from './volume/reformat.ts'
 export { loadMprVolume, type MprVolumeLoadRequest, type SeriesVolume, type TiltCorrectionStatus } from './volume/series-volume.ts'
 export { noteVoxelsChanged } from './volume/toolkit-volume.ts'
 export { MprGeometryError, MprVolumeLoadCancelledError, SegmentationCacheError } from './voxels/volume-errors.ts'
@@ -41,14 +41,14 @@ export { replaceStackImages, setStackImages } from './stack/stack-images.ts'
 export { createStackPrefetch, type StackPrefetch } from './stack/stack-prefetch.ts'
 export { thumbnailOf } from './stack/thumbnail.ts'
 export {
-  attachViewportTools, bindTools, disableStackViewportIfBound, setViewportScaleOverlayEnabled, type MouseInput,
+  attachViewportTools, bindTools, disableStackViewportIfBound, isDrawingAt, setViewportScaleOverlayEnabled, type MouseInput,
 } from './tools/tool-groups.ts'
 export { setAnnotationStyle, setToolStyles, setViewportStyle, type DrawingStyle } from './tools/drawing-styles.ts'
 export { provideTool, setUpTool } from './tools/tool-table.ts'
 export { ultrasoundDisplaySpacing } from './headers/ultrasound-calibration.ts'
 export { UnreadableImageError } from './decoding/unreadable-image.ts'
 export { followLoadFailures, followPictures, followViewport } from './stack/viewport-events.ts'
-export { enableStackViewport, resizeRenderingEngine, viewportIdForSlot } from './stack/viewports.ts'
+export { enableStackViewport, getEnabledViewport, resizeRenderingEngine, viewportIdForSlot } from './stack/viewports.ts'
 export {
   hasGreyTable, initialRange, lacksWindow, ownWindowRange, rangeFromWindow, sameRange, tellsWindow, windowFromRange, type VoiRange,
 } from './headers/voi.ts'

@@ -11,3 +11,9 @@ export function along(start: Vector3, ...ways: readonly (readonly [distance: num
   const at = (axis: 0 | 1 | 2) => ways.reduce((sum, [distance, direction]) => sum + distance * direction[axis], start[axis])
   return [at(0), at(1), at(2)]
 }
+
+/** Turned round the axis, which has the length 1, as a right hand's fingers curl about its thumb. */
+export function turned(vector: Vector3, axis: Vector3, radians: number): Vector3 {
+  const [cosine, sine] = [Math.cos(radians), Math.sin(radians)]
+  return along([0, 0, 0], [cosine, vector], [sine, cross(axis, vector)], [(1 - cosine) * dot(axis, vector), axis])
+}

@@ -1,5 +1,5 @@
 /** The tools of each viewport: one toolkit group for each, so that cells can hold different tools. */
-import { addTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
+import { addTool, annotation, AnnotationTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { cancelDrawing } from './annotation-events.ts'
 import { redrawAnnotations } from './annotations.ts'
 import { setTextLook } from './drawing-styles.ts'
@@ -54,6 +54,23 @@ export function bindTools(viewportId: string, bindings: ReadonlyMap<string, read
   for (const [name, inputs] of bindings) {
     if (group.hasTool(name)) group.setToolActive(name, { bindings: inputs.map((input) => TOOLKIT_BINDINGS[input]) })
   }
+}
+
+/** In px, as the mouse's own reach for a drawing. */
+const DRAWING_REACH_PX = 6
+
+/** Whether a press there would take hold of something drawn. `place` in px from the upper left corner of the viewport. */
+export function isDrawingAt(viewportId: string, place: readonly [x: number, y: number]): boolean {
+  const element = getEnabledViewport(viewportId)?.element
+  const tools = Object.values(groupOf(viewportId)?.getToolInstances() ?? {}).filter((tool) => tool instanceof AnnotationTool)
+  return element !== undefined && tools.some((tool) => {
+    const drawn = annotation.state.getAnnotations(tool.getToolName(), element)
+    return (tool.filterInteractableAnnotationsForElement(element, drawn) ?? []).some(
+      (each) =>
+        tool.getHandleNearImagePoint(element, each, [...place], DRAWING_REACH_PX) ||
+        tool.isPointNearTool(element, each, [...place], DRAWING_REACH_PX, 'mouse'),
+    )
+  })
 }
 
 export function setViewportScaleOverlayEnabled(viewportId: string, enabled: boolean): void {

@@ -1,5 +1,5 @@
 /** A series in a plane other than its own, in the same cell and with the same window. */
-import { Enums } from '@cornerstonejs/core'
+import { Enums, type Types } from '@cornerstonejs/core'
 import { attachViewportTools } from '../tools/tool-groups.ts'
 import { cellView, type Presentation } from '../stack/cell-view.ts'
 import { enableOrthographicViewport, getEnabledViewport } from '../stack/viewports.ts'
@@ -11,6 +11,11 @@ const AXIS: Record<Plane, Enums.OrientationAxis> = {
   axial: Enums.OrientationAxis.AXIAL,
   sagittal: Enums.OrientationAxis.SAGITTAL,
   coronal: Enums.OrientationAxis.CORONAL,
+}
+
+/** Shows nothing yet. */
+export function enablePlaneViewport(element: HTMLDivElement, viewportId: string, plane: Plane): Types.IVolumeViewport {
+  return enableOrthographicViewport(element, viewportId, AXIS[plane])
 }
 
 /** How a plane was looked at, and where. */
@@ -36,7 +41,7 @@ export async function showReformat(
 ): Promise<ReformatSlice | undefined> {
   const { range, inverted } = view ?? cellView(viewportId)?.presentation() ?? {}
   onReplace()
-  const viewport = enableOrthographicViewport(element, viewportId, AXIS[plane])
+  const viewport = enablePlaneViewport(element, viewportId, plane)
   await viewport.setVolumes([{ volumeId }])
   if (getEnabledViewport(viewportId) !== viewport) return undefined
   const shown = cellView(viewportId)

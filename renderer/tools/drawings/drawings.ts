@@ -105,6 +105,16 @@ export function beginEdit(places: readonly string[], isConcerned: (annotation: A
   }
 }
 
+/** Those that are selected now; undo brings them back. */
+export function deleteSelectedDrawings(): void {
+  const selected = selectedAnnotations()
+  if (selected.length === 0) return
+  const finish = beginEdit(placesOf(selected), (annotation) => idsOf(selected).includes(annotation.annotationUID ?? ''))
+  removeAnnotations(selected)
+  finish()
+  redrawAnnotations()
+}
+
 /** Removes what these tools drew on the cell's own images. It cannot be undone, and nothing before it can. */
 export function clearDrawings(viewportId: string, tools: readonly ToolId[]): void {
   cancelDrawing(viewportId)

@@ -23,7 +23,7 @@ export type DrawingChoices = {
   readonly tools: Readonly<Record<string, ToolChoice>>
 }
 
-type ToolChoice = { readonly colour?: string; readonly thickness?: Thickness }
+export type ToolChoice = { readonly colour?: string; readonly thickness?: Thickness }
 
 export const DEFAULT_CHOICES: DrawingChoices = {
   measure: '#5BE38A', markup: '#FFFFFF', thickness: 'medium', textSize: 'medium', arrowSize: 'm', areTextsShown: true, tools: {},
@@ -80,12 +80,19 @@ export function withChoice(choices: DrawingChoices, change: Partial<DrawingChoic
   return { ...choices, tools: Object.fromEntries(tools), ...change }
 }
 
-export function choose(change: Partial<DrawingChoices>): void {
-  const next = withChoice(drawingChoices.getState(), change)
+function store(next: DrawingChoices): void {
   drawingChoices.setState(next, true)
   try {
     localStorage.setItem(KEY, JSON.stringify(next))
   } catch (error) {
     console.warn('The look of drawings holds for this window only:', error)
   }
+}
+
+export const choose = (change: Partial<DrawingChoices>): void => store(withChoice(drawingChoices.getState(), change))
+
+/** For one tool alone, by the name that its drawings carry. With nothing named it draws like all others of its kind. */
+export function chooseForTool(name: string, look: ToolChoice): void {
+  const choices = drawingChoices.getState()
+  store({ ...choices, tools: { ...choices.tools, [name]: look } })
 }

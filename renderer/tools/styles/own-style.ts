@@ -40,6 +40,8 @@ export function lookOf(annotation: Annotation, choices: DrawingChoices): Look {
   }
 }
 
+export const colourOfDrawing = (annotation: Annotation): string => lookOf(annotation, drawingChoices.getState()).colour
+
 /** Changes what is named and leaves the rest. */
 export function restyle(annotations: readonly Annotation[], { colour, thickness, textSize }: Partial<Look>): void {
   for (const annotation of annotations) {

@@ -15,7 +15,7 @@ const ARROWS: Readonly<Record<ArrowSize, { readonly lineWidth: string; readonly 
   m: { lineWidth: '2.25', markerSize: '5.5' },
   l: { lineWidth: '3.5', markerSize: '5.5' },
 }
-const ARROW_OF: Readonly<Record<Thickness, ArrowSize>> = { thin: 's', medium: 'm', thick: 'l' }
+export const ARROW_OF: Readonly<Record<Thickness, ArrowSize>> = { thin: 's', medium: 'm', thick: 'l' }
 
 /** In px: in a cell that has the window to itself, and in one of several. */
 const TEXT_PX: Readonly<Record<TextSize, readonly [number, number]>> = { small: [12, 11], medium: [14, 12], large: [18, 15] }
@@ -72,7 +72,9 @@ export function toolStyle(tool: string, choices: DrawingChoices): DrawingStyle {
 /** Where a viewport's drawings differ from those elsewhere: it may share the window with others, or be a narrow plane. */
 export type ViewportLook = 'large' | 'small' | 'plane'
 
-export function viewportStyle(look: ViewportLook, { textSize }: DrawingChoices): DrawingStyle {
+export function viewportStyle(look: ViewportLook, { textSize, areTextsShown }: DrawingChoices): DrawingStyle {
   const textBoxFontSize = fontSizeOf(textSize, look !== 'large')
-  return look === 'plane' ? { textBoxFontSize, textBoxBackground: 'rgba(0, 0, 0, 0.55)', textBoxMargin: '2' } : { textBoxFontSize }
+  // Around no text at all it would be a dark speck.
+  const textBoxBackground = areTextsShown ? 'rgba(0, 0, 0, 0.55)' : ''
+  return look === 'plane' ? { textBoxFontSize, textBoxBackground, textBoxMargin: '2' } : { textBoxFontSize }
 }

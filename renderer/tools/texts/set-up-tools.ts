@@ -1,4 +1,5 @@
 /** What the toolkit's tools write beside what they draw, and whom they ask for words, in every viewport of the page. */
+import { useStore } from 'zustand'
 import { redrawAnnotations, setUpTool } from '../../imaging/index.ts'
 import { i18n } from '../../ui/index.ts'
 import { choose, drawingChoices } from '../styles/drawing-choices.ts'
@@ -17,6 +18,7 @@ const TEXTS: Readonly<Record<string, Lines>> = {
 }
 
 export const areMeasurementLabelsVisible = (): boolean => drawingChoices.getState().areTextsShown
+export const useMeasurementLabelsVisible = (): boolean => useStore(drawingChoices, ({ areTextsShown }) => areTextsShown)
 export const setMeasurementLabelsVisible = (areTextsShown: boolean): void => choose({ areTextsShown })
 
 for (const [name, linesOf] of Object.entries(TEXTS)) {

@@ -57,6 +57,10 @@ export const KEYS = {
     forward: { presses: ['ArrowRight'], repeats: true },
     mute: { presses: ['M'] },
   },
+  /** The three planes of a volume. */
+  mpr: {
+    maximize: { presses: ['Enter', 'F4'] },
+  },
   /** All of the window. */
   window: {
     undo: { presses: ['Ctrl+Z'], repeats: true },

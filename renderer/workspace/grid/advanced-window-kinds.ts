@@ -1,5 +1,6 @@
 /** The windows that the toolbar offers for the active series. A kind appears here once its window exists. */
-import type { LucideIcon } from 'lucide-react'
+import { Axis3d, type LucideIcon } from 'lucide-react'
+import { checkSeriesEligibility, mprEligibilityErrorI18n } from '#shared/geometry/series-eligibility.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
 import type { AdvancedWindowKind } from '#shared/window-records.ts'
 import type { LocalText } from '../../session/index.ts'
@@ -14,4 +15,18 @@ type AdvancedWindowOffer = {
   readonly refusal: (series: IndexSeries) => LocalText | undefined
 }
 
-export const ADVANCED_WINDOWS: readonly AdvancedWindowOffer[] = []
+/** No volume can be made of the series, for any of them. */
+function volumeRefusal(series: IndexSeries): LocalText | undefined {
+  const eligibility = checkSeriesEligibility(series)
+  return eligibility.ok ? undefined : (t) => t(`viewer:mpr.errors.${eligibility.code}`, mprEligibilityErrorI18n(series.modality))
+}
+
+export const ADVANCED_WINDOWS: readonly AdvancedWindowOffer[] = [
+  {
+    kind: 'mpr',
+    icon: Axis3d,
+    label: (t) => t('viewer:toolStrip.tools.openMpr'),
+    hint: (t) => t('viewer:toolStrip.tools.openMprActiveCell'),
+    refusal: volumeRefusal,
+  },
+]

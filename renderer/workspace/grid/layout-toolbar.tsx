@@ -2,6 +2,7 @@ import { Columns2, Columns3, Grid2x2, Square, type LucideIcon } from 'lucide-rea
 import { useState, type MouseEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
+import { offerMultiViewportTips } from '../../dialogs/index.ts'
 import { IconButton } from '../../ui/index.ts'
 import type { LayoutPreset } from '../../viewer/index.ts'
 import { ADVANCED_WINDOWS } from './advanced-window-kinds.ts'
@@ -26,6 +27,7 @@ export function LayoutToolbar() {
   const choose = (layout: LayoutPreset) => ({ currentTarget: button, detail }: MouseEvent) => {
     const left = () => button.getBoundingClientRect().left
     const before = left()
+    offerMultiViewportTips(current, layout)
     flushSync(() => applyLayoutPreset(layout))
     if (detail > 0) setShift(shift + before - left())
   }

@@ -1,0 +1,77 @@
+/** The window with three planes of a series that the main window has read already: how fast it is there, and what it leaves behind. */
+import type { Page } from 'playwright-core'
+import { writeCtSeries } from './ct-series.ts'
+import type { Figure } from './figure.ts'
+import { inBareToolkit, inOrvelle, readPixels } from './viewing.ts'
+import { withFolder } from './with-folder.ts'
+
+const SLICES = 300
+const TIMES = 10
+const MOVES = 40
+
+async function openMpr(main: Page): Promise<{ readonly page: Page; readonly ms: number }> {
+  const opened = main.context().waitForEvent('page')
+  const start = performance.now()
+  await main.getByRole('button', { name: /^Open MPR/ }).click()
+  const page = await opened
+  await page.locator('[data-plane]').first().waitFor()
+  await page.getByText('Building volume').waitFor({ state: 'detached' })
+  await readPixels(page)
+  return { page, ms: performance.now() - start }
+}
+
+async function closeMpr(main: Page, page: Page): Promise<void> {
+  await Promise.all([page.waitForEvent('close'), page.getByRole('button', { name: 'Exit MPR' }).click()])
+  // The main window shows its series again.
+  await main.waitForTimeout(3000)
+}
+
+/** Of one step of the crosshairs through all planes, in ms. */
+async function moveCrosshairs(page: Page): Promise<number> {
+  const { x, y, width, height } = (await page.locator('[data-plane=axial]').boundingBox())!
+  await page.mouse.move(x + width / 2 + 30, y + height / 2 + 30)
+  await page.mouse.down()
+  return page.evaluate(async ([left, top, moves]) => {
+    const planes = [...document.querySelectorAll('[data-plane=sagittal] [data-view], [data-plane=coronal] [data-view]')]
+    const start = performance.now()
+    for (let move = 0; move < moves; move++) {
+      const drawn = planes.map((plane) => new Promise((done) => plane.addEventListener('CORNERSTONE_IMAGE_RENDERED', done, { once: true })))
+      window.dispatchEvent(new MouseEvent('mousemove', { clientX: left + move * 2, clientY: top + move * 2, buttons: 1 }))
+      await Promise.all(drawn)
+      for (const plane of planes) plane.querySelector('canvas')!.getContext('2d')!.getImageData(0, 0, 1, 1)
+    }
+    return (performance.now() - start) / moves
+  }, [x + width / 2, y + height / 2, MOVES] as const).finally(() => page.mouse.up())
+}
+
+const megabytes = async (main: Page): Promise<number> => ((await main.evaluate(() => vexa.getMemoryUsage())).appRss ?? 0) / 2 ** 20
+
+export function benchMpr(): Promise<Figure[]> {
+  return withFolder(async (folder) => {
+    const files = await writeCtSeries(folder, SLICES)
+    const { opened, size, step, first, last } = await inOrvelle(folder, async (main) => {
+      await main.evaluate((slices) => probe.allRead(slices), SLICES)
+      await main.waitForTimeout(1000)
+      const { page, ms } = await openMpr(main)
+      const box = (await page.locator('[data-plane=axial]').boundingBox())!
+      const stepMs = await moveCrosshairs(page)
+      await closeMpr(main, page)
+      const afterFirst = await megabytes(main)
+      for (let time = 1; time < TIMES; time++) await closeMpr(main, (await openMpr(main)).page)
+      return { opened: ms, size: box, step: stepMs, first: afterFirst, last: await megabytes(main) }
+    })
+    const bare = await inBareToolkit(files, size, async (page) => {
+      await page.evaluate(() => toolkit.fill())
+      await page.waitForTimeout(1000)
+      const start = performance.now()
+      await page.evaluate(({ width, height }) => toolkit.showPlanes(width, height), size)
+      await readPixels(page)
+      return performance.now() - start
+    })
+    return [
+      { name: `three planes of ${SLICES} slices`, unit: 'ms', value: opened, baseline: { name: 'bare toolkit, decoded', value: bare } },
+      { name: 'a step of the crosshairs', unit: 'ms', value: step },
+      { name: `memory after ${TIMES} times`, unit: 'MB', value: last, baseline: { name: 'after the first', value: first } },
+    ]
+  })
+}

@@ -1,0 +1,75 @@
+/** What the toolbar sets for all three planes. */
+import { Enums } from '@cornerstonejs/core'
+import { createStore } from 'zustand/vanilla'
+import { bindTools, cancelDrawing, redrawAnnotations } from '../../imaging/index.ts'
+import { mprBindings, type MprSlabSettings, type MprTool } from '../planes/mpr-tools.ts'
+import { PLANES } from '../planes/plane-camera.ts'
+import { MPR_VIEWPORT_IDS, planeViewport } from './mpr-view.ts'
+
+type MprControls = {
+  readonly tool: MprTool
+  readonly areCrosshairsShown: boolean
+  /** Planes that lose the crossing out of sight follow it. */
+  readonly autoCenter: boolean
+  readonly slab: MprSlabSettings
+}
+
+export const mprControls = createStore<MprControls>(() => ({
+  tool: 'crosshairs',
+  areCrosshairsShown: true,
+  autoCenter: true,
+  slab: { enabled: false, thicknessMm: 10, mode: 'average' },
+}))
+
+function applyTool(): void {
+  const bindings = mprBindings(mprControls.getState().tool)
+  for (const plane of PLANES) bindTools(MPR_VIEWPORT_IDS[plane], bindings)
+}
+
+export function setMprPrimaryTool(tool: MprTool): void {
+  for (const plane of PLANES) cancelDrawing(MPR_VIEWPORT_IDS[plane])
+  // Chosen while they are hidden, they are wanted back.
+  mprControls.setState(({ areCrosshairsShown }) => ({ tool, areCrosshairsShown: areCrosshairsShown || tool === 'crosshairs' }))
+  applyTool()
+  redrawAnnotations()
+}
+
+/** Gives the left button to a tool; chosen once more, it goes back to the crosshairs. */
+export function chooseMprTool(chosen: MprTool): void {
+  const { tool, areCrosshairsShown } = mprControls.getState()
+  setMprPrimaryTool(tool === chosen && areCrosshairsShown ? 'crosshairs' : chosen)
+}
+
+export function toggleMprCrosshairsVisible(): void {
+  const { areCrosshairsShown, tool } = mprControls.getState()
+  mprControls.setState({ areCrosshairsShown: !areCrosshairsShown })
+  setMprPrimaryTool(!areCrosshairsShown ? 'crosshairs' : tool === 'crosshairs' ? 'windowLevel' : tool)
+}
+
+const { COMPOSITE, AVERAGE_INTENSITY_BLEND, MAXIMUM_INTENSITY_BLEND, MINIMUM_INTENSITY_BLEND } = Enums.BlendModes
+const BLEND_MODES: Readonly<Record<MprSlabSettings['mode'], Enums.BlendModes>> = {
+  average: AVERAGE_INTENSITY_BLEND, mip: MAXIMUM_INTENSITY_BLEND, minip: MINIMUM_INTENSITY_BLEND,
+}
+
+function applySlab(): void {
+  const { enabled, mode, thicknessMm } = mprControls.getState().slab
+  for (const plane of PLANES) {
+    const viewport = planeViewport(plane)
+    viewport?.setBlendMode(enabled ? BLEND_MODES[mode] : COMPOSITE)
+    // The toolkit counts from the plane to each side.
+    if (enabled) viewport?.setSlabThickness(thicknessMm / 2)
+    else viewport?.resetSlabThickness()
+    viewport?.render()
+  }
+}
+
+export function setMprSlab(change: Partial<MprSlabSettings>): void {
+  mprControls.setState(({ slab }) => ({ slab: { ...slab, ...change } }))
+  applySlab()
+}
+
+/** For planes that have just been set up. */
+export function applyMprControls(): void {
+  applyTool()
+  applySlab()
+}

@@ -1,0 +1,54 @@
+import { getEnabledElementByViewportId, type Types } from '@cornerstonejs/core'
+import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/tools'
+import type { Plane } from '../../imaging/index.ts'
+import { crosshairLines, type CrosshairLine, type Point } from '../planes/crosshair-lines.ts'
+import { crossingOf, PLANES } from '../planes/plane-camera.ts'
+import { PLANE_COLOURS } from '../planes/plane-colours.ts'
+import { mprControls } from './controls.ts'
+import { MPR_VIEWPORT_IDS, mprView } from './mpr-view.ts'
+
+type Crosshair = { readonly centre: Point; readonly lines: readonly CrosshairLine[] }
+
+/** As it lies in the view now. Nothing while the crosshairs are hidden. */
+export function crosshairIn(plane: Plane): Crosshair | undefined {
+  const viewport = getEnabledElementByViewportId(MPR_VIEWPORT_IDS[plane])?.viewport
+  const { view } = mprView.getState()
+  if (!viewport || !view || !mprControls.getState().areCrosshairsShown) return undefined
+  const { clientWidth: width, clientHeight: height } = viewport.element
+  const centre = viewport.worldToCanvas([...crossingOf(view.cameras)])
+  return { centre, lines: crosshairLines(view.cameras, plane, centre, { width, height }) }
+}
+
+const SVG = 'http://www.w3.org/2000/svg'
+const RING_PX = 8
+const SQUARE_PX = 3
+
+const at = ([x, y]: Point) => `${x.toFixed(1)} ${y.toFixed(1)}`
+
+function drawnLine({ plane, ends: [from, to], handles }: CrosshairLine): string {
+  const squares = handles.map(([x, y]) => `M${at([x - SQUARE_PX, y - SQUARE_PX])}h${2 * SQUARE_PX}v${2 * SQUARE_PX}h${-2 * SQUARE_PX}z`)
+  const rings = handles.map(([x, y]) => `<circle cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="${RING_PX - 1}" stroke-width="2"/>`)
+  const colour = PLANE_COLOURS[plane]
+  return `<g stroke="${colour}" opacity="0.8"><path d="M${at(from)}L${at(to)}"/><path d="${squares.join('')}" fill="${colour}"/>${rings.join('')}</g>`
+}
+
+/** Draws where the other planes cut through this one. They are moved by crosshair-mouse.ts. */
+export class CrosshairsTool extends AnnotationDisplayTool {
+  static override toolName = 'Crosshairs'
+
+  override renderAnnotation({ viewport }: Types.IEnabledElement, drawing: ToolTypes.SVGDrawingHelper): boolean {
+    const plane = PLANES.find((each) => MPR_VIEWPORT_IDS[each] === viewport.id)
+    const crosshair = plane && crosshairIn(plane)
+    if (!crosshair) return false
+    let group = drawing.getSvgNode('crosshairs') as SVGGElement | undefined
+    if (!group) {
+      group = document.createElementNS(SVG, 'g')
+      group.setAttribute('fill', 'none')
+      drawing.appendNode(group, 'crosshairs')
+    }
+    drawing.setNodeTouched('crosshairs')
+    const [x, y] = crosshair.centre
+    group.innerHTML = `${crosshair.lines.map(drawnLine).join('')}<circle cx="${x}" cy="${y}" r="2.5" fill="#ffffffe6"/>`
+    return true
+  }
+}

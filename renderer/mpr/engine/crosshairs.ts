@@ -1,0 +1,80 @@
+/** Moves the planes by the point that they all pass through. */
+import type { Vector3 } from '#shared/instance-record.ts'
+import { redrawAnnotations, type Plane } from '../../imaging/index.ts'
+import {
+  crossingOf, fittingHeight, keptInSight, middleOf, movedTo, PLANES, standardCamera, turnedAbout, type PlaneCamera, type PlaneCameras,
+} from '../planes/plane-camera.ts'
+import { mprControls } from './controls.ts'
+import { mprView, setCameras } from './mpr-view.ts'
+import { aspectOfPlane, shownVolume } from './planes.ts'
+
+/** Each plane's own, changed. */
+function changeCameras(planes: readonly Plane[], change: (camera: PlaneCamera, plane: Plane) => PlaneCamera): void {
+  const { view } = mprView.getState()
+  if (view) setCameras(Object.fromEntries(planes.map((plane) => [plane, change(view.cameras[plane], plane)])))
+}
+
+export const crossing = (): Vector3 | undefined => {
+  const { view } = mprView.getState()
+  return view ? crossingOf(view.cameras) : undefined
+}
+
+/** Without planes named, all of them. */
+export function setMprCrosshairWorldCenter(point: Vector3, planes: readonly Plane[] = PLANES): void {
+  changeCameras(planes, (camera) => movedTo(camera, point))
+}
+
+/** Turns the two others about the crossing, as it is seen in this one, anticlockwise. */
+export function turnOtherPlanes(plane: Plane, radians: number): void {
+  const { view } = mprView.getState()
+  if (!view) return
+  const [point, axis] = [crossingOf(view.cameras), view.cameras[plane].normal]
+  changeCameras(PLANES.filter((other) => other !== plane), (camera) => turnedAbout(camera, point, axis, radians))
+}
+
+/** The planes go to what stands in the middle of the view. */
+export function syncMprCrosshairsFromCameras(plane: Plane): void {
+  const { view } = mprView.getState()
+  if (view) setMprCrosshairWorldCenter(view.cameras[plane].centre)
+}
+
+/** All planes and views go to the middle of the volume; how they are turned and zoomed stays. */
+export function centerAllMprCrosshairs(): void {
+  const grid = shownVolume()?.grid
+  if (grid) changeCameras(PLANES, (camera) => ({ ...camera, centre: middleOf(grid) }))
+}
+
+export function resetMprView(): void {
+  const grid = shownVolume()?.grid
+  if (grid) changeCameras(PLANES, (_, plane) => standardCamera(plane, grid, aspectOfPlane(plane)))
+}
+
+const ZOOM_STEP = 1.1
+/** How many times larger than the whole volume the view may become, and how many times smaller. */
+const [MOST_ZOOM, LEAST_ZOOM] = [40, 0.1]
+
+export function zoomMprViewport(plane: Plane, steps: 1 | -1): void {
+  const grid = shownVolume()?.grid
+  if (!grid) return
+  changeCameras([plane], (camera) => {
+    const whole = fittingHeight(grid, camera, aspectOfPlane(plane))
+    return { ...camera, height: Math.min(whole / LEAST_ZOOM, Math.max(whole / MOST_ZOOM, camera.height / ZOOM_STEP ** steps)) }
+  })
+}
+
+const MOVED_MM = 1e-3
+
+/** Whoever scrolls one plane finds the place in the others. */
+function follow(cameras: PlaneCameras, before: PlaneCameras): void {
+  redrawAnnotations()
+  if (!mprControls.getState().autoCenter) return
+  const point = crossingOf(cameras)
+  const earlier = crossingOf(before)
+  if (Math.hypot(...point.map((part, axis) => part - earlier[axis]!)) < MOVED_MM) return
+  const lost = PLANES.filter((plane) => keptInSight(cameras[plane], point, aspectOfPlane(plane)) !== cameras[plane])
+  if (lost.length > 0) changeCameras(lost, (camera, plane) => keptInSight(camera, point, aspectOfPlane(plane)))
+}
+
+mprView.subscribe(({ view }, { view: before }) => {
+  if (view && before && view.cameras !== before.cameras) follow(view.cameras, before.cameras)
+})

@@ -1,0 +1,91 @@
+/**
+ * How the planes are looked at: where they stand, and with which window. It outlives them: when the graphics were lost,
+ * or the volume is another one of the same series, they come back as they were.
+ */
+import type { Types } from '@cornerstonejs/core'
+import { createStore } from 'zustand/vanilla'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { getEnabledViewport, sameRange, type Plane, type VoiRange } from '../../imaging/index.ts'
+import { PLANES, type PlaneCamera, type PlaneCameras } from '../planes/plane-camera.ts'
+
+export const MPR_VIEWPORT_IDS: Readonly<Record<Plane, string>> = { axial: 'mpr-axial', sagittal: 'mpr-sagittal', coronal: 'mpr-coronal' }
+
+export type MprView = {
+  readonly seriesInstanceUID: string
+  readonly cameras: PlaneCameras
+  readonly range: VoiRange
+  /** At first. */
+  readonly ownRange: VoiRange
+}
+
+export const mprView = createStore<{ readonly view: MprView | null }>(() => ({ view: null }))
+
+const changeView = (change: Partial<MprView>) => mprView.setState(({ view }) => ({ view: view && { ...view, ...change } }))
+
+export type PlaneViewport = Types.IVolumeViewport
+
+export const planeViewport = (plane: Plane) => getEnabledViewport(MPR_VIEWPORT_IDS[plane]) as PlaneViewport | undefined
+
+/** Beside one that is shown alone, the others wait without a size. */
+export const isSeen = ({ clientWidth }: HTMLElement): boolean => clientWidth > 0
+
+function draw(viewport: PlaneViewport): void {
+  if (isSeen(viewport.element)) viewport.render()
+}
+
+/** Of all planes: they show the same tissue. */
+export function setRange(range: VoiRange): void {
+  for (const plane of PLANES) {
+    const viewport = planeViewport(plane)
+    if (!viewport || sameRange(viewport.getProperties()?.voiRange, range)) continue
+    viewport.setProperties({ voiRange: { ...range } }, undefined, true)
+    draw(viewport)
+  }
+  changeView({ range })
+}
+
+export function resetMprWindowLevel(): void {
+  const { view } = mprView.getState()
+  if (view) setRange(view.ownRange)
+}
+
+/** What the toolkit keeps to itself. */
+type ClippedViewport = { updateClippingPlanesForActors(camera: Types.ICamera): Promise<void> }
+
+/** Any distance does: the projection is parallel. */
+const EYE_MM = 1000
+
+function placeCamera(viewport: PlaneViewport, { centre, normal, up, height }: PlaneCamera): void {
+  const position = centre.map((part, axis) => part + normal[axis]! * EYE_MM) as Types.Point3
+  viewport.setCamera({
+    focalPoint: [...centre], position, viewPlaneNormal: [...normal], viewUp: [...up], parallelScale: height / 2,
+  })
+  // The toolkit forgets it where a plane only turns about its own upright.
+  void (viewport as unknown as ClippedViewport).updateClippingPlanesForActors(viewport.getCamera())
+}
+
+let isPlacing = false
+
+/** Moves the planes that are named, all at once for whoever follows them. */
+export function setCameras(changed: Partial<PlaneCameras>): void {
+  isPlacing = true
+  for (const plane of PLANES) {
+    const [viewport, camera] = [planeViewport(plane), changed[plane]]
+    if (!viewport || !camera) continue
+    placeCamera(viewport, camera)
+    draw(viewport)
+  }
+  isPlacing = false
+  const { view } = mprView.getState()
+  if (view) changeView({ cameras: { ...view.cameras, ...changed } })
+}
+
+/** After one of the toolkit's tools has moved it. */
+export function noteCamera(plane: Plane): void {
+  const { view } = mprView.getState()
+  const camera = planeViewport(plane)?.getCamera()
+  if (isPlacing || !view || !camera) return
+  const { focalPoint, viewPlaneNormal, viewUp, parallelScale = 1 } = camera
+  const moved = { centre: focalPoint as Vector3, normal: viewPlaneNormal as Vector3, up: viewUp as Vector3, height: parallelScale * 2 }
+  changeView({ cameras: { ...view.cameras, [plane]: moved } })
+}

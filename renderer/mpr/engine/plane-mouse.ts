@@ -1,0 +1,136 @@
+/** What the left button does with the crosshairs and the loupe: at once, where the toolkit first waits for a second press. */
+import { createStore } from 'zustand/vanilla'
+import { along, minus } from '#shared/geometry/vectors.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import { deselectAnnotations, isDrawingAt, selectedAnnotations, type Plane } from '../../imaging/index.ts'
+import { brightestPointAlongRay } from '../planes/brightest-point.ts'
+import { gripAt, type Grip, type Point } from '../planes/crosshair-lines.ts'
+import { drawsInPlanes, shouldJumpOnClick } from '../planes/mpr-tools.ts'
+import { PLANES } from '../planes/plane-camera.ts'
+import { mprControls } from './controls.ts'
+import { crossing, setMprCrosshairWorldCenter, turnOtherPlanes } from './crosshairs.ts'
+import { crosshairIn } from './crosshairs-tool.ts'
+import { showLoupe } from './loupe.ts'
+import { MPR_VIEWPORT_IDS, mprView, planeViewport } from './mpr-view.ts'
+import { shownVolume } from './planes.ts'
+
+/** What a press at the pointer would take hold of. */
+export const crosshairHint = createStore<{ readonly grip: Grip['kind'] | null }>(() => ({ grip: null }))
+
+/** Further than this, a press is no click. */
+const CLICK_PX = 3
+/** While another tool has the left button, the lines leave it more room. */
+const REACH_BESIDE_TOOL = 0.5
+
+type Press = Pick<MouseEvent, 'clientX' | 'clientY'>
+
+function placeIn(plane: Plane, { clientX, clientY }: Press): Point {
+  const { left, top } = planeViewport(plane)!.element.getBoundingClientRect()
+  return [clientX - left, clientY - top]
+}
+
+const pointIn = (plane: Plane, place: Point) => planeViewport(plane)!.canvasToWorld([...place]) as Vector3
+
+function gripIn(plane: Plane, place: Point): Grip | undefined {
+  const crosshair = crosshairIn(plane)
+  const { tool } = mprControls.getState()
+  if (!crosshair || drawsInPlanes(tool) || isDrawingAt(MPR_VIEWPORT_IDS[plane], place)) return undefined
+  return gripAt(place, crosshair.lines, crosshair.centre, tool === 'crosshairs' ? 1 : REACH_BESIDE_TOOL)
+}
+
+/** Answers what each further movement does. */
+function takeHold(plane: Plane, grip: Grip, start: Point): (place: Point) => void {
+  if (grip.kind === 'rotate') {
+    const { centre: [x, y] } = crosshairIn(plane)!
+    const angleAt = (place: Point) => Math.atan2(place[1] - y, place[0] - x)
+    let last = angleAt(start)
+    return (place) => {
+      const angle = angleAt(place)
+      turnOtherPlanes(plane, last - angle)
+      last = angle
+    }
+  }
+  const planes = grip.kind === 'move' ? [grip.plane] : othersThan(plane)
+  const offset = minus(crossing()!, pointIn(plane, start))
+  return (place) => setMprCrosshairWorldCenter(along(pointIn(plane, place), [1, offset]), planes)
+}
+
+type Hold = { readonly move: (place: Point) => void; readonly end?: () => void }
+
+const othersThan = (plane: Plane) => PLANES.filter((other) => other !== plane)
+
+/** Nothing where one of the toolkit's own tools has the button. */
+function holdAt(plane: Plane, start: Point, grip: Grip | undefined): Hold | undefined {
+  if (grip) return { move: takeHold(plane, grip, start) }
+  const { tool } = mprControls.getState()
+  if (tool === 'magnify') return showLoupe(planeViewport(plane)!.element, start)
+  if (tool !== 'crosshairs') return undefined
+  setMprCrosshairWorldCenter(pointIn(plane, start), othersThan(plane))
+  return { move: takeHold(plane, { kind: 'center' }, start) }
+}
+
+function keepHold(plane: Plane, { move, end }: Hold): void {
+  const released = new AbortController()
+  const { signal } = released
+  const release = () => {
+    released.abort()
+    end?.()
+  }
+  window.addEventListener('mousemove', (event) => (event.buttons & 1 ? move(placeIn(plane, event)) : release()), { signal })
+  window.addEventListener('mouseup', release, { signal })
+}
+
+/** A press that did not move. */
+function click(plane: Plane, place: Point): void {
+  const { slab, tool } = mprControls.getState()
+  const { view } = mprView.getState()
+  const volume = shownVolume()
+  if (!view || !volume) return
+  const point = pointIn(plane, place)
+  // It may have taken hold of one line only.
+  if (tool === 'crosshairs') setMprCrosshairWorldCenter(point, othersThan(plane))
+  const brightest = shouldJumpOnClick(slab, tool) && brightestPointAlongRay(volume, point, view.cameras[plane].normal, slab.thicknessMm)
+  if (!brightest) return
+  setMprCrosshairWorldCenter(brightest)
+  reportUsage({ type: 'featureUsed', feature: 'mip_jump' })
+  reportUsage({ type: 'featureResult', feature: 'mip', result: 'ok' })
+}
+
+/** `frame` holds the plane's element. Answers the function that ends it. */
+export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
+  const end = new AbortController()
+  const { signal } = end
+  /** Where a click would mean the place itself. */
+  let pressedAt: Point | undefined
+  const isInView = ({ target }: Event) => planeViewport(plane)?.element.contains(target as Node) === true
+  const hint = (event: MouseEvent) => {
+    const grip = event.buttons === 0 && isInView(event) ? gripIn(plane, placeIn(plane, event))?.kind : undefined
+    frame.dataset.grip = grip ?? ''
+    crosshairHint.setState({ grip: grip ?? null })
+  }
+  const down = (event: MouseEvent) => {
+    pressedAt = undefined
+    crosshairHint.setState({ grip: null })
+    if (event.button !== 0 || !isInView(event)) return
+    const place = placeIn(plane, event)
+    if (isDrawingAt(MPR_VIEWPORT_IDS[plane], place)) return
+    deselectAnnotations(selectedAnnotations())
+    const grip = gripIn(plane, place)
+    if (grip?.kind !== 'rotate') pressedAt = place
+    const hold = holdAt(plane, place, grip)
+    if (!hold) return
+    event.stopPropagation()
+    keepHold(plane, hold)
+  }
+  const up = (event: MouseEvent) => {
+    if (!pressedAt || !isInView(event)) return
+    const [x, y] = placeIn(plane, event)
+    if (Math.hypot(x - pressedAt[0], y - pressedAt[1]) < CLICK_PX) click(plane, [x, y])
+  }
+  frame.addEventListener('mousedown', down, { capture: true, signal })
+  frame.addEventListener('click', up, { signal })
+  frame.addEventListener('mousemove', hint, { signal })
+  frame.addEventListener('mouseleave', () => crosshairHint.setState({ grip: null }), { signal })
+  return () => end.abort()
+}

@@ -1,0 +1,91 @@
+/** The three planes of one volume, on the page's rendering engine. */
+import {
+  attachViewportTools, disableStackViewportIfBound, enablePlaneViewport, followViewport, type Plane, type SeriesVolume, type VoiRange,
+} from '../../imaging/index.ts'
+import { PLANES, resizedCamera, standardCamera, type PlaneCamera, type PlaneCameras } from '../planes/plane-camera.ts'
+import { isSeen, MPR_VIEWPORT_IDS, mprView, noteCamera, planeViewport, setCameras, setRange, type MprView } from './mpr-view.ts'
+
+export type PlaneElements = Readonly<Record<Plane, HTMLDivElement>>
+
+export type PlanesContent = {
+  readonly seriesInstanceUID: string
+  readonly volume: SeriesVolume
+  /** Their window at first; without it one that the toolkit finds. */
+  readonly range?: VoiRange
+}
+
+type Shown = { readonly volume: SeriesVolume; readonly elements: PlaneElements; readonly ends: readonly (() => void)[] }
+
+let shown: Shown | undefined
+
+export const shownVolume = (): SeriesVolume | undefined => shown?.volume
+
+/** Width by height of each view, as its camera was last placed for it. */
+const aspects = new Map<Plane, number>()
+
+export const aspectOfPlane = (plane: Plane): number => aspects.get(plane) ?? 1
+
+const aspectOf = ({ clientWidth, clientHeight }: HTMLElement) => Math.max(1, clientWidth) / Math.max(1, clientHeight)
+
+const forEachPlane = (work: (plane: Plane) => PlaneCamera) => Object.fromEntries(PLANES.map((plane) => [plane, work(plane)])) as PlaneCameras
+
+/** For the size that each view has now. */
+function placeCameras({ cameras }: MprView, { volume: { grid }, elements }: Shown): void {
+  setCameras(forEachPlane((plane) => {
+    const before = aspectOfPlane(plane)
+    const aspect = isSeen(elements[plane]) ? aspectOf(elements[plane]) : before
+    aspects.set(plane, aspect)
+    return resizedCamera(grid, cameras[plane], before, aspect)
+  }))
+}
+
+function firstView({ seriesInstanceUID, volume, range }: PlanesContent, elements: PlaneElements): MprView {
+  for (const plane of PLANES) aspects.set(plane, aspectOf(elements[plane]))
+  const ownRange = range ?? planeViewport('axial')!.getProperties()!.voiRange!
+  const cameras = forEachPlane((plane) => standardCamera(plane, volume.grid, aspectOfPlane(plane)))
+  return { seriesInstanceUID, cameras, range: ownRange, ownRange }
+}
+
+/** What the viewports do by themselves, while they come and go, is nobody's view. */
+function unfollow(): void {
+  for (const end of shown?.ends ?? []) end()
+  shown = undefined
+}
+
+/** Answers false when the planes were taken down meanwhile. */
+export async function setupMprViewports(elements: PlaneElements, content: PlanesContent): Promise<boolean> {
+  unfollow()
+  const { volume, seriesInstanceUID } = content
+  const viewports = PLANES.map((plane) => enablePlaneViewport(elements[plane], MPR_VIEWPORT_IDS[plane], plane))
+  for (const viewport of viewports) {
+    await viewport.setVolumes([{ volumeId: volume.volumeId }])
+    if (PLANES.some((plane, index) => planeViewport(plane) !== viewports[index])) return false
+  }
+  const before = mprView.getState().view
+  const view = before?.seriesInstanceUID === seriesInstanceUID ? before : firstView(content, elements)
+  mprView.setState({ view })
+  const ends = PLANES.map((plane) =>
+    followViewport(elements[plane], MPR_VIEWPORT_IDS[plane], {
+      onImage() {}, onReformatSlice() {}, onWindow: setRange, onCamera: () => noteCamera(plane),
+    }),
+  )
+  shown = { volume, elements, ends }
+  for (const plane of PLANES) attachViewportTools(MPR_VIEWPORT_IDS[plane])
+  setRange(view.range)
+  placeCameras(view, shown)
+  return true
+}
+
+/** How they were looked at is kept for the planes that come next. */
+export function destroyMprViewports(elements: PlaneElements): void {
+  unfollow()
+  for (const plane of PLANES) disableStackViewportIfBound(MPR_VIEWPORT_IDS[plane], elements[plane])
+}
+
+/** After the elements have got another size. What filled a view still does. */
+export function resizeMprViewports(): void {
+  const { view } = mprView.getState()
+  if (!shown || !view) return
+  planeViewport('axial')?.getRenderingEngine().resize(false, true)
+  placeCameras(view, shown)
+}

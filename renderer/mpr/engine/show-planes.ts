@@ -1,0 +1,46 @@
+import { PlanarRotateTool } from '@cornerstonejs/tools'
+import { deselectAnnotations, followRecovery, provideTool } from '../../imaging/index.ts'
+import { followDrawings, restyle, setViewportLook } from '../../tools/index.ts'
+import { applyMprControls } from './controls.ts'
+import { CrosshairsTool } from './crosshairs-tool.ts'
+import { HandleDotsTool } from './handle-dots-tool.ts'
+import { MPR_VIEWPORT_IDS } from './mpr-view.ts'
+import { destroyMprViewports, setupMprViewports, type PlaneElements, type PlanesContent } from './planes.ts'
+
+type ShownPlanes = PlanesContent & {
+  readonly elements: PlaneElements
+  readonly onReady: () => void
+  readonly onFailed: (error: unknown) => void
+}
+
+/** Those that the planes have besides the tools of every cell. */
+const PLANE_TOOLS = [CrosshairsTool, HandleDotsTool, PlanarRotateTool] as unknown as readonly Parameters<typeof provideTool>[0]['tool'][]
+
+/** Shows the planes, and once more whenever the graphics were lost. Answers the function that takes them down. */
+export function showPlanes({ elements, onReady, onFailed, ...content }: ShownPlanes): () => void {
+  for (const tool of PLANE_TOOLS) provideTool({ tool })
+  const show = async () => {
+    try {
+      if (!(await setupMprViewports(elements, content))) return
+      applyMprControls()
+      for (const id of Object.values(MPR_VIEWPORT_IDS)) setViewportLook(id, 'plane')
+      onReady()
+    } catch (error) {
+      onFailed(error)
+    }
+  }
+  void show()
+  // What is finished keeps its look, whatever the next ones get, and the choice of a look is again for these.
+  const unfollowDrawings = followDrawings({
+    onDrawn(drawing) {
+      restyle([drawing], {})
+      deselectAnnotations([drawing])
+    },
+  })
+  const unfollow = followRecovery(() => void show())
+  return () => {
+    unfollow()
+    unfollowDrawings()
+    destroyMprViewports(elements)
+  }
+}

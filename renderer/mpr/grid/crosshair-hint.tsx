@@ -1,0 +1,27 @@
+import { useEffect, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { crosshairHint } from '../engine/plane-mouse.ts'
+import styles from './crosshair-hint.module.css'
+
+/** In px, from the pointer. */
+const AWAY = 14
+
+/** Says beside the pointer what a press on the crosshairs would do. */
+export function CrosshairHint() {
+  const { t } = useTranslation('viewer')
+  const grip = useStore(crosshairHint, (hint) => hint.grip)
+  const box = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const follow = ({ clientX, clientY }: MouseEvent) => {
+      if (box.current) box.current.style.translate = `${clientX + AWAY}px ${clientY + AWAY}px`
+    }
+    window.addEventListener('mousemove', follow, { capture: true })
+    return () => window.removeEventListener('mousemove', follow, { capture: true })
+  }, [])
+  return (
+    <div ref={box} role="tooltip" className={styles.hint} hidden={!grip}>
+      {grip && t(`mpr.crosshairHints.${grip}`)}
+    </div>
+  )
+}

@@ -1,0 +1,53 @@
+/** How the three planes share the window. */
+import { createStore } from 'zustand/vanilla'
+import type { Plane } from '../../imaging/index.ts'
+
+/** Counted from 0. */
+type Cell = { readonly column: number; readonly row: number; readonly columnSpan?: number; readonly rowSpan?: number }
+type Layout = { readonly columns: number; readonly rows: number; readonly cells: Readonly<Record<Plane, Cell>> }
+
+export const MPR_LAYOUTS = {
+  '2x1': { columns: 2, rows: 2, cells: { axial: { column: 0, row: 0 }, sagittal: { column: 1, row: 0, rowSpan: 2 }, coronal: { column: 0, row: 1 } } },
+  '1x3': { columns: 3, rows: 1, cells: { axial: { column: 0, row: 0 }, sagittal: { column: 1, row: 0 }, coronal: { column: 2, row: 0 } } },
+  '3x1': { columns: 1, rows: 3, cells: { axial: { column: 0, row: 0 }, sagittal: { column: 0, row: 1 }, coronal: { column: 0, row: 2 } } },
+  '2x2': { columns: 2, rows: 2, cells: { axial: { column: 0, row: 0 }, sagittal: { column: 1, row: 0 }, coronal: { column: 0, row: 1, columnSpan: 2 } } },
+} as const satisfies Readonly<Record<string, Layout>>
+
+export type MprLayoutPreset = keyof typeof MPR_LAYOUTS
+export const MPR_LAYOUT_PRESETS = Object.keys(MPR_LAYOUTS) as MprLayoutPreset[]
+
+export const layoutOf = (preset: MprLayoutPreset): Layout => MPR_LAYOUTS[preset]
+
+const MPR_LAYOUT_STORAGE_KEY = 'orvelle.mpr.layout'
+
+function loadMprLayoutPreset(): MprLayoutPreset {
+  try {
+    const stored = localStorage.getItem(MPR_LAYOUT_STORAGE_KEY)
+    return MPR_LAYOUT_PRESETS.find((preset) => preset === stored) ?? '2x1'
+  } catch {
+    return '2x1'
+  }
+}
+
+type Arrangement = {
+  readonly preset: MprLayoutPreset
+  /** The one that the keys and the toolbar act on. */
+  readonly active: Plane
+  /** Shown alone. */
+  readonly maximized: Plane | null
+}
+
+export const mprArrangement = createStore<Arrangement>(() => ({ preset: loadMprLayoutPreset(), active: 'axial', maximized: null }))
+
+export function chooseLayout(preset: MprLayoutPreset): void {
+  mprArrangement.setState({ preset, maximized: null })
+  try {
+    localStorage.setItem(MPR_LAYOUT_STORAGE_KEY, preset)
+  } catch (error) {
+    console.warn('The layout holds for this window only:', error)
+  }
+}
+
+export function toggleMaximized(): void {
+  mprArrangement.setState(({ active, maximized }) => ({ maximized: maximized ? null : active }))
+}

@@ -1,0 +1,74 @@
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { noteIssue } from '../../imaging/index.ts'
+import { useHistoryKeys } from '../../tools/index.ts'
+import { useKeys } from '../../ui/index.ts'
+import type { VolumeViewProps } from '../../volume-window/index.ts'
+import { firstRange } from '../engine/first-range.ts'
+import { resizeMprViewports, type PlaneElements } from '../engine/planes.ts'
+import { showPlanes } from '../engine/show-planes.ts'
+import { PLANES } from '../planes/plane-camera.ts'
+import { CrosshairHint } from './crosshair-hint.tsx'
+import { layoutOf, mprArrangement, toggleMaximized } from './layouts.ts'
+import { MprViewport } from './mpr-viewport.tsx'
+import styles from './mpr-viewport-grid.module.css'
+
+export const MPR_GRID_ID = 'mpr-grid'
+
+/** The three planes of the volume. */
+export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) {
+  const { t } = useTranslation('viewer')
+  const { preset, maximized } = useStore(mprArrangement)
+  const { columns, rows } = layoutOf(preset)
+  const grid = useRef<HTMLDivElement>(null)
+  const [isReady, setReady] = useState(false)
+  useKeys('mpr', { maximize: toggleMaximized })
+  useHistoryKeys()
+
+  const show = useEffectEvent((elements: PlaneElements) =>
+    showPlanes({
+      elements,
+      seriesInstanceUID: session.seriesInstanceUID,
+      volume,
+      range: firstRange(session),
+      onReady() {
+        setReady(true)
+        // Popups give the keyboard back to whoever had it, and so never to the toolbar.
+        if (document.activeElement === document.body) elements[mprArrangement.getState().active].focus()
+      },
+      onFailed(error) {
+        console.error('The planes could not be shown:', error)
+        noteIssue('viewport_render_crashed', { seriesUID: session.seriesInstanceUID })
+        onFailed()
+      },
+    }),
+  )
+  useLayoutEffect(() => {
+    const elements = Object.fromEntries(
+      PLANES.map((plane) => [plane, grid.current!.querySelector(`[data-plane='${plane}'] [data-view]`)]),
+    ) as PlaneElements
+    const end = show(elements)
+    const observer = new ResizeObserver(resizeMprViewports)
+    for (const plane of PLANES) observer.observe(elements[plane])
+    return () => {
+      observer.disconnect()
+      end()
+    }
+  }, [])
+
+  const shape = maximized ? '100% / 100%' : `repeat(${rows}, minmax(0, 1fr)) / repeat(${columns}, minmax(0, 1fr))`
+  return (
+    <div ref={grid} id={MPR_GRID_ID} className={styles.grid} style={{ gridTemplate: shape }}>
+      {PLANES.map((plane) => (
+        <MprViewport key={plane} plane={plane} />
+      ))}
+      {!isReady && (
+        <p role="status" className={styles.waiting}>
+          {t('mpr.loadingVolume')}
+        </p>
+      )}
+      <CrosshairHint />
+    </div>
+  )
+}

@@ -1,0 +1,56 @@
+import { useCallback, type CSSProperties } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import type { Plane } from '../../imaging/index.ts'
+import { DrawingTextPrompt } from '../../tools/index.ts'
+import { inPicture } from '../../volume-window/index.ts'
+import { followPlaneMouse } from '../engine/plane-mouse.ts'
+import { MPR_VIEWPORT_IDS, mprView } from '../engine/mpr-view.ts'
+import { patientSides } from '../planes/plane-camera.ts'
+import { PLANE_COLOURS } from '../planes/plane-colours.ts'
+import { layoutOf, mprArrangement } from './layouts.ts'
+import styles from './mpr-viewport.module.css'
+
+/** One of the planes, in its cell of the grid. */
+export function MprViewport({ plane }: { readonly plane: Plane }) {
+  const { t } = useTranslation('viewer')
+  const { preset, active, maximized } = useStore(mprArrangement)
+  const { column, row, columnSpan = 1, rowSpan = 1 } = layoutOf(preset).cells[plane]
+  const area = maximized ? undefined : `${row + 1} / ${column + 1} / span ${rowSpan} / span ${columnSpan}`
+  const followMouse = useCallback((frame: HTMLElement) => followPlaneMouse(frame, plane), [plane])
+  return (
+    <section
+      ref={followMouse}
+      data-plane={plane}
+      aria-label={t(`mpr.planes.${plane}`)}
+      aria-current={active === plane || undefined}
+      className={styles.plane}
+      style={{ gridArea: area, '--plane': PLANE_COLOURS[plane] } as CSSProperties}
+      hidden={maximized !== null && maximized !== plane}
+      onFocus={() => mprArrangement.setState({ active: plane })}
+      onContextMenu={(event) => event.preventDefault()}
+    >
+      <div
+        data-view
+        tabIndex={0}
+        className={styles.image}
+        // The toolkit keeps the browser from doing it.
+        onPointerDownCapture={({ currentTarget }) => currentTarget.focus({ preventScroll: true })}
+      />
+      <h2 className={styles.name} {...inPicture}>{t(`mpr.planes.${plane}`)}</h2>
+      <PatientSides plane={plane} />
+      <DrawingTextPrompt viewportId={MPR_VIEWPORT_IDS[plane]} isActive />
+    </section>
+  )
+}
+
+/** To which side of the patient each edge of the view lies. */
+function PatientSides({ plane }: { readonly plane: Plane }) {
+  const sides = useStore(mprView, useShallow(({ view }) => view && patientSides(view.cameras[plane])))
+  return Object.entries(sides ?? {}).map(([edge, letters]) => (
+    <span key={edge} data-edge={edge} className={styles.side} {...inPicture}>
+      {letters}
+    </span>
+  ))
+}

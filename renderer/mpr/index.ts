@@ -1,0 +1,1 @@
+export { MprWindowApp } from './mpr-window.tsx'

@@ -1,0 +1,33 @@
+/** What a maximum intensity projection shows at a place: the brightest voxel behind it, within the slab. */
+import { along, dot, minus } from '#shared/geometry/vectors.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import type { SeriesVolume } from '../../imaging/index.ts'
+
+/** Samples for each voxel that the line passes. */
+const SAMPLES = 4
+
+type Volume = Pick<SeriesVolume, 'grid' | 'slices'>
+
+function valueAt({ grid, slices }: Volume, point: Vector3): number | undefined {
+  const way = minus(point, grid.origin)
+  const [column, row, slice] = grid.direction.map((axis, index) => Math.round(dot(way, axis) / grid.spacing[index]!)) as [number, number, number]
+  if (column < 0 || row < 0 || column >= grid.columns || row >= grid.rows) return undefined
+  return slices[slice]?.[row * grid.columns + column]
+}
+
+/**
+ * `normal` has the length 1. Where several samples in a row are equally bright, it is their middle: of a voxel, or of a
+ * vessel. Nothing where the line of sight passes the volume by.
+ */
+export function brightestPointAlongRay(volume: Volume, point: Vector3, normal: Vector3, thicknessMm: number): Vector3 | undefined {
+  const step = Math.min(...volume.grid.spacing) / SAMPLES
+  const steps = Math.floor(thicknessMm / 2 / step)
+  let best: { readonly value: number; readonly from: number; readonly to: number } | undefined
+  for (let index = -steps; index <= steps; index++) {
+    const value = valueAt(volume, along(point, [index * step, normal]))
+    if (value === undefined) continue
+    if (!best || value > best.value) best = { value, from: index, to: index }
+    else if (value === best.value && index === best.to + 1) best = { ...best, to: index }
+  }
+  return best && along(point, [((best.from + best.to) / 2) * step, normal])
+}

@@ -1,0 +1,71 @@
+/** Where the other two planes cut through a view, and what a press there takes hold of. In px from its upper left corner. */
+import { cross, dot } from '#shared/geometry/vectors.ts'
+import type { Plane } from '../../imaging/index.ts'
+import { PLANES, rightOf, type PlaneCameras } from './plane-camera.ts'
+
+export type Point = readonly [x: number, y: number]
+export type Size = { readonly width: number; readonly height: number }
+
+export type CrosshairLine = {
+  /** The one that it stands for. */
+  readonly plane: Plane
+  readonly ends: readonly [Point, Point]
+  /** Those that are in sight: they turn the planes. */
+  readonly handles: readonly Point[]
+}
+
+/** Of the shorter side, from the centre to each handle. */
+const HANDLE_DISTANCE = 0.32
+
+/** The part of the line within the view. */
+function clipped([x, y]: Point, [dx, dy]: Point, { width, height }: Size): CrosshairLine['ends'] | undefined {
+  let [from, to] = [-Infinity, Infinity]
+  for (const [at, step, most] of [[x, dx, width], [y, dy, height]] as const) {
+    if (Math.abs(step) < 1e-9) {
+      if (at < 0 || at > most) return undefined
+      continue
+    }
+    const [near, far] = [-at / step, (most - at) / step].toSorted((a, b) => a - b) as [number, number]
+    from = Math.max(from, near)
+    to = Math.min(to, far)
+  }
+  return from < to ? [[x + from * dx, y + from * dy], [x + to * dx, y + to * dy]] : undefined
+}
+
+/** `centre`: where the crossing of the planes lies in the view, maybe out of sight. */
+export function crosshairLines(cameras: PlaneCameras, shown: Plane, centre: Point, size: Size): readonly CrosshairLine[] {
+  const { normal, up } = cameras[shown]
+  const right = rightOf(cameras[shown])
+  return PLANES.filter((plane) => plane !== shown).flatMap((plane) => {
+    const along = cross(normal, cameras[plane].normal)
+    const length = Math.hypot(...along)
+    const direction: Point = [dot(along, right) / length, -dot(along, up) / length]
+    const ends = clipped(centre, direction, size)
+    if (!ends) return []
+    const away = Math.min(size.width, size.height) * HANDLE_DISTANCE
+    const handles = [-away, away].map((distance): Point => [centre[0] + distance * direction[0], centre[1] + distance * direction[1]])
+    return [{ plane, ends, handles: handles.filter(([x, y]) => x >= 0 && y >= 0 && x <= size.width && y <= size.height) }]
+  })
+}
+
+/** What a press would do: turn both planes, move both, or move one. */
+export type Grip = { readonly kind: 'rotate' | 'center' } | { readonly kind: 'move'; readonly plane: Plane }
+
+/** In px. */
+const REACH = { rotate: 16, center: 12, move: 10 }
+
+const distance = ([ax, ay]: Point, [bx, by]: Point) => Math.hypot(ax - bx, ay - by)
+
+function distanceToLine([x, y]: Point, [[ax, ay], [bx, by]]: CrosshairLine['ends']): number {
+  return Math.abs((bx - ax) * (ay - y) - (ax - x) * (by - ay)) / Math.hypot(bx - ax, by - ay)
+}
+
+/** `reach` below 1 leaves more room to whatever else the mouse does there. */
+export function gripAt(point: Point, lines: readonly CrosshairLine[], centre: Point, reach = 1): Grip | undefined {
+  if (lines.some(({ handles }) => handles.some((handle) => distance(point, handle) < REACH.rotate * reach))) return { kind: 'rotate' }
+  if (distance(point, centre) < REACH.center * reach) return { kind: 'center' }
+  const [nearest] = lines
+    .map(({ plane, ends }) => ({ plane, away: distanceToLine(point, ends) }))
+    .toSorted((a, b) => a.away - b.away)
+  return nearest && nearest.away <= REACH.move * reach ? { kind: 'move', plane: nearest.plane } : undefined
+}

@@ -1,0 +1,46 @@
+import { expect, it } from 'vitest'
+import type { Vector3 } from '#shared/instance-record.ts'
+import {
+  crossingOf, keptInSight, movedTo, patientSides, PLANES, resizedCamera, standardCamera, turnedAbout, type PlaneCameras,
+} from './plane-camera.ts'
+
+/** 100 mm from right to left, 60 from front to back, 40 from the feet up. */
+const grid = {
+  columns: 50, rows: 60, slices: 10, origin: [0, 0, 0], spacing: [2, 1, 4], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]],
+} as const
+const cameras = Object.fromEntries(PLANES.map((plane) => [plane, standardCamera(plane, grid, 1)])) as PlaneCameras
+const near = (point: Vector3) => point.map((part) => expect.closeTo(part, 6))
+
+it('looks at each plane as doctors do: from the feet, from the left, from the front', () => {
+  expect(Object.fromEntries(PLANES.map((plane) => [plane, patientSides(cameras[plane])]))).toEqual({
+    axial: { left: 'R', right: 'L', top: 'A', bottom: 'P' },
+    sagittal: { left: 'A', right: 'P', top: 'S', bottom: 'I' },
+    coronal: { left: 'R', right: 'L', top: 'S', bottom: 'I' },
+  })
+})
+
+it('finds where the planes cross, however they were moved and turned', () => {
+  expect(crossingOf(cameras)).toEqual(near([49, 29.5, 18]))
+  const point: Vector3 = [20, 40, 12]
+  const moved = { ...cameras, ...Object.fromEntries(PLANES.map((plane) => [plane, movedTo(cameras[plane], point)])) }
+  expect(crossingOf(moved)).toEqual(near(point))
+  const turn = (plane: 'sagittal' | 'coronal') => turnedAbout(moved[plane], point, moved.axial.normal, 0.5)
+  const turned = { ...moved, sagittal: turn('sagittal'), coronal: turn('coronal') }
+  expect(crossingOf(turned)).toEqual(near(point))
+  expect(patientSides(turned.coronal)).toMatchObject({ left: 'RP', right: 'LA', top: 'S' })
+})
+
+it('shows the whole volume in a view of any shape, and keeps what filled one filling the next', () => {
+  expect(standardCamera('axial', grid, 1).height).toBe(100)
+  expect(standardCamera('axial', grid, 4).height).toBe(60)
+  const zoomed = { ...cameras.axial, height: 50 }
+  expect(resizedCamera(grid, zoomed, 1, 4).height).toBe(30)
+})
+
+it('pans a view no further than it takes to see the point', () => {
+  const { axial } = cameras
+  expect(keptInSight(axial, [80, 20, 18], 1)).toBe(axial)
+  // Its right edge lies at 99 mm.
+  const { centre } = keptInSight(axial, [109, 20, 18], 1)
+  expect(centre).toEqual(near([109 - 50 + 3, 29.5, 18]))
+})

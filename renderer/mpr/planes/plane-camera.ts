@@ -1,0 +1,119 @@
+/** Where the three planes stand in the patient, and how they are moved. What is shown follows from it alone. */
+import { along, cross, dot, minus, turned } from '#shared/geometry/vectors.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import type { Plane, SeriesVolume } from '../../imaging/index.ts'
+
+export const PLANES = ['axial', 'sagittal', 'coronal'] as const satisfies readonly Plane[]
+
+/** In mm of the patient. Directions have the length 1. */
+export type PlaneCamera = {
+  /** In the middle of the view, on the plane. */
+  readonly centre: Vector3
+  /** Towards whoever looks at it. */
+  readonly normal: Vector3
+  readonly up: Vector3
+  /** From the upper edge of the view to its lower one. */
+  readonly height: number
+}
+
+export type PlaneCameras = Readonly<Record<Plane, PlaneCamera>>
+
+/** Width divided by height. */
+type Aspect = number
+
+/** From the feet, from the patient's left, from the front: the patient's right and front are on the left of the view. */
+const STANDARD: Readonly<Record<Plane, Pick<PlaneCamera, 'normal' | 'up'>>> = {
+  axial: { normal: [0, 0, -1], up: [0, -1, 0] },
+  sagittal: { normal: [1, 0, 0], up: [0, 0, 1] },
+  coronal: { normal: [0, -1, 0], up: [0, 0, 1] },
+}
+
+export const rightOf = ({ up, normal }: Pick<PlaneCamera, 'up' | 'normal'>): Vector3 => cross(up, normal)
+
+type Grid = SeriesVolume['grid']
+
+export function middleOf({ origin, spacing, direction, columns, rows, slices }: Grid): Vector3 {
+  const half = (count: number, axis: 0 | 1 | 2) => [((count - 1) * spacing[axis]) / 2, direction[axis]] as const
+  return along(origin, half(columns, 0), half(rows, 1), half(slices, 2))
+}
+
+/** How far the volume reaches along a direction, from its one end to the other. */
+function reachOf({ spacing, direction, columns, rows, slices }: Grid, along: Vector3): number {
+  return [columns, rows, slices].reduce((sum, count, axis) => sum + count * spacing[axis]! * Math.abs(dot(direction[axis]!, along)), 0)
+}
+
+/** The height of a view that just holds the whole volume. */
+export function fittingHeight(grid: Grid, camera: Pick<PlaneCamera, 'up' | 'normal'>, aspect: Aspect): number {
+  return Math.max(reachOf(grid, camera.up), reachOf(grid, rightOf(camera)) / aspect)
+}
+
+export function standardCamera(plane: Plane, grid: Grid, aspect: Aspect): PlaneCamera {
+  const standard = STANDARD[plane]
+  return { ...standard, centre: middleOf(grid), height: fittingHeight(grid, standard, aspect) }
+}
+
+/** For a view of another shape: what filled it still does. */
+export function resizedCamera(grid: Grid, camera: PlaneCamera, before: Aspect, after: Aspect): PlaneCamera {
+  return { ...camera, height: (camera.height * fittingHeight(grid, camera, after)) / fittingHeight(grid, camera, before) }
+}
+
+/** Moves the plane to the point and leaves the view as it is. */
+export function movedTo(camera: PlaneCamera, point: Vector3): PlaneCamera {
+  return { ...camera, centre: along(camera.centre, [dot(minus(point, camera.centre), camera.normal), camera.normal]) }
+}
+
+/** Turns the plane about a line through the point. */
+export function turnedAbout(camera: PlaneCamera, point: Vector3, axis: Vector3, radians: number): PlaneCamera {
+  return {
+    ...camera,
+    centre: along(point, [1, turned(minus(camera.centre, point), axis, radians)]),
+    normal: turned(camera.normal, axis, radians),
+    up: turned(camera.up, axis, radians),
+  }
+}
+
+/** The point that all three planes pass through. They always stand across each other: whatever turns one turns another. */
+export function crossingOf(cameras: PlaneCameras): Vector3 {
+  const [a, b, c] = PLANES.map((plane) => cameras[plane]) as [PlaneCamera, PlaneCamera, PlaneCamera]
+  const volume = dot(a.normal, cross(b.normal, c.normal))
+  const part = (of: PlaneCamera, first: PlaneCamera, second: PlaneCamera) =>
+    [dot(of.centre, of.normal) / volume, cross(first.normal, second.normal)] as const
+  return along([0, 0, 0], part(a, b, c), part(b, c, a), part(c, a, b))
+}
+
+/** Of the view's height, between the point and the edge that it would have left. */
+const MARGIN = 0.03
+
+/** Pans the view just as far as it takes to have the point in sight. */
+export function keptInSight(camera: PlaneCamera, point: Vector3, aspect: Aspect): PlaneCamera {
+  const away = minus(point, camera.centre)
+  const { up, height } = camera
+  const beyond = (direction: Vector3, reach: number) => {
+    const distance = dot(away, direction)
+    return Math.abs(distance) <= reach ? 0 : distance - Math.sign(distance) * (reach - MARGIN * height)
+  }
+  const [right, upwards] = [beyond(rightOf(camera), (height * aspect) / 2), beyond(up, height / 2)]
+  return right === 0 && upwards === 0 ? camera : { ...camera, centre: along(camera.centre, [right, rightOf(camera)], [upwards, up]) }
+}
+
+/** Along x, y and z of the patient, and against them. */
+const LETTERS = ['LR', 'PA', 'SI'] as const
+/** The sine of 22.5 degrees: what lies between two directions is called by both. */
+const NAMED_FROM = 0.383
+
+/** To which side of the patient the direction points: "L", or "LA" where it runs aslant. */
+function patientSide(direction: Vector3): string {
+  return direction
+    .map((part, axis) => ({ letter: LETTERS[axis]![part > 0 ? 0 : 1]!, size: Math.abs(part) }))
+    .filter(({ size }) => size >= NAMED_FROM)
+    .toSorted((a, b) => b.size - a.size)
+    .map(({ letter }) => letter)
+    .join('')
+}
+
+/** Of the patient, at each edge of the view. */
+export function patientSides({ up, normal }: PlaneCamera): Readonly<Record<'left' | 'right' | 'top' | 'bottom', string>> {
+  const right = rightOf({ up, normal })
+  const against = ([x, y, z]: Vector3): Vector3 => [-x, -y, -z]
+  return { left: patientSide(against(right)), right: patientSide(right), top: patientSide(up), bottom: patientSide(against(up)) }
+}

@@ -1,0 +1,50 @@
+import { Camera, Printer } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { IconButton, Menu, MenuItem, MessageModal } from '../../ui/index.ts'
+import { pictureOfViews, printPicture, savePicture } from '../../volume-window/index.ts'
+import { mprArrangement } from '../grid/layouts.ts'
+import { MPR_GRID_ID } from '../grid/mpr-viewport-grid.tsx'
+
+/** The planes as they are on screen, as a file or on paper. */
+export function ExportMenu() {
+  const { t } = useTranslation(['viewer', 'common'])
+  const [isBusy, setBusy] = useState(false)
+  const [failure, setFailure] = useState<string>()
+
+  /** Answers what went wrong, in words. */
+  const run = async (work: (picture: HTMLCanvasElement) => Promise<string | undefined>) => {
+    setBusy(true)
+    try {
+      const picture = await pictureOfViews(document.getElementById(MPR_GRID_ID)!)
+      setFailure(picture ? await work(picture) : t('common:exportErrors.captureViewportFailed'))
+    } catch (error) {
+      console.error('The planes could not be exported:', error)
+      setFailure(t('common:exportErrors.captureViewportFailed'))
+    } finally {
+      setBusy(false)
+    }
+  }
+  const save = (picture: HTMLCanvasElement) => {
+    const { preset, maximized } = mprArrangement.getState()
+    return savePicture(picture, `Orvelle_mpr_${maximized ?? preset}_${new Date().toISOString().slice(0, 10)}`)
+  }
+  const print = async (picture: HTMLCanvasElement) =>
+    (await printPicture(picture, t('mpr.export.printTitle'))) ? undefined : t('mpr.export.printUnavailable')
+  const busyHint = isBusy ? t('mpr.export.busy') : undefined
+  return (
+    <>
+      <Menu label={t('mpr.export.menuTitle')} trigger={<IconButton label={t('mpr.export.menuTitle')} icon={<Camera />} />}>
+        <MenuItem icon={<Camera />} disabled={isBusy} hint={busyHint} onSelect={() => void run(save)}>
+          {t('mpr.export.snapshot')}
+        </MenuItem>
+        <MenuItem icon={<Printer />} disabled={isBusy} hint={busyHint} onSelect={() => void run(print)}>
+          {t('mpr.export.print')}
+        </MenuItem>
+      </Menu>
+      {failure !== undefined && (
+        <MessageModal tone="error" title={t('common:scan.exportFailedTitle')} message={failure} onClose={() => setFailure(undefined)} />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,30 @@
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { clearDrawings } from '../../tools/index.ts'
+import {
+  DeleteMenu, HistoryButtons, LabelsToggle, MeasureToolButton, MoreMeasurements, ToolGroup,
+} from '../../volume-window/index.ts'
+import { mprControls, chooseMprTool } from '../engine/controls.ts'
+import { MPR_VIEWPORT_IDS } from '../engine/mpr-view.ts'
+
+const OFTEN = ['length', 'angle'] as const
+const SELDOM = ['rect', 'ellipse', 'arrow'] as const
+
+/** All planes show the same volume, and with it all that is drawn in it. */
+const clearAll = () => clearDrawings(MPR_VIEWPORT_IDS.axial, [...OFTEN, ...SELDOM])
+
+export function MeasureGroup() {
+  const { t } = useTranslation('viewer')
+  const primary = useStore(mprControls, ({ tool }) => tool)
+  return (
+    <ToolGroup label={t('mpr.sections.measure')}>
+      {OFTEN.map((tool) => (
+        <MeasureToolButton key={tool} tool={tool} isActive={tool === primary} onSelect={() => chooseMprTool(tool)} />
+      ))}
+      <MoreMeasurements tools={SELDOM} activeTool={primary} onSelect={chooseMprTool} />
+      <HistoryButtons />
+      <DeleteMenu onClearAll={clearAll} />
+      <LabelsToggle />
+    </ToolGroup>
+  )
+}

@@ -1,0 +1,11 @@
+/** What the windows that show the volume of a series have in common. */
+export { DeleteMenu } from './measure/delete-menu.tsx'
+export { HistoryButtons } from './measure/history-buttons.tsx'
+export { LabelsToggle } from './measure/labels-toggle.tsx'
+export { MeasureToolButton, type VolumeDrawingTool } from './measure/measure-tool-button.tsx'
+export { MoreMeasurements } from './measure/more-measurements.tsx'
+export { printPicture, savePicture } from './picture/save-picture.ts'
+export { inPicture, pictureOfViews } from './picture/views-picture.ts'
+export { VolumeWindow, type VolumeViewProps } from './shell/volume-window.tsx'
+export { MoreButton, SplitButton } from './toolbar/split-button.tsx'
+export { Toolbar, ToolGroup } from './toolbar/toolbar.tsx'

@@ -1,0 +1,85 @@
+/** Watches over the making of a volume, which can take minutes and more memory than the machine has. It only tells. */
+import type { MemoryUsageSnapshot } from '#shared/window-records.ts'
+
+const SLOW_LOAD_MS = 12_000
+/** Without any progress. */
+const LOAD_TIMEOUT_MS = 120_000
+const LOAD_ABSOLUTE_MAX_MS = 1_200_000
+const MEMORY_POLL_MS = 2_000
+
+const MiB = 2 ** 20
+const MEMORY_STRAIN_BYTES = 400 * MiB
+/** What the page may take of the machine's memory; on a small one more than half. */
+const MEMORY_HARD_FAIL_BYTES = 2.8 * 1024 * MiB
+const MEMORY_HARD_FAIL_SHARE = 0.5
+/** With less than this free, the machine is about to stand still. */
+const LEAST_FREE_BYTES = 512 * MiB
+const LEAST_FREE_SHARE = 0.06
+const MOST_FOR_PROGRAM_SHARE = 0.5
+
+export type HardFailReason = 'memory' | 'timeout'
+
+/** The page alone takes too much. */
+export const isPageTooLarge = ({ rss, systemTotal }: MemoryUsageSnapshot): boolean =>
+  rss >= Math.max(MEMORY_HARD_FAIL_BYTES, systemTotal > 0 ? MEMORY_HARD_FAIL_SHARE * systemTotal : 0)
+
+/** The machine has hardly any left, and the program has most of it. */
+export function isMachineFull({ systemTotal, systemFree, appRss }: MemoryUsageSnapshot): boolean {
+  if (!systemTotal || systemFree === undefined || appRss === undefined) return false
+  return systemFree < Math.min(LEAST_FREE_BYTES, LEAST_FREE_SHARE * systemTotal) && appRss > MOST_FOR_PROGRAM_SHARE * systemTotal
+}
+
+type Watched = {
+  /** Ends the watch. */
+  readonly signal: AbortSignal
+  readonly getMemoryUsage: () => Promise<MemoryUsageSnapshot>
+  /** It takes longer, or more, than usual. Told once in the life of a page. */
+  readonly onSlowLoad: () => void
+  /** Nothing is told after it. */
+  readonly onHardFail: (reason: HardFailReason) => void
+}
+
+export type MprStrainMonitor = { notifyProgress(): void; dispose(): void }
+
+let hasWarned = false
+
+export function createMprStrainMonitor({ signal, getMemoryUsage, onSlowLoad, onHardFail }: Watched): MprStrainMonitor {
+  const end = new AbortController()
+  const ended = AbortSignal.any([signal, end.signal])
+  const timers: ReturnType<typeof setTimeout>[] = []
+  ended.addEventListener('abort', () => timers.forEach(clearTimeout))
+
+  const warn = () => {
+    if (ended.aborted || hasWarned) return
+    hasWarned = true
+    onSlowLoad()
+  }
+  const fail = (reason: HardFailReason) => {
+    if (ended.aborted) return
+    end.abort()
+    onHardFail(reason)
+  }
+  let startRss: number | undefined
+  const readMemory = async () => {
+    const memory = await getMemoryUsage().catch(() => undefined)
+    if (!memory || ended.aborted) return
+    // What was there before the load is not the load's.
+    const isFirst = startRss === undefined
+    startRss ??= memory.rss
+    if (isMachineFull(memory) || (!isFirst && isPageTooLarge(memory))) fail('memory')
+    else if (memory.rss - startRss >= MEMORY_STRAIN_BYTES) warn()
+  }
+  const timeOut = () => fail('timeout')
+
+  void readMemory()
+  let idle = setTimeout(timeOut, LOAD_TIMEOUT_MS)
+  timers.push(idle, setTimeout(warn, SLOW_LOAD_MS), setTimeout(timeOut, LOAD_ABSOLUTE_MAX_MS), setInterval(readMemory, MEMORY_POLL_MS))
+  return {
+    notifyProgress() {
+      if (ended.aborted) return
+      clearTimeout(idle)
+      timers[0] = idle = setTimeout(timeOut, LOAD_TIMEOUT_MS)
+    },
+    dispose: () => end.abort(),
+  }
+}

@@ -1,0 +1,130 @@
+/** The volume that a window shows: loaded, and loaded anew when the user wants its gantry tilt corrected, or no longer. */
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/window-records.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import { loadMprVolume, MprGeometryError, type MprVolumeLoadRequest, type SeriesVolume } from '../../imaging/index.ts'
+import {
+  isOtherwiseWanted, publishTiltLoadOutcome, setGantryTiltCorrection, tiltChoices, wantsGantryTiltCorrection,
+} from '../../viewer/index.ts'
+import { createMprStrainMonitor } from './load-watch.ts'
+
+export type VolumeLoadState = {
+  /** To be shown, also while another one is made to take its place. */
+  readonly volume?: SeriesVolume
+  /** While one is made. */
+  readonly progress?: { readonly loaded: number; readonly total: number }
+  /** The files say too little of where their images lie; or anything else. */
+  readonly failure?: 'geometry' | 'load'
+}
+
+export type VolumeLoad = {
+  readonly state: StoreApi<VolumeLoadState>
+  /** Answers the function that ends it, to be called once no viewport shows any volume. */
+  start(): () => void
+  /** While one volume is shown and another is made: leaves everything as it is. */
+  keepShown(): void
+  /** The views could not show the volume. */
+  fail(): void
+  /** To be called once no viewport shows any but this volume. */
+  releaseOthers(volume: SeriesVolume | undefined): void
+}
+
+/** Between two figures. To paint more of them would slow the work that they tell of. */
+const PROGRESS_PAUSE_MS = 200
+
+export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & { readonly kind: Exclude<AdvancedWindowKind, 'segmentation'> }
+
+export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewerSession, { kind, voxels }: VolumeWish): VolumeLoad {
+  const state = createStore<VolumeLoadState>(() => ({}))
+  let openedAt = 0
+  let held: readonly SeriesVolume[] = []
+  let loading: { readonly abort: AbortController; readonly corrects: boolean } | undefined
+
+  const stopLoading = () => {
+    loading?.abort.abort()
+    loading = undefined
+  }
+  /** How the window opened counts, not what its user does in it afterwards. */
+  const reportOpening = (result: 'ok' | 'fail', reason?: string) => {
+    if (held.length > 0) return
+    const durationMs = performance.now() - openedAt
+    reportUsage({ type: 'volumeOpened', kind: kind === 'curvedMpr' ? 'curved_mpr' : kind, result, reason, durationMs })
+  }
+  const fail = (reason: 'memory' | 'geometry' | 'other') => {
+    stopLoading()
+    reportOpening('fail', reason)
+    if (reason !== 'geometry') reportUsage({ type: 'volumeStrain', level: 'fail' })
+    state.setState({ failure: reason === 'geometry' ? 'geometry' : 'load' }, true)
+  }
+
+  async function load(): Promise<void> {
+    stopLoading()
+    const abort = new AbortController()
+    const { signal } = abort
+    const correctGantryTilt = wantsGantryTiltCorrection(seriesInstanceUID)
+    loading = { abort, corrects: correctGantryTilt }
+    state.setState({ progress: { loaded: 0, total: 0 } })
+    const monitor = createMprStrainMonitor({
+      signal,
+      getMemoryUsage: vexa.getMemoryUsage,
+      onSlowLoad: () => reportUsage({ type: 'volumeStrain', level: 'warn' }),
+      onHardFail: (reason) => fail(reason === 'memory' ? 'memory' : 'other'),
+    })
+    let toldAt = 0
+    const onProgress = (loaded: number, total: number) => {
+      if (signal.aborted) return
+      monitor.notifyProgress()
+      if (performance.now() - toldAt < PROGRESS_PAUSE_MS) return
+      toldAt = performance.now()
+      state.setState({ progress: { loaded, total } })
+    }
+    try {
+      const volume = await loadMprVolume({ seriesInstanceUID, instances, signal, voxels, correctGantryTilt, onProgress })
+      if (signal.aborted) return volume.release()
+      loading = undefined
+      reportOpening('ok')
+      held = [...held, volume]
+      state.setState({ volume }, true)
+      publishTiltLoadOutcome(seriesInstanceUID, volume.tiltCorrection)
+    } catch (error) {
+      if (signal.aborted) return
+      console.error('The volume could not be made:', error)
+      fail(error instanceof MprGeometryError ? 'geometry' : 'other')
+    } finally {
+      monitor.dispose()
+    }
+  }
+
+  const followChoice = () => {
+    const { volume, failure } = state.getState()
+    const isShownWanted = volume !== undefined && !isOtherwiseWanted(seriesInstanceUID, volume.tiltCorrection)
+    if (failure || (loading ? loading.corrects === wantsGantryTiltCorrection(seriesInstanceUID) : isShownWanted)) return
+    if (!isShownWanted) return void load()
+    stopLoading()
+    state.setState({ volume }, true)
+  }
+  const release = (volumes: readonly SeriesVolume[]) => {
+    held = held.filter((volume) => !volumes.includes(volume))
+    for (const volume of volumes) volume.release()
+  }
+  return {
+    state,
+    start() {
+      openedAt = performance.now()
+      state.setState({}, true)
+      const unfollow = tiltChoices.subscribe(followChoice)
+      void load()
+      return () => {
+        unfollow()
+        stopLoading()
+        release(held)
+      }
+    },
+    keepShown() {
+      const { volume } = state.getState()
+      if (volume) setGantryTiltCorrection(seriesInstanceUID, volume.tiltCorrection.applied)
+    },
+    fail: () => fail('other'),
+    releaseOthers: (volume) => release(held.filter((each) => each !== volume)),
+  }
+}

@@ -1,0 +1,51 @@
+import { Eraser, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { deleteSelectedDrawings, selectedDrawings } from '../../tools/index.ts'
+import { Button, Dialog, IconButton, Menu, MenuItem } from '../../ui/index.ts'
+
+/** Deletes one drawing, which can be undone, or all of them, which cannot. */
+export function DeleteMenu({ onClearAll }: { readonly onClearAll: () => void }) {
+  const { t } = useTranslation('viewer')
+  const hasSelection = useStore(selectedDrawings, ({ length }) => length > 0)
+  const [isAsking, setAsking] = useState(false)
+  const close = () => setAsking(false)
+  const clear = () => {
+    close()
+    onClearAll()
+  }
+  return (
+    <>
+      <Menu label={t('mpr.measure.deleteMenuTitle')} trigger={<IconButton label={t('mpr.measure.deleteMenuTitle')} icon={<Trash2 />} />}>
+        <MenuItem
+          icon={<Trash2 />}
+          disabled={!hasSelection}
+          hint={hasSelection ? undefined : t('mpr.measure.deleteDisabled')}
+          onSelect={deleteSelectedDrawings}
+        >
+          {t('mpr.measure.deleteSelected')}
+        </MenuItem>
+        <MenuItem icon={<Eraser />} onSelect={() => setAsking(true)}>
+          {t('mpr.measure.clearAllConfirmBtn')}
+        </MenuItem>
+      </Menu>
+      {isAsking && (
+        <Dialog
+          title={t('mpr.measure.clearAllTitle')}
+          onClose={close}
+          actions={
+            <>
+              <Button onClick={close}>{t('viewport.cancel')}</Button>
+              <Button look="danger" onClick={clear}>
+                {t('mpr.measure.clearAllConfirmBtn')}
+              </Button>
+            </>
+          }
+        >
+          <p>{t('mpr.measure.clearAllConfirm')}</p>
+        </Dialog>
+      )}
+    </>
+  )
+}

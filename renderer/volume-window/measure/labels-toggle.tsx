@@ -1,0 +1,18 @@
+import { Eye, EyeOff } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { setMeasurementLabelsVisible, useMeasurementLabelsVisible } from '../../tools/index.ts'
+import { IconButton } from '../../ui/index.ts'
+
+/** Whether figures stand beside the measurements. */
+export function LabelsToggle() {
+  const { t } = useTranslation('viewer')
+  const areShown = useMeasurementLabelsVisible()
+  return (
+    <IconButton
+      label={t(areShown ? 'mpr.labels.hide' : 'mpr.labels.show')}
+      icon={areShown ? <Eye /> : <EyeOff />}
+      pressed={areShown}
+      onClick={() => setMeasurementLabelsVisible(!areShown)}
+    />
+  )
+}

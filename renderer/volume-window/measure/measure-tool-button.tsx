@@ -1,0 +1,46 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toolOf, ToolStylePanel, useToolColour } from '../../tools/index.ts'
+import { Button, IconButton, Popover } from '../../ui/index.ts'
+import { MoreButton, SplitButton } from '../toolbar/split-button.tsx'
+import styles from './measure-tool-button.module.css'
+
+/** What can be drawn in a volume. */
+export type VolumeDrawingTool = 'length' | 'angle' | 'rect' | 'ellipse' | 'arrow'
+
+type MeasureToolButtonProps = {
+  readonly tool: VolumeDrawingTool
+  readonly isActive: boolean
+  readonly onSelect: () => void
+  /** With its name written beside the icon, as a row of a menu. */
+  readonly isRow?: boolean
+}
+
+/** A tool that draws, and beside it how it does. */
+export function MeasureToolButton({ tool, isActive, onSelect, isRow = false }: MeasureToolButtonProps) {
+  const { t } = useTranslation('viewer')
+  const [isOpen, setOpen] = useState(false)
+  const colour = useToolColour(tool)
+  const name = t(`toolStrip.rows.${tool}`)
+  const { icon: Icon } = toolOf(tool)
+  const icon = Icon && <Icon />
+  return (
+    <SplitButton>
+      {isRow ? (
+        <Button look="quiet" icon={icon} aria-pressed={isActive} className={styles.row} onClick={onSelect}>
+          {name}
+        </Button>
+      ) : (
+        <IconButton label={t(`toolStrip.tools.${tool}`)} icon={icon} pressed={isActive} onClick={onSelect} />
+      )}
+      <Popover
+        label={t('mpr.style.toolStyleTitle', { tool: name })}
+        open={isOpen}
+        onOpenChange={setOpen}
+        trigger={<MoreButton label={t('mpr.style.openToolStyle', { tool: name })} mark={colour} />}
+      >
+        <ToolStylePanel tool={tool} name={name} />
+      </Popover>
+    </SplitButton>
+  )
+}

@@ -1,0 +1,56 @@
+/** A picture on its way out of the program. */
+import { i18n } from '../../ui/index.ts'
+
+async function pngOf(canvas: HTMLCanvasElement): Promise<Blob> {
+  const png = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'))
+  if (!png) throw new Error('No memory for the picture')
+  return png
+}
+
+/** The user says where to. `name` without its ending. Answers what went wrong, in words. */
+export async function savePicture(canvas: HTMLCanvasElement, name: string): Promise<string | undefined> {
+  const t = i18n.getFixedT(null, 'common')
+  const data = new Uint8Array(await (await pngOf(canvas)).arrayBuffer())
+  const reply = await vexa.saveExportFile(data, `${name}.png`, [{ name: t('exportFilters.imagePng'), extensions: ['png'] }])
+  return 'error' in reply ? reply.error : undefined
+}
+
+/** Some systems never say that they are done. */
+const MOST_PRINTING_MS = 60_000
+
+const PAGE = `
+  @page { margin: 12mm }
+  body { margin: 0; text-align: center }
+  img { max-width: 100% }
+`
+
+/** Opens the system's print dialog. False where this window cannot print. */
+export async function printPicture(canvas: HTMLCanvasElement, title: string): Promise<boolean> {
+  const address = URL.createObjectURL(await pngOf(canvas))
+  const frame = document.createElement('iframe')
+  frame.style.cssText = 'position: fixed; right: 0; bottom: 0; width: 0; height: 0; border: 0'
+  document.body.append(frame)
+  const { contentWindow: page } = frame
+  const end = () => {
+    URL.revokeObjectURL(address)
+    frame.remove()
+  }
+  if (!page) {
+    end()
+    return false
+  }
+  const sheet = new (page as Window & typeof globalThis).CSSStyleSheet()
+  sheet.replaceSync(PAGE)
+  page.document.adoptedStyleSheets = [sheet]
+  page.document.title = title
+  const image = page.document.createElement('img')
+  image.alt = 'MPR'
+  image.src = address
+  page.document.body.append(image)
+  await image.decode()
+  page.addEventListener('afterprint', end, { once: true })
+  setTimeout(end, MOST_PRINTING_MS)
+  page.focus()
+  page.print()
+  return true
+}

@@ -1,0 +1,109 @@
+import { LogOut } from 'lucide-react'
+import { useEffect, useState, type ComponentType } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import type { AdvancedViewerSession } from '#shared/window-records.ts'
+import type { SeriesVolume } from '../../imaging/index.ts'
+import { Button, MessageModal, ProgressBar, useEscape } from '../../ui/index.ts'
+import { GantryTiltNotice } from '../../viewer/index.ts'
+import { useAdvancedSession } from '../load/advanced-session.ts'
+import { createVolumeLoad, type VolumeLoad, type VolumeWish } from '../load/volume-load.ts'
+import styles from './volume-window.module.css'
+
+export type VolumeViewProps = {
+  readonly session: AdvancedViewerSession
+  readonly volume: SeriesVolume
+  /** Back to the main window. */
+  readonly onExit: () => void
+  /** The volume cannot be shown. */
+  readonly onFailed: () => void
+}
+
+type VolumeWindowProps = VolumeWish & {
+  readonly Toolbar: ComponentType<VolumeViewProps>
+  /** Mounted anew for each volume. */
+  readonly View: ComponentType<VolumeViewProps>
+}
+
+const exit = () => void vexa.closeAdvancedWindow()
+
+/** A window on the volume of one series: from the main window's order, through loading, to its views. */
+export function VolumeWindow(props: VolumeWindowProps) {
+  const { t } = useTranslation('common')
+  const session = useAdvancedSession(props.kind)
+  if (!session) return <p className={styles.waiting}>{t('viewer.loading')}</p>
+  // The same series once more, with nothing new in it: whatever stands here stays.
+  return <SeriesWindow key={`${session.seriesInstanceUID} ${session.instances.length}`} session={session} {...props} />
+}
+
+type SeriesWindowProps = VolumeWindowProps & { readonly session: AdvancedViewerSession }
+
+function SeriesWindow({ session, kind, voxels, Toolbar, View }: SeriesWindowProps) {
+  const { t } = useTranslation('viewer')
+  const [load] = useState(() => createVolumeLoad(session, { kind, voxels }))
+  useEffect(() => load.start(), [load])
+  const volume = useStore(load.state, (state) => state.volume)
+  const failure = useStore(load.state, (state) => state.failure)
+  const isLoading = useStore(load.state, (state) => state.progress !== undefined)
+  useEffect(() => load.releaseOthers(volume), [load, volume])
+  const cancel = volume ? load.keepShown : exit
+  useEscape(isLoading, cancel)
+  const view = volume && { session, volume, onExit: exit, onFailed: load.fail }
+  return (
+    <main className={styles.window}>
+      {view ? <Toolbar {...view} /> : !failure && <StatusRow />}
+      <GantryTiltNotice
+        seriesInstanceUID={session.seriesInstanceUID}
+        instances={session.instances}
+        isLoading={isLoading}
+        shown={volume?.tiltCorrection}
+      />
+      <div className={styles.views}>
+        {view ? <View key={view.volume.volumeId} {...view} /> : <div className={styles.noView}>{failure ? <Failure /> : t('mpr.loadingVolume')}</div>}
+        {isLoading && <LoadProgress load={load} onCancel={cancel} />}
+      </div>
+      {failure === 'geometry' && <MessageModal tone="notice" message={t('mpr.errors.geometry')} onClose={exit} />}
+    </main>
+  )
+}
+
+function StatusRow() {
+  const { t } = useTranslation('viewer')
+  return (
+    <header className={styles.status}>
+      <span>{t('mpr.placeholder')}</span>
+      <Button icon={<LogOut />} onClick={exit}>
+        {t('mpr.exit')}
+      </Button>
+    </header>
+  )
+}
+
+function Failure() {
+  const { t } = useTranslation('viewer')
+  return (
+    <div role="alert" className={styles.failure}>
+      <p>{t('mpr.errors.openFailed')}</p>
+      <Button look="primary" icon={<LogOut />} onClick={exit}>
+        {t('mpr.exit')}
+      </Button>
+    </div>
+  )
+}
+
+type LoadProgressProps = { readonly load: VolumeLoad; readonly onCancel: () => void }
+
+/** By itself: it changes with each image. */
+function LoadProgress({ load, onCancel }: LoadProgressProps) {
+  const { t } = useTranslation('viewer')
+  const { loaded, total } = useStore(load.state, ({ progress }) => progress) ?? { loaded: 0, total: 0 }
+  const share = total > 0 ? loaded / total : 0
+  const text = t('mpr.loadProgress', { loaded, total, percent: Math.round(share * 100) })
+  return (
+    <div className={styles.progress}>
+      <span>{text}</span>
+      <ProgressBar label={text} value={share} />
+      <Button onClick={onCancel}>{t('mpr.cancelLoad')}</Button>
+    </div>
+  )
+}

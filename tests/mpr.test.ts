@@ -1,0 +1,264 @@
+/** A series in three planes: true to size however the planes are turned, and as the user left it whatever happens. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import { makeDicom } from './dicom/make-dicom.ts'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+/** A cube of 80 mm whose pixels are twice as high as wide, in slices 2 mm apart. */
+const SLICES = 40
+const SLICE_MM = 2
+const SHAPE = { Rows: 40, Columns: 80, PixelSpacing: [2, 1], WindowCenter: 100, WindowWidth: 200 }
+const BALL_MM = 16
+/** From the patient's right, from the front, from the feet: two of them on the left. */
+const BALLS = [[20, 40, 26], [60, 40, 26], [60, 40, 56]] as const
+const ROD_MM = 16
+
+type Plane = 'axial' | 'sagittal' | 'coronal'
+type Place = readonly [x: number, y: number]
+
+let folder: string
+let program: RunningProgram
+let main: Page
+let mpr: Page
+
+function imagesOf(name: string, number: number, slices: number, valueAt: (x: number, y: number, z: number) => number, tilt = 0) {
+  const slide = Math.tan((tilt * Math.PI) / 180) * SLICE_MM
+  const series = makeSeries({ slices, spacing: SLICE_MM }, { ...SHAPE, SeriesNumber: number, SeriesDescription: name })
+  return series.map((attributes, index): [string, Buffer] => {
+    const [y, z] = [index * slide, index * SLICE_MM]
+    const pixel = (column: number, row: number) => valueAt(column, row * 2 + y, z)
+    return [`${name}${index + 1}`, makeDicom({ ...attributes, ImagePositionPatient: [0, y, z] }, { pixel })]
+  })
+}
+
+/** Brightest in their middle. */
+function ballsAt(...point: [number, number, number]): number {
+  const away = Math.min(...BALLS.map((ball) => Math.hypot(...ball.map((place, axis) => place - point[axis]!))))
+  return away < BALL_MM / 2 ? 300 - away * 5 : 80
+}
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-mpr-'))
+  const rod = (x: number, y: number) => (Math.hypot(x - 40, y - 50) < ROD_MM / 2 ? 200 : 0)
+  await writeFiles(folder, Object.fromEntries([
+    ...imagesOf('Balls', 1, SLICES, ballsAt),
+    ...imagesOf('Short', 2, 31, () => 80),
+    ...imagesOf('Rod', 3, SLICES, rod, 15),
+    ...imagesOf('Steep', 4, SLICES, rod, 35),
+  ]))
+  program = await startProgram({ path: folder })
+  main = program.page
+  await main.getByRole('slider', { name: 'Slice scroller' }).waitFor()
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+const openButton = () => main.getByRole('button', { name: /^Open MPR/ })
+const choose = async (name: string) => {
+  await main.getByText(new RegExp(`^#\\d ${name}$`)).click()
+  await main.getByText(`CT · ${name} ·`).waitFor()
+}
+async function open(name: string): Promise<void> {
+  await choose(name)
+  const opened = program.browser.contexts()[0]!.waitForEvent('page')
+  await openButton().click()
+  mpr = await opened
+  await mpr.locator('[data-plane]').first().waitFor()
+  await mpr.getByText('Building volume').waitFor({ state: 'detached' })
+}
+afterEach(async () => {
+  if (!mpr || mpr.isClosed()) return
+  await mpr.getByRole('button', { name: 'Exit MPR' }).click()
+  await eventually('the end of the window', () => mpr.isClosed())
+})
+
+type Spot = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
+
+/** What is white in a plane, from its upper left corner on, in px. Nothing while the view has got another size than its picture. */
+const spots = (plane: Plane): Promise<readonly Spot[]> =>
+  mpr.evaluate((name) => {
+    const canvas = document.querySelector<HTMLCanvasElement>(`[data-plane=${name}] canvas`)!
+    if (canvas.width !== canvas.clientWidth) return []
+    const { data, width } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+    const left = new Set(Array.from({ length: data.length / 4 }, (_, at) => at).filter((at) => data[at * 4]! > 240))
+    const found: Spot[] = []
+    for (const start of left) {
+      const spot = [start]
+      left.delete(start)
+      for (const at of spot) {
+        for (const next of [at - 1, at + 1, at - width, at + width]) if (left.delete(next)) spot.push(next)
+      }
+      const [columns, rows] = [spot.map((at) => at % width), spot.map((at) => Math.floor(at / width))]
+      const [x0, x1, y0, y1] = [Math.min(...columns), Math.max(...columns), Math.min(...rows), Math.max(...rows)]
+      if (spot.length > 20) found.push({ x: (x0 + x1) / 2, y: (y0 + y1) / 2, width: x1 - x0 + 1, height: y1 - y0 + 1 })
+    }
+    return found.toSorted((a, b) => a.x - b.x || a.y - b.y)
+  }, plane)
+
+const balls = (plane: Plane, count: number) =>
+  eventually(`${count} balls in the ${plane} plane`, async () => {
+    const found = await spots(plane)
+    return found.length === count && found
+  })
+
+async function placeOf(plane: Plane, { x, y }: Pick<Spot, 'x' | 'y'>): Promise<Place> {
+  const view = (await mpr.locator(`[data-plane=${plane}] canvas`).boundingBox())!
+  return [view.x + x, view.y + y]
+}
+
+async function drag(from: Place, to: Place): Promise<void> {
+  await mpr.mouse.move(...from)
+  await mpr.mouse.down()
+  await mpr.mouse.move((from[0] + to[0]) / 2, (from[1] + to[1]) / 2, { steps: 4 })
+  await mpr.mouse.move(...to, { steps: 4 })
+  await mpr.mouse.up()
+}
+
+const button = (name: string | RegExp) => mpr.getByRole('button', { name })
+
+/** What the program says of the distance. */
+async function lengthBetween(plane: Plane, from: Spot, to: Spot): Promise<number> {
+  await button(/^Length \(/).click()
+  await drag(await placeOf(plane, from), await placeOf(plane, to))
+  const text = mpr.locator(`[data-plane=${plane}] .svg-layer text`).filter({ hasText: 'mm' }).last()
+  await text.waitFor()
+  const length = Number.parseFloat((await text.textContent())!)
+  await mpr.keyboard.press('Control+Z')
+  await text.waitFor({ state: 'detached' })
+  await button(/^Length \(/).click()
+  return length
+}
+
+const near = (mm: number) => expect.closeTo(mm, -0.3)
+const sides = (plane: Plane) => mpr.locator(`[data-plane=${plane}] [data-edge]`).allTextContents()
+
+it('shows distances as they are in every plane, also in one that was turned', async () => {
+  await open('Balls')
+  expect([await sides('axial'), await sides('coronal'), await sides('sagittal')]).toEqual([
+    ['R', 'L', 'A', 'P'], ['R', 'L', 'S', 'I'], ['A', 'P', 'S', 'I'],
+  ])
+  // The two on the patient's left are on the right.
+  const [right, upper, lower] = await balls('coronal', 3) as [Spot, Spot, Spot]
+  expect(upper.x).toBeCloseTo(lower.x, -0.5)
+  expect(await lengthBetween('coronal', right, lower)).toEqual(near(40))
+
+  await mpr.mouse.click(...await placeOf('coronal', lower))
+  const [a, b] = await balls('axial', 2) as [Spot, Spot]
+  expect(await lengthBetween('axial', a, b)).toEqual(near(40))
+  const [c, d] = await balls('sagittal', 2) as [Spot, Spot]
+  expect(await lengthBetween('sagittal', c, d)).toEqual(near(30))
+
+  // Turned about the first ball, the axial plane meets the one that is farthest away.
+  await mpr.mouse.click(...await placeOf('coronal', right))
+  const view = (await mpr.locator('[data-plane=coronal] canvas').boundingBox())!
+  const reach = Math.min(view.width, view.height) * 0.32
+  const [x, y] = await placeOf('coronal', right)
+  const distance = Math.hypot(upper.x - right.x, upper.y - right.y)
+  await drag([x + reach, y], [x + ((upper.x - right.x) / distance) * reach, y + ((upper.y - right.y) / distance) * reach])
+  const [e, f] = await balls('axial', 2) as [Spot, Spot]
+  expect(await lengthBetween('axial', e, f)).toEqual(near(50))
+})
+
+it('goes to the ball that a click in a thick slice points at', async () => {
+  await open('Balls')
+  const [first] = await balls('coronal', 3) as [Spot, Spot, Spot]
+  // Beside the ball, so that the axial plane cuts only its edge.
+  await mpr.mouse.click(...await placeOf('coronal', { x: first.x + first.width, y: first.y - first.height / 3 }))
+  await button('Thick slice').click()
+  await mpr.getByLabel('Thick slice on').check()
+  await mpr.getByRole('slider', { name: 'Slab thickness' }).fill('20')
+  await button('Brightest (MIP)').click()
+  await mpr.keyboard.press('Escape')
+  const [seen] = await balls('axial', 2) as [Spot, Spot]
+  await mpr.mouse.click(...await placeOf('axial', seen))
+
+  await button('Thick slice').click()
+  await mpr.getByLabel('Thick slice on').uncheck()
+  await eventually('the middle of the ball in every plane', async () => {
+    const [inAxial] = await spots('axial')
+    const [inCoronal] = await spots('coronal')
+    const [inSagittal] = await spots('sagittal')
+    // The cube fills both planes to the same height.
+    return inAxial && inCoronal && inSagittal && Math.abs(inAxial.width - inCoronal.width) < 4 && inSagittal.width > inAxial.width
+  })
+})
+
+/** How far the rod leans in the view from the side: its width against its height. */
+const lean = async () => {
+  const [rod] = await spots('sagittal')
+  return rod ? rod.width / rod.height - ROD_MM / (SLICES * SLICE_MM) : NaN
+}
+const leansBy = (slope: number) => eventually(`a rod that leans by ${slope}`, async () => Math.abs((await lean()) - slope) < 0.05)
+
+it('sets a tilted series upright when asked for it, and remembers the wish', async () => {
+  await open('Rod')
+  await mpr.getByText('a gantry tilt of about 15°').waitFor()
+  await leansBy(Math.tan(Math.PI / 12))
+  await button('Correct tilt').click()
+  await mpr.getByText('Tilt corrected (15°)').waitFor()
+  await leansBy(0)
+  await button('Exit MPR').click()
+  await eventually('the end of the window', () => mpr.isClosed())
+  await open('Rod')
+  await leansBy(0)
+  await button('Use original geometry').click()
+  await leansBy(Math.tan(Math.PI / 12))
+})
+
+it('says which tilt is too much for it', async () => {
+  await open('Steep')
+  await button('Correct tilt').click()
+  await mpr.getByText('Tilt above 30° cannot be corrected here.').waitFor()
+  expect(await button('Correct tilt').count()).toBe(0)
+})
+
+it('keeps what was drawn and where the planes stand, in every layout and after the graphics were lost', async () => {
+  await open('Balls')
+  const [a, , c] = await balls('coronal', 3) as [Spot, Spot, Spot]
+  await mpr.mouse.click(...await placeOf('coronal', c))
+  await button(/^Length \(/).click()
+  await drag(await placeOf('coronal', a), await placeOf('coronal', c))
+  const length = mpr.locator('[data-plane=coronal] .svg-layer text').filter({ hasText: /^40(\.\d)? mm$/ })
+  await length.waitFor()
+
+  await button('MPR layout').click()
+  await mpr.getByRole('menuitemradio', { name: '3 columns' }).click()
+  await balls('axial', 2)
+  await mpr.locator('[data-plane=coronal]').click({ position: { x: 5, y: 5 } })
+  await mpr.keyboard.press('Enter')
+  await mpr.locator('[data-plane=axial]').waitFor({ state: 'hidden' })
+  await length.waitFor()
+  const alone = await balls('coronal', 3)
+
+  const browser = await program.browser.newBrowserCDPSession()
+  // The command never answers: who would carry it out is gone.
+  void browser.send('Browser.crashGpuProcess').catch(() => {})
+  await eventually('the recovery', () => program.output().includes('building the rendering engine anew'))
+  await eventually('the same picture', async () => JSON.stringify(await spots('coronal')) === JSON.stringify(alone))
+  await length.waitFor()
+  await mpr.keyboard.press('F4')
+  await balls('axial', 2)
+})
+
+it('says why a short series has no planes, and lets the user give up at any time', async () => {
+  await choose('Short')
+  await openButton().hover()
+  await main.getByRole('tooltip').getByText('need at least 32 slices').waitFor()
+  await choose('Balls')
+  const opened = program.browser.contexts()[0]!.waitForEvent('page')
+  await openButton().click()
+  const window = await opened
+  await window.keyboard.press('Escape').catch(() => {})
+  await eventually('either the planes or the end', async () => window.isClosed() || (await window.locator('[data-plane]').count()) === 3)
+  if (!window.isClosed()) await window.getByRole('button', { name: 'Exit MPR' }).click()
+  await open('Balls')
+  await balls('coronal', 3)
+})
