@@ -7,14 +7,36 @@ const decoders = ['charls/decodewasmjs', 'openjpeg/decodewasmjs', 'libjpeg-turbo
 
 type Corrections = Readonly<Record<string, readonly (readonly [wrong: string, right: string])[]>>
 
+/** Kept from image to image, a decoder that fails hands out the picture before; made anew and not given back, it fills the memory. */
+const freshDecoder = (name: string, wrong = 'const decoder = local.decoder') =>
+  [[wrong, `local.decoder.delete(); const decoder = local.decoder = new local.codec.${name}()`]] as const
+
 /** What nobody can put right from outside. */
 const CORRECTIONS: Corrections = {
   // JPEG with 12 bits: refinement goes the wrong way below zero, which puts pixels up to 141 off. The middle and the ends of
-  // 8 bits are scaled along with their rounding: all pixels come out 15 too high, and the brightest ones alike.
+  // 8 bits are scaled along with their rounding: all pixels come out 15 too high, and the brightest ones alike. Colour is refused.
   '@cornerstonejs/dicom-image-loader/dist/esm/codecs/jpeg.js': [
     ['+= readBit() << successive', '+= Math.sign(component.blockData[offset + z]) * (readBit() << successive)'],
+    ['this.components.length !== 1', 'false'],
     ['2056 / component.bitConversion', '(2040 / component.bitConversion + 16)'],
     ['2024 / component.bitConversion', '(2040 / component.bitConversion - 16)'],
+  ],
+  '@cornerstonejs/dicom-image-loader/dist/esm/shared/decoders/decodeJPEG2000.js': freshDecoder('J2KDecoder'),
+  '@cornerstonejs/dicom-image-loader/dist/esm/shared/decoders/decodeJPEGXL.js': freshDecoder('JpegXLDecoder'),
+  '@cornerstonejs/dicom-image-loader/dist/esm/shared/decoders/decodeHTJ2K.js': freshDecoder('HTJ2KDecoder', 'const decoder = new local.codec.HTJ2KDecoder()'),
+  // Lossless JPEG: colour of more than 8 bits is taken for grey, the mean of two neighbours keeps its half, and what is
+  // missing of a picture stays black. Of the last row some writers lose pixels.
+  '@cornerstonejs/jpeg-lossless-decoder-js/release/lossless.js': [
+    ['this.numBytes === 1) {\n        if (this.numComp === 3)', 'true) {\n        if (this.numComp === 3)'],
+    ['this.index += 1;', 'if (++this.index > this.buffer.length + 2) throw new Error("The picture ends early");'],
+    ['return this.outputData;', 'if (this.yLoc < this.yDim - 1) throw new Error("The picture ends early"); return this.outputData;'],
+    ['this.getPreviousY(compOffset)) / 2', 'this.getPreviousY(compOffset)) >> 1'],
+  ],
+  // Signed pixels are drawn half a value too dark, which shows in a narrow window.
+  '@kitware/vtk.js/Rendering/OpenGL/Texture.js': [
+    ['scale = 32767.5', 'scale = 32767'],
+    ['shift = scale - 32768', 'shift = 0'],
+    ['scale = 65536', 'scale = 65535'],
   ],
   // Without a word about samplers some graphics read pixels with 11 bits: those above 65,504 are all alike.
   '@kitware/vtk.js/Rendering/OpenGL/ShaderCache.js': [['"precision highp int;"', '"precision highp int;", "precision highp sampler2D;"']],

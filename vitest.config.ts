@@ -1,3 +1,4 @@
+import path from 'node:path'
 import { defineConfig } from 'vitest/config'
 import { correctedToolkit } from './vite.config.ts'
 
@@ -6,8 +7,10 @@ export default defineConfig({
     projects: [
       {
         plugins: [correctedToolkit],
+        // Node would take another build of it, which stays as it is.
+        resolve: { alias: { '@cornerstonejs/jpeg-lossless-decoder-js': path.resolve('node_modules/@cornerstonejs/jpeg-lossless-decoder-js/release/lossless.js') } },
         // Generous, since a busy machine must not fail a test.
-        test: { name: 'unit', testTimeout: 30_000, include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'out', 'tests/*.test.ts'], sequence: { groupOrder: 0 }, server: { deps: { inline: ['@cornerstonejs/dicom-image-loader'] } } },
+        test: { name: 'unit', testTimeout: 30_000, include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'out', 'tests/*.test.ts'], sequence: { groupOrder: 0 }, server: { deps: { inline: ['@cornerstonejs/dicom-image-loader', '@cornerstonejs/jpeg-lossless-decoder-js'] } } },
       },
       {
         // Each of these starts the whole program; more than two at once only get in each other's way.

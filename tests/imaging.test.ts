@@ -26,11 +26,18 @@ const greyOnScreen = () =>
   })
 
 const greyTable = Uint8Array.from([0, 0, 0, 0x80, 0xff, 0xff])
+/** Three colours, and a byte that makes their number even. */
+const odd = Uint8Array.of(0, 90, 255, 0)
 /** Images of one value each, and the grey that their file asks for. */
 const ALIKE: readonly (readonly [name: string, value: number, more: Attributes, grey: number])[] = [
   // 194 on graphics that keep 11 bits of a pixel.
   ['Brightest', 65_535, { WindowCenter: 65_400, WindowWidth: 400 }, 214],
   ['Soft curve', 125, { WindowCenter: 100, WindowWidth: 100, '00281056:CS': 'SIGMOID' }, 186],
+  ['Below zero', 1, { PixelRepresentation: 1, WindowCenter: 0, WindowWidth: 4 }, 191],
+  ['Colours', 1, {
+    PhotometricInterpretation: 'PALETTE COLOR', BitsAllocated: 8, '00281101:US': [3, 0, 8], '00281102:US': [3, 0, 8], '00281103:US': [3, 0, 8],
+    '00281201:OW': odd, '00281202:OW': odd, '00281203:OW': odd,
+  }, 90],
   ['Table of greys', 1, { '00283010:SQ': [{ '00283002:US': [3, 0, 16], '00283006:OW': greyTable }] }, 128],
 ]
 

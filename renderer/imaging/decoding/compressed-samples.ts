@@ -1,9 +1,10 @@
 /** Compressed frames, by the toolkit's decoders. Where one of them is wrong, what goes in or comes out is put right here. */
 import { decodeImageFrame } from '@cornerstonejs/dicom-image-loader'
+import { joinBytes } from '../files/join-bytes.ts'
 import { codestreamHead } from './codestream-head.ts'
 import { nativeFrameBits, type FrameLayout } from './frame-layout.ts'
 import { interleaved, type Samples } from './native-samples.ts'
-import { swapBytes } from './swap-bytes.ts'
+import { unpackRunLengths } from './run-lengths.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 
 type Shape = Pick<FrameLayout, 'rows' | 'columns' | 'samplesPerPixel' | 'bitsAllocated'>
@@ -40,14 +41,14 @@ export async function unpackedBytes(packed: Uint8Array, syntax: string, layout: 
   if (length > packed.length * MOST_FROM_ONE[syntax]!) {
     throw new UnreadableImageError('damaged', `${packed.length} packed bytes for ${length}`)
   }
-  const shape = { rows: 1, columns: Math.ceil(length / planes), samplesPerPixel: planes, bitsAllocated: 8 }
-  const bytes = new Uint8Array((await decode(packed, syntax, shape)).pixelData)
-  // RLE keeps the high bytes apart from the low ones, and puts them first.
-  return syntax === RLE ? swapBytes(bytes, width) : bytes
+  const columns = Math.ceil(length / planes)
+  if (syntax === RLE) return unpackRunLengths(packed, { pixels: columns, columns: layout.columns, samples: layout.samplesPerPixel, bytesPerSample: width })
+  return new Uint8Array((await decode(packed, syntax, { rows: 1, columns, samplesPerPixel: planes, bitsAllocated: 8 })).pixelData)
 }
 
 const JPEG = '1.2.840.10008.1.2.4.50'
 const JPEG_XL = /^1\.2\.840\.10008\.1\.2\.4\.11[012]$/
+const ANY_JPEG = /^1\.2\.840\.10008\.1\.2\.4\.[567]\d$/
 const LOSSY_JPEG = [JPEG, '1.2.840.10008.1.2.4.51', '1.2.840.10008.1.2.4.53', '1.2.840.10008.1.2.4.55']
 
 /** The toolkit starts a lossless JPEG with a point transform from too high, and leaves its samples without their low bits. */
@@ -55,6 +56,9 @@ function undoPointTransform(samples: Samples, bits: number, left: number): void 
   const tooHigh = 2 ** (bits - 1) - 2 ** (bits - 1 - left)
   for (let at = 0; at < samples.length; at++) samples[at] = (samples[at]! - tooHigh) << left
 }
+
+/** Where it is missing some decoders refuse a whole picture, and run on for seconds behind one that is cut off. */
+const END_OF_IMAGE = Uint8Array.of(0xff, 0xd9)
 
 /** The samples of each pixel side by side, and whether they are red, green and blue whatever the header says. */
 export async function codestreamSamples(
@@ -66,15 +70,15 @@ export async function codestreamSamples(
   if (head && head.rows > 0 && (head.rows !== layout.rows || head.columns !== layout.columns)) {
     throw new UnreadableImageError('damaged', `${head.columns} x ${head.rows} pixels instead of ${layout.columns} x ${layout.rows}`)
   }
-  // The decoder for more than 8 bits knows nothing of colour, and is slow.
+  // The decoder for more than 8 bits leaves colour as it is stored, and is slow.
   const isPlainJpeg = LOSSY_JPEG.includes(syntax) && head?.bits === 8
-  const { pixelData, interleaveMode } = await decode(bytes, isPlainJpeg ? JPEG : syntax, layout)
+  const { pixelData, interleaveMode } = await decode(joinBytes([bytes, END_OF_IMAGE]), isPlainJpeg ? JPEG : syntax, layout)
   const count = layout.rows * layout.columns * layout.samplesPerPixel
   if (pixelData.length !== count) throw new UnreadableImageError('damaged', `${pixelData.length} samples instead of ${count}`)
   const samples = new (layout.bitsAllocated > 8 ? Uint16Array : Uint8Array)(pixelData)
   if (head?.pointTransform) undoPointTransform(samples, head.bits, head.pointTransform)
   const isInPlanes = interleaveMode === 0 && layout.samplesPerPixel > 1
-  // Halved colour, which these cannot hold, is what the file had before another program compressed it.
-  const isRgb = isPlainJpeg || JPEG_XL.test(syntax) || layout.photometric.endsWith('_422')
+  // Halved colour, which only JPEG can hold, is what the file had before another program compressed it.
+  const isRgb = isPlainJpeg || JPEG_XL.test(syntax) || (!ANY_JPEG.test(syntax) && layout.photometric.endsWith('_422'))
   return { samples: isInPlanes ? interleaved(samples, layout.samplesPerPixel) : samples, isRgb }
 }

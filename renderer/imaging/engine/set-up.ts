@@ -5,6 +5,7 @@ import { log as headerLog } from 'dcmjs'
 import { warmUpDecoding } from '../decoding/decode-pool.ts'
 import { installWebglRecovery } from './context-recovery.ts'
 import { registerFileImageLoader } from '../files/image-loader.ts'
+import { keepPalettesFromToolkit } from '../headers/image-header.ts'
 import { registerImagePlane } from '../headers/image-plane.ts'
 import { registerUltrasoundCalibration } from '../headers/ultrasound-calibration.ts'
 import { showGreyTables } from '../stack/grey-tables.ts'
@@ -27,6 +28,7 @@ function setUp(): void {
   registerFileImageLoader()
   warmUpDecoding()
   registerImagePlane()
+  keepPalettesFromToolkit()
   showGreyTables()
   registerUltrasoundCalibration()
   installWebglRecovery((message) => console.warn(`[webgl-recovery] ${message}`))

@@ -35,6 +35,11 @@ const others = { PixelData: undefined, Rows: 1, SamplesPerPixel: 1, PhotometricI
 const stream = (transferSyntax: string, base64: string): Encoding => ({ transferSyntax, frames: [[Buffer.from(base64, 'base64')]] })
 
 const JPEG_LS = stream('1.2.840.10008.1.2.4.80', '/9j/9wARCAADAAQDAREAAhEAAxEA/9oACAEBAAAAAIAA4AB3IICFAgIQ4oD/2gAIAQIAAAAAAAABYgADuW4ICFAgIQ4o/9oACAEDAAAAAAAAAcYAA7luCAhQICEOKP/Z')
+const JPEG_LOSSLESS = stream('1.2.840.10008.1.2.4.70', '/9j/wwAREAADAAQDABEAAREAAhEA/8QAFwABAQEBAAAAAAAAAAAAAAAADQoPEP/aAAwDAAABAAIAAQAA7H//AD//AEABAAQAEABAAQAEABAAQALALALAEABAAQAEABAAQAEABAAQALALALAEABAAQAEABAAQAEABAAQAP//Z')
+/** Made with GDCM of 16 x 16 pixels, 9 in the left half and 10 in the right one. */
+const JPEG_2000 = stream('1.2.840.10008.1.2.4.90', '/0//UQApAAAAAAAQAAAAEAAAAAAAAAAAAAAAEAAAABAAAAAAAAAAAAABBwEB/1IADAAAAAEAAwQEAAH/XAANQEBISFBISFBISFD/ZAAqAAFDcmVhdGVkIGJ5IEdEQ00vT3BlbkpQRUcgdmVyc2lvbiAyLjUuMP+QAAoAAAAAABkAAf+Tz7QUCIGNFb+AgID/2QA=')
+
+const cut = (encoding: Encoding, bytes: number): Encoding => ({ ...encoding, frames: encoding.frames!.map(([frame]) => [frame!.subarray(0, -bytes)]) })
 
 it.each<[name: string, attributes: Attributes, encoding: Encoding, pixels: readonly number[]]>([
   ['graphics above the 12 bits of a pixel', row(2, { BitsStored: 12, PixelData: wide(0x8123, 0x4fff) }), {}, [0x123, 0xfff]],
@@ -67,6 +72,15 @@ it.each<[name: string, attributes: Attributes, encoding: Encoding, pixels: reado
   ['a lossless JPEG with a point transform', { Rows: 3, Columns: 4, BitsStored: 12 },
     stream('1.2.840.10008.1.2.4.57', '/9j/4AAQSkZJRgABAQAAAQABAAD/wwALEAADAAQBAREA/8QAFwABAQEBAAAAAAAAAAAAAAAAAwgEDv/aAAgBAQAGAALn/wDvq+r61Kq6lVf/2Q=='),
     [0, 1000, 2000, 3000, 40, 1040, 2040, 3040, 80, 1080, 2080, 3080]],
+  ['a lossless JPEG that foretells the mean of two neighbours', { Rows: 3, Columns: 4, PixelRepresentation: 1 },
+    stream('1.2.840.10008.1.2.4.57', '/9j/4AAQSkZJRgABAQAAAQABAAD/wwALEAADAAQBAREA/8QAFgABAQEAAAAAAAAAAAAAAAAAAgEP/9oACAEBAAcAAN/+23VgACqkv//Z'),
+    [-5, -2, 1, 4, -4, -1, 2, 5, -3, 0, 3, 6]],
+  ['lossless JPEG colour of 16 bits', colour('RGB', { Rows: 3, Columns: 4, BitsAllocated: 16 }),
+    JPEG_LOSSLESS,
+    [0, 32, 64, 16, 48, 80, 32, 64, 96, 48, 80, 112, 3]],
+  ['JPEG colour of 12 bits', colour('YBR_FULL', { Rows: 8, Columns: 8, BitsAllocated: 16, BitsStored: 12 }),
+    stream('1.2.840.10008.1.2.4.51', '/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDAAEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQH/2wBDAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQH/wQARDAAIAAgDAREAAhEBAxEB/8QAFAABAAAAAAAAAAAAAAAAAAAAC//EABQQAQAAAAAAAAAAAAAAAAAAAAD/xAAVAQEBAAAAAAAAAAAAAAAAAAANDv/EABQRAQAAAAAAAAAAAAAAAAAAAAD/2gAMAwEAAhEDEQA/AAbwdesOh//Z'),
+    [249, 62, 12, 249, 62, 12]],
   ['the brightest pixels of a JPEG with 12 bits', { Rows: 8, Columns: 8, BitsStored: 12 },
     stream('1.2.840.10008.1.2.4.51', '/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDAAEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQH/wQALDAAIAAgBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAAA//EABsQAAAHAQAAAAAAAAAAAAAAAAAFDi0yTFHs/9oACAEBAAA/ADLVzxRa63LstyPg/9k='),
     [4088, 4089, 4090, 4091, 4092, 4093, 4094, 4095]],
@@ -75,6 +89,7 @@ it.each<[name: string, attributes: Attributes, encoding: Encoding, pixels: reado
     [0, 500, 1000, 1500, 2000, 2500, 3000, 3500, 60, 560]],
   ['JPEG-LS colour in planes', colour('RGB', { Rows: 3, Columns: 4 }), JPEG_LS,
     [0, 50, 100, 30, 80, 130, 60, 110, 160, 90, 140, 190, 10]],
+  ['JPEG-LS without its end marker', colour('RGB', { Rows: 3, Columns: 4 }), cut(JPEG_LS, 2), [0, 50, 100, 30, 80, 130, 60, 110, 160, 90, 140, 190, 10]],
   ['the header of an earlier compression', colour('YBR_FULL_422', { Rows: 3, Columns: 4 }), JPEG_LS, [0, 50, 100, 30, 80, 130]],
   ['RLE colour of 16 bits', colour('RGB', { Rows: 3, Columns: 4, BitsAllocated: 16, BitsStored: 8 }),
     stream('1.2.840.10008.1.2.5', 'BgAAAEAAAABGAAAAVgAAAFwAAABsAAAAcgAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAP0A/QD9AAMAHjxaAwooRmQDFDJQbgD9AP0A/QADMlBujAM8WniWA0ZkgqAA/QD9AP0AA2SCoL4DboyqyAN4lrTSAA=='),
@@ -119,9 +134,22 @@ it.each<[name: string, file: Buffer, reason: UnreadableImageError['reason']]>([
   ['65,535 samples for each pixel', makeDicom({ SamplesPerPixel: 65535, PixelData: wide(0) }), 'unsupported'],
   ['65,535 rows in a few bytes', makeDicom({ Rows: 65535, PixelData: wide(0) }), 'damaged'],
   ['65,535 rows in a few compressed bytes', rle({ Rows: 65535 }), 'damaged'],
+  ['RLE runs that end early', makeDicom(row(200, { Rows: 2 }), { transferSyntax: '1.2.840.10008.1.2.5', frames: [[RLE_FRAME]] }), 'damaged'],
   ['other rows than its codestream', makeDicom(colour('RGB', { Rows: 4, Columns: 4 }), JPEG_LS), 'damaged'],
   ['a palette without colours', makeDicom({ PhotometricInterpretation: 'PALETTE COLOR' }), 'unsupported'],
   ['no pixels', makeDicom({ PixelData: undefined, Rows: 8 }), 'noPixels'],
 ])('says why it cannot show a file with %s', async (_, file, reason) => {
   await expect(load(file)).rejects.toMatchObject({ reason })
+})
+
+it('refuses a lossless JPEG that ends early', async () => {
+  const file = makeDicom(colour('RGB', { Rows: 3, Columns: 4, BitsAllocated: 16 }), cut(JPEG_LOSSLESS, 40))
+  await expect(load(file)).rejects.toThrow('ends early')
+})
+
+it('takes nothing for the picture of a damaged file that a decoder still holds from the one before', async () => {
+  findDecodersIn(path.resolve(import.meta.dirname, '../../../node_modules/@cornerstonejs/codec-openjpeg/dist'))
+  const attributes = { Rows: 16, Columns: 16, BitsAllocated: 8 }
+  expect((await load(makeDicom(attributes, JPEG_2000))).getPixelData()).toContain(10)
+  await expect(load(makeDicom(attributes, cut(JPEG_2000, 20)))).rejects.toMatchObject({ reason: 'damaged' })
 })

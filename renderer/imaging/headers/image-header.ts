@@ -8,3 +8,14 @@ const { MetadataModules } = Enums
 export function headerOfImage(imageId: ImageId): ImageHeader | undefined {
   return metaData.get(MetadataModules.INSTANCE, imageId) as ImageHeader | undefined
 }
+
+type NextProvider = (imageId: ImageId, header: ImageHeader | null, options: unknown) => unknown
+
+const PALETTE = { RedPaletteColorLookupTableData: { value: undefined } }
+
+/** The toolkit has no use for palettes, but leaves a cell black, without a word, where the length of one surprises it. */
+export function keepPalettesFromToolkit(): void {
+  const provider = (next: NextProvider, imageId: ImageId, header: ImageHeader | null, options: unknown) =>
+    next(imageId, header && Object.create(header, PALETTE), options)
+  metaData.addTypedProvider(MetadataModules.IMAGE_PIXEL, provider as never, { priority: 900 })
+}
