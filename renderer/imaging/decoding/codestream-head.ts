@@ -1,12 +1,16 @@
 /** What a compressed frame says of itself, read before a decoder takes memory for it. */
 
-type CodestreamHead = {
+export type CodestreamHead = {
   readonly columns: number
   readonly rows: number
   /** Of each sample. */
   readonly bits: number
   /** How many low bits of each sample a lossless JPEG has left out. */
   readonly pointTransform: number
+  /** Of a JPEG. */
+  readonly isLossless?: boolean
+  /** Numbered in a JPEG's usual way, from 1, the first component is brightness. */
+  readonly firstComponent?: number
 }
 
 const uint16 = (bytes: Uint8Array, at: number) => ((bytes[at] ?? 0) << 8) | (bytes[at + 1] ?? 0)
@@ -29,7 +33,7 @@ export function codestreamHead(bytes: Uint8Array): CodestreamHead | undefined {
     return { columns: right - left, rows: bottom - top, bits: ((bytes[42] ?? 0) & 0x7f) + 1, pointTransform: 0 }
   }
   if (uint16(bytes, 0) !== JPEG_START) return undefined
-  let frame: (Omit<CodestreamHead, 'pointTransform'> & { readonly isLossless: boolean }) | undefined
+  let frame: Omit<CodestreamHead, 'pointTransform'> | undefined
   for (let at = 2; at < bytes.length; ) {
     // Any number of these may stand before a marker.
     if (bytes[at] !== 0xff || bytes[at + 1] === 0xff) {
@@ -39,7 +43,7 @@ export function codestreamHead(bytes: Uint8Array): CodestreamHead | undefined {
     const marker = bytes[at + 1]!
     const length = uint16(bytes, at + 2)
     if (isFrame(marker)) {
-      frame = { bits: bytes[at + 4]!, rows: uint16(bytes, at + 5), columns: uint16(bytes, at + 7), isLossless: marker === LOSSLESS_FRAME }
+      frame = { bits: bytes[at + 4]!, rows: uint16(bytes, at + 5), columns: uint16(bytes, at + 7), firstComponent: bytes[at + 10], isLossless: marker === LOSSLESS_FRAME }
     }
     if (marker === SCAN) return frame && { ...frame, pointTransform: frame.isLossless ? bytes[at + 1 + length]! & 15 : 0 }
     at += 2 + length

@@ -1,7 +1,7 @@
 /** Compressed frames, by the toolkit's decoders. Where one of them is wrong, what goes in or comes out is put right here. */
 import { decodeImageFrame } from '@cornerstonejs/dicom-image-loader'
 import { joinBytes } from '../files/join-bytes.ts'
-import { codestreamHead } from './codestream-head.ts'
+import { codestreamHead, type CodestreamHead } from './codestream-head.ts'
 import { nativeFrameBits, type FrameLayout } from './frame-layout.ts'
 import { interleaved, type Samples } from './native-samples.ts'
 import { unpackRunLengths } from './run-lengths.ts'
@@ -49,7 +49,14 @@ export async function unpackedBytes(packed: Uint8Array, syntax: string, layout: 
 const JPEG = '1.2.840.10008.1.2.4.50'
 const JPEG_XL = /^1\.2\.840\.10008\.1\.2\.4\.11[012]$/
 const ANY_JPEG = /^1\.2\.840\.10008\.1\.2\.4\.[567]\d$/
-const LOSSY_JPEG = [JPEG, '1.2.840.10008.1.2.4.51', '1.2.840.10008.1.2.4.53', '1.2.840.10008.1.2.4.55']
+const DEEP_JPEG = '1.2.840.10008.1.2.4.51'
+const LOSSLESS_JPEG = '1.2.840.10008.1.2.4.70'
+
+/** Some files name another kind of JPEG than they hold. The decoder for more than 8 bits leaves colour as it is stored, and is slow. */
+function decoderFor(syntax: string, head: CodestreamHead | undefined): string {
+  if (!head || !ANY_JPEG.test(syntax)) return syntax
+  return head.isLossless ? LOSSLESS_JPEG : head.bits === 8 ? JPEG : DEEP_JPEG
+}
 
 /** The toolkit starts a lossless JPEG with a point transform from too high, and leaves its samples without their low bits. */
 function undoPointTransform(samples: Samples, bits: number, left: number): void {
@@ -59,6 +66,12 @@ function undoPointTransform(samples: Samples, bits: number, left: number): void 
 
 /** Where it is missing some decoders refuse a whole picture, and run on for seconds behind one that is cut off. */
 const END_OF_IMAGE = Uint8Array.of(0xff, 0xd9)
+
+/**
+ * Most JPEG that a header calls red, green and blue is brightness and colour after all, and says so or is numbered that way.
+ * What has neither mark is what the header says; the decoder hears of it by the marker that tells of no conversion.
+ */
+const START_OF_RGB = Uint8Array.of(0xff, 0xd8, 0xff, 0xee, 0, 14, 0x41, 0x64, 0x6f, 0x62, 0x65, 0, 100, 0, 0, 0, 0, 0)
 
 /** The samples of each pixel side by side, and whether they are red, green and blue whatever the header says. */
 export async function codestreamSamples(
@@ -70,9 +83,13 @@ export async function codestreamSamples(
   if (head && head.rows > 0 && (head.rows !== layout.rows || head.columns !== layout.columns)) {
     throw new UnreadableImageError('damaged', `${head.columns} x ${head.rows} pixels instead of ${layout.columns} x ${layout.rows}`)
   }
-  // The decoder for more than 8 bits leaves colour as it is stored, and is slow.
-  const isPlainJpeg = LOSSY_JPEG.includes(syntax) && head?.bits === 8
-  const { pixelData, interleaveMode } = await decode(joinBytes([bytes, END_OF_IMAGE]), isPlainJpeg ? JPEG : syntax, layout)
+  if (head && head.bits > Math.max(8, layout.bitsAllocated)) {
+    throw new UnreadableImageError('damaged', `${head.bits} bits in pixels of ${layout.bitsAllocated}`)
+  }
+  const decoder = decoderFor(syntax, head)
+  const isPlainJpeg = decoder === JPEG
+  const start = isPlainJpeg && layout.photometric === 'RGB' && head?.firstComponent === 0 ? START_OF_RGB : bytes.subarray(0, 2)
+  const { pixelData, interleaveMode } = await decode(joinBytes([start, bytes.subarray(2), END_OF_IMAGE]), decoder, layout)
   const count = layout.rows * layout.columns * layout.samplesPerPixel
   if (pixelData.length !== count) throw new UnreadableImageError('damaged', `${pixelData.length} samples instead of ${count}`)
   const samples = new (layout.bitsAllocated > 8 ? Uint16Array : Uint8Array)(pixelData)

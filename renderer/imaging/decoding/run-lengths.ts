@@ -24,6 +24,8 @@ function unpackSegment(segment: Uint8Array, bytes: Uint8Array, first: number, st
 export function unpackRunLengths(packed: Uint8Array, { pixels, columns, samples, bytesPerSample }: Shape): Uint8Array<ArrayBuffer> {
   const header = new DataView(packed.buffer, packed.byteOffset, packed.length)
   const step = samples * bytesPerSample
+  const segments = header.getUint32(0, true)
+  if (segments !== step) throw new UnreadableImageError('damaged', `${segments} bytes in pixels of ${step}`)
   const starts = Array.from({ length: step }, (_, segment) => header.getUint32((segment + 1) * 4, true))
   const bytes = new Uint8Array(pixels * step)
   for (const [segment, start] of starts.entries()) {

@@ -12,7 +12,9 @@ import { loadImage } from './image-loader.ts'
 // Node has no workers of the page's kind.
 vi.mock('../decoding/decode-pool.ts', () => ({ decodeBeside: decodeFrame }))
 registerDefaultProviders()
-findDecodersIn(path.resolve(import.meta.dirname, '../../../node_modules/@cornerstonejs/codec-charls/dist'))
+/** In a page each finds its own. */
+const useDecoder = (name: string) => findDecodersIn(path.resolve(import.meta.dirname, `../../../node_modules/@cornerstonejs/codec-${name}/dist`))
+useDecoder('charls')
 
 let files = 0
 
@@ -136,6 +138,8 @@ it.each<[name: string, file: Buffer, reason: UnreadableImageError['reason']]>([
   ['65,535 rows in a few compressed bytes', rle({ Rows: 65535 }), 'damaged'],
   ['RLE runs that end early', makeDicom(row(200, { Rows: 2 }), { transferSyntax: '1.2.840.10008.1.2.5', frames: [[RLE_FRAME]] }), 'damaged'],
   ['other rows than its codestream', makeDicom(colour('RGB', { Rows: 4, Columns: 4 }), JPEG_LS), 'damaged'],
+  ['fewer bits than its codestream', makeDicom(colour('RGB', { Rows: 3, Columns: 4 }), JPEG_LOSSLESS), 'damaged'],
+  ['fewer bits than its RLE runs', makeDicom(row(4, { BitsAllocated: 8 }), { transferSyntax: '1.2.840.10008.1.2.5', frames: [[RLE_FRAME]] }), 'damaged'],
   ['a palette without colours', makeDicom({ PhotometricInterpretation: 'PALETTE COLOR' }), 'unsupported'],
   ['no pixels', makeDicom({ PixelData: undefined, Rows: 8 }), 'noPixels'],
 ])('says why it cannot show a file with %s', async (_, file, reason) => {
@@ -148,8 +152,14 @@ it('refuses a lossless JPEG that ends early', async () => {
 })
 
 it('takes nothing for the picture of a damaged file that a decoder still holds from the one before', async () => {
-  findDecodersIn(path.resolve(import.meta.dirname, '../../../node_modules/@cornerstonejs/codec-openjpeg/dist'))
+  useDecoder('openjpeg')
   const attributes = { Rows: 16, Columns: 16, BitsAllocated: 8 }
   expect((await load(makeDicom(attributes, JPEG_2000))).getPixelData()).toContain(10)
   await expect(load(makeDicom(attributes, cut(JPEG_2000, 20)))).rejects.toMatchObject({ reason: 'damaged' })
+})
+
+it('takes JPEG for red, green and blue where only the header says so', async () => {
+  useDecoder('libjpeg-turbo-8bit')
+  const file = makeDicom(colour('RGB', { Rows: 8, Columns: 8 }), stream('1.2.840.10008.1.2.4.50', '/9j/2wBDAAEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQH/wAARCAAIAAgDABEAAREAAhEA/8QAFQABAQAAAAAAAAAAAAAAAAAACgj/xAAUEAEAAAAAAAAAAAAAAAAAAAAA/9oADAMAAAEAAgAAPwBICHxj3//Z'))
+  expect([...(await load(file)).getPixelData()].slice(0, 3)).toEqual([200, 100, 50])
 })
