@@ -1,0 +1,82 @@
+/** Brings a volume on screen, and keeps the picture in step with the scene. */
+import { createStore } from 'zustand/vanilla'
+import type { ViewCamera } from '#shared/geometry/view-camera.ts'
+import type { SeriesVolume } from '../../imaging/index.ts'
+import type { Outline } from '../../../workers/volume3d/messages.ts'
+import type { Size } from './eye.ts'
+import { startPainter, type Painter } from './painter.ts'
+import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeKind } from './volume-scene.ts'
+
+/** From where the picture on screen was seen. What lies over it follows it, and not the hand, which may be ahead. */
+export const pictureOnScreen = createStore<{ readonly eye: ViewCamera | null; readonly isFinal: boolean }>(() => ({ eye: null, isFinal: false }))
+
+/** Of the volume, until there is something to see. */
+export const preparation = createStore<{ readonly share: number }>(() => ({ share: 0 }))
+
+type Shown = Omit<VolumeKind, 'grid'> & {
+  readonly volume: SeriesVolume
+  readonly canvas: HTMLCanvasElement
+  readonly onFailed: (error: unknown) => void
+}
+
+let painter: Painter | undefined
+
+const pixels = ({ width, height }: Size): Size => ({ width: Math.round(width * devicePixelRatio), height: Math.round(height * devicePixelRatio) })
+
+/** Answers the function that ends it. */
+export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }: Shown): () => void {
+  const context = canvas.getContext('2d', { alpha: false })!
+  volumeScene.setState({ scene: startingScene({ grid: volume.grid, isMr, isAngio, isLight }) })
+  preparation.setState({ share: 0 })
+  let isReady = false
+  let sent = ''
+  const draw = () => {
+    const scene = sceneNow()
+    if (!scene || !isReady || scene.size.width === 0) return
+    const next = { ...toDraw(scene), ...pixels(scene.size) }
+    // Much of what changes is nothing to be seen.
+    const text = JSON.stringify(next)
+    if (text === sent) return
+    sent = text
+    pictureOnScreen.setState({ isFinal: false })
+    own.tell({ type: 'scene', scene: next })
+  }
+  const own = startPainter({ ...volume, isMr, isAngio }, {
+    preparing: ({ share }) => preparation.setState({ share }),
+    ready({ range }) {
+      isReady = true
+      changeScene({ range })
+      draw()
+    },
+    picture({ picture, scene: { eye }, isFinal }) {
+      if (canvas.width !== picture.width) canvas.width = picture.width
+      if (canvas.height !== picture.height) canvas.height = picture.height
+      context.drawImage(picture, 0, 0)
+      picture.close()
+      pictureOnScreen.setState({ eye, isFinal })
+      if (!sceneNow()?.isShown) changeScene({ isShown: true })
+    },
+    cutting: ({ share }) => changeScene({ cutting: share }),
+    graphics: ({ areLost }) => changeScene({ areGraphicsLost: areLost }),
+    failed: ({ error }) => onFailed(error),
+  })
+  painter = own
+  const unfollow = volumeScene.subscribe(draw)
+  return () => {
+    unfollow()
+    own.end()
+    if (painter === own) painter = undefined
+    volumeScene.setState({ scene: null })
+    pictureOnScreen.setState({ eye: null, isFinal: false })
+  }
+}
+
+/** Removes what is seen inside the outline. It is drawn on the view as it is now, in its px. */
+export function cutFreehand(outline: Outline): void {
+  const scene = sceneNow()
+  if (scene) painter?.tell({ type: 'cut', outline, eye: scene.eye, ...scene.size })
+}
+
+export function undoFreehandCuts(): void {
+  painter?.tell({ type: 'uncut' })
+}

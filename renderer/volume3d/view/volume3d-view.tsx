@@ -1,0 +1,64 @@
+import { useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { isMrAngioSeries } from '#shared/geometry/volume3d-eligibility.ts'
+import { noteIssue } from '../../imaging/index.ts'
+import { ProgressBar } from '../../ui/index.ts'
+import type { VolumeViewProps } from '../../volume-window/index.ts'
+import { preparation, showVolume } from '../scene/show-volume.ts'
+import { changeScene, volumeScene } from '../scene/volume-scene.ts'
+import { followMouse } from './mouse.ts'
+import styles from './volume3d-view.module.css'
+
+/** The volume in the round. */
+export function Volume3dView({ session, volume, onFailed, isLight = false }: VolumeViewProps & { readonly isLight?: boolean }) {
+  const frame = useRef<HTMLDivElement>(null)
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const show = useEffectEvent((on: HTMLCanvasElement) => {
+    const isMr = session.modality.trim().toUpperCase() === 'MR'
+    return showVolume({
+      volume,
+      canvas: on,
+      isMr,
+      isAngio: isMr && isMrAngioSeries(session.instances),
+      isLight,
+      onFailed(error) {
+        console.error('The volume could not be drawn:', error)
+        noteIssue('viewport_render_crashed', { seriesUID: session.seriesInstanceUID })
+        onFailed()
+      },
+    })
+  })
+  useLayoutEffect(() => {
+    const end = show(canvas.current!)
+    const element = frame.current!
+    const unfollow = followMouse(element)
+    const observer = new ResizeObserver(() => changeScene({ size: { width: element.clientWidth, height: element.clientHeight } }))
+    observer.observe(element)
+    return () => {
+      observer.disconnect()
+      unfollow()
+      end()
+    }
+  }, [])
+  const isShown = useStore(volumeScene, ({ scene }) => scene?.isShown === true)
+  return (
+    <div ref={frame} className={`${styles.view} dark`} onContextMenu={(event) => event.preventDefault()}>
+      <div className={`${styles.image} viewport-element`}>
+        <canvas ref={canvas} />
+      </div>
+      {!isShown && <Preparing />}
+    </div>
+  )
+}
+
+function Preparing() {
+  const { t } = useTranslation('viewer')
+  const share = useStore(preparation, (state) => state.share)
+  return (
+    <div role="status" className={styles.preparing}>
+      {t('mpr.loadingVolume')}
+      <ProgressBar label={t('mpr.loadingVolume')} value={share} />
+    </div>
+  )
+}
