@@ -49,6 +49,8 @@ export type ToPainter =
   /** Removes what lies behind the outline, which is drawn on a view of this size. */
   | { readonly type: 'cut'; readonly outline: Outline; readonly eye: ViewCamera; readonly width: number; readonly height: number }
   | { readonly type: 'uncut' }
+  /** What is seen on the line of sight through the point? */
+  | { readonly type: 'pick'; readonly id: number; readonly point: Vector3 }
 
 export type FromPainter =
   | { readonly type: 'preparing'; readonly share: number }
@@ -57,5 +59,6 @@ export type FromPainter =
   | { readonly type: 'picture'; readonly picture: ImageBitmap; readonly scene: Scene; readonly isFinal: boolean }
   /** Nothing once it is done. */
   | { readonly type: 'cutting'; readonly share: number | null }
+  | { readonly type: 'picked'; readonly id: number; readonly point: Vector3 | undefined }
   | { readonly type: 'graphics'; readonly areLost: boolean }
   | { readonly type: 'failed'; readonly error: unknown }

@@ -8,6 +8,7 @@ import { cutting, maskOf } from './cut.ts'
 import type { FromPainter, Scene, ToPainter } from './messages.ts'
 import { computeMrIntensityRange, computeMrMipWindow, MR_FALLBACK_RANGE } from './mr-range.ts'
 import { createPainter, type Painter, type Stroke } from './painter.ts'
+import { pick } from './pick.ts'
 import { smoothing } from './smooth.ts'
 import { joined, writing, type VoxelStore } from './voxel-store.ts'
 
@@ -16,13 +17,16 @@ const tell = (message: FromPainter, transfer: Transferable[] = []) => postMessag
 /** How long work may go on before the next message is heard. */
 const AT_A_STRETCH_MS = 24
 /** What a picture may take while things move: about as much as the eye forgives. */
-const QUICK_MS = 70
-const MOST_COARSE = 6
+const QUICK_MS = 120
+const MOST_COARSE = 4
 
 const { port1, port2 } = new MessageChannel()
+const waiting: (() => void)[] = []
+port1.onmessage = () => waiting.shift()?.()
+/** Lets everybody else have a turn. A timer would wait longer. */
 const others = () =>
   new Promise<void>((resolve) => {
-    port1.onmessage = () => resolve()
+    waiting.push(resolve)
     port2.postMessage(null)
   })
 
@@ -209,6 +213,9 @@ globalThis.onmessage = ({ data }: MessageEvent<ToPainter>) => {
       break
     case 'cut':
       enqueueCut(data)
+      break
+    case 'pick':
+      tell({ type: 'picked', id: data.id, point: store && scene && pick(store, scene, data.point) })
       break
     case 'uncut':
       restored++

@@ -1,6 +1,7 @@
 /** Brings a volume on screen, and keeps the picture in step with the scene. */
 import { createStore } from 'zustand/vanilla'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import type { Outline } from '../../../workers/volume3d/messages.ts'
 import type { Size } from './eye.ts'
@@ -20,6 +21,8 @@ type Shown = Omit<VolumeKind, 'grid'> & {
 }
 
 let painter: Painter | undefined
+const picks = new Map<number, (point: Vector3 | undefined) => void>()
+let lastPick = 0
 
 const pixels = ({ width, height }: Size): Size => ({ width: Math.round(width * devicePixelRatio), height: Math.round(height * devicePixelRatio) })
 
@@ -56,6 +59,10 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
       pictureOnScreen.setState({ eye, isFinal })
       if (!sceneNow()?.isShown) changeScene({ isShown: true })
     },
+    picked({ id, point }) {
+      picks.get(id)?.(point)
+      picks.delete(id)
+    },
     cutting: ({ share }) => changeScene({ cutting: share }),
     graphics: ({ areLost }) => changeScene({ areGraphicsLost: areLost }),
     failed: ({ error }) => onFailed(error),
@@ -69,6 +76,15 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     volumeScene.setState({ scene: null })
     pictureOnScreen.setState({ eye: null, isFinal: false })
   }
+}
+
+/** The place in the patient that is seen at this point of the view. */
+export function pickPoint(point: Vector3): Promise<Vector3 | undefined> {
+  const id = ++lastPick
+  return new Promise((resolve) => {
+    picks.set(id, resolve)
+    painter?.tell({ type: 'pick', id, point })
+  })
 }
 
 /** Removes what is seen inside the outline. It is drawn on the view as it is now, in its px. */

@@ -67,8 +67,8 @@ export function startingScene({ grid, isMr, isAngio, isLight }: VolumeKind): Vol
     boneThreshold: MPR_3D_DEFAULT_BONE_THRESHOLD_HU,
     mr: startingMrTuning(isAngio),
     quality: isLight ? LIGHT_QUALITY : NORMAL_QUALITY,
-    // What is cut away is then nearer to whoever looks from the front.
-    cutPlane: startingCutPlane(grid, 'P'),
+    // From the front it moves with the hand, and what it lays open is seen from above.
+    cutPlane: startingCutPlane(grid, 'I'),
     isSliceOnCut: false, isCropOn: false, cropBox: WHOLE_BOX,
     planes: planesThroughMiddle(grid),
   }

@@ -1,8 +1,14 @@
 /** What the mouse does in the view: the left button as the toolbar says, the others and the wheel always the same. */
-import { panned, rolled, rotated, zoomed, type Point } from '../scene/eye.ts'
-import { changeScene, sceneNow, type PrimaryTool, type VolumeScene } from '../scene/volume-scene.ts'
+import { along, dot } from '#shared/geometry/vectors.ts'
+import { panned, pointBehind, rolled, rotated, zoomed, type Point } from '../scene/eye.ts'
+import { changeScene, cutPlaneOf, sceneNow, type PrimaryTool, type VolumeScene } from '../scene/volume-scene.ts'
+import { drawArrow, holdArrow } from './arrow-mouse.ts'
+import { drawLasso } from './lasso.ts'
 
-/** Takes the hand's way from one place to the next, in px of the view. */
+/** What the hand holds until the button is let go. Places in px of the view. */
+type Hold = { move(to: Point): void; end?(isCancelled: boolean): void }
+
+/** Takes the hand's way from one place to the next. */
 type Move = (scene: VolumeScene, from: Point, to: Point) => Partial<VolumeScene>
 
 /** The picture stays coarse so long after the hand has let go: it often takes hold again. */
@@ -17,7 +23,13 @@ const pan: Move = ({ eye, size }, from, to) => ({ eye: panned(eye, way(from, to)
 const rotate: Move = ({ eye, grid, size }, from, to) => ({ eye: rotated(eye, way(from, to), grid, size) })
 const roll: Move = ({ eye, size }, from, to) => ({ eye: rolled(eye, from, to, size) })
 
-const LEFT: Readonly<Partial<Record<PrimaryTool, Move>>> = { rotate, roll, pan }
+/** The plane only goes where its line leads. */
+const pushPlane: Move = (scene, from, to) => {
+  const { eye, size, cutPlane } = scene
+  const { normal, origin } = cutPlaneOf(scene)
+  const moved = along(pointBehind(eye, size, to), [-1, pointBehind(eye, size, from)])
+  return { cutPlane: { ...cutPlane, origin: along(origin, [dot(moved, normal), normal]) } }
+}
 
 export const placeIn = (element: HTMLElement, { clientX, clientY }: MouseEvent): Point => {
   const { left, top } = element.getBoundingClientRect()
@@ -37,35 +49,62 @@ export function noteRest(): void {
   resting = setTimeout(() => changeScene({ isMoving: false }), FINE_AFTER_MS)
 }
 
+/** Something that changes the picture as long as it lasts. */
+function holdScene(move: Move, start: Point): Hold {
+  let last = start
+  noteMoving()
+  return {
+    move(to) {
+      const from = last
+      last = to
+      changeScene((scene) => move(scene, from, to))
+    },
+    end: noteRest,
+  }
+}
+
+const MOVES: Readonly<Record<Exclude<PrimaryTool, 'scissors' | 'arrow'>, Move>> = { rotate, roll, pan, scalpel: pushPlane }
+
+function holdLeft(scene: VolumeScene, at: Point): Hold | undefined {
+  const { tool, isCropOn, cutting, cutPlane } = scene
+  if (tool === 'scissors') return cutting === null ? drawLasso(at) : undefined
+  const arrow = holdArrow(scene, at)
+  if (arrow) return arrow
+  // Beside the handles of the box, the hand turns the volume.
+  if (isCropOn) return holdScene(rotate, at)
+  if (tool === 'arrow') return drawArrow(scene, at)
+  if (tool === 'scalpel' && !cutPlane.isCutting) changeScene({ cutPlane: { ...cutPlane, isCutting: true } })
+  return holdScene(MOVES[tool], at)
+}
+
 /** Answers the function that ends it. */
 export function followMouse(view: HTMLElement): () => void {
   const end = new AbortController()
   const { signal } = end
-  let held: { readonly pointer: number; readonly move: Move; at: Point } | undefined
-  const letGo = () => {
-    if (held) noteRest()
+  let held: { readonly pointer: number; readonly hold: Hold } | undefined
+  const letGo = (isCancelled: boolean) => {
+    const before = held
     held = undefined
+    before?.hold.end?.(isCancelled)
   }
   view.addEventListener('pointerdown', (event) => {
     const scene = sceneNow()
-    const move = event.button === 2 ? zoom : event.button === 1 ? pan : scene && LEFT[scene.tool]
-    if (!scene || !move || held) return
+    // A question over the picture, or a handle, has presses of its own.
+    const isOnView = event.target instanceof Element && event.target.closest('form, button, [data-handle]') === null
+    if (!scene?.isShown || held || !isOnView) return
+    const at = placeIn(view, event)
+    const hold = event.button === 2 ? holdScene(zoom, at) : event.button === 1 ? holdScene(pan, at) : event.button === 0 ? holdLeft(scene, at) : undefined
+    if (!hold) return
     event.preventDefault()
     view.setPointerCapture(event.pointerId)
-    held = { pointer: event.pointerId, move, at: placeIn(view, event) }
-    noteMoving()
+    held = { pointer: event.pointerId, hold }
   }, { signal })
-  view.addEventListener('pointermove', (event) => {
-    if (held?.pointer !== event.pointerId) return
-    const { move, at } = held
-    const to = placeIn(view, event)
-    held.at = to
-    changeScene((scene) => move(scene, at, to))
-  }, { signal })
-  for (const type of ['pointerup', 'pointercancel', 'lostpointercapture'] as const) {
-    view.addEventListener(type, ({ pointerId }) => held?.pointer === pointerId && letGo(), { signal })
+  view.addEventListener('pointermove', (event) => void (held?.pointer === event.pointerId && held.hold.move(placeIn(view, event))), { signal })
+  view.addEventListener('pointerup', ({ pointerId }) => void (held?.pointer === pointerId && letGo(false)), { signal })
+  for (const type of ['pointercancel', 'lostpointercapture'] as const) {
+    view.addEventListener(type, ({ pointerId }) => void (held?.pointer === pointerId && letGo(true)), { signal })
   }
-  window.addEventListener('blur', letGo, { signal })
+  window.addEventListener('blur', () => letGo(true), { signal })
   view.addEventListener('wheel', (event) => {
     event.preventDefault()
     noteMoving()
