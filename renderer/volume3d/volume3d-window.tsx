@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
-import { VolumeWindow } from '../volume-window/index.ts'
+import { VolumeWindow, type VolumeViewProps } from '../volume-window/index.ts'
+import { PlanningPanel } from './panels/planning-panel.tsx'
 import { WeakGpu3dPromptModal } from './start/weak-gpu-prompt.tsx'
 import { gpuDecision, writeWeakGpu3dPref, type GpuDecision, type RenderMode } from './start/weak-gpu.ts'
 import { Volume3dToolbar } from './toolbar/volume3d-toolbar.tsx'
@@ -16,7 +17,14 @@ export function Volume3dWindowApp() {
     setDecision({ gpuClass, showPrompt: false, apply: choice, gpuPrompt: choice })
   }
   if (decision.showPrompt) return <WeakGpu3dPromptModal onChoose={choose} />
-  return <VolumeWindow kind="volume3d" gpu={{ gpuClass, gpuPrompt }} Toolbar={Volume3dToolbar} View={apply === 'light' ? LightView : Volume3dView} />
+  return <VolumeWindow kind="volume3d" gpu={{ gpuClass, gpuPrompt }} Toolbar={Volume3dToolbar} View={apply === 'light' ? LightView : NormalView} />
 }
 
-const LightView = (props: Parameters<typeof Volume3dView>[0]) => <Volume3dView {...props} isLight />
+const viewFor = (isLight: boolean) => (props: VolumeViewProps) => (
+  <>
+    <Volume3dView {...props} isLight={isLight} />
+    <PlanningPanel session={props.session} />
+  </>
+)
+
+const [LightView, NormalView] = [viewFor(true), viewFor(false)]

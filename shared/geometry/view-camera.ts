@@ -32,6 +32,10 @@ export function middleOf({ origin, spacing, direction, columns, rows, slices }: 
   return along(origin, half(columns, 0), half(rows, 1), half(slices, 2))
 }
 
+/** In columns, rows and slices; whole numbers in the middle of a voxel. */
+export const voxelAt = ({ origin, spacing, direction }: VolumeGrid, point: Vector3): Vector3 =>
+  direction.map((side, axis) => dot(minus(point, origin), side) / spacing[axis]!) as unknown as Vector3
+
 /** How far the volume reaches along a direction, from its one end to the other. */
 export function reachOf({ spacing, direction, columns, rows, slices }: VolumeGrid, along: Vector3): number {
   return [columns, rows, slices].reduce((sum, count, axis) => sum + count * spacing[axis]! * Math.abs(dot(direction[axis]!, along)), 0)

@@ -35,11 +35,16 @@ export type Scene = {
   readonly greys: readonly [black: number, white: number]
   /** What cuts have laid open is shown as an image. */
   readonly isCutFaceGrey: boolean
+  /** In the order in which they were sent, from 0 to 255; nothing for one that is not shown. */
+  readonly lesionColours: readonly (Vector3 | null)[]
   /** From 0 to 1. */
   readonly quality: number
 }
 
 export type Outline = readonly (readonly [x: number, y: number])[]
+
+/** On the slices of the volume, in columns and rows; voxels reach from one whole number to the next. */
+export type LesionOutlines = readonly { readonly slice: number; readonly polygons: readonly Outline[] }[]
 
 export type ToPainter =
   | { readonly type: 'begin'; readonly grid: VolumeGrid; readonly isMr: boolean; readonly isAngio: boolean }
@@ -49,6 +54,8 @@ export type ToPainter =
   /** Removes what lies behind the outline, which is drawn on a view of this size. */
   | { readonly type: 'cut'; readonly outline: Outline; readonly eye: ViewCamera; readonly width: number; readonly height: number }
   | { readonly type: 'uncut' }
+  /** In place of those before. */
+  | { readonly type: 'lesions'; readonly lesions: readonly LesionOutlines[] }
   /** What is seen on the line of sight through the point? */
   | { readonly type: 'pick'; readonly id: number; readonly point: Vector3 }
 
@@ -59,6 +66,8 @@ export type FromPainter =
   | { readonly type: 'picture'; readonly picture: ImageBitmap; readonly scene: Scene; readonly isFinal: boolean }
   /** Nothing once it is done. */
   | { readonly type: 'cutting'; readonly share: number | null }
+  /** The lesions that came last are there. */
+  | { readonly type: 'marked' }
   | { readonly type: 'picked'; readonly id: number; readonly point: Vector3 | undefined }
   | { readonly type: 'graphics'; readonly areLost: boolean }
   | { readonly type: 'failed'; readonly error: unknown }

@@ -1,8 +1,9 @@
 /** Draws a volume with a graphics context of its own. */
-import { along, cross, dot, minus } from '#shared/geometry/vectors.ts'
-import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import { along, cross, dot } from '#shared/geometry/vectors.ts'
+import { voxelAt, type VolumeGrid } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { distances, type Blocks } from './blocks.ts'
+import type { LesionMarks } from './lesions.ts'
 import { lookTable, seenFrom, TABLE_LENGTH } from './look-table.ts'
 import type { Look, Plane, Scene } from './messages.ts'
 import { LOOK_THROUGH, SCREEN, SHOW } from './shaders.ts'
@@ -19,7 +20,7 @@ export type Stroke = {
   readonly pace: number
 }
 
-const UNITS = ['voxels', 'blocks', 'coarse', 'removed', 'look', 'gathered'] as const
+const UNITS = ['voxels', 'blocks', 'coarse', 'removed', 'lesions', 'look', 'lesionColours', 'gathered'] as const
 type Unit = (typeof UNITS)[number]
 
 function programOf(gl: WebGL2RenderingContext, fragment: string): WebGLProgram {
@@ -86,7 +87,9 @@ export function createPainter(canvas: OffscreenCanvas, grid: VolumeGrid) {
   gl.pixelStorei(gl.UNPACK_ALIGNMENT, 1)
   createSolid('voxels', gl.R16F, size)
   createSolid('removed', gl.R8, [1, 1, 1])
+  createSolid('lesions', gl.RG8, [1, 1, 1])
   create('look', gl.TEXTURE_2D, gl.LINEAR)
+  create('lesionColours', gl.TEXTURE_2D, gl.NEAREST)
   create('gathered', gl.TEXTURE_2D, gl.LINEAR)
   const gathered = gl.createFramebuffer()
   gl.bindVertexArray(gl.createVertexArray())
@@ -106,7 +109,7 @@ export function createPainter(canvas: OffscreenCanvas, grid: VolumeGrid) {
 
   const shareOf = (way: Vector3): Vector3 => grid.direction.map((side, axis) => dot(way, side) / grid.spacing[axis]! / size[axis]!) as unknown as Vector3
   const sidesOf = (way: Vector3): Vector3 => grid.direction.map((side) => dot(way, side)) as unknown as Vector3
-  const placeOf = (point: Vector3): Vector3 => shareOf(minus(point, grid.origin)).map((part, axis) => part + 0.5 / size[axis]!) as unknown as Vector3
+  const placeOf = (point: Vector3): Vector3 => voxelAt(grid, point).map((part, axis) => (part + 0.5) / size[axis]!) as unknown as Vector3
   /** So that its product with a place in the volume is the height above the plane, in mm. */
   const planeOf = ({ origin, normal }: Plane): readonly number[] => {
     const part = sidesOf(normal).map((each, axis) => each * grid.spacing[axis]! * size[axis]!)
@@ -166,9 +169,23 @@ export function createPainter(canvas: OffscreenCanvas, grid: VolumeGrid) {
     const { ambient, diffuse, specular, specularPower } = scene.look.light ?? { ambient: 0, diffuse: 0, specular: 0, specularPower: 1 }
     gl.uniform4f(place('light'), ambient, diffuse, specular, specularPower)
     gl.uniform4fv(place('steepness'), scene.look.steepness?.flat() ?? [0, 1, 1, 1])
+    const areLesionsSeen = marks !== undefined && scene.lesionColours.some((colour) => colour !== null)
+    gl.uniform1i(place('areLesionsSeen'), Number(areLesionsSeen))
+    if (marks && areLesionsSeen) {
+      writeLesionColours(scene.lesionColours)
+      vector('lesionsFrom', marks.from.map((at, axis) => at / size[axis]!))
+      vector('lesionsSize', marks.size.map((count, axis) => count / size[axis]!))
+    }
     gl.uniform1i(place('isMip'), Number(scene.isMip))
     gl.uniform1i(place('isVolumeShown'), Number(scene.isVolumeShown))
     gl.uniform1i(place('isCutFaceGrey'), Number(scene.isCutFaceGrey))
+  }
+
+  let marks: LesionMarks | undefined
+  const writeLesionColours = (colours: Scene['lesionColours']) => {
+    const rgba = Uint8Array.from(colours.flatMap((colour) => (colour ? [...colour, 255] : [0, 0, 0, 0])))
+    bind('lesionColours', gl.TEXTURE_2D)
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, colours.length, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, rgba)
   }
 
   const pixel = new Float32Array(4)
@@ -185,11 +202,21 @@ export function createPainter(canvas: OffscreenCanvas, grid: VolumeGrid) {
       createSolid('coarse', gl.R16F, coarseSize)
       for (const [index, layer] of layers.entries()) writeLayer('coarse', index, coarseSize, gl.RED, gl.FLOAT, layer)
     },
+    writeLesions(next: LesionMarks | undefined) {
+      marks = next
+      createSolid('lesions', gl.RG8, next?.size ?? [1, 1, 1])
+      if (!next) return
+      const layer = next.size[0] * next.size[1] * 2
+      for (let index = 0; index < next.size[2]; index++) {
+        writeLayer('lesions', index, next.size, gl.RG, gl.UNSIGNED_BYTE, next.coverageAndNumber.subarray(index * layer, (index + 1) * layer))
+      }
+    },
     /** Without any, nothing is removed. */
     writeRemoved(removed?: Uint8Array) {
       createSolid('removed', gl.R8, removed ? size : [1, 1, 1])
+      if (!removed) return
       const plane = size[0] * size[1]
-      for (let index = 0; removed && index < size[2]; index++) {
+      for (let index = 0; index < size[2]; index++) {
         const layer = removed.subarray(index * plane, (index + 1) * plane).map((each) => each * 255)
         writeLayer('removed', index, size, gl.RED, gl.UNSIGNED_BYTE, layer)
       }

@@ -1,13 +1,10 @@
 /** What lies under the pointer. */
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
-import { reachOf, type VolumeGrid } from '#shared/geometry/view-camera.ts'
+import { reachOf, voxelAt } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { seenFrom } from './look-table.ts'
 import type { Scene } from './messages.ts'
 import type { VoxelStore } from './voxel-store.ts'
-
-const indexOf = ({ origin, spacing, direction }: VolumeGrid, point: Vector3) =>
-  direction.map((side, axis) => dot(minus(point, origin), side) / spacing[axis]!) as unknown as Vector3
 
 /** From this opacity on, tissue is a thing to point at. */
 const SOLID = 0.5
@@ -22,13 +19,14 @@ export function pick({ grid, voxels, removed }: VoxelStore, scene: Scene, point:
   const { columns, rows, slices, spacing } = grid
   const { eye: { normal, centre }, box: [from, to], cutPlane, isMip, isVolumeShown } = scene
   const solid = solidFrom(scene)
+  if (!isVolumeShown) return undefined
   const step = Math.min(...spacing) / 2
   const reach = reachOf(grid, normal) + Math.abs(dot(minus(point, centre), normal))
   let best = -Infinity
   let found: Vector3 | undefined
-  for (let way = reach; isVolumeShown && way > -reach; way -= step) {
+  for (let way = reach; way > -reach; way -= step) {
     const at = along(point, [way, normal])
-    const [i, j, k] = indexOf(grid, at).map(Math.round) as [number, number, number]
+    const [i, j, k] = voxelAt(grid, at).map(Math.round) as [number, number, number]
     if (i < 0 || j < 0 || k < 0 || i >= columns || j >= rows || k >= slices) continue
     const isOutside = [(i + 0.5) / columns, (j + 0.5) / rows, (k + 0.5) / slices].some((share, axis) => share < from[axis]! || share > to[axis]!)
     if (isOutside || (cutPlane && dot(minus(at, cutPlane.origin), cutPlane.normal) < 0)) continue

@@ -23,6 +23,10 @@ uniform sampler3D blocks;
 uniform sampler3D coarse;
 /** 1 where cuts have removed something. */
 uniform sampler3D removed;
+/** How much of a place belongs to a lesion, and to which. */
+uniform sampler3D lesions;
+uniform sampler2D lesionColours;
+uniform vec3 lesionsFrom, lesionsSize;
 uniform sampler2D look;
 uniform vec2 lookRange;
 uniform vec3 size;
@@ -41,6 +45,7 @@ uniform vec4 slices[4];
 uniform vec2 greys;
 uniform vec4 light;
 uniform vec4 steepness;
+uniform bool areLesionsSeen;
 uniform bool isMip, isVolumeShown, isCutFaceGrey;
 
 const float FAR = 1e9;
@@ -75,6 +80,46 @@ float greyOf(float value) {
 vec4 sliceAt(vec3 at) {
   float value = texture(voxels, at).r;
   return vec4(vec3(greyOf(value)), smoothstep(0.0, 0.03, (value - greys.x) / (greys.y - greys.x)));
+}
+
+float lesionAt(vec3 at) {
+  vec3 within = (at - lesionsFrom) / lesionsSize;
+  int number = int(texelFetch(lesions, ivec3(within * vec3(textureSize(lesions, 0))), 0).g * 255.0 + 0.5);
+  return texelFetch(lesionColours, ivec2(number, 0), 0).a * texture(lesions, within).r;
+}
+
+/** Where the line of sight first meets a lesion that is shown. */
+float meetLesion(vec3 start, vec3 way, out vec4 seen) {
+  seen = vec4(0);
+  if (!areLesionsSeen) return FAR;
+  vec3 a = (lesionsFrom - start) / way, b = (lesionsFrom + lesionsSize - start) / way;
+  vec3 near3 = min(a, b), far3 = max(a, b);
+  float far = min(far3.x, min(far3.y, far3.z));
+  float stride = min(spacing.x, min(spacing.y, spacing.z));
+  float t = max(near3.x, max(near3.y, near3.z)) + stride * 0.01;
+  for (int turn = 0; turn < 3000 && t < far; turn++, t += stride) {
+    if (lesionAt(start + way * t) < 0.5) continue;
+    float before = t - stride;
+    for (int half_ = 0; half_ < 6; half_++) {
+      float between = (before + t) / 2.0;
+      if (lesionAt(start + way * between) < 0.5) before = between;
+      else t = between;
+    }
+    vec3 at = start + way * t, d = 1.0 / size;
+    vec3 slope = vec3(
+      lesionAt(at + vec3(d.x, 0, 0)) - lesionAt(at - vec3(d.x, 0, 0)),
+      lesionAt(at + vec3(0, d.y, 0)) - lesionAt(at - vec3(0, d.y, 0)),
+      lesionAt(at + vec3(0, 0, d.z)) - lesionAt(at - vec3(0, 0, d.z))
+    ) / spacing;
+    vec3 outwards = length(slope) > 1e-6 ? -normalize(slope) : toEye;
+    vec3 within = (at - lesionsFrom) / lesionsSize;
+    int number = int(texelFetch(lesions, ivec3(within * vec3(textureSize(lesions, 0))), 0).g * 255.0 + 0.5);
+    vec3 rgb = texelFetch(lesionColours, ivec2(number, 0), 0).rgb;
+    float shine = pow(max(dot(outwards, normalize(toEye + toLight)), 0.0), 20.0);
+    seen = vec4(rgb * (0.25 + 0.85 * max(dot(outwards, toLight), 0.0)) + 0.35 * shine, 0.95);
+    return t;
+  }
+  return FAR;
 }
 
 void addBehind(inout vec4 sum, vec3 rgb, float alpha) {
@@ -135,24 +180,24 @@ void main() {
     far = -FAR;
   }
 
-  float meets[4] = float[4](FAR, FAR, FAR, FAR);
+  vec4 lesion;
+  float meets[5] = float[5](FAR, FAR, FAR, FAR, meetLesion(start, way, lesion));
   for (int each = 0; each < sliceCount; each++) {
     float height = dot(slices[each].xyz, start) + slices[each].w, climb = dot(slices[each].xyz, way);
     float hit = abs(climb) < 1e-7 ? FAR : -height / climb;
     meets[each] = hit > outerNear && hit < outerFar ? hit : FAR;
   }
-  float next = min(min(meets[0], meets[1]), min(meets[2], meets[3]));
+  float next = min(min(min(meets[0], meets[1]), min(meets[2], meets[3])), meets[4]);
 
-  bool wasClear = false;
   for (int turn = 0; turn < 6000 && sum.a < 0.985; turn++) {
     if (t >= min(next, far)) {
       if (next == FAR) break;
       if (next <= t || t >= far) {
-        vec4 seen = sliceAt(start + way * next);
+        vec4 seen = next == meets[4] ? lesion : sliceAt(start + way * next);
         addBehind(sum, seen.rgb, seen.a);
         float passed = next;
         next = FAR;
-        for (int each = 0; each < 4; each++) if (meets[each] > passed) next = min(next, meets[each]);
+        for (int each = 0; each < 5; each++) if (meets[each] > passed) next = min(next, meets[each]);
         continue;
       }
     }
@@ -162,7 +207,6 @@ void main() {
     if (clear > 0.0) {
       vec3 ends = ((block + mix(1.0 - vec3(clear), vec3(clear), step(0.0, way))) * 8.0 / size - start) / way;
       t += max(1.0, ceil((min(ends.x, min(ends.y, ends.z)) - t) / pace)) * pace;
-      wasClear = true;
       continue;
     }
     float value = texture(voxels, at).r;

@@ -5,7 +5,8 @@
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
 import type { Voxels } from '#shared/voxel-type.ts'
 import { cutting, maskOf } from './cut.ts'
-import type { FromPainter, Scene, ToPainter } from './messages.ts'
+import { markLesions } from './lesions.ts'
+import type { FromPainter, LesionOutlines, Scene, ToPainter } from './messages.ts'
 import { computeMrIntensityRange, computeMrMipWindow, MR_FALLBACK_RANGE } from './mr-range.ts'
 import { createPainter, type Painter, type Stroke } from './painter.ts'
 import { pick } from './pick.ts'
@@ -48,6 +49,7 @@ type Start = Extract<ToPainter, { type: 'begin' }>
 let start: Start | undefined
 const slices: Voxels[] = []
 let store: VoxelStore | undefined
+let lesions: readonly LesionOutlines[] = []
 let painter: Painter | undefined
 let scene: Scene | undefined
 /** Each change makes what is being drawn old. */
@@ -177,6 +179,7 @@ async function restoreGraphics(): Promise<void> {
     try {
       painter = createPainter(new OffscreenCanvas(1, 1), store!.grid)
       await showVoxels(store!, () => {})
+      painter.writeLesions(markLesions(lesions, store!.grid))
       if (!painter.isLost()) break
     } catch (error) {
       if (performance.now() - began > MOST_RESTORING_MS) throw error
@@ -216,6 +219,14 @@ globalThis.onmessage = ({ data }: MessageEvent<ToPainter>) => {
       break
     case 'pick':
       tell({ type: 'picked', id: data.id, point: store && scene && pick(store, scene, data.point) })
+      break
+    case 'lesions':
+      lesions = data.lesions
+      enqueue(async () => {
+        painter?.writeLesions(markLesions(lesions, store!.grid))
+        tell({ type: 'marked' })
+        noteChange()
+      })
       break
     case 'uncut':
       restored++

@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
-import type { Outline } from '../../../workers/volume3d/messages.ts'
+import type { Outline, ToPainter } from '../../../workers/volume3d/messages.ts'
 import type { Size } from './eye.ts'
 import { startPainter, type Painter } from './painter.ts'
 import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeKind } from './volume-scene.ts'
@@ -63,6 +63,7 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
       picks.get(id)?.(point)
       picks.delete(id)
     },
+    marked: () => changeScene({ isMarking: false }),
     cutting: ({ share }) => changeScene({ cutting: share }),
     graphics: ({ areLost }) => changeScene({ areGraphicsLost: areLost }),
     failed: ({ error }) => onFailed(error),
@@ -77,6 +78,8 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     pictureOnScreen.setState({ eye: null, isFinal: false })
   }
 }
+
+export const tellPainter = (message: ToPainter): void => painter?.tell(message)
 
 /** The place in the patient that is seen at this point of the view. */
 export function pickPoint(point: Vector3): Promise<Vector3 | undefined> {

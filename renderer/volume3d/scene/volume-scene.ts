@@ -26,6 +26,8 @@ export type CutPlane = {
 export type CropBox = readonly [from: Vector3, to: Vector3]
 export const WHOLE_BOX: CropBox = [[0, 0, 0], [1, 1, 1]]
 
+export type ShownLesion = { readonly id: string; readonly colour: Vector3; readonly isVisible: boolean }
+
 export type VolumeScene = {
   readonly grid: VolumeGrid
   readonly isMr: boolean
@@ -48,6 +50,10 @@ export type VolumeScene = {
   readonly isCropOn: boolean
   readonly cropBox: CropBox
   readonly planes: ThreePlanes
+  /** Those that were saved, once they have been asked for. */
+  readonly lesions: readonly ShownLesion[]
+  /** They are being made. */
+  readonly isMarking: boolean
   /** How much of a freehand cut is done, from 0 to 1. */
   readonly cutting: number | null
 }
@@ -71,6 +77,7 @@ export function startingScene({ grid, isMr, isAngio, isLight }: VolumeKind): Vol
     cutPlane: startingCutPlane(grid, 'I'),
     isSliceOnCut: false, isCropOn: false, cropBox: WHOLE_BOX,
     planes: planesThroughMiddle(grid),
+    lesions: [], isMarking: false,
   }
 }
 
@@ -130,6 +137,7 @@ export function toDraw(scene: VolumeScene): Scene {
     slices: range ? [...(arePlanesOn ? placesOf(planes, grid) : []), ...(isPlaneOn && isSliceOnCut ? [beside(plane, grid)] : [])] : [],
     greys: range ? mrSliceGreys(range) : [0, 1],
     isCutFaceGrey: range !== null && isSliceOnCut,
+    lesionColours: scene.lesions.map(({ colour, isVisible }) => (isVisible ? colour : null)),
     quality: quality / 100,
   }
 }

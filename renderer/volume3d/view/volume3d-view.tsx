@@ -19,7 +19,7 @@ import styles from './volume3d-view.module.css'
 export const VOLUME_VIEW_ID = 'volume3d-view'
 
 /** The volume in the round. */
-export function Volume3dView({ session, volume, onFailed, isLight = false }: VolumeViewProps & { readonly isLight?: boolean }) {
+export function Volume3dView({ session, volume, onFailed, isLight }: VolumeViewProps & { readonly isLight: boolean }) {
   const frame = useRef<HTMLDivElement>(null)
   const canvas = useRef<HTMLCanvasElement>(null)
   const show = useEffectEvent((on: HTMLCanvasElement) => {

@@ -22,6 +22,7 @@ import { mpr3d } from './viewer/mpr3d.ts'
 import { segmentation } from './viewer/segmentation.ts'
 import { curvedMpr } from './viewer/curved-mpr.ts'
 import { overlays } from './viewer/overlays.ts'
+import { volumeMeasure } from './viewer/volume-measure.ts'
 
 export const enViewer = {
   featureRating,
@@ -48,4 +49,5 @@ export const enViewer = {
   segmentation,
   curvedMpr,
   overlays,
+  volumeMeasure,
 } as const

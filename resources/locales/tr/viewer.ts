@@ -24,6 +24,7 @@ import { mpr3d } from './viewer/mpr3d.ts'
 import { segmentation } from './viewer/segmentation.ts'
 import { curvedMpr } from './viewer/curved-mpr.ts'
 import { overlays } from './viewer/overlays.ts'
+import { volumeMeasure } from './viewer/volume-measure.ts'
 
 export const trViewer: Translation<typeof enViewer> = {
   featureRating,
@@ -50,4 +51,5 @@ export const trViewer: Translation<typeof enViewer> = {
   segmentation,
   curvedMpr,
   overlays,
+  volumeMeasure,
 }
