@@ -28,6 +28,8 @@ const MIP_VESSEL_HIGH_PERCENTILE = 0.998
 const MIP_VESSEL_COLOR_PERCENTILE = 0.985
 const MIP_WINDOW_LO_PERCENTILE = 0.01
 const MIP_WINDOW_HI_PERCENTILE = 0.998
+/** So that the air is black also where the window is opened downwards to see faint tissue. */
+const MIP_WINDOW_LIFT = 0.32
 
 type Histogram = {
   readonly min: number
@@ -121,6 +123,6 @@ export function computeMrMipWindow(values: Values, [columns, rows, slices]: read
   const histogram = histogramOf(Float32Array.from(highest))
   if (!histogram) return undefined
   const { total, max, edge } = histogram
-  const [mipLo, mipHi] = [edge(total * MIP_WINDOW_LO_PERCENTILE) ?? max, edge(total * MIP_WINDOW_HI_PERCENTILE) ?? max]
-  return mipHi > mipLo ? { mipLo, mipHi } : undefined
+  const [air, mipHi] = [edge(total * MIP_WINDOW_LO_PERCENTILE) ?? max, edge(total * MIP_WINDOW_HI_PERCENTILE) ?? max]
+  return mipHi > air ? { mipLo: air + MIP_WINDOW_LIFT * (mipHi - air), mipHi } : undefined
 }

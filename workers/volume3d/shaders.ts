@@ -63,13 +63,18 @@ vec3 slopeAt(vec3 at) {
   ) / (2.0 * spacing);
 }
 
+/** What is cut off casts no shadow. */
+float shadowFrom(vec3 at) {
+  bool isSeen = all(greaterThan(at, boxFrom)) && all(lessThan(at, boxTo)) && (cutPlane == vec4(0) || dot(cutPlane.xyz, at) + cutPlane.w > 0.0);
+  return isSeen ? lookOf(texture(coarse, at).r).a : 0.0;
+}
+
 /** How much of the light from all around comes to a place on a surface, judged by what stands above it. */
 float openness(vec3 at, vec3 outwards) {
   vec3 mm = 1.0 / (size * spacing);
-  float hidden = 0.0;
-  hidden += 0.45 * lookOf(texture(coarse, at + (outwards * 4.0 + toLight * 1.0) * mm).r).a;
-  hidden += 0.35 * lookOf(texture(coarse, at + (outwards * 8.0 + toLight * 4.0) * mm).r).a;
-  hidden += 0.30 * lookOf(texture(coarse, at + (outwards * 13.0 + toLight * 10.0) * mm).r).a;
+  float hidden = 0.45 * shadowFrom(at + (outwards * 4.0 + toLight * 1.0) * mm)
+    + 0.35 * shadowFrom(at + (outwards * 8.0 + toLight * 4.0) * mm)
+    + 0.30 * shadowFrom(at + (outwards * 13.0 + toLight * 10.0) * mm);
   return 1.0 - min(hidden, 0.8);
 }
 
@@ -222,8 +227,13 @@ void main() {
       if (isCutFaceGrey && texture(removed, at + outwards * 1.5 / size).r > 0.3) {
         rgb = vec3(greyOf(texture(voxels, at - outwards * 1.5 / size).r));
         alpha = 1.0;
+      } else if (isCap) {
+        // A flat face shows the tissue; light on it would only wash it out.
+        rgb *= light.x + light.y > 0.0 ? 0.55 + 0.35 * abs(dot(outwards, toLight)) : 1.0;
       } else if (light.x + light.y > 0.0) {
         if (dot(outwards, toEye) < 0.0) outwards = -outwards;
+        // The outermost voxels are half air: what lies beneath has the colour of the tissue.
+        rgb = lookOf(max(value, texture(voxels, at - outwards * 1.5 / size).r)).rgb;
         float open = openness(at, outwards);
         float shine = pow(max(dot(outwards, normalize(toEye + toLight)), 0.0), light.w);
         rgb = rgb * (light.x * open + light.y * max(dot(outwards, toLight), 0.0) * (0.35 + 0.65 * open)) + light.z * shine * open;

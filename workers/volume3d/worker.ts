@@ -156,7 +156,10 @@ async function cut({ outline, eye, width, height }: Extract<ToPainter, { type: '
 function enqueueCut(order: Extract<ToPainter, { type: 'cut' }>): void {
   const mine = restored
   tell({ type: 'cutting', share: 0 })
-  enqueue(() => cut(order, () => mine === restored).finally(() => tell({ type: 'cutting', share: null })))
+  enqueue(() => cut(order, () => mine === restored).finally(() => {
+    tell({ type: 'cutting', share: null })
+    noteChange()
+  }))
 }
 
 async function showVoxels(next: VoxelStore, tellShare: (share: number) => void): Promise<void> {
@@ -230,7 +233,7 @@ globalThis.onmessage = ({ data }: MessageEvent<ToPainter>) => {
       break
     case 'uncut':
       restored++
-      enqueue(async () => store?.removed && showVoxels({ grid: store.grid, voxels: store.voxels }, () => {}))
+      enqueue(async () => (store?.removed ? showVoxels({ grid: store.grid, voxels: store.voxels }, () => {}) : noteChange()))
       break
   }
 }

@@ -153,4 +153,4 @@ export function buildMrMipPreset(range: MrIntensityRange, { intensity, brightnes
 }
 
 /** Black and white of images in the scene. */
-export const mrSliceGreys = ({ floor, colorHigh }: MrIntensityRange): readonly [number, number] => [floor, Math.max(colorHigh, floor + 1)]
+export const mrSliceGreys = ({ floor, high }: MrIntensityRange): readonly [number, number] => [floor, Math.max(high, floor + 1)]

@@ -31,8 +31,7 @@ export function PlanningPanel({ session }: Pick<VolumeViewProps, 'session'>) {
     return () =>
       changeScene(({ planes, mr }) => ({ planes: { ...planes, isOn: false }, mr: { ...mr, appearance: 'head' } }))
   }, [isOpen, isShown])
-  // It belongs to the series.
-  useEffect(() => () => planningPanel.setState({ isOpen: false }), [session.seriesInstanceUID])
+  useEffect(() => () => planningPanel.setState({ isOpen: false }), [])
   return isOpen && isShown && <OpenPanel session={session} />
 }
 

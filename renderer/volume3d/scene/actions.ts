@@ -1,5 +1,5 @@
 /** What the toolbar does to the scene. */
-import { anatomicalViewOrientation, fitted, zoomed, type Side } from './eye.ts'
+import { anatomicalViewOrientation, fitted, resized, zoomed, type Side, type Size } from './eye.ts'
 import { undoFreehandCuts } from './show-volume.ts'
 import { changeScene, sceneNow, startingCutPlane, WHOLE_BOX, type PrimaryTool } from './volume-scene.ts'
 
@@ -12,10 +12,11 @@ export function choosePrimaryTool(chosen: PrimaryTool): void {
   })
 }
 
-/** Without the hand on it, the picture may be fine at once. */
 const VIEWPORT_ZOOM_STEP = 1.1
 
 export const zoomBy = (steps: 1 | -1): void => changeScene(({ eye, grid, size }) => ({ eye: zoomed(eye, VIEWPORT_ZOOM_STEP ** steps, grid, size) }))
+
+export const changeSize = (size: Size): void => changeScene(({ eye, grid, size: before }) => ({ size, eye: resized(eye, grid, before, size) }))
 
 export const fitVolume = (): void => changeScene(({ eye, grid, size }) => ({ eye: fitted(grid, eye, size) }))
 

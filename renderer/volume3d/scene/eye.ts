@@ -1,6 +1,6 @@
 /** Where the volume is seen from, and how the hand moves it. */
 import { along, cross, dot } from '#shared/geometry/vectors.ts'
-import { fittingHeight, middleOf, rightOf, turnedAbout, type ViewCamera, type VolumeGrid } from '#shared/geometry/view-camera.ts'
+import { middleOf, rightOf, turnedAbout, type ViewCamera, type VolumeGrid } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 
 /** In px. */
@@ -30,15 +30,20 @@ export function anatomicalViewOrientation(side: Side, { direction }: Pick<Volume
   return { normal, up: nearest(direction.filter((each) => Math.abs(dot(each, normal)) < 0.5), UP_OF[side]) }
 }
 
-/** Around the volume. */
-const MARGIN = 1.04
-
-const wholeHeight = (grid: VolumeGrid, { up, normal }: Pick<ViewCamera, 'up' | 'normal'>, { width, height }: Size) =>
-  fittingHeight(grid, { up, normal }, Math.max(1, width) / Math.max(1, height)) * MARGIN
+/** Of a view that holds the volume from every side: it is not to grow and shrink as it turns. */
+function wholeHeight({ columns, rows, slices, spacing }: VolumeGrid, { width, height }: Size): number {
+  const longest = Math.max(columns * spacing[0], rows * spacing[1], slices * spacing[2])
+  return longest / Math.min(1, Math.max(1, width) / Math.max(1, height))
+}
 
 /** The whole volume, from the same side. */
-export const fitted = (grid: VolumeGrid, camera: Pick<ViewCamera, 'up' | 'normal'>, size: Size): ViewCamera => ({
-  normal: camera.normal, up: camera.up, centre: middleOf(grid), height: wholeHeight(grid, camera, size),
+export const fitted = (grid: VolumeGrid, { up, normal }: Pick<ViewCamera, 'up' | 'normal'>, size: Size): ViewCamera => ({
+  normal, up, centre: middleOf(grid), height: wholeHeight(grid, size),
+})
+
+/** For a view of another size: what filled it still does. */
+export const resized = (camera: ViewCamera, grid: VolumeGrid, before: Size, after: Size): ViewCamera => ({
+  ...camera, height: (camera.height * wholeHeight(grid, after)) / wholeHeight(grid, before),
 })
 
 const VIEWPORT_ZOOM_MIN = 0.2
@@ -46,7 +51,7 @@ const VIEWPORT_ZOOM_MAX = 30
 
 export function zoomed(camera: ViewCamera, factor: number, grid: VolumeGrid, size: Size): ViewCamera {
   if (!(factor > 0) || !Number.isFinite(factor)) return camera
-  const whole = wholeHeight(grid, anatomicalViewOrientation('A', grid), size)
+  const whole = wholeHeight(grid, size)
   return { ...camera, height: Math.min(whole / VIEWPORT_ZOOM_MIN, Math.max(whole / VIEWPORT_ZOOM_MAX, camera.height / factor)) }
 }
 

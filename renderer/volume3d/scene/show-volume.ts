@@ -51,7 +51,10 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
       changeScene({ range })
       draw()
     },
-    picture({ picture, scene: { eye }, isFinal }) {
+    picture({ picture, scene, isFinal: isFinest }) {
+      const { eye } = scene
+      // It may have been on its way while the next one was asked for.
+      const isFinal = isFinest && JSON.stringify(scene) === sent
       if (canvas.width !== picture.width) canvas.width = picture.width
       if (canvas.height !== picture.height) canvas.height = picture.height
       context.drawImage(picture, 0, 0)
@@ -69,9 +72,9 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     failed: ({ error }) => onFailed(error),
   })
   painter = own
-  const unfollow = volumeScene.subscribe(draw)
+  const ends = [volumeScene.subscribe(draw), pictureOnScreen.subscribe(({ isFinal }) => void (canvas.ariaBusy = String(!isFinal)))]
   return () => {
-    unfollow()
+    for (const end of ends) end()
     own.end()
     if (painter === own) painter = undefined
     volumeScene.setState({ scene: null })
@@ -79,7 +82,11 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
   }
 }
 
-export const tellPainter = (message: ToPainter): void => painter?.tell(message)
+/** Something that changes the picture. */
+export function tellPainter(message: ToPainter): void {
+  pictureOnScreen.setState({ isFinal: false })
+  painter?.tell(message)
+}
 
 /** The place in the patient that is seen at this point of the view. */
 export function pickPoint(point: Vector3): Promise<Vector3 | undefined> {
@@ -93,9 +100,9 @@ export function pickPoint(point: Vector3): Promise<Vector3 | undefined> {
 /** Removes what is seen inside the outline. It is drawn on the view as it is now, in its px. */
 export function cutFreehand(outline: Outline): void {
   const scene = sceneNow()
-  if (scene) painter?.tell({ type: 'cut', outline, eye: scene.eye, ...scene.size })
+  if (scene) tellPainter({ type: 'cut', outline, eye: scene.eye, ...scene.size })
 }
 
 export function undoFreehandCuts(): void {
-  painter?.tell({ type: 'uncut' })
+  tellPainter({ type: 'uncut' })
 }

@@ -6,6 +6,7 @@ import { ToolGroup } from '../../volume-window/index.ts'
 import { choosePrimaryTool, resetAllCuts, setCutAxis } from '../scene/actions.ts'
 import { ANATOMICAL_PRESETS } from '../scene/eye.ts'
 import { changeScene, type VolumeScene } from '../scene/volume-scene.ts'
+import styles from './toolbar.module.css'
 import { ToolButton } from './tool-button.tsx'
 
 /** What takes parts of the volume away, and what brings them back. */
@@ -30,12 +31,14 @@ export function CutGroup({ scene }: { readonly scene: VolumeScene }) {
         pressed={isCropOn} disabled={!isShown || areGraphicsLost} onClick={toggleBox}
       />
       {tool === 'scalpel' && (
-        <Segments
-          label={t('mpr3d.tools.scalpelAxis')}
-          options={ANATOMICAL_PRESETS.map((id) => ({ id, name: t(`mpr3d.views.${id}`), content: id }))}
-          value={cutPlane.axis}
-          onChange={setCutAxis}
-        />
+        <div className={styles.axes}>
+          <Segments
+            label={t('mpr3d.tools.scalpelAxis')}
+            options={ANATOMICAL_PRESETS.map((id) => ({ id, name: t(`mpr3d.views.${id}`), content: id }))}
+            value={cutPlane.axis}
+            onChange={setCutAxis}
+          />
+        </div>
       )}
       {isMr && (
         <IconButton

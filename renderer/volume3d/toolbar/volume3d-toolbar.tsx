@@ -23,6 +23,7 @@ export function Volume3dToolbar({ session, onExit }: VolumeViewProps) {
   const scene = useStore(volumeScene, (state) => state.scene)
   const [message, setMessage] = useState<{ readonly text: string }>()
   useEffect(() => {
+    if (!message) return undefined
     const timer = setTimeout(() => setMessage(undefined), MESSAGE_MS)
     return () => clearTimeout(timer)
   }, [message])

@@ -7,8 +7,9 @@ import { DrawingTextPrompt, useHistoryKeys } from '../../tools/index.ts'
 import { ProgressBar } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { followArrows } from '../engine/arrows.ts'
+import { changeSize } from '../scene/actions.ts'
 import { preparation, showVolume } from '../scene/show-volume.ts'
-import { changeScene, volumeScene } from '../scene/volume-scene.ts'
+import { volumeScene } from '../scene/volume-scene.ts'
 import { ARROW_VIEW_ID } from './arrow-mouse.ts'
 import { CutTools } from './cut-tools.tsx'
 import { Drawings } from './drawings.tsx'
@@ -42,7 +43,7 @@ export function Volume3dView({ session, volume, onFailed, isLight }: VolumeViewP
     const element = frame.current!
     const unfollow = followMouse(element)
     const endArrows = followArrows(volume.volumeId)
-    const observer = new ResizeObserver(() => changeScene({ size: { width: element.clientWidth, height: element.clientHeight } }))
+    const observer = new ResizeObserver(() => changeSize({ width: element.clientWidth, height: element.clientHeight }))
     observer.observe(element)
     return () => {
       observer.disconnect()
