@@ -54,13 +54,15 @@ vec4 lookOf(float value) {
   return texture(look, vec2((value - lookRange.x) * lookRange.y, 0.5));
 }
 
+/** Along one direction, from two voxels on each side: from one alone, slices would show as terraces. */
+float changeAlong(vec3 at, vec3 step_) {
+  return (texture(voxels, at + step_).r - texture(voxels, at - step_).r) * 0.25
+    + (texture(voxels, at + 2.0 * step_).r - texture(voxels, at - 2.0 * step_).r) * 0.125;
+}
+
 vec3 slopeAt(vec3 at) {
   vec3 d = 1.0 / size;
-  return vec3(
-    texture(voxels, at + vec3(d.x, 0, 0)).r - texture(voxels, at - vec3(d.x, 0, 0)).r,
-    texture(voxels, at + vec3(0, d.y, 0)).r - texture(voxels, at - vec3(0, d.y, 0)).r,
-    texture(voxels, at + vec3(0, 0, d.z)).r - texture(voxels, at - vec3(0, 0, d.z)).r
-  ) / (2.0 * spacing);
+  return vec3(changeAlong(at, vec3(d.x, 0, 0)), changeAlong(at, vec3(0, d.y, 0)), changeAlong(at, vec3(0, 0, d.z))) / spacing;
 }
 
 /** What is cut off casts no shadow. */
@@ -236,7 +238,10 @@ void main() {
         rgb = lookOf(max(value, texture(voxels, at - outwards * 1.5 / size).r)).rgb;
         float open = openness(at, outwards);
         float shine = pow(max(dot(outwards, normalize(toEye + toLight)), 0.0), light.w);
-        rgb = rgb * (light.x * open + light.y * max(dot(outwards, toLight), 0.0) * (0.35 + 0.65 * open)) + light.z * shine * open;
+        float facing = dot(outwards, toLight);
+        // Some of it comes round the edge, or what is turned away would look flat.
+        float reached = mix(max(facing, 0.0), 0.5 + 0.5 * facing, 0.35);
+        rgb = rgb * (light.x * open + light.y * reached * (0.35 + 0.65 * open)) + light.z * shine * open;
       }
       addBehind(sum, rgb, alpha);
     }

@@ -20,6 +20,7 @@ const AT_A_STRETCH_MS = 24
 /** What a picture may take while things move: about as much as the eye forgives. */
 const QUICK_MS = 120
 const MOST_COARSE = 4
+const HALF_FINE = 2.5
 
 const { port1, port2 } = new MessageChannel()
 const waiting: (() => void)[] = []
@@ -119,6 +120,12 @@ async function draw(drawn: Scene): Promise<void> {
   coarseness = Math.min(MOST_COARSE, Math.max(1, coarseness * Math.sqrt(took / QUICK_MS) ** 0.7))
   show(drawn, quick, false)
   if (drawn.isMoving) return
+  // A picture that is fine will be long in coming.
+  if (coarseness > HALF_FINE) {
+    const half: Stroke = { ...quick, width: Math.ceil(drawn.width / 2), height: Math.ceil(drawn.height / 2) }
+    if (!(await strokes(drawn, half, isCurrent))) return
+    show(drawn, half, false)
+  }
   const turns = turnsFor(drawn.quality)
   for (let turn = 0; turn < turns; turn++) {
     const fine: Stroke = { width: drawn.width, height: drawn.height, turn, pace }
