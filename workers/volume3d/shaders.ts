@@ -60,6 +60,13 @@ float changeAlong(vec3 at, vec3 step_) {
     + (texture(voxels, at + 2.0 * step_).r - texture(voxels, at - 2.0 * step_).r) * 0.125;
 }
 
+/** How much values change in 1 mm, for a haze that has no surface to speak of. */
+float steepnessAt(vec3 at, float value) {
+  vec3 d = 1.0 / size;
+  vec3 changes = vec3(texture(voxels, at + vec3(d.x, 0, 0)).r, texture(voxels, at + vec3(0, d.y, 0)).r, texture(voxels, at + vec3(0, 0, d.z)).r) - value;
+  return length(changes / spacing);
+}
+
 vec3 slopeAt(vec3 at) {
   vec3 d = 1.0 / size;
   return vec3(changeAlong(at, vec3(d.x, 0, 0)), changeAlong(at, vec3(0, d.y, 0)), changeAlong(at, vec3(0, 0, d.z))) / spacing;
@@ -222,17 +229,18 @@ void main() {
       bool isCap = t - near < 1.01 * pace;
       float alpha = 1.0 - pow(1.0 - min(seen.a, 0.9999), pace);
       vec3 rgb = seen.rgb;
-      vec3 slope = slopeAt(at);
-      float steep = length(slope);
+      bool isHaze = light.x + light.y == 0.0;
+      vec3 slope = isHaze ? vec3(0) : slopeAt(at);
+      float steep = isHaze ? steepnessAt(at, value) : length(slope);
       alpha *= mix(steepness.y, steepness.w, clamp((steep - steepness.x) / (steepness.z - steepness.x), 0.0, 1.0));
-      vec3 outwards = isCap ? cap : steep > 1e-6 ? -slope / steep : toEye;
+      vec3 outwards = isCap ? cap : isHaze || steep < 1e-6 ? toEye : -slope / steep;
       if (isCutFaceGrey && texture(removed, at + outwards * 1.5 / size).r > 0.3) {
         rgb = vec3(greyOf(texture(voxels, at - outwards * 1.5 / size).r));
         alpha = 1.0;
-      } else if (isCap) {
+      } else if (isCap && !isHaze) {
         // A flat face shows the tissue; light on it would only wash it out.
-        rgb *= light.x + light.y > 0.0 ? 0.55 + 0.35 * abs(dot(outwards, toLight)) : 1.0;
-      } else if (light.x + light.y > 0.0) {
+        rgb *= 0.55 + 0.35 * abs(dot(outwards, toLight));
+      } else if (!isHaze) {
         if (dot(outwards, toEye) < 0.0) outwards = -outwards;
         // The outermost voxels are half air: what lies beneath has the colour of the tissue.
         rgb = lookOf(max(value, texture(voxels, at - outwards * 1.5 / size).r)).rgb;

@@ -21,6 +21,8 @@ const AT_A_STRETCH_MS = 24
 const QUICK_MS = 120
 const MOST_COARSE = 4
 const HALF_FINE = 2.5
+/** There is nothing in it that a long step could miss, and no line of sight ends early. */
+const HAZE_PACE = 3
 
 const { port1, port2 } = new MessageChannel()
 const waiting: (() => void)[] = []
@@ -109,7 +111,8 @@ const turnsFor = (quality: number) => Math.max(1, Math.round(1 + quality * 11))
 async function draw(drawn: Scene): Promise<void> {
   const mine = change
   const isCurrent = () => mine === change
-  const pace = finestSpacing(store!.grid) * (1.6 - drawn.quality)
+  const isHaze = drawn.look.light === null && !drawn.isMip
+  const pace = finestSpacing(store!.grid) * (1.6 - drawn.quality) * (isHaze ? HAZE_PACE : 1)
   const quick: Stroke = {
     width: Math.ceil(drawn.width / coarseness), height: Math.ceil(drawn.height / coarseness), turn: 0, pace: Math.max(pace, finestSpacing(store!.grid)),
   }

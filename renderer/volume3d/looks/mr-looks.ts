@@ -152,5 +152,5 @@ export function buildMrMipPreset(range: MrIntensityRange, { intensity, brightnes
   }
 }
 
-/** Black and white of images in the scene. */
-export const mrSliceGreys = ({ floor, high }: MrIntensityRange): readonly [number, number] => [floor, Math.max(high, floor + 1)]
+/** Black and white of images in the scene: with room above for what lies near the coil. */
+export const mrSliceGreys = ({ floor, high }: MrIntensityRange): readonly [number, number] => [floor, floor + Math.max(1.2 * (high - floor), 1)]
