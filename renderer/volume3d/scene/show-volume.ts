@@ -2,6 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
+import { reportUsage } from '../../analytics/index.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import type { Outline, ToPainter } from '../../../workers/volume3d/messages.ts'
 import type { Size } from './eye.ts'
@@ -68,7 +69,10 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     },
     marked: () => changeScene({ isMarking: false }),
     cutting: ({ share }) => changeScene({ cutting: share }),
-    graphics: ({ areLost }) => changeScene({ areGraphicsLost: areLost }),
+    graphics({ areLost }) {
+      changeScene({ areGraphicsLost: areLost })
+      if (areLost) reportUsage({ type: 'appError', area: 'volume3d', code: 'webgl_context_lost' })
+    },
     failed: ({ error }) => onFailed(error),
   })
   painter = own

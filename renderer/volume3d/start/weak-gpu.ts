@@ -1,10 +1,11 @@
 /** Whether the volume opens in a way that weak graphics can bear, and whether the user is asked. */
-import type { GpuClass, GpuPrompt } from '../../analytics/index.ts'
-import { getGpuClass } from './gpu-class.ts'
+import { getGpuClass, type GpuFacts } from '../../analytics/index.ts'
 
 export type RenderMode = 'light' | 'normal'
 
-export type WeakGpu3dDecision = { readonly showPrompt: boolean; readonly apply: RenderMode; readonly gpuPrompt: GpuPrompt }
+type GpuClass = ReturnType<typeof getGpuClass>
+
+export type WeakGpu3dDecision = { readonly showPrompt: boolean; readonly apply: RenderMode; readonly gpuPrompt: GpuFacts['gpuPrompt'] }
 
 type Known = { readonly gpuClass: GpuClass; readonly remembered: RenderMode | undefined; readonly previousGpuCrash: boolean }
 

@@ -15,16 +15,17 @@ import { CutTools } from './cut-tools.tsx'
 import { Drawings } from './drawings.tsx'
 import { ModeTexts } from './mode-texts.tsx'
 import { followMouse } from './mouse.ts'
+import { Rating } from './rating.tsx'
 import styles from './volume3d-view.module.css'
 
 export const VOLUME_VIEW_ID = 'volume3d-view'
 
 /** The volume in the round. */
 export function Volume3dView({ session, volume, onFailed, isLight }: VolumeViewProps & { readonly isLight: boolean }) {
+  const isMr = session.modality.trim().toUpperCase() === 'MR'
   const frame = useRef<HTMLDivElement>(null)
   const canvas = useRef<HTMLCanvasElement>(null)
   const show = useEffectEvent((on: HTMLCanvasElement) => {
-    const isMr = session.modality.trim().toUpperCase() === 'MR'
     return showVolume({
       volume,
       canvas: on,
@@ -64,7 +65,7 @@ export function Volume3dView({ session, volume, onFailed, isLight }: VolumeViewP
       <CutTools />
       <ModeTexts />
       <DrawingTextPrompt viewportId={ARROW_VIEW_ID} isActive />
-      {!isShown && <Preparing />}
+      {isShown ? <Rating isMr={isMr} /> : <Preparing />}
     </div>
   )
 }
