@@ -93,7 +93,8 @@ export function createPainter(canvas: OffscreenCanvas, grid: VolumeGrid) {
   create('gathered', gl.TEXTURE_2D, gl.LINEAR)
   const gathered = gl.createFramebuffer()
   gl.bindVertexArray(gl.createVertexArray())
-  if (gl.getError() === gl.OUT_OF_MEMORY) throw new Error('The graphics card has no room for the volume')
+  const fault = gl.getError()
+  if (fault !== gl.NO_ERROR && !gl.isContextLost()) throw new Error(`The graphics card has no room for the volume (${fault})`)
 
   let gatheredSize = ''
   const makeRoom = (width: number, height: number) => {

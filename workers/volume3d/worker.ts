@@ -175,7 +175,8 @@ function enqueueCut(order: Extract<ToPainter, { type: 'cut' }>): void {
 async function showVoxels(next: VoxelStore, tellShare: (share: number) => void): Promise<void> {
   store = next
   await inBits(writing(painter!, next), tellShare)
-  painter!.writeRemoved(next.removed)
+  // Only there are the faces of a cut shown as images.
+  if (start?.isMr) painter!.writeRemoved(next.removed)
   noteChange()
 }
 

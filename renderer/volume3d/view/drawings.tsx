@@ -33,15 +33,16 @@ function Sides({ scene: { eye, size } }: { readonly scene: ShownScene }) {
   const right = rightOf(eye)
   const sides = ANATOMICAL_PRESETS.map((side) => {
     const way = DIRECTION_OF[side]
-    return { side, x: dot(way, right) * REACH, y: -dot(way, eye.up) * REACH, depth: dot(way, eye.normal) }
+    const depth = dot(way, eye.normal)
+    return { side, x: dot(way, right) * REACH, y: -dot(way, eye.up) * REACH, depth, clarity: 0.55 + 0.45 * Math.max(-0.6, depth) }
   }).toSorted((a, b) => a.depth - b.depth)
   return (
     <g transform={`translate(${size.width - MARGIN} ${MARGIN})`}>
-      {sides.map(({ side, x, y, depth }) => (
-        <g key={side} data-handle className={styles.side} opacity={0.55 + 0.45 * Math.max(-0.6, depth)} onClick={() => lookFrom(side)}>
-          <line x2={x} y2={y} stroke="#8fa3b3" strokeWidth={1.5} />
+      {sides.map(({ side, x, y, depth, clarity }) => (
+        <g key={side} data-handle className={styles.side} onClick={() => lookFrom(side)}>
+          <line x2={x} y2={y} stroke="#8fa3b3" strokeOpacity={clarity} strokeWidth={1.5} />
           <circle cx={x} cy={y} r={9} fill={depth > -0.3 ? '#3b4a56' : '#20282e'} />
-          <text x={x} y={y} fill="#fff" fontFamily={FONT} fontSize={11} fontWeight={600} textAnchor="middle" dominantBaseline="central">
+          <text x={x} y={y} fill="#fff" fillOpacity={0.4 + 0.6 * clarity} fontFamily={FONT} fontSize={11} fontWeight={600} textAnchor="middle" dominantBaseline="central">
             {side}
           </text>
         </g>
