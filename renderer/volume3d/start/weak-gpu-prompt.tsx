@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button, Dialog } from '../../ui/index.ts'
+import styles from './weak-gpu-prompt.module.css'
 import type { RenderMode } from './weak-gpu.ts'
 
 type WeakGpu3dPromptModalProps = { readonly onChoose: (choice: RenderMode, dontAskAgain: boolean) => void }
@@ -18,15 +19,16 @@ export function WeakGpu3dPromptModal({ onChoose }: WeakGpu3dPromptModalProps) {
       actions={
         <>
           <Button onClick={() => onChoose('normal', dontAskAgain)}>{t('mpr3d.weakGpuPrompt.openNormal')}</Button>
-          <Button look="primary" autoFocus onClick={() => onChoose('light', dontAskAgain)}>
+          <Button look="primary" data-first-stop onClick={() => onChoose('light', dontAskAgain)}>
             {t('mpr3d.weakGpuPrompt.openLight')}
           </Button>
         </>
       }
     >
       <p id="weak-gpu-text">{t('mpr3d.weakGpuPrompt.body')}</p>
-      <label>
-        <input type="checkbox" checked={dontAskAgain} onChange={({ target }) => setDontAskAgain(target.checked)} /> {t('mpr3d.weakGpuPrompt.dontAskAgain')}
+      <label className={styles.choice}>
+        <input type="checkbox" checked={dontAskAgain} onChange={({ target }) => setDontAskAgain(target.checked)} />
+        {t('mpr3d.weakGpuPrompt.dontAskAgain')}
       </label>
     </Dialog>
   )

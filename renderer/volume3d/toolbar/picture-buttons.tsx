@@ -58,7 +58,7 @@ function FacePrivacyWarning({ onContinue, onCancel }: { readonly onContinue: () 
       actions={
         <>
           <Button onClick={onCancel}>{t('mpr3d.export.cancel')}</Button>
-          <Button look="primary" ref={(element) => element?.focus()} onClick={onContinue}>
+          <Button look="primary" data-first-stop onClick={onContinue}>
             {t('mpr3d.export.continue')}
           </Button>
         </>
