@@ -8,6 +8,7 @@ import { benchScan } from './scan.ts'
 import { benchScrolling } from './scrolling.ts'
 import { benchStart } from './start.ts'
 import { benchVolume } from './volume.ts'
+import { benchVolume3d } from './volume3d.ts'
 
 export const BENCHES: Readonly<Record<string, (importBuilt: ImportBuilt) => Promise<readonly Figure[]>>> = {
   scan: benchScan,
@@ -19,4 +20,5 @@ export const BENCHES: Readonly<Record<string, (importBuilt: ImportBuilt) => Prom
   memory: benchMemory,
   volume: benchVolume,
   mpr: benchMpr,
+  volume3d: benchVolume3d,
 }

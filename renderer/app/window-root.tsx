@@ -2,8 +2,7 @@ import type { ComponentType } from 'react'
 import type { WindowKind } from './window-kind.ts'
 import styles from './window-root.module.css'
 
-const NOT_ENABLED: Record<Exclude<WindowKind, 'main' | 'mpr'>, string> = {
-  volume3d: '3D is not enabled in this build.',
+const NOT_ENABLED: Record<Exclude<WindowKind, 'main' | 'mpr' | 'volume3d'>, string> = {
   segmentation: 'Segmentation is not enabled in this build.',
   curvedMpr: 'Curved MPR is not enabled in this build.',
 }
@@ -15,5 +14,6 @@ const NOT_ENABLED: Record<Exclude<WindowKind, 'main' | 'mpr'>, string> = {
 export async function loadWindowRoot(kind: WindowKind): Promise<ComponentType> {
   if (kind === 'main') return (await import('../workspace/index.ts')).App
   if (kind === 'mpr') return (await import('../mpr/index.ts')).MprWindowApp
+  if (kind === 'volume3d') return (await import('../volume3d/index.ts')).Volume3dWindowApp
   return () => <p className={styles.unavailable}>{NOT_ENABLED[kind]}</p>
 }

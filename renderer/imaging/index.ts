@@ -2,7 +2,7 @@
 export { isOpticalReadAborted } from '#shared/read-aborted.ts'
 export {
   allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOnPlaces, deselectAnnotations, findAnnotation, isPlaceShown, placeOf,
-  putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations, type Annotation,
+  putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations, showPlace, type Annotation,
 } from './tools/annotations.ts'
 export { cancelDrawing, followAnnotations, markFinished, showPointer } from './tools/annotation-events.ts'
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from './engine/context-recovery.ts'

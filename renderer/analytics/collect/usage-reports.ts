@@ -123,17 +123,21 @@ type RatingReport =
     }
   | { readonly type: 'featureRatingDismissed'; readonly feature: RatedFeature; readonly reason: 'never' | 'later' }
 
+/** What draws, and how it was decided whether it may draw as it likes. */
+export type GpuFacts = {
+  readonly gpuClass?: EventProperties<'volume_open_result'>['gpu_class']
+  readonly gpuPrompt?: EventProperties<'volume_open_result'>['gpu_prompt']
+}
+
 type VolumeReport =
-  | {
+  | ({
       readonly type: 'volumeOpened'
       readonly kind: EventProperties<'volume_open_result'>['kind']
       readonly result: 'ok' | 'fail'
       /** Why the series is refused or did not load. */
       readonly reason?: string
       readonly durationMs?: number
-      readonly gpuClass?: EventProperties<'volume_open_result'>['gpu_class']
-      readonly gpuPrompt?: EventProperties<'volume_open_result'>['gpu_prompt']
-    }
+    } & GpuFacts)
   | { readonly type: 'volumeStrain'; readonly level: 'warn' | 'fail' }
   | VolumeMeasureStep
 

@@ -33,8 +33,17 @@ function shows(viewport: CoreTypes.IViewport, place: string): boolean {
 
 const viewportShowing = (place: string | undefined) => viewports().find((viewport) => place !== undefined && shows(viewport, place))
 
+/** Those that a feature shows by its own means. */
+const otherPlaces = new Set<string>()
+
+/** Lets drawings live on what is shown without a viewport of the toolkit. Answers the function that ends it. */
+export function showPlace(place: string): () => void {
+  otherPlaces.add(place)
+  return () => void otherPlaces.delete(place)
+}
+
 /** Whether a viewport holds the place, be it another slice that it shows right now. */
-export const isPlaceShown = (place: string): boolean => viewportShowing(place) !== undefined
+export const isPlaceShown = (place: string): boolean => otherPlaces.has(place) || viewportShowing(place) !== undefined
 
 export const elementShowing = (place: string | undefined): HTMLDivElement | undefined => viewportShowing(place)?.element
 
@@ -70,9 +79,10 @@ export function removeAnnotations(annotations: readonly Annotation[]): void {
 /** Each where it was. */
 export function putAnnotationsBack(annotations: readonly Annotation[]): void {
   for (const annotation of annotations) {
-    const element = elementShowing(placeOf(annotation))
+    const place = placeOf(annotation) ?? ''
+    const target = elementShowing(place) ?? (otherPlaces.has(place) ? place : undefined)
     annotation.highlighted = false
-    if (element) state.addAnnotation(annotation, element)
+    if (target) state.addAnnotation(annotation, target)
   }
 }
 

@@ -2,20 +2,10 @@
 import { areEvenlySpaced } from '#shared/geometry/slice-spacing.ts'
 import type { SliceGeometry, TiltGrid } from '#shared/geometry/tilt-plan.ts'
 import { dot } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
 import { planeNormalFromIop } from '#shared/plane-normal.ts'
 
-export type VolumeGrid = {
-  readonly columns: number
-  readonly rows: number
-  readonly slices: number
-  /** Of the first voxel's centre. */
-  readonly origin: Vector3
-  /** From column to column, from row to row, from slice to slice, in mm. */
-  readonly spacing: Vector3
-  /** Along a row, along a column, from slice to slice. */
-  readonly direction: readonly [Vector3, Vector3, Vector3]
-}
+export type { VolumeGrid }
 
 /** About 2.5 degrees. */
 const PARALLEL_COSINE = 0.999

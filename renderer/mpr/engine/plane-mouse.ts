@@ -4,6 +4,7 @@ import { along, minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { deselectAnnotations, isDrawingAt, selectedAnnotations, type Plane } from '../../imaging/index.ts'
+import { debugLog } from '../../ui/index.ts'
 import { brightestPointAlongRay } from '../planes/brightest-point.ts'
 import { gripAt, type Grip, type Point } from '../planes/crosshair-lines.ts'
 import { drawsInPlanes, shouldJumpOnClick } from '../planes/mpr-tools.ts'
@@ -91,6 +92,7 @@ function click(plane: Plane, place: Point): void {
   // It may have taken hold of one line only.
   if (tool === 'crosshairs') setMprCrosshairWorldCenter(point, othersThan(plane))
   const brightest = shouldJumpOnClick(slab, tool) && brightestPointAlongRay(volume, point, view.cameras[plane].normal, slab.thicknessMm)
+  debugLog('mip-jump', { plane, point, brightest })
   if (!brightest) return
   setMprCrosshairWorldCenter(brightest)
   reportUsage({ type: 'featureUsed', feature: 'mip_jump' })

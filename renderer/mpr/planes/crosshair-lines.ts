@@ -1,7 +1,8 @@
 /** Where the other two planes cut through a view, and what a press there takes hold of. In px from its upper left corner. */
 import { cross, dot } from '#shared/geometry/vectors.ts'
+import { rightOf } from '#shared/geometry/view-camera.ts'
 import type { Plane } from '../../imaging/index.ts'
-import { PLANES, rightOf, type PlaneCameras } from './plane-camera.ts'
+import { PLANES, type PlaneCameras } from './plane-camera.ts'
 
 export type Point = readonly [x: number, y: number]
 export type Size = { readonly width: number; readonly height: number }

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
+import { turnedAbout } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import {
-  crossingOf, keptInSight, movedTo, patientSides, PLANES, resizedCamera, standardCamera, turnedAbout, type PlaneCameras,
+  crossingOf, keptInSight, movedTo, patientSides, PLANES, resizedCamera, standardCamera, type PlaneCameras,
 } from './plane-camera.ts'
 
 /** 100 mm from right to left, 60 from front to back, 40 from the feet up. */

@@ -1,20 +1,13 @@
 /** Where the three planes stand in the patient, and how they are moved. What is shown follows from it alone. */
-import { along, cross, dot, minus, turned } from '#shared/geometry/vectors.ts'
+import { along, cross, dot, minus } from '#shared/geometry/vectors.ts'
+import { fittingHeight, middleOf, rightOf, type ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import type { Plane, SeriesVolume } from '../../imaging/index.ts'
 
 export const PLANES = ['axial', 'sagittal', 'coronal'] as const satisfies readonly Plane[]
 
-/** In mm of the patient. Directions have the length 1. */
-export type PlaneCamera = {
-  /** In the middle of the view, on the plane. */
-  readonly centre: Vector3
-  /** Towards whoever looks at it. */
-  readonly normal: Vector3
-  readonly up: Vector3
-  /** From the upper edge of the view to its lower one. */
-  readonly height: number
-}
+/** On the plane. */
+export type PlaneCamera = ViewCamera
 
 export type PlaneCameras = Readonly<Record<Plane, PlaneCamera>>
 
@@ -28,24 +21,7 @@ const STANDARD: Readonly<Record<Plane, Pick<PlaneCamera, 'normal' | 'up'>>> = {
   coronal: { normal: [0, -1, 0], up: [0, 0, 1] },
 }
 
-export const rightOf = ({ up, normal }: Pick<PlaneCamera, 'up' | 'normal'>): Vector3 => cross(up, normal)
-
 type Grid = SeriesVolume['grid']
-
-export function middleOf({ origin, spacing, direction, columns, rows, slices }: Grid): Vector3 {
-  const half = (count: number, axis: 0 | 1 | 2) => [((count - 1) * spacing[axis]) / 2, direction[axis]] as const
-  return along(origin, half(columns, 0), half(rows, 1), half(slices, 2))
-}
-
-/** How far the volume reaches along a direction, from its one end to the other. */
-function reachOf({ spacing, direction, columns, rows, slices }: Grid, along: Vector3): number {
-  return [columns, rows, slices].reduce((sum, count, axis) => sum + count * spacing[axis]! * Math.abs(dot(direction[axis]!, along)), 0)
-}
-
-/** The height of a view that just holds the whole volume. */
-export function fittingHeight(grid: Grid, camera: Pick<PlaneCamera, 'up' | 'normal'>, aspect: Aspect): number {
-  return Math.max(reachOf(grid, camera.up), reachOf(grid, rightOf(camera)) / aspect)
-}
 
 export function standardCamera(plane: Plane, grid: Grid, aspect: Aspect): PlaneCamera {
   const standard = STANDARD[plane]
@@ -60,16 +36,6 @@ export function resizedCamera(grid: Grid, camera: PlaneCamera, before: Aspect, a
 /** Moves the plane to the point and leaves the view as it is. */
 export function movedTo(camera: PlaneCamera, point: Vector3): PlaneCamera {
   return { ...camera, centre: along(camera.centre, [dot(minus(point, camera.centre), camera.normal), camera.normal]) }
-}
-
-/** Turns the plane about a line through the point. */
-export function turnedAbout(camera: PlaneCamera, point: Vector3, axis: Vector3, radians: number): PlaneCamera {
-  return {
-    ...camera,
-    centre: along(point, [1, turned(minus(camera.centre, point), axis, radians)]),
-    normal: turned(camera.normal, axis, radians),
-    up: turned(camera.up, axis, radians),
-  }
 }
 
 /** The point that all three planes pass through. They always stand across each other: whatever turns one turns another. */

@@ -25,9 +25,10 @@ export function ExportMenu() {
       setBusy(false)
     }
   }
-  const save = (picture: HTMLCanvasElement) => {
+  const save = async (picture: HTMLCanvasElement) => {
     const { preset, maximized } = mprArrangement.getState()
-    return savePicture(picture, `Orvelle_mpr_${maximized ?? preset}_${new Date().toISOString().slice(0, 10)}`)
+    const reply = await savePicture(picture, `Orvelle_mpr_${maximized ?? preset}_${new Date().toISOString().slice(0, 10)}`)
+    return 'error' in reply ? reply.error : undefined
   }
   const print = async (picture: HTMLCanvasElement) =>
     (await printPicture(picture, t('mpr.export.printTitle'))) ? undefined : t('mpr.export.printUnavailable')

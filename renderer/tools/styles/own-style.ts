@@ -42,6 +42,15 @@ export function lookOf(annotation: Annotation, choices: DrawingChoices): Look {
 
 export const colourOfDrawing = (annotation: Annotation): string => lookOf(annotation, drawingChoices.getState()).colour
 
+/** For whoever draws it without the toolkit: colours as texts, widths and sizes in px. */
+export function styleOfDrawing(annotation: Annotation) {
+  const choices = drawingChoices.getState()
+  const own = ownStyleOf(annotation) ?? nextLook(toolkitNameOf(annotation), choices)
+  const { color, colorSelected, lineWidth, markerSize } = lookStyle(own)
+  const { textBoxFontSize: fontSize = fontSizeOf(choices.textSize, false) }: Partial<AnnotationMeasureStyle> = own
+  return { color: String(color), selected: String(colorSelected), lineWidth: Number(lineWidth), headLength: Number(lineWidth) * Number(markerSize), fontSize }
+}
+
 /** Changes what is named and leaves the rest. */
 export function restyle(annotations: readonly Annotation[], { colour, thickness, textSize }: Partial<Look>): void {
   for (const annotation of annotations) {

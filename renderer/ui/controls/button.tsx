@@ -37,15 +37,17 @@ type IconButtonProps = Omit<NativeButton, 'aria-label' | 'children'> & {
   /** The key that does the same, shown in the tooltip: "Ctrl+Z". */
   readonly shortcut?: string
   readonly icon: ReactNode
+  /** A word under the icon, where there is room for it. */
+  readonly caption?: string
   /** For a button that stays in; leave it out for one that only acts. */
   readonly pressed?: boolean
 }
 
-export function IconButton({ label, hint, shortcut, icon, pressed, className = '', disabled, onClick, ...rest }: IconButtonProps) {
+export function IconButton({ label, hint, shortcut, icon, caption, pressed, className = '', disabled, onClick, ...rest }: IconButtonProps) {
   return (
     <button
       type="button"
-      className={`${styles.button} ${styles.iconOnly} ${className}`}
+      className={`${styles.button} ${caption ? styles.captioned : ''} ${styles.iconOnly} ${className}`}
       aria-label={label}
       aria-pressed={pressed}
       {...tooltip(hint ?? label, shortcut)}
@@ -53,6 +55,7 @@ export function IconButton({ label, hint, shortcut, icon, pressed, className = '
       {...whenEnabled({ disabled, onClick })}
     >
       {icon}
+      {caption && <span>{caption}</span>}
     </button>
   )
 }

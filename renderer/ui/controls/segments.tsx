@@ -7,7 +7,7 @@ import { tooltip } from './tooltip.tsx'
 type SegmentsProps<Id extends string> = {
   readonly label: string
   /** `name` is the accessible name; what is seen may be a drawing. */
-  readonly options: readonly { readonly id: Id; readonly name: string; readonly content?: ReactNode }[]
+  readonly options: readonly { readonly id: Id; readonly name: string; readonly hint?: string; readonly content?: ReactNode }[]
   readonly value: Id | undefined
   readonly onChange: (id: Id) => void
   readonly disabled?: boolean
@@ -24,8 +24,8 @@ export function Segments<Id extends string>({ label, options, value, onChange, d
       // Pressing the pressed one changes nothing.
       onValueChange={([next]) => next !== undefined && onChange(next as Id)}
     >
-      {options.map(({ id, name, content = name }) => (
-        <Toggle key={id} value={id} aria-label={name} className={styles.segment} {...tooltip(name)}>
+      {options.map(({ id, name, hint = name, content = name }) => (
+        <Toggle key={id} value={id} aria-label={name} className={styles.segment} {...tooltip(hint)}>
           {content}
         </Toggle>
       ))}

@@ -1,7 +1,7 @@
 /** The volume that a window shows: loaded, and loaded anew when the user wants its gantry tilt corrected, or no longer. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/window-records.ts'
-import { reportUsage } from '../../analytics/index.ts'
+import { reportUsage, type GpuFacts } from '../../analytics/index.ts'
 import { loadMprVolume, MprGeometryError, type MprVolumeLoadRequest, type SeriesVolume } from '../../imaging/index.ts'
 import {
   isOtherwiseWanted, publishTiltLoadOutcome, setGantryTiltCorrection, tiltChoices, wantsGantryTiltCorrection,
@@ -32,9 +32,12 @@ export type VolumeLoad = {
 /** Between two figures. To paint more of them would slow the work that they tell of. */
 const PROGRESS_PAUSE_MS = 200
 
-export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & { readonly kind: Exclude<AdvancedWindowKind, 'segmentation'> }
+export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & {
+  readonly kind: Exclude<AdvancedWindowKind, 'segmentation'>
+  readonly gpu?: GpuFacts
+}
 
-export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewerSession, { kind, voxels }: VolumeWish): VolumeLoad {
+export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewerSession, { kind, voxels, gpu }: VolumeWish): VolumeLoad {
   const state = createStore<VolumeLoadState>(() => ({}))
   let openedAt = 0
   let held: readonly SeriesVolume[] = []
@@ -48,7 +51,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
   const reportOpening = (result: 'ok' | 'fail', reason?: string) => {
     if (held.length > 0) return
     const durationMs = performance.now() - openedAt
-    reportUsage({ type: 'volumeOpened', kind: kind === 'curvedMpr' ? 'curved_mpr' : kind, result, reason, durationMs })
+    reportUsage({ type: 'volumeOpened', kind: kind === 'curvedMpr' ? 'curved_mpr' : kind, result, reason, durationMs, ...gpu })
   }
   const fail = (reason: 'memory' | 'geometry' | 'other') => {
     stopLoading()

@@ -6,7 +6,7 @@ import { deleteSelectedDrawings, selectedDrawings } from '../../tools/index.ts'
 import { Button, Dialog, IconButton, Menu, MenuItem } from '../../ui/index.ts'
 
 /** Deletes one drawing, which can be undone, or all of them, which cannot. */
-export function DeleteMenu({ onClearAll }: { readonly onClearAll: () => void }) {
+export function DeleteMenu({ onClearAll, caption }: { readonly onClearAll: () => void; readonly caption?: string }) {
   const { t } = useTranslation('viewer')
   const hasSelection = useStore(selectedDrawings, ({ length }) => length > 0)
   const [isAsking, setAsking] = useState(false)
@@ -17,7 +17,7 @@ export function DeleteMenu({ onClearAll }: { readonly onClearAll: () => void }) 
   }
   return (
     <>
-      <Menu label={t('mpr.measure.deleteMenuTitle')} trigger={<IconButton label={t('mpr.measure.deleteMenuTitle')} icon={<Trash2 />} />}>
+      <Menu label={t('mpr.measure.deleteMenuTitle')} trigger={<IconButton label={t('mpr.measure.deleteMenuTitle')} icon={<Trash2 />} caption={caption} />}>
         <MenuItem
           icon={<Trash2 />}
           disabled={!hasSelection}

@@ -4,13 +4,14 @@ import { setMeasurementLabelsVisible, useMeasurementLabelsVisible } from '../../
 import { IconButton } from '../../ui/index.ts'
 
 /** Whether figures stand beside the measurements. */
-export function LabelsToggle() {
+export function LabelsToggle({ caption }: { readonly caption?: string }) {
   const { t } = useTranslation('viewer')
   const areShown = useMeasurementLabelsVisible()
   return (
     <IconButton
       label={t(areShown ? 'mpr.labels.hide' : 'mpr.labels.show')}
       icon={areShown ? <Eye /> : <EyeOff />}
+      caption={caption}
       pressed={areShown}
       onClick={() => setMeasurementLabelsVisible(!areShown)}
     />

@@ -12,12 +12,14 @@ type MeasureToolButtonProps = {
   readonly tool: VolumeDrawingTool
   readonly isActive: boolean
   readonly onSelect: () => void
+  /** A word under the icon. */
+  readonly caption?: string
   /** With its name written beside the icon, as a row of a menu. */
   readonly isRow?: boolean
 }
 
 /** A tool that draws, and beside it how it does. */
-export function MeasureToolButton({ tool, isActive, onSelect, isRow = false }: MeasureToolButtonProps) {
+export function MeasureToolButton({ tool, isActive, onSelect, caption, isRow = false }: MeasureToolButtonProps) {
   const { t } = useTranslation('viewer')
   const [isOpen, setOpen] = useState(false)
   const colour = useToolColour(tool)
@@ -31,7 +33,7 @@ export function MeasureToolButton({ tool, isActive, onSelect, isRow = false }: M
           {name}
         </Button>
       ) : (
-        <IconButton label={t(`toolStrip.tools.${tool}`)} icon={icon} pressed={isActive} onClick={onSelect} />
+        <IconButton label={t(`toolStrip.tools.${tool}`)} icon={icon} caption={caption} pressed={isActive} onClick={onSelect} />
       )}
       <Popover
         label={t('mpr.style.toolStyleTitle', { tool: name })}

@@ -7,13 +7,16 @@ async function pngOf(canvas: HTMLCanvasElement): Promise<Blob> {
   return png
 }
 
-/** The user says where to. `name` without its ending. Answers what went wrong, in words. */
-export async function savePicture(canvas: HTMLCanvasElement, name: string): Promise<string | undefined> {
+const bytesOf = async (canvas: HTMLCanvasElement) => new Uint8Array(await (await pngOf(canvas)).arrayBuffer())
+
+/** The user says where to. `name` without its ending. */
+export async function savePicture(canvas: HTMLCanvasElement, name: string) {
   const t = i18n.getFixedT(null, 'common')
-  const data = new Uint8Array(await (await pngOf(canvas)).arrayBuffer())
-  const reply = await vexa.saveExportFile(data, `${name}.png`, [{ name: t('exportFilters.imagePng'), extensions: ['png'] }])
-  return 'error' in reply ? reply.error : undefined
+  return vexa.saveExportFile(await bytesOf(canvas), `${name}.png`, [{ name: t('exportFilters.imagePng'), extensions: ['png'] }])
 }
+
+/** For another program. */
+export const copyPicture = async (canvas: HTMLCanvasElement) => vexa.copyImageToClipboard(await bytesOf(canvas))
 
 /** Some systems never say that they are done. */
 const MOST_PRINTING_MS = 60_000

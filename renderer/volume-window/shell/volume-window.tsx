@@ -38,9 +38,9 @@ export function VolumeWindow(props: VolumeWindowProps) {
 
 type SeriesWindowProps = VolumeWindowProps & { readonly session: AdvancedViewerSession }
 
-function SeriesWindow({ session, kind, voxels, Toolbar, View }: SeriesWindowProps) {
+function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View }: SeriesWindowProps) {
   const { t } = useTranslation('viewer')
-  const [load] = useState(() => createVolumeLoad(session, { kind, voxels }))
+  const [load] = useState(() => createVolumeLoad(session, { kind, voxels, gpu }))
   useEffect(() => load.start(), [load])
   const volume = useStore(load.state, (state) => state.volume)
   const failure = useStore(load.state, (state) => state.failure)

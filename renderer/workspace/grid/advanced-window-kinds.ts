@@ -1,6 +1,7 @@
 /** The windows that the toolbar offers for the active series. A kind appears here once its window exists. */
-import { Axis3d, type LucideIcon } from 'lucide-react'
+import { Axis3d, Rotate3d, type LucideIcon } from 'lucide-react'
 import { checkSeriesEligibility, mprEligibilityErrorI18n } from '#shared/geometry/series-eligibility.ts'
+import { checkVolume3dEligibility, type Volume3dEligibility } from '#shared/geometry/volume3d-eligibility.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
 import type { AdvancedWindowKind } from '#shared/window-records.ts'
 import type { LocalText } from '../../session/index.ts'
@@ -16,8 +17,7 @@ type AdvancedWindowOffer = {
 }
 
 /** No volume can be made of the series, for any of them. */
-function volumeRefusal(series: IndexSeries): LocalText | undefined {
-  const eligibility = checkSeriesEligibility(series)
+function volumeRefusal(series: IndexSeries, eligibility: Volume3dEligibility = checkSeriesEligibility(series)): LocalText | undefined {
   return eligibility.ok ? undefined : (t) => t(`viewer:mpr.errors.${eligibility.code}`, mprEligibilityErrorI18n(series.modality))
 }
 
@@ -27,6 +27,17 @@ export const ADVANCED_WINDOWS: readonly AdvancedWindowOffer[] = [
     icon: Axis3d,
     label: (t) => t('viewer:toolStrip.tools.openMpr'),
     hint: (t) => t('viewer:toolStrip.tools.openMprActiveCell'),
-    refusal: volumeRefusal,
+    refusal: (series) => volumeRefusal(series),
+  },
+  {
+    kind: 'volume3d',
+    icon: Rotate3d,
+    label: (t) => t('viewer:toolStrip.tools.openVolume3d'),
+    hint: (t) => t('viewer:toolStrip.tools.openVolume3dActiveCell'),
+    refusal(series) {
+      const eligibility = checkVolume3dEligibility(series)
+      const isOther = !eligibility.ok && eligibility.code === 'unsupported_modality'
+      return isOther ? (t) => t('viewer:toolStrip.tools.openVolume3dDisabledNotCt') : volumeRefusal(series, eligibility)
+    },
   },
 ]

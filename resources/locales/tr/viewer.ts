@@ -20,9 +20,11 @@ import { layout } from './viewer/layout.ts'
 import { multiViewportTips } from './viewer/multi-viewport-tips.ts'
 import { panels } from './viewer/panels.ts'
 import { mpr } from './viewer/mpr.ts'
+import { mpr3d } from './viewer/mpr3d.ts'
 import { segmentation } from './viewer/segmentation.ts'
 import { curvedMpr } from './viewer/curved-mpr.ts'
 import { overlays } from './viewer/overlays.ts'
+import { volumeMeasure } from './viewer/volume-measure.ts'
 
 export const trViewer: Translation<typeof enViewer> = {
   featureRating,
@@ -45,7 +47,9 @@ export const trViewer: Translation<typeof enViewer> = {
   multiViewportTips,
   panels,
   mpr,
+  mpr3d,
   segmentation,
   curvedMpr,
   overlays,
+  volumeMeasure,
 }

@@ -1,0 +1,37 @@
+/** Lines for whoever looks for a fault, written to the console for the categories that are switched on in the page's storage. */
+
+const CATEGORIES = ['linked-scroll', '3d-cursor', 'ref-lines', 'viewport-load', 'viewport-coord', 'drag-drop', 'cd-load', 'mip-jump'] as const
+type DebugCategory = (typeof CATEGORIES)[number]
+
+const SWITCH_KEY = 'DEBUG_CATEGORIES'
+
+export function readCategories(text: string | null): ReadonlySet<DebugCategory> {
+  if (text === '*' || text === 'all') return new Set(CATEGORIES)
+  const named = (text ?? '').split(',').map((name) => name.trim())
+  return new Set(CATEGORIES.filter((category) => named.includes(category)))
+}
+
+let active: ReadonlySet<DebugCategory> | undefined
+
+function activeCategories(): ReadonlySet<DebugCategory> {
+  try {
+    return readCategories(localStorage.getItem(SWITCH_KEY))
+  } catch {
+    return new Set()
+  }
+}
+
+export function textOf(value: unknown): unknown {
+  if (typeof value !== 'object' || value === null) return value
+  try {
+    return JSON.stringify(value)
+  } catch {
+    return String(value)
+  }
+}
+
+/** A change of the switch counts from the next page on. */
+export function debugLog(category: DebugCategory, ...values: readonly unknown[]): void {
+  active ??= activeCategories()
+  if (active.has(category)) console.log(`[${category}]`, ...values.map(textOf))
+}

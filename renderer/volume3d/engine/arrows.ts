@@ -1,0 +1,93 @@
+/**
+ * Arrows with words on what the volume shows. They are drawings like all others, so that undo, styles and the delete
+ * menu know them; only what draws them and moves them is our own, since the toolkit's arrows vanish when the view turns.
+ */
+import { eventTarget, triggerEvent } from '@cornerstonejs/core'
+import { annotation as toolkit, Enums } from '@cornerstonejs/tools'
+import { createStore } from 'zustand/vanilla'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { allAnnotations, deselectAnnotations, placeOf, removeAnnotations, selectedAnnotations, showPlace, type Annotation } from '../../imaging/index.ts'
+import { beginEdit, followDrawings, restyle, selectedDrawings, toolOf } from '../../tools/index.ts'
+
+export type Arrow = {
+  readonly id: string
+  readonly tip: Vector3
+  readonly tail: Vector3
+  /** Where the words stand; without it, at the tail. */
+  readonly textAt: Vector3 | null
+  readonly text: string
+  readonly isSelected: boolean
+  readonly annotation: Annotation
+}
+
+export const arrows = createStore<readonly Arrow[]>(() => [])
+
+const { toolkit: TOOL } = toolOf('arrow')
+
+/** Of the volume that is shown. */
+let place = ''
+
+const ofVolume = () => allAnnotations().filter((each) => place !== '' && placeOf(each) === place)
+
+function arrowOf(annotation: Annotation): Arrow {
+  const { handles, label } = annotation.data
+  const [tip, tail] = (handles?.points ?? []) as unknown as [Vector3, Vector3]
+  return {
+    id: annotation.annotationUID!, tip, tail, text: label ?? '', annotation,
+    textAt: handles?.textBox?.hasMoved ? (handles.textBox.worldPosition as unknown as Vector3) : null,
+    isSelected: selectedAnnotations().includes(annotation),
+  }
+}
+
+const readAgain = () => arrows.setState(ofVolume().map(arrowOf), true)
+
+/** Answers the function that ends it, and them. */
+export function followArrows(volumeId: string): () => void {
+  place = volumeId
+  const hide = showPlace(volumeId)
+  const ends = [
+    followDrawings({ onDrawn: (drawing) => restyle([drawing], {}), onBack: readAgain, onChanged: readAgain, onRemoved: readAgain }),
+    selectedDrawings.subscribe(readAgain),
+  ]
+  return () => {
+    for (const end of ends) end()
+    removeAnnotations(ofVolume())
+    hide()
+    place = ''
+    arrows.setState([], true)
+  }
+}
+
+export function selectArrow(id: string | undefined): void {
+  deselectAnnotations(selectedAnnotations().filter(({ annotationUID }) => annotationUID !== id))
+  if (id) toolkit.selection.setAnnotationSelected(id, true)
+}
+
+export function addArrow({ tip, tail, text }: Pick<Arrow, 'tip' | 'tail' | 'text'>): void {
+  const drawing: Annotation = {
+    annotationUID: crypto.randomUUID(),
+    highlighted: false,
+    invalidated: false,
+    metadata: { toolName: TOOL, FrameOfReferenceUID: place, volumeId: place } as Annotation['metadata'],
+    data: { label: text, handles: { points: [[...tip], [...tail]], activeHandleIndex: null, textBox: { hasMoved: false, worldPosition: [...tail] } } },
+  }
+  toolkit.state.addAnnotation(drawing, place)
+  triggerEvent(eventTarget, Enums.Events.ANNOTATION_COMPLETED, { annotation: drawing })
+  selectArrow(drawing.annotationUID)
+}
+
+export function changeArrow({ annotation }: Arrow, change: Partial<Pick<Arrow, 'tip' | 'tail' | 'textAt' | 'text'>>): void {
+  const { tip, tail, textAt, text } = { ...arrowOf(annotation), ...change }
+  const { handles } = annotation.data
+  if (!handles) return
+  handles.points = [[...tip], [...tail]]
+  if (textAt) handles.textBox = { ...handles.textBox, hasMoved: true, worldPosition: [...textAt] }
+  annotation.data.label = text
+  triggerEvent(eventTarget, Enums.Events.ANNOTATION_MODIFIED, { annotation })
+}
+
+export function clearArrows(): void {
+  const finish = beginEdit([place])
+  removeAnnotations(ofVolume())
+  finish()
+}

@@ -1,0 +1,1 @@
+export { Volume3dWindowApp } from './volume3d-window.tsx'

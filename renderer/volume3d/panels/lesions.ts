@@ -1,0 +1,43 @@
+/** The lesions of the shown series that the user has measured and saved. */
+import { useEffect } from 'react'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { AdvancedViewerSession } from '#shared/window-records.ts'
+
+type SavedLesions = {
+  readonly seriesInstanceUID: string
+  readonly lesions: readonly VolumeResultRecord[]
+  readonly isLoading: boolean
+  readonly hasFailed: boolean
+}
+
+const NONE: SavedLesions = { seriesInstanceUID: '', lesions: [], isLoading: false, hasFailed: false }
+
+const savedLesions = createStore<SavedLesions>(() => NONE)
+
+/** Without outlines there is nothing to be shown. */
+const isSeriesLesionRecord = (record: VolumeResultRecord, seriesInstanceUID: string): boolean =>
+  record.seriesInstanceUID === seriesInstanceUID && record.outlines.length > 0
+
+async function read({ seriesInstanceUID, instances }: AdvancedViewerSession): Promise<void> {
+  const study = instances.find(({ studyInstanceUID }) => studyInstanceUID)?.studyInstanceUID
+  if (!study) return savedLesions.setState({ ...NONE, seriesInstanceUID }, true)
+  savedLesions.setState({ ...NONE, seriesInstanceUID, isLoading: true }, true)
+  const answer = await vexa.volumeMeasure.load(study).then(
+    ({ results }) => ({ lesions: results.filter((record) => isSeriesLesionRecord(record, seriesInstanceUID)), hasFailed: false }),
+    (error: unknown) => {
+      console.error('The saved lesions could not be read:', error)
+      return { lesions: [], hasFailed: true }
+    },
+  )
+  if (savedLesions.getState().seriesInstanceUID === seriesInstanceUID) savedLesions.setState({ ...answer, isLoading: false })
+}
+
+/** Read once for each series. */
+export function useSeriesLesions(session: AdvancedViewerSession): SavedLesions {
+  useEffect(() => {
+    if (savedLesions.getState().seriesInstanceUID !== session.seriesInstanceUID) void read(session)
+  }, [session])
+  return useStore(savedLesions)
+}

@@ -1,0 +1,3 @@
+import { createStore } from 'zustand/vanilla'
+
+export const planningPanel = createStore<{ readonly isOpen: boolean }>(() => ({ isOpen: false }))

@@ -1,0 +1,35 @@
+/** What the toolbar does to the scene. */
+import { anatomicalViewOrientation, fitted, resized, zoomed, type Side, type Size } from './eye.ts'
+import { undoFreehandCuts } from './show-volume.ts'
+import { changeScene, sceneNow, startingCutPlane, WHOLE_BOX, type PrimaryTool } from './volume-scene.ts'
+
+/** Gives the left button to a tool; chosen once more, a tool that cuts or draws gives it back. */
+export function choosePrimaryTool(chosen: PrimaryTool): void {
+  changeScene(({ tool, grid, cutPlane }) => {
+    const isNavigation = chosen === 'rotate' || chosen === 'roll' || chosen === 'pan'
+    if (tool === chosen) return isNavigation ? {} : { tool: 'rotate' }
+    return { tool: chosen, ...(chosen === 'scalpel' && { cutPlane: startingCutPlane(grid, cutPlane.axis) }) }
+  })
+}
+
+const VIEWPORT_ZOOM_STEP = 1.1
+
+export const zoomBy = (steps: 1 | -1): void => changeScene(({ eye, grid, size }) => ({ eye: zoomed(eye, VIEWPORT_ZOOM_STEP ** steps, grid, size) }))
+
+export const changeSize = (size: Size): void => changeScene(({ eye, grid, size: before }) => ({ size, eye: resized(eye, grid, before, size) }))
+
+export const fitVolume = (): void => changeScene(({ eye, grid, size }) => ({ eye: fitted(grid, eye, size) }))
+
+export const lookFrom = (side: Side): void =>
+  changeScene(({ grid, size }) => ({ eye: fitted(grid, anatomicalViewOrientation(side, grid), size) }))
+
+/** The plane turns about where it is. */
+export const setCutAxis = (axis: Side): void => changeScene(({ cutPlane }) => ({ cutPlane: { ...cutPlane, axis } }))
+
+/** Everything that was cut away is back. */
+export function resetAllCuts(): void {
+  const scene = sceneNow()
+  if (!scene) return
+  undoFreehandCuts()
+  changeScene({ isCropOn: false, cropBox: WHOLE_BOX, cutPlane: startingCutPlane(scene.grid, scene.cutPlane.axis) })
+}

@@ -1,0 +1,47 @@
+/** The box outside of which nothing of the volume is seen. */
+import { along } from '#shared/geometry/vectors.ts'
+import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import type { Point } from './eye.ts'
+import type { CropBox } from './volume-scene.ts'
+
+/** One for each of its sides: the first or the second end of one of the volume's three directions. */
+export const FACES = [0, 1, 2].flatMap((axis) => [0, 1].map((end) => ({ axis: axis as 0 | 1 | 2, end: end as 0 | 1 })))
+export type Face = (typeof FACES)[number]
+
+/** From shares of the volume's columns, rows and slices to the patient. */
+export function pointInVolume({ origin, spacing, direction, columns, rows, slices }: VolumeGrid, share: Vector3): Vector3 {
+  const way = (axis: 0 | 1 | 2, count: number) => [(share[axis] * count - 0.5) * spacing[axis], direction[axis]] as const
+  return along(origin, way(0, columns), way(1, rows), way(2, slices))
+}
+
+const LEAST_THICKNESS = 0.02
+
+const withPart = (point: Vector3, axis: number, part: number) => point.map((each, at) => (at === axis ? part : each)) as unknown as Vector3
+
+/** Its middle. */
+export function faceMiddle([from, to]: CropBox, { axis, end }: Face): Vector3 {
+  const middle = from.map((part, at) => (part + to[at]!) / 2) as unknown as Vector3
+  return withPart(middle, axis, [from, to][end]![axis])
+}
+
+export function withFaceAt([from, to]: CropBox, { axis, end }: Face, share: number): CropBox {
+  if (end === 0) return [withPart(from, axis, Math.min(to[axis] - LEAST_THICKNESS, Math.max(0, share))), to]
+  return [from, withPart(to, axis, Math.max(from[axis] + LEAST_THICKNESS, Math.min(1, share)))]
+}
+
+/** How far along the line from one point of the view to another the hand has moved, 1 being its whole length. */
+export function shareAlong([fromX, fromY]: Point, [toX, toY]: Point, [x, y]: Point): number {
+  const [wayX, wayY] = [toX - fromX, toY - fromY]
+  const length = wayX ** 2 + wayY ** 2
+  // A line that runs straight into the picture has no length to speak of.
+  return length < 100 ? 0 : (x * wayX + y * wayY) / length
+}
+
+export function edgesOf([from, to]: CropBox): readonly (readonly [Vector3, Vector3])[] {
+  const corner = (x: number, y: number, z: number): Vector3 => [[from, to][x]![0], [from, to][y]![1], [from, to][z]![2]]
+  const pairs = [[0, 0], [0, 1], [1, 0], [1, 1]] as const
+  return pairs.flatMap(([a, b]) => [
+    [corner(0, a, b), corner(1, a, b)] as const, [corner(a, 0, b), corner(a, 1, b)] as const, [corner(a, b, 0), corner(a, b, 1)] as const,
+  ])
+}

@@ -1,0 +1,96 @@
+/** Where the volume is seen from, and how the hand moves it. */
+import { along, cross, dot } from '#shared/geometry/vectors.ts'
+import { middleOf, rightOf, turnedAbout, type ViewCamera, type VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+
+/** In px. */
+export type Size = { readonly width: number; readonly height: number }
+export type Point = readonly [x: number, y: number]
+
+/** The sides of the patient from which the volume can be seen. */
+export const ANATOMICAL_PRESETS = ['A', 'P', 'L', 'R', 'S', 'I'] as const
+export type Side = (typeof ANATOMICAL_PRESETS)[number]
+
+export const DIRECTION_OF: Readonly<Record<Side, Vector3>> = {
+  A: [0, -1, 0], P: [0, 1, 0], L: [1, 0, 0], R: [-1, 0, 0], S: [0, 0, 1], I: [0, 0, -1],
+}
+
+/** The head is up, and the face where the head is the way that is looked along. */
+const UP_OF: Readonly<Record<Side, Vector3>> = { ...DIRECTION_OF, A: [0, 0, 1], P: [0, 0, 1], L: [0, 0, 1], R: [0, 0, 1], S: [0, -1, 0], I: [0, -1, 0] }
+
+/** Of the directions, and those against them, the one that comes nearest to the wanted one. */
+function nearest(directions: readonly Vector3[], wanted: Vector3): Vector3 {
+  const [best] = directions.toSorted((a, b) => Math.abs(dot(b, wanted)) - Math.abs(dot(a, wanted))) as [Vector3]
+  return along([0, 0, 0], [dot(best, wanted) < 0 ? -1 : 1, best])
+}
+
+/** Square to the slices, which may lie a little askew in the patient. */
+export function anatomicalViewOrientation(side: Side, { direction }: Pick<VolumeGrid, 'direction'>): Pick<ViewCamera, 'normal' | 'up'> {
+  const normal = nearest(direction, DIRECTION_OF[side])
+  return { normal, up: nearest(direction.filter((each) => Math.abs(dot(each, normal)) < 0.5), UP_OF[side]) }
+}
+
+/** Of a view that holds the volume from every side: it is not to grow and shrink as it turns. */
+function wholeHeight({ columns, rows, slices, spacing }: VolumeGrid, { width, height }: Size): number {
+  const longest = Math.max(columns * spacing[0], rows * spacing[1], slices * spacing[2])
+  return longest / Math.min(1, Math.max(1, width) / Math.max(1, height))
+}
+
+/** The whole volume, from the same side. */
+export const fitted = (grid: VolumeGrid, { up, normal }: Pick<ViewCamera, 'up' | 'normal'>, size: Size): ViewCamera => ({
+  normal, up, centre: middleOf(grid), height: wholeHeight(grid, size),
+})
+
+/** For a view of another size: what filled it still does. */
+export const resized = (camera: ViewCamera, grid: VolumeGrid, before: Size, after: Size): ViewCamera => ({
+  ...camera, height: (camera.height * wholeHeight(grid, after)) / wholeHeight(grid, before),
+})
+
+const VIEWPORT_ZOOM_MIN = 0.2
+const VIEWPORT_ZOOM_MAX = 30
+
+export function zoomed(camera: ViewCamera, factor: number, grid: VolumeGrid, size: Size): ViewCamera {
+  if (!(factor > 0) || !Number.isFinite(factor)) return camera
+  const whole = wholeHeight(grid, size)
+  return { ...camera, height: Math.min(whole / VIEWPORT_ZOOM_MIN, Math.max(whole / VIEWPORT_ZOOM_MAX, camera.height / factor)) }
+}
+
+/** As if the hand lay on a ball around the volume: half a turn from one side of it to the other. */
+export function rotated(camera: ViewCamera, [x, y]: Point, grid: VolumeGrid, { width, height }: Size): ViewCamera {
+  const way = Math.hypot(x, y)
+  if (way === 0) return camera
+  const axis = along([0, 0, 0], [-x / way, camera.up], [-y / way, rightOf(camera)])
+  return upright(turnedAbout(camera, middleOf(grid), axis, (way / Math.min(width, height)) * Math.PI))
+}
+
+/** After many small turns the directions would no longer be square to each other. */
+function upright(camera: ViewCamera): ViewCamera {
+  const unit = (way: Vector3) => along([0, 0, 0], [1 / Math.hypot(...way), way])
+  const normal = unit(camera.normal)
+  return { ...camera, normal, up: unit(cross(normal, cross(camera.up, normal))) }
+}
+
+/** About the line of sight through the middle of the view, from one place of the hand to the next. */
+export function rolled(camera: ViewCamera, from: Point, to: Point, { width, height }: Size): ViewCamera {
+  const angle = ([x, y]: Point) => Math.atan2(height / 2 - y, x - width / 2)
+  return upright(turnedAbout(camera, camera.centre, camera.normal, angle(from) - angle(to)))
+}
+
+export function panned(camera: ViewCamera, [x, y]: Point, { height }: Size): ViewCamera {
+  const mm = camera.height / Math.max(1, height)
+  return { ...camera, centre: along(camera.centre, [-x * mm, rightOf(camera)], [y * mm, camera.up]) }
+}
+
+/** Where a point of the patient is seen, in px from the upper left corner. */
+export function placeOnView({ centre, normal, up, height: mm }: ViewCamera, { width, height }: Size, point: Vector3): Point {
+  const away = along(point, [-1, centre])
+  const scale = height / mm
+  return [width / 2 + dot(away, rightOf({ up, normal })) * scale, height / 2 - dot(away, up) * scale]
+}
+
+/** As deep as `like`. */
+export function pointBehind(camera: ViewCamera, { width, height }: Size, [x, y]: Point, like: Vector3 = camera.centre): Vector3 {
+  const mm = camera.height / height
+  const depth = dot(along(like, [-1, camera.centre]), camera.normal)
+  return along(camera.centre, [(x - width / 2) * mm, rightOf(camera)], [(height / 2 - y) * mm, camera.up], [depth, camera.normal])
+}

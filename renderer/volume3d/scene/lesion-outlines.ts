@@ -1,0 +1,50 @@
+/** A saved lesion, from the images that it was outlined on to the volume that is shown. */
+import { along } from '#shared/geometry/vectors.ts'
+import { voxelAt, type VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { InstanceRecord, Vector3 } from '#shared/instance-record.ts'
+import type { StoredOutline, VolumeResultRecord } from '#shared/volume-records.ts'
+import type { LesionOutlines, Outline } from '../../../workers/volume3d/messages.ts'
+
+/** One that was painted may have no line around it: its frame stands in. */
+function outerOf({ outer, brushMaskRle }: StoredOutline): Outline {
+  if (outer.length >= 3 || !brushMaskRle) return outer
+  const { x, y, width, height, resolution = 1 } = brushMaskRle
+  const [left, top, right, bottom] = [x, y, x + width, y + height].map((at) => at / resolution) as [number, number, number, number]
+  return [[left, top], [right, top], [right, bottom], [left, bottom]]
+}
+
+/** Nothing of those on images that the volume does not hold. */
+export function outlinesInVolume({ outlines }: VolumeResultRecord, instances: readonly InstanceRecord[], grid: VolumeGrid): LesionOutlines {
+  const images = new Map(instances.map((instance) => [instance.sopInstanceUID?.trim(), instance]))
+  return outlines.flatMap((outline) => {
+    const corner = images.get(outline.sopInstanceUID.trim())?.imagePositionPatient
+    const polygons = [outerOf(outline), ...outline.holes].filter(({ length }) => length >= 3)
+    if (!corner || outerOf(outline).length < 3) return []
+    const [right, down, slice] = voxelAt(grid, corner)
+    const place = Math.round(slice)
+    if (place < 0 || place >= grid.slices) return []
+    return [{ slice: place, polygons: polygons.map((polygon) => polygon.map(([x, y]) => [x + right, y + down] as const)) }]
+  })
+}
+
+export type LesionSize = { readonly centre: Vector3; readonly diagonal: number }
+
+/** Of the box around it, in the patient. */
+export function sizeOfLesion(outlines: LesionOutlines, { origin, spacing, direction }: VolumeGrid): LesionSize | undefined {
+  const points = outlines.flatMap(({ slice, polygons }) =>
+    polygons.flat().map(([x, y]) => along(origin, [(x - 0.5) * spacing[0], direction[0]], [(y - 0.5) * spacing[1], direction[1]], [slice * spacing[2], direction[2]])),
+  )
+  if (points.length === 0) return undefined
+  const ends = [0, 1, 2].map((axis) => points.reduce(([low, high], point) => [Math.min(low, point[axis]!), Math.max(high, point[axis]!)] as const, [Infinity, -Infinity] as const))
+  return {
+    centre: ends.map(([low, high]) => (low + high) / 2) as unknown as Vector3,
+    diagonal: Math.hypot(...ends.map(([low, high]) => high - low)),
+  }
+}
+
+/** Red, green and blue, from 0 to 255. */
+export function colourParts(text: string): Vector3 {
+  const hex = /^#([0-9a-f]{2})([0-9a-f]{2})([0-9a-f]{2})$/i.exec(text)
+  const parts = hex ? hex.slice(1).map((part) => Number.parseInt(part, 16)) : (text.match(/[\d.]+/g) ?? []).map(Number)
+  return parts.length >= 3 ? [parts[0]!, parts[1]!, parts[2]!] : [220, 38, 38]
+}

@@ -1,0 +1,112 @@
+/** Brings a volume on screen, and keeps the picture in step with the scene. */
+import { createStore } from 'zustand/vanilla'
+import type { ViewCamera } from '#shared/geometry/view-camera.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import type { SeriesVolume } from '../../imaging/index.ts'
+import type { Outline, ToPainter } from '../../../workers/volume3d/messages.ts'
+import type { Size } from './eye.ts'
+import { startPainter, type Painter } from './painter.ts'
+import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeKind } from './volume-scene.ts'
+
+/** From where the picture on screen was seen. What lies over it follows it, and not the hand, which may be ahead. */
+export const pictureOnScreen = createStore<{ readonly eye: ViewCamera | null; readonly isFinal: boolean }>(() => ({ eye: null, isFinal: false }))
+
+/** Of the volume, until there is something to see. */
+export const preparation = createStore<{ readonly share: number }>(() => ({ share: 0 }))
+
+type Shown = Omit<VolumeKind, 'grid'> & {
+  readonly volume: SeriesVolume
+  readonly canvas: HTMLCanvasElement
+  readonly onFailed: (error: unknown) => void
+}
+
+let painter: Painter | undefined
+const picks = new Map<number, (point: Vector3 | undefined) => void>()
+let lastPick = 0
+
+const pixels = ({ width, height }: Size): Size => ({ width: Math.round(width * devicePixelRatio), height: Math.round(height * devicePixelRatio) })
+
+/** Answers the function that ends it. */
+export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }: Shown): () => void {
+  const context = canvas.getContext('2d', { alpha: false })!
+  volumeScene.setState({ scene: startingScene({ grid: volume.grid, isMr, isAngio, isLight }) })
+  preparation.setState({ share: 0 })
+  let isReady = false
+  let sent = ''
+  const draw = () => {
+    const scene = sceneNow()
+    if (!scene || !isReady || scene.size.width === 0) return
+    const next = { ...toDraw(scene), ...pixels(scene.size) }
+    // Much of what changes is nothing to be seen.
+    const text = JSON.stringify(next)
+    if (text === sent) return
+    sent = text
+    pictureOnScreen.setState({ isFinal: false })
+    own.tell({ type: 'scene', scene: next })
+  }
+  const own = startPainter({ ...volume, isMr, isAngio }, {
+    preparing: ({ share }) => preparation.setState({ share }),
+    ready({ range }) {
+      isReady = true
+      changeScene({ range })
+      draw()
+    },
+    picture({ picture, scene, isFinal: isFinest }) {
+      const { eye } = scene
+      // It may have been on its way while the next one was asked for.
+      const isFinal = isFinest && JSON.stringify(scene) === sent
+      if (canvas.width !== picture.width) canvas.width = picture.width
+      if (canvas.height !== picture.height) canvas.height = picture.height
+      context.drawImage(picture, 0, 0)
+      picture.close()
+      pictureOnScreen.setState({ eye, isFinal })
+      if (!sceneNow()?.isShown) changeScene({ isShown: true })
+    },
+    picked({ id, point }) {
+      picks.get(id)?.(point)
+      picks.delete(id)
+    },
+    marked: () => changeScene({ isMarking: false }),
+    cutting: ({ share }) => changeScene({ cutting: share }),
+    graphics({ areLost }) {
+      changeScene({ areGraphicsLost: areLost })
+      if (areLost) reportUsage({ type: 'appError', area: 'volume3d', code: 'webgl_context_lost' })
+    },
+    failed: ({ error }) => onFailed(error),
+  })
+  painter = own
+  const ends = [volumeScene.subscribe(draw), pictureOnScreen.subscribe(({ isFinal }) => void (canvas.ariaBusy = String(!isFinal)))]
+  return () => {
+    for (const end of ends) end()
+    own.end()
+    if (painter === own) painter = undefined
+    volumeScene.setState({ scene: null })
+    pictureOnScreen.setState({ eye: null, isFinal: false })
+  }
+}
+
+/** Something that changes the picture. */
+export function tellPainter(message: ToPainter): void {
+  pictureOnScreen.setState({ isFinal: false })
+  painter?.tell(message)
+}
+
+/** The place in the patient that is seen at this point of the view. */
+export function pickPoint(point: Vector3): Promise<Vector3 | undefined> {
+  const id = ++lastPick
+  return new Promise((resolve) => {
+    picks.set(id, resolve)
+    painter?.tell({ type: 'pick', id, point })
+  })
+}
+
+/** Removes what is seen inside the outline. It is drawn on the view as it is now, in its px. */
+export function cutFreehand(outline: Outline): void {
+  const scene = sceneNow()
+  if (scene) tellPainter({ type: 'cut', outline, eye: scene.eye, ...scene.size })
+}
+
+export function undoFreehandCuts(): void {
+  tellPainter({ type: 'uncut' })
+}

@@ -1,0 +1,50 @@
+/** Whether the volume opens in a way that weak graphics can bear, and whether the user is asked. */
+import { getGpuClass, type GpuFacts } from '../../analytics/index.ts'
+
+export type RenderMode = 'light' | 'normal'
+
+type GpuClass = ReturnType<typeof getGpuClass>
+
+export type WeakGpu3dDecision = { readonly showPrompt: boolean; readonly apply: RenderMode; readonly gpuPrompt: GpuFacts['gpuPrompt'] }
+
+type Known = { readonly gpuClass: GpuClass; readonly remembered: RenderMode | undefined; readonly previousGpuCrash: boolean }
+
+const ASK: WeakGpu3dDecision = { showPrompt: true, apply: 'light', gpuPrompt: 'light' }
+
+export function resolveWeakGpu3dPrompt({ gpuClass, remembered, previousGpuCrash }: Known): WeakGpu3dDecision {
+  if (previousGpuCrash) return ASK
+  if (gpuClass !== 'integrated' && gpuClass !== 'software') return { showPrompt: false, apply: 'normal', gpuPrompt: 'not_shown' }
+  return remembered ? { showPrompt: false, apply: remembered, gpuPrompt: `remembered_${remembered}` } : ASK
+}
+
+const WEAK_GPU_3D_PREF_KEY = 'orvelle.volume3d.weakGpuPrompt.v1'
+
+function readWeakGpu3dPref(): RenderMode | undefined {
+  try {
+    const stored = localStorage.getItem(WEAK_GPU_3D_PREF_KEY)
+    return stored === 'light' || stored === 'normal' ? stored : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export function writeWeakGpu3dPref(choice: RenderMode): void {
+  try {
+    localStorage.setItem(WEAK_GPU_3D_PREF_KEY, choice)
+  } catch {
+    // The choice holds for this window all the same.
+  }
+}
+
+export type GpuDecision = WeakGpu3dDecision & { readonly gpuClass: GpuClass }
+
+async function decide(): Promise<GpuDecision> {
+  const gpuClass = getGpuClass()
+  const previousGpuCrash = await vexa.hadPreviousGpuCrash().catch(() => false)
+  return { gpuClass, ...resolveWeakGpu3dPrompt({ gpuClass, remembered: readWeakGpu3dPref(), previousGpuCrash }) }
+}
+
+let decision: Promise<GpuDecision> | undefined
+
+/** Once for the page: the host tells of a crash only once. */
+export const gpuDecision = (): Promise<GpuDecision> => (decision ??= decide())

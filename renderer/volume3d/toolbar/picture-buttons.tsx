@@ -1,0 +1,70 @@
+import { Camera, Copy } from 'lucide-react'
+import { useId, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button, Dialog, IconButton } from '../../ui/index.ts'
+import { ToolGroup } from '../../volume-window/index.ts'
+import { copyVolume3dSnapshot, saveVolume3dSnapshot } from './snapshot.ts'
+
+type Way = 'save' | 'copy'
+
+type PictureButtonsProps = {
+  /** The picture may show whose head it is. */
+  readonly mayShowFace: boolean
+  readonly disabled: boolean
+  readonly onMessage: (text: string) => void
+}
+
+/** The picture as it is on screen, as a file or for another program. */
+export function PictureButtons({ mayShowFace, disabled, onMessage }: PictureButtonsProps) {
+  const { t } = useTranslation('viewer')
+  const [isBusy, setBusy] = useState(false)
+  const [waiting, setWaiting] = useState<Way>()
+
+  const run = async (way: Way) => {
+    setWaiting(undefined)
+    setBusy(true)
+    try {
+      const outcome = await (way === 'save' ? saveVolume3dSnapshot() : copyVolume3dSnapshot())
+      if (outcome !== 'canceled') onMessage(t(`mpr3d.export.${way === 'save' ? outcome : outcome === 'saved' ? 'copied' : 'copyFailed'}`))
+    } finally {
+      setBusy(false)
+    }
+  }
+  const ask = (way: Way) => () => (mayShowFace ? setWaiting(way) : void run(way))
+  const button = (way: Way, icon: React.ReactNode) => (
+    <IconButton
+      label={t(`mpr3d.export.${way}`)} hint={isBusy ? t('mpr3d.export.busy') : undefined} caption={t(`mpr3d.short.${way}`)}
+      icon={icon} disabled={disabled || isBusy} onClick={ask(way)}
+    />
+  )
+  return (
+    <ToolGroup label={t('mpr3d.sections.image')}>
+      {button('save', <Camera />)}
+      {button('copy', <Copy />)}
+      {waiting && <FacePrivacyWarning onContinue={() => void run(waiting)} onCancel={() => setWaiting(undefined)} />}
+    </ToolGroup>
+  )
+}
+
+function FacePrivacyWarning({ onContinue, onCancel }: { readonly onContinue: () => void; readonly onCancel: () => void }) {
+  const { t } = useTranslation('viewer')
+  const id = useId()
+  return (
+    <Dialog
+      alert={{ titleId: `${id}-title`, textId: `${id}-text` }}
+      title={t('mpr3d.export.faceWarningTitle')}
+      onClose={onCancel}
+      closesOnBackdrop={false}
+      actions={
+        <>
+          <Button onClick={onCancel}>{t('mpr3d.export.cancel')}</Button>
+          <Button look="primary" data-first-stop onClick={onContinue}>
+            {t('mpr3d.export.continue')}
+          </Button>
+        </>
+      }
+    >
+      <p id={`${id}-text`}>{t('mpr3d.export.faceWarningText')}</p>
+    </Dialog>
+  )
+}

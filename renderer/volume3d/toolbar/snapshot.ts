@@ -1,0 +1,39 @@
+/** The picture on its way out of the program. */
+import { copyPicture, pictureOfViews, savePicture } from '../../volume-window/index.ts'
+import { pictureOnScreen } from '../scene/show-volume.ts'
+import { VOLUME_VIEW_ID } from '../view/volume3d-view.tsx'
+
+type Outcome = 'saved' | 'saveFailed' | 'canceled'
+
+/** As fine as it gets. */
+async function captureVolume3dSnapshot(): Promise<HTMLCanvasElement> {
+  await new Promise<void>((resolve) => {
+    if (pictureOnScreen.getState().isFinal) return resolve()
+    const unfollow = pictureOnScreen.subscribe(({ isFinal, eye }) => {
+      if (!isFinal && eye) return
+      unfollow()
+      resolve()
+    })
+  })
+  const picture = await pictureOfViews(document.getElementById(VOLUME_VIEW_ID)!)
+  if (!picture) throw new Error('There is nothing to be seen')
+  return picture
+}
+
+const attempt = async (work: () => Promise<Outcome>): Promise<Outcome> => {
+  try {
+    return await work()
+  } catch (error) {
+    console.error('The picture could not be exported:', error)
+    return 'saveFailed'
+  }
+}
+
+export const saveVolume3dSnapshot = (): Promise<Outcome> =>
+  attempt(async () => {
+    const reply = await savePicture(await captureVolume3dSnapshot(), `Orvelle_3d_${new Date().toISOString().slice(0, 10)}`)
+    return reply.ok ? 'saved' : 'canceled' in reply ? 'canceled' : 'saveFailed'
+  })
+
+export const copyVolume3dSnapshot = (): Promise<Outcome> =>
+  attempt(async () => ((await copyPicture(await captureVolume3dSnapshot())).ok ? 'saved' : 'saveFailed'))

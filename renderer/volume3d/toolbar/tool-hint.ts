@@ -1,0 +1,19 @@
+import type { ParseKeys } from 'i18next'
+import { isPlaneCutting, type PrimaryTool, type VolumeScene } from '../scene/volume-scene.ts'
+
+const HINTS: Readonly<Record<PrimaryTool, ParseKeys<'viewer'>>> = {
+  rotate: 'mpr3d.tools.rotateHint',
+  roll: 'mpr3d.tools.rollHint',
+  pan: 'mpr3d.tools.panHint',
+  scalpel: 'mpr3d.tools.scalpelHint',
+  scissors: 'mpr3d.tools.scissorsHint',
+  arrow: 'mpr3d.tools.arrowHint',
+}
+
+/** What the mouse does now. The crop box, while it is on, has more to say than the tool. */
+export function hintFor(scene: VolumeScene): ParseKeys<'viewer'> {
+  const { tool, isCropOn, cutPlane, cutting } = scene
+  if (isCropOn && (tool === 'scalpel' || (cutPlane.isCutting && !isPlaneCutting(scene)))) return 'mpr3d.tools.cropScalpelPaused'
+  if (isCropOn) return tool === 'scissors' ? 'mpr3d.tools.cropWithScissors' : 'mpr3d.tools.cropHint'
+  return tool === 'scissors' && cutting !== null ? 'mpr3d.tools.scissorsApplying' : HINTS[tool]
+}

@@ -1,0 +1,21 @@
+import { ScanFace } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { IconButton, Menu, MenuItem } from '../../ui/index.ts'
+import { lookFrom } from '../scene/actions.ts'
+import { ANATOMICAL_PRESETS } from '../scene/eye.ts'
+import styles from './toolbar.module.css'
+
+/** From each side of the patient. */
+export function AnatomicalViewsDropdown() {
+  const { t } = useTranslation('viewer')
+  const trigger = <IconButton label={t('mpr3d.tools.rotateViews')} caption={t('mpr3d.tools.viewsMenu')} icon={<ScanFace />} />
+  return (
+    <Menu label={t('mpr3d.tools.rotateViews')} trigger={trigger}>
+      {ANATOMICAL_PRESETS.map((side) => (
+        <MenuItem key={side} icon={<b className={styles.letter}>{side}</b>} onSelect={() => lookFrom(side)}>
+          {t(`mpr3d.views.${side}`)}
+        </MenuItem>
+      ))}
+    </Menu>
+  )
+}

@@ -1,0 +1,106 @@
+/** Draws arrows, and moves them by their ends, by their words or as a whole. */
+import { createStore } from 'zustand/vanilla'
+import { askForArrowText } from '../../tools/index.ts'
+import { addArrow, arrows, changeArrow, selectArrow, type Arrow } from '../engine/arrows.ts'
+import { placeOnView, pointBehind, type Point } from '../scene/eye.ts'
+import { pickPoint } from '../scene/show-volume.ts'
+import { sceneNow, type VolumeScene } from '../scene/volume-scene.ts'
+
+export const ARROW_VIEW_ID = 'volume3d'
+
+/** The one that is being drawn. */
+export const arrowDraft = createStore<Pick<Arrow, 'tip' | 'tail'> | Record<'tip' | 'tail', null>>(() => ({ tip: null, tail: null }))
+
+const HANDLE_PROXIMITY = 10
+const TEXT_PROXIMITY = HANDLE_PROXIMITY + 10
+const HIT_PROXIMITY = 6
+/** A press that hardly moved draws nothing. */
+const SHORTEST_PX = 8
+
+type Part = 'tip' | 'tail' | 'textAt' | 'body'
+type Grip = { readonly arrow: Arrow; readonly part: Part }
+
+const distance = ([x, y]: Point, [toX, toY]: Point) => Math.hypot(toX - x, toY - y)
+
+function distanceToLine(at: Point, from: Point, to: Point): number {
+  const [way, length] = [[to[0] - from[0], to[1] - from[1]] as const, distance(from, to)]
+  if (length === 0) return distance(at, from)
+  const share = Math.min(1, Math.max(0, ((at[0] - from[0]) * way[0] + (at[1] - from[1]) * way[1]) / length ** 2))
+  return distance(at, [from[0] + way[0] * share, from[1] + way[1] * share])
+}
+
+/** Ends go before words, and words before the line between the ends. */
+export function gripAt({ eye, size }: Pick<VolumeScene, 'eye' | 'size'>, shown: readonly Arrow[], at: Point): Grip | undefined {
+  const nearest = (part: Part, reach: number, away: (arrow: Arrow) => number): Grip | undefined => {
+    const [best] = shown.map((arrow) => ({ arrow, part, away: away(arrow) })).toSorted((a, b) => a.away - b.away)
+    return best && best.away <= reach ? best : undefined
+  }
+  const seen = (point: Arrow['tip']) => placeOnView(eye, size, point)
+  const ends = (['tip', 'tail'] as const).map((part) => nearest(part, HANDLE_PROXIMITY, (arrow) => distance(at, seen(arrow[part]))))
+  const [tip, tail] = ends
+  const end = tip && tail ? (distance(at, seen(tip.arrow.tip)) <= distance(at, seen(tail.arrow.tail)) ? tip : tail) : (tip ?? tail)
+  return (
+    end ??
+    nearest('textAt', TEXT_PROXIMITY, ({ text, textAt }) => (text && textAt ? distance(at, seen(textAt)) : Infinity)) ??
+    nearest('body', HIT_PROXIMITY, (arrow) => distanceToLine(at, seen(arrow.tip), seen(arrow.tail)))
+  )
+}
+
+function moveArrow({ arrow: { id }, part }: Grip, start: Point) {
+  let last = start
+  return {
+    move(to: Point) {
+      const [scene, arrow] = [sceneNow(), arrows.getState().find((each) => each.id === id)]
+      if (!scene || !arrow) return
+      const { eye, size } = scene
+      const from = last
+      last = to
+      const moved = (point: Arrow['tip']) => {
+        const [x, y] = placeOnView(eye, size, point)
+        return pointBehind(eye, size, [x + to[0] - from[0], y + to[1] - from[1]], point)
+      }
+      const { tip, tail, textAt } = arrow
+      if (part === 'body') changeArrow(arrow, { tip: moved(tip), tail: moved(tail), ...(textAt && { textAt: moved(textAt) }) })
+      else changeArrow(arrow, { [part]: moved(arrow[part] ?? tail) })
+    },
+    async end() {
+      const arrow = arrows.getState().find((each) => each.id === id)
+      // The tip lies on what it points at, or it would leave it when the view turns.
+      const point = arrow && last !== start && (part === 'tip' || part === 'body') && (await pickPoint(arrow.tip))
+      if (arrow && point) changeArrow(arrow, { tip: point })
+    },
+  }
+}
+
+/** Nothing where there is no arrow to take hold of. */
+export function holdArrow(scene: VolumeScene, at: Point) {
+  const grip = gripAt(scene, arrows.getState(), at)
+  selectArrow(grip?.arrow.id)
+  return grip && moveArrow(grip, at)
+}
+
+export function drawArrow({ eye, size }: VolumeScene, start: Point) {
+  let last = start
+  const aimed = pointBehind(eye, size, start)
+  let tip = aimed
+  const found = pickPoint(aimed).then((point) => {
+    tip = point ?? aimed
+  })
+  const show = () => arrowDraft.setState({ tip, tail: pointBehind(eye, size, last, tip) }, true)
+  return {
+    move(to: Point) {
+      last = to
+      show()
+    },
+    async end(isCancelled: boolean) {
+      if (isCancelled || distance(start, last) < SHORTEST_PX) return arrowDraft.setState({ tip: null, tail: null }, true)
+      await found
+      show()
+      askForArrowText(ARROW_VIEW_ID, '', (text) => {
+        const { tip: at, tail } = arrowDraft.getState()
+        arrowDraft.setState({ tip: null, tail: null }, true)
+        if (text !== undefined && at) addArrow({ tip: at, tail, text })
+      })
+    },
+  }
+}

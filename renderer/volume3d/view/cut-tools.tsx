@@ -1,0 +1,124 @@
+/** The cutting tools over the picture. They are no part of it. */
+import type { PointerEvent } from 'react'
+import { useStore } from 'zustand'
+import { along, cross } from '#shared/geometry/vectors.ts'
+import { reachOf } from '#shared/geometry/view-camera.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { edgesOf, faceMiddle, FACES, pointInVolume, shareAlong, withFaceAt, type Face } from '../scene/crop.ts'
+import type { Point } from '../scene/eye.ts'
+import { changeScene, cutPlaneOf } from '../scene/volume-scene.ts'
+import { lasso } from './lasso.ts'
+import { noteMoving, noteRest } from './mouse.ts'
+import styles from './overlay.module.css'
+import { useShownScene, type ShownScene } from './use-shown-scene.ts'
+
+const pointsText = (points: readonly Point[]) => points.map((point) => point.join()).join(' ')
+
+export function CutTools() {
+  const scene = useShownScene()
+  if (!scene) return null
+  return (
+    <svg className={styles.layer}>
+      {scene.isCropOn && <CropBoxFrame scene={scene} />}
+      {scene.tool === 'scalpel' && !scene.isCropOn && <PlaneFrame scene={scene} />}
+      {scene.tool === 'scissors' && <Lasso />}
+    </svg>
+  )
+}
+
+const LOOKS = {
+  preview: { stroke: 'rgba(251, 191, 36, 0.95)', fill: 'rgba(251, 191, 36, 0.14)', dash: '10 6' },
+  cut: { stroke: 'rgba(56, 189, 248, 0.95)', fill: 'rgba(56, 189, 248, 0.2)', dash: '6 4' },
+} as const
+
+/** Two directions that lie in the plane, square to each other. */
+function planeBasis(normal: Vector3): readonly [Vector3, Vector3] {
+  const across = cross(normal, [0, 1, 0])
+  const length = Math.hypot(...across)
+  const first = length < 1e-4 ? cross(normal, [1, 0, 0]) : along([0, 0, 0], [1 / length, across])
+  return [first, cross(normal, first)]
+}
+
+/** Of the volume's diagonal. */
+const PLANE_REACH = 0.55
+const ARROW_REACH = 0.18
+
+function PlaneFrame({ scene }: { readonly scene: ShownScene }) {
+  const { grid, cutPlane, place } = scene
+  const { origin, normal } = cutPlaneOf(scene)
+  const diagonal = Math.hypot(...grid.direction.map((side) => reachOf(grid, side)))
+  const [u, v] = planeBasis(normal)
+  const half = diagonal * PLANE_REACH
+  const corners = ([[-1, -1], [1, -1], [1, 1], [-1, 1]] as const).map(([a, b]) => place(along(origin, [a * half, u], [b * half, v])))
+  const [x, y] = place(origin)
+  const [toX, toY] = place(along(origin, [diagonal * ARROW_REACH, normal]))
+  const { stroke, fill, dash } = LOOKS[cutPlane.isCutting ? 'cut' : 'preview']
+  return (
+    <g>
+      <defs>
+        <marker id="cut-arrow" markerWidth={8} markerHeight={8} refX={6} refY={4} orient="auto" markerUnits="userSpaceOnUse">
+          <path d="M0,0 L8,4 L0,8 Z" fill={stroke} />
+        </marker>
+      </defs>
+      <polygon
+        className={cutPlane.isCutting ? undefined : styles.preview}
+        points={pointsText(corners)} fill={fill} stroke={stroke} strokeWidth={2} strokeDasharray={dash}
+      />
+      <line x1={x} y1={y} x2={toX} y2={toY} stroke={stroke} strokeWidth={2.5} opacity={0.9} markerEnd="url(#cut-arrow)" />
+      <circle cx={x} cy={y} r={9} fill="rgba(0, 0, 0, 0.45)" stroke={stroke} strokeWidth={2} />
+      <circle cx={x} cy={y} r={3} fill={stroke} />
+    </g>
+  )
+}
+
+function Lasso() {
+  const points = useStore(lasso)
+  if (points.length < 2) return null
+  const [first, last] = [points[0]!, points.at(-1)!]
+  return (
+    <g strokeLinejoin="round" strokeLinecap="round">
+      <polyline points={pointsText(points)} fill="rgba(251, 113, 133, 0.18)" stroke="rgba(251, 113, 133, 0.95)" strokeWidth={2} />
+      {points.length > 2 && (
+        <line x1={last[0]} y1={last[1]} x2={first[0]} y2={first[1]} stroke="rgba(251, 113, 133, 0.55)" strokeWidth={1.5} strokeDasharray="5 4" />
+      )}
+    </g>
+  )
+}
+
+function CropBoxFrame({ scene }: { readonly scene: ShownScene }) {
+  const { grid, cropBox, place, tool } = scene
+  const placed = (share: Vector3) => place(pointInVolume(grid, share))
+  return (
+    <g>
+      {edgesOf(cropBox).map(([from, to], index) => {
+        const [[x1, y1], [x2, y2]] = [placed(from), placed(to)]
+        return <line key={index} x1={x1} y1={y1} x2={x2} y2={y2} stroke="#6cb0cf" strokeOpacity={0.8} strokeWidth={1.25} />
+      })}
+      {tool !== 'scissors' && FACES.map((face) => <Handle key={`${face.axis}${face.end}`} face={face} placed={placed} scene={scene} />)}
+    </g>
+  )
+}
+
+type HandleProps = { readonly face: Face; readonly placed: (share: Vector3) => Point; readonly scene: ShownScene }
+
+function Handle({ face, placed, scene: { cropBox } }: HandleProps) {
+  const [cx, cy] = placed(faceMiddle(cropBox, face))
+  const drag = ({ buttons, movementX, movementY }: PointerEvent) => {
+    if (buttons !== 1) return
+    const side = (share: number) => placed(faceMiddle(cropBox, face).map((part, axis) => (axis === face.axis ? share : part)) as unknown as Vector3)
+    const moved = shareAlong(side(0), side(1), [movementX, movementY])
+    changeScene((scene) => ({ cropBox: withFaceAt(scene.cropBox, face, scene.cropBox[face.end][face.axis] + moved) }))
+  }
+  return (
+    <circle
+      data-handle className={styles.handle} cx={cx} cy={cy} r={7}
+      onPointerDown={({ currentTarget, pointerId, button }) => {
+        if (button !== 0) return
+        currentTarget.setPointerCapture(pointerId)
+        noteMoving()
+      }}
+      onPointerMove={drag}
+      onLostPointerCapture={noteRest}
+    />
+  )
+}

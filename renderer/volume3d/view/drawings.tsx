@@ -1,0 +1,101 @@
+/** What belongs to the picture and goes with it when it is saved. Its looks stand in the elements: a style sheet would stay behind. */
+import { dot } from '#shared/geometry/vectors.ts'
+import { rightOf } from '#shared/geometry/view-camera.ts'
+import { useStore } from 'zustand'
+import { styleOfDrawing, useMeasurementLabelsVisible } from '../../tools/index.ts'
+import { arrows, type Arrow } from '../engine/arrows.ts'
+import { lookFrom } from '../scene/actions.ts'
+import { ANATOMICAL_PRESETS, DIRECTION_OF, type Point } from '../scene/eye.ts'
+import { arrowDraft } from './arrow-mouse.ts'
+import styles from './overlay.module.css'
+import { useShownScene, type ShownScene } from './use-shown-scene.ts'
+
+const FONT = 'system-ui, sans-serif'
+
+export function Drawings() {
+  const scene = useShownScene()
+  const shown = useStore(arrows)
+  const { tip, tail } = useStore(arrowDraft)
+  return (
+    <svg className={`svg-layer ${styles.layer}`}>
+      {scene && <Sides scene={scene} />}
+      {scene && shown.map((arrow) => <ArrowWithText key={arrow.id} arrow={arrow} scene={scene} />)}
+      {scene && tip && tail && <ArrowLine tip={scene.place(tip)} tail={scene.place(tail)} colour="#fff" width={2} headLength={12} />}
+    </svg>
+  )
+}
+
+const REACH = 30
+const MARGIN = 46
+
+/** Which way the patient lies. A press on a letter looks from there. */
+function Sides({ scene: { eye, size } }: { readonly scene: ShownScene }) {
+  const right = rightOf(eye)
+  const sides = ANATOMICAL_PRESETS.map((side) => {
+    const way = DIRECTION_OF[side]
+    const depth = dot(way, eye.normal)
+    return { side, x: dot(way, right) * REACH, y: -dot(way, eye.up) * REACH, depth, clarity: 0.55 + 0.45 * Math.max(-0.6, depth) }
+  }).toSorted((a, b) => a.depth - b.depth)
+  return (
+    <g transform={`translate(${size.width - MARGIN} ${MARGIN})`}>
+      {sides.map(({ side, x, y, depth, clarity }) => (
+        <g key={side} data-handle className={styles.side} onClick={() => lookFrom(side)}>
+          <line x2={x} y2={y} stroke="#8fa3b3" strokeOpacity={clarity} strokeWidth={1.5} />
+          <circle cx={x} cy={y} r={9} fill={depth > -0.3 ? '#3b4a56' : '#20282e'} />
+          <text x={x} y={y} fill="#fff" fillOpacity={0.4 + 0.6 * clarity} fontFamily={FONT} fontSize={11} fontWeight={600} textAnchor="middle" dominantBaseline="central">
+            {side}
+          </text>
+        </g>
+      ))}
+    </g>
+  )
+}
+
+type ArrowLineProps = { readonly tip: Point; readonly tail: Point; readonly colour: string; readonly width: number; readonly headLength: number }
+
+function ArrowLine({ tip: [x, y], tail: [fromX, fromY], colour, width, headLength }: ArrowLineProps) {
+  const length = Math.max(1, Math.hypot(x - fromX, y - fromY))
+  const [wayX, wayY] = [(x - fromX) / length, (y - fromY) / length]
+  const head = Math.min(headLength, length)
+  const [neckX, neckY] = [x - wayX * head, y - wayY * head]
+  const side = head * 0.38
+  const points = `${x},${y} ${neckX - wayY * side},${neckY + wayX * side} ${neckX + wayY * side},${neckY - wayX * side}`
+  return (
+    <g strokeLinejoin="round" strokeLinecap="round">
+      <line x1={fromX} y1={fromY} x2={neckX} y2={neckY} stroke="#000" strokeOpacity={0.55} strokeWidth={width + 2.5} />
+      <polygon points={points} fill="#000" stroke="#000" strokeOpacity={0.55} strokeWidth={2.5} />
+      <line x1={fromX} y1={fromY} x2={neckX} y2={neckY} stroke={colour} strokeWidth={width} />
+      <polygon points={points} fill={colour} />
+    </g>
+  )
+}
+
+/** From the tail to the words. */
+const GAP = 12
+
+function ArrowWithText({ arrow, scene: { place } }: { readonly arrow: Arrow; readonly scene: ShownScene }) {
+  const areTextsShown = useMeasurementLabelsVisible()
+  const { color, selected, lineWidth, headLength, fontSize } = styleOfDrawing(arrow.annotation)
+  const colour = arrow.isSelected ? selected : color
+  const [tip, tail] = [place(arrow.tip), place(arrow.tail)]
+  const isRightwards = tail[0] >= tip[0]
+  const [x, y] = arrow.textAt ? place(arrow.textAt) : [tail[0] + (isRightwards ? GAP : -GAP), tail[1]]
+  const anchor = arrow.textAt ? 'middle' : isRightwards ? 'start' : 'end'
+  return (
+    <g>
+      {arrow.textAt && arrow.text && areTextsShown && (
+        <line x1={tail[0]} y1={tail[1]} x2={x} y2={y} stroke={colour} strokeOpacity={0.6} strokeDasharray="2 3" />
+      )}
+      <ArrowLine tip={tip} tail={tail} colour={colour} width={lineWidth} headLength={headLength} />
+      {arrow.isSelected && [tip, tail].map(([cx, cy], end) => <circle key={end} cx={cx} cy={cy} r={5} fill="none" stroke={colour} strokeWidth={1.5} />)}
+      {areTextsShown && (
+        <text
+          x={x} y={y} fill={colour} fontFamily={FONT} fontSize={fontSize} textAnchor={anchor} dominantBaseline="central"
+          stroke="#000" strokeOpacity={0.8} strokeWidth={3} strokeLinejoin="round" paintOrder="stroke"
+        >
+          {arrow.text}
+        </text>
+      )}
+    </g>
+  )
+}

@@ -1,0 +1,64 @@
+/** What the chosen tool is about to do, over the picture. */
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { ProgressBar } from '../../ui/index.ts'
+import { inPicture } from '../../volume-window/index.ts'
+import { volumeScene, type VolumeScene } from '../scene/volume-scene.ts'
+import { lasso } from './lasso.ts'
+import styles from './overlay.module.css'
+
+export function ModeTexts() {
+  const { t } = useTranslation('viewer')
+  const scene = useStore(volumeScene, (state) => state.scene)
+  if (!scene?.isShown) return null
+  const { tool, cutPlane, cutting } = scene
+  return (
+    <>
+      <div className={styles.modes}>
+        <span {...inPicture}>{t('mpr3d.label')}</span>
+        {tool === 'scalpel' && (
+          <span className={cutPlane.isCutting ? styles.blue : styles.amber}>{t(cutPlane.isCutting ? 'mpr3d.scalpel.modeCut' : 'mpr3d.scalpel.modePreview')}</span>
+        )}
+        {tool === 'scissors' && cutting === null && <span className={styles.rose}>{t('mpr3d.scissors.modeReady')}</span>}
+        {cutting !== null && <Cutting share={cutting} />}
+      </div>
+      {tool === 'scalpel' && !scene.isCropOn && <PlaneHint cutPlane={cutPlane} />}
+      {tool === 'scissors' && cutting === null && <LassoHint />}
+    </>
+  )
+}
+
+function Cutting({ share }: { readonly share: number }) {
+  const { t } = useTranslation('viewer')
+  const percent = Math.round(Math.min(1, Math.max(0, share)) * 100)
+  return (
+    <div className={styles.cutting}>
+      <span>
+        {t('mpr3d.scissors.applyingShort')} <output>{percent}%</output>
+      </span>
+      <ProgressBar label={t('mpr3d.scissors.applyingProgress', { percent })} value={share} />
+    </div>
+  )
+}
+
+function PlaneHint({ cutPlane: { axis, isCutting } }: Pick<VolumeScene, 'cutPlane'>) {
+  const { t } = useTranslation('viewer')
+  const names = { axis, label: t(`mpr3d.views.${axis}`) }
+  return (
+    <p role="status" className={styles.hint}>
+      <b aria-hidden>{axis}</b>
+      {t(isCutting ? 'mpr3d.scalpel.viewportCut' : 'mpr3d.scalpel.viewportPreview', names)}
+    </p>
+  )
+}
+
+function LassoHint() {
+  const { t } = useTranslation('viewer')
+  const isDrawing = useStore(lasso, ({ length }) => length > 0)
+  return (
+    <p role="status" className={styles.hint}>
+      <b aria-hidden>N</b>
+      {t(isDrawing ? 'mpr3d.scissors.drawing' : 'mpr3d.scissors.idle')}
+    </p>
+  )
+}

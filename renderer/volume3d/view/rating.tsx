@@ -1,0 +1,15 @@
+import { FeatureRatingButton, FeatureRatingCard, useFeatureRatingPrompt } from '../../dialogs/index.ts'
+import styles from './volume3d-view.module.css'
+
+const FEATURE = '3d'
+
+/** Asks, once in a long while, how the view was; whoever has something to say need not wait for it. */
+export function Rating({ isMr }: { readonly isMr: boolean }) {
+  const { open, source, onAction } = useFeatureRatingPrompt({ feature: FEATURE, active: true, modality: isMr ? 'MR' : 'CT' })
+  return (
+    <>
+      <FeatureRatingButton feature={FEATURE} className={styles.rating} />
+      {open && <FeatureRatingCard feature={FEATURE} source={source} onAction={onAction} />}
+    </>
+  )
+}

@@ -1,0 +1,17 @@
+import { useStore } from 'zustand'
+import { placeOnView, type Point } from '../scene/eye.ts'
+import { pictureOnScreen } from '../scene/show-volume.ts'
+import { volumeScene, type VolumeScene } from '../scene/volume-scene.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+
+export type ShownScene = VolumeScene & {
+  /** Where a point of the patient is seen in the picture on screen. */
+  place(point: Vector3): Point
+}
+
+/** The scene as the picture on screen shows it, which may be a moment behind the hand. */
+export function useShownScene(): ShownScene | null {
+  const scene = useStore(volumeScene, (state) => state.scene)
+  const eye = useStore(pictureOnScreen, (state) => state.eye)
+  return scene && eye && { ...scene, eye, place: (point) => placeOnView(eye, scene.size, point) }
+}

@@ -1,0 +1,30 @@
+import { useEffect, useState } from 'react'
+import { VolumeWindow, type VolumeViewProps } from '../volume-window/index.ts'
+import { PlanningPanel } from './panels/planning-panel.tsx'
+import { WeakGpu3dPromptModal } from './start/weak-gpu-prompt.tsx'
+import { gpuDecision, writeWeakGpu3dPref, type GpuDecision, type RenderMode } from './start/weak-gpu.ts'
+import { Volume3dToolbar } from './toolbar/volume3d-toolbar.tsx'
+import { Volume3dView } from './view/volume3d-view.tsx'
+
+/** One series in the round. Nothing is loaded before it is clear what the graphics can bear. */
+export function Volume3dWindowApp() {
+  const [decision, setDecision] = useState<GpuDecision>()
+  useEffect(() => void gpuDecision().then(setDecision), [])
+  if (!decision) return null
+  const { gpuClass, gpuPrompt, apply } = decision
+  const choose = (choice: RenderMode, dontAskAgain: boolean) => {
+    if (dontAskAgain) writeWeakGpu3dPref(choice)
+    setDecision({ gpuClass, showPrompt: false, apply: choice, gpuPrompt: choice })
+  }
+  if (decision.showPrompt) return <WeakGpu3dPromptModal onChoose={choose} />
+  return <VolumeWindow kind="volume3d" gpu={{ gpuClass, gpuPrompt }} Toolbar={Volume3dToolbar} View={apply === 'light' ? LightView : NormalView} />
+}
+
+const viewFor = (isLight: boolean) => (props: VolumeViewProps) => (
+  <>
+    <Volume3dView {...props} isLight={isLight} />
+    <PlanningPanel session={props.session} />
+  </>
+)
+
+const [LightView, NormalView] = [viewFor(true), viewFor(false)]

@@ -1,0 +1,57 @@
+/** Volumes in the patient, and from where they are looked at: all lines of sight are parallel. */
+import type { Vector3 } from '../instance-record.ts'
+import { along, cross, dot, minus, turned } from './vectors.ts'
+
+export type VolumeGrid = {
+  readonly columns: number
+  readonly rows: number
+  readonly slices: number
+  /** Of the first voxel's centre. */
+  readonly origin: Vector3
+  /** From column to column, from row to row, from slice to slice, in mm. */
+  readonly spacing: Vector3
+  /** Along a row, along a column, from slice to slice. */
+  readonly direction: readonly [Vector3, Vector3, Vector3]
+}
+
+/** In mm of the patient. Directions have the length 1. */
+export type ViewCamera = {
+  /** In the middle of the view. */
+  readonly centre: Vector3
+  /** Towards whoever looks at it. */
+  readonly normal: Vector3
+  readonly up: Vector3
+  /** From the upper edge of the view to its lower one. */
+  readonly height: number
+}
+
+export const rightOf = ({ up, normal }: Pick<ViewCamera, 'up' | 'normal'>): Vector3 => cross(up, normal)
+
+export function middleOf({ origin, spacing, direction, columns, rows, slices }: VolumeGrid): Vector3 {
+  const half = (count: number, axis: 0 | 1 | 2) => [((count - 1) * spacing[axis]) / 2, direction[axis]] as const
+  return along(origin, half(columns, 0), half(rows, 1), half(slices, 2))
+}
+
+/** In columns, rows and slices; whole numbers in the middle of a voxel. */
+export const voxelAt = ({ origin, spacing, direction }: VolumeGrid, point: Vector3): Vector3 =>
+  direction.map((side, axis) => dot(minus(point, origin), side) / spacing[axis]!) as unknown as Vector3
+
+/** How far the volume reaches along a direction, from its one end to the other. */
+export function reachOf({ spacing, direction, columns, rows, slices }: VolumeGrid, along: Vector3): number {
+  return [columns, rows, slices].reduce((sum, count, axis) => sum + count * spacing[axis]! * Math.abs(dot(direction[axis]!, along)), 0)
+}
+
+/** The height of a view that just holds the whole volume. `aspect` is its width divided by its height. */
+export function fittingHeight(grid: VolumeGrid, camera: Pick<ViewCamera, 'up' | 'normal'>, aspect: number): number {
+  return Math.max(reachOf(grid, camera.up), reachOf(grid, rightOf(camera)) / aspect)
+}
+
+/** Turned about a line through the point. */
+export function turnedAbout<Camera extends ViewCamera>(camera: Camera, point: Vector3, axis: Vector3, radians: number): Camera {
+  return {
+    ...camera,
+    centre: along(point, [1, turned(minus(camera.centre, point), axis, radians)]),
+    normal: turned(camera.normal, axis, radians),
+    up: turned(camera.up, axis, radians),
+  }
+}

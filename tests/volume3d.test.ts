@@ -1,0 +1,194 @@
+/** A series in the round: what is seen, cut away and brought back, and what stays on its place. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import { makeDicom } from './dicom/make-dicom.ts'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+/** A cube of 64 mm. */
+const SIDE = 64
+const SHAPE = { Rows: SIDE, Columns: SIDE, PixelSpacing: [1, 1], WindowCenter: 100, WindowWidth: 400 }
+
+let folder: string
+let program: RunningProgram
+let main: Page
+let view: Page
+
+function imagesOf(name: string, number: number, slices: number, modality: string, valueAt: (x: number, y: number, z: number) => number) {
+  const series = makeSeries({ slices }, { ...SHAPE, SeriesNumber: number, SeriesDescription: name, Modality: modality })
+  return series.map((attributes, index): [string, Buffer] => [
+    `${name}${index + 1}`, makeDicom(attributes, { pixel: (column, row) => valueAt(column, row, index) }),
+  ])
+}
+
+/** Upright, the patient's right one of 250 HU and the left one of 1000 HU. */
+const rodsAt = (x: number, y: number) => (Math.hypot(x - 16, y - 32) < 8 ? 250 : Math.hypot(x - 48, y - 32) < 8 ? 1000 : 0)
+const ballAt = (x: number, y: number, z: number) => (Math.hypot(x - 32, y - 32, z - 32) < 24 ? 700 + x : 5)
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-3d-'))
+  await writeFiles(folder, Object.fromEntries([
+    ...imagesOf('Rods', 1, SIDE, 'CT', rodsAt), ...imagesOf('Head', 2, SIDE, 'MR', ballAt), ...imagesOf('Short', 3, 59, 'MR', ballAt),
+  ]))
+  program = await startProgram({ path: folder })
+  main = program.page
+  await main.getByRole('slider', { name: 'Slice scroller' }).waitFor()
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+const openButton = () => main.getByRole('button', { name: /^Open 3D/ })
+const button = (name: string | RegExp) => view.getByRole('button', { name, exact: typeof name === 'string' })
+
+async function choose(name: string, modality: string): Promise<void> {
+  await main.getByText(new RegExp(`^#\\d ${name}$`)).click()
+  await main.getByText(`${modality} · ${name} ·`).waitFor()
+}
+
+async function open(name: string, modality = 'CT'): Promise<void> {
+  await choose(name, modality)
+  const opened = program.browser.contexts()[0]!.waitForEvent('page')
+  await openButton().click()
+  view = await opened
+  await view.setViewportSize({ width: 1280, height: 600 })
+}
+
+const untilShown = () => view.getByText('3D', { exact: true }).waitFor()
+
+afterEach(async () => {
+  if (!view || view.isClosed()) return
+  await Promise.all([view.waitForEvent('close'), view.getByRole('button', { name: /^Exit/ }).click()])
+})
+
+/** How much of the picture's left and right half is lit, in percent, once it is as fine as it gets. */
+async function lit(): Promise<readonly [left: number, right: number]> {
+  await view.locator('.viewport-element canvas[aria-busy=false]').waitFor()
+  return view.evaluate(() => {
+    const canvas = document.querySelector<HTMLCanvasElement>('.viewport-element canvas')!
+    const { width, height } = canvas
+    const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
+    const halves: [number, number] = [0, 0]
+    for (let at = 0; at < width * height; at++) if (data[at * 4]! > 40) halves[at % width < width / 2 ? 0 : 1]!++
+    return halves.map((count) => Math.round((count / width / height) * 1000) / 10) as [number, number]
+  })
+}
+
+async function drag(...places: readonly (readonly [x: number, y: number])[]): Promise<void> {
+  const box = (await view.locator('#volume3d-view').boundingBox())!
+  const at = ([x, y]: readonly [number, number]) => [box.x + box.width / 2 + x, box.y + box.height / 2 + y] as const
+  await view.mouse.move(...at(places[0]!))
+  await view.mouse.down()
+  for (const place of places.slice(1)) await view.mouse.move(...at(place), { steps: 8 })
+  await view.mouse.up()
+}
+
+const setThreshold = async (steps: number) => {
+  await view.getByRole('slider', { name: 'Bone threshold' }).focus()
+  for (let step = 0; step < steps; step++) await view.keyboard.press('ArrowRight')
+}
+
+it('asks before it strains weak graphics, and takes Escape for the light way', async () => {
+  await open('Rods')
+  await view.getByRole('alertdialog', { name: '3D graphics' }).waitFor()
+  await view.keyboard.press('Escape')
+  await untilShown()
+  expect(await view.getByRole('slider', { name: 'Render quality' }).getAttribute('aria-valuenow')).toBe('0')
+})
+
+it('shows bone from the threshold on, and brings back all that was cut away', async () => {
+  await open('Rods')
+  await view.getByRole('checkbox', { name: "Don't ask again" }).check()
+  // One picture is then as fine as the next, and sooner there.
+  await button('Open light').click()
+  await untilShown()
+  const whole = await lit()
+  expect(Math.min(...whole)).toBeGreaterThan(3)
+
+  await button('Scalpel (freehand cut)').click()
+  // A twitch is no loop.
+  await drag([0, 0], [10, 0], [10, 10])
+  expect(await lit()).toEqual(whole)
+  await drag([-250, -60], [250, -60], [250, 60], [-250, 60])
+  await eventually('a gap', async () => (await lit())[0] < whole[0] * 0.9)
+  const cut = await lit()
+  await button('Rotate (trackball drag)').click()
+  // A quarter turn about the rods: the gap goes right through.
+  const { height } = (await view.locator('#volume3d-view').boundingBox())!
+  await drag([0, 0], [height / 2, 0])
+  const fromSide = await lit()
+  expect(fromSide[0] + fromSide[1]).toBeLessThan((whole[0] + whole[1]) * 0.6)
+  await button('Snap to anatomical view').click()
+  await view.getByRole('menuitem', { name: 'Anterior' }).click()
+  expect(await lit()).toEqual(cut)
+  await button('Reset all cuts (plane, scalpel, and crop box)').click()
+  await eventually('all of it', async () => (await lit()).join() === whole.join())
+
+  // The plane takes the upper half, waits while the box is on, and is back after it.
+  await button('Cut plane (drag anatomical plane)').click()
+  await drag([0, 0], [0, 2])
+  const lower = await lit()
+  expect(lower[0]).toBeLessThan(whole[0] * 0.7)
+  await button('Crop box').click()
+  expect(await lit()).toEqual(whole)
+  await button('Crop box').click()
+  expect(await lit()).toEqual(lower)
+  await button('Reset all cuts (plane, scalpel, and crop box)').click()
+
+  await setThreshold(20)
+  const [low, dense] = await lit()
+  expect([low, dense > 3]).toEqual([0, true])
+})
+
+it('keeps an arrow on what it points at, lets it be undone, and survives the loss of the graphics', async () => {
+  await open('Rods')
+  await untilShown()
+  await button(/^Arrow/).first().click()
+  // On the front of the left rod.
+  const box = (await view.locator('#volume3d-view').boundingBox())!
+  const mm = box.height / SIDE
+  await drag([16 * mm, 0], [16 * mm + 60, -60])
+  await view.getByRole('dialog', { name: 'Enter annotation text' }).getByRole('textbox').fill('Dense')
+  await view.keyboard.press('Enter')
+  await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor()
+  const tip = async () => (await view.locator('.svg-layer polygon').last().getAttribute('points'))!.split(/[ ,]/).slice(0, 2).map(Number) as [number, number]
+  await button('Snap to anatomical view').click()
+  await view.getByRole('menuitem', { name: 'Left' }).click()
+  await lit()
+  // From the side, the front of the rod is 8 mm before its middle.
+  expect(((await tip())[0] - box.width / 2) / mm).toBeCloseTo(-8, -0.5)
+  await view.keyboard.press('Control+Z')
+  await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor({ state: 'detached' })
+  await view.keyboard.press('Control+Y')
+  await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor()
+
+  const before = await lit()
+  const browser = await program.browser.newBrowserCDPSession()
+  // The command never answers: who would carry it out is gone.
+  void browser.send('Browser.crashGpuProcess').catch(() => {})
+  await view.waitForTimeout(1500)
+  await button('Snap to anatomical view').click()
+  await view.getByRole('menuitem', { name: 'Right' }).click()
+  await eventually('a picture from the other side', async () => Math.abs((await lit())[0] - before[0]) < 1)
+})
+
+it('shows an MR series of enough slices, and warns before its picture leaves the program', async () => {
+  await choose('Short', 'MR')
+  await openButton().hover()
+  await main.getByRole('tooltip').getByText('3D needs at least 60 MR slices.').waitFor()
+  await open('Head', 'MR')
+  await untilShown()
+  const [left, right] = await lit()
+  expect(Math.min(left, right)).toBeGreaterThan(5)
+  await button('Save 3D image (PNG)').click()
+  await view.getByRole('alertdialog', { name: 'The face may be recognisable' }).getByRole('button', { name: 'Cancel' }).click()
+  await view.getByRole('button', { name: 'MIP' }).click()
+  expect(Math.min(...(await lit()))).toBeGreaterThan(5)
+  expect(await button('Volumes').getAttribute('aria-disabled')).toBe('true')
+})

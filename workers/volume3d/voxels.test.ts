@@ -1,0 +1,75 @@
+import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { Voxels } from '#shared/voxel-type.ts'
+import { expect, it } from 'vitest'
+import { addToBlocks, blocksOf, distances } from './blocks.ts'
+import { cutting, maskOf } from './cut.ts'
+import { writeHalfFloats } from './half-floats.ts'
+import { markLesions } from './lesions.ts'
+import { smoothing } from './smooth.ts'
+
+const grid = (columns: number, rows: number, slices: number): VolumeGrid => ({
+  columns, rows, slices, origin: [0, 0, 0], spacing: [1, 1, 1], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]],
+})
+
+it.each<[Voxels, readonly number[]]>([
+  [Int16Array.of(0, 4, 0), [1, 2, 1]],
+  [Int16Array.of(0, 1, 0), [0, 1, 0]],
+  [Int16Array.of(0, -1, 0), [0, 0, 0]],
+  [Float32Array.of(0, 1, 0), [0.25, 0.5, 0.25]],
+  [Int16Array.of(7), [7]],
+])('smooths %o to %o, along each direction alike', (voxels, expected) => {
+  for (const dimensions of [[voxels.length, 1, 1], [1, voxels.length, 1], [1, 1, voxels.length]] as const) {
+    const copy = voxels.slice() as Voxels
+    expect([...smoothing(copy, dimensions)]).not.toEqual([])
+    expect([...copy]).toEqual(expected)
+  }
+})
+
+it('keeps values as the graphics card holds them', () => {
+  const halves = (voxels: Voxels) => {
+    const written = new Uint16Array(voxels.length)
+    writeHalfFloats(voxels, written)
+    return [...written]
+  }
+  expect(halves(Int16Array.of(0, 1, -1024, 2047))).toEqual([0, 0x3c00, 0xe400, 0x67ff])
+  expect(halves(Uint16Array.of(65_535))).toEqual([0x7bff])
+  expect(halves(Float32Array.of(0.5, 2 ** -23))).toEqual([0x3800, 2])
+})
+
+it('knows how far it is to what can be seen, also where that touches the next block', () => {
+  const shape = grid(40, 8, 8)
+  const blocks = blocksOf(shape)
+  for (let slice = 0; slice < 8; slice++) {
+    const voxels = new Int16Array(320)
+    if (slice === 3) voxels[16] = 500
+    addToBlocks(blocks, voxels, slice, shape)
+  }
+  expect([...distances(blocks, 499)]).toEqual([1, 0, 0, 1, 2])
+  expect([...distances(blocks, 500)].every((away) => away > 5)).toBe(true)
+})
+
+/** From the front, 1 px for each mm: columns run to the right, slices upwards. */
+const eye = { centre: [4.5, 4.5, 4.5], normal: [0, -1, 0], up: [0, 0, 1], height: 10 } as const
+
+it('cuts what lies behind the loop, however deep, and counts each voxel once', () => {
+  const shape = grid(10, 10, 10)
+  const removed = new Uint8Array(1000)
+  const loop = [[2, 1], [5, 1], [5, 3], [2, 3]] as const
+  const count = (outline: typeof loop) => [...cutting(removed, shape, maskOf(outline, 10, 10), eye)].reduce((sum, each) => sum + each, 0)
+  expect(count(loop)).toBe(3 * 2 * 10)
+  expect(count(loop.toReversed() as unknown as typeof loop)).toBe(0)
+  const places = [...removed.keys()].filter((at) => removed[at] === 1)
+  expect(new Set(places.map((at) => at % 10))).toEqual(new Set([2, 3, 4]))
+  expect(new Set(places.map((at) => Math.floor(at / 100)))).toEqual(new Set([7, 8]))
+})
+
+it('makes a body of a lesion on a single slice, with its hole, and knows two of them apart', () => {
+  const square = (from: number, to: number) => [[from, from], [to, from], [to, to], [from, to]] as const
+  const marks = markLesions([[{ slice: 5, polygons: [square(2, 16), square(6, 12)] }], [{ slice: 5, polygons: [square(18, 22)] }]], grid(30, 30, 10))!
+  const at = (x: number, y: number, z: number) => {
+    const index = (((z - marks.from[2]) * marks.size[1] + y - marks.from[1]) * marks.size[0] + x - marks.from[0]) * 2
+    return [marks.coverageAndNumber[index]! > 127, marks.coverageAndNumber[index + 1]]
+  }
+  expect([at(4, 4, 5), at(9, 9, 5)[0], at(4, 4, 7)[0], at(20, 20, 5)]).toEqual([[true, 0], false, false, [true, 1]])
+  expect(markLesions([[]], grid(3, 3, 3))).toBeUndefined()
+})
