@@ -1,6 +1,6 @@
 /** Compressed frames, by the toolkit's decoders. Where one of them is wrong, what goes in or comes out is put right here. */
 import { decodeImageFrame } from '@cornerstonejs/dicom-image-loader'
-import { joinBytes } from '../files/join-bytes.ts'
+import { joinBytes } from './join-bytes.ts'
 import { codestreamHead, type CodestreamHead } from './codestream-head.ts'
 import { nativeFrameBits, type FrameLayout } from './frame-layout.ts'
 import { interleaved, type Samples } from './native-samples.ts'

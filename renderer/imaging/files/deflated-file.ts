@@ -1,7 +1,7 @@
 /** Some files are deflated behind their meta header. */
 import { DEFLATED_SYNTAX, hasDicomMarker, readMeta } from '#shared/dicom-data-set.ts'
 import { dicomLimitError, MAX_DICOM_FILE_BYTES } from '#shared/limits.ts'
-import { joinBytes } from './join-bytes.ts'
+import { joinBytes } from '../decoding/join-bytes.ts'
 
 const FIRST_ELEMENT = 132
 /** Some writers pad the stream, or put its checksum and length behind it. */

@@ -4,7 +4,7 @@ import {
   type DicomDataSet,
 } from '#shared/dicom-data-set.ts'
 import type { PixelKind } from '../decoding/frame-layout.ts'
-import { joinBytes } from './join-bytes.ts'
+import { joinBytes } from '../decoding/join-bytes.ts'
 import { isOverlayElement, overlayPlanesOf, type OverlayPlane } from './overlay-planes.ts'
 
 export type StoredPixels = {

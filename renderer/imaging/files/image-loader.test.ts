@@ -13,8 +13,8 @@ import { loadImage } from './image-loader.ts'
 vi.mock('../decoding/decode-pool.ts', () => ({ decodeBeside: decodeFrame }))
 registerDefaultProviders()
 /** In a page each finds its own. */
-const useDecoder = (name: string) => findDecodersIn(path.resolve(import.meta.dirname, `../../../node_modules/@cornerstonejs/codec-${name}/dist`))
-useDecoder('charls')
+const findDecoder = (name: string) => findDecodersIn(path.resolve(import.meta.dirname, `../../../node_modules/@cornerstonejs/codec-${name}/dist`))
+findDecoder('charls')
 
 let files = 0
 
@@ -152,14 +152,14 @@ it('refuses a lossless JPEG that ends early', async () => {
 })
 
 it('takes nothing for the picture of a damaged file that a decoder still holds from the one before', async () => {
-  useDecoder('openjpeg')
+  findDecoder('openjpeg')
   const attributes = { Rows: 16, Columns: 16, BitsAllocated: 8 }
   expect((await load(makeDicom(attributes, JPEG_2000))).getPixelData()).toContain(10)
   await expect(load(makeDicom(attributes, cut(JPEG_2000, 20)))).rejects.toMatchObject({ reason: 'damaged' })
 })
 
 it('takes JPEG for red, green and blue where only the header says so', async () => {
-  useDecoder('libjpeg-turbo-8bit')
+  findDecoder('libjpeg-turbo-8bit')
   const file = makeDicom(colour('RGB', { Rows: 8, Columns: 8 }), stream('1.2.840.10008.1.2.4.50', '/9j/2wBDAAEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQH/wAARCAAIAAgDABEAAREAAhEA/8QAFQABAQAAAAAAAAAAAAAAAAAACgj/xAAUEAEAAAAAAAAAAAAAAAAAAAAA/9oADAMAAAEAAgAAPwBICHxj3//Z'))
   expect([...(await load(file)).getPixelData()].slice(0, 3)).toEqual([200, 100, 50])
 })

@@ -4,7 +4,7 @@ import { nativeFrameBits, type FrameLayout } from '../decoding/frame-layout.ts'
 import { swapBytes } from '../decoding/swap-bytes.ts'
 import { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import type { StoredPixels } from './file-parts.ts'
-import { joinBytes } from './join-bytes.ts'
+import { joinBytes } from '../decoding/join-bytes.ts'
 
 type Fragment = { readonly start: number; readonly end: number }
 type StoredFrame = { readonly bytes: Uint8Array<ArrayBuffer>; readonly firstBit?: number }
