@@ -3,31 +3,19 @@ import { cache, registerImageLoader, utilities, type Types } from '@cornerstonej
 import { wadouri } from '@cornerstonejs/dicom-image-loader'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
+import { firstAnswer } from './first-answer.ts'
 import { dropStoredPixels, ensureFileRead } from './image-ids.ts'
 import { correctTwelveBitJpeg, isTwelveBitJpeg } from './twelve-bit-jpeg.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 import { initialRange } from '../headers/voi.ts'
-
-/** Some damaged files never settle. The time counts from when the file's bytes are there. */
-const DECODE_LIMIT_MS = 30_000
 
 type LoaderOptions = Parameters<typeof wadouri.loadImageFromNaturalizedMetadata>[1]
 
 /** The decoder picks a type for the values it sees: in one without a sign, values that are corrected to below zero turn white. */
 const SIGNED_PIXELS = { targetBuffer: { type: 'Float32Array' } } as LoaderOptions
 
-function withinTime<T>(work: Promise<T>, limitMs: number): Promise<T> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error('The image could not be decoded in time')), limitMs)
-    work.then(resolve, reject).finally(() => clearTimeout(timer))
-  })
-}
-
 async function decode(imageId: ImageId, options?: LoaderOptions): Promise<Types.IImage> {
-  const image = (await withinTime(
-    wadouri.loadImageFromNaturalizedMetadata(imageId, options).promise,
-    DECODE_LIMIT_MS,
-  )) as Types.IImage & { data?: unknown }
+  const image = (await firstAnswer(() => wadouri.loadImageFromNaturalizedMetadata(imageId, options).promise)) as Types.IImage & { data?: unknown }
   // The loader hangs the whole file on the image, which would outlive the release of the file.
   delete image.data
   return image
