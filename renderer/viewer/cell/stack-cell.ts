@@ -35,6 +35,8 @@ export type StackCell = {
   /** The slice asked for last, whose image may still be on its way: steps go on from there. */
   aimedSlice(): number
   setScaleShown(shown: boolean): void
+  /** The user chose the series once more: what could not be had may be there now. */
+  tryAgain(): void
   /** After each rendering. The instances may be others: a scan goes on, or headers have arrived. */
   take(owner: CellOwner): void
   /** Before the element is first painted. Answers what to do when it goes. */
@@ -175,6 +177,10 @@ export function createStackCell(
     setScaleShown(shown) {
       isScaleShown = shown
       setViewportScaleOverlayEnabled(viewportId, shown)
+    },
+    tryAgain() {
+      const { phase, broken } = loader.state.getState()
+      if (phase === 'error' || broken.size > 0) begin()
     },
     take(next) {
       const hasOtherInstances = next.instances !== owner.instances

@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react'
 import type { DiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
 import type { InstanceRecord, Vector3 } from '#shared/instance-record.ts'
+import type { SeriesLoadProgress } from '#shared/series-queries.ts'
 import type { VoiWindow } from '#shared/window-records.ts'
 import type { ToolId } from '../../tools/index.ts'
 
 /** Counted in displayable instances; null once loading of the series has ended. */
-export type StackLoadProgress = { readonly loaded: number; readonly total: number } | null
+export type StackLoadProgress = SeriesLoadProgress | null
 
 export type LayoutPreset = '1x1' | '2x1' | '2x2' | '1x3'
 
