@@ -12,7 +12,8 @@ export function bindingsFor(chosen: ToolId): ReadonlyMap<string, readonly MouseI
   // The brush erases or fills with these keys held.
   if (chosen === 'sliceOutlineBrush') bind(chosen, 'left+ctrl', 'left+meta')
   bind(toolOf(chosen).zoomsOnRight ? 'zoom' : 'windowLevel', 'right')
-  if (chosen !== 'pan') bind('pan', 'middle')
+  // Also with the same tool on the left: the hand that is used to it need not learn anew.
+  bind('pan', 'middle')
   bind(chosen === 'zoom' ? 'zoom' : 'scroll', 'wheel')
   return bindings
 }
