@@ -1,7 +1,7 @@
 /** How a cell's images are looked at. The slot keeps it, so that they come back as they were left. */
 import {
   cellView, headerOfImage, initialRange, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow, WHOLE_IMAGE,
-  windowFromRange, type ImageId, type Presentation,
+  windowFromRange, type Framing, type ImageId, type Presentation,
 } from '../../imaging/index.ts'
 import { chooseWindow, type ImageWindows } from '../state/chosen-window.ts'
 import type { SlotViewportRuntime } from '../state/slot-runtime.ts'
@@ -30,11 +30,13 @@ const windowsOf = (imageId: ImageId): ImageWindows => ({
   tellsWindow: () => tellsWindow(imageId),
 })
 
+const isMoved = (framing: Framing) => !sameFraming(framing, { ...framing, ...WHOLE_IMAGE })
+
 /** Whether "Reset view" has something to do. */
 export function isViewModified({ presentation, chosenWindow, rebuilt }: SlotViewportRuntime): boolean {
-  if (!presentation || rebuilt) return false
+  if (!presentation) return false
   const [now, first] = [presentation.range, chosenWindow?.range].map((range) => range && windowFromRange(range))
-  return now?.wl !== first?.wl || now?.ww !== first?.ww || !sameFraming(presentation, { ...presentation, ...WHOLE_IMAGE })
+  return now?.wl !== first?.wl || now?.ww !== first?.ww || (rebuilt ? rebuilt.isMoved === true : isMoved(presentation))
 }
 
 export function createCellLook(viewportId: string, slot: {
@@ -62,15 +64,15 @@ export function createCellLook(viewportId: string, slot: {
     },
     noteChange() {
       const view = cellView(viewportId)
-      const { presentation: before } = slot.get()
+      const { presentation: before, rebuilt } = slot.get()
       if (!view || !before) return
       const { range, inverted, ...framing } = view.presentation()
+      if (view.isRebuilt && rebuilt && isMoved(framing) !== (rebuilt.isMoved ?? false)) slot.note({ rebuilt: { ...rebuilt, isMoved: isMoved(framing) } })
       const isSame = sameRange(range, before.range) && inverted === before.inverted && (view.isRebuilt || sameFraming(framing, before))
       if (!isSame) slot.note({ presentation: { ...before, range, inverted, ...(!view.isRebuilt && framing) } })
     },
     reset() {
-      const view = cellView(viewportId)
-      view?.present(view.isRebuilt ? WHOLE_IMAGE : { ...WHOLE_IMAGE, range: slot.get().chosenWindow?.range })
+      cellView(viewportId)?.present({ ...WHOLE_IMAGE, range: slot.get().chosenWindow?.range })
     },
     applyStoredWindow() {
       const imageId = stackView(viewportId)?.imageId()

@@ -69,8 +69,10 @@ export function createStackCell(
     if (!view || !imageId) return
     note({ sliceIndex: (slice ?? view.slice().shown) + 1, sliceTotal: loader.state.getState().frames.length, sliceInfo: readSliceInfo(imageId) })
   }
-  const noteRebuilt = ({ index, total }: StackPosition) =>
-    note({ rebuilt: { sliceIndex: index + 1, sliceTotal: total, sliceInfo: {}, voi: runtime.getState().voi } })
+  const noteRebuilt = ({ index, total }: StackPosition) => {
+    const { rebuilt, voi } = runtime.getState()
+    note({ rebuilt: { ...rebuilt, sliceIndex: index + 1, sliceTotal: total, sliceInfo: {}, voi } })
+  }
 
   const loader = createSeriesLoader({
     viewportId,

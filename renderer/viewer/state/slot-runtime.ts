@@ -24,6 +24,11 @@ export type LiveImage = SlicePosition & {
   readonly voi: VoiWindow | null
 }
 
+type RebuiltImage = LiveImage & {
+  /** It does not stand in its cell as it did at first. */
+  readonly isMoved?: boolean
+}
+
 export type SlotViewportRuntime = LiveImage & {
   /** Whose all this is: a cell that is being replaced may still speak. */
   readonly seriesUID: string | null
@@ -32,7 +37,7 @@ export type SlotViewportRuntime = LiveImage & {
   readonly chosenWindow?: ChosenWindow
   readonly tool: ToolId
   /** The rebuilt plane on screen; the rest tells of the acquired images, which come back at their slice. */
-  readonly rebuilt: LiveImage | null
+  readonly rebuilt: RebuiltImage | null
 }
 
 const EMPTY_SLOT_RUNTIME: SlotViewportRuntime = {
