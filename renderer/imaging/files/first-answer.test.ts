@@ -18,14 +18,14 @@ const answers = (...asked: readonly Asked[]) => {
   return firstAnswer(ask).catch((error: Error) => error.message)
 }
 
-it.each<readonly [string, ...Asked[]]>([
-  ['yes 1', 4000],
-  ['yes 1', 9000, 'fails'],
-  ['yes 1', 9000, 8000],
-  ['yes 2', 'lost', 100],
-  ['no 1', 'fails'],
-  ['No answer in time', 'lost', 'lost'],
-])('%s', async (answer, ...asked) => {
+it.each<readonly [answer: string, asked: readonly Asked[]]>([
+  ['yes 1', [4000]],
+  ['yes 1', [9000, 'fails']],
+  ['yes 1', [9000, 8000]],
+  ['yes 2', ['lost', 100]],
+  ['no 1', ['fails']],
+  ['No answer in time', ['lost', 'lost']],
+])('%s', async (answer, asked) => {
   const heard = answers(...asked)
   await vi.runAllTimersAsync()
   expect(await heard).toBe(answer)
