@@ -2,7 +2,13 @@
 import { getInstanceFrameCount, isDisplayableInstance, isNonImageKind } from './instance-predicates.ts'
 import type { DicomIndex, IndexSeries, IndexStudy } from './study-index.ts'
 
-export type SeriesLoadProgress = { readonly loaded: number; readonly total: number }
+export type SeriesLoadProgress = {
+  /** Files that could not be read count too, since nothing more is to be waited for. */
+  readonly loaded: number
+  readonly total: number
+  /** How many of them could not be read; absent where nobody has tried them all. */
+  readonly failed?: number
+}
 
 /** The key under which a series' reading is counted: all phases of one series share it. */
 export function progressUidFor(series: IndexSeries): string {

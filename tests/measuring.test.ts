@@ -155,6 +155,14 @@ it('asks an arrow and a label for their words', async () => {
   expect(await lines()).toEqual(['here'])
 })
 
+it('drops an angle that was begun when another tool is chosen', async () => {
+  await draw('angle', [20, 10], [30, 20])
+  await draw('label', [40, 30], [40, 30])
+  await page.getByRole('textbox', { name: 'Text label' }).fill('here')
+  await page.keyboard.press('Enter')
+  await expect.poll(lines).toEqual(['here'])
+})
+
 it('takes what has been typed when the user goes on in another cell, and does not ask again', async () => {
   await draw('arrow', [20, 10], [30, 20])
   await page.keyboard.type('here')

@@ -13,6 +13,8 @@ const SERIES: Readonly<Record<string, Attributes>> = {
   Plain: WINDOW,
   Negative: { ...WINDOW, PhotometricInterpretation: 'MONOCHROME1' },
   Rescaled: { ...WINDOW, RescaleSlope: 2, RescaleIntercept: 20 },
+  /** It goes on behind its last pixel. */
+  Padded: { ...WINDOW, PixelData: new Uint8Array(Uint16Array.from({ length: 64 * 64 + 9 }, () => 40).buffer) },
 }
 
 let root: string
@@ -51,7 +53,7 @@ it.each(Object.keys(SERIES))('pictures a series as its cell shows it: %s', async
   const selected = '[role="treeitem"][aria-selected="true"]'
   await page.locator(selected, { hasText: name }).waitFor()
   await page.getByRole('region', { name: 'Viewport 1' }).getByText(name).first().waitFor()
-  const expected = { Plain: 51, Negative: 204, Rescaled: 127.5 }[name]!
+  const expected = { Plain: 51, Negative: 204, Rescaled: 127.5, Padded: 51 }[name]!
   const isNear = async (selector: string) => Math.abs(((await greyBelow(selector)) ?? -99) - expected) < 3
   await eventually('the picture', () => isNear(selected))
   await eventually('the image', () => isNear('.ov-stack-viewport'))

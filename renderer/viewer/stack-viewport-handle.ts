@@ -12,6 +12,8 @@ export type StackViewportHandle = {
   buildCaptureParams(settings: ExportSettings, slice: CapturedSlice): CaptureParams
   /** Nothing when the picture cannot be made. */
   captureFrame(params: CaptureParams): Promise<Blob | undefined>
+  /** Loads anew where images are missing. */
+  tryAgain(): void
   /** Answers the number of images on the stack afterwards. */
   resyncStack(): Promise<number>
   scrollToSliceIndex0(index: number): Promise<boolean>

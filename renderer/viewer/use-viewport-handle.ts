@@ -8,7 +8,7 @@ import type { StackViewportHandle } from './stack-viewport-handle.ts'
 export function useViewportHandle(
   ref: Ref<StackViewportHandle> | undefined,
   slot: number,
-  { loader, reformat }: StackCell,
+  { loader, reformat, tryAgain }: StackCell,
   element: HTMLElement | null,
   capture: CellCapture,
 ): void {
@@ -23,6 +23,7 @@ export function useViewportHandle(
         getCaptureRoot: () => element,
         buildCaptureParams: capture.buildCaptureParams,
         captureFrame: capture.captureFrame,
+        tryAgain,
         async resyncStack() {
           loader.follow()
           return loader.state.getState().frames.length
@@ -36,6 +37,6 @@ export function useViewportHandle(
         },
       }
     },
-    [slot, loader, reformat, element, capture],
+    [slot, loader, reformat, tryAgain, element, capture],
   )
 }

@@ -16,3 +16,6 @@ addEventListener('message', ({ data }: MessageEvent<FrameTask>) => {
     }),
   )
 })
+
+// A decoder whose script is lost on the way never says this, and gets no work.
+postMessage('ready')

@@ -71,8 +71,9 @@ function colourPicture(means: Float32Array, components: number): Uint8ClampedArr
 function draw(image: Types.IImage, side: number): ImageData {
   const { columns, rows, rowPixelSpacing, columnPixelSpacing, color } = image
   const pixels = image.getPixelData()
-  const components = pixels.length / (columns * rows)
-  if (components !== 1 && !(color && (components === 3 || components === 4))) throw new Error(`${components} values for each pixel`)
+  // Some files go on behind their last pixel.
+  const components = color ? Math.floor(pixels.length / (columns * rows)) : 1
+  if (pixels.length < columns * rows || components > 4 || components === 2) throw new Error(`${pixels.length} values for ${columns} × ${rows} pixels`)
   const means = shrinkToSquare({ pixels, columns, rows, components, aspect: rowPixelSpacing / columnPixelSpacing || 1 }, side)
   return new ImageData(color ? colourPicture(means, components) : greyPicture(means, image), side)
 }

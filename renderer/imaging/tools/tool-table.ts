@@ -7,6 +7,7 @@ import { regionTools } from './region-tools.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { SliceScrollTool } from './slice-scroll-tool.ts'
 import { StackProbeTool } from './stack-probe-tool.ts'
+import { keepTextsClose } from './text-places.ts'
 
 type ToolClass = { new (props?: Types.PublicToolProps): Types.IBaseTool; toolName: string }
 
@@ -37,3 +38,4 @@ const toolkitTools = [
   WindowLevelRegionTool, AngleTool, CobbAngleTool, LabelTool, ArrowAnnotateTool, ...regionTools, ScaleOverlayTool,
 ]
 for (const tool of toolkitTools) provideTool({ tool: tool as unknown as ToolClass })
+keepTextsClose()

@@ -1,7 +1,7 @@
 /** Every way in which the user puts a series into a cell goes through here: chosen, dropped or another phase. */
 import { bumpOpticalReadToken } from '../../imaging/index.ts'
 import { scanSession } from '../source/scan-session.ts'
-import { setSlotSeries, viewportSlots } from './viewport-slots.ts'
+import { setSlotSeries, viewportHandles, viewportSlots } from './viewport-slots.ts'
 
 export function changeSlotSeries(slot: number, seriesUID: string, startSlice = 0): void {
   const { series } = viewportSlots.getState()
@@ -10,6 +10,7 @@ export function changeSlotSeries(slot: number, seriesUID: string, startSlice = 0
     if (series[slot] !== seriesUID) bumpOpticalReadToken()
     void vexa.setCdFocus(seriesUID, Math.max(0, startSlice - 1))
   }
+  if (series[slot] === seriesUID) viewportHandles[slot]?.tryAgain()
   setSlotSeries(series.with(slot, seriesUID), { [slot]: startSlice })
 }
 

@@ -19,6 +19,13 @@ it.each([
   expect(progress && `${progress.loaded}/${progress.total}`).toBe(shown)
 })
 
+it('believes the cell, which has tried each image, on how many cannot be shown', () => {
+  const failed = (state: SeriesLoadState) => state.bySeries.get('a')?.failed
+  const tried = (state: SeriesLoadState, failed: number) => afterCellProgress(state, 'a', { loaded: 10, total: 10, failed })
+  const some = stopped(tried(host(nothing, 10), 3))
+  expect([failed(some), failed(host(some, 10)), failed(cell(some, 2)), failed(tried(some, 0))]).toEqual([3, 3, 3, 0])
+})
+
 it('leaves the list alone when nothing is new', () => {
   const state = host(nothing, 4)
   expect(host(state, 4).bySeries).toBe(state.bySeries)

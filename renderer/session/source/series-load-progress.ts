@@ -7,14 +7,11 @@ import type { IndexSeries } from '#shared/study-index.ts'
 
 type SeriesLoadProgressMap = ReadonlyMap<string, SeriesLoadProgress>
 
-/** Files that could not be read count as loaded, since nothing more is to be waited for. */
-type HostProgress = SeriesLoadProgress & { readonly failed?: number }
-
 export type SeriesLoadState = {
   /** By series UID, an entry of its own for each phase that a cell loads; unchanged entries stay the same objects. */
   readonly bySeries: SeriesLoadProgressMap
   /** What the host has read, where phases count as the series that they belong to. */
-  readonly byHost: ReadonlyMap<string, HostProgress>
+  readonly byHost: SeriesLoadProgressMap
 }
 
 const NOTHING_READ: SeriesLoadState = { bySeries: new Map(), byHost: new Map() }
@@ -25,8 +22,12 @@ export function useSeriesLoadProgress(series: IndexSeries): SeriesLoadProgress |
   return useStore(seriesLoadProgress, ({ bySeries }) => seriesLoadProgressFor(series, bySeries))
 }
 
+/** A cell has tried each image, also to decode it; the host has only read the files. */
 export function useUnreadableFiles(series: IndexSeries): number {
-  return useStore(seriesLoadProgress, ({ byHost }) => byHost.get(progressUidFor(series))?.failed ?? 0)
+  return useStore(
+    seriesLoadProgress,
+    ({ bySeries, byHost }) => seriesLoadProgressFor(series, bySeries)?.failed ?? byHost.get(progressUidFor(series))?.failed ?? 0,
+  )
 }
 
 export const isFullyLoaded = (progress: SeriesLoadProgress | undefined): boolean =>
@@ -34,7 +35,7 @@ export const isFullyLoaded = (progress: SeriesLoadProgress | undefined): boolean
 
 /** The state after the host's account of what it has read. What a cell has loaded beyond that stays. */
 export function afterHostRows({ bySeries }: SeriesLoadState, rows: readonly CdFillRow[]): SeriesLoadState {
-  const byHost = new Map<string, HostProgress>()
+  const byHost = new Map<string, SeriesLoadProgress>()
   const changed: [string, SeriesLoadProgress][] = []
   for (const { seriesUID, total, failed = 0, ...row } of rows) {
     if (!seriesUID || total <= 0) continue
@@ -42,7 +43,7 @@ export function afterHostRows({ bySeries }: SeriesLoadState, rows: readonly CdFi
     byHost.set(seriesUID, { loaded, total, ...(failed > 0 && { failed }) })
     const known = bySeries.get(seriesUID)
     const most = Math.min(total, Math.max(loaded, known?.loaded ?? 0))
-    if (known?.loaded !== most || known.total !== total) changed.push([seriesUID, { loaded: most, total }])
+    if (known?.loaded !== most || known.total !== total) changed.push([seriesUID, { ...known, loaded: most, total }])
   }
   return { byHost, bySeries: changed.length > 0 ? new Map([...bySeries, ...changed]) : bySeries }
 }
@@ -58,9 +59,11 @@ export function afterCellProgress(state: SeriesLoadState, seriesUID: string, pro
     others.delete(seriesUID)
     return { byHost, bySeries: others }
   }
-  // Both count the same files, so the one that is behind says nothing new.
-  if (known && known.total >= next.total && known.loaded >= next.loaded) return state
-  return { byHost, bySeries: new Map(bySeries).set(seriesUID, next) }
+  // Both count the same files, so the one that is behind has nothing to say but what it could not read.
+  const isBehind = known !== undefined && known.total >= next.total && known.loaded >= next.loaded
+  const failed = progress?.failed ?? known?.failed
+  if (isBehind && failed === known.failed) return state
+  return { byHost, bySeries: new Map(bySeries).set(seriesUID, { ...(isBehind ? known : next), failed }) }
 }
 
 export function noteHostReading(rows: readonly CdFillRow[]): void {

@@ -1,4 +1,4 @@
-import { bindTools, type MouseInput } from '../../imaging/index.ts'
+import { bindTools, cancelDrawing, type MouseInput } from '../../imaging/index.ts'
 import { toolOf, TOOLS, type ToolId } from './tools.ts'
 
 /** Which tool each mouse button and the wheel drive, given the tool the user chose. */
@@ -12,11 +12,14 @@ export function bindingsFor(chosen: ToolId): ReadonlyMap<string, readonly MouseI
   // The brush erases or fills with these keys held.
   if (chosen === 'sliceOutlineBrush') bind(chosen, 'left+ctrl', 'left+meta')
   bind(toolOf(chosen).zoomsOnRight ? 'zoom' : 'windowLevel', 'right')
-  if (chosen !== 'pan') bind('pan', 'middle')
+  // Also with the same tool on the left: the hand that is used to it need not learn anew.
+  bind('pan', 'middle')
   bind(chosen === 'zoom' ? 'zoom' : 'scroll', 'wheel')
   return bindings
 }
 
 export function setPrimaryTool(chosen: ToolId, viewportId: string): void {
+  // Or the next click would finish an angle that was begun, whatever it is meant for.
+  cancelDrawing(viewportId)
   bindTools(viewportId, bindingsFor(chosen))
 }

@@ -1,7 +1,7 @@
 /** How a cell's images are looked at. The slot keeps it, so that they come back as they were left. */
 import {
   cellView, hasGreyTable, headerOfImage, initialRange, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow, WHOLE_IMAGE,
-  windowFromRange, type ImageId, type Presentation,
+  windowFromRange, type Framing, type ImageId, type Presentation,
 } from '../../imaging/index.ts'
 import { chooseWindow, spokesmanOf, type ImageWindows } from '../state/chosen-window.ts'
 import type { LoadedPresentation } from '../state/presentations.ts'
@@ -41,11 +41,13 @@ function windowsOf(imageId: ImageId, imageIds: readonly ImageId[]): ImageWindows
   }
 }
 
+const isMoved = (framing: Framing) => !sameFraming(framing, { ...framing, ...WHOLE_IMAGE })
+
 /** Whether "Reset view" has something to do. */
 export function isViewModified({ presentation, chosenWindow, rebuilt }: SlotViewportRuntime): boolean {
-  if (!presentation || rebuilt) return false
+  if (!presentation) return false
   const [now, first] = [presentation.range, chosenWindow?.range].map((range) => range && windowFromRange(range))
-  return now?.wl !== first?.wl || now?.ww !== first?.ww || !sameFraming(presentation, { ...presentation, ...WHOLE_IMAGE })
+  return now?.wl !== first?.wl || now?.ww !== first?.ww || (rebuilt ? rebuilt.isMoved === true : isMoved(presentation))
 }
 
 const ownLook = ({ range, rotation, mirrored }: Presentation) => ({ range, rotation, mirrored })
@@ -80,9 +82,10 @@ export function createCellLook(viewportId: string, slot: {
     },
     noteChange() {
       const view = cellView(viewportId)
-      const { presentation: before } = slot.get()
+      const { presentation: before, rebuilt } = slot.get()
       if (!view || !before) return
       const { range, inverted, ...framing } = { ...view.presentation(), ...(worn && ownLook(before)) }
+      if (view.isRebuilt && rebuilt && isMoved(framing) !== (rebuilt.isMoved ?? false)) slot.note({ rebuilt: { ...rebuilt, isMoved: isMoved(framing) } })
       const isSame = sameRange(range, before.range) && inverted === before.inverted && (view.isRebuilt || sameFraming(framing, before))
       if (!isSame) slot.note({ presentation: { ...before, range, inverted, ...(!view.isRebuilt && framing) } })
     },
@@ -99,8 +102,8 @@ export function createCellLook(viewportId: string, slot: {
     },
     reset() {
       const view = cellView(viewportId)
-      const first = worn ? savedLook(worn) : { range: slot.get().chosenWindow?.range }
-      view?.present(view.isRebuilt ? WHOLE_IMAGE : { ...WHOLE_IMAGE, ...first })
+      const first = worn && !view?.isRebuilt ? savedLook(worn) : { range: slot.get().chosenWindow?.range }
+      view?.present({ ...WHOLE_IMAGE, ...first })
     },
     applyStoredWindow() {
       const imageId = stackView(viewportId)?.imageId()

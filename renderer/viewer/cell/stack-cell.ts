@@ -37,6 +37,8 @@ export type StackCell = {
   aimedSlice(): number
   setScaleShown(shown: boolean): void
   setActive(isActive: boolean): void
+  /** The user chose the series once more: what could not be had may be there now. */
+  tryAgain(): void
   /** After each rendering. The instances may be others: a scan goes on, or headers have arrived. */
   take(owner: CellOwner): void
   /** Before the element is first painted. Answers what to do when it goes. */
@@ -70,8 +72,10 @@ export function createStackCell(
     if (!view || !imageId) return
     note({ sliceIndex: (slice ?? view.slice().shown) + 1, sliceTotal: loader.state.getState().frames.length, sliceInfo: readSliceInfo(imageId) })
   }
-  const noteRebuilt = ({ index, total }: StackPosition) =>
-    note({ rebuilt: { sliceIndex: index + 1, sliceTotal: total, sliceInfo: {}, voi: runtime.getState().voi } })
+  const noteRebuilt = ({ index, total }: StackPosition) => {
+    const { rebuilt, voi } = runtime.getState()
+    note({ rebuilt: { ...rebuilt, sliceIndex: index + 1, sliceTotal: total, sliceInfo: {}, voi } })
+  }
 
   const loader = createSeriesLoader({
     viewportId,
@@ -192,6 +196,10 @@ export function createStackCell(
       setViewportScaleOverlayEnabled(viewportId, shown)
     },
     setActive: saved.setActive,
+    tryAgain() {
+      const { phase, broken } = loader.state.getState()
+      if (phase === 'error' || broken.size > 0) begin()
+    },
     take(next) {
       const hasOtherInstances = next.instances !== owner.instances
       owner = next

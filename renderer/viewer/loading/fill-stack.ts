@@ -47,6 +47,9 @@ export function fillStack({ viewportId, load, read, onProgress }: Filling): Stac
       reportedAt = performance.now()
       onProgress(loadedFiles(load()))
     },
-    onIdle: () => onProgress(null),
+    onIdle() {
+      onProgress({ ...loadedFiles(load()), failed: load().broken.size })
+      onProgress(null)
+    },
   })
 }

@@ -25,6 +25,11 @@ export type LiveImage = SlicePosition & {
   readonly voi: VoiWindow | null
 }
 
+type RebuiltImage = LiveImage & {
+  /** It does not stand in its cell as it did at first. */
+  readonly isMoved?: boolean
+}
+
 export type SlotViewportRuntime = LiveImage & {
   /** Whose all this is: a cell that is being replaced may still speak. */
   readonly seriesUID: string | null
@@ -35,7 +40,7 @@ export type SlotViewportRuntime = LiveImage & {
   /** Saved ways of looking at the acquired image on screen, and the one that it is shown in. */
   readonly saved: SavedPresentations
   /** The rebuilt plane on screen; the rest tells of the acquired images, which come back at their slice. */
-  readonly rebuilt: LiveImage | null
+  readonly rebuilt: RebuiltImage | null
 }
 
 type SavedPresentations = { readonly matching: readonly LoadedPresentation[]; readonly shown?: LoadedPresentation }

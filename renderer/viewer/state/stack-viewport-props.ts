@@ -1,12 +1,13 @@
 import type { ReactNode } from 'react'
 import type { DiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { SeriesLoadProgress } from '#shared/series-queries.ts'
 import type { VoiWindow } from '#shared/window-records.ts'
 import type { ToolId } from '../../tools/index.ts'
 import type { PatientPoint } from './linked-views.ts'
 
 /** Counted in displayable instances; null once loading of the series has ended. */
-export type StackLoadProgress = { readonly loaded: number; readonly total: number } | null
+export type StackLoadProgress = SeriesLoadProgress | null
 
 export type LayoutPreset = '1x1' | '2x1' | '2x2' | '1x3'
 

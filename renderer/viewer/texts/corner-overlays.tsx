@@ -85,7 +85,7 @@ function useOverlayLines(patient: PatientTexts, showPatient: boolean) {
       topRightPhi: corner('topRightPhi'),
       topRight: corner('topRight'),
       // In a narrow cell the line breaks between its two values, not within one.
-      bottomLeft: (image: LiveImage) => corner('bottomLeft')(image).replaceAll(': ', ':\u00a0'),
+      bottomLeft: (image: LiveImage) => corner('bottomLeft')(image).replaceAll(/(?<=:) | (?=·)/g, '\u00a0'),
       bottomRight: corner('bottomRight'),
     }
   }, [patient, showPatient, t])
