@@ -1,4 +1,4 @@
-import { Crosshair, Link2, ScanLine, type LucideIcon } from 'lucide-react'
+import { Crosshair, Link2, Link2Off, LocateFixed, type LucideIcon } from 'lucide-react'
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
@@ -9,7 +9,9 @@ import styles from './layout-toolbar.module.css'
 
 type Link = {
   readonly name: LinkName
+  /** The same as in the tips on linked cells. */
   readonly icon: LucideIcon
+  readonly iconWhenOff?: LucideIcon
   /** In the viewer's messages. */
   readonly texts: 'linkedScroll' | 'referenceLines' | 'linked3DCursor'
   /** How two of the series must lie to each other. */
@@ -17,9 +19,9 @@ type Link = {
 }
 
 const LINKS: readonly Link[] = [
-  { name: 'linkedScroll', icon: Link2, texts: 'linkedScroll', needs: 'parallel' },
-  { name: 'referenceLines', icon: ScanLine, texts: 'referenceLines', needs: 'crossing' },
-  { name: 'cursor', icon: Crosshair, texts: 'linked3DCursor', needs: 'crossing' },
+  { name: 'linkedScroll', icon: Link2, iconWhenOff: Link2Off, texts: 'linkedScroll', needs: 'parallel' },
+  { name: 'referenceLines', icon: Crosshair, texts: 'referenceLines', needs: 'crossing' },
+  { name: 'cursor', icon: LocateFixed, texts: 'linked3DCursor', needs: 'crossing' },
 ]
 
 /** What several cells can have in common. Nothing while there is only one. */
@@ -45,17 +47,20 @@ export function LinkButtons() {
   return (
     <>
       <hr className={styles.divider} />
-      {LINKS.map((link) => (
-        <IconButton
-          key={link.name}
-          label={t(`layout.${link.texts}Label`)}
-          hint={hintOf(link)}
-          icon={<link.icon />}
-          pressed={views[link.name]}
-          disabled={!views[link.name] && (!relations.found.has(link.needs) || (link.name === 'referenceLines' && views.cursor))}
-          onClick={() => setLink(link.name, !views[link.name])}
-        />
-      ))}
+      {LINKS.map((link) => {
+        const Icon = views[link.name] ? link.icon : (link.iconWhenOff ?? link.icon)
+        return (
+          <IconButton
+            key={link.name}
+            label={t(`layout.${link.texts}Label`)}
+            hint={hintOf(link)}
+            icon={<Icon />}
+            pressed={views[link.name]}
+            disabled={!views[link.name] && (!relations.found.has(link.needs) || (link.name === 'referenceLines' && views.cursor))}
+            onClick={() => setLink(link.name, !views[link.name])}
+          />
+        )
+      })}
     </>
   )
 }
