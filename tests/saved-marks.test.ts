@@ -132,6 +132,14 @@ it('leads to the images that were picked out, and to no others', async () => {
   await row(/slice 2/).click()
   await slice(2)
   await shows(OWN)
+  // And while the cells pause.
+  const opened = page.context().waitForEvent('page')
+  await page.getByRole('button', { name: /^Open MPR/ }).click()
+  const planes = await opened
+  await cell().waitFor({ state: 'detached' })
+  await row(/slice 5/).click()
+  await planes.close()
+  await slice(5)
 })
 
 it('lays what the file draws over its image on its pixels, however that is turned', async () => {

@@ -5,6 +5,7 @@ import { createStore } from 'zustand/vanilla'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { IndexSeries, IndexStudy } from '#shared/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
+import { slotRuntime } from '../../viewer/index.ts'
 import { changeSlotSeries } from '../cells/change-series.ts'
 import { viewportHandles, viewportSlots } from '../cells/viewport-slots.ts'
 import { followAttachments } from './study-attachments.ts'
@@ -104,6 +105,8 @@ export function jumpToKeyImage({ series, sliceIndex0 }: NonNullable<KeyImage['pl
   reportUsage({ type: 'featureResult', feature: 'key_images', result: 'ok' })
   const { activeSlot, series: shown } = viewportSlots.getState()
   const handle = viewportHandles[activeSlot]
-  if (shown[activeSlot] !== series.seriesInstanceUID || !handle) changeSlotSeries(activeSlot, series.seriesInstanceUID, sliceIndex0 + 1)
-  else handle.showAcquiredSlice(sliceIndex0)
+  if (shown[activeSlot] !== series.seriesInstanceUID) changeSlotSeries(activeSlot, series.seriesInstanceUID, sliceIndex0 + 1)
+  else if (handle) handle.showAcquiredSlice(sliceIndex0)
+  // The cells pause, and come back at the slice that their slot names.
+  else slotRuntime(activeSlot).setState({ sliceIndex: sliceIndex0 + 1 })
 }
