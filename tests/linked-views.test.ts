@@ -84,6 +84,11 @@ it('scrolls to the same place, however fast', async () => {
   await scroll(2, -3)
   await slice(2, 18)
   await slice(1, 86)
+  // Each press of a key counts too, even while the image before it is on its way.
+  const bar = cell(1).getByRole('slider', { name: 'Slice scroller' })
+  for (let press = 0; press < 10; press++) await bar.press('ArrowUp')
+  await slice(1, 76)
+  await slice(2, 16)
 })
 
 it('shows where the active slice cuts the others, in the same space only', async () => {

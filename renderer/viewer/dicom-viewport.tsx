@@ -110,7 +110,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
             />
           )}
         </div>
-        <SliceScrollBar slices={cell.image} isActive={isActive} onChange={cell.showSlice} />
+        <SliceScrollBar slices={cell.image} isActive={isActive} aimedSlice={cell.aimedSlice} onChange={cell.showSlice} />
         <DrawingTextPrompt viewportId={viewportId} isActive={isActive} />
       </div>
     </div>

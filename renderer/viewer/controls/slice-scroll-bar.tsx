@@ -9,7 +9,9 @@ import styles from './slice-scroll-bar.module.css'
 type SliceScrollBarProps = {
   readonly slices: Live<SlicePosition>
   readonly isActive: boolean
-  /** Asks for a 1-based slice, at most once for each displayed frame. */
+  /** The 1-based slice asked for last, whose image may still be on its way: the next key goes on from there. */
+  readonly aimedSlice: () => number
+  /** Asks for a 1-based slice; while the thumb is dragged at most once for each displayed frame. */
   readonly onChange: (sliceIndex: number) => void
 }
 
@@ -19,7 +21,7 @@ export function SliceScrollBar(props: SliceScrollBarProps) {
   return hasSlices ? <Track {...props} /> : null
 }
 
-function Track({ slices, isActive, onChange }: SliceScrollBarProps) {
+function Track({ slices, isActive, aimedSlice, onChange }: SliceScrollBarProps) {
   const { t } = useTranslation('viewer')
   const track = useRef<HTMLDivElement>(null)
   const thumb = useRef<HTMLDivElement>(null)
@@ -67,12 +69,12 @@ function Track({ slices, isActive, onChange }: SliceScrollBarProps) {
     wishAtPointer(event)
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    const { sliceIndex, sliceTotal } = slices.getState()
-    const slice = sliceFromKey(event.key, sliceIndex, sliceTotal, { horizontal: true })
+    const from = aimedSlice()
+    const slice = sliceFromKey(event.key, from, slices.getState().sliceTotal, { horizontal: true })
     if (slice === undefined || event.altKey || event.ctrlKey || event.metaKey) return
     event.preventDefault()
     event.stopPropagation()
-    wish.current?.request(slice)
+    if (slice !== from) onChange(slice)
   }
 
   return (
