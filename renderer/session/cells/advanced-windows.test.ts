@@ -2,7 +2,8 @@ import { image, installHost, sendAdvancedWindowClosed, settle } from '../source/
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { IndexSeries } from '#shared/study-index.ts'
 import type { OpenWindowReply } from '#shared/window-records.ts'
-import { slotRuntime } from '../../viewer/index.ts'
+import { rangeFromWindow, WHOLE_IMAGE } from '../../imaging/index.ts'
+import { slotRuntime, type LoadedPresentation } from '../../viewer/index.ts'
 import { advancedWindow, followAdvancedWindow, launchAdvancedWindow, leaveAdvancedWindow } from './advanced-windows.ts'
 import { setSlotSeries } from './viewport-slots.ts'
 import { clearMessages, windowMessages } from '../source/window-messages.ts'
@@ -61,6 +62,20 @@ it('pauses the cells once the window is open, and until it closes', async () => 
   expect(pinned).toEqual(['/exam/1/1'])
   closeWindow()
   expect(openedKind()).toBeUndefined()
+})
+
+it('tells the window the greys of the user, not those of a saved presentation that is on', async () => {
+  const shown: LoadedPresentation = {
+    ok: true, filePath: '/exam/PR', label: null, description: null, creator: null, references: [], voi: { windowCenter: 300, windowWidth: 1500 },
+    flipHorizontal: false, rotation: 0, layers: [], graphics: [], partial: false, truncated: false,
+  }
+  setSlotSeries(['2', null, null, null])
+  const range = rangeFromWindow({ wl: 40, ww: 80 })
+  const presentation = { ...WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range }
+  slotRuntime(0).setState({ sliceIndex: 5, voi: { wl: 300, ww: 1500 }, saved: { matching: [shown], shown }, presentation })
+  await launch('mpr', '2')
+  await reply({ ok: true })
+  expect(advancedWindow.getState().session?.stackSnapshot?.voi).toEqual({ wl: 40, ww: 80 })
 })
 
 it('goes from one window to another: the notice of the old one neither wakes the cells nor takes the new files', async () => {

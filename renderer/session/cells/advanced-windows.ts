@@ -7,6 +7,7 @@ import { createStore } from 'zustand/vanilla'
 import { ADVANCED_WINDOW_KINDS } from '#shared/advanced-window-kinds.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/window-records.ts'
+import { windowFromRange } from '../../imaging/index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
 import { viewportSlots } from './viewport-slots.ts'
 import { showNotice, type LocalText } from '../source/window-messages.ts'
@@ -35,7 +36,9 @@ const pinFilesOf = (session: AdvancedViewerSession | null) =>
 
 function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, instances }: IndexSeries): AdvancedViewerSession {
   const { series, activeSlot } = viewportSlots.getState()
-  const { sliceIndex, voi } = slotRuntime(activeSlot).getState()
+  const { sliceIndex, voi: onScreen, saved, presentation } = slotRuntime(activeSlot).getState()
+  // What others have saved for one image is not how the user looks at the series.
+  const voi = saved.shown && presentation?.range ? windowFromRange(presentation.range) : onScreen
   const isShown = series[activeSlot] === seriesInstanceUID && sliceIndex > 0 && voi !== null
   return {
     kind,

@@ -48,6 +48,7 @@ export function PresentationChoice({ slot, study, seriesUID, disabled }: Present
           label={t('presentationState.select')}
           options={matching.map((each, at) => ({ value: each.filePath, text: nameOf(each, at, t) }))}
           value={chosen.filePath}
+          disabled={disabled}
           onChange={selectPresentation}
         />
       )}
