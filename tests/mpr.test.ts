@@ -191,6 +191,21 @@ it('goes to the ball that a click in a thick slice points at', async () => {
   })
 })
 
+it('keeps something to see in every plane, however far the crosshairs are dragged', async () => {
+  await open('Balls')
+  const [first] = await balls('coronal', 3) as [Spot, Spot, Spot]
+  const { x, y, height } = (await mpr.locator('[data-plane=sagittal] canvas').boundingBox())!
+  await mpr.mouse.move(x + 40, y + height / 2)
+  await mpr.mouse.down()
+  await mpr.mouse.move(x - 300, y + height / 2, { steps: 10 })
+  await mpr.mouse.up()
+  // Back by as much as it takes from the front of the cube to the balls: no view has run away meanwhile.
+  const sagittal = (await mpr.locator('[data-plane=sagittal] canvas').boundingBox())!
+  await mpr.mouse.click(sagittal.x + sagittal.width / 2, sagittal.y + sagittal.height / 2)
+  const [again] = await balls('coronal', 3) as [Spot, Spot, Spot]
+  expect(again).toEqual(first)
+})
+
 /** How far the rod leans in the view from the side: its width against its height. */
 const lean = async () => {
   const [rod] = await spots('sagittal')
