@@ -206,6 +206,15 @@ it('keeps something to see in every plane, however far the crosshairs are dragge
   expect(again).toEqual(first)
 })
 
+it('is as sharp as the screen that the window is moved to', async () => {
+  await open('Balls')
+  const screen = await mpr.context().newCDPSession(mpr)
+  const [width, height] = await mpr.evaluate(() => [innerWidth, innerHeight] as const)
+  await screen.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 2, mobile: false })
+  await eventually('two pixels for each one of the page', () =>
+    mpr.evaluate(() => [...document.querySelectorAll<HTMLCanvasElement>('[data-plane] canvas')].every((canvas) => canvas.width === canvas.clientWidth * 2)))
+})
+
 /** How far the rod leans in the view from the side: its width against its height. */
 const lean = async () => {
   const [rod] = await spots('sagittal')
