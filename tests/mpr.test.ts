@@ -50,6 +50,8 @@ beforeAll(async () => {
     ...imagesOf('Short', 2, 31, () => 80),
     ...imagesOf('Rod', 3, SLICES, rod, 15),
     ...imagesOf('Steep', 4, SLICES, rod, 35),
+    // One without its pixels.
+    ...imagesOf('Damaged', 5, SLICES, () => 80).map(([name, file], index) => [name, index === 9 ? file.subarray(0, -SHAPE.Rows * SHAPE.Columns * 2) : file]),
   ]))
   program = await startProgram({ path: folder })
   main = program.page
@@ -242,6 +244,11 @@ it('says which tilt is too much for it', async () => {
   await button('Correct tilt').click()
   await mpr.getByText('Tilt above 30° cannot be corrected here.').waitFor()
   expect(await button('Correct tilt').count()).toBe(0)
+})
+
+it('says that images are missing where it shows black', async () => {
+  await open('Damaged')
+  await mpr.getByText('1 of 40 images in this series failed to load').waitFor()
 })
 
 it('keeps what was drawn and where the planes stand, in every layout and after the graphics were lost', async () => {
