@@ -256,9 +256,11 @@ it('keeps what was drawn and where the planes stand, in every layout and after t
   const [a, , c] = await balls('coronal', 3) as [Spot, Spot, Spot]
   await mpr.mouse.click(...await placeOf('coronal', c))
   await button(/^Length \(/).click()
-  await drag(await placeOf('coronal', a), await placeOf('coronal', c))
+  // From where the planes cross: the others pass through its end, but do not hold it.
+  await drag(await placeOf('coronal', c), await placeOf('coronal', a))
   const length = mpr.locator('[data-plane=coronal] .svg-layer text').filter({ hasText: /^40(\.\d)? mm$/ })
   await length.waitFor()
+  expect(await mpr.locator('.svg-layer text').count()).toBe(1)
 
   await button('MPR layout').click()
   await mpr.getByRole('menuitemradio', { name: '3 columns' }).click()
