@@ -76,10 +76,13 @@ async function open(name: string): Promise<void> {
   await mpr.locator('[data-plane]').first().waitFor()
   await mpr.getByText('Building volume').waitFor({ state: 'detached' })
 }
-afterEach(async () => {
-  if (!mpr || mpr.isClosed()) return
-  await mpr.getByRole('button', { name: 'Exit MPR' }).click()
+async function exit(): Promise<void> {
+  // The window may be gone before it has answered the click.
+  await mpr.getByRole('button', { name: 'Exit MPR' }).click().catch(() => {})
   await eventually('the end of the window', () => mpr.isClosed())
+}
+afterEach(async () => {
+  if (mpr && !mpr.isClosed()) await exit()
 })
 
 type Spot = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
@@ -231,8 +234,7 @@ it('sets a tilted series upright when asked for it, and remembers the wish', asy
   await button('Correct tilt').click()
   await mpr.getByText('Tilt corrected (15°)').waitFor()
   await leansBy(0)
-  await button('Exit MPR').click()
-  await eventually('the end of the window', () => mpr.isClosed())
+  await exit()
   await open('Rod')
   await leansBy(0)
   await button('Use original geometry').click()
