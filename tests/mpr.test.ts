@@ -50,6 +50,8 @@ beforeAll(async () => {
     ...imagesOf('Short', 2, 31, () => 80),
     ...imagesOf('Rod', 3, SLICES, rod, 15),
     ...imagesOf('Steep', 4, SLICES, rod, 35),
+    // One without its pixels.
+    ...imagesOf('Damaged', 5, SLICES, () => 80).map(([name, file], index) => [name, index === 9 ? file.subarray(0, -SHAPE.Rows * SHAPE.Columns * 2) : file]),
   ]))
   program = await startProgram({ path: folder })
   main = program.page
@@ -74,10 +76,13 @@ async function open(name: string): Promise<void> {
   await mpr.locator('[data-plane]').first().waitFor()
   await mpr.getByText('Building volume').waitFor({ state: 'detached' })
 }
-afterEach(async () => {
-  if (!mpr || mpr.isClosed()) return
-  await mpr.getByRole('button', { name: 'Exit MPR' }).click()
+async function exit(): Promise<void> {
+  // The window may be gone before it has answered the click.
+  await mpr.getByRole('button', { name: 'Exit MPR' }).click().catch(() => {})
   await eventually('the end of the window', () => mpr.isClosed())
+}
+afterEach(async () => {
+  if (mpr && !mpr.isClosed()) await exit()
 })
 
 type Spot = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
@@ -191,6 +196,30 @@ it('goes to the ball that a click in a thick slice points at', async () => {
   })
 })
 
+it('keeps something to see in every plane, however far the crosshairs are dragged', async () => {
+  await open('Balls')
+  const [first] = await balls('coronal', 3) as [Spot, Spot, Spot]
+  const { x, y, height } = (await mpr.locator('[data-plane=sagittal] canvas').boundingBox())!
+  await mpr.mouse.move(x + 40, y + height / 2)
+  await mpr.mouse.down()
+  await mpr.mouse.move(x - 300, y + height / 2, { steps: 10 })
+  await mpr.mouse.up()
+  // Back by as much as it takes from the front of the cube to the balls: no view has run away meanwhile.
+  const sagittal = (await mpr.locator('[data-plane=sagittal] canvas').boundingBox())!
+  await mpr.mouse.click(sagittal.x + sagittal.width / 2, sagittal.y + sagittal.height / 2)
+  const [again] = await balls('coronal', 3) as [Spot, Spot, Spot]
+  expect(again).toEqual(first)
+})
+
+it('is as sharp as the screen that the window is moved to', async () => {
+  await open('Balls')
+  const screen = await mpr.context().newCDPSession(mpr)
+  const [width, height] = await mpr.evaluate(() => [innerWidth, innerHeight] as const)
+  await screen.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 2, mobile: false })
+  await eventually('two pixels for each one of the page', () =>
+    mpr.evaluate(() => [...document.querySelectorAll<HTMLCanvasElement>('[data-plane] canvas')].every((canvas) => canvas.width === canvas.clientWidth * 2)))
+})
+
 /** How far the rod leans in the view from the side: its width against its height. */
 const lean = async () => {
   const [rod] = await spots('sagittal')
@@ -205,8 +234,7 @@ it('sets a tilted series upright when asked for it, and remembers the wish', asy
   await button('Correct tilt').click()
   await mpr.getByText('Tilt corrected (15°)').waitFor()
   await leansBy(0)
-  await button('Exit MPR').click()
-  await eventually('the end of the window', () => mpr.isClosed())
+  await exit()
   await open('Rod')
   await leansBy(0)
   await button('Use original geometry').click()
@@ -220,14 +248,21 @@ it('says which tilt is too much for it', async () => {
   expect(await button('Correct tilt').count()).toBe(0)
 })
 
+it('says that images are missing where it shows black', async () => {
+  await open('Damaged')
+  await mpr.getByText('1 of 40 images in this series failed to load').waitFor()
+})
+
 it('keeps what was drawn and where the planes stand, in every layout and after the graphics were lost', async () => {
   await open('Balls')
   const [a, , c] = await balls('coronal', 3) as [Spot, Spot, Spot]
   await mpr.mouse.click(...await placeOf('coronal', c))
   await button(/^Length \(/).click()
-  await drag(await placeOf('coronal', a), await placeOf('coronal', c))
+  // From where the planes cross: the others pass through its end, but do not hold it.
+  await drag(await placeOf('coronal', c), await placeOf('coronal', a))
   const length = mpr.locator('[data-plane=coronal] .svg-layer text').filter({ hasText: /^40(\.\d)? mm$/ })
   await length.waitFor()
+  expect(await mpr.locator('.svg-layer text').count()).toBe(1)
 
   await button('MPR layout').click()
   await mpr.getByRole('menuitemradio', { name: '3 columns' }).click()

@@ -2,7 +2,7 @@
  * What is drawn on images. The toolkit files it under a frame of reference, which all series of an exam may share;
  * here it belongs to the image that it was drawn on, or to the volume of a rebuilt plane, and through these to a cell.
  */
-import { BaseVolumeViewport, getRenderingEngines, StackViewport, type Types as CoreTypes } from '@cornerstonejs/core'
+import { BaseVolumeViewport, getRenderingEngines, StackViewport, VolumeViewport, type Types as CoreTypes } from '@cornerstonejs/core'
 import { annotation as toolkitAnnotations, utilities, type Types } from '@cornerstonejs/tools'
 import { seriesOfImage } from '../files/image-ids.ts'
 import { imageLike } from '../measure/target.ts'
@@ -17,10 +17,12 @@ const viewports = () => getRenderingEngines()?.flatMap((engine) => engine.getVie
 type OnVolume = { volumeId?: string; seriesUID?: string }
 
 /** Right when it is begun. */
-export function noteVolume({ metadata }: Annotation, viewport: object | undefined): void {
+export function noteVolume({ metadata, data }: Annotation, viewport: object | undefined): void {
   if (!metadata || !(viewport instanceof BaseVolumeViewport)) return
   const volumeId = viewport.getVolumeId()
   Object.assign(metadata, { volumeId, seriesUID: seriesOfImage(imageLike(volumeId) ?? '') } satisfies OnVolume)
+  // The toolkit would show it in every plane through its first point, flattened. Only a point looks the same in all.
+  if (viewport instanceof VolumeViewport && data.handles?.points?.length !== 1) delete metadata.planeRestriction
 }
 
 /** An image's id, or that of a volume. */

@@ -3,7 +3,7 @@ import { fittingHeight, middleOf, turnedAbout } from '#shared/geometry/view-came
 import type { Vector3 } from '#shared/instance-record.ts'
 import { redrawAnnotations, type Plane } from '../../imaging/index.ts'
 import {
-  crossingOf, keptInSight, movedTo, PLANES, standardCamera, type PlaneCamera, type PlaneCameras,
+  crossingOf, keptInSight, movedTo, nearestInVolume, PLANES, standardCamera, type PlaneCamera, type PlaneCameras,
 } from '../planes/plane-camera.ts'
 import { mprControls } from './controls.ts'
 import { mprView, setCameras } from './mpr-view.ts'
@@ -15,14 +15,13 @@ function changeCameras(planes: readonly Plane[], change: (camera: PlaneCamera, p
   if (view) setCameras(Object.fromEntries(planes.map((plane) => [plane, change(view.cameras[plane], plane)])))
 }
 
-export const crossing = (): Vector3 | undefined => {
-  const { view } = mprView.getState()
-  return view ? crossingOf(view.cameras) : undefined
-}
-
-/** Without planes named, all of them. */
+/** Without planes named, all of them. Where they cross never leaves the volume. */
 export function setMprCrosshairWorldCenter(point: Vector3, planes: readonly Plane[] = PLANES): void {
-  changeCameras(planes, (camera) => movedTo(camera, point))
+  const [{ view }, grid] = [mprView.getState(), shownVolume()?.grid]
+  if (!view || !grid) return
+  const moved = Object.fromEntries(planes.map((plane) => [plane, movedTo(view.cameras[plane], point)]))
+  const crossing = nearestInVolume(grid, crossingOf({ ...view.cameras, ...moved }))
+  changeCameras(planes, (camera) => movedTo(camera, crossing))
 }
 
 /** Turns the two others about the crossing, as it is seen in this one, anticlockwise. */

@@ -1,6 +1,5 @@
 /** What the left button does with the crosshairs and the loupe: at once, where the toolkit first waits for a second press. */
 import { createStore } from 'zustand/vanilla'
-import { along, minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { deselectAnnotations, isDrawingAt, selectedAnnotations, type Plane } from '../../imaging/index.ts'
@@ -8,9 +7,9 @@ import { debugLog } from '../../ui/index.ts'
 import { brightestPointAlongRay } from '../planes/brightest-point.ts'
 import { gripAt, type Grip, type Point } from '../planes/crosshair-lines.ts'
 import { drawsInPlanes, shouldJumpOnClick } from '../planes/mpr-tools.ts'
-import { PLANES } from '../planes/plane-camera.ts'
+import { crossingOf, movedOnto, PLANES } from '../planes/plane-camera.ts'
 import { mprControls } from './controls.ts'
-import { crossing, setMprCrosshairWorldCenter, turnOtherPlanes } from './crosshairs.ts'
+import { setMprCrosshairWorldCenter, turnOtherPlanes } from './crosshairs.ts'
 import { crosshairIn } from './crosshairs-tool.ts'
 import { showLoupe } from './loupe.ts'
 import { MPR_VIEWPORT_IDS, mprView, planeViewport } from './mpr-view.ts'
@@ -29,6 +28,13 @@ type Press = Pick<MouseEvent, 'clientX' | 'clientY'>
 function placeIn(plane: Plane, { clientX, clientY }: Press): Point {
   const { left, top } = planeViewport(plane)!.element.getBoundingClientRect()
   return [clientX - left, clientY - top]
+}
+
+/** Beyond the edge, the view would run after the crossing, and the crossing after the view. */
+function keptInView(plane: Plane, [x, y]: Point): Point {
+  const { clientWidth, clientHeight } = planeViewport(plane)!.element
+  const kept = (at: number, size: number) => Math.max(1, Math.min(size - 1, at))
+  return [kept(x, clientWidth), kept(y, clientHeight)]
 }
 
 const pointIn = (plane: Plane, place: Point) => planeViewport(plane)!.canvasToWorld([...place]) as Vector3
@@ -53,8 +59,12 @@ function takeHold(plane: Plane, grip: Grip, start: Point): (place: Point) => voi
     }
   }
   const planes = grip.kind === 'move' ? [grip.plane] : othersThan(plane)
-  const offset = minus(crossing()!, pointIn(plane, start))
-  return (place) => setMprCrosshairWorldCenter(along(pointIn(plane, place), [1, offset]), planes)
+  // Of a line, the point that is nearest to the pointer.
+  const { cameras } = mprView.getState().view!
+  const held = grip.kind === 'move' ? movedOnto(cameras[grip.plane], pointIn(plane, start)) : crossingOf(cameras)
+  const [x, y] = planeViewport(plane)!.worldToCanvas([...held])
+  const [right, down] = [x - start[0], y - start[1]]
+  return (place) => setMprCrosshairWorldCenter(pointIn(plane, keptInView(plane, [place[0] + right, place[1] + down])), planes)
 }
 
 type Hold = { readonly move: (place: Point) => void; readonly end?: () => void }

@@ -1,6 +1,6 @@
 /** The three planes of one volume, on the page's rendering engine. */
 import {
-  attachViewportTools, disableStackViewportIfBound, enablePlaneViewport, followViewport, type Plane, type SeriesVolume, type VoiRange,
+  attachViewportTools, cellView, disableStackViewportIfBound, enablePlaneViewport, followViewport, type Plane, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
 import { PLANES, resizedCamera, standardCamera, type PlaneCamera, type PlaneCameras } from '../planes/plane-camera.ts'
 import { isSeen, MPR_VIEWPORT_IDS, mprView, noteCamera, planeViewport, setCameras, setRange, type MprView } from './mpr-view.ts'
@@ -70,7 +70,11 @@ export async function setupMprViewports(elements: PlaneElements, content: Planes
     }),
   )
   shown = { volume, elements, ends }
-  for (const plane of PLANES) attachViewportTools(MPR_VIEWPORT_IDS[plane])
+  for (const viewportId of Object.values(MPR_VIEWPORT_IDS)) {
+    attachViewportTools(viewportId)
+    // As the image was meant, also where white is its lowest value.
+    cellView(viewportId)?.present({ inverted: false })
+  }
   setRange(view.range)
   placeCameras(view, shown)
   return true

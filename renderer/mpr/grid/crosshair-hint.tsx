@@ -14,7 +14,9 @@ export function CrosshairHint() {
   const box = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const follow = ({ clientX, clientY }: MouseEvent) => {
-      if (box.current) box.current.style.translate = `${clientX + AWAY}px ${clientY + AWAY}px`
+      // Its own size is 100%: it stays within the window.
+      const kept = (at: number, most: string) => `min(${at + AWAY}px, ${most} - 100%)`
+      if (box.current) box.current.style.translate = `${kept(clientX, '100vw')} ${kept(clientY, '100vh')}`
     }
     window.addEventListener('mousemove', follow, { capture: true })
     return () => window.removeEventListener('mousemove', follow, { capture: true })

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { noteIssue } from '../../imaging/index.ts'
 import { useHistoryKeys } from '../../tools/index.ts'
-import { useKeys } from '../../ui/index.ts'
+import { followDisplayScale, useKeys } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { firstRange } from '../engine/first-range.ts'
 import { resizeMprViewports, type PlaneElements } from '../engine/planes.ts'
@@ -51,7 +51,9 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
     const end = show(elements)
     const observer = new ResizeObserver(resizeMprViewports)
     for (const plane of PLANES) observer.observe(elements[plane])
+    const unfollow = followDisplayScale(resizeMprViewports)
     return () => {
+      unfollow()
       observer.disconnect()
       end()
     }

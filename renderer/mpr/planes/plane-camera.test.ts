@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { turnedAbout } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import {
-  crossingOf, keptInSight, movedTo, patientSides, PLANES, resizedCamera, standardCamera, type PlaneCameras,
+  crossingOf, keptInSight, movedTo, nearestInVolume, patientSides, PLANES, resizedCamera, standardCamera, type PlaneCameras,
 } from './plane-camera.ts'
 
 /** 100 mm from right to left, 60 from front to back, 40 from the feet up. */
@@ -44,4 +44,11 @@ it('pans a view no further than it takes to see the point', () => {
   // Its right edge lies at 99 mm.
   const { centre } = keptInSight(axial, [109, 20, 18], 1)
   expect(centre).toEqual(near([109 - 50 + 3, 29.5, 18]))
+})
+
+it('keeps a point in the volume, however that lies in the patient', () => {
+  expect(nearestInVolume(grid, [20, 40, 12])).toEqual(near([20, 40, 12]))
+  expect(nearestInVolume(grid, [-5, 400, 12])).toEqual(near([0, 59, 12]))
+  const upright = { ...grid, origin: [10, 0, 0], direction: [[0, 1, 0], [0, 0, -1], [-1, 0, 0]] } as const
+  expect(nearestInVolume(upright, [-50, 20, 5])).toEqual(near([-26, 20, 0]))
 })

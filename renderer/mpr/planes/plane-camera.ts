@@ -23,6 +23,14 @@ const STANDARD: Readonly<Record<Plane, Pick<PlaneCamera, 'normal' | 'up'>>> = {
 
 type Grid = SeriesVolume['grid']
 
+/** The point itself, or the nearest one that lies in the volume: through it, a plane always has something to show. */
+export function nearestInVolume({ origin, spacing, direction, columns, rows, slices }: Grid, point: Vector3): Vector3 {
+  const away = minus(point, origin)
+  const part = (count: number, axis: 0 | 1 | 2) =>
+    [Math.min((count - 1) * spacing[axis], Math.max(0, dot(away, direction[axis]))), direction[axis]] as const
+  return along(origin, part(columns, 0), part(rows, 1), part(slices, 2))
+}
+
 export function standardCamera(plane: Plane, grid: Grid, aspect: Aspect): PlaneCamera {
   const standard = STANDARD[plane]
   return { ...standard, centre: middleOf(grid), height: fittingHeight(grid, standard, aspect) }
@@ -31,6 +39,11 @@ export function standardCamera(plane: Plane, grid: Grid, aspect: Aspect): PlaneC
 /** For a view of another shape: what filled it still does. */
 export function resizedCamera(grid: Grid, camera: PlaneCamera, before: Aspect, after: Aspect): PlaneCamera {
   return { ...camera, height: (camera.height * fittingHeight(grid, camera, after)) / fittingHeight(grid, camera, before) }
+}
+
+/** The point of the plane that is nearest to another. */
+export function movedOnto({ centre, normal }: PlaneCamera, point: Vector3): Vector3 {
+  return along(point, [dot(minus(centre, point), normal), normal])
 }
 
 /** Moves the plane to the point and leaves the view as it is. */

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { resizeRenderingEngine } from '../../imaging/index.ts'
+import { followDisplayScale } from '../../ui/index.ts'
 
 let resizedInFrame: CSSNumberish | null = null
 
@@ -25,6 +26,10 @@ export function useCellSize(element: HTMLElement | null): void {
       resizeOncePerFrame()
     })
     observer.observe(element)
-    return () => observer.disconnect()
+    const unfollow = followDisplayScale(resizeOncePerFrame)
+    return () => {
+      unfollow()
+      observer.disconnect()
+    }
   }, [element])
 }

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { AdvancedViewerSession } from '#shared/window-records.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
-import { Button, MessageModal, ProgressBar, useEscape } from '../../ui/index.ts'
+import { Button, formatNumber, MessageModal, Notice, ProgressBar, useEscape } from '../../ui/index.ts'
 import { GantryTiltNotice } from '../../viewer/index.ts'
 import { useAdvancedSession } from '../load/advanced-session.ts'
 import { createVolumeLoad, type VolumeLoad, type VolumeWish } from '../load/volume-load.ts'
@@ -58,6 +58,7 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View }: SeriesWindo
         isLoading={isLoading}
         shown={volume?.tiltCorrection}
       />
+      {volume && volume.unreadableImages > 0 && <MissingImages volume={volume} />}
       <div className={styles.views}>
         {view ? <View key={view.volume.volumeId} {...view} /> : <div className={styles.noView}>{failure ? <Failure /> : t('mpr.loadingVolume')}</div>}
         {isLoading && <LoadProgress load={load} onCancel={cancel} />}
@@ -65,6 +66,13 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View }: SeriesWindo
       {failure === 'geometry' && <MessageModal tone="notice" message={t('mpr.errors.geometry')} onClose={exit} />}
     </main>
   )
+}
+
+/** Black where there are none could pass for the patient. */
+function MissingImages({ volume: { unreadableImages, slices } }: Pick<VolumeViewProps, 'volume'>) {
+  const { t } = useTranslation('viewer')
+  const number = (value: number) => formatNumber(value, { isCount: true })
+  return <Notice tone="warning">{t('viewport.sliceLoadIssues', { failed: number(unreadableImages), total: number(slices.length) })}</Notice>
 }
 
 function StatusRow() {
