@@ -5,7 +5,9 @@ import { useStore } from 'zustand'
 import { reportUsage, type UsedFeature } from '../../analytics/index.ts'
 import { Button, formatNumber, Slider, tooltip } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
-import { MOST_TILT_DEG, PLANE_ORDER, rangeOf, tilted, TILT_AXES, withPosition, type PlaneId, type ThreePlanes } from '../scene/three-planes.ts'
+import {
+  MOST_TILT_DEG, PLANE_ORDER, planesThroughMiddle, rangeOf, tilted, TILT_AXES, withPosition, type PlaneId, type ThreePlanes,
+} from '../scene/three-planes.ts'
 import { changeScene, volumeScene, type VolumeScene } from '../scene/volume-scene.ts'
 import { EyeToggle } from './eye-toggle.tsx'
 import { LesionList } from './lesion-list.tsx'
@@ -16,6 +18,8 @@ const LABELS = { axial: 'mpr3d.tools.threePlanesAxial', coronal: 'mpr3d.tools.th
 const TILT_LABELS = { x: 'mpr3d.planning.tiltX', y: 'mpr3d.planning.tiltY', z: 'mpr3d.planning.tiltZ' } as const
 
 const count = (feature: UsedFeature) => reportUsage({ type: 'featureUsed', feature })
+
+const tilt = (change: Partial<ThreePlanes['tilt']>) => changeScene(({ planes, grid }) => ({ planes: tilted(planes, change, grid) }))
 
 const changePlanes = (change: (planes: ThreePlanes, scene: VolumeScene) => ThreePlanes) =>
   changeScene((scene) => ({ planes: change({ ...scene.planes, isOn: true }, scene) }))
@@ -29,7 +33,7 @@ export function PlanningPanel({ session }: Pick<VolumeViewProps, 'session'>) {
     count('mr3d_planning_panel')
     changePlanes((planes) => planes)
     return () =>
-      changeScene(({ planes, mr }) => ({ planes: { ...planes, isOn: false }, mr: { ...mr, appearance: 'head' } }))
+      changeScene(({ grid, mr }) => ({ planes: planesThroughMiddle(grid), mr: { ...mr, appearance: 'head' } }))
   }, [isOpen, isShown])
   useEffect(() => () => planningPanel.setState({ isOpen: false }), [])
   return isOpen && isShown && <OpenPanel session={session} />
@@ -67,15 +71,18 @@ function Slices({ scene: { planes } }: { readonly scene: VolumeScene }) {
         <Slider
           key={axis} label={t(TILT_LABELS[axis])} caption={t(TILT_LABELS[axis])} text={`${planes.tilt[axis]}°`}
           min={-MOST_TILT_DEG} max={MOST_TILT_DEG} value={planes.tilt[axis]}
-          onChange={(degrees) => changeScene((scene) => ({ planes: tilted(scene.planes, { [axis]: degrees }, scene.grid) }))}
+          onChange={(degrees) => tilt({ [axis]: degrees })}
           onCommit={() => count('mr3d_tilt')}
         />
       ))}
-      <Button look="quiet" icon={<RotateCcw />} onClick={() => changeScene((scene) => ({ planes: tilted(scene.planes, { x: 0, y: 0, z: 0 }, scene.grid) }))}>
+      <Button look="quiet" icon={<RotateCcw />} onClick={() => tilt({ x: 0, y: 0, z: 0 })}>
         {t('mpr3d.planning.tiltReset')}
       </Button>
       <label className={styles.switch}>
-        <input type="checkbox" role="switch" checked={planes.showVolume} onChange={({ target }) => changePlanes((now) => ({ ...now, showVolume: target.checked }))} />
+        <input
+          type="checkbox" role="switch" checked={planes.showVolume}
+          onChange={({ target }) => changePlanes((now) => ({ ...now, showVolume: target.checked }))}
+        />
         {t('mpr3d.planning.showHead')}
       </label>
     </>
