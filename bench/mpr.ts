@@ -21,7 +21,7 @@ async function openMpr(main: Page): Promise<{ readonly page: Page; readonly ms: 
 }
 
 async function closeMpr(main: Page, page: Page): Promise<void> {
-  await Promise.all([page.waitForEvent('close'), page.getByRole('button', { name: 'Exit MPR' }).click()])
+  await Promise.all([page.waitForEvent('close'), page.getByRole('button', { name: 'Exit MPR' }).click().catch(() => {})])
   // The main window shows its series again.
   await main.waitForTimeout(3000)
 }

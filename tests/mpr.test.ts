@@ -76,13 +76,14 @@ async function open(name: string): Promise<void> {
   await mpr.locator('[data-plane]').first().waitFor()
   await mpr.getByText('Building volume').waitFor({ state: 'detached' })
 }
-async function exit(): Promise<void> {
-  // The window may be gone before it has answered the click.
-  await mpr.getByRole('button', { name: 'Exit MPR' }).click().catch(() => {})
-  await eventually('the end of the window', () => mpr.isClosed())
+/** The window may be gone before the click is over. */
+async function exit(window: Page): Promise<void> {
+  await window.getByRole('button', { name: 'Exit MPR' }).click().catch(() => {})
+  await eventually('the end of the window', () => window.isClosed())
 }
+
 afterEach(async () => {
-  if (mpr && !mpr.isClosed()) await exit()
+  if (mpr && !mpr.isClosed()) await exit(mpr)
 })
 
 type Spot = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
@@ -234,7 +235,7 @@ it('sets a tilted series upright when asked for it, and remembers the wish', asy
   await button('Correct tilt').click()
   await mpr.getByText('Tilt corrected (15°)').waitFor()
   await leansBy(0)
-  await exit()
+  await exit(mpr)
   await open('Rod')
   await leansBy(0)
   await button('Use original geometry').click()
@@ -293,7 +294,7 @@ it('says why a short series has no planes, and lets the user give up at any time
   const window = await opened
   await window.keyboard.press('Escape').catch(() => {})
   await eventually('either the planes or the end', async () => window.isClosed() || (await window.locator('[data-plane]').count()) === 3)
-  if (!window.isClosed()) await window.getByRole('button', { name: 'Exit MPR' }).click()
+  if (!window.isClosed()) await exit(window)
   await open('Balls')
   await balls('coronal', 3)
 })
