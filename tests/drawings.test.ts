@@ -97,6 +97,20 @@ it('undoes and redoes across cells, and loses nothing that was changed in betwee
   await holds(2, [])
 })
 
+it('draws on in another cell, whatever was only begun in the last one', async () => {
+  await layout('Two viewports side by side').click()
+  await cell(2).getByText('Slice 1').waitFor()
+  await cell(1).focus()
+  const strip = page.getByRole('toolbar', { name: 'Viewport tools' })
+  await strip.getByRole('button', { name: 'Measure' }).click()
+  await strip.getByRole('button', { name: /^Angle/ }).click()
+  await page.keyboard.press('Escape')
+  await drag(1, [0.4, 0.4], [0.6, 0.4])
+  await measure(2, [0.3, 0.5], [0.6, 0.5])
+  await page.keyboard.press('Control+z')
+  await holds(2, [])
+})
+
 it('keeps drawings through layouts, phases and lost graphics', async () => {
   await open('#2 Heart - Phase 1')
   const drawn = await measure(1, [0.4, 0.4], [0.6, 0.4])

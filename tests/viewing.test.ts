@@ -114,6 +114,21 @@ it('plays with the space bar, whatever was pressed last, and stops where the use
   await reaches(stopped + 1)
 })
 
+it('stops a clip for whoever draws on it', async () => {
+  await page.keyboard.press('b')
+  await page.keyboard.press('Space')
+  await eventually('a playing clip', async () => (await slice()) > 2)
+  const { x, y, width, height } = (await image.boundingBox())!
+  await page.mouse.move(x + width * 0.4, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + width * 0.6, y + height / 2, { steps: 4 })
+  await page.mouse.up()
+  await page.locator('.svg-layer').getByText(/^L: /).waitFor()
+  await page.keyboard.press('Control+z')
+  await page.getByRole('button', { name: 'View', exact: true }).click()
+  await page.getByRole('button', { name: 'Scroll slices (left drag)' }).click()
+})
+
 it('reads the pixel under the pointer, also while the image changes below it', async () => {
   const box = (await image.boundingBox())!
   const pixel = Math.min(box.width, box.height) / SIZE

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { dropHalfDrawn } from '../imaging/index.ts'
 import { setViewportLook } from '../tools/index.ts'
 import { createStackCell, type StackCell } from './cell/stack-cell.ts'
 import { useCalibrationLine } from './cell/use-calibration-line.ts'
@@ -21,6 +22,8 @@ export function useStackCell(props: StackViewportProps, element: HTMLDivElement 
 
   const look = coordination.layoutPreset === '1x1' ? 'large' : 'small'
   useEffect(() => setViewportLook(viewportId, look), [viewportId, look])
+  // Or the toolkit would take no press in another cell until it is whole.
+  useLayoutEffect(() => (isActive ? () => dropHalfDrawn(viewportId) : undefined), [viewportId, isActive])
   useCalibrationLine(cell.tools, seriesInstanceUID, isActive)
 
   useCellSize(element)

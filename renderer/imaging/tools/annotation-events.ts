@@ -32,6 +32,11 @@ export function cancelDrawing(viewportId: string): void {
   removeAnnotations(unfinished)
 }
 
+/** An angle that lacks a side. An arrow that waits for its words is whole. */
+export function dropHalfDrawn(viewportId: string): void {
+  if (state.isInteractingWithTool) cancelDrawing(viewportId)
+}
+
 /** The toolkit hides the pointer where a label is put down, and forgets it there when the label comes to nothing. */
 export function showPointer(viewportId: string): void {
   const element = getEnabledElementByViewportId(viewportId)?.viewport.element
@@ -72,7 +77,7 @@ export function followAnnotations(listener: AnnotationListener): void {
 function dropWhenSliceChanges(annotation: Annotation, viewportId: string): void {
   const element = getEnabledElementByViewportId(viewportId)?.viewport.element
   const drop = () => {
-    if (!finished.has(annotation) && state.isInteractingWithTool) cancelDrawing(viewportId)
+    if (!finished.has(annotation)) dropHalfDrawn(viewportId)
   }
   element?.addEventListener(CoreEnums.Events.STACK_NEW_IMAGE, drop, { once: true })
 }

@@ -1,4 +1,4 @@
-import { bindTools, cancelDrawing, type MouseInput } from '../../imaging/index.ts'
+import { bindTools, dropHalfDrawn, type MouseInput } from '../../imaging/index.ts'
 import { toolOf, TOOLS, type ToolId } from './tools.ts'
 
 /** Which tool each mouse button and the wheel drive, given the tool the user chose. */
@@ -20,6 +20,6 @@ export function bindingsFor(chosen: ToolId): ReadonlyMap<string, readonly MouseI
 
 export function setPrimaryTool(chosen: ToolId, viewportId: string): void {
   // Or the next click would finish an angle that was begun, whatever it is meant for.
-  cancelDrawing(viewportId)
+  dropHalfDrawn(viewportId)
   bindTools(viewportId, bindingsFor(chosen))
 }

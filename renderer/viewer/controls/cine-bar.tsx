@@ -3,11 +3,10 @@ import { useEffect, useState, type PointerEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { InstanceRecord } from '#shared/instance-record.ts'
-import { fitImage, zoomBy } from '../../tools/index.ts'
+import { fitImage, toolOf, zoomBy } from '../../tools/index.ts'
 import { IconButton, KEYS, pressLabel, tooltip, useKeys } from '../../ui/index.ts'
 import styles from './cine-bar.module.css'
 import { CINE_FPS_MAX, CINE_FPS_MIN } from '../cell/cine-rate.ts'
-import type { Cine } from '../cell/cine.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
 import type { SlicePosition } from '../state/slot-runtime.ts'
 import { LiveText } from '../texts/live-text.tsx'
@@ -41,7 +40,7 @@ export function CineBar({ cell, element, isActive, compact, instances }: CineBar
   const enabled = isActive && !loading
   const disabled = !enabled
   useKeys('cell', { cine: cine.toggle, takeOver: cine.stop }, enabled)
-  useTakeOver(cine, element, enabled)
+  useTakeOver(cell, element, enabled)
 
   return (
     <div
@@ -171,17 +170,19 @@ function StepButton({ cell, enabled, delta, icon }: StepButtonProps) {
 
 const isWithin = (slice: number, total: number) => slice >= 1 && slice <= total
 
-/** Whoever turns the wheel, leaves the cell or hides the page takes over from playback. */
-function useTakeOver(cine: Cine, element: HTMLElement | null, enabled: boolean): void {
+/** Whoever turns the wheel, draws, leaves the cell or hides the page takes over from playback. */
+function useTakeOver({ cine, tools }: StackCell, element: HTMLElement | null, enabled: boolean): void {
   useEffect(() => {
     if (!enabled || !element) return
     const end = new AbortController()
     const { signal } = end
     element.addEventListener('wheel', () => cine.stop(), { signal, capture: true, passive: true })
+    const draws = () => toolOf(tools.activeTool.getState()).colour !== undefined
+    element.addEventListener('pointerdown', ({ button }) => button === 0 && draws() && cine.stop(), { signal, capture: true })
     document.addEventListener('visibilitychange', () => document.hidden && cine.stop(), { signal })
     return () => {
       end.abort()
       cine.stop()
     }
-  }, [cine, element, enabled])
+  }, [cine, tools, element, enabled])
 }
