@@ -99,6 +99,7 @@ export async function connectTo(userData: string): Promise<Browser> {
 const acceptNotices = (page: Page) =>
   page.evaluate((accepted) => {
     localStorage.setItem('orvelle.whatsNew.hidden', '1')
+    localStorage.setItem('orvelle.multiViewportTips.hidden.v1', '1')
     localStorage.setItem(accepted, '1')
     // As it comes from another window, should this one have asked already.
     dispatchEvent(new StorageEvent('storage', { key: accepted, newValue: '1' }))

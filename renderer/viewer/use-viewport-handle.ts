@@ -9,7 +9,6 @@ export function useViewportHandle(
   ref: Ref<StackViewportHandle> | undefined,
   slot: number,
   { loader, reformat }: StackCell,
-  element: HTMLElement | null,
   capture: CellCapture,
 ): void {
   useImperativeHandle(
@@ -20,9 +19,7 @@ export function useViewportHandle(
         isReady: () => loader.state.getState().phase === 'ready',
         getCurrentSliceIndex: () => slotRuntime(slot).getState().sliceIndex,
         getSliceCount: () => loader.state.getState().frames.length,
-        getCaptureRoot: () => element,
         buildCaptureParams: capture.buildCaptureParams,
-        captureFrame: capture.captureFrame,
         async resyncStack() {
           loader.follow()
           return loader.state.getState().frames.length
@@ -36,6 +33,6 @@ export function useViewportHandle(
         },
       }
     },
-    [slot, loader, reformat, element, capture],
+    [slot, loader, reformat, capture],
   )
 }
