@@ -20,7 +20,7 @@ type ReadFileContext = { readonly generation: number; readonly seriesUID?: strin
 export type FileFilter = { readonly name: string; readonly extensions: readonly string[] }
 export type ClipboardReply = { readonly ok: true } | { readonly ok: false; readonly error: 'empty' | 'decode' | 'write' }
 
-type SaveExportReply =
+export type SaveExportReply =
   | { readonly ok: true; readonly filePath: string }
   | { readonly ok: false; readonly canceled: true }
   | { readonly ok: false; readonly error: string }

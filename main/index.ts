@@ -11,6 +11,10 @@ import { listOpticalMounts, setDiscDrives } from './discs/disc-drives.ts'
 import { registerDiscRequests } from './discs/disc-requests.ts'
 import { leaveAllDiscs } from './discs/disc-session.ts'
 import { createSlowDrive } from './discs/disc-slow-drive.ts'
+import { removeSessionFoldersNow } from './export/export-sessions.ts'
+import { removeUnfinishedFiles } from './export/replace-file.ts'
+import { registerExportRequests } from './export/requests.ts'
+import { sweepExportFolders } from './export/sweep-sessions.ts'
 import { registerFileReadRequests } from './files/file-read-requests.ts'
 import { startParseWorkers } from './headers/parse-pool.ts'
 import { registerLibraryRequests } from './library/library-requests.ts'
@@ -120,6 +124,8 @@ desktop.onAllClosed(async () => {
   instance.retire()
   await desktop.quit()
   await leaveAllDiscs().catch((error: unknown) => console.error('[disc] copies are left behind:', withoutPaths(error)))
+  removeSessionFoldersNow()
+  removeUnfinishedFiles()
   endSession()
   process.exit()
 })
@@ -138,7 +144,8 @@ registerObjectRequests()
 registerZipRequests()
 registerLibraryRequests()
 registerVolumeMeasureRequests()
-registerClearLocalData([clearLibraryStore, clearZipCache, clearVolumeMeasurementsStore, leaveAllDiscs])
+registerClearLocalData([clearLibraryStore, clearZipCache, clearVolumeMeasurementsStore, leaveAllDiscs, () => sweepExportFolders(true)])
+registerExportRequests(desktop)
 registerLocaleRequests()
 registerSystemRequests(desktop)
 const scheduleStartupUpdateCheck = registerUpdateRequests({ program: packagedProgram, quitForUpdate: () => quit('updating') })
@@ -158,3 +165,4 @@ scheduleStartupUpdateCheck(getActiveMainWindow)
 sweepQuietly(sweepExpiredZipCaches())
 sweepQuietly(tidyLibraryStore())
 sweepQuietly(tidyVolumeMeasurementsStore())
+sweepQuietly(sweepExportFolders())

@@ -2,6 +2,7 @@
 export { CalibrationControl } from './calibration/calibration-control.tsx'
 export { CalibrationDialog } from './calibration/calibration-dialog.tsx'
 export { calibrations, cancelCalibration, forgetCalibrations } from './calibration/calibrations.ts'
+export { putDrawingsIntoPictures } from './drawings/drawings-in-pictures.ts'
 export { beginEdit, clearDrawings, deleteSelectedDrawings, followDrawings, selectedDrawings, type DrawingListener } from './drawings/drawings.ts'
 export { noteSeriesShown, noteSourceClosed } from './drawings/shown-series.ts'
 export { redoDrawing, undoDrawing, useHistory, useHistoryKeys } from './drawings/use-history.ts'

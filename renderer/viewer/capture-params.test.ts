@@ -3,9 +3,7 @@ import { DEFAULT_EXPORT_SETTINGS, type ExportSettings } from '#shared/export-set
 import { buildCaptureParams, type CapturedCell } from './capture-params.ts'
 
 const cell: CapturedCell = {
-  viewportRoot: {} as HTMLElement,
   viewportId: 'cell',
-  theme: 'dark',
   patient: { patientName: 'Doe^Jane', modality: 'CT' },
   image: { sliceInfo: { sliceThickness: 5 }, voi: { wl: 40, ww: 80 } },
 }

@@ -41,8 +41,8 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
   const { viewportId, isActive, instances, overlays, patient, phase, callbacks, renderTopLeftControl } = props
   const [element, setElement] = useState<HTMLDivElement | null>(null)
   const cell = useStackCell(props, element)
-  const capture = useMemo(() => captureOf(cell, element, patient), [cell, element, patient])
-  useViewportHandle(ref, props.slot, cell, element, capture)
+  const capture = useMemo(() => captureOf(cell, patient), [cell, patient])
+  useViewportHandle(ref, props.slot, cell, capture)
   const scrolls = useStore(cell.tools.activeTool) === 'scroll'
   // From one phase of a series to the next the tools stay.
   const hasImage = useStore(cell.image, ({ sliceTotal }) => sliceTotal > 0)

@@ -4,7 +4,7 @@ export { provideFrameCapture, type FrameCapture } from './cell-capture.ts'
 export type { CaptureParams } from './capture-params.ts'
 export { formatPersonName } from '#shared/person-name.ts'
 export { keepKeysOn } from './controls/keep-keys-on.ts'
-export { formatDicomDate } from './texts/overlay-lines.ts'
+export { buildViewportOverlayLines, formatDicomDate, type OverlayContext } from './texts/overlay-lines.ts'
 export { getFirstImageStage } from './loading/first-image-stage.ts'
 export {
   forgetPresentationChoice, presentationChoice, presentations, selectPresentation, turnPresentationOff, turnPresentationOn,

@@ -7,11 +7,7 @@ export type StackViewportHandle = {
   /** 1-based; below 1 while not yet known. */
   getCurrentSliceIndex(): number
   getSliceCount(): number
-  getCaptureRoot(): HTMLElement | null
-  /** Throws when the cell has no element any more. */
   buildCaptureParams(settings: ExportSettings, slice: CapturedSlice): CaptureParams
-  /** Nothing when the picture cannot be made. */
-  captureFrame(params: CaptureParams): Promise<Blob | undefined>
   /** Loads anew where images are missing. */
   tryAgain(): void
   /** Answers the number of images on the stack afterwards. */

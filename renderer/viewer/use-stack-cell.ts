@@ -19,6 +19,9 @@ export function useStackCell(props: StackViewportProps, element: HTMLDivElement 
   useEffect(() => (element ? cell.mount(element) : undefined), [cell, element])
   useEffect(() => cell.setActive(isActive), [cell, isActive])
   useEffect(() => cell.setScaleShown(overlays.scaleOverlayEnabled), [cell, overlays.scaleOverlayEnabled])
+  useEffect(() => {
+    if (overlays.exportLocked) cell.cine.stop()
+  }, [cell, overlays.exportLocked])
 
   const look = coordination.layoutPreset === '1x1' ? 'large' : 'small'
   useEffect(() => setViewportLook(viewportId, look), [viewportId, look])

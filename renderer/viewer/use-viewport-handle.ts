@@ -9,7 +9,6 @@ export function useViewportHandle(
   ref: Ref<StackViewportHandle> | undefined,
   slot: number,
   { loader, reformat, tryAgain }: StackCell,
-  element: HTMLElement | null,
   capture: CellCapture,
 ): void {
   useImperativeHandle(
@@ -20,9 +19,7 @@ export function useViewportHandle(
         isReady: () => loader.state.getState().phase === 'ready',
         getCurrentSliceIndex: () => slotRuntime(slot).getState().sliceIndex,
         getSliceCount: () => loader.state.getState().frames.length,
-        getCaptureRoot: () => element,
         buildCaptureParams: capture.buildCaptureParams,
-        captureFrame: capture.captureFrame,
         tryAgain,
         async resyncStack() {
           loader.follow()
@@ -37,6 +34,6 @@ export function useViewportHandle(
         },
       }
     },
-    [slot, loader, reformat, tryAgain, element, capture],
+    [slot, loader, reformat, tryAgain, capture],
   )
 }

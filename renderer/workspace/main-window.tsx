@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { WindowDialogs } from '../dialogs/index.ts'
+import { ExportDialogs } from '../export/index.ts'
 import { hasStudies, isBusy, useIsPaused, useScanSession } from '../session/index.ts'
 import { CalibrationDialog, useHistoryKeys } from '../tools/index.ts'
 import { DetailsPanel } from './details/details-panel.tsx'
@@ -36,6 +37,7 @@ export function MainWindow() {
         </RightPanel>
       </div>
       <StatusBar />
+      <ExportDialogs />
       <MessageDialog />
       <CalibrationDialog />
       <WindowDialogs />

@@ -1,6 +1,7 @@
 /** What the main window listens to for as long as it lives. Answers the function that ends it. */
 import { reportUsage } from '../analytics/index.ts'
 import { followCloseRequests, followUpdates } from '../dialogs/index.ts'
+import { followExports } from '../export/index.ts'
 import { noteIssue } from '../imaging/index.ts'
 import { endSplash } from '../splash/index.ts'
 import {
@@ -42,6 +43,7 @@ export function startMainWindow(): () => void {
     followLinkedViews(),
     followKeyObjects(),
     followPresentations(),
+    followExports(),
     vexa.onShellOpenPath((path) => void openHandedPath(path)),
     vexa.onLocalDataCleared(goHome),
     vexa.onDiagnosticIssue(({ reason, seriesUID }) => noteIssue(reason, { seriesUID })),

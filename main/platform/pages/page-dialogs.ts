@@ -70,8 +70,11 @@ export async function showPageDialog(page: PromptingPage, request: DialogRequest
       const message = [request.message, request.detail].filter(Boolean).join('\n\n')
       return (await ask(page, { title: request.title, message, buttons: request.buttons })).button ?? request.buttons.length - 1
     }
-    case 'save':
-      return freeDownloadPath(request.defaultPath ?? 'orvelle')
+    case 'save': {
+      const place = freeDownloadPath(request.defaultPath ?? 'orvelle')
+      const { button } = await ask(page, { title: request.title, message: place, buttons: ['OK', tMain('dialog.cancel')] })
+      return button === 0 ? place : undefined
+    }
     case 'file': {
       const accept = (request.filters ?? []).flatMap(({ extensions }) => extensions.map((extension) => `.${extension}`)).join(',')
       return page.askForFile(`pickFileInPage(${JSON.stringify(accept)})`)

@@ -49,11 +49,11 @@ export const zenity: CommandFor = (request, owner) => {
   }
   const { ask, defaultPath, filters = [] } = request
   // Without a place it would start in its list of recent files.
-  const place = ask === 'save' ? defaultPath : path.join(defaultPath ?? homedir(), path.sep)
+  const place = ask === 'save' ? path.resolve(homedir(), defaultPath ?? '') : path.join(defaultPath ?? homedir(), path.sep)
   return {
     program: 'zenity',
     args: [
-      '--file-selection', ...common, ...(place ? [`--filename=${place}`] : []),
+      '--file-selection', ...common, `--filename=${place}`,
       ...(ask === 'folder' ? ['--directory'] : []), ...(ask === 'save' ? ['--save', '--confirm-overwrite'] : []),
       ...filters.map(({ name, extensions }) => `--file-filter=${name} | ${extensions.map((extension) => `*.${extension}`).join(' ')}`),
     ],
@@ -79,7 +79,7 @@ export const kdialog: CommandFor = (request, owner) => {
   const { ask, defaultPath, filters = [] } = request
   const type = { folder: '--getexistingdirectory', file: '--getopenfilename', save: '--getsavefilename' }[ask]
   const patterns = filters.map(({ name, extensions }) => `${name} (${extensions.map((extension) => `*.${extension}`).join(' ')})`)
-  return { program: 'kdialog', args: [...common, type, defaultPath ?? '.', ...(patterns.length ? [patterns.join('\n')] : [])], read: isChosen }
+  return { program: 'kdialog', args: [...common, type, path.resolve(homedir(), defaultPath ?? ''), ...(patterns.length ? [patterns.join('\n')] : [])], read: isChosen }
 }
 
 const WINDOWS_SCRIPT = `

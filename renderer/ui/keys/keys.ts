@@ -65,6 +65,8 @@ export const KEYS = {
   window: {
     undo: { presses: ['Ctrl+Z'], repeats: true },
     redo: { presses: ['Ctrl+Y', 'Ctrl+Shift+Z', 'Ctrl+Shift+Y'], repeats: true },
+    copyImage: { presses: ['Ctrl+Shift+C'] },
+    snapshot: { presses: ['Ctrl+Shift+S'] },
   },
 } as const satisfies Record<string, Record<string, Key>>
 

@@ -19,7 +19,7 @@ export function pressNames({ key, code, ctrlKey, metaKey, altKey, shiftKey }: Ke
 
 /** What controls do with keys while they have the focus. Menus and lists also jump to what is typed. */
 const USED_BY_CONTROLS: readonly (readonly [selector: string, keys: RegExp])[] = [
-  ['[role="menu"], [role="listbox"], [role="combobox"]', /./],
+  ['[role="menu"], [role="listbox"], [role="combobox"]', /^(?!Ctrl\+)/],
   ['a, button, input:not([type="range"]), [role="button"], [role="treeitem"]', /^(Space|Enter)$/],
   ['[role="tree"], [role="grid"], [role="tablist"], [role="slider"], input', /^(Arrow|Page|Home|End)/],
 ]

@@ -4,7 +4,7 @@ import {
   attachViewportTools, cellView, disableStackViewportIfBound, followLoadFailures, followRecovery, followViewport,
   headerOfImage, setViewportScaleOverlayEnabled, stackView, windowFromRange,
 } from '../../imaging/index.ts'
-import { noteSeriesShown } from '../../tools/index.ts'
+import { noteSeriesShown, putDrawingsIntoPictures } from '../../tools/index.ts'
 import { createSeriesLoader, type SeriesLoader } from '../loading/series-loader.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
 import { readSliceInfo } from '../state/slice-info.ts'
@@ -243,6 +243,7 @@ export function createStackCell(
         followRecovery(begin),
         reformat.state.subscribe(saved.update),
         saved.follow(),
+        putDrawingsIntoPictures(viewportId),
         viewChange.cancel,
       ]
       begin()

@@ -13,7 +13,10 @@ const SEQUENCES: readonly (readonly [label: string, pattern: RegExp])[] = [
 ]
 
 const GIVEN_WITH_CONTRAST = new Set(['T1', 'T2', 'FLAIR', 'PD', 'TOF'])
-const CONTRAST = /\+\s*c\b|\bc\s*\+|\b(ce|gad|gado|gadolinium|gd)\b|post\s*con|\benhanc|\bkontrast/i
+/** "Pre Gad" and "non enhanced" are said of images without it, as is "kontrastsız" in Turkish. */
+const WITHOUT = /\b(pre|non|no|without|wo|w o)\s+(?:contrast\s+)?/
+const WITH = /\+\s*c\b|\bc\s*\+|\b(?:ce|gad|gado|gadolinium|gd)\b|post\s*con|\benhanc|\bkontrast(?!s[ıiI]z)/
+const CONTRAST = new RegExp(`(?<!${WITHOUT.source})(?:${WITH.source})`, 'i')
 
 function shortSeriesLabel(description: string): string | undefined {
   const words = description.replaceAll('+', ' + ').replace(/[_\-/\s]+/g, ' ').trim()

@@ -1,8 +1,9 @@
-import { Bug, Clock, House, Info, Layers, Moon, PanelLeftClose, PanelLeftOpen, Star, Sun, type LucideIcon } from 'lucide-react'
+import { Bug, Clock, Download, House, Info, Layers, Moon, PanelLeftClose, PanelLeftOpen, Star, Sun, type LucideIcon } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { reportUsage } from '../../analytics/index.ts'
 import { openAbout, reportProblem } from '../../dialogs/index.ts'
+import { askForExport, useActiveImages, useIsExporting } from '../../export/index.ts'
 import { useLocale, useTheme } from '../../ui/index.ts'
 import styles from './left-rail.module.css'
 import { OpenMenu } from './open-menu.tsx'
@@ -43,6 +44,7 @@ export function LeftRail() {
         />
       ))}
       <div className={styles.space} />
+      <ExportButton />
       <LanguageSwitch />
       <ThemeSwitch />
       <hr />
@@ -54,6 +56,22 @@ export function LeftRail() {
         onClick={() => setLeftRailExpanded(!leftRailExpanded)}
       />
     </nav>
+  )
+}
+
+function ExportButton() {
+  const { t } = useTranslation(['common', 'viewer'])
+  const isScanning = useScanSession(({ scanStatus }) => scanStatus === 'scanning')
+  const hasImages = useActiveImages() !== undefined
+  const isExporting = useIsExporting()
+  return (
+    <RailButton
+      icon={<Download />}
+      label={t('viewer:leftRail.export')}
+      hint={t(hasImages ? 'topBar.exportTitle' : 'topBar.exportTitleDisabled')}
+      disabled={!hasImages || isScanning || isExporting}
+      onClick={askForExport}
+    />
   )
 }
 

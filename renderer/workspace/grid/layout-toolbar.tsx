@@ -3,6 +3,7 @@ import { useState, type MouseEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { offerMultiViewportTips } from '../../dialogs/index.ts'
+import { SnapshotButton } from '../../export/index.ts'
 import { IconButton } from '../../ui/index.ts'
 import type { LayoutPreset } from '../../viewer/index.ts'
 import { ADVANCED_WINDOWS } from './advanced-window-kinds.ts'
@@ -50,6 +51,8 @@ export function LayoutToolbar() {
       ))}
       <LinkButtons />
       {ADVANCED_WINDOWS.length > 0 && <AdvancedWindowButtons />}
+      <hr className={styles.divider} />
+      <SnapshotButton />
     </div>
   )
 }

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { phaseSiblingsInStudy } from '#shared/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
+import { isExporting, noteCopied, useIsExporting } from '../../export/index.ts'
 import { viewportIdForSlot } from '../../imaging/index.ts'
 import { NonImagePane } from '../../objects/index.ts'
 import {
@@ -47,6 +48,7 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
   const activeSlot = useViewportSlots((slots) => slots.activeSlot)
   const opticalExclusive = useScanSession(({ scanSource }) => scanSource === 'cd')
   const preferences = useOverlayPreferences()
+  const exportLocked = useIsExporting()
   const callbacks = useMemo(() => cellCallbacks(slot, seriesInstanceUID, modality), [slot, seriesInstanceUID, modality])
   const keyImageSliceIndexes = useKeyImages()(study).slicesBySeries.get(seriesInstanceUID)
   return (
@@ -64,7 +66,7 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
       studyInstanceUID={study.studyInstanceUID}
       instances={instances}
       patient={patientTexts(place)}
-      overlays={{ exportLocked: false, ...preferences, keyImageSliceIndexes }}
+      overlays={{ exportLocked, ...preferences, keyImageSliceIndexes }}
       coordination={{ layoutPreset, activeViewportId: viewportIdForSlot(activeSlot) }}
       callbacks={callbacks}
       opticalExclusive={opticalExclusive}
@@ -81,9 +83,13 @@ function cellCallbacks(slot: number, seriesUID: string, modality: string | undef
       noteCellReady(seriesUID)
     },
     onSeriesIssues: (reasonCounts) => reportUsage({ type: 'openIssues', reasonCounts, ...(modality && { modality }) }),
-    onSliceChange: (sliceIndex) => noteSlice(slot, sliceIndex),
+    onSliceChange(sliceIndex) {
+      // An export goes through one cell's slices; the others stay.
+      if (!isExporting()) noteSlice(slot, sliceIndex)
+    },
     onPatientCursorChange: (point) => pickPoint(slot, point),
     onStackLoadProgress: (progress) => noteCellProgress(seriesUID, progress),
+    onCopyFeedback: (outcome) => noteCopied(outcome === 'success'),
     onPhaseChange: (phaseIndex) => assignPhaseToSlot(slot, phaseIndex),
   }
 }

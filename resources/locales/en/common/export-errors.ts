@@ -10,4 +10,13 @@ export const exportErrors = {
   sessionNotFound: 'Export session not found',
   unknownKind: 'Unknown export kind',
   videoRecordingFailed: 'Video recording failed',
+  failed: 'The export could not be finished. Try again.',
+  sessionTooLarge: 'Export session too large',
+  videoSessionInvalid: 'Invalid video session',
+  videoWriteIncomplete: 'Incomplete video write',
+  seriesIncomplete: 'Some slices of this series are not there yet. Wait until it is loaded, then export again.',
+  driveFull: 'There is not enough free space on the drive. Make room or choose another one, then export again.',
+  notWritable: 'The file could not be saved there. The folder may be read-only, or the file open in another program. Choose another place.',
+  folderGone: 'The folder or its drive is no longer there. Choose another place.',
+  saveFailed: 'The file could not be saved. Choose another place and try again.',
 } as const

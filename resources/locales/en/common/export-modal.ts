@@ -3,7 +3,7 @@ export const exportModal = {
   close: 'Close',
   warnLayoutOnScreen: 'Current layout is {{layout}}. Single-image export matches what you see on screen.',
   warnLayoutSnapshot: 'Exports one image in your {{layout}} layout — exactly as arranged on screen (current slice per cell).',
-  warnSeriesSwitches1x1: 'Full-series ZIP/video will switch the viewer to 1×1 first (active cell only).',
+  warnSeriesSwitches1x1: 'Full-series ZIP/video holds the active cell only.',
   sliceCount_one: '{{count}} slice',
   sliceCount_other: '{{count}} slices',
   exportType: 'Export type',

@@ -8,4 +8,7 @@ export const exportProgress = {
   modalHint: 'Keep this window open until the export is done.',
   modalTitle: 'Exporting',
   takeSnapshot: 'Taking snapshot…',
+  waitingForScan: 'Waiting until the whole series has been found…',
+  percent: '{{percent}}%',
+  saving: 'Saving…',
 } as const

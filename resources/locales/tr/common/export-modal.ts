@@ -3,7 +3,7 @@ export const exportModal = {
   close: 'Kapat',
   warnLayoutOnScreen: 'Geçerli düzen: {{layout}}. Tek görüntü, ekranda gördüğünüz gibi dışa aktarılır.',
   warnLayoutSnapshot: '{{layout}} düzeninizde tek bir görüntü dışa aktarılır — ekrandaki yerleşimin aynısı (her hücrenin geçerli kesiti).',
-  warnSeriesSwitches1x1: 'Tüm seri ZIP/video olarak aktarılırken görüntüleyici önce 1×1 düzenine geçer (yalnızca seçili hücre).',
+  warnSeriesSwitches1x1: 'Tüm seri ZIP/video olarak aktarılırken yalnızca seçili hücre aktarılır.',
   sliceCount_one: '{{count}} kesit',
   sliceCount_other: '{{count}} kesit',
   exportType: 'Dışa aktarma türü',

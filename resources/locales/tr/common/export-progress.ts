@@ -8,4 +8,7 @@ export const exportProgress = {
   modalHint: 'Dışa aktarma bitene kadar bu pencereyi açık tutun.',
   modalTitle: 'Dışa aktarılıyor',
   takeSnapshot: 'Ekran görüntüsü alınıyor…',
+  waitingForScan: 'Serinin tamamının bulunması bekleniyor…',
+  percent: '%{{percent}}',
+  saving: 'Kaydediliyor…',
 } as const

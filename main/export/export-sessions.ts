@@ -1,0 +1,141 @@
+/**
+ * A long export comes piece by piece and never lies in memory as a whole: its pictures, or one video, wait in a folder
+ * of their own until the user says where the result goes. All windows share the sessions.
+ */
+import { randomUUID } from 'node:crypto'
+import { rmSync } from 'node:fs'
+import { mkdtemp, open, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { createWorkQueue, type WorkQueue } from '../core/work-queue.ts'
+
+export const SESSION_DIR_PREFIX = 'orvelle-export-'
+const SESSION_MAX_AGE_MS = 30 * 60_000
+
+export const sessionLimits = { bytes: 64 * 1024 ** 3, files: 100_000 }
+
+export type ExportSession = {
+  readonly dir: string
+  /** Aborted once the session has ended. */
+  readonly signal: AbortSignal
+  /** All that was ever accepted, also what a later chunk has written over. */
+  readonly bytes: number
+  readonly files: number
+}
+
+type OpenSession = {
+  -readonly [Field in keyof ExportSession]: ExportSession[Field]
+} & {
+  readonly end: AbortController
+  readonly inTurn: WorkQueue
+  lastActivityAt: number
+  /** Requests not answered yet. The user may leave a save dialog open for as long as he likes. */
+  waiting: number
+}
+
+const sessions = new Map<string, OpenSession>()
+
+export const sessionFolders = (): string[] => [...sessions.values()].map(({ dir }) => dir)
+
+export async function beginExportSession(): Promise<string> {
+  await sweepIdleSessions()
+  const id = randomUUID()
+  const dir = await mkdtemp(path.join(tmpdir(), `${SESSION_DIR_PREFIX}p${process.pid}-${id}-`))
+  const end = new AbortController()
+  sessions.set(id, {
+    dir, signal: end.signal, end, inTurn: createWorkQueue(), lastActivityAt: Date.now(), waiting: 0, bytes: 0, files: 0,
+  })
+  return id
+}
+
+/** Nothing when there is no such session. While the work goes on the session does not count as idle. */
+export async function inExportSession<T>(id: string, work: (session: ExportSession) => Promise<T>): Promise<T | undefined> {
+  const session = sessions.get(id)
+  if (!session) return undefined
+  session.waiting += 1
+  try {
+    return await work(session)
+  } finally {
+    session.waiting -= 1
+    session.lastActivityAt = Date.now()
+  }
+}
+
+async function write(id: string, missing: string, work: (session: OpenSession) => Promise<void>): Promise<void> {
+  const isThere = await inExportSession(id, () => {
+    const session = sessions.get(id)!
+    return session.inTurn(async () => {
+      if (session.signal.aborted) return false
+      await work(session)
+      return true
+    })
+  })
+  if (!isThere) throw new Error(missing)
+}
+
+export function writeExportFrame(id: string, fileName: string, data: Uint8Array): Promise<void> {
+  return write(id, 'Export session not found', async (session) => {
+    if (session.bytes + data.length > sessionLimits.bytes || session.files >= sessionLimits.files) {
+      throw new Error('Export session too large')
+    }
+    await writeFile(path.join(session.dir, path.basename(fileName)), data)
+    session.bytes += data.length
+    session.files += 1
+  })
+}
+
+export const videoFile = ({ dir }: ExportSession): string => path.join(dir, 'video.part')
+
+/** Chunks may come in any order: what a video begins with is often known last. */
+export function writeVideoChunk(id: string, position: number, data: Uint8Array): Promise<void> {
+  const refusal = 'Invalid video session'
+  return write(id, refusal, async (session) => {
+    if (session.bytes + data.length > sessionLimits.bytes) throw new Error(refusal)
+    session.bytes += data.length
+    const isFirst = session.files++ === 0
+    const file = await open(videoFile(session), isFirst ? 'wx+' : 'r+')
+    try {
+      for (let done = 0; done < data.length; ) {
+        const { bytesWritten } = await file.write(data, done, data.length - done, position + done)
+        if (bytesWritten === 0) throw new Error('Incomplete video write')
+        done += bytesWritten
+      }
+    } finally {
+      await file.close()
+    }
+  })
+}
+
+const REMOVAL = { recursive: true, force: true, maxRetries: 5 } as const
+
+export async function cancelExportSession(id: string): Promise<void> {
+  const session = sessions.get(id)
+  if (!session) return
+  sessions.delete(id)
+  session.end.abort()
+  // After a write that is under way, which would bring the folder back.
+  await session.inTurn(() => rm(session.dir, REMOVAL)).catch(() => {
+    // The next sweep tries again.
+  })
+}
+
+export const cancelAllSessions = () => Promise.all([...sessions.keys()].map(cancelExportSession))
+
+export async function sweepIdleSessions(): Promise<void> {
+  const now = Date.now()
+  const idle = [...sessions].filter(([, { waiting, lastActivityAt }]) => waiting === 0 && now - lastActivityAt >= SESSION_MAX_AGE_MS)
+  await Promise.all(idle.map(([id]) => cancelExportSession(id)))
+}
+
+/** For the end of the program, which waits for nothing. */
+export function removeSessionFoldersNow(): void {
+  for (const { dir, end } of sessions.values()) {
+    end.abort()
+    try {
+      rmSync(dir, REMOVAL)
+    } catch {
+      // The next start tries again.
+    }
+  }
+  sessions.clear()
+}

@@ -1,0 +1,39 @@
+/** Puts a file where the user wants it. What was there before stays whole until the new one is complete. */
+import { randomUUID } from 'node:crypto'
+import { rmSync } from 'node:fs'
+import { open, realpath, rename, rm } from 'node:fs/promises'
+import path from 'node:path'
+import { retryWhileBusy } from '../stores/store-file.ts'
+
+const unfinished = new Set<string>()
+
+/** `write` makes the file under the name that it gets. */
+export async function replaceFile(destination: string, write: (temporary: string) => Promise<unknown>): Promise<void> {
+  // A link goes on pointing at its file.
+  const file = await realpath(destination).catch(() => destination)
+  const temporary = path.join(path.dirname(file), `.orvelle-${randomUUID()}.part`)
+  unfinished.add(temporary)
+  try {
+    await write(temporary)
+    // Some drives say only now that they are full.
+    const handle = await open(temporary, 'r+')
+    await handle.sync().finally(() => handle.close())
+    await retryWhileBusy(() => rename(temporary, file))
+  } finally {
+    await rm(temporary, { force: true }).catch(() => {
+      // The drive is gone, and the file with it.
+    })
+    unfinished.delete(temporary)
+  }
+}
+
+/** For the end of the program. */
+export function removeUnfinishedFiles(): void {
+  for (const file of unfinished) {
+    try {
+      rmSync(file, { force: true })
+    } catch {
+      // Nobody is left to hear of it.
+    }
+  }
+}

@@ -1,0 +1,19 @@
+import { useId } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Dialog, Notice } from '../../ui/index.ts'
+
+export function CopyNotice({ isCopied, onClose }: { readonly isCopied: boolean; readonly onClose: () => void }) {
+  const { t } = useTranslation()
+  const id = useId()
+  return (
+    <Dialog
+      alert={{ titleId: `${id}-title`, textId: id }}
+      title={t(isCopied ? 'copyImage.modalTitleSuccess' : 'copyImage.modalTitleFailed')}
+      onClose={onClose}
+    >
+      <div id={id}>
+        <Notice tone={isCopied ? 'success' : 'error'}>{t(isCopied ? 'copyImage.success' : 'copyImage.failed')}</Notice>
+      </div>
+    </Dialog>
+  )
+}

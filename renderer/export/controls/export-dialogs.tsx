@@ -1,0 +1,66 @@
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { slotRuntime } from '../../viewer/index.ts'
+import { MessageModal, useKeys } from '../../ui/index.ts'
+import { useViewportSlots } from '../../session/index.ts'
+import { cancelExport, copyImage, exports, startExport, takeSnapshot } from '../run/exports.ts'
+import { useActiveImages, useHasImages } from '../job/exportable.ts'
+import { CopyNotice } from './copy-notice.tsx'
+import { ExportDialog } from './export-dialog.tsx'
+import { ProgressDialog } from './progress-dialog.tsx'
+
+/** Everything that exports ask and tell, and their shortcuts. */
+export function ExportDialogs() {
+  const { isAsking, isRunning, progress, failure, copied } = useStore(exports)
+  useExportKeys()
+  return (
+    <>
+      {copied && <CopyNotice isCopied={copied.isCopied} onClose={() => exports.setState({ copied: null })} />}
+      {isAsking && <Asking />}
+      {isRunning && progress && <ProgressDialog progress={progress} onCancel={cancelExport} />}
+      {failure && !isRunning && <ExportFailed />}
+    </>
+  )
+}
+
+function useExportKeys(): void {
+  const canCopy = useActiveImages() !== undefined
+  const canTakeSnapshot = useHasImages()
+  useKeys('window', {
+    ...(canCopy && { copyImage: () => void copyImage() }),
+    ...(canTakeSnapshot && { snapshot: () => void takeSnapshot() }),
+  })
+}
+
+function Asking() {
+  const { t } = useTranslation()
+  const { layoutPreset, activeSlot } = useViewportSlots((slots) => slots)
+  const series = useActiveImages()
+  const sliceCount = useStore(slotRuntime(activeSlot), ({ rebuilt, sliceTotal }) => rebuilt?.sliceTotal ?? sliceTotal)
+  const hasImages = useHasImages()
+  if (!series) return null
+  const { modality, seriesDescription } = series
+  return (
+    <ExportDialog
+      seriesLabel={[modality, seriesDescription].filter(Boolean).join(' · ') || t('viewer.currentSeries')}
+      sliceCount={sliceCount}
+      layoutPreset={layoutPreset}
+      layoutSnapshotAvailable={layoutPreset !== '1x1' && hasImages}
+      onClose={() => exports.setState({ isAsking: false })}
+      onExport={(settings) => void startExport(settings, sliceCount)}
+    />
+  )
+}
+
+function ExportFailed() {
+  const { t } = useTranslation(['common', 'viewer'])
+  const failure = useStore(exports, (state) => state.failure)
+  return (
+    <MessageModal
+      tone="error"
+      title={t('scan.exportFailedTitle')}
+      message={failure?.(t)}
+      onClose={() => exports.setState({ failure: null })}
+    />
+  )
+}

@@ -1,0 +1,21 @@
+import { Camera } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { IconButton } from '../../ui/index.ts'
+import { useHasImages } from '../job/exportable.ts'
+import { exports, takeSnapshot } from '../run/exports.ts'
+
+export function SnapshotButton() {
+  const { t } = useTranslation('viewer')
+  const canTakeSnapshot = useHasImages()
+  const isRunning = useStore(exports, (state) => state.isRunning)
+  return (
+    <IconButton
+      label={t('layout.takeSnapshot')}
+      hint={t(canTakeSnapshot ? 'layout.takeSnapshotTitle' : 'layout.takeSnapshotDisabled')}
+      icon={<Camera />}
+      disabled={!canTakeSnapshot || isRunning}
+      onClick={() => void takeSnapshot()}
+    />
+  )
+}

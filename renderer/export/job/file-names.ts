@@ -1,0 +1,30 @@
+import type { FileFilter } from '#bridge/channels.ts'
+import type { ExportSettings } from '#shared/export-settings.ts'
+import { i18n } from '../../ui/index.ts'
+
+const inFileName = (text: string, maxChars: number) => text.replace(/[^\w.-]+/g, '_').slice(0, maxChars)
+
+type NamedSeries = { readonly modality?: string; readonly seriesDescription?: string }
+
+/** What the files of a series are called. Descriptions are free text, which may name the patient. */
+export function baseName({ modality = 'DICOM', seriesDescription = 'series' }: NamedSeries, anonymize: boolean): string {
+  const kind = inFileName(modality, 24)
+  return anonymize ? kind : `${kind}_${inFileName(seriesDescription, 32)}`
+}
+
+export const imageExtension = (format: ExportSettings['imageFormat']): string => (format === 'jpeg' ? 'jpg' : 'png')
+
+/** From 1 on. */
+export const sliceNumber = (slice: number): string => String(slice).padStart(4, '0')
+
+export function imageFilter(format: ExportSettings['imageFormat']): FileFilter {
+  const t = i18n.getFixedT(null, 'common')
+  return format === 'jpeg'
+    ? { name: t('exportFilters.imageJpeg'), extensions: ['jpg', 'jpeg'] }
+    : { name: t('exportFilters.imagePng'), extensions: ['png'] }
+}
+
+export function videoFilter(format: ExportSettings['videoFormat']): FileFilter {
+  const t = i18n.getFixedT(null, 'common')
+  return { name: t(format === 'mp4' ? 'exportFilters.videoMp4' : 'exportFilters.videoWebm'), extensions: [format] }
+}

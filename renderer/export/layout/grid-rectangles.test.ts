@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { gridRectangles } from './grid-rectangles.ts'
+
+test('columns are as wide as their widest cell, rows as high as their highest, and an empty cell keeps its place', () => {
+  const sizes = [{ width: 100, height: 60 }, { width: 200, height: 80 }, { width: 120, height: 500 }, undefined]
+  expect(gridRectangles(sizes, 2, 2)).toEqual({
+    width: 2 * (120 + 4 + 480),
+    height: 2 * (80 + 4 + 500),
+    cells: [
+      { left: 0, top: 0, width: 240, height: 160 },
+      { left: 248, top: 0, width: 960, height: 160 },
+      { left: 0, top: 168, width: 240, height: 1000 },
+      { left: 248, top: 168, width: 960, height: 1000 },
+    ],
+  })
+})
+
+test('a picture of half the size leaves no gap between whole pixels', () => {
+  const size = { width: 101, height: 51 }
+  const { width, cells } = gridRectangles([size, size, size], 3, 0.5)
+  expect(cells.map(({ left, width: own }) => [left, left + own])).toEqual([[0, 51], [53, 103], [105, 156]])
+  expect(width).toBe(156)
+})

@@ -1,0 +1,20 @@
+import type { ExportSettings } from '#shared/export-settings.ts'
+import type { PictureToEncode } from '../../../workers/encode-picture.ts'
+
+export type PictureFormat = Pick<ExportSettings, 'imageFormat' | 'jpegQuality'>
+
+let worker: Worker | undefined
+
+/** The bytes of an image file; nothing when there is no memory for it. The pixels go with it. */
+export function encodePicture(pixels: ImageData, { imageFormat, jpegQuality }: PictureFormat): Promise<Uint8Array<ArrayBuffer> | undefined> {
+  worker ??= new Worker(new URL('../../../workers/encode-picture.ts', import.meta.url), { type: 'module' })
+  const { port1, port2 } = new MessageChannel()
+  const picture: PictureToEncode = { pixels, type: `image/${imageFormat}`, quality: jpegQuality, reply: port2 }
+  worker.postMessage(picture, [pixels.data.buffer, port2])
+  return new Promise((resolve) => {
+    port1.onmessage = ({ data }: MessageEvent<Uint8Array<ArrayBuffer> | null>) => {
+      port1.close()
+      resolve(data ?? undefined)
+    }
+  })
+}

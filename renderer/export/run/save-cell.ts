@@ -1,0 +1,65 @@
+/** The active cell as one picture, or its whole series. */
+import { progressUidFor } from '#shared/series-queries.ts'
+import type { IndexSeries } from '#shared/study-index.ts'
+import { noteIssue, stackView } from '../../imaging/index.ts'
+import { activeSeriesUID, findSeries, framesOf, isBusy, scanSession, viewportSlots, type ScanSessionState } from '../../session/index.ts'
+import { paramsFor, readyCell, type ExportCell } from '../job/export-cells.ts'
+import { ExportFailure, fromHost } from '../job/export-failure.ts'
+import type { ExportJob, SavedReply } from '../job/export-job.ts'
+import { baseName, imageExtension, imageFilter, sliceNumber } from '../job/file-names.ts'
+import { encodePicture } from '../picture/encode-picture.ts'
+import { takePicture } from '../picture/take-picture.ts'
+import { saveZip } from '../series/save-zip.ts'
+import { untilAborted } from '../job/until-aborted.ts'
+
+const READY_LIMIT_MS = 4000
+
+async function savePicture(cell: ExportCell, name: string, { settings, signal, report }: ExportJob): Promise<SavedReply> {
+  report({ current: 0, total: 1, label: (t) => t('exportProgress.capturing') })
+  const params = paramsFor(cell, settings)
+  const picture = await takePicture(params)
+  const image = picture && (await encodePicture(picture, settings))
+  if (!image) throw new ExportFailure('captureViewportFailed')
+  signal.throwIfAborted()
+  const fileName = `${name}_slice${sliceNumber(params.overlayContext.sliceIndex)}.${imageExtension(settings.imageFormat)}`
+  return fromHost(vexa.saveExportFile(image, fileName, [imageFilter(settings.imageFormat)]))
+}
+
+const activeSeries = ({ index }: ScanSessionState) => findSeries(index, activeSeriesUID(viewportSlots.getState()))?.series
+
+/** A scan may still find images of the series, or tell that a file has more than one. */
+const isGrowing = (session: ScanSessionState, series: IndexSeries) =>
+  isBusy(session) && !session.enrichedSeriesUIDs.has(progressUidFor(series))
+
+/** Settles once the cell holds everything that belongs to its series. */
+async function awaitWholeSeries({ handle, viewportId }: ExportCell, { signal, report }: ExportJob): Promise<void> {
+  const isComplete = (session: ScanSessionState) => {
+    const series = activeSeries(session)
+    return !series || !isGrowing(session, series)
+  }
+  if (!isComplete(scanSession.getState())) {
+    report({ current: 0, total: 0, label: (t) => t('exportProgress.waitingForScan') })
+    let stop = () => {}
+    const complete = new Promise<void>((resolve) => (stop = scanSession.subscribe((session) => isComplete(session) && resolve())))
+    await untilAborted(signal, complete).finally(stop)
+  }
+  const series = activeSeries(scanSession.getState())
+  if (!series || !stackView(viewportId) || (await handle.resyncStack()) === framesOf(series)) return
+  noteIssue('export_slice_count_mismatch')
+  // The cell hears of new images a moment after the list does.
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  if ((await handle.resyncStack()) !== framesOf(series)) throw new ExportFailure('seriesIncomplete')
+}
+
+export async function saveActiveCell(job: ExportJob): Promise<SavedReply> {
+  const { settings, signal } = job
+  const cell = await readyCell(() => viewportSlots.getState().activeSlot, READY_LIMIT_MS, signal)
+  signal.throwIfAborted()
+  if (!cell) throw new ExportFailure('failed', { text: (t) => t('scan.viewerNotReady') })
+  const name = baseName(activeSeries(scanSession.getState()) ?? {}, settings.anonymize)
+  if (settings.kind === 'current') return savePicture(cell, name, job)
+  await awaitWholeSeries(cell, job)
+  if (settings.kind === 'seriesZip') return saveZip(cell, name, job)
+  const { saveVideo } = await import('../series/save-video.ts')
+  return saveVideo(cell, name, job)
+}

@@ -1,0 +1,74 @@
+/**
+ * All slices of a cell as a video. Each brings its own time along, so that nothing waits for real time, and the file
+ * goes to the host while it grows.
+ */
+import {
+  Mp4OutputFormat, Output, StreamTarget, VideoSample, VideoSampleSource, WebMOutputFormat, type StreamTargetChunk,
+} from 'mediabunny'
+import type { ExportCell } from '../job/export-cells.ts'
+import { ExportFailure, fromHost } from '../job/export-failure.ts'
+import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
+import { videoFilter } from '../job/file-names.ts'
+import { untilAborted } from '../job/until-aborted.ts'
+import { inExportSession } from './export-session.ts'
+import { seriesPictures, type SlicePicture } from './series-pictures.ts'
+import { videoEncoding } from './video-encoding.ts'
+
+const CHUNK_BYTES = 2 * 1024 * 1024
+
+type Film = {
+  add(picture: SlicePicture): Promise<void>
+  finish(): Promise<void>
+  drop(): Promise<void>
+}
+
+async function beginFilm({ picture: { width, height }, total }: SlicePicture, { settings }: ExportJob, sessionId: string): Promise<Film> {
+  const { videoFormat, fps } = settings
+  const encoding = await videoEncoding(videoFormat, { width, height, fps })
+  if (!encoding) throw new ExportFailure(videoFormat === 'mp4' ? 'mp4Unsupported' : 'videoRecordingFailed')
+  const source = new VideoSampleSource(encoding)
+  const toHost = new WritableStream<StreamTargetChunk>({
+    write: ({ data, position }) => fromHost(vexa.writeVideoChunk({ sessionId, position, data })),
+  })
+  const output = new Output({
+    // Players can then start before they have read the whole file.
+    format: videoFormat === 'mp4' ? new Mp4OutputFormat({ fastStart: 'reserve' }) : new WebMOutputFormat(),
+    target: new StreamTarget(toHost, { chunked: true, chunkSize: CHUNK_BYTES }),
+  })
+  output.addVideoTrack(source, { frameRate: fps, maximumPacketCount: total })
+  await output.start()
+  return {
+    async add({ slice, picture }) {
+      const frame = { format: 'RGBX', codedWidth: width, codedHeight: height, timestamp: (slice - 1) / fps, duration: 1 / fps } as const
+      const sample = new VideoSample(picture.data, frame)
+      await source.add(sample).finally(() => sample.close())
+    },
+    finish: () => output.finalize(),
+    drop: () => output.cancel(),
+  }
+}
+
+export function saveVideo(cell: ExportCell, name: string, job: ExportJob): Promise<SavedReply> {
+  const { settings, signal, report } = job
+  return inExportSession(async (sessionId) => {
+    let film: Film | undefined
+    try {
+      for await (const picture of seriesPictures(cell, job)) {
+        film ??= await beginFilm(picture, job, sessionId)
+        await film.add(picture)
+        const { slice: current, total } = picture
+        report({ current, total, label: (t) => t('exportProgress.encodingVideo', { current, total }) })
+      }
+      signal.throwIfAborted()
+      await film!.finish()
+    } catch (error) {
+      await film?.drop().catch(() => {
+        // The encoder may be what has failed.
+      })
+      throw error
+    }
+    const file = { defaultName: `${name}_series.${settings.videoFormat}`, filters: [videoFilter(settings.videoFormat)] }
+    report(SAVING)
+    return untilAborted(signal, fromHost(vexa.finalizeVideoExport(sessionId, file)))
+  })
+}

@@ -1,0 +1,24 @@
+import type { ExportCell } from '../job/export-cells.ts'
+import { ExportFailure, fromHost } from '../job/export-failure.ts'
+import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
+import { imageExtension, sliceNumber } from '../job/file-names.ts'
+import { encodePicture } from '../picture/encode-picture.ts'
+import { untilAborted } from '../job/until-aborted.ts'
+import { inExportSession } from './export-session.ts'
+import { seriesPictures } from './series-pictures.ts'
+
+/** All slices of the cell as pictures in one archive. */
+export function saveZip(cell: ExportCell, name: string, job: ExportJob): Promise<SavedReply> {
+  const { settings, signal, report } = job
+  return inExportSession(async (sessionId) => {
+    for await (const { slice, total, picture } of seriesPictures(cell, job)) {
+      const image = await encodePicture(picture, settings)
+      if (!image) throw new ExportFailure('captureSliceFailed', { index: slice })
+      const fileName = `slice_${sliceNumber(slice)}.${imageExtension(settings.imageFormat)}`
+      await fromHost(vexa.writeExportFrame({ sessionId, fileName, data: image }))
+      report({ current: slice, total, label: (t) => t('exportProgress.capturingSlice', { current: slice, total }) })
+    }
+    report(SAVING)
+    return untilAborted(signal, fromHost(vexa.finalizeZipExport({ sessionId, defaultName: `${name}_series.zip` })))
+  })
+}

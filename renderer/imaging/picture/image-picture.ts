@@ -1,0 +1,117 @@
+/**
+ * The image of a viewport, drawn anew for a picture of any size: with the window, camera and colours that it has on
+ * screen, and without touching what is there. It needs no animation frame, which hidden windows do not get.
+ */
+import { getEnabledElementByViewportId, type RenderingEngine } from '@cornerstonejs/core'
+import { cellView } from '../stack/cell-view.ts'
+
+export type PictureSize = {
+  readonly width: number
+  readonly height: number
+  /** Pixels of the picture for each of the screen's. Both have the same middle. */
+  readonly scale: number
+}
+
+export type ImagePicture = {
+  readonly canvas: HTMLCanvasElement
+  /** From px of the viewport to pixels of the picture. */
+  readonly place: DOMMatrix
+}
+
+/** Of vtk.js, as far as it is used here. */
+type Renderer = { setDraw(draws: boolean): void; getViewport(): number[]; setViewport(...edges: number[]): void }
+type Camera = {
+  getParallelScale(): number
+  setParallelScale(scale: number): void
+  setWindowCenter(x: number, y: number): void
+}
+type GraphicsWindow = {
+  getSize(): [number, number]
+  setSize(width: number, height: number): void
+  get3DContext(): WebGL2RenderingContext
+}
+/** The one window, out of sight, that all viewports of an engine are drawn in, each in its lower left corner. */
+type SharedWindow = {
+  getRenderer(viewportId: string): Renderer | undefined
+  getRenderers(): readonly { readonly renderer: Renderer }[]
+  getRenderWindow(): { render(): void }
+  getOpenGLRenderWindow(): GraphicsWindow
+}
+
+const pixelRatio = () => window.devicePixelRatio || 1
+
+/** In pixels of the screen. Nothing while the viewport shows nothing. */
+export function sizeOnScreen(viewportId: string): Pick<PictureSize, 'width' | 'height'> | undefined {
+  const { sWidth: width = 0, sHeight: height = 0 } = getEnabledElementByViewportId(viewportId)?.viewport ?? {}
+  return width > 0 && height > 0 ? { width, height } : undefined
+}
+
+/** How many pixels of the screen the shorter edge of one of the image's takes. Nothing for a plane that was rebuilt. */
+export function pixelEdgeOnScreen(viewportId: string): number | undefined {
+  const view = cellView(viewportId)
+  const [corner, right, below] = [[0, 0], [1, 0], [0, 1]].map(([column, row]) => view?.placeOfPixel(column!, row!))
+  if (!corner || !right || !below) return undefined
+  const edge = Math.min(...[right, below].map(([x, y]) => Math.hypot(x - corner[0], y - corner[1]))) * pixelRatio()
+  return edge > 0 && Number.isFinite(edge) ? edge : undefined
+}
+
+/** The way to the next whole pixel: an image that is shown pixel by pixel would be blurred by half of one. */
+function toWholePixel(viewportId: string, place: DOMMatrix, scale: number): DOMPoint {
+  const corner = cellView(viewportId)?.placeOfPixel(0, 0)
+  const edge = (pixelEdgeOnScreen(viewportId) ?? 0) * scale
+  if (!corner || Math.abs(edge - 1) > 1e-3) return new DOMPoint()
+  const { x, y } = place.transformPoint({ x: corner[0], y: corner[1] })
+  return new DOMPoint(Math.round(x) - x, Math.round(y) - y)
+}
+
+/** Nothing when the graphics are lost, or have no room for so large a picture. */
+function drawAt({ width, height }: PictureSize, window: SharedWindow, renderer: Renderer): HTMLCanvasElement | undefined {
+  const graphics = window.getOpenGLRenderWindow()
+  const context = graphics.get3DContext()
+  const [ownWidth, ownHeight] = graphics.getSize()
+  const [fullWidth, fullHeight] = [Math.max(width, ownWidth), Math.max(height, ownHeight)]
+  const isEnlarged = fullWidth > ownWidth || fullHeight > ownHeight
+  const place = [...renderer.getViewport()]
+  const canvas = document.createElement('canvas')
+  canvas.width = width
+  canvas.height = height
+  try {
+    if (isEnlarged) graphics.setSize(fullWidth, fullHeight)
+    renderer.setViewport(0, 0, width / fullWidth, height / fullHeight)
+    for (const each of window.getRenderers()) each.renderer.setDraw(each.renderer === renderer)
+    window.getRenderWindow().render()
+    renderer.setDraw(false)
+    if (context.isContextLost() || context.drawingBufferWidth < fullWidth || context.drawingBufferHeight < fullHeight) return undefined
+    canvas.getContext('2d', { willReadFrequently: true })!.drawImage(context.canvas, 0, fullHeight - height, width, height, 0, 0, width, height)
+    return canvas
+  } finally {
+    renderer.setViewport(...place)
+    if (isEnlarged) graphics.setSize(ownWidth, ownHeight)
+  }
+}
+
+/** Nothing while the viewport shows nothing. */
+export function drawImage(viewportId: string, size: PictureSize): ImagePicture | undefined {
+  const enabled = getEnabledElementByViewportId(viewportId)
+  const own = sizeOnScreen(viewportId)
+  const window = own && ((enabled!.renderingEngine as RenderingEngine).getOffscreenMultiRenderWindow(viewportId) as unknown as SharedWindow)
+  const renderer = window?.getRenderer(viewportId)
+  if (!renderer) return undefined
+  const { width, height, scale } = size
+  const place = new DOMMatrix()
+    .translate((width - own!.width * scale) / 2, (height - own!.height * scale) / 2)
+    .scale(scale * pixelRatio())
+  const shift = toWholePixel(viewportId, place, scale)
+
+  const camera = (enabled!.viewport as unknown as { getVtkActiveCamera(): Camera }).getVtkActiveCamera()
+  const parallelScale = camera.getParallelScale()
+  camera.setParallelScale((parallelScale * height) / scale / own!.height)
+  camera.setWindowCenter((-2 * shift.x) / width, (2 * shift.y) / height)
+  try {
+    const canvas = drawAt(size, window!, renderer)
+    return canvas && { canvas, place: new DOMMatrix().translate(shift.x, shift.y).multiply(place) }
+  } finally {
+    camera.setParallelScale(parallelScale)
+    camera.setWindowCenter(0, 0)
+  }
+}

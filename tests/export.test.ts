@@ -1,0 +1,216 @@
+/** What leaves the program: each slice once and as it is on screen, and no name where none was wanted. */
+import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { fromBufferPromise } from 'yauzl'
+import { completeAttributes, makeDicom } from './dicom/make-dicom.ts'
+import { marks, presentationState, shape, window } from './dicom/make-presentation.ts'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+const SLICES = 12
+const FPS = 10
+const SHOWN = 3
+/** What somebody has marked, and given a window twice as wide. */
+const SAVED = [SHOWN, 7]
+const greyOf = (slice: number) => 10 + slice * 20
+
+let folder: string
+let target: string
+let program: RunningProgram
+let page: Page
+
+const slice = async () => Number(await page.getByRole('slider', { name: 'Slice scroller' }).getAttribute('aria-valuenow'))
+const sessionFolders = async () => (await readdir(path.join(folder, 'temp'))).filter((name) => name.startsWith('orvelle-export-'))
+
+/** Opens the dialog, sets what is named in it, and exports. */
+async function exportWith(choices: Readonly<Record<string, string | boolean>>): Promise<void> {
+  await page.getByRole('button', { name: 'Export', exact: true }).click()
+  const dialog = page.getByRole('dialog')
+  for (const [name, choice] of Object.entries(choices)) {
+    if (typeof choice === 'boolean') await dialog.getByRole('checkbox', { name }).setChecked(choice)
+    else {
+      await dialog.getByRole('combobox', { name }).click()
+      await page.getByRole('option', { name: choice }).click()
+    }
+  }
+  await dialog.getByRole('button', { name: 'Export', exact: true }).click()
+}
+
+const saved = (name: string) =>
+  eventually(name, async () => {
+    const isThere = (await readdir(target)).includes(name) && (await page.getByRole('dialog').count()) === 0
+    return isThere ? readFile(path.join(target, name)) : undefined
+  })
+
+/** The grey in the middle of a picture, and its size. */
+const look = (image: Buffer) =>
+  page.evaluate(async (base64) => {
+    const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
+    const bitmap = await createImageBitmap(new Blob([bytes]))
+    const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!
+    context.drawImage(bitmap, 0, 0)
+    const greyAt = (x: number, y: number) => context.getImageData(bitmap.width * x, bitmap.height * y, 1, 1).data[0]!
+    const { data } = context.getImageData(0, 0, bitmap.width, bitmap.height)
+    const isMarked = data.some((red, at) => at % 4 === 0 && red - data[at + 2]! > 80)
+    return { isMarked, width: bitmap.width, height: bitmap.height, middle: greyAt(0.5, 0.5), quarters: [greyAt(0.25, 0.25), greyAt(0.75, 0.25), greyAt(0.25, 0.75), greyAt(0.75, 0.75)] }
+  }, image.toString('base64'))
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-saving-test-'))
+  target = path.join(folder, 'target')
+  for (const name of ['target', 'temp']) await mkdir(path.join(folder, name))
+  const patient = { PatientName: 'Secret^Jane', PatientID: 'ID4711', InstitutionName: 'Hidden Clinic', AccessionNumber: 'ACC99', WindowCenter: 128, WindowWidth: 256 }
+  const images = (number: number, slices: number) =>
+    makeSeries({ slices }, { ...patient, Rows: 32, Columns: 32, SeriesNumber: number, SeriesDescription: `Head ${number} of Secret Jane` })
+  const filesOf = (number: number, slices: number, pixel: (index: number) => number) =>
+    images(number, slices).map((attributes, index) => [`S${number}I${index + 1}`, makeDicom(attributes, { pixel: () => pixel(index) })] as const)
+  const marked = images(1, SLICES).map(completeAttributes).filter((_, index) => SAVED.includes(index + 1)) as Parameters<typeof presentationState>[0]
+  const saved = { ...patient, SeriesNumber: 8, ...window(128, 512), ...marks([shape('CIRCLE', [16, 16, 16, 26])]) }
+  await writeFiles(path.join(folder, 'study'), {
+    ...Object.fromEntries([...filesOf(1, SLICES, (index) => greyOf(index + 1)), ...filesOf(2, 2, () => 60), ...filesOf(3, 2, () => 240)]),
+    PR: makeDicom(presentationState(marked, saved)),
+  })
+  program = await startProgram({ path: path.join(folder, 'study'), env: { TMPDIR: path.join(folder, 'temp') } })
+  page = program.page
+  await page.getByText('Patients: 1').waitFor()
+  await page.getByText(`1 / ${SLICES}`, { exact: true }).waitFor()
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+beforeEach(async () => {
+  await page.locator('.ov-stack-viewport').first().click()
+  await page.keyboard.press('Home')
+  for (let step = 1; step < SHOWN; step++) await page.keyboard.press('ArrowDown')
+  await eventually('the slice', async () => (await slice()) === SHOWN)
+})
+
+/** The names in an archive, the greys of its pictures and all that is written in it. */
+async function unpack(archive: Buffer) {
+  const zip = await fromBufferPromise(archive)
+  const names: string[] = []
+  const greys: number[] = []
+  const marked: number[] = []
+  let bytes = archive.toString('latin1')
+  for await (const entry of zip.eachEntry()) {
+    const image = await buffer(await zip.openReadStreamPromise(entry))
+    names.push(entry.fileName)
+    const { middle, isMarked } = await look(image)
+    greys.push(middle)
+    if (isMarked) marked.push(greys.length)
+    bytes += image.toString('latin1')
+  }
+  return { names, greys, marked, bytes }
+}
+
+const numbers = Array.from({ length: SLICES }, (_, index) => index + 1)
+const near = (wanted: number, tolerance = 1) => expect.toSatisfy((grey: number) => Math.abs(grey - wanted) <= tolerance)
+
+it('packs all slices, each as it is and none with a name, and leaves the cell as it was', async () => {
+  await program.answerDialog(path.join(target, 'series.zip'))
+  await exportWith({ 'Export type': 'All slices in this series (ZIP)', Anonymize: true })
+  const { names, greys, bytes } = await unpack(await saved('series.zip'))
+  expect(names).toEqual(numbers.map((number) => `slice_${String(number).padStart(4, '0')}.png`))
+  expect(greys).toEqual(numbers.map((number) => near(greyOf(number))))
+  const asked = program.output().split('\n').findLast((line) => line.startsWith('[dialog]'))
+  expect(asked).toContain('"defaultPath":"CT_series.zip"')
+  expect(bytes + asked!.replace(target, '')).not.toMatch(/secret|jane|4711|hidden|acc99|20240105|study/i)
+  expect([await slice(), await sessionFolders()]).toEqual([SHOWN, []])
+})
+
+/** What a player shows in the middle of each frame's time. */
+const play = (film: Buffer, type: string) =>
+  page.evaluate(
+    async ({ base64, type, fps }) => {
+      const video = document.createElement('video')
+      const happens = (event: string) => new Promise((resolve) => video.addEventListener(event, resolve, { once: true }))
+      video.src = URL.createObjectURL(new Blob([Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))], { type }))
+      await happens('canplaythrough')
+      const context = new OffscreenCanvas(video.videoWidth, video.videoHeight).getContext('2d')!
+      const greys: number[] = []
+      for (let time = 0.5 / fps; time < video.duration; time += 1 / fps) {
+        video.currentTime = time
+        await happens('seeked')
+        context.drawImage(video, 0, 0)
+        greys.push(context.getImageData(video.videoWidth / 2, video.videoHeight / 2, 1, 1).data[0]!)
+      }
+      return { duration: video.duration, greys }
+    },
+    { base64: film.toString('base64'), type, fps: FPS },
+  )
+
+it.each([['mp4', 'MP4 (H.264)'], ['webm', 'WebM (recommended)']])('makes a %s of all slices, each once and for its time', async (ending, format) => {
+  await program.answerDialog(path.join(target, `series.${ending}`))
+  await exportWith({ 'Export type': 'All slices in this series (video)', 'Video format': format, 'Include overlays': false, 'Include scale bar': false })
+  const { duration, greys } = await play(await saved(`series.${ending}`), `video/${ending}`)
+  expect(duration).toBeCloseTo(SLICES / FPS, 2)
+  expect(greys).toEqual(numbers.map((number) => near(greyOf(number), 4)))
+  expect([await slice(), await sessionFolders()]).toEqual([SHOWN, []])
+})
+
+it('shows those slices as somebody has saved them of which he has said something, as long as the user wants it', async () => {
+  const box = page.getByLabel('Show saved marks (presentation state)')
+  await page.getByRole('button', { name: 'Show details panel' }).click()
+  await box.check()
+  await program.answerDialog(path.join(target, 'saved.zip'))
+  await exportWith({ 'Export type': 'All slices in this series (ZIP)', 'Include overlays': false, 'Include scale bar': false })
+  const { greys, marked } = await unpack(await saved('saved.zip'))
+  const isSaved = (number: number) => SAVED.includes(number)
+  expect(greys).toEqual(numbers.map((number) => near(isSaved(number) ? 64 + greyOf(number) / 2 : greyOf(number))))
+  expect(marked).toEqual(SAVED)
+  expect(await box.isChecked()).toBe(true)
+  await box.uncheck()
+  await page.getByRole('button', { name: 'Hide details panel' }).click()
+})
+
+it('loses no slice when the graphics process crashes', async () => {
+  await program.answerDialog(path.join(target, 'crash.zip'))
+  await exportWith({ 'Export type': 'All slices in this series (ZIP)' })
+  await page.getByText(/^Capturing slice/).waitFor()
+  const browser = await program.browser.newBrowserCDPSession()
+  // The command never answers: who would carry it out is gone.
+  void browser.send('Browser.crashGpuProcess').catch(() => {})
+  const { greys } = await unpack(await saved('crash.zip'))
+  expect(greys).toEqual(numbers.map((number) => near(greyOf(number))))
+})
+
+it('leaves nothing of an export that is cancelled', async () => {
+  const files = await readdir(target)
+  await exportWith({ 'Export type': 'All slices in this series (ZIP)', Resolution: '200% max edge' })
+  await page.getByText(/^Capturing slice/).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await eventually('an empty temporary folder', async () => (await sessionFolders()).length === 0)
+  expect([await slice(), await readdir(target)]).toEqual([SHOWN, files])
+})
+
+it('tells in words why there is no file', async () => {
+  await program.answerDialog(path.join(target, 'missing', 'a.png'))
+  await exportWith({})
+  await page.getByRole('alertdialog', { name: 'Export failed' }).getByText('The folder or its drive is no longer there.').waitFor()
+  await page.getByRole('button', { name: 'OK' }).click()
+})
+
+it('saves the whole grid as it is on screen, without names, at one press', async () => {
+  await page.getByRole('button', { name: 'Four-up grid' }).click()
+  await eventually('three cells', async () => (await page.locator('.ov-stack-viewport canvas').count()) === 3)
+  await program.answerDialog(path.join(target, 'grid.png'))
+  await page.keyboard.press('Control+Shift+S')
+  const { quarters } = await look(await saved('grid.png'))
+  expect(quarters).toEqual([greyOf(SHOWN), 60, 240, 0].map((wanted) => near(wanted)))
+  await page.getByRole('button', { name: 'Single viewport' }).click()
+})
+
+it('copies the image of the active cell', async () => {
+  await page.keyboard.press('Control+Shift+C')
+  await page.getByText('Image copied').waitFor()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+})

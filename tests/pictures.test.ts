@@ -1,0 +1,137 @@
+/** Pictures of a viewport, for exports: the very pixels of the image, however it stands, and drawings where they were drawn. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { makeDicom } from './dicom/make-dicom.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import { startPlainBrowser } from './plain-browser.ts'
+
+const [WIDTH, HEIGHT] = [400, 300]
+const [COLUMNS, ROWS] = [61, 46]
+
+let folder: string
+let browser: Awaited<ReturnType<typeof startPlainBrowser>>
+let page: Page
+
+/** Neither black nor white, so that the image stands out from what is around it, inverted or not. */
+const valueAt = (x: number, y: number) => 1 + ((x * 37 + y * 91 + x * y * 13) % 254)
+const image: readonly (readonly number[])[] = Array.from({ length: ROWS }, (_, y) => Array.from({ length: COLUMNS }, (_, x) => valueAt(x, y)))
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-pictures-'))
+  const root = path.join(import.meta.dirname, 'imaging-page')
+  const pagesFolder = path.join(folder, 'pages')
+  await build({ root, configFile: path.join(root, '../../vite.config.ts'), logLevel: 'error', build: { outDir: pagesFolder, minify: false } })
+  const shape = { Columns: COLUMNS, Rows: ROWS, ImagePositionPatient: [0, 0, 0], ImageOrientationPatient: [1, 0, 0, 0, 1, 0] }
+  await writeFiles(folder, {
+    square: makeDicom(shape, { pixel: valueAt }),
+    tall: makeDicom({ ...shape, PixelSpacing: [2, 1], InstanceNumber: 2 }, { pixel: valueAt }),
+  })
+  browser = await startPlainBrowser({ pagesFolder })
+  page = browser.page
+  await page.waitForFunction(() => 'imaging' in globalThis)
+  const files = ['square', 'tall'].map((name) => path.join(folder, name))
+  await page.evaluate(([files, width, height]) => imaging.show(files, width, height), [files, WIDTH, HEIGHT] as const)
+}, 120_000)
+
+afterAll(async () => {
+  await browser?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+type Look = { readonly rotation?: number; readonly mirrored?: boolean; readonly inverted?: boolean; readonly slice?: number }
+
+/** The greys of a picture in which each pixel of the image has one of its own, without what is around the image. */
+const pixelByPixel = ({ slice = 0, ...look }: Look) =>
+  page.evaluate(
+    async ({ slice, look }) => {
+      const view = imaging.cellView('cell')!
+      await view.showSlice(slice)
+      view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: { lower: 0, upper: 255 }, ...look })
+      const { width, height } = imaging.sizeOnScreen('cell')!
+      const scale = 1 / imaging.pixelEdgeOnScreen('cell')!
+      const { canvas } = imaging.drawImage('cell', { width: Math.round(width * scale), height: Math.round(height * scale), scale })!
+      const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+      const rows = Array.from({ length: canvas.height }, (_, y) => Array.from({ length: canvas.width }, (_, x) => data[(y * canvas.width + x) * 4]!))
+      return rows.map((row) => row.filter((grey) => grey > 0)).filter((row) => row.length > 0)
+    },
+    { slice, look },
+  )
+
+const turned = (rows: readonly (readonly number[])[]) => rows[0]!.map((_, x) => rows.map((row) => row[x]!).toReversed())
+const mirrored = (rows: readonly (readonly number[])[]) => rows.map((row) => row.toReversed())
+
+it.each<[string, Look, readonly (readonly number[])[]]>([
+  ['upright', {}, image],
+  ['rotated', { rotation: 90 }, turned(image)],
+  ['upside down', { rotation: 180 }, turned(turned(image))],
+  ['mirrored', { mirrored: true }, mirrored(image)],
+  ['inverted', { inverted: true }, image.map((row) => row.map((grey) => 255 - grey))],
+  ['mirrored, then rotated', { mirrored: true, rotation: 270 }, turned(turned(turned(mirrored(image))))],
+])('holds each pixel of an image that is %s', async (_, look, expected) => {
+  expect(await pixelByPixel(look)).toEqual(expected)
+})
+
+it('loses no column where pixels are higher than wide', async () => {
+  const rows = await pixelByPixel({ slice: 1 })
+  expect(rows).toHaveLength(2 * ROWS)
+  expect([rows[0], rows.at(-1)]).toEqual([image[0], image.at(-1)])
+})
+
+/** On a display with so many pixels for each px. */
+async function onDisplay(deviceScaleFactor: number): Promise<void> {
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('Emulation.setDeviceMetricsOverride', { width: 800, height: 600, deviceScaleFactor, mobile: false })
+  await page.evaluate(async () => {
+    imaging.resizeRenderingEngine()
+    await imaging.cellView('cell')!.draw()
+  })
+}
+
+it.each([1, 2])('is the picture on screen, on a display of scale %i', async (displayScale) => {
+  await onDisplay(displayScale)
+  const differing = await page.evaluate(async () => {
+    const view = imaging.cellView('cell')!
+    await view.showSlice(0)
+    view.present({ rotation: 30, mirrored: true, inverted: false, zoom: 1.7, centre: [5, -3], range: { lower: 20, upper: 200 } })
+    await view.draw()
+    const { canvas } = imaging.drawImage('cell', { ...imaging.sizeOnScreen('cell')!, scale: 1 })!
+    const [taken, shown] = [canvas, document.querySelector('canvas')!].map((each) => each.getContext('2d')!.getImageData(0, 0, each.width, each.height).data)
+    return { pixels: taken!.length / 4, differing: taken!.filter((part, at) => part !== shown![at]).length }
+  })
+  expect(differing).toEqual({ pixels: WIDTH * HEIGHT * displayScale ** 2, differing: 0 })
+})
+
+it.each([[1, 1], [1, 2], [2, 0.5], [2, 1], [2, 2]])('puts drawings where they belong: display of scale %d, picture of scale %d', async (displayScale, scale) => {
+  await onDisplay(displayScale)
+  const colours = await page.evaluate(async (scale) => {
+    const view = imaging.cellView('cell')!
+    await view.showSlice(0)
+    view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false, range: { lower: 0, upper: 255 } })
+    imaging.attachViewportTools('cell')
+    imaging.bindTools('cell', new Map())
+    imaging.putAnnotationsBack([
+      {
+        annotationUID: 'line',
+        metadata: { toolName: 'Length', referencedImageId: view.imageId()!, viewPlaneNormal: [0, 0, -1], viewUp: [0, -1, 0] },
+        data: { handles: { points: [[10, 20, 0], [40, 20, 0]], activeHandleIndex: null, textBox: { hasMoved: false } }, cachedStats: {} },
+      } as never,
+    ])
+    const { width, height } = imaging.sizeOnScreen('cell')!
+    const { canvas, place } = imaging.drawImage('cell', { width: width * scale, height: height * scale, scale })!
+    const context = canvas.getContext('2d')!
+    context.setTransform(place)
+    await imaging.drawSvg(context, imaging.annotationsPicture('cell', { tools: ['Length'], scale: false })!)
+    // Pixels have their centre at half past.
+    return [9.5, 11.5, 39.5, 41.5].map((column) => {
+      const [x, y] = view.placeOfPixel(column, 20.5)!
+      const at = place.transformPoint({ x, y })
+      const [red, green] = context.getImageData(at.x, at.y, 1, 1).data
+      return Math.abs(red! - green!) > 50 ? 'line' : 'image'
+    })
+  }, scale)
+  expect(colours).toEqual(['image', 'line', 'line', 'image'])
+})
