@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { buffer } from 'node:stream/consumers'
+import { ALL_FORMATS, BufferSource, EncodedPacketSink, Input } from 'mediabunny'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { fromBufferPromise } from 'yauzl'
@@ -126,32 +127,42 @@ it('packs all slices, each as it is and none with a name, and leaves the cell as
   expect([await slice(), await sessionFolders()]).toEqual([SHOWN, []])
 })
 
-/** What a player shows in the middle of each frame's time. */
-const play = (film: Buffer, type: string) =>
-  page.evaluate(
-    async ({ base64, type, fps }) => {
-      const video = document.createElement('video')
-      const happens = (event: string) => new Promise((resolve) => video.addEventListener(event, resolve, { once: true }))
-      video.src = URL.createObjectURL(new Blob([Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))], { type }))
-      await happens('canplaythrough')
-      const context = new OffscreenCanvas(video.videoWidth, video.videoHeight).getContext('2d')!
-      const greys: number[] = []
-      for (let time = 0.5 / fps; time < video.duration; time += 1 / fps) {
-        video.currentTime = time
-        await happens('seeked')
-        context.drawImage(video, 0, 0)
-        greys.push(context.getImageData(video.videoWidth / 2, video.videoHeight / 2, 1, 1).data[0]!)
-      }
-      return { duration: video.duration, greys }
+const base64 = (bytes: AllowSharedBufferSource) => Buffer.from(bytes as Uint8Array).toString('base64')
+
+/** Every frame of a film, with the time for which it is shown. */
+async function play(film: Buffer) {
+  const track = await new Input({ source: new BufferSource(film), formats: ALL_FORMATS }).getPrimaryVideoTrack()
+  const { codec, description } = (await track!.getDecoderConfig())!
+  const packets = []
+  for await (const { data, type, timestamp, duration } of new EncodedPacketSink(track!).packets()) packets.push({ data: base64(data), type, timestamp, duration })
+  const greys = await page.evaluate(
+    async ({ codec, description, packets }) => {
+      const bytesOf = (text: string) => Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
+      const found: number[] = []
+      const decoder = new VideoDecoder({
+        output(frame) {
+          const context = new OffscreenCanvas(frame.displayWidth, frame.displayHeight).getContext('2d')!
+          context.drawImage(frame, 0, 0)
+          found.push(context.getImageData(frame.displayWidth / 2, frame.displayHeight / 2, 1, 1).data[0]!)
+          frame.close()
+        },
+        error: console.error,
+      })
+      decoder.configure({ codec, ...(description && { description: bytesOf(description) }) })
+      for (const { data, type, timestamp } of packets) decoder.decode(new EncodedVideoChunk({ data: bytesOf(data), type, timestamp: timestamp * 1e6 }))
+      await decoder.flush()
+      return found
     },
-    { base64: film.toString('base64'), type, fps: FPS },
+    { codec, description: description && base64(description), packets },
   )
+  return { greys, times: packets.map(({ timestamp, duration }) => [timestamp, duration]) }
+}
 
 it.each([['mp4', 'MP4 (H.264)'], ['webm', 'WebM (recommended)']])('makes a %s of all slices, each once and for its time', async (ending, format) => {
   await program.answerDialog(path.join(target, `series.${ending}`))
   await exportWith({ 'Export type': 'All slices in this series (video)', 'Video format': format, 'Include overlays': false, 'Include scale bar': false })
-  const { duration, greys } = await play(await saved(`series.${ending}`), `video/${ending}`)
-  expect(duration).toBeCloseTo(SLICES / FPS, 2)
+  const { greys, times } = await play(await saved(`series.${ending}`))
+  expect(times).toEqual(numbers.map((number) => [expect.closeTo((number - 1) / FPS, 2), expect.closeTo(1 / FPS, 2)]))
   expect(greys).toEqual(numbers.map((number) => near(greyOf(number), 4)))
   expect([await slice(), await sessionFolders()]).toEqual([SHOWN, []])
 })
