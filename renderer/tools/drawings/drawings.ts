@@ -70,8 +70,19 @@ followAnnotations({
   onSelected: noteSelection,
 })
 
-const isLive = ({ places, brought, took }: Step) =>
-  places.some(isPlaceShown) && (took.length > 0 || brought.some((id) => findAnnotation(id) !== undefined))
+/**
+ * For what is drawn but no drawing of the toolkit's. `turn` takes back what was done and answers the function that does
+ * it again, which answers one that takes it back, and so on.
+ */
+export function recordOwnStep(places: readonly string[], turn: Turn): void {
+  const stepOf = (next: Turn): Step => ({ places, brought: [], took: [], turn: () => stepOf(next()) })
+  record(stepOf(turn))
+}
+
+type Turn = () => Turn
+
+const isLive = ({ places, brought, took, turn: own }: Step) =>
+  places.some(isPlaceShown) && (own !== undefined || took.length > 0 || brought.some((id) => findAnnotation(id) !== undefined))
 
 export const canTurn = (direction: Direction): boolean => nextStep(history.getState(), direction, isLive) !== undefined
 
@@ -79,6 +90,11 @@ export const canTurn = (direction: Direction): boolean => nextStep(history.getSt
 export function turn(direction: Direction): boolean {
   const step = nextStep(history.getState(), direction, isLive)
   if (!step) return false
+  if (step.turn) {
+    const opposite = step.turn()
+    history.setState((before) => withTurned(before, direction, step, opposite))
+    return true
+  }
   const { places, brought, took } = step
   // As they are now, so that turning back loses no later change.
   const gone = brought.flatMap((id) => findAnnotation(id) ?? [])
