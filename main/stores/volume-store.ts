@@ -2,14 +2,14 @@
 import { createHash } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
-import type { VolumeMeasurementsLoad, VolumeResultRecord, VolumeStoreOp, VolumeStoreReply } from '#shared/volume-records.ts'
+import { applyVolumeOp, MAX_STUDY_RESULTS } from '#shared/apply-volume-op.ts'
 import { isPlainRecord } from '#shared/plain-record.ts'
+import type { VolumeMeasurementsLoad, VolumeStoreOp, VolumeStoreReply } from '#shared/volume-records.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
 import { readStoreFile, removeUnfinishedSaves, SCHEMA_VERSION, setAside, writeStoreFile } from './store-file.ts'
 import { MAX_NAME_CHARS, parseResultId, parseText, parseVolumeResult } from './volume-result.ts'
 import { writerLock } from './writer-lock.ts'
 
-const MAX_RESULTS = 64
 const MAX_STUDY_BYTES = 5 * 1024 * 1024
 
 const storeFolder = () => path.join(userDataFolder(), 'volume-measurements')
@@ -18,8 +18,6 @@ const inTurn = writerLock(storeFolder)
 function studyFile(studyUID: string): string {
   return path.join(storeFolder(), `${createHash('sha256').update(studyUID).digest('hex')}.json`)
 }
-
-type StudyState = Pick<VolumeMeasurementsLoad, 'remember' | 'results'>
 
 type StoredStudy = VolumeMeasurementsLoad & {
   /** What is in the file beyond these results: nothing, something worth a copy, or a newer version's work. */
@@ -42,7 +40,7 @@ async function readStudy(studyUID: string): Promise<StoredStudy> {
   if (schemaVersion !== SCHEMA_VERSION) return { ...emptyLoad('old_schema'), rest: 'illegible' }
   const isForeign = typeof studyInstanceUID === 'string' && studyInstanceUID !== studyUID
   if (isForeign || !Array.isArray(results)) return corrupt
-  const valid = results.slice(0, MAX_RESULTS).map(parseVolumeResult).filter((result) => result !== undefined)
+  const valid = results.slice(0, MAX_STUDY_RESULTS).map(parseVolumeResult).filter((result) => result !== undefined)
   if (results.length > 0 && valid.length === 0) return corrupt
   return { remember: remember !== false, results: valid, notice: null, rest: valid.length === results.length ? 'none' : 'illegible' }
 }
@@ -64,7 +62,7 @@ export function parseVolumeStoreOp(value: unknown): VolumeStoreOp | undefined {
   if (!isPlainRecord(value)) return undefined
   switch (value.type) {
     case 'upsertMany': {
-      if (!Array.isArray(value.records) || value.records.length > MAX_RESULTS) return undefined
+      if (!Array.isArray(value.records) || value.records.length > MAX_STUDY_RESULTS) return undefined
       const records = value.records.map(parseVolumeResult).filter((record) => record !== undefined)
       return records.length === value.records.length ? { type: 'upsertMany', records } : undefined
     }
@@ -86,32 +84,12 @@ export function parseVolumeStoreOp(value: unknown): VolumeStoreOp | undefined {
   }
 }
 
-/** Nothing when the state does not allow the operation. */
-function applyOpToState({ remember, results }: StudyState, op: VolumeStoreOp): StudyState | undefined {
-  const without = (ids: ReadonlySet<string>): VolumeResultRecord[] => results.filter(({ id }) => !ids.has(id))
-  switch (op.type) {
-    case 'upsertMany': {
-      const next = [...without(new Set(op.records.map(({ id }) => id))), ...op.records]
-      return next.length <= MAX_RESULTS ? { remember, results: next } : undefined
-    }
-    case 'remove':
-      return { remember, results: without(new Set([op.id])) }
-    case 'rename':
-      if (!results.some(({ id }) => id === op.id)) return undefined
-      return { remember, results: results.map((result) => (result.id === op.id ? { ...result, name: op.name } : result)) }
-    case 'setRemember':
-      return { remember: op.remember, results }
-    case 'forgetAll':
-      return { remember, results: [] }
-  }
-}
-
 export async function applyVolumeMeasurementsOp(studyUID: string, op: VolumeStoreOp): Promise<VolumeStoreReply> {
   try {
     return await inTurn(async (): Promise<VolumeStoreReply> => {
       const stored = await readStudy(studyUID)
       if (stored.rest === 'newer') return { ok: false, code: 'write_failed', message: 'These results were saved by a newer version' }
-      const next = applyOpToState(stored, op)
+      const next = applyVolumeOp(stored, op)
       if (!next) return { ok: false, code: 'invalid' }
       const text = JSON.stringify({ schemaVersion: SCHEMA_VERSION, studyInstanceUID: studyUID, ...next })
       if (Buffer.byteLength(text) > MAX_STUDY_BYTES) {

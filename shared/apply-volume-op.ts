@@ -1,0 +1,26 @@
+/** What a change does to a study's saved lesions. The host writes it; the page shows it before the host has answered. */
+import type { VolumeMeasurementsLoad, VolumeStoreOp } from './volume-records.ts'
+
+export const MAX_STUDY_RESULTS = 64
+
+export type StudyResults = Pick<VolumeMeasurementsLoad, 'remember' | 'results'>
+
+/** Nothing when the state does not allow it. */
+export function applyVolumeOp({ remember, results }: StudyResults, op: VolumeStoreOp): StudyResults | undefined {
+  switch (op.type) {
+    case 'upsertMany': {
+      const ids = new Set(op.records.map(({ id }) => id))
+      const next = [...results.filter(({ id }) => !ids.has(id)), ...op.records]
+      return next.length <= MAX_STUDY_RESULTS ? { remember, results: next } : undefined
+    }
+    case 'remove':
+      return { remember, results: results.filter(({ id }) => id !== op.id) }
+    case 'rename':
+      if (!results.some(({ id }) => id === op.id)) return undefined
+      return { remember, results: results.map((result) => (result.id === op.id ? { ...result, name: op.name } : result)) }
+    case 'setRemember':
+      return { remember: op.remember, results }
+    case 'forgetAll':
+      return { remember, results: [] }
+  }
+}
