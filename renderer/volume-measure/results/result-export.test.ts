@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { lesion } from '../../../tests/stores/lesion.ts'
+import { csvFileName, resultsCsv } from './result-csv.ts'
+import { formatCm3 } from './result-text.ts'
+
+const cellsOf = (name: string) => resultsCsv([lesion('a', name)]).split('\r\n')[1]
+
+test.each([
+  ['=HYPERLINK("http://x")', `"'=HYPERLINK(""http://x"")",1.5`],
+  ['+1', "'+1,1.5"],
+  [' @SUM(A1)', "' @SUM(A1),1.5"],
+  ['liver, left\nlobe', '"liver, left\nlobe",1.5'],
+  ['Kist çapı 2', 'Kist çapı 2,1.5'],
+])('a spreadsheet shows %j as it is', (name, start) => {
+  expect(cellsOf(name)).toContain(start)
+})
+
+test('each column has its value, with or without diameters', () => {
+  const record = { ...lesion('a'), volumeCm3: 0.1 + 0.2, abc: { aMm: 40, bMm: 30, heightMm: 12.5 } }
+  const [names, values] = resultsCsv([record]).trimEnd().split('\r\n').map((line) => line.split(','))
+  expect(values).toHaveLength(19)
+  const table = Object.fromEntries(names!.map((name, index) => [name, values![index]]))
+  expect(table).toMatchObject({
+    'Volume (cm3)': '0.30000000000000004', 'Major diameter (mm)': '40', 'Height (mm)': '12.5', 'Signal mean': '', 'Series Instance UID': '1.2.3.4',
+  })
+})
+
+test('the file is named after its lesion', () => {
+  expect([lesion('a', 'Kist çapı 2'), lesion('a', ''), lesion('a', 'x'.repeat(60))].map((record) => csvFileName([record]))).toEqual([
+    'Kist_ap_2-volume.csv', 'lesion-volume.csv', `${'x'.repeat(40)}-volume.csv`,
+  ])
+  expect(csvFileName([lesion('a'), lesion('b')])).toBe('lesions-volume.csv')
+})
+
+test('the decimals go by the volume itself, not by what is left of it', () => {
+  expect([9.996, 10.04, 0.5, 7.255].map(formatCm3)).toEqual(['10.00', '10.0', '0.50', '7.26'])
+})

@@ -1,0 +1,38 @@
+/** A saved lesion in words, for the clipboard. */
+import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import { formatMm, formatNumber, i18n } from '../../ui/index.ts'
+
+/** Small volumes need the second decimal; in large ones it would be noise. */
+export const formatCm3 = (cm3: number): string => formatNumber(cm3, { decimals: cm3 < 10 ? 2 : 1 })
+
+/** Three lengths, of whichever method measured them. */
+export function formatDiameters({ diameters, abc }: Pick<VolumeResultRecord, 'diameters' | 'abc'>): string | undefined {
+  if (diameters) return `${[diameters.majorMm, diameters.minorMm, diameters.heightMm].map((mm) => formatMm(mm)).join(' × ')} mm`
+  return abc && `A ${formatMm(abc.aMm)} × B ${formatMm(abc.bMm)} × C ${formatMm(abc.heightMm)} mm`
+}
+
+export const formatShells = ({ innerShellCm3, outerShellCm3 }: NonNullable<VolumeResultRecord['uncertainty']>): string =>
+  `−${formatCm3(innerShellCm3)} / +${formatCm3(outerShellCm3)} cm³`
+
+const oneDecimal = (value: number) => formatNumber(value, { decimals: 1 })
+
+export function resultText(record: VolumeResultRecord): string {
+  const t = i18n.getFixedT(null, 'viewer', 'volumeMeasure.result')
+  const { uncertainty, signal } = record
+  const volume = formatCm3(record.volumeCm3)
+  const diameters = formatDiameters(record)
+  const lines: readonly (readonly [label: string, value: string | null | undefined])[] = [
+    [t('field.method'), t(`method.${record.method}`)],
+    [t('field.series'), record.seriesDescription || '—'],
+    [t('field.spacing'), `${formatNumber(record.spacingMm, { decimals: 2 })} mm (${record.spacingGrade})`],
+    [t('field.uncertainty'), uncertainty && formatShells(uncertainty)],
+    [t('field.diameters'), diameters],
+    [
+      t('field.signal'),
+      signal && `mean ${oneDecimal(signal.mean)} · min ${oneDecimal(signal.min)} · max ${oneDecimal(signal.max)} ${signal.unit}`,
+    ],
+    [t('field.voxels'), `${record.voxelCount}`],
+    [t('field.date'), record.createdAt],
+  ]
+  return [record.name, `${volume} cm³ (${volume} mL)`, ...lines.flatMap(([label, value]) => (value ? [`${label}: ${value}`] : []))].join('\n')
+}

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { bestPlace, middlePlace } from './saved-places.ts'
+
+const images = Array.from({ length: 30 }, (_, index) => `i${index}`)
+const square = (side: number) => [[0, 0], [side, 0], [side, side], [0, side]] as const
+const outlined = (...outlines: readonly (readonly [image: number, side: number])[]) =>
+  ({ method: 'slice', outlines: outlines.map(([image, side]) => ({ sopInstanceUID: `i${image}`, outer: square(side), holes: [] })) }) as const
+const line = (axis: 'a' | 'b', image: number) => ({ axis, sopInstanceUID: `i${image}`, p1: [0, 0], p2: [9, 9] }) as const
+const abc = (first: number, last: number, ...abcLines: readonly ReturnType<typeof line>[]) =>
+  ({ method: 'abc', outlines: [], abcSlices: { firstSop: `i${first}`, lastSop: `i${last}` }, abcLines }) as const
+
+test.each([
+  [outlined([3, 1], [4, 1], [5, 1], [6, 1]), 4],
+  [abc(10, 20, line('b', 12), line('a', 14)), 14],
+  [abc(10, 20), 15],
+  [abc(10, 13), 12],
+  [outlined([99, 5]), undefined],
+])('the middle', (record, place) => {
+  expect(middlePlace(record, images)).toBe(place)
+})
+
+test.each([
+  ['two outlines on one image count together', outlined([5, 10], [6, 8], [6, 8]), 6],
+  ['of equal ones the first that was drawn', outlined([8, 5], [2, 5]), 8],
+  ['lines have no area', abc(10, 20, line('a', 14)), 14],
+])('where most is seen: %s', (_, record, place) => {
+  expect(bestPlace(record, images)).toBe(place)
+})
