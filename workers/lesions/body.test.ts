@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { bodyOf, type LesionSlice } from './body.ts'
+import { areaOf, FINE, regionOf, type Region, type Resolution } from './region.ts'
+import { regionBetween } from './region-between.ts'
+
+/** A disc around (60, 60), in pixels. */
+export function disc(radius: number, resolution: Resolution = FINE, centre = 60): Region {
+  const width = 120 * resolution
+  const inside = Uint8Array.from({ length: width ** 2 }, (_, at) => {
+    const [x, y] = [(at % width) + 0.5, Math.floor(at / width) + 0.5]
+    return Math.hypot(x / resolution - centre, y / resolution - 60) <= radius ? 1 : 0
+  })
+  return regionOf({ x: 0, y: 0, width, height: width, resolution, inside })!
+}
+
+test.each([
+  ['drawn finely', 0.5, disc(10), disc(20), 15],
+  ['grown', 0.25, disc(10, 1), disc(20, 1), 12.5],
+  ['too large for the finest cells', 0.5, disc(50), disc(58), 54],
+])('what is %s changes evenly from slice to slice', (_, share, from, to, radius) => {
+  const between = regionBetween(from, to, share)!
+  expect(between.resolution).toBe(FINE)
+  expect(Math.sqrt(areaOf(between) / Math.PI)).toBeCloseTo(radius, 0)
+})
+
+test('regions that lie apart leave nothing half-way', () => {
+  expect(regionBetween(disc(5, FINE, 20), disc(5, FINE, 90), 0.5)).toBeUndefined()
+})
+
+const areas = (slices: readonly LesionSlice[]) => {
+  const { inside, size: [width, height, depth], step } = bodyOf(slices)!
+  return Array.from({ length: depth }, (_, k) =>
+    inside.subarray(k * width * height, (k + 1) * width * height).reduce((sum, cell) => sum + cell, 0) * step[0] ** 2)
+}
+
+test('a body has all slices from the first to the last that is outlined', () => {
+  const found = areas([{ slice: 7, region: disc(20) }, { slice: 3, region: disc(10) }, { slice: 8, region: disc(5) }])
+  const radii = [10, 12.5, 15, 17.5, 20, 5]
+  expect(found).toHaveLength(radii.length)
+  for (const [index, radius] of radii.entries()) expect(Math.sqrt(found[index]! / Math.PI)).toBeCloseTo(radius, 0)
+  expect(bodyOf([])).toBeUndefined()
+})
+
+test('a body that is larger than its voxels reach is made of larger ones', () => {
+  const wide: Region = { x: 100, y: 40, width: 596, height: 296, resolution: 1, runs: [596 * 296], startsWithOne: true }
+  const body = bodyOf([{ slice: 1, region: wide }, { slice: 300, region: wide }])!
+  expect(body.size).toEqual([256, 128, 256])
+  expect(body.step[0]).toBeCloseTo(600 / 256)
+  expect(body.step[2]).toBeCloseTo(300 / 256)
+  const volume = body.inside.reduce((sum, cell) => sum + cell, 0) * body.step[0] ** 2 * body.step[2]
+  expect(volume / (596 * 296 * 300)).toBeCloseTo(1, 1)
+})

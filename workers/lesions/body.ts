@@ -1,0 +1,49 @@
+/** A lesion as a body: its outlined slices, and what lies between them. */
+import { blend, distancesOf } from './distances.ts'
+import { BODY_SIDE } from './limits.ts'
+import type { Region } from './region.ts'
+import { boxAround, sample } from './sample.ts'
+
+/** What a lesion covers on one image; slices are counted from 0 in the order of the stack. */
+export type LesionSlice = { readonly slice: number; readonly region: Region }
+
+type Triple = readonly [x: number, y: number, slice: number]
+
+/** Voxels in columns, rows and slices of the stack. The middle of the first is at `from` and half of `step`. */
+export type Body = {
+  readonly from: Triple
+  /** More than 1 where the lesion is too large for voxels as fine as the images. */
+  readonly step: Triple
+  readonly size: Triple
+  /** Along the columns first, then the rows, then the slices; 1 is inside. */
+  readonly inside: Uint8Array<ArrayBuffer>
+}
+
+/** Room for what grows by a voxel. */
+const MARGIN = 2
+
+/** Nothing where nothing is outlined. */
+export function bodyOf(outlined: readonly LesionSlice[]): Body | undefined {
+  const slices = outlined.toSorted((a, b) => a.slice - b.slice)
+  const [first, last] = [slices[0]?.slice, slices.at(-1)?.slice]
+  if (first === undefined || last === undefined) return undefined
+  const box = boxAround(slices.map(({ region }) => region), MARGIN)
+  const step = Math.max(1, box.width / BODY_SIDE, box.height / BODY_SIDE)
+  const grid = { ...box, step, width: Math.ceil(box.width / step), height: Math.ceil(box.height / step) }
+  const depth = Math.min(BODY_SIDE, last - first + 1)
+  const depthStep = (last - first + 1) / depth
+  const plane = grid.width * grid.height
+  const inside = new Uint8Array(plane * depth)
+
+  const outlines = slices.map(({ region }) => sample(region, grid))
+  const distances: Float32Array[] = []
+  const distancesAt = (index: number) => (distances[index] ??= distancesOf(outlines[index]!, grid.width, grid.height))
+  for (let k = 0, next = 0; k < depth; k++) {
+    const slice = Math.min(last, first + (k + 0.5) * depthStep - 0.5)
+    while (slices[next]!.slice < slice) next++
+    const { slice: after } = slices[next]!
+    const before = slices[next - 1]?.slice ?? after
+    inside.set(after <= slice ? outlines[next]! : blend(distancesAt(next - 1), distancesAt(next), (slice - before) / (after - before)), k * plane)
+  }
+  return { from: [grid.x, grid.y, first], step: [step, step, depthStep], size: [grid.width, grid.height, depth], inside }
+}

@@ -1,0 +1,41 @@
+/** How far each cell of a plane lies from the border of what is inside, in cells; below 0 for those inside. */
+export function distancesOf(inside: Uint8Array, width: number, height: number): Float32Array {
+  // A frame of cells around the plane, so that every cell has its eight neighbours.
+  const line = width + 2
+  const far = width + height + 2
+  const framed = new Uint8Array(line * (height + 2))
+  for (let row = 0; row < height; row++) framed.set(inside.subarray(row * width, (row + 1) * width), (row + 1) * line + 1)
+  const away = new Float32Array(framed.length).fill(far)
+  for (let row = 1; row <= height; row++) {
+    for (let at = row * line + 1, end = at + width; at < end; at++) {
+      if (framed[at] === 0) continue
+      let isBorder = false
+      for (let above = at - line; above <= at + line; above += line) {
+        for (let near = above - 1; near <= above + 1; near++) {
+          if (framed[near] === 1) continue
+          isBorder = true
+          away[near] = 0.5
+        }
+      }
+      if (isBorder) away[at] = 0.5
+    }
+  }
+  const spread = (at: number, side: number) => {
+    const nearest = Math.min(away[at - side]! + 1, away[at - side * line]! + 1, away[at - side * (line + 1)]! + Math.SQRT2, away[at - side * (line - 1)]! + Math.SQRT2)
+    if (nearest < away[at]!) away[at] = nearest
+  }
+  for (let row = 1; row <= height; row++) for (let column = 1; column <= width; column++) spread(row * line + column, 1)
+  for (let row = height; row >= 1; row--) for (let column = width; column >= 1; column--) spread(row * line + column, -1)
+  const distances = new Float32Array(width * height)
+  for (let row = 0, to = 0; row < height; row++) {
+    for (let at = (row + 1) * line + 1, end = at + width; at < end; at++, to++) distances[to] = framed[at] === 1 ? -away[at]! : away[at]!
+  }
+  return distances
+}
+
+/** What is inside on the way from one plane to the other. */
+export function blend(from: Float32Array, to: Float32Array, share: number): Uint8Array<ArrayBuffer> {
+  const inside = new Uint8Array(from.length)
+  for (let at = 0; at < inside.length; at++) if ((1 - share) * from[at]! + share * to[at]! <= 0) inside[at] = 1
+  return inside
+}

@@ -1,0 +1,21 @@
+/**
+ * The long work on lesions, by name: functions without side effects, which a worker or the page itself can run. What they
+ * take and answer are plain records and typed arrays.
+ */
+import { bodyOf } from './body.ts'
+
+/** From 0 to 1. */
+export type OnProgress = (share: number) => void
+
+export const JOBS = {
+  body: bodyOf,
+} satisfies Record<string, (input: never, onProgress: OnProgress) => unknown>
+
+export type JobName = keyof typeof JOBS
+export type JobInput<Name extends JobName> = Parameters<(typeof JOBS)[Name]>[0]
+export type JobResult<Name extends JobName> = ReturnType<(typeof JOBS)[Name]>
+
+export function doJob<Name extends JobName>(name: Name, input: JobInput<Name>, onProgress: OnProgress): JobResult<Name> {
+  // The table holds for each name the function whose input and result these are.
+  return (JOBS[name] as unknown as (given: JobInput<Name>, onProgress: OnProgress) => JobResult<Name>)(input, onProgress)
+}

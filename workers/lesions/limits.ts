@@ -1,0 +1,6 @@
+/** How much work on lesions is done at once. */
+
+/** Of a region between two others; a larger one is made of coarser cells. */
+export const MOST_CELLS_BETWEEN = 1_000_000
+/** Along each side of a body. */
+export const BODY_SIDE = 256
