@@ -1,7 +1,7 @@
 /** A lesion as a body: its outlined slices, and what lies between them. */
 import { blend, distancesOf } from './distances.ts'
-import { BODY_SIDE } from './limits.ts'
-import type { Region } from './region.ts'
+import { BODY_SIDE } from '../limits.ts'
+import type { Region } from '../region.ts'
 import { boxAround, sample } from './sample.ts'
 
 /** What a lesion covers on one image; slices are counted from 0 in the order of the stack. */

@@ -1,4 +1,4 @@
-import { cellsOf, type Region } from './region.ts'
+import { cellsOf, type Region } from '../region.ts'
 
 /** Square cells laid over an image, in its pixels: where their corner lies and how wide each is. */
 export type ImageGrid = {

@@ -2,7 +2,7 @@
  * The long work on lesions, by name: functions without side effects, which a worker or the page itself can run. What they
  * take and answer are plain records and typed arrays.
  */
-import { bodyOf } from './body.ts'
+import { bodyOf } from '../body/body.ts'
 
 /** From 0 to 1. */
 export type OnProgress = (share: number) => void

@@ -1,6 +1,6 @@
 import { blend, distancesOf } from './distances.ts'
-import { MOST_CELLS_BETWEEN } from './limits.ts'
-import { FINE, regionOf, type Region, type Resolution } from './region.ts'
+import { MOST_CELLS_BETWEEN } from '../limits.ts'
+import { FINE, regionOf, type Region, type Resolution } from '../region.ts'
 import { boxAround, sample, withStep } from './sample.ts'
 
 /** What a lesion covers on a slice that is not outlined, so far (0 to 1) on the way between two that are. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { bodyOf, type LesionSlice } from './body.ts'
-import { areaOf, FINE, regionOf, type Region, type Resolution } from './region.ts'
+import { areaOf, FINE, regionOf, type Region, type Resolution } from '../region.ts'
 import { regionBetween } from './region-between.ts'
 
 /** A disc around (60, 60), in pixels. */
