@@ -4,3 +4,5 @@
 export const MOST_CELLS_BETWEEN = 1_000_000
 /** Along each side of a body. */
 export const BODY_SIDE = 256
+/** Of a lesion that is looked at for its parts; each takes 10 bytes meanwhile. */
+export const MOST_PART_VOXELS = 64_000_000

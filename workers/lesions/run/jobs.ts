@@ -3,12 +3,16 @@
  * take and answer are plain records and typed arrays.
  */
 import { bodyOf } from '../body/body.ts'
+import { partsOf } from '../body/parts.ts'
+import { bodyFiguresOf } from '../body/body-figures.ts'
 
 /** From 0 to 1. */
 export type OnProgress = (share: number) => void
 
 export const JOBS = {
   body: bodyOf,
+  figures: bodyFiguresOf,
+  parts: partsOf,
 } satisfies Record<string, (input: never, onProgress: OnProgress) => unknown>
 
 export type JobName = keyof typeof JOBS

@@ -1,0 +1,29 @@
+/** How much a body would gain or lose if its surface lay one voxel further out or in. */
+import { bodyOf, type Body, type LesionSlice } from './body.ts'
+
+/** In voxels; `step` of them make one of the stack. */
+export type BodyFigures = { readonly voxels: number; readonly inner: number; readonly outer: number; readonly step: Body['step'] }
+
+export function bodyFiguresOf(outlined: readonly LesionSlice[]): BodyFigures | undefined {
+  const body = bodyOf(outlined)
+  return body && { ...shellsOf(body), step: body.step }
+}
+
+/** Only sides count as touching. Above the first and below the last slice nothing is gained or lost. */
+function shellsOf({ inside, size: [width, height] }: Body) {
+  const plane = width * height
+  let [voxels, inner, outer] = [0, 0, 0]
+  for (let at = 0; at < inside.length; at++) {
+    const value = inside[at]!
+    const column = at % width
+    const row = Math.floor((at % plane) / width)
+    const isEdge =
+      (column > 0 && inside[at - 1] !== value) || (column < width - 1 && inside[at + 1] !== value) ||
+      (row > 0 && inside[at - width] !== value) || (row < height - 1 && inside[at + width] !== value) ||
+      (at >= plane && inside[at - plane] !== value) || (at + plane < inside.length && inside[at + plane] !== value)
+    voxels += value
+    if (isEdge && value === 1) inner += 1
+    if (isEdge && value === 0) outer += 1
+  }
+  return { voxels, inner, outer }
+}

@@ -1,0 +1,58 @@
+/** How long and how wide a lesion is on the slice where it is largest, and how high. */
+import type { Point2 } from '#shared/volume-records.ts'
+import { areaOf, cellsOf, type Region } from '../region.ts'
+import type { LesionSlice } from './body.ts'
+
+/** In mm. */
+export type Spacing = { readonly column: number; readonly row: number; readonly slice: number }
+
+export type Diameters = { readonly majorMm: number; readonly minorMm: number; readonly heightMm: number }
+
+export function diametersOf(outlined: readonly LesionSlice[], spacing: Spacing): Diameters | undefined {
+  const slices = outlined.toSorted((a, b) => a.slice - b.slice)
+  const [first, last] = [slices[0], slices.at(-1)]
+  if (!first || !last) return undefined
+  const largest = slices.reduce((best, each) => (areaOf(each.region) > areaOf(best.region) ? each : best))
+  return { ...lengthAndWidth(hullOf(endsOf(largest.region, spacing))), heightMm: (last.slice - first.slice + 1) * spacing.slice }
+}
+
+/** The centres of the outermost pixels of each row that the region touches. */
+function endsOf(region: Region, { column, row }: Spacing): readonly Point2[] {
+  const { x, y, width, height, resolution, inside } = cellsOf(region)
+  const centre = (cell: number) => Math.floor(cell / resolution) + 0.5
+  return Array.from({ length: height }, (_, line) => inside.subarray(line * width, (line + 1) * width)).flatMap((cells, line) =>
+    [cells.indexOf(1), cells.lastIndexOf(1)].flatMap((cell): Point2[] => (cell < 0 ? [] : [[centre(x + cell) * column, centre(y + line) * row]])))
+}
+
+const turn = ([ax, ay]: Point2, [bx, by]: Point2, [cx, cy]: Point2) => (bx - ax) * (cy - ay) - (by - ay) * (cx - ax)
+
+/** The corners of the smallest outline without dents around all points. */
+function hullOf(points: readonly Point2[]): readonly Point2[] {
+  const sorted = points.toSorted((a, b) => a[0] - b[0] || a[1] - b[1])
+  const chain = (along: readonly Point2[]) => {
+    const corners: Point2[] = []
+    for (const point of along) {
+      while (corners.length > 1 && turn(corners.at(-2)!, corners.at(-1)!, point) <= 0) corners.pop()
+      corners.push(point)
+    }
+    return corners
+  }
+  return [...chain(sorted), ...chain(sorted.toReversed())]
+}
+
+/** The width is that of the whole outline across its longest diameter. */
+function lengthAndWidth(corners: readonly Point2[]): { majorMm: number; minorMm: number } {
+  let longest: Point2 = [0, 0]
+  let majorMm = 0
+  for (const [index, from] of corners.entries()) {
+    for (const to of corners.slice(index + 1)) {
+      const length = Math.hypot(to[0] - from[0], to[1] - from[1])
+      if (length <= majorMm) continue
+      majorMm = length
+      longest = [to[0] - from[0], to[1] - from[1]]
+    }
+  }
+  if (majorMm === 0) return { majorMm: 0, minorMm: 0 }
+  const across = corners.map(([x, y]) => (y * longest[0] - x * longest[1]) / majorMm)
+  return { majorMm, minorMm: Math.max(...across) - Math.min(...across) }
+}
