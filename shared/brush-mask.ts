@@ -1,9 +1,8 @@
 /** The stored form of a brush mask: run lengths of unset and set pixels over a crop of the image. */
+import { MAX_BRUSH_MASK_PIXELS, MAX_BRUSH_MASK_SIDE } from './limits.ts'
 import { isPlainRecord } from './plain-record.ts'
 import type { BrushMaskRle } from './volume-records.ts'
 
-const MAX_BRUSH_MASK_SIDE = 8192
-const MAX_BRUSH_MASK_PIXELS = 32 * 1024 * 1024
 const ALLOWED_BRUSH_RESOLUTIONS: readonly unknown[] = [1, 2, 4, 8]
 
 function isCount(value: unknown): value is number {

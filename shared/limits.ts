@@ -77,3 +77,10 @@ export function capFrameCount(declared: number | undefined): number {
 export function wasFrameCountTruncated(declared: number | undefined): boolean {
   return declared !== undefined && declared > MAX_FRAMES_PER_FILE
 }
+
+/** Of saved lesions: the host refuses what is larger, so the pages make it no larger. */
+export const MAX_STORED_OUTLINES = 2048
+export const MAX_POLYGON_POINTS = 20_000
+export const MAX_OUTLINE_HOLES = 64
+export const MAX_BRUSH_MASK_SIDE = 8192
+export const MAX_BRUSH_MASK_PIXELS = 32 * 1024 * 1024

@@ -1,14 +1,12 @@
 /** What a page, or a file, may call a saved lesion result. Members that are not named here are dropped. */
 import { validateBrushMaskRle } from '#shared/brush-mask.ts'
+import { MAX_OUTLINE_HOLES, MAX_POLYGON_POINTS, MAX_STORED_OUTLINES } from '#shared/limits.ts'
 import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
 import type { Point2, Polygon, StoredOutline, VolumeResultRecord } from '#shared/volume-records.ts'
 
 const MAX_UID_CHARS = 128
 const MAX_ID_CHARS = 64
 export const MAX_NAME_CHARS = 120
-const MAX_STORED_OUTLINES = 2048
-const MAX_POLYGON_POINTS = 20_000
-const MAX_OUTLINE_HOLES = 64
 
 /** Trimmed text of 1 to `maxChars` characters. */
 export function parseText(value: unknown, maxChars: number): string | undefined {

@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import { MAX_STORED_OUTLINES } from '#shared/limits.ts'
+import { validateBrushMaskRle } from '#shared/brush-mask.ts'
+import type { Point2, Polygon } from '#shared/volume-records.ts'
+import { union, withPolygon, withStroke } from './draw.ts'
+import { piecesOf } from './pieces.ts'
+import { areaOf, cellsOf, regionOf, type Region } from './region.ts'
+import { regionOfSpans, spansOf } from './spans.ts'
+import { outlinesOf, regionsOf } from './stored-outlines.ts'
+
+const IMAGE = { rows: 512, columns: 512, pixelSpacing: [1, 1] } as const
+
+const circle = (x: number, y: number, radius: number): Polygon =>
+  Array.from({ length: 90 }, (_, at): Point2 => [x + radius * Math.cos((at * Math.PI) / 45), y + radius * Math.sin((at * Math.PI) / 45)])
+const square = (x: number, y: number, side: number): Polygon => [[x, y], [x + side, y], [x + side, y + side], [x, y + side]]
+const drawn = (...polygons: Polygon[]) => polygons.reduce<Region | undefined>((region, each) => withPolygon(region, each, 'add', IMAGE), undefined)!
+
+const enclosed = (ring: Polygon) =>
+  Math.abs(ring.reduce((sum, [x, y], at) => sum + ring.at(at - 1)![0] * y - x * ring.at(at - 1)![1], 0)) / 2
+
+/** As it grows: whole pixels. */
+function grown(rows: readonly string[]): Region {
+  const inside = Uint8Array.from(rows.join(''), (cell) => Number(cell === '#'))
+  return regionOf({ x: 20, y: 10, width: rows[0]!.length, height: rows.length, resolution: 1, inside })!
+}
+
+const grownDisc = (radius: number) => grown(Array.from({ length: 2 * radius }, (_, y) =>
+  Array.from({ length: 2 * radius }, (_, x) => (Math.hypot(x + 0.5 - radius, y + 0.5 - radius) <= radius ? '#' : '.')).join('')))
+
+test.each([['..#', '##.'], ['##.', '..#'], ['###', '###'], ['#.#', '.#.', '#.#']])('rows of spans are the same region: %s', (...rows) => {
+  const region = grown(rows)
+  expect(regionOfSpans(spansOf(region))).toEqual(region)
+  const finer = regionOfSpans(spansOf(region, 8))!
+  expect(areaOf(finer)).toBe(areaOf(region))
+  expect([finer.x, finer.y]).toEqual([region.x * 8, region.y * 8])
+})
+
+test('what is drawn joins, is parted and is taken away', () => {
+  const two = drawn(square(10, 10, 10), square(30, 10, 10))
+  expect(piecesOf(two)).toHaveLength(2)
+  const joined = withPolygon(two, square(15, 12, 20), 'add', IMAGE)!
+  expect(piecesOf(joined)).toHaveLength(1)
+  expect(areaOf(joined)).toBe(200 + 400 - 2 * 5 * 8)
+  const parted = withPolygon(joined, [[24, 0], [26, 0], [26, 50], [24, 50]], 'take', IMAGE)!
+  expect(piecesOf(parted)).toHaveLength(2)
+  expect(withPolygon(parted, square(0, 0, 100), 'take', IMAGE)).toBeUndefined()
+  expect(withPolygon(parted, square(200, 200, 10), 'take', IMAGE)).toBe(parted)
+})
+
+test('a loop that is closed late has no hole where it overlaps itself, and the edge of the image cuts', () => {
+  const late: Polygon = [...circle(50, 50, 10), ...circle(50, 50, 10.5).slice(0, 12)]
+  expect(piecesOf(drawn(late))[0]!.holes).toEqual([])
+  expect(areaOf(drawn(square(-5, 505, 10)))).toBe(5 * 7)
+})
+
+test('a brush is round in mm and leaves no gaps', () => {
+  const image = { ...IMAGE, pixelSpacing: [1, 0.5] as const }
+  const dab = withStroke(undefined, { from: [100, 100], to: [100, 100], diameterMm: 10 }, 'add', image)!
+  expect([dab.width / 8, dab.height / 8]).toEqual([20, 10])
+  expect(areaOf(dab) * 0.5).toBeCloseTo(Math.PI * 25, 0)
+  const line = withStroke(undefined, { from: [100, 100], to: [200, 150], diameterMm: 10 }, 'add', image)!
+  expect((areaOf(line) * 0.5) / (Math.PI * 25 + 10 * Math.hypot(50, 50))).toBeCloseTo(1, 2)
+  expect(withStroke(line, { from: [100, 100], to: [200, 150], diameterMm: 10.1 }, 'take', image)).toBeUndefined()
+})
+
+test('lines enclose as much as the cells that they run round', () => {
+  for (const region of [grownDisc(2), grownDisc(10), grownDisc(40), drawn(circle(100, 100, 10)), grown(['##########', '#.........', '##########']), grown(['#'])]) {
+    const [{ outer, holes }] = piecesOf(region) as [ReturnType<typeof piecesOf>[0]]
+    expect(holes).toEqual([])
+    expect(enclosed(outer) / areaOf(region)).toBeCloseTo(1, 2)
+    expect(outer.length).toBeLessThan(100)
+  }
+})
+
+test('holes belong to the piece around them', () => {
+  const ring = withPolygon(drawn(circle(100, 100, 40)), circle(100, 100, 30), 'take', IMAGE)!
+  const target = withPolygon(withPolygon(ring, circle(100, 100, 20), 'add', IMAGE), circle(95, 100, 5), 'take', IMAGE)!
+  const pieces = piecesOf(withPolygon(target, circle(107, 100, 4), 'take', IMAGE)!)
+  expect(pieces.map(({ holes }) => holes.map((hole) => Math.round(Math.sqrt(enclosed(hole) / Math.PI))))).toEqual([[30], [5, 4]])
+  expect(pieces.map(({ region }) => region.width / 8)).toEqual([80, 40])
+  // Cells that only meet at a corner, either way.
+  expect(piecesOf(grown(['##..', '##..', '..##', '..##']))).toHaveLength(2)
+  expect(piecesOf(grown(['.#', '#.']))).toHaveLength(2)
+  expect(piecesOf(grown(['####', '#.##', '##.#', '####']))[0]!.holes).toHaveLength(1)
+})
+
+test('what is saved comes back as it was, and hundreds of outlines fit', () => {
+  const regions = new Map([['1.2', withPolygon(drawn(circle(100, 100, 40), square(10, 10, 5)), circle(100, 100, 9), 'take', IMAGE)!], ['1.3', grownDisc(7)]])
+  const outlines = outlinesOf(regions)
+  expect(outlines.map(({ sopInstanceUID, holes }) => [sopInstanceUID, holes.length])).toEqual([['1.2', 1], ['1.2', 0], ['1.3', 0]])
+  expect(regionsOf(outlines, IMAGE)).toEqual(regions)
+  expect(JSON.stringify(outlinesOf(new Map([['1.2', drawn(circle(100, 100, 40))]]))).length).toBeLessThan(8000)
+  const fromLines = regionsOf(outlines.map(({ brushMaskRle: _, ...lines }) => lines), IMAGE)
+  for (const [uid, region] of regions) expect(areaOf(fromLines.get(uid)!) / areaOf(region)).toBeCloseTo(1, 2)
+})
+
+test('no lesion is too large or in too many pieces for the file', () => {
+  const dust = regionOf({ x: 0, y: 0, width: 128, height: 128, resolution: 1, inside: Uint8Array.from({ length: 128 * 128 }, (_, at) => Number(at % 2 === 0 && (at >> 7) % 2 === 0)) })!
+  const outlines = outlinesOf(new Map([['1.2', dust]]))
+  expect(outlines).toHaveLength(MAX_STORED_OUTLINES)
+  expect(regionsOf(outlines, IMAGE).get('1.2')).toEqual(dust)
+
+  const large = withPolygon(undefined, square(100, 100, 1800), 'add', { rows: 2048, columns: 2048 })!
+  const [outline] = outlinesOf(new Map([['1.2', large]]))
+  expect(validateBrushMaskRle(outline!.brushMaskRle)).toMatchObject({ resolution: 2, x: 200, width: 3600 })
+  expect(areaOf(outline!.brushMaskRle!)).toBe(1800 ** 2)
+})
+
+test('regions unite at the finer cut', () => {
+  const both = union([grownDisc(5), drawn(square(20, 10, 10))])!
+  expect(both.resolution).toBe(8)
+  expect(areaOf(both)).toBe(100)
+  expect(cellsOf(both).inside.every((cell) => cell === 1)).toBe(true)
+})

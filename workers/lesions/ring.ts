@@ -1,0 +1,86 @@
+/** From the stairs along cells to the line that a person would draw around them. */
+import type { Point2, Polygon } from '#shared/volume-records.ts'
+
+/** Each takes the corners off a little more. After four, stairs of one or two cells are gone. */
+const PASSES = 4
+
+/** How far the line may be off for having fewer points, in pixels. */
+const TOLERANCE = 0.05
+
+const DECIMALS = 1000
+
+/**
+ * `points` are x and y in turn, in cells, a closed line. Smoothing and thinning draw a line inwards, and a small lesion
+ * would lose a fifth of its area: it is let out again, each time, until it encloses what the cells do.
+ */
+export function smoothRing(points: Float64Array, area: number, resolution: number): Polygon {
+  let ring = points
+  for (let pass = 0; pass < PASSES; pass++) ring = letOut(softened(ring), area)
+  ring = thinned(ring, TOLERANCE * resolution)
+  for (let pass = 0; pass < 3; pass++) ring = letOut(ring, area)
+  return Array.from({ length: ring.length / 2 }, (_, at): Point2 => [rounded(ring[2 * at]! / resolution), rounded(ring[2 * at + 1]! / resolution)])
+}
+
+const rounded = (value: number) => Math.round(value * DECIMALS) / DECIMALS
+
+function softened(ring: Float64Array): Float64Array {
+  const { length } = ring
+  return ring.map((value, at) => (ring[(at + length - 2) % length]! + 2 * value + ring[(at + 2) % length]!) / 4)
+}
+
+/** Moves every side outwards by the width that is missing, or inwards. */
+function letOut(ring: Float64Array, wanted: number): Float64Array {
+  const count = ring.length / 2
+  const normals = new Float64Array(ring.length)
+  let [twice, around] = [0, 0]
+  for (let at = 0; at < count; at++) {
+    const [x0, y0, x1, y1] = [ring[2 * at]!, ring[2 * at + 1]!, ring[(2 * at + 2) % ring.length]!, ring[(2 * at + 3) % ring.length]!]
+    const length = Math.hypot(x1 - x0, y1 - y0)
+    twice += x0 * y1 - x1 * y0
+    around += length
+    normals[2 * at] = length && (y1 - y0) / length
+    normals[2 * at + 1] = length && (x0 - x1) / length
+  }
+  const width = ((wanted - Math.abs(twice) / 2) / around) * Math.sign(twice)
+  return ring.map((value, at) => {
+    const corner = at - (at % 2)
+    const before = (corner + ring.length - 2) % ring.length
+    const [nx, ny] = [normals[corner]! + normals[before]!, normals[corner + 1]! + normals[before + 1]!]
+    // Not further than a right-angled corner needs, or thin tips grow thorns.
+    return value + (width * (at % 2 ? ny : nx)) / Math.max(1, (nx * nx + ny * ny) / 2)
+  })
+}
+
+/** Leaves out the points that lie on the line without them too. */
+function thinned(ring: Float64Array, tolerance: number): Float64Array {
+  const count = ring.length / 2
+  if (count <= 8) return ring
+  const distance = (at: number, from: number, to: number) => {
+    const [x, y] = [ring[2 * (at % count)]!, ring[2 * (at % count) + 1]!]
+    const [x0, y0] = [ring[2 * from]!, ring[2 * from + 1]!]
+    const [dx, dy] = [ring[2 * (to % count)]! - x0, ring[2 * (to % count) + 1]! - y0]
+    const length = Math.hypot(dx, dy)
+    return length === 0 ? Math.hypot(x - x0, y - y0) : Math.abs(dx * (y - y0) - dy * (x - x0)) / length
+  }
+  const farthest = (from: number, to: number, measure: (at: number) => number) => {
+    let [best, most] = [from, -1]
+    for (let at = from + 1; at < to; at++) {
+      const here = measure(at)
+      if (here > most) [best, most] = [at, here]
+    }
+    return { best, most }
+  }
+  const opposite = farthest(0, count, (at) => distance(at, 0, 0)).best
+  const keeps = new Uint8Array(count)
+  keeps[0] = keeps[opposite] = 1
+  const ranges: (readonly [number, number])[] = [[0, opposite], [opposite, count]]
+  for (let range = ranges.pop(); range; range = ranges.pop()) {
+    const [from, to] = range
+    const { best, most } = farthest(from, to, (at) => distance(at, from, to))
+    if (most <= tolerance) continue
+    keeps[best] = 1
+    ranges.push([from, best], [best, to])
+  }
+  const kept = ring.filter((_, at) => keeps[at >> 1] === 1)
+  return kept.length >= 8 ? kept : ring
+}

@@ -1,0 +1,53 @@
+/** How the study's file keeps what covers an image, and how it comes back. */
+import { validateBrushMaskRle } from '#shared/brush-mask.ts'
+import { MAX_OUTLINE_HOLES, MAX_STORED_OUTLINES } from '#shared/limits.ts'
+import type { StoredOutline } from '#shared/volume-records.ts'
+import { union, withPolygon } from './draw.ts'
+import { piecesOf, type Piece } from './pieces.ts'
+import type { Region, Resolution } from './region.ts'
+import type { ImageSize } from './shapes.ts'
+import { regionOfSpans, spansOf } from './spans.ts'
+
+/** By SOP Instance UID. */
+export type Regions = ReadonlyMap<string, Region>
+
+/**
+ * One for each piece on each image, in the order of the images. Of a lesion in very many pieces the smallest go along
+ * with the mask of another one: nothing is lost, and the file takes it.
+ */
+export function outlinesOf(regions: Regions): readonly StoredOutline[] {
+  const most = Math.max(1, Math.floor(MAX_STORED_OUTLINES / regions.size))
+  return [...regions].flatMap(([sopInstanceUID, region]) => {
+    const pieces = piecesOf(region)
+    return pieces.slice(0, most).map(({ outer, holes, region: own }, index): StoredOutline => {
+      const others = index === most - 1 ? pieces.slice(most) : []
+      const mask = union([own, ...others.map((piece: Piece) => piece.region)])!
+      return { sopInstanceUID, outer, holes: holes.slice(0, MAX_OUTLINE_HOLES), brushMaskRle: storable(mask) }
+    })
+  })
+}
+
+/** A mask too large for the file is cut less finely. */
+function storable(region: Region): Region {
+  if (validateBrushMaskRle(region)) return region
+  const { resolution, top, rows } = spansOf(region)
+  const coarser = rows
+    .filter((_, row) => (top + row) % 2 === 1)
+    .map((row) => {
+      const halved = row.map((column) => Math.round(column / 2))
+      return halved.filter((column, at) => column !== halved[at % 2 === 0 ? at + 1 : at - 1])
+    })
+  return storable(regionOfSpans({ resolution: (resolution / 2) as Resolution, top: Math.floor(top / 2), rows: coarser })!)
+}
+
+/** From its masks, and where an outline has none, from its lines. */
+export function regionsOf(outlines: readonly StoredOutline[], image: ImageSize): Regions {
+  const regions = new Map<string, Region>()
+  for (const { sopInstanceUID, outer, holes, brushMaskRle } of outlines) {
+    const mask = brushMaskRle && validateBrushMaskRle(brushMaskRle)
+    const own = mask ?? holes.reduce((rest, hole) => withPolygon(rest, hole, 'take', image), withPolygon(undefined, outer, 'add', image))
+    const whole = union([regions.get(sopInstanceUID), own].filter((region) => region !== undefined))
+    if (whole) regions.set(sopInstanceUID, whole)
+  }
+  return regions
+}
