@@ -90,7 +90,7 @@ test('what is saved comes back as it was, and hundreds of outlines fit', () => {
   expect(outlines.map(({ sopInstanceUID, holes }) => [sopInstanceUID, holes.length])).toEqual([['1.2', 1], ['1.2', 0], ['1.3', 0]])
   expect(regionsOf(outlines, IMAGE)).toEqual(regions)
   expect(JSON.stringify(outlinesOf(new Map([['1.2', drawn(circle(100, 100, 40))]]))).length).toBeLessThan(8000)
-  const fromLines = regionsOf(outlines.map(({ brushMaskRle: _, ...lines }) => lines), IMAGE)
+  const fromLines = regionsOf(outlines.map(({ sopInstanceUID, outer, holes }) => ({ sopInstanceUID, outer, holes })), IMAGE)
   for (const [uid, region] of regions) expect(areaOf(fromLines.get(uid)!) / areaOf(region)).toBeCloseTo(1, 2)
 })
 

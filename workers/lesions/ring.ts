@@ -25,30 +25,38 @@ const rounded = (value: number) => Math.round(value * DECIMALS) / DECIMALS
 
 function softened(ring: Float64Array): Float64Array {
   const { length } = ring
-  return ring.map((value, at) => (ring[(at + length - 2) % length]! + 2 * value + ring[(at + 2) % length]!) / 4)
+  const soft = new Float64Array(length)
+  for (let at = 0; at < length; at++) {
+    soft[at] = (ring[at < 2 ? at + length - 2 : at - 2]! + 2 * ring[at]! + ring[at + 2 < length ? at + 2 : at + 2 - length]!) / 4
+  }
+  return soft
 }
 
 /** Moves every side outwards by the width that is missing, or inwards. */
 function letOut(ring: Float64Array, wanted: number): Float64Array {
-  const count = ring.length / 2
-  const normals = new Float64Array(ring.length)
+  const { length } = ring
+  const [acrossOf, downOf] = [new Float64Array(length / 2), new Float64Array(length / 2)]
   let [twice, around] = [0, 0]
-  for (let at = 0; at < count; at++) {
-    const [x0, y0, x1, y1] = [ring[2 * at]!, ring[2 * at + 1]!, ring[(2 * at + 2) % ring.length]!, ring[(2 * at + 3) % ring.length]!]
-    const length = Math.hypot(x1 - x0, y1 - y0)
-    twice += x0 * y1 - x1 * y0
-    around += length
-    normals[2 * at] = length && (y1 - y0) / length
-    normals[2 * at + 1] = length && (x0 - x1) / length
+  for (let at = 0; at < length; at += 2) {
+    const to = at + 2 < length ? at + 2 : 0
+    const [x, y] = [ring[at]!, ring[at + 1]!]
+    const [dx, dy] = [ring[to]! - x, ring[to + 1]! - y]
+    const side = Math.sqrt(dx * dx + dy * dy)
+    twice += x * dy - y * dx
+    around += side
+    acrossOf[at / 2] = side && dy / side
+    downOf[at / 2] = side && -dx / side
   }
   const width = ((wanted - Math.abs(twice) / 2) / around) * Math.sign(twice)
-  return ring.map((value, at) => {
-    const corner = at - (at % 2)
-    const before = (corner + ring.length - 2) % ring.length
-    const [nx, ny] = [normals[corner]! + normals[before]!, normals[corner + 1]! + normals[before + 1]!]
+  const moved = new Float64Array(length)
+  for (let at = 0, before = length / 2 - 1; at < length / 2; before = at++) {
+    const [across, down] = [acrossOf[at]! + acrossOf[before]!, downOf[at]! + downOf[before]!]
     // Not further than a right-angled corner needs, or thin tips grow thorns.
-    return value + (width * (at % 2 ? ny : nx)) / Math.max(1, (nx * nx + ny * ny) / 2)
-  })
+    const by = width / Math.max(1, (across * across + down * down) / 2)
+    moved[2 * at] = ring[2 * at]! + by * across
+    moved[2 * at + 1] = ring[2 * at + 1]! + by * down
+  }
+  return moved
 }
 
 /** Leaves out the points that lie on the line without them too. */

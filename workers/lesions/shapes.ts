@@ -48,7 +48,7 @@ export function spansOfPolygon(polygon: Polygon, image: ImageSize, resolution: R
 export function spansOfStroke({ from, to, diameterMm }: Stroke, { pixelSpacing: [down, across], ...image }: Plane, resolution: Resolution): Spans {
   const [cellDown, cellAcross] = [down / resolution, across / resolution]
   const radius = diameterMm / 2
-  const [[ax, ay], [bx, by]] = [from, to].map(([x, y]) => [x * across, y * down]) as [Point2, Point2]
+  const [ax, ay, bx, by] = [from[0] * across, from[1] * down, to[0] * across, to[1] * down]
   const length = Math.hypot(bx - ax, by - ay)
   const [sideX, sideY] = length === 0 ? [0, 0] : [(-(by - ay) / length) * radius, ((bx - ax) / length) * radius]
   const sides: Polygon = [[ax + sideX, ay + sideY], [bx + sideX, by + sideY], [bx - sideX, by - sideY], [ax - sideX, ay - sideY]]

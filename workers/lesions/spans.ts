@@ -25,13 +25,13 @@ export function spansOf({ x, y, width, height, resolution = 1, runs, startsWithO
   let isInside = startsWithOne === true
   for (const run of runs) {
     // A run goes on into the next row.
-    for (let from = at; isInside && from < at + run; ) {
-      const row = Math.floor(from / width)
-      const to = Math.min(at + run, (row + 1) * width)
-      rows[row]!.push((x + from - row * width) * scale, (x + to - row * width) * scale)
-      from = to
+    const end = at + run
+    while (at < end) {
+      const row = Math.floor(at / width)
+      const to = Math.min(end, (row + 1) * width)
+      if (isInside) rows[row]!.push((x + at - row * width) * scale, (x + to - row * width) * scale)
+      at = to
     }
-    at += run
     isInside = !isInside
   }
   return { resolution: finer, top: y * scale, rows: scale === 1 ? rows : rows.flatMap((row) => Array.from({ length: scale }, () => row)) }
