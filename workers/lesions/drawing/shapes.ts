@@ -1,6 +1,6 @@
 /** What the hand draws, as the cells whose centres lie in it. */
 import type { Point2, Polygon } from '#shared/volume-records.ts'
-import type { Resolution } from './region.ts'
+import type { Resolution } from '../region.ts'
 import type { Row, Spans } from './spans.ts'
 
 /** An image as far as drawing on it needs to know it. */

@@ -4,7 +4,7 @@ import { MAX_OUTLINE_HOLES, MAX_STORED_OUTLINES } from '#shared/limits.ts'
 import type { StoredOutline } from '#shared/volume-records.ts'
 import { union, withPolygon } from './draw.ts'
 import { piecesOf, type Piece } from './pieces.ts'
-import type { Region, Resolution } from './region.ts'
+import type { Region, Resolution } from '../region.ts'
 import type { ImageSize } from './shapes.ts'
 import { regionOfSpans, spansOf } from './spans.ts'
 

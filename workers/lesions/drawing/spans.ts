@@ -2,7 +2,7 @@
  * A region row after row, as the columns where it begins and ends. Drawing in it costs as much as it is high, however
  * finely the image is cut.
  */
-import type { Region, Resolution } from './region.ts'
+import type { Region, Resolution } from '../region.ts'
 
 export type Spans = {
   readonly resolution: Resolution

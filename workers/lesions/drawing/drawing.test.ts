@@ -4,7 +4,7 @@ import { validateBrushMaskRle } from '#shared/brush-mask.ts'
 import type { Point2, Polygon } from '#shared/volume-records.ts'
 import { union, withPolygon, withStroke } from './draw.ts'
 import { piecesOf } from './pieces.ts'
-import { areaOf, cellsOf, regionOf, type Region } from './region.ts'
+import { areaOf, cellsOf, regionOf, type Region } from '../region.ts'
 import { regionOfSpans, spansOf } from './spans.ts'
 import { outlinesOf, regionsOf } from './stored-outlines.ts'
 
