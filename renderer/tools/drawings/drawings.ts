@@ -72,17 +72,17 @@ followAnnotations({
 
 /**
  * For what is drawn but no drawing of the toolkit's. `turn` takes back what was done and answers the function that does
- * it again, which answers one that takes it back, and so on.
+ * it again, which answers one that takes it back, and so on. `isThere` tells whether what it changes still exists.
  */
-export function recordOwnStep(places: readonly string[], turn: Turn): void {
-  const stepOf = (next: Turn): Step => ({ places, brought: [], took: [], turn: () => stepOf(next()) })
+export function recordOwnStep(places: readonly string[], turn: Turn, isThere: () => boolean = () => true): void {
+  const stepOf = (next: Turn): Step => ({ places, brought: [], took: [], own: { turn: () => stepOf(next()), isThere } })
   record(stepOf(turn))
 }
 
 type Turn = () => Turn
 
-const isLive = ({ places, brought, took, turn: own }: Step) =>
-  places.some(isPlaceShown) && (own !== undefined || took.length > 0 || brought.some((id) => findAnnotation(id) !== undefined))
+const isLive = ({ places, brought, took, own }: Step) =>
+  places.some(isPlaceShown) && (own ? own.isThere() : took.length > 0 || brought.some((id) => findAnnotation(id) !== undefined))
 
 export const canTurn = (direction: Direction): boolean => nextStep(history.getState(), direction, isLive) !== undefined
 
@@ -90,8 +90,8 @@ export const canTurn = (direction: Direction): boolean => nextStep(history.getSt
 export function turn(direction: Direction): boolean {
   const step = nextStep(history.getState(), direction, isLive)
   if (!step) return false
-  if (step.turn) {
-    const opposite = step.turn()
+  if (step.own) {
+    const opposite = step.own.turn()
     history.setState((before) => withTurned(before, direction, step, opposite))
     return true
   }

@@ -8,8 +8,8 @@ export type Step = {
   readonly brought: readonly string[]
   /** The drawings that are gone because of it. */
   readonly took: readonly Annotation[]
-  /** Of somebody who keeps what he draws himself: does the opposite, and answers the step that does it again. */
-  readonly turn?: () => Step
+  /** Of somebody who keeps what he draws himself: `turn` does the opposite, and answers the step that does it again. */
+  readonly own?: { readonly turn: () => Step; readonly isThere: () => boolean }
 }
 
 export type History = { readonly undo: readonly Step[]; readonly redo: readonly Step[] }

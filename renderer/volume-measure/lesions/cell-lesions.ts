@@ -1,0 +1,51 @@
+/** What is measured in each cell and with which tool in hand. One store for each viewport, for all who show or change it. */
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { Change } from '../../../workers/lesions/drawing/spans.ts'
+import { BRUSH_SIZE_DEFAULT_MM, BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM } from '../limits.ts'
+import { initialLesionList, type LesionList } from './lesion-list.ts'
+import { NO_STACK, type Stack } from './stack.ts'
+
+export type OutlineMode = 'pen' | 'brush' | 'edgeSnap'
+
+export type Hand = {
+  /** What the left button draws now: an outline in the chosen mode, or one of the two lines. */
+  readonly draws: 'outline' | 'a' | 'b' | null
+  readonly mode: OutlineMode
+  /** With Ctrl held, each does the opposite of adding. */
+  readonly pen: Change
+  readonly brush: Change
+  readonly brushMm: number
+}
+
+export type CellLesions = LesionList & {
+  readonly stack: Stack
+  /** The slices between outlines count, as if the lesion changed evenly. */
+  readonly interpolates: boolean
+  readonly hand: Hand
+}
+
+export type CellStore = StoreApi<CellLesions>
+
+const EMPTY_HAND: Hand = { draws: null, mode: 'pen', pen: 'add', brush: 'add', brushMm: BRUSH_SIZE_DEFAULT_MM }
+
+const stores = new Map<string, CellStore>()
+
+export function cellLesions(viewportId: string): CellStore {
+  let store = stores.get(viewportId)
+  if (!store) {
+    store = createStore<CellLesions>(() => ({ ...initialLesionList(viewportId), stack: NO_STACK, interpolates: true, hand: EMPTY_HAND }))
+    stores.set(viewportId, store)
+  }
+  return store
+}
+
+/** For another series in the cell: a first lesion, an empty hand. Whoever shows the cell keeps its store. */
+export const forgetCellLesions = (viewportId: string): void => {
+  const store = stores.get(viewportId)
+  store?.setState({ ...store.getInitialState(), ...initialLesionList(viewportId) }, true)
+}
+
+export function changeHand(cell: CellStore, change: Partial<Hand>): void {
+  const hand = { ...cell.getState().hand, ...change }
+  cell.setState({ hand: { ...hand, brushMm: Math.min(BRUSH_SIZE_MAX_MM, Math.max(BRUSH_SIZE_MIN_MM, hand.brushMm)) } })
+}

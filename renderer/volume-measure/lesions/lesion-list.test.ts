@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { MAX_LESIONS_PER_CELL } from '../limits.ts'
+import {
+  addLesion, changeLesion, chooseLesionMethod, initialLesionList, lesionSaveName, newLesionId, removeLesion, VOLUME_RESULT_COLORS,
+} from './lesion-list.ts'
+
+const [red, blue, green] = VOLUME_RESULT_COLORS
+const listOf = (count: number) =>
+  Array.from({ length: count - 1 }).reduce<ReturnType<typeof initialLesionList>>((list) => addLesion(list, newLesionId('cell')), initialLesionList('cell'))
+
+test('numbers are given once, colours again, and a neighbour becomes active', () => {
+  const three = listOf(3)
+  const ids = three.lesions.map(({ id }) => id)
+  expect(ids.every((id) => id.startsWith('cell:')) && new Set(ids).size === 3).toBe(true)
+  expect(three.lesions.map(({ n, color }) => [n, color])).toEqual([[1, red], [2, blue], [3, green]])
+  expect(three.activeId).toBe(ids[2])
+
+  const without = removeLesion({ ...three, activeId: ids[1]! }, ids[1]!)
+  expect(without.activeId).toBe(ids[0])
+  expect(addLesion(without, 'new').lesions.at(-1)).toMatchObject({ id: 'new', n: 4, color: blue })
+  expect(removeLesion({ ...three, activeId: ids[0]! }, ids[0]!).activeId).toBe(ids[1])
+  expect(removeLesion(three, ids[0]!).activeId).toBe(ids[2])
+})
+
+test('a cell has one lesion at least and only so many', () => {
+  const one = listOf(1)
+  expect(removeLesion(one, one.activeId)).toBe(one)
+  const full = listOf(MAX_LESIONS_PER_CELL)
+  expect(full.lesions).toHaveLength(MAX_LESIONS_PER_CELL)
+  expect(addLesion(full, 'another')).toBe(full)
+  expect(removeLesion(full, 'unknown')).toBe(full)
+})
+
+test('back at the methods, a lesion is still known by its last one', () => {
+  const [lesion] = listOf(1).lesions
+  expect(chooseLesionMethod(chooseLesionMethod(lesion!, 'slice'), null)).toMatchObject({ method: null, kind: 'slice' })
+})
+
+test('a lesion is saved under a name that no other has', () => {
+  const list = listOf(1)
+  const [lesion] = list.lesions
+  const nameOf = (n: number) => `Lesion ${n}`
+  expect(lesionSaveName(lesion!, ['Lesion 1', 'Lesion 2'], nameOf)).toBe('Lesion 3')
+  expect(lesionSaveName(lesion!, ['Lesion 2'], nameOf)).toBe('Lesion 1')
+  const record = { name: 'Left lobe' } as never
+  const opened = changeLesion(list, lesion!.id, (each) => ({ ...each, saved: { record, drawing: each.drawing } }))
+  expect(lesionSaveName(opened.lesions[0]!, ['Left lobe', 'Lesion 1'], nameOf)).toBe('Left lobe')
+})

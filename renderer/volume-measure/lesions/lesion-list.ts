@@ -1,0 +1,71 @@
+/** The lesions of one cell, in the order in which they were begun. One of them is worked on. */
+import { MAX_LESIONS_PER_CELL } from '../limits.ts'
+import { NOTHING_DRAWN, type Lesion, type Method } from './lesion.ts'
+
+export type LesionList = {
+  /** Never empty. */
+  readonly lesions: readonly Lesion[]
+  readonly activeId: string
+  /** Numbers are not given twice, or a saved "Lesion 2" would meet another one. */
+  readonly nextN: number
+}
+
+export const VOLUME_RESULT_COLORS = [
+  'rgb(220, 38, 38)', 'rgb(37, 99, 235)', 'rgb(22, 163, 74)', 'rgb(217, 119, 6)',
+  'rgb(147, 51, 234)', 'rgb(8, 145, 178)', 'rgb(219, 39, 119)', 'rgb(101, 163, 13)',
+] as const
+
+export const nextResultColor = (used: readonly string[]): string =>
+  VOLUME_RESULT_COLORS.find((color) => !used.includes(color)) ?? VOLUME_RESULT_COLORS[used.length % VOLUME_RESULT_COLORS.length]!
+
+let lastNumber = 0
+
+export const newLesionId = (viewportId: string): string => `${viewportId}:${Date.now().toString(36)}-${++lastNumber}`
+
+const newLesion = (id: string, n: number, used: readonly string[]): Lesion =>
+  ({ id, n, color: nextResultColor(used), method: null, kind: null, drawing: NOTHING_DRAWN, saved: null })
+
+export function initialLesionList(viewportId: string): LesionList {
+  const lesion = newLesion(newLesionId(viewportId), 1, [])
+  return { lesions: [lesion], activeId: lesion.id, nextN: 2 }
+}
+
+export const activeLesion = ({ lesions, activeId }: LesionList): Lesion => lesions.find(({ id }) => id === activeId) ?? lesions[0]!
+
+export const canAddLesion = ({ lesions }: LesionList): boolean => lesions.length < MAX_LESIONS_PER_CELL
+
+/** The new one becomes the active one. */
+export function addLesion<List extends LesionList>(list: List, id: string): List {
+  if (!canAddLesion(list)) return list
+  const { lesions, nextN } = list
+  return { ...list, lesions: [...lesions, newLesion(id, nextN, lesions.map(({ color }) => color))], activeId: id, nextN: nextN + 1 }
+}
+
+/** The last one stays. After the active one, the one before it becomes active. */
+export function removeLesion<List extends LesionList>(list: List, id: string): List {
+  const at = list.lesions.findIndex((lesion) => lesion.id === id)
+  if (at < 0 || list.lesions.length === 1) return list
+  const lesions = list.lesions.toSpliced(at, 1)
+  return { ...list, lesions, activeId: id === list.activeId ? lesions[Math.max(0, at - 1)]!.id : list.activeId }
+}
+
+export const activateLesion = <List extends LesionList>(list: List, id: string): List =>
+  list.activeId !== id && list.lesions.some((lesion) => lesion.id === id) ? { ...list, activeId: id } : list
+
+export function changeLesion<List extends LesionList>(list: List, id: string, change: (lesion: Lesion) => Lesion): List {
+  const before = list.lesions.find((lesion) => lesion.id === id)
+  const after = before && change(before)
+  return after === before ? list : { ...list, lesions: list.lesions.map((lesion) => (lesion === before ? after! : lesion)) }
+}
+
+/** Null shows the methods again, and the list goes on naming the last one. */
+export const chooseLesionMethod = (lesion: Lesion, method: Method | null): Lesion => ({ ...lesion, method, kind: method ?? lesion.kind })
+
+/** A name of the user's own stays; a number that a saved lesion already has is passed over. */
+export function lesionSaveName({ n, saved }: Lesion, savedNames: readonly string[], nameOf: (n: number) => string): string {
+  if (saved?.record.name) return saved.record.name
+  if (!savedNames.includes(nameOf(n))) return nameOf(n)
+  let free = savedNames.length + 1
+  while (savedNames.includes(nameOf(free))) free += 1
+  return nameOf(free)
+}

@@ -1,0 +1,38 @@
+/** The images of a series in their order, as far as measuring on them needs to know them. */
+import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { analyzeSliceSpacing } from './slice-spacing.ts'
+import type { ImageUid } from './lesion.ts'
+
+export type StackImage = {
+  readonly uid: ImageUid
+  readonly rows: number
+  readonly columns: number
+  /** In mm: from row to row, then from column to column. Without it nothing on the image is measured. */
+  readonly pixelSpacing?: readonly [number, number]
+}
+
+export type Stack = {
+  readonly images: readonly StackImage[]
+  /** 0-based places in the stack. It grows and is put in order while a series is read. */
+  readonly places: ReadonlyMap<ImageUid, number>
+  /** From slice to slice; absent while it cannot be told. */
+  readonly spacingMm?: number
+}
+
+export const NO_STACK: Stack = { images: [], places: new Map() }
+
+const isSpacing = (spacing: InstanceRecord['pixelSpacing']) => spacing?.every((mm) => mm > 0 && Number.isFinite(mm)) === true
+
+export function stackOf(instances: readonly InstanceRecord[]): Stack {
+  const images = pickDisplayableInstances(instances).map(({ sopInstanceUID = '', rows = 0, columns = 0, pixelSpacing }): StackImage =>
+    ({ uid: sopInstanceUID, rows, columns, ...(isSpacing(pixelSpacing) && { pixelSpacing: pixelSpacing! }) }))
+  const analysis = analyzeSliceSpacing(instances)
+  return {
+    images,
+    places: new Map(images.flatMap(({ uid }, place) => (uid ? [[uid, place] as const] : []))),
+    ...(analysis.ok && { spacingMm: analysis.spacingMm }),
+  }
+}
+
+export const imageOf = ({ images, places }: Stack, uid: ImageUid): StackImage | undefined => images[places.get(uid) ?? -1]
