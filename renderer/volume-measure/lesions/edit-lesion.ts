@@ -6,6 +6,7 @@ import { cellLesions } from './cell-lesions.ts'
 import { changeLesion } from './lesion-list.ts'
 import type { ImageUid, LesionDrawing } from './lesion.ts'
 
+type Turn = Parameters<typeof recordOwnStep>[1]
 type Edit = (drawing: LesionDrawing) => LesionDrawing
 
 /** Nothing once the lesion is gone. */
@@ -26,7 +27,6 @@ export function beginLesionEdit(viewportId: string, lesionId: string) {
     show: (edit: Edit) => show(viewportId, lesionId, edit),
     finish() {
       if (!before || drawingOf(viewportId, lesionId) === before) return
-      type Turn = Parameters<typeof recordOwnStep>[1]
       const backTo = (drawing: LesionDrawing): Turn => () => {
         const now = drawingOf(viewportId, lesionId) ?? drawing
         show(viewportId, lesionId, () => drawing)

@@ -1,0 +1,46 @@
+/** Where the panel, the 3-D view and the explanations float: in the upper right corner of the cell that they belong to. */
+
+/** From the upper edge of the cell, and above the bars at its foot. */
+export const CELL_FLOAT_INSET_PX = 8
+/** From its right edge, where the slices are scrolled. */
+export const CELL_FLOAT_RIGHT_INSET_PX = 28
+
+const WIDTH_PX = 300
+const SMALL_WIDTH_PX = 220
+const LEAST_WIDTH_PX = 180
+const LEAST_HEIGHT_PX = 160
+/** In place of bars that are not there yet. */
+const USUAL_BARS_PX = 56
+const USUAL_WINDOW_PX = 1080
+const [LEAST_SCALE, MOST_SCALE] = [0.85, 1.05]
+
+/** What stays free at the foot of the cell. */
+export function measureBottomBarsClearance(cell: Element): number {
+  const bars = cell.querySelector('[data-qa="viewport-bottom-bars"]')
+  return bars ? bars.getBoundingClientRect().height + CELL_FLOAT_INSET_PX : USUAL_BARS_PX
+}
+
+/** For a box that is fixed to the window. */
+export function cellTopRightFixedStyle(cell: Element): { readonly top: number; readonly right: number; readonly maxHeight: number } {
+  const { top, right, height } = cell.getBoundingClientRect()
+  return {
+    top: top + CELL_FLOAT_INSET_PX,
+    right: window.innerWidth - right + CELL_FLOAT_RIGHT_INSET_PX,
+    maxHeight: Math.max(LEAST_HEIGHT_PX, height - CELL_FLOAT_INSET_PX - measureBottomBarsClearance(cell)),
+  }
+}
+
+export function volumePanelWidthForCell(cellWidth: number): number {
+  const usable = cellWidth - CELL_FLOAT_INSET_PX - CELL_FLOAT_RIGHT_INSET_PX
+  return usable < SMALL_WIDTH_PX ? Math.max(LEAST_WIDTH_PX, usable) : Math.min(WIDTH_PX, usable)
+}
+
+/** On a low screen all of the panel gets smaller, so that more of it is in sight. */
+export const volumePanelUiScaleForWindow = (windowHeight: number): number =>
+  windowHeight > 0 && Number.isFinite(windowHeight) ? Math.min(MOST_SCALE, Math.max(LEAST_SCALE, windowHeight / USUAL_WINDOW_PX)) : 1
+
+export function findScrollParent(element: Element): HTMLElement | null {
+  let parent = element.parentElement
+  while (parent && !['auto', 'scroll', 'overlay'].includes(getComputedStyle(parent).overflowY)) parent = parent.parentElement
+  return parent
+}
