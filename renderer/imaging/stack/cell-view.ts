@@ -26,6 +26,9 @@ type PagePoint = { readonly clientX: number; readonly clientY: number }
 /** In px from the upper left corner of the cell's image area, where drawings lie. */
 type CellPoint = readonly [x: number, y: number]
 
+/** Column and row, the centre of the first pixel being (0.5, 0.5). */
+type PixelPlace = readonly [column: number, row: number]
+
 type PixelAt = PixelValue & {
   /** Whole, from 0. */
   readonly column: number
@@ -58,6 +61,8 @@ export type CellView = {
   placeOf(patientPoint: Vector3): CellPoint | undefined
   /** Column and row of the image on screen, the centre of its first pixel being (0.5, 0.5). */
   placeOfPixel(column: number, row: number): CellPoint | undefined
+  /** The other way round, also beside the image. */
+  pixelPlaceAt(place: PagePoint): PixelPlace | undefined
   /** Nothing outside the image, and nothing on a rebuilt plane. */
   pixelAt(place: PagePoint): PixelAt | undefined
   /** Draws anew and settles once the picture is on the canvas. */
@@ -134,10 +139,11 @@ function viewOf(viewport: ToolkitViewport): CellView {
       const point = pixelToPatient(imageId() ?? '', [column, row])
       return point && placeOf(point)
     },
+    pixelPlaceAt: (place) => patientToPixel(imageId() ?? '', worldAt(place)),
     pixelAt(place) {
       const shown = imageId()
-      const pixel = shown && patientToPixel(shown, worldAt(place))
-      if (!pixel) return undefined
+      const pixel = view.pixelPlaceAt(place)
+      if (!shown || !pixel) return undefined
       const [column, row] = pixel.map(Math.floor) as [number, number]
       const read = pixelValueAt(shown, column, row)
       if (!read) return undefined
