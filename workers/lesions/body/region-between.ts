@@ -4,16 +4,20 @@ import { FINE, regionOf, type Region, type Resolution } from '../region.ts'
 import { boxAround, sample, withStep } from './sample.ts'
 
 /** What a lesion covers on a slice that is not outlined, so far (0 to 1) on the way between two that are. */
-export function regionBetween(from: Region, to: Region, share: number): Region | undefined {
+export const regionBetween = (from: Region, to: Region, share: number): Region | undefined => regionsBetween({ from, to, shares: [share] })[0]
+
+/** The same for several slices. */
+export function regionsBetween({ from, to, shares }: { from: Region; to: Region; shares: readonly number[] }): readonly (Region | undefined)[] {
   const box = boxAround([from, to])
   const resolutions: readonly Resolution[] = [FINE, 4, 2, 1]
   const resolution = resolutions.find((cells) => box.width * box.height * cells ** 2 <= MOST_CELLS_BETWEEN) ?? 1
   const grid = withStep(box, 1 / resolution)
   const distances = [from, to].map((region) => distancesOf(sample(region, grid), grid.width, grid.height))
-  const between = regionOf({ ...inCells(grid, resolution), inside: blend(distances[0]!, distances[1]!, share) })
-  if (!between || resolution === FINE) return between
   const fine = withStep(box, 1 / FINE)
-  return regionOf({ ...inCells(fine, FINE), inside: sample(between, fine) })
+  return shares.map((share) => {
+    const between = regionOf({ ...inCells(grid, resolution), inside: blend(distances[0]!, distances[1]!, share) })
+    return !between || resolution === FINE ? between : regionOf({ ...inCells(fine, FINE), inside: sample(between, fine) })
+  })
 }
 
 const inCells = ({ x, y, width, height }: { x: number; y: number; width: number; height: number }, resolution: Resolution) =>
