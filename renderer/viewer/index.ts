@@ -5,6 +5,8 @@ export type { CaptureParams } from './capture-params.ts'
 export { formatPersonName } from '#shared/person-name.ts'
 export { keepKeysOn } from './controls/keep-keys-on.ts'
 export { buildViewportOverlayLines, formatDicomDate, type OverlayContext } from './texts/overlay-lines.ts'
+export { svgElement } from './layers/draw-marks.ts'
+export { setAttribute } from './layers/set-attribute.ts'
 export { getFirstImageStage } from './loading/first-image-stage.ts'
 export {
   forgetPresentationChoice, presentationChoice, presentations, selectPresentation, turnPresentationOff, turnPresentationOn,

@@ -9,3 +9,7 @@ export const BRUSH_SIZE_DEFAULT_MM = 6
 
 /** Further apart than this, outlines say little about what lies between them. */
 export const GAP_WARN_MM = 4.5
+
+/** How strongly outlines are filled until the user chooses, from 0 to 1; those of the other lesions less so. */
+export const USUAL_FILL = 0.2
+export const INACTIVE_LESION_FILL_FACTOR = 0.4

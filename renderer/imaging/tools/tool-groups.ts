@@ -10,13 +10,11 @@ import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from '../sta
 const toolGroupIdForViewport = (viewportId: string): string => `${viewportId}-tools`
 
 /** What a tool can be bound to. */
-export type MouseInput = 'left' | 'left+ctrl' | 'left+meta' | 'right' | 'middle' | 'wheel'
+export type MouseInput = 'left' | 'right' | 'middle' | 'wheel'
 
-const { MouseBindings, KeyboardBindings } = Enums
+const { MouseBindings } = Enums
 const TOOLKIT_BINDINGS: Readonly<Record<MouseInput, Types.IToolBinding>> = {
   left: { mouseButton: MouseBindings.Primary },
-  'left+ctrl': { mouseButton: MouseBindings.Primary, modifierKey: KeyboardBindings.Ctrl },
-  'left+meta': { mouseButton: MouseBindings.Primary, modifierKey: KeyboardBindings.Meta },
   right: { mouseButton: MouseBindings.Secondary },
   middle: { mouseButton: MouseBindings.Auxiliary },
   wheel: { mouseButton: MouseBindings.Wheel },

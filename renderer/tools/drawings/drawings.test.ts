@@ -40,11 +40,11 @@ test('what somebody claims is nobody else’s', () => {
 })
 
 test('an edit is one step, whatever it changes, and remembers how everything was', () => {
-  const outline = put('outline', 'VolumeOutline')
-  put('elsewhere', 'VolumeOutline', 'next image')
+  const outline = put('outline', 'PlanarFreehandROI')
+  put('elsewhere', 'PlanarFreehandROI', 'next image')
   const done = beginEdit(['image'])
   outline.data.label = 'grown'
-  const second = put('second', 'VolumeOutline')
+  const second = put('second', 'PlanarFreehandROI')
   done()
   complete(second)
   expect(steps()).toHaveLength(1)

@@ -7,9 +7,6 @@ it.each([
   ['pan', { Pan: ['left', 'middle'], Zoom: ['right'], StackScroll: ['wheel'] }],
   ['zoom', { Zoom: ['left', 'wheel'], WindowLevel: ['right'], Pan: ['middle'] }],
   ['length', { Length: ['left'], WindowLevel: ['right'], Pan: ['middle'], StackScroll: ['wheel'] }],
-  ['sliceOutlineBrush', {
-    SliceOutlineBrush: ['left', 'left+ctrl', 'left+meta'], WindowLevel: ['right'], Pan: ['middle'], StackScroll: ['wheel'],
-  }],
 ] as const)('with %s chosen, every button has its tool', (tool, bindings) => {
   expect(Object.fromEntries(bindingsFor(tool))).toEqual(bindings)
 })

@@ -9,8 +9,6 @@ export function bindingsFor(chosen: ToolId): ReadonlyMap<string, readonly MouseI
     bindings.set(name, [...(bindings.get(name) ?? []), ...inputs])
   }
   bind(chosen, 'left')
-  // The brush erases or fills with these keys held.
-  if (chosen === 'sliceOutlineBrush') bind(chosen, 'left+ctrl', 'left+meta')
   bind(toolOf(chosen).zoomsOnRight ? 'zoom' : 'windowLevel', 'right')
   // Also with the same tool on the left: the hand that is used to it need not learn anew.
   bind('pan', 'middle')

@@ -64,10 +64,8 @@ export const TOOLS = {
     region: 'freehand',
   },
 
-  /** These three draw the lesions of the volume measurement. */
-  volumeOutline: { toolkit: 'VolumeOutline' },
-  volumeLivewireOutline: { toolkit: 'VolumeLivewireOutline' },
-  sliceOutlineBrush: { toolkit: 'SliceOutlineBrush' },
+  /** The measurement of volumes draws by itself. The toolkit knows no such tool and leaves the button alone. */
+  lesion: { toolkit: 'Lesion' },
 } as const satisfies Record<string, Tool>
 
 export type ToolId = keyof typeof TOOLS

@@ -42,9 +42,7 @@ export function useToolKey(tool: ToolId): string | undefined {
 }
 
 /** The tools with a button of their own; the window's has a menu besides. */
-export type ToolWithButton = Exclude<
-  ToolId, 'windowLevelRegion' | 'zoom' | 'volumeOutline' | 'volumeLivewireOutline' | 'sliceOutlineBrush'
->
+export type ToolWithButton = Exclude<ToolId, 'windowLevelRegion' | 'zoom' | 'lesion'>
 
 type ToolButtonProps = SectionProps & {
   readonly tool: ToolWithButton

@@ -22,6 +22,9 @@ export const KEYS = {
     probe: { presses: ['P'], text: 'shortcuts.probe' },
     bidirectional: { presses: ['B'], text: 'shortcuts.bidirectional' },
     windowLevelRegion: { presses: ['R'], text: 'shortcuts.windowLevelRegion' },
+    // Their places too: many keyboards write these signs elsewhere.
+    smallerBrush: { presses: ['[', 'BracketLeft'], repeats: true },
+    largerBrush: { presses: [']', 'BracketRight'], repeats: true },
     cine: { presses: ['Space'], text: 'shortcuts.cine' },
     // The second one is the place of "?" on most keyboards.
     help: { presses: ['?', 'Shift+Slash'], text: 'shortcuts.help' },

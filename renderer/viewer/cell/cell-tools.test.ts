@@ -18,7 +18,7 @@ test('a panel gives the tool back that it found, however often it says that it i
   const tools = createCellTools('cell')
   tools.select('windowLevel')
   tools.lend(true)
-  tools.select('volumeOutline')
+  tools.select('lesion')
   tools.lend(true)
   tools.lend(false)
   expect(tools.activeTool.getState()).toBe('windowLevel')

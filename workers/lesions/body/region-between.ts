@@ -6,8 +6,10 @@ import { boxAround, sample, withStep } from './sample.ts'
 /** What a lesion covers on a slice that is not outlined, so far (0 to 1) on the way between two that are. */
 export const regionBetween = (from: Region, to: Region, share: number): Region | undefined => regionsBetween({ from, to, shares: [share] })[0]
 
-/** The same for several slices. */
-export function regionsBetween({ from, to, shares }: { from: Region; to: Region; shares: readonly number[] }): readonly (Region | undefined)[] {
+/** Two outlined slices, and how far those between them are on the way. */
+export type Gap = { readonly from: Region; readonly to: Region; readonly shares: readonly number[] }
+
+export function regionsBetween({ from, to, shares }: Gap): readonly (Region | undefined)[] {
   const box = boxAround([from, to])
   const resolutions: readonly Resolution[] = [FINE, 4, 2, 1]
   const resolution = resolutions.find((cells) => box.width * box.height * cells ** 2 <= MOST_CELLS_BETWEEN) ?? 1

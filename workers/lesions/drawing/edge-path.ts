@@ -42,8 +42,7 @@ export function findEdges(image: GreyImage, point: Point2): EdgeFinder {
   let cost = 0
   const searchFor = (target: number) => {
     for (; isDone[target] === 0 && cost < waiting.length; cost++) {
-      const here = waiting[cost]
-      for (let corner = here?.pop(); here && corner !== undefined; corner = here.pop()) {
+      for (let corner = waiting[cost]?.pop(); corner !== undefined; corner = waiting[cost]!.pop()) {
         if (isDone[corner] === 1) continue
         isDone[corner] = 1
         const [column, row] = [corner % width, Math.floor(corner / width)]

@@ -5,13 +5,13 @@
 import { bodyOf } from '../body/body.ts'
 import { partsOf } from '../body/parts.ts'
 import { bodyFiguresOf } from '../body/body-figures.ts'
-import { regionsBetween } from '../body/region-between.ts'
+import { regionsBetween, type Gap } from '../body/region-between.ts'
 
 /** From 0 to 1. */
 export type OnProgress = (share: number) => void
 
 export const JOBS = {
-  between: regionsBetween,
+  between: (gaps: readonly Gap[]) => gaps.map(regionsBetween),
   body: bodyOf,
   figures: bodyFiguresOf,
   parts: partsOf,

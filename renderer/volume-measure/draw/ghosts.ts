@@ -1,0 +1,109 @@
+/**
+ * What a lesion covers on the slices that were filled in between its outlines. Threads work it out, once for each two
+ * outlines; until then there is nothing to show.
+ */
+import type { Region } from '../../../workers/lesions/region.ts'
+import { runJob } from '../../../workers/lesions/run/run-job.ts'
+import { cellLesions } from '../lesions/cell-lesions.ts'
+import { drawingOf, editLesion } from '../lesions/edit-lesion.ts'
+import { activeLesion } from '../lesions/lesion-list.ts'
+import type { ImageUid, LesionDrawing } from '../lesions/lesion.ts'
+import type { Stack } from '../lesions/stack.ts'
+
+type Gap = { readonly after: number; readonly from: Region; readonly to: Region; readonly shares: readonly number[] }
+
+/** While the user draws, every outline lives for a moment only. */
+const REST_MS = 200
+
+const made = new WeakMap<Region, WeakMap<Region, readonly (Region | undefined)[]>>()
+const madeFor = ({ from, to }: Gap) => made.get(from)?.get(to)
+
+const gaps = new WeakMap<LesionDrawing['regions'], { readonly stack: Stack; readonly gaps: readonly Gap[] }>()
+
+/** Where at least one slice lies between two outlined ones. */
+function gapsOf({ regions }: LesionDrawing, stack: Stack): readonly Gap[] {
+  const known = gaps.get(regions)
+  if (known?.stack === stack) return known.gaps
+  const outlined = [...regions].flatMap(([uid, region]) => {
+    const place = stack.places.get(uid)
+    return place === undefined ? [] : [{ place, region }]
+  }).toSorted((a, b) => a.place - b.place)
+  const found = outlined.slice(1).flatMap(({ place, region }, index): Gap[] => {
+    const before = outlined[index]!
+    const steps = place - before.place
+    const shares = Array.from({ length: steps - 1 }, (_, at) => (at + 1) / steps)
+    return steps > 1 ? [{ after: before.place, from: before.region, to: region, shares }] : []
+  })
+  gaps.set(regions, { stack, gaps: found })
+  return found
+}
+
+export function ghostOn(drawing: LesionDrawing, stack: Stack, image: ImageUid): Region | undefined {
+  const place = stack.places.get(image) ?? -1
+  const gap = gapsOf(drawing, stack).find(({ after, shares }) => place > after && place <= after + shares.length)
+  return gap && madeFor(gap)?.[place - gap.after - 1]
+}
+
+/** Nothing while they are not all known. Where the outlines have nothing in common, there may be none on the way. */
+export function ghostsOf(drawing: LesionDrawing, stack: Stack): ReadonlyMap<ImageUid, Region> | undefined {
+  const ghosts = new Map<ImageUid, Region>()
+  for (const gap of gapsOf(drawing, stack)) {
+    const regions = madeFor(gap)
+    if (!regions) return undefined
+    regions.forEach((region, index) => region && ghosts.set(stack.images[gap.after + 1 + index]!.sopInstanceUID ?? '', region))
+  }
+  return ghosts
+}
+
+async function makeGhosts(drawing: LesionDrawing, stack: Stack, signal?: AbortSignal): Promise<void> {
+  const missing = gapsOf(drawing, stack).filter((gap) => !madeFor(gap))
+  if (missing.length === 0) return
+  const results = await runJob('between', missing.map(({ from, to, shares }) => ({ from, to, shares })), { signal })
+  missing.forEach(({ from, to }, index) => made.set(from, (made.get(from) ?? new WeakMap()).set(to, results[index]!)))
+}
+
+/** Keeps them up to date with what is drawn in the cell. Answers the function that ends it. */
+export function followGhosts(viewportId: string, onMade: () => void): () => void {
+  const cell = cellLesions(viewportId)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let running = new AbortController()
+  async function make({ signal }: AbortController) {
+    const { lesions, stack, interpolates, ...list } = cell.getState()
+    const active = activeLesion({ lesions, ...list })
+    for (const { drawing } of interpolates ? [active, ...lesions.filter((lesion) => lesion !== active)] : []) {
+      await makeGhosts(drawing, stack, signal)
+      onMade()
+    }
+  }
+  const start = () => {
+    running.abort()
+    clearTimeout(timer)
+    running = new AbortController()
+    const { signal } = running
+    timer = setTimeout(() => make(running).catch((error: unknown) => {
+      if (!signal.aborted) console.error('[volumeMeasure] the slices between the outlines were not made:', error)
+    }), REST_MS)
+  }
+  start()
+  const unfollow = cell.subscribe((now, before) => {
+    if (now.lesions !== before.lesions || now.stack !== before.stack || now.interpolates !== before.interpolates) start()
+  })
+  return () => {
+    unfollow()
+    running.abort()
+    clearTimeout(timer)
+  }
+}
+
+/** Makes them outlines like those that the user has drawn: one of them, or all. */
+export async function acceptGhosts(viewportId: string, lesionId: string, image?: ImageUid): Promise<void> {
+  const { stack } = cellLesions(viewportId).getState()
+  const drawing = drawingOf(viewportId, lesionId)
+  if (!drawing) return
+  if (image === undefined) await makeGhosts(drawing, stack)
+  const one = image !== undefined && ghostOn(drawing, stack, image)
+  const ghosts = image === undefined ? ghostsOf(drawing, stack) : new Map(one ? [[image, one]] : [])
+  if (!ghosts || ghosts.size === 0) return
+  // What was drawn meanwhile stays.
+  editLesion(viewportId, lesionId, (now) => ({ ...now, regions: new Map([...ghosts, ...now.regions]) }))
+}

@@ -1,0 +1,110 @@
+/** Draws the lesions over the image. What lies on one image is made once and then only moved with it. */
+import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import { stackView, type CellView } from '../../imaging/index.ts'
+import { formatMm, i18n } from '../../ui/index.ts'
+import { setAttribute, svgElement } from '../../viewer/index.ts'
+import { cellLesions } from '../lesions/cell-lesions.ts'
+import { TAKES } from './gestures.ts'
+import type { Hand } from './hand.ts'
+import { labelsOn, outlineFill, savedShapesOn, shapesOn, type LineLabel, type Shape } from './lesion-shapes.ts'
+import { imageOnScreen, placeAt } from './place.ts'
+
+const ADDS = 'rgb(34, 197, 94)'
+
+type Options = {
+  readonly viewportId: string
+  /** Then what is drawn can be changed, and what is filled in can be seen. */
+  readonly isOpen: boolean
+  readonly saved: readonly VolumeResultRecord[]
+}
+
+function elementOf({ path, look, takes }: Shape): SVGElement {
+  const title = takes === 'ghost' ? [svgElement('title', {}, [i18n.t('viewer:volumeMeasure.slice.interpolate.clickToAccept')])] : []
+  const effect = { 'vector-effect': 'non-scaling-stroke', 'stroke-linejoin': 'round', 'fill-rule': 'evenodd' }
+  return svgElement('path', { d: path, ...effect, ...look, ...(takes && { 'data-takes': takes }) }, title)
+}
+
+/** From pixels of the image to the cell. */
+function matrixOf(view: CellView): string | undefined {
+  // Far apart, so that nothing is lost in rounding.
+  const SIDE = 1000
+  const [corner, right, below] = [view.placeOfPixel(0, 0), view.placeOfPixel(SIDE, 0), view.placeOfPixel(0, SIDE)]
+  if (!corner || !right || !below) return undefined
+  const [x, y] = corner
+  return `matrix(${[(right[0] - x) / SIDE, (right[1] - y) / SIDE, (below[0] - x) / SIDE, (below[1] - y) / SIDE, x, y].join(' ')})`
+}
+
+function labelOf({ line, axis, mm, color }: LineLabel, view: CellView): SVGElement[] {
+  const ends = [line.from, line.to].map((end) => view.placeOfPixel(...end))
+  const right = ends.flatMap((end) => (end ? [end] : [])).toSorted((a, b) => b[0] - a[0])[0]
+  if (!right) return []
+  const look = { 'font-family': 'system-ui, sans-serif', 'font-size': 13, fill: color, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
+  return [svgElement('text', { x: right[0] + 8, y: right[1] + 4, ...look }, [mm === undefined ? axis.toUpperCase() : `${axis.toUpperCase()} ${formatMm(mm)} mm`])]
+}
+
+export type LesionPicture = {
+  draw(): void
+  /** Of what is on screen at this very moment, for a picture of the cell. */
+  copy(): SVGSVGElement | undefined
+  /** Something besides the lesions themselves has changed. */
+  refresh(): void
+}
+
+export function createLesionPicture(svg: SVGSVGElement, { viewportId, isOpen, saved }: Options, hand: () => Hand | undefined): LesionPicture {
+  const cell = cellLesions(viewportId)
+  const [drawn, begun, texts] = ['g', 'g', 'g'].map((tag) => svgElement(tag, {})) as [SVGElement, SVGElement, SVGElement]
+  svg.replaceChildren(drawn, begun, texts)
+  let before: readonly unknown[] = []
+
+  const draw = () => {
+    const view = stackView(viewportId)
+    const shown = imageOnScreen(viewportId)
+    const matrix = view && shown && matrixOf(view)
+    svg.toggleAttribute('hidden', !matrix)
+    if (!matrix) return
+    const { uid } = shown
+    const state = cell.getState()
+    const now = [uid, state.lesions, state.activeId, state.stack, state.interpolates, outlineFill.getState()]
+    if (now.some((value, index) => value !== before[index])) {
+      before = now
+      drawn.replaceChildren(...[...savedShapesOn(uid, saved), ...shapesOn(uid, state, isOpen)].map(elementOf))
+    }
+    for (const group of [drawn, begun]) setAttribute(group, 'transform', matrix)
+    begun.replaceChildren(...(hand()?.draft(uid) ?? []).map(elementOf))
+    texts.replaceChildren(...labelsOn(uid, state).flatMap((label) => labelOf(label, view)), ...brushOf(view))
+  }
+
+  /** As large as what it paints: round in mm. */
+  const brushOf = (view: CellView): SVGElement[] => {
+    const brush = hand()?.brush()
+    const place = brush && placeAt(viewportId, brush.at)
+    if (!brush || !place?.image.pixelSpacing) return []
+    const [x, y] = view.placeOfPixel(...place.at) ?? []
+    const side = view.placeOfPixel(place.at[0] + brush.diameterMm / 2 / place.image.pixelSpacing[1], place.at[1])
+    if (x === undefined || y === undefined || !side) return []
+    const radius = Math.max(2, Math.hypot(side[0] - x, side[1] - y))
+    const arm = Math.max(4, radius * 0.6)
+    const stroke = brush.change === 'add' ? ADDS : TAKES
+    const sign = `M${x - arm} ${y}H${x + arm}${brush.change === 'add' ? `M${x} ${y - arm}V${y + arm}` : ''}`
+    return [
+      svgElement('circle', { cx: x, cy: y, r: radius, stroke, 'stroke-width': 1.5, fill: stroke, 'fill-opacity': 0.08 }),
+      svgElement('path', { d: sign, stroke, 'stroke-width': Math.max(1.5, Math.min(4, radius * 0.12)) }),
+    ]
+  }
+
+  return {
+    draw,
+    refresh() {
+      before = []
+      draw()
+    },
+    copy() {
+      draw()
+      if (svg.hasAttribute('hidden') || drawn.childElementCount === 0) return undefined
+      const { clientWidth, clientHeight } = svg
+      const labels = texts.querySelectorAll('text')
+      const parts = [drawn.cloneNode(true), ...[...labels].map((label) => label.cloneNode(true))]
+      return svgElement('svg', { viewBox: `0 0 ${clientWidth} ${clientHeight}` }, parts) as SVGSVGElement
+    },
+  }
+}

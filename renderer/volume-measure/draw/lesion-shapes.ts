@@ -1,0 +1,87 @@
+/** What lies on one image of the lesions of a cell, in pixels of the image. */
+import { createStore } from 'zustand/vanilla'
+import type { Polygon, VolumeResultRecord } from '#shared/volume-records.ts'
+import { piecesOf } from '../../../workers/lesions/drawing/pieces.ts'
+import type { Region } from '../../../workers/lesions/region.ts'
+import type { CellLesions } from '../lesions/cell-lesions.ts'
+import { lengthOf } from '../lesions/figures.ts'
+import type { ImageUid, Lesion, Line } from '../lesions/lesion.ts'
+import { INACTIVE_LESION_FILL_FACTOR, USUAL_FILL } from '../limits.ts'
+import { ghostOn } from './ghosts.ts'
+
+export type Look = Readonly<Record<string, string | number>>
+
+export type Shape = {
+  readonly path: string
+  readonly look: Look
+  /** What a press on it does. */
+  readonly takes?: 'ghost' | `${'a' | 'b'}-${'from' | 'to'}`
+}
+
+export type LineLabel = { readonly line: Line; readonly axis: 'a' | 'b'; readonly mm: number | undefined; readonly color: string }
+
+/** From 0 to 1, for all cells. */
+export const outlineFill = createStore(() => USUAL_FILL)
+
+export const openPath = (points: Polygon): string => (points.length > 0 ? `M${points.map(([x, y]) => `${x} ${y}`).join('L')}` : '')
+const closedPath = (ring: Polygon) => `${openPath(ring)}Z`
+/** As wide as its line, at any zoom. */
+export const dot = ([x, y]: readonly [number, number]): string => `M${x} ${y}h0`
+
+/** A region never changes, so neither do the lines around it. */
+const paths = new WeakMap<Region, string>()
+
+export function pathOf(region: Region): string {
+  const path = paths.get(region) ?? piecesOf(region).flatMap(({ outer, holes }) => [outer, ...holes].map(closedPath)).join('')
+  paths.set(region, path)
+  return path
+}
+
+const GHOST: Look = { fill: 'rgba(45, 212, 191, 0.12)', stroke: '#2dd4bf', 'stroke-width': 2, 'stroke-dasharray': '6 4' }
+const ghostOfOther = (color: string): Look =>
+  ({ fill: color, 'fill-opacity': 0.08, stroke: color, 'stroke-opacity': 0.7, 'stroke-width': 1, 'stroke-dasharray': '5 4' })
+const savedLook = (color: string): Look => ({ fill: color, 'fill-opacity': 0.12, stroke: color, 'stroke-opacity': 0.95, 'stroke-width': 1.75 })
+
+/** From below: the active lesion lies on the others. */
+export function shapesOn(image: ImageUid, cell: CellLesions, isOpen: boolean): readonly Shape[] {
+  const { lesions, activeId } = cell
+  const [others, active] = [lesions.filter(({ id }) => id !== activeId), lesions.filter(({ id }) => id === activeId)]
+  return [...others, ...active].flatMap((lesion) => shapesOf(lesion, image, cell, isOpen))
+}
+
+function shapesOf({ id, color, drawing }: Lesion, image: ImageUid, { activeId, stack, interpolates }: CellLesions, isOpen: boolean): readonly Shape[] {
+  const isActive = id === activeId
+  const region = drawing.regions.get(image)
+  const ghost = !region && isOpen && interpolates ? ghostOn(drawing, stack, image) : undefined
+  const fill = outlineFill.getState() * (isActive ? 1 : INACTIVE_LESION_FILL_FACTOR)
+  const lines = (['a', 'b'] as const).flatMap((axis): Shape[] => {
+    const line = drawing.lines[axis]
+    if (line?.image !== image) return []
+    const look: Look = { fill: 'none', stroke: color, 'stroke-width': isActive ? 2 : 1 }
+    const ends = isActive && isOpen ? (['from', 'to'] as const) : []
+    return [
+      { path: openPath([line.from, line.to]), look },
+      ...ends.map((end): Shape => ({ path: dot(line[end]), look: { ...look, 'stroke-width': 9, 'stroke-linecap': 'round' }, takes: `${axis}-${end}` })),
+    ]
+  })
+  return [
+    ...(region ? [{ path: pathOf(region), look: { fill: color, 'fill-opacity': fill, stroke: color, 'stroke-width': isActive ? 1.5 : 1 } }] : []),
+    ...(ghost ? [{ path: pathOf(ghost), look: isActive ? GHOST : ghostOfOther(color), ...(isActive && { takes: 'ghost' as const }) }] : []),
+    ...lines,
+  ]
+}
+
+/** Of saved lesions that the user wants to see beside those he works on. */
+export const savedShapesOn = (image: ImageUid, saved: readonly VolumeResultRecord[]): readonly Shape[] =>
+  saved.flatMap(({ color, outlines, abcLines = [] }) => [
+    ...outlines.filter(({ sopInstanceUID }) => sopInstanceUID === image)
+      .map(({ outer, holes }) => ({ path: [outer, ...holes].map(closedPath).join(''), look: savedLook(color) })),
+    ...abcLines.filter(({ sopInstanceUID }) => sopInstanceUID === image)
+      .map(({ p1, p2 }) => ({ path: openPath([p1, p2]), look: { ...savedLook(color), fill: 'none' } })),
+  ])
+
+export const labelsOn = (image: ImageUid, { lesions, stack }: CellLesions): readonly LineLabel[] =>
+  lesions.flatMap(({ color, drawing }) => (['a', 'b'] as const).flatMap((axis) => {
+    const line = drawing.lines[axis]
+    return line?.image === image ? [{ line, axis, mm: lengthOf(line, stack), color }] : []
+  }))

@@ -1,0 +1,28 @@
+/** Where the pointer is, on which image of the cell. */
+import type { Point2 } from '#shared/volume-records.ts'
+import { headerOfImage, stackView, type ImageId } from '../../imaging/index.ts'
+import { cellLesions } from '../lesions/cell-lesions.ts'
+import type { ImageUid } from '../lesions/lesion.ts'
+import { imageOf, type StackImage } from '../lesions/stack.ts'
+
+export type Place = {
+  readonly uid: ImageUid
+  readonly imageId: ImageId
+  readonly image: StackImage
+  /** In its pixels, maybe beside it. */
+  readonly at: Point2
+}
+
+/** The acquired image on screen. A rebuilt plane has none. */
+export function imageOnScreen(viewportId: string): { readonly uid: ImageUid; readonly imageId: ImageId } | undefined {
+  const imageId = stackView(viewportId)?.imageId()
+  const uid = imageId && headerOfImage(imageId)?.SOPInstanceUID
+  return typeof uid === 'string' ? { uid, imageId: imageId! } : undefined
+}
+
+export function placeAt(viewportId: string, pointer: Pick<PointerEvent, 'clientX' | 'clientY'>): Place | undefined {
+  const shown = imageOnScreen(viewportId)
+  const at = stackView(viewportId)?.pixelPlaceAt(pointer)
+  const image = shown && imageOf(cellLesions(viewportId).getState().stack, shown.uid)
+  return at && image ? { ...shown, image, at } : undefined
+}
