@@ -60,6 +60,9 @@ function zip(files: Record<string, string>): Promise<Buffer> {
   return buffer(archive.outputStream)
 }
 
+/** The numbers and times that sort the events: by chance they spell anything. */
+const NUMBERS_OF_EVENTS = /"\$insert_id":"[a-z\d]{1,16}"|"\$time":[\d.]+|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/g
+
 /** Where a tool asks for words, it gets the patient's name. */
 async function useEachTool(cell: Locator): Promise<void> {
   const strip = page.getByRole('toolbar', { name: 'Viewport tools' })
@@ -106,7 +109,7 @@ test('sends nothing that names a patient, a file or a path', async () => {
   await eventually('the error', () => named('app_error').length > 0)
   await eventually('the computer', () => named('device_capabilities').length > 0)
 
-  const sent = outside.requests.map(({ url, body }) => url + body).join('\n')
+  const sent = outside.requests.map(({ url, body }) => url + body).join('\n').replaceAll(NUMBERS_OF_EVENTS, '')
   expect(sent).not.toMatch(/quux|zelda|4711|knee|\.dcm|localhost|index\.html|tmp|1\.2\.\d+\.\d+/i)
   expect(new Set(outside.requests.map(({ url }) => url.split('?')[0]))).toEqual(new Set(['/relay-desktop/e/']))
   expect(named('app_error')[0]!.properties).toMatchObject({ area: 'viewer', code: 'uncaught', error_message: 'No ^ (-) in' })
