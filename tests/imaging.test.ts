@@ -53,7 +53,8 @@ beforeAll(async () => {
   const head = makeSeries({ slices: 3 }, { Modality: 'MR', SeriesNumber: 9, SeriesDescription: 'No window' }).map((attributes, index) => [
     `MR${index}`, makeDicom(attributes, { pixel: (x) => x * [1, 20, 3][index]! }),
   ])
-  await writeFiles(folder, Object.fromEntries([...files, ...alike, ...head]))
+  const single = makeDicom({ SeriesNumber: 10, SeriesDescription: 'Late', WindowCenter: 100, WindowWidth: 200 }, { pixel: () => 100 })
+  await writeFiles(folder, Object.fromEntries([...files, ...alike, ...head, ['LATE', single]]))
   program = await startProgram({ path: folder })
   page = program.page
   await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
@@ -88,6 +89,26 @@ it('gives a series without windows one that fits its middle, for all of its slic
     await eventually(`slice ${slice}`, async () => (await sliceOnBar()) === slice)
     await window.waitFor()
   }
+  await page.getByText('#1').first().click()
+})
+
+it('says that no decoder has finished an image, which can be tried again', async () => {
+  await page.evaluate(() => {
+    const { postMessage } = Worker.prototype
+    const { setTimeout } = window
+    // Silent decoders, and no long wait for them; new ones have their 5 s to start.
+    Worker.prototype.postMessage = () => {}
+    window.setTimeout = ((run: TimerHandler, ms = 0, ...more: unknown[]) => setTimeout(run, ms > 5000 ? ms / 20 : ms, ...more)) as typeof setTimeout
+    addEventListener('decoders-speak', () => {
+      Worker.prototype.postMessage = postMessage
+      window.setTimeout = setTimeout
+    }, { once: true })
+  })
+  await page.getByText('Late').first().click()
+  await page.getByRole('alert').getByText('could not be decoded in time').waitFor()
+  await page.evaluate(() => dispatchEvent(new Event('decoders-speak')))
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await eventually('the image', async () => Math.abs(((await greyOnScreen()) ?? 0) - 128) < 3)
   await page.getByText('#1').first().click()
 })
 

@@ -97,7 +97,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
           <CellPlanes className={styles.planes} cell={cell} element={element} instances={instances} series={patient} isActive={isActive} />
         )}
         <CellTilt cell={cell} seriesInstanceUID={props.seriesInstanceUID} instances={instances} className={styles.tilt} />
-        <LoadStatus loader={cell.loader} instances={instances} />
+        <LoadStatus loader={cell.loader} instances={instances} onTryAgain={cell.tryAgain} />
         <div className={`viewportBottomBars ${styles.bottomBars}`} data-qa="viewport-bottom-bars">
           {phase && <PhaseBar {...phase} isActive={isActive} onChange={(index) => callbacks.onPhaseChange?.(index)} />}
           {hasSlices && (

@@ -1,25 +1,60 @@
 /** Decodes frames beside the page's own thread. */
 import type { DecodedFrame, FrameTask } from './decode-frame.ts'
 import type { DecodeAnswer } from './decode-worker.ts'
+import { nativeFrameBits } from './frame-layout.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 
 /** More do not decode faster: the page's own thread is busy by then. */
 const MOST_WORKERS = 4
-/** Some damaged frames keep their decoder busy for ever. */
-const DECODE_LIMIT_MS = 30_000
+/** A decoder can fall silent. After this time another one gets its frame too, and the first answer counts. */
+const PATIENCE_MS = 5000
+/** Some damaged frames keep every decoder busy for ever. */
+const LAST_CHANCE_MS = 20_000
+/** What the slowest decoders need on a busy machine. Begun twice, a large frame would cost much memory for nothing. */
+const MS_PER_MEGABYTE = 150
 /** Far longer than a script takes, also on a busy machine. */
 const START_LIMIT_MS = 5000
 const MOST_LOST_IN_A_ROW = 8
 
 const workerLimit = () => Math.max(1, Math.min(MOST_WORKERS, navigator.hardwareConcurrency - 1))
 
-type Job = { readonly task: FrameTask; readonly resolve: (frame: DecodedFrame) => void; readonly reject: (error: Error) => void }
+type FrameBytes = Pick<FrameTask, 'bytes' | 'firstBit'>
+type FrameKind = Omit<FrameTask, keyof FrameBytes>
+
+type Job = {
+  readonly kind: FrameKind
+  readonly copyBytes: () => FrameBytes
+  readonly resolve: (frame: DecodedFrame) => void
+  readonly reject: (error: unknown) => void
+  /** All that are at work on it. */
+  readonly workers: Worker[]
+  timer?: ReturnType<typeof setTimeout>
+}
 
 const idle: Worker[] = []
 const waiting: Job[] = []
+/** Their first decoder is silent, or only slow: nobody can tell until one of two answers. */
+const late = new Set<Job>()
 let workerCount = 0
 let startingCount = 0
 let lostInARow = 0
+
+/** A silent decoder takes no room from the others. */
+const mostWorkers = () => workerLimit() + late.size
+
+const timeFor = ({ kind }: Job, ms: number) => ms + (nativeFrameBits(kind.layout) / 8e6) * MS_PER_MEGABYTE
+
+function end(worker: Worker): void {
+  worker.terminate()
+  workerCount--
+}
+
+function rest(worker: Worker): void {
+  // Its listeners hold on to the file of the last frame.
+  worker.onmessage = worker.onerror = null
+  if (workerCount > mostWorkers()) end(worker)
+  else idle.push(worker)
+}
 
 /** It takes work once it says that its script is there. A script can get lost on the way: then another one is sent for. */
 function startWorker(): void {
@@ -28,12 +63,14 @@ function startWorker(): void {
   const worker = new Worker(new URL('./decode-worker.ts', import.meta.url), { type: 'module' })
   const giveUp = () => {
     clearTimeout(timer)
-    worker.terminate()
-    workerCount--
+    end(worker)
     startingCount--
     if (++lostInARow === MOST_LOST_IN_A_ROW) {
-      for (const { reject } of waiting.splice(0)) reject(new Error('No decoder could be started'))
       lostInARow = 0
+      for (const job of waiting.splice(0)) {
+        if (late.has(job)) giveLastChance(job)
+        else job.reject(new Error('No decoder could be started'))
+      }
     }
     runWaiting()
   }
@@ -43,39 +80,62 @@ function startWorker(): void {
     clearTimeout(timer)
     startingCount--
     lostInARow = 0
-    idle.push(worker)
+    rest(worker)
     runWaiting()
   }
 }
 
 function runWaiting(): void {
   while (waiting.length > 0 && idle.length > 0) run(idle.pop()!, waiting.shift()!)
-  while (waiting.length > startingCount && workerCount < workerLimit()) startWorker()
+  while (waiting.length > startingCount && workerCount < mostWorkers()) startWorker()
 }
 
-function run(worker: Worker, { task, resolve, reject }: Job): void {
-  const end = () => {
-    worker.terminate()
-    workerCount--
-  }
-  const giveUp = (message: string) => {
-    end()
-    clearTimeout(timer)
+function run(worker: Worker, job: Job): void {
+  const { kind, copyBytes, resolve, reject, workers } = job
+  workers.push(worker)
+  worker.onerror = ({ message }) => {
+    close(job)
     reject(new UnreadableImageError('damaged', message))
-    runWaiting()
   }
-  const timer = setTimeout(giveUp, DECODE_LIMIT_MS, 'The image could not be decoded in time')
-  worker.onerror = ({ message }) => giveUp(message)
   worker.onmessage = ({ data }: MessageEvent<DecodeAnswer>) => {
-    clearTimeout(timer)
     // A decoder that has failed may fail from then on.
-    if (!data.frame && task.compression) end()
-    else idle.push(worker)
-    runWaiting()
+    close(job, data.frame || !kind.compression ? worker : undefined)
     if (data.frame) resolve(data.frame)
     else reject(new UnreadableImageError(data.reason, data.message))
   }
-  worker.postMessage(task, [task.bytes.buffer])
+  try {
+    const stored = copyBytes()
+    worker.postMessage({ ...kind, ...stored } satisfies FrameTask, [stored.bytes.buffer])
+  } catch (error) {
+    close(job, worker)
+    reject(error)
+    return
+  }
+  if (late.has(job)) giveLastChance(job)
+  else job.timer = setTimeout(askAnother, timeFor(job, PATIENCE_MS), job)
+}
+
+function askAnother(job: Job): void {
+  late.add(job)
+  waiting.unshift(job)
+  runWaiting()
+}
+
+function giveLastChance(job: Job): void {
+  job.timer = setTimeout(() => {
+    close(job)
+    job.reject(new UnreadableImageError('late', 'The image could not be decoded in time'))
+  }, timeFor(job, LAST_CHANCE_MS))
+}
+
+/** Of the decoders that had the job, only the one named is fit for others. */
+function close(job: Job, fit?: Worker): void {
+  clearTimeout(job.timer)
+  late.delete(job)
+  if (waiting.includes(job)) waiting.splice(waiting.indexOf(job), 1)
+  for (const worker of job.workers) if (worker !== fit) end(worker)
+  if (fit) rest(fit)
+  runWaiting()
 }
 
 /** The first image should not wait for its worker. */
@@ -83,10 +143,10 @@ export function warmUpDecoding(): void {
   if (workerCount === 0) startWorker()
 }
 
-/** Takes the task's bytes away from the caller. */
-export function decodeBeside(task: FrameTask): Promise<DecodedFrame> {
+/** The bytes are copied out of their file when a decoder is free for them, and once more only for a second decoder. */
+export function decodeBeside(kind: FrameKind, copyBytes: () => FrameBytes): Promise<DecodedFrame> {
   return new Promise((resolve, reject) => {
-    waiting.push({ task, resolve, reject })
+    waiting.push({ kind, copyBytes, resolve, reject, workers: [] })
     runWaiting()
   })
 }

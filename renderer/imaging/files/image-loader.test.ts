@@ -3,14 +3,16 @@ import { registerDefaultProviders } from '@cornerstonejs/metadata'
 import { expect, it, vi } from 'vitest'
 import { makeDicom, type Attributes, type Encoding } from '../../../tests/dicom/make-dicom.ts'
 import { findDecodersIn } from '../decoding/compressed-samples.ts'
-import { decodeFrame } from '../decoding/decode-frame.ts'
+import { decodeFrame, type FrameTask } from '../decoding/decode-frame.ts'
 import type { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { pixelValueAt } from '../headers/pixel-values.ts'
 import { imageIdsForInstance } from './image-ids.ts'
 import { loadImage } from './image-loader.ts'
 
 // Node has no workers of the page's kind.
-vi.mock('../decoding/decode-pool.ts', () => ({ decodeBeside: decodeFrame }))
+vi.mock('../decoding/decode-pool.ts', () => ({
+  decodeBeside: async (kind: FrameTask, copyBytes: () => FrameTask) => decodeFrame({ ...kind, ...copyBytes() }),
+}))
 registerDefaultProviders()
 /** In a page each finds its own. */
 const findDecoder = (name: string) => findDecodersIn(path.resolve(import.meta.dirname, `../../../node_modules/@cornerstonejs/codec-${name}/dist`))

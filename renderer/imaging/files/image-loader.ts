@@ -18,8 +18,8 @@ async function readAndDecode(imageId: ImageId): Promise<Types.IImage> {
   assertShowable(layout)
   const palette = layout.photometric === 'PALETTE COLOR' ? paletteOf(header) : undefined
   const mapping = modalityMappingOf(imageId, header)
-  const stored = pixels.frame(layout, frameIndexOf(imageId))
-  const frame = await decodeBeside({ ...stored, compression: pixels.compression, layout, mapping, palette })
+  const kind = { compression: pixels.compression, layout, mapping, palette }
+  const frame = await decodeBeside(kind, () => pixels.frame(layout, frameIndexOf(imageId)))
   dropStoredPixels(imageId)
   return decodedImage(imageId, { frame, layout, mapping, header })
 }

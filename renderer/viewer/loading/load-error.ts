@@ -3,9 +3,9 @@ import { UnreadableImageError } from '../../imaging/index.ts'
 
 /** Message keys under "viewport." of the viewer namespace. */
 export type LoadErrorKey =
-  | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage' | 'unsupportedImage'
+  | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage' | 'unsupportedImage' | 'lateImage'
 
-const KEY_OF_REASON = { noPixels: 'noPixels', damaged: 'damagedImage', unsupported: 'unsupportedImage' } as const
+const KEY_OF_REASON = { noPixels: 'noPixels', damaged: 'damagedImage', unsupported: 'unsupportedImage', late: 'lateImage' } as const
 
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 

@@ -2,13 +2,20 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { isDisplayableInstance } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { Button } from '../../ui/index.ts'
 import styles from './load-status.module.css'
 import { loadErrorKey } from './load-error.ts'
 import type { SeriesLoader } from './series-loader.ts'
 import { useLongWait } from './use-long-wait.ts'
 
+type LoadStatusProps = {
+  readonly loader: SeriesLoader
+  readonly instances: readonly InstanceRecord[]
+  readonly onTryAgain: () => void
+}
+
 /** In place of the image until there is one. */
-export function LoadStatus({ loader, instances }: { readonly loader: SeriesLoader; readonly instances: readonly InstanceRecord[] }) {
+export function LoadStatus({ loader, instances, onTryAgain }: LoadStatusProps) {
   const { t } = useTranslation('viewer')
   const phase = useStore(loader.state, (state) => state.phase)
   const errorKey = useStore(loader.state, ({ failure }) => loadErrorKey(failure))
@@ -22,6 +29,7 @@ export function LoadStatus({ loader, instances }: { readonly loader: SeriesLoade
   return (
     <div role={phase === 'error' ? 'alert' : 'status'} className={styles.status}>
       {text}
+      {phase === 'error' && errorKey === 'lateImage' && <Button onClick={onTryAgain}>{t('viewport.tryAgain')}</Button>}
     </div>
   )
 }

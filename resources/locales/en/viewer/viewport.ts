@@ -11,6 +11,8 @@ export const viewport = {
   noPixels: 'This file contains no image.',
   damagedImage: 'This image is damaged, or compressed in a way that cannot be read.',
   unsupportedImage: 'This image is stored in a way that cannot be shown here.',
+  lateImage: 'This image could not be decoded in time.',
+  tryAgain: 'Try again',
   noImages: 'No displayable images in this series',
   planeGroup: 'Image plane',
   planeNative: '{{plane}} — original acquisition',

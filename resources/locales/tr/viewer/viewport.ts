@@ -11,6 +11,8 @@ export const viewport = {
   noPixels: 'Bu dosyada görüntü yok.',
   damagedImage: 'Bu görüntü hasarlı ya da okunamayan bir yöntemle sıkıştırılmış.',
   unsupportedImage: 'Bu görüntü burada gösterilemeyen bir biçimde saklanmış.',
+  lateImage: 'Bu görüntü zamanında işlenemedi.',
+  tryAgain: 'Yeniden dene',
   noImages: 'Bu seride gösterilebilecek görüntü yok',
   planeGroup: 'Görüntü düzlemi',
   planeNative: '{{plane}} — özgün çekim',
