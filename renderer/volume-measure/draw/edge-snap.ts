@@ -31,7 +31,7 @@ export function startEdgeSnap(viewportId: string, place: Place, onReady: () => v
     if (!values || !range) return
     image = { ...values, range: [range.lower, range.upper] }
     lookFrom(clicked.at(-1)!)
-    if (way.length === 1 && finder) way = [finder.from]
+    if (way.length === 1 && finder) way = [(clicked[0] = finder.from)]
     onReady()
   }).catch((error: unknown) => console.error('[volumeMeasure] the edges of the image are not known:', error))
   return {
@@ -43,7 +43,7 @@ export function startEdgeSnap(viewportId: string, place: Place, onReady: () => v
     click(point) {
       way = [...way, ...wayTo(point)]
       live = []
-      clicked.push(point)
+      clicked.push(way.at(-1)!)
       lookFrom(way.at(-1)!)
     },
     close: () => [...way, ...wayTo(way[0]!)],
@@ -51,7 +51,7 @@ export function startEdgeSnap(viewportId: string, place: Place, onReady: () => v
       const look = { fill: 'none', stroke: color, 'stroke-width': 1.5 }
       return [
         { path: openPath([...way, ...live]), look: { ...look, fill: color, 'fill-opacity': 0.1 } },
-        ...clicked.map((point, index) => ({ path: dot(index === 0 ? way[0]! : point), look: { ...look, 'stroke-width': index === 0 ? 9 : 5, 'stroke-linecap': 'round' } })),
+        ...clicked.map((point, index) => ({ path: dot(point), look: { ...look, 'stroke-width': index === 0 ? 9 : 5, 'stroke-linecap': 'round' } })),
       ]
     },
   }

@@ -38,7 +38,7 @@ function labelOf({ line, axis, mm, color }: LineLabel, view: CellView): SVGEleme
   const ends = [line.from, line.to].map((end) => view.placeOfPixel(...end))
   const right = ends.flatMap((end) => (end ? [end] : [])).toSorted((a, b) => b[0] - a[0])[0]
   if (!right) return []
-  const look = { 'font-family': 'system-ui, sans-serif', 'font-size': 13, fill: color, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
+  const look = { 'font-family': 'system-ui, sans-serif', 'font-size': 13, 'font-weight': 600, fill: `color-mix(in srgb, ${color} 45%, white)`, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
   return [svgElement('text', { x: right[0] + 8, y: right[1] + 4, ...look }, [mm === undefined ? axis.toUpperCase() : `${axis.toUpperCase()} ${formatMm(mm)} mm`])]
 }
 
