@@ -63,32 +63,35 @@ function letOut(ring: Float64Array, wanted: number): Float64Array {
 function thinned(ring: Float64Array, tolerance: number): Float64Array {
   const count = ring.length / 2
   if (count <= 8) return ring
-  const distance = (at: number, from: number, to: number) => {
-    const [x, y] = [ring[2 * (at % count)]!, ring[2 * (at % count) + 1]!]
-    const [x0, y0] = [ring[2 * from]!, ring[2 * from + 1]!]
-    const [dx, dy] = [ring[2 * (to % count)]! - x0, ring[2 * (to % count) + 1]! - y0]
-    const length = Math.hypot(dx, dy)
-    return length === 0 ? Math.hypot(x - x0, y - y0) : Math.abs(dx * (y - y0) - dy * (x - x0)) / length
-  }
-  const farthest = (from: number, to: number, measure: (at: number) => number) => {
-    let [best, most] = [from, -1]
-    for (let at = from + 1; at < to; at++) {
-      const here = measure(at)
-      if (here > most) [best, most] = [at, here]
-    }
-    return { best, most }
-  }
-  const opposite = farthest(0, count, (at) => distance(at, 0, 0)).best
+  const opposite = farthest(ring, 0, count).at
   const keeps = new Uint8Array(count)
   keeps[0] = keeps[opposite] = 1
-  const ranges: (readonly [number, number])[] = [[0, opposite], [opposite, count]]
-  for (let range = ranges.pop(); range; range = ranges.pop()) {
-    const [from, to] = range
-    const { best, most } = farthest(from, to, (at) => distance(at, from, to))
-    if (most <= tolerance) continue
-    keeps[best] = 1
-    ranges.push([from, best], [best, to])
+  const ranges = [0, opposite, opposite, count]
+  while (ranges.length > 0) {
+    const [to, from] = [ranges.pop()!, ranges.pop()!]
+    const { at, away } = farthest(ring, from, to)
+    if (away <= tolerance) continue
+    keeps[at] = 1
+    ranges.push(from, at, at, to)
   }
   const kept = ring.filter((_, at) => keeps[at >> 1] === 1)
   return kept.length >= 8 ? kept : ring
+}
+
+/** Of the points between these two, the one that lies farthest from the line through them, or from both if they are one. */
+function farthest(ring: Float64Array, from: number, to: number): { readonly at: number; readonly away: number } {
+  const [x, y] = [ring[2 * from]!, ring[2 * from + 1]!]
+  const end = (2 * to) % ring.length
+  const [dx, dy] = [ring[end]! - x, ring[end + 1]! - y]
+  const length = Math.hypot(dx, dy)
+  let [at, most] = [from, -1]
+  for (let point = from + 1; point < to; point++) {
+    const [px, py] = [ring[2 * point]! - x, ring[2 * point + 1]! - y]
+    const away = length > 0 ? Math.abs(dx * py - dy * px) : px * px + py * py
+    if (away > most) {
+      at = point
+      most = away
+    }
+  }
+  return { at, away: length > 0 ? most / length : Math.sqrt(Math.max(0, most)) }
 }
