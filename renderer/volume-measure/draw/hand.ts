@@ -191,6 +191,8 @@ export function followHand(viewportId: string, element: HTMLElement, redraw: () 
     if (isSame) return
     finish()
     drop()
+    // The line was asked for on the lesion from before.
+    if (now.activeId !== before.activeId && now.hand.draws !== 'outline') changeHand(cell, { draws: null })
   })
 
   return {

@@ -1,0 +1,171 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { areaOf } from '../../../workers/lesions/region.ts'
+import { showPlace } from '../../imaging/index.ts'
+import { undoDrawing } from '../../tools/index.ts'
+import { cellLesions, changeHand, forgetCellLesions, type Hand } from '../lesions/cell-lesions.ts'
+import { activeLesion, addLesion, removeLesion } from '../lesions/lesion-list.ts'
+import { stackOf } from '../lesions/stack.ts'
+import { acceptGhosts, ghostsOf } from './ghosts.ts'
+import { followHand } from './hand.ts'
+
+/** One px of the page is one pixel of whichever image is on screen. */
+let shown = '1.1'
+
+vi.mock('./place.ts', () => ({
+  placeAt: (_: string, { clientX, clientY }: PointerEvent) =>
+    ({ uid: shown, imageId: 'image', at: [clientX, clientY], image: { rows: 200, columns: 200, pixelSpacing: [1, 1] } }),
+}))
+vi.mock('../../imaging/index.ts', async (load) => ({
+  ...(await load<object>()),
+  cellView: () => ({ imageIds: () => ['image'] }),
+  stackView: () => ({ placeOfPixel: (x: number, y: number) => [x, y], range: () => undefined }),
+  // Without edges the ways between clicks are straight.
+  imageValues: () => Promise.resolve(undefined),
+}))
+
+class Element extends EventTarget {
+  /** What lies under the pointer. */
+  takes: string | null = null
+  classList = { toggle() {}, remove() {} }
+  setPointerCapture() {}
+  getBoundingClientRect = () => ({ left: 0, top: 0 })
+  closest = () => (this.takes ? { getAttribute: () => this.takes } : null)
+}
+
+const page = new EventTarget()
+vi.stubGlobal('window', page)
+showPlace('image')
+
+const cell = cellLesions('cell')
+let element = new Element()
+let time = 0
+let stop = () => {}
+
+beforeEach(() => {
+  stop()
+  forgetCellLesions('cell')
+  cell.setState({ stack: stackOf(['1.1', '1.2', '1.3', '1.4', '1.5'].map((sopInstanceUID, at) => ({
+    filePath: sopInstanceUID, sopInstanceUID, hasPixelData: true, rows: 200, columns: 200, pixelSpacing: [1, 1],
+    imagePositionPatient: [0, 0, at], imageOrientationPatient: [1, 0, 0, 0, 1, 0],
+  }))) })
+  shown = '1.1'
+  element = new Element()
+  ;({ stop } = followHand('cell', element as unknown as HTMLElement, () => {}))
+})
+
+type Point = readonly [x: number, y: number]
+
+function send(type: string, [clientX, clientY]: Point, more: object = {}): void {
+  const event = new Event(`pointer${type}`, { cancelable: true })
+  const fields = { clientX, clientY, button: 0, ctrlKey: false, metaKey: false, ...more }
+  for (const [name, value] of Object.entries(fields)) Object.defineProperty(event, name, { value })
+  Object.defineProperties(event, { timeStamp: { value: (time += 1000) }, getCoalescedEvents: { value: () => [event] } })
+  element.dispatchEvent(event)
+}
+
+function drag(points: readonly Point[], more?: object): void {
+  send('down', points[0]!, more)
+  for (const point of points.slice(1)) send('move', point, more)
+  send('up', points.at(-1)!, more)
+}
+const click = (point: Point, more?: object) => drag([point], more)
+
+const take = (hand: Partial<Hand>) => changeHand(cell, hand)
+const drawing = () => activeLesion(cell.getState()).drawing
+const area = (image = shown) => Math.round(areaOf(drawing().regions.get(image) ?? { x: 0, y: 0, width: 0, height: 0, runs: [] }))
+
+const square = (left: number, side: number): Point[] => [[left, 10], [left + side, 10], [left + side, 10 + side], [left, 10 + side]]
+
+test('the pen adds, with Ctrl it takes, and each stroke is one step of undo', () => {
+  take({ draws: 'outline', mode: 'pen' })
+  drag(square(10, 40))
+  drag(square(20, 10), { ctrlKey: true })
+  expect(area()).toBe(1500)
+  take({ pen: 'take' })
+  drag(square(30, 10))
+  expect(area()).toBe(1400)
+  undoDrawing()
+  undoDrawing()
+  expect(area()).toBe(1600)
+  undoDrawing()
+  expect(drawing().regions.size).toBe(0)
+})
+
+test('other buttons, and an empty hand, draw nothing', () => {
+  drag(square(10, 40))
+  take({ draws: 'outline', mode: 'pen' })
+  drag(square(10, 40), { button: 2 })
+  expect(drawing().regions.size).toBe(0)
+})
+
+test('a brush stroke that is torn away counts, as one step, and paints on from slice to slice', () => {
+  take({ draws: 'outline', mode: 'brush', brushMm: 10 })
+  send('down', [20, 50])
+  send('move', [60, 50])
+  shown = '1.2'
+  send('move', [100, 50])
+  page.dispatchEvent(new Event('blur'))
+  send('move', [180, 50])
+  expect([area('1.1'), area('1.2')]).toEqual([479, 79])
+  undoDrawing()
+  expect(drawing().regions.size).toBe(0)
+})
+
+test.each([
+  ['on the first point', () => click([12, 11])],
+  ['twice', () => {
+    click([10, 50])
+    time -= 1900
+    click([10, 50])
+  }],
+])('an edge snap closes with a click %s', (_, close) => {
+  take({ draws: 'outline', mode: 'edgeSnap' })
+  for (const point of square(10, 40).slice(0, 3)) click(point)
+  click([10, 50])
+  expect(area()).toBe(0)
+  close()
+  expect(area()).toBe(1600)
+})
+
+test('a line goes from press to release or from click to click, and then the hand is empty', () => {
+  take({ draws: 'a' })
+  drag([[10, 10], [50, 10]])
+  expect(cell.getState().hand.draws).toBeNull()
+  take({ draws: 'b' })
+  cell.setState((state) => addLesion(state, 'another'))
+  expect(cell.getState().hand.draws).toBeNull()
+  cell.setState((state) => removeLesion(state, 'another'))
+  take({ draws: 'b' })
+  click([30, 5])
+  expect(drawing().lines.b).toBeUndefined()
+  send('move', [30, 20])
+  click([30, 25])
+  expect(drawing().lines).toEqual({ a: { image: '1.1', from: [10, 10], to: [50, 10] }, b: { image: '1.1', from: [30, 5], to: [30, 25] } })
+  element.takes = 'a-to'
+  drag([[50, 10], [70, 15], [90, 20]])
+  expect(drawing().lines.a).toMatchObject({ from: [10, 10], to: [90, 20] })
+  undoDrawing()
+  expect(drawing().lines.a).toMatchObject({ to: [50, 10] })
+})
+
+test('a click keeps what was filled in; a drag there draws', async () => {
+  take({ draws: 'outline', mode: 'pen' })
+  drag(square(10, 40))
+  shown = '1.5'
+  drag(square(10, 40))
+  const { stack } = cell.getState()
+  expect(ghostsOf(drawing(), stack)).toBeUndefined()
+  const { lesions: [lesion] } = cell.getState()
+  await acceptGhosts('cell', lesion!.id)
+  expect([...drawing().regions.keys()].toSorted()).toEqual(['1.1', '1.2', '1.3', '1.4', '1.5'])
+  undoDrawing()
+  expect([...ghostsOf(drawing(), stack)!.keys()]).toEqual(['1.2', '1.3', '1.4'])
+
+  element.takes = 'ghost'
+  shown = '1.3'
+  click([20, 20])
+  expect(area()).toBe(1600)
+  shown = '1.2'
+  drag(square(10, 10))
+  expect(area()).toBe(100)
+})
