@@ -50,7 +50,7 @@ export function ghostsOf(drawing: LesionDrawing, stack: Stack): ReadonlyMap<Imag
   for (const gap of gapsOf(drawing, stack)) {
     const regions = madeFor(gap)
     if (!regions) return undefined
-    regions.forEach((region, index) => region && ghosts.set(stack.images[gap.after + 1 + index]!.sopInstanceUID ?? '', region))
+    regions.forEach((region, index) => region && ghosts.set(stack.images[gap.after + 1 + index]!.uid, region))
   }
   return ghosts
 }

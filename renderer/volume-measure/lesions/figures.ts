@@ -1,9 +1,7 @@
 /** What the drawing of a lesion amounts to. Slices are places in the stack, from 0. */
-import { diametersOf, type Diameters } from '../../../workers/lesions/body/diameters.ts'
 import { areaOf } from '../../../workers/lesions/region.ts'
 import { GAP_WARN_MM } from '../limits.ts'
 import type { LesionDrawing, Line } from './lesion.ts'
-import { outlinedSlices, spacingOf } from './outlined-slices.ts'
 import { imageOf, type Stack } from './stack.ts'
 
 export type OutlinedSlice = { readonly slice: number; readonly areaMm2: number }
@@ -47,12 +45,6 @@ export function sliceVolumeOf(outlined: readonly OutlinedSlice[], spacingMm: num
     largestGap,
     gapWarning: largestGap > GAP_WARN_MM,
   }
-}
-
-/** It looks at every cell of the largest slice: not for each step of a stroke. */
-export function lesionDiameters(drawing: LesionDrawing, { images, spacingMm = 0 }: Stack): Diameters | undefined {
-  const spacing = spacingOf(images, spacingMm)
-  return spacing && diametersOf(outlinedSlices(drawing, images), spacing)
 }
 
 export function lengthOf({ image, from, to }: Line, stack: Stack): number | undefined {

@@ -5,6 +5,7 @@ import { analyzeSliceSpacing } from './slice-spacing.ts'
 import type { ImageUid } from './lesion.ts'
 
 export type StackImage = {
+  readonly uid: ImageUid
   readonly rows: number
   readonly columns: number
   /** In mm: from row to row, then from column to column. Without it nothing on the image is measured. */
@@ -12,7 +13,7 @@ export type StackImage = {
 }
 
 export type Stack = {
-  readonly images: readonly InstanceRecord[]
+  readonly images: readonly StackImage[]
   /** 0-based places in the stack. It grows and is put in order while a series is read. */
   readonly places: ReadonlyMap<ImageUid, number>
   /** From slice to slice; absent while it cannot be told. */
@@ -21,20 +22,17 @@ export type Stack = {
 
 export const NO_STACK: Stack = { images: [], places: new Map() }
 
+const isKnown = (spacing: InstanceRecord['pixelSpacing']) => spacing?.every((mm) => mm > 0 && Number.isFinite(mm)) === true
+
 export function stackOf(instances: readonly InstanceRecord[]): Stack {
-  const images = pickDisplayableInstances(instances)
+  const images = pickDisplayableInstances(instances).map(({ sopInstanceUID = '', rows = 0, columns = 0, pixelSpacing }): StackImage =>
+    ({ uid: sopInstanceUID, rows, columns, ...(isKnown(pixelSpacing) && { pixelSpacing: pixelSpacing! }) }))
   const analysis = analyzeSliceSpacing(instances)
   return {
     images,
-    places: new Map(images.flatMap(({ sopInstanceUID }, place) => (sopInstanceUID ? [[sopInstanceUID, place] as const] : []))),
+    places: new Map(images.flatMap(({ uid }, place) => (uid ? [[uid, place] as const] : []))),
     ...(analysis.ok && { spacingMm: analysis.spacingMm }),
   }
 }
 
-export function imageOf({ images, places }: Stack, uid: ImageUid): StackImage | undefined {
-  const image = images[places.get(uid) ?? -1]
-  if (!image) return undefined
-  const { rows = 0, columns = 0, pixelSpacing } = image
-  const isKnown = pixelSpacing?.every((mm) => mm > 0 && Number.isFinite(mm))
-  return { rows, columns, ...(isKnown && { pixelSpacing: pixelSpacing! }) }
-}
+export const imageOf = ({ images, places }: Stack, uid: ImageUid): StackImage | undefined => images[places.get(uid) ?? -1]
