@@ -3,13 +3,13 @@ import type { Point2 } from '#shared/volume-records.ts'
 import { withPolygon, withStroke } from '../../../workers/lesions/drawing/draw.ts'
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
 import { beginLesionEdit, editLesion, withRegion } from '../lesions/edit-lesion.ts'
-import type { Line } from '../lesions/lesion.ts'
+import type { LesionDrawing, Line } from '../lesions/lesion.ts'
 import { openPath, type Shape } from './lesion-shapes.ts'
 import type { Place } from './place.ts'
 
 export type Gesture = {
-  /** `place` is on whichever image is on screen by now. */
-  move(place: Place, change: Change): void
+  /** Where the hand has been since, on whichever image is on screen by now. */
+  move(places: readonly Place[], change: Change): void
   /** Let go, or torn away from the user: either way, what he has done counts. */
   finish(change: Change): void
   /** What is not part of the drawing yet. */
@@ -26,8 +26,8 @@ export function penGesture({ viewportId, lesionId, color }: Target, { uid, image
   const points: Point2[] = [start]
   return {
     uid,
-    move(place) {
-      if (place.uid === uid) points.push(place.at)
+    move(places) {
+      points.push(...places.filter((place) => place.uid === uid).map(({ at }) => at))
     },
     finish(change) {
       editLesion(viewportId, lesionId, (drawing) => withRegion(drawing, uid, withPolygon(drawing.regions.get(uid), points, change, image)))
@@ -39,20 +39,30 @@ export function penGesture({ viewportId, lesionId, color }: Target, { uid, image
   }
 }
 
+/** Between two places closer than this share of its size, a brush paints nothing that the eye would miss. */
+const CLOSE = 1 / 8
+
 /** Paints while it moves, also on from slice to slice. */
 export function brushGesture({ viewportId, lesionId }: Target, first: Place, diameterMm: number, change: Change): Gesture {
   const edit = beginLesionEdit(viewportId, lesionId)
   let last = first
-  const paint = (place: Place, how: Change) => {
+  const paint = (drawing: LesionDrawing, place: Place, how: Change) => {
     const { uid, at, image: { pixelSpacing, ...image } } = place
     const from = last.uid === uid ? last.at : at
     last = place
     // How large the brush is on it, nobody knows.
-    if (!pixelSpacing) return
-    edit.show((drawing) => withRegion(drawing, uid, withStroke(drawing.regions.get(uid), { from, to: at, diameterMm }, how, { ...image, pixelSpacing })))
+    if (!pixelSpacing) return drawing
+    return withRegion(drawing, uid, withStroke(drawing.regions.get(uid), { from, to: at, diameterMm }, how, { ...image, pixelSpacing }))
   }
-  paint(first, change)
-  return { uid: first.uid, move: paint, finish: edit.finish }
+  const isClose = ({ at: [x, y], image: { pixelSpacing: [down, across] = [1, 1] } }: Place) =>
+    Math.hypot((x - last.at[0]) * across, (y - last.at[1]) * down) < diameterMm * CLOSE
+  edit.show((drawing) => paint(drawing, first, change))
+  return {
+    uid: first.uid,
+    move: (places, how) => edit.show((drawing) =>
+      places.reduce((painted, place, index) => (index < places.length - 1 && isClose(place) ? painted : paint(painted, place, how)), drawing)),
+    finish: edit.finish,
+  }
 }
 
 /** Takes one end of a line elsewhere. */
@@ -60,8 +70,9 @@ export function lineEndGesture({ viewportId, lesionId }: Target, axis: 'a' | 'b'
   const edit = beginLesionEdit(viewportId, lesionId)
   return {
     uid,
-    move(place) {
-      if (place.uid !== uid) return
+    move(places) {
+      const place = places.at(-1)
+      if (place?.uid !== uid) return
       edit.show((drawing) => {
         const line = drawing.lines[axis]
         return line ? { ...drawing, lines: { ...drawing.lines, [axis]: { ...line, [end]: place.at } satisfies Line } } : drawing

@@ -23,7 +23,7 @@ const STILL_PX = 4
 const CLOSE_PX = 10
 const DOUBLE_CLICK_MS = 400
 
-export type Hand = {
+export type HandOnImage = {
   /** What is begun and belongs to this image. */
   draft(uid: string): readonly Shape[]
   /** Where the brush is, in px of the page, and what it would do. */
@@ -36,7 +36,7 @@ type Press = { readonly at: Pointer; readonly time: number }
 
 const distance = (a: Pointer, b: Pointer) => Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY)
 
-export function followHand(viewportId: string, element: HTMLElement, redraw: () => void): Hand {
+export function followHand(viewportId: string, element: HTMLElement, redraw: () => void): HandOnImage {
   const cell = cellLesions(viewportId)
   const end = new AbortController()
   let gesture: Gesture | undefined
@@ -141,10 +141,7 @@ export function followHand(viewportId: string, element: HTMLElement, redraw: () 
     }
     const { hand } = cell.getState()
     if (!gesture && !snap && !line) return hand.draws && hand.mode === 'brush' ? redraw() : undefined
-    for (const each of gesture ? event.getCoalescedEvents() : []) {
-      const place = placeAt(viewportId, each)
-      if (place) gesture?.move(place, change())
-    }
+    gesture?.move(event.getCoalescedEvents().flatMap((each) => placeAt(viewportId, each) ?? []), change())
     const place = placeAt(viewportId, event)
     if (place && place.uid === snap?.place.uid) snap.aim(place.at)
     if (place && line && place.uid === line.from.uid) line.to = place.at
@@ -153,14 +150,13 @@ export function followHand(viewportId: string, element: HTMLElement, redraw: () 
 
   const finish = () => {
     gesture?.finish(change())
-    gesture = undefined
+    gesture = onGhost = undefined
     redraw()
   }
 
   const release = (event: PointerEvent) => {
     if (event.button !== 0) return
     if (onGhost) void acceptGhosts(viewportId, target().lesionId, onGhost.place.uid)
-    onGhost = undefined
     if (line && lastPress && (line.presses === 2 || distance(event, lastPress.at) >= STILL_PX)) finishLine()
     finish()
   }

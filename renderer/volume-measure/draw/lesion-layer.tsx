@@ -9,7 +9,7 @@ import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
 import { BRUSH_SIZE_STEP_MM } from '../limits.ts'
 import styles from './draw.module.css'
 import { followGhosts } from './ghosts.ts'
-import { followHand, type Hand } from './hand.ts'
+import { followHand, type HandOnImage } from './hand.ts'
 import { createLesionPicture } from './lesion-picture.ts'
 import { outlineFill } from './lesion-shapes.ts'
 
@@ -70,7 +70,7 @@ type DrawingsProps = Required<Pick<LesionLayerProps, 'viewportId' | 'isOpen' | '
 function Drawings({ viewportId, element, isOpen, saved }: DrawingsProps) {
   const layer = useRef<SVGSVGElement>(null)
   useLayoutEffect(() => {
-    let hand: Hand | undefined
+    let hand: HandOnImage | undefined
     const picture = createLesionPicture(layer.current!, { viewportId, isOpen, saved }, () => hand)
     hand = isOpen ? followHand(viewportId, element, picture.draw) : undefined
     const stops = [

@@ -5,7 +5,7 @@ import { formatMm, i18n } from '../../ui/index.ts'
 import { setAttribute, svgElement } from '../../viewer/index.ts'
 import { cellLesions } from '../lesions/cell-lesions.ts'
 import { TAKES } from './gestures.ts'
-import type { Hand } from './hand.ts'
+import type { HandOnImage } from './hand.ts'
 import { labelsOn, outlineFill, savedShapesOn, shapesOn, type LineLabel, type Shape } from './lesion-shapes.ts'
 import { imageOnScreen, placeAt } from './place.ts'
 
@@ -50,7 +50,7 @@ export type LesionPicture = {
   refresh(): void
 }
 
-export function createLesionPicture(svg: SVGSVGElement, { viewportId, isOpen, saved }: Options, hand: () => Hand | undefined): LesionPicture {
+export function createLesionPicture(svg: SVGSVGElement, { viewportId, isOpen, saved }: Options, hand: () => HandOnImage | undefined): LesionPicture {
   const cell = cellLesions(viewportId)
   const [drawn, begun, texts] = ['g', 'g', 'g'].map((tag) => svgElement(tag, {})) as [SVGElement, SVGElement, SVGElement]
   svg.replaceChildren(drawn, begun, texts)
