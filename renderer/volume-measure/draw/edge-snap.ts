@@ -1,53 +1,70 @@
 /** An outline that is clicked together point by point; between two clicks it follows the edges of the image. */
 import type { Point2, Polygon } from '#shared/volume-records.ts'
+import { withPolygon } from '../../../workers/lesions/drawing/draw.ts'
 import { findEdges, type EdgeFinder, type GreyImage } from '../../../workers/lesions/drawing/edge-path.ts'
 import { imageValues, stackView } from '../../imaging/index.ts'
-import { dot, openPath, type Shape } from './lesion-shapes.ts'
+import { editLesion, withRegion } from '../lesions/edit-lesion.ts'
+import { dot, openPath } from './lesion-shapes.ts'
 import type { Place } from './place.ts'
+import type { Target, Work } from './work.ts'
 
-export type EdgeSnap = {
-  readonly place: Place
-  /** A click there closes it. */
-  first(): Point2
-  aim(point: Point2): void
-  click(point: Point2): void
-  /** Along the edge back to where it began. */
-  close(): Polygon
-  draft(color: string): readonly Shape[]
-}
+/** Around the first point, where a click closes the outline. */
+const CLOSE_PX = 10
+const DOUBLE_CLICK_PX = 4
+const DOUBLE_CLICK_MS = 400
 
-export function startEdgeSnap(viewportId: string, place: Place, onReady: () => void): EdgeSnap {
-  const clicked: Point2[] = [place.at]
-  let way: Polygon = [place.at]
+export function edgeSnap({ viewportId, lesionId, color }: Target, start: Place, startTime: number, redraw: () => void): Work {
+  const { uid, image, imageId } = start
+  const clicked: Point2[] = [start.at]
+  let way: Polygon = [start.at]
   let live: Polygon = []
-  let image: GreyImage | undefined
+  let last = { at: start.at, time: startTime }
+  let grey: GreyImage | undefined
   let finder: EdgeFinder | undefined
   const wayTo = (point: Point2): Polygon => finder?.pathTo(point) ?? [point]
   const lookFrom = (point: Point2) => {
-    finder = image && findEdges(image, point)
+    finder = grey && findEdges(grey, point)
   }
-  imageValues(place.imageId).then((values) => {
+  /** On screen. */
+  const areWithin = (px: number, ...points: readonly [Point2, Point2]) => {
+    const [one, other] = points.map((point) => stackView(viewportId)?.placeOfPixel(...point))
+    return one !== undefined && other !== undefined && Math.hypot(one[0] - other[0], one[1] - other[1]) < px
+  }
+  const close = () => {
+    const outline = [...way, ...wayTo(way[0]!)]
+    editLesion(viewportId, lesionId, (drawing) => withRegion(drawing, uid, withPolygon(drawing.regions.get(uid), outline, 'add', image)))
+  }
+
+  imageValues(imageId).then((values) => {
     const range = stackView(viewportId)?.range()
     if (!values || !range) return
-    image = { ...values, range: [range.lower, range.upper] }
-    lookFrom(clicked.at(-1)!)
+    grey = { ...values, range: [range.lower, range.upper] }
+    lookFrom(way.at(-1)!)
     if (way.length === 1 && finder) way = [(clicked[0] = finder.from)]
-    onReady()
+    redraw()
   }).catch((error: unknown) => console.error('[volumeMeasure] the edges of the image are not known:', error))
+
   return {
-    place,
-    first: () => way[0]!,
-    aim(point) {
-      live = wayTo(point)
+    uid,
+    move(places) {
+      const place = places.findLast((each) => each.uid === uid)
+      live = place ? wayTo(place.at) : []
     },
-    click(point) {
-      way = [...way, ...wayTo(point)]
+    press({ at }, time) {
+      const isDouble = time - last.time < DOUBLE_CLICK_MS && areWithin(DOUBLE_CLICK_PX, at, last.at)
+      last = { at, time }
+      if (isDouble || areWithin(CLOSE_PX, at, way[0]!)) {
+        close()
+        return true
+      }
+      way = [...way, ...wayTo(at)]
       live = []
       clicked.push(way.at(-1)!)
       lookFrom(way.at(-1)!)
+      return false
     },
-    close: () => [...way, ...wayTo(way[0]!)],
-    draft: (color) => {
+    release: () => false,
+    draft: () => {
       const look = { fill: 'none', stroke: color, 'stroke-width': 1.5 }
       return [
         { path: openPath([...way, ...live]), look: { ...look, fill: color, 'fill-opacity': 0.1 } },

@@ -4,12 +4,10 @@ import { stackView, type CellView } from '../../imaging/index.ts'
 import { formatMm, i18n } from '../../ui/index.ts'
 import { setAttribute, svgElement } from '../../viewer/index.ts'
 import { cellLesions } from '../lesions/cell-lesions.ts'
-import { TAKES } from './gestures.ts'
 import type { HandOnImage } from './hand.ts'
 import { labelsOn, outlineFill, savedShapesOn, shapesOn, type LineLabel, type Shape } from './lesion-shapes.ts'
 import { imageOnScreen, placeAt } from './place.ts'
-
-const ADDS = 'rgb(34, 197, 94)'
+import { ADDS, TAKES } from './strokes.ts'
 
 type Options = {
   readonly viewportId: string

@@ -1,0 +1,52 @@
+/** The two diameters of a lesion. */
+import { changeHand, cellLesions } from '../lesions/cell-lesions.ts'
+import { beginLesionEdit, editLesion } from '../lesions/edit-lesion.ts'
+import type { LesionDrawing, Line } from '../lesions/lesion.ts'
+import { openPath } from './lesion-shapes.ts'
+import type { Place } from './place.ts'
+import type { Target, Work } from './work.ts'
+
+type Axis = keyof LesionDrawing['lines']
+
+/** From press to release, or from click to click. Then the hand is empty: one line was asked for. */
+export function newLine({ viewportId, lesionId, color }: Target, axis: Axis, { uid, at: from }: Place): Work {
+  let to = from
+  let presses = 1
+  return {
+    uid,
+    move(places) {
+      to = places.findLast((place) => place.uid === uid)?.at ?? to
+    },
+    press({ at }) {
+      to = at
+      presses += 1
+      return false
+    },
+    release(_, isClick) {
+      if (isClick && presses === 1) return false
+      editLesion(viewportId, lesionId, (drawing) => ({ ...drawing, lines: { ...drawing.lines, [axis]: { image: uid, from, to } satisfies Line } }))
+      changeHand(cellLesions(viewportId), { draws: null })
+      return true
+    },
+    draft: () => [{ path: openPath([from, to]), look: { fill: 'none', stroke: color, 'stroke-width': 2 } }],
+  }
+}
+
+/** Takes one end elsewhere. */
+export function movedLineEnd({ viewportId, lesionId }: Target, axis: Axis, end: 'from' | 'to', { uid }: Place): Work {
+  const edit = beginLesionEdit(viewportId, lesionId)
+  return {
+    uid,
+    move(places) {
+      const place = places.findLast((each) => each.uid === uid)
+      edit.show((drawing) => {
+        const line = drawing.lines[axis]
+        return line && place ? { ...drawing, lines: { ...drawing.lines, [axis]: { ...line, [end]: place.at } } } : drawing
+      })
+    },
+    release() {
+      edit.finish()
+      return true
+    },
+  }
+}

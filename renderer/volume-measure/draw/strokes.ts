@@ -1,0 +1,58 @@
+/** Adding to a lesion and taking from it by hand, with the pen or the brush. */
+import type { Point2 } from '#shared/volume-records.ts'
+import { withPolygon, withStroke } from '../../../workers/lesions/drawing/draw.ts'
+import type { Change } from '../../../workers/lesions/drawing/spans.ts'
+import { beginLesionEdit, editLesion, withRegion } from '../lesions/edit-lesion.ts'
+import type { LesionDrawing } from '../lesions/lesion.ts'
+import { openPath } from './lesion-shapes.ts'
+import type { Place } from './place.ts'
+import type { Target, Work } from './work.ts'
+
+export const ADDS = 'rgb(34, 197, 94)'
+export const TAKES = 'rgb(239, 68, 68)'
+
+/** Between two places closer than this share of its size, a brush paints nothing that the eye would miss. */
+const CLOSE = 1 / 8
+
+/** A line around what is added or taken; it closes itself. */
+export function penStroke({ viewportId, lesionId, color }: Target, { uid, image, at: start }: Place): Work {
+  const points: Point2[] = [start]
+  return {
+    uid,
+    move: (places) => void points.push(...places.filter((place) => place.uid === uid).map(({ at }) => at)),
+    release(change) {
+      editLesion(viewportId, lesionId, (drawing) => withRegion(drawing, uid, withPolygon(drawing.regions.get(uid), points, change, image)))
+      return true
+    },
+    draft(change) {
+      const stroke = change === 'take' ? TAKES : color
+      return [{ path: openPath(points), look: { fill: stroke, 'fill-opacity': 0.1, stroke, 'stroke-width': 1.5 } }]
+    },
+  }
+}
+
+/** Paints while it moves, also on from slice to slice. */
+export function brushStroke({ viewportId, lesionId }: Target, first: Place, diameterMm: number, change: Change): Work {
+  const edit = beginLesionEdit(viewportId, lesionId)
+  let last = first
+  const paint = (drawing: LesionDrawing, place: Place, how: Change) => {
+    const { uid, at, image: { pixelSpacing, ...image } } = place
+    const from = last.uid === uid ? last.at : at
+    last = place
+    // How large the brush is on it, nobody knows.
+    if (!pixelSpacing) return drawing
+    return withRegion(drawing, uid, withStroke(drawing.regions.get(uid), { from, to: at, diameterMm }, how, { ...image, pixelSpacing }))
+  }
+  const isClose = ({ at: [x, y], image: { pixelSpacing: [down, across] = [1, 1] } }: Place) =>
+    Math.hypot((x - last.at[0]) * across, (y - last.at[1]) * down) < diameterMm * CLOSE
+  edit.show((drawing) => paint(drawing, first, change))
+  return {
+    uid: first.uid,
+    move: (places, how) => edit.show((drawing) =>
+      places.reduce((painted, place, index) => (index < places.length - 1 && isClose(place) ? painted : paint(painted, place, how)), drawing)),
+    release() {
+      edit.finish()
+      return true
+    },
+  }
+}
