@@ -1,9 +1,10 @@
 /** Moves the planes by the point that they all pass through. */
+import { standardCamera } from '#shared/geometry/body-planes.ts'
 import { fittingHeight, middleOf, turnedAbout } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { redrawAnnotations, type Plane } from '../../imaging/index.ts'
 import {
-  crossingOf, keptInSight, movedTo, nearestInVolume, PLANES, standardCamera, type PlaneCamera, type PlaneCameras,
+  crossingOf, keptInSight, movedTo, nearestInVolume, PLANES, type PlaneCamera, type PlaneCameras,
 } from '../planes/plane-camera.ts'
 import { mprControls } from './controls.ts'
 import { mprView, setCameras } from './mpr-view.ts'

@@ -4,9 +4,8 @@
  */
 import type { Types } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
-import type { Vector3 } from '#shared/instance-record.ts'
-import { getEnabledViewport, sameRange, type Plane, type VoiRange } from '../../imaging/index.ts'
-import { PLANES, type PlaneCamera, type PlaneCameras } from '../planes/plane-camera.ts'
+import { getEnabledViewport, placePlaneCamera, planeCameraOf, sameRange, type Plane, type VoiRange } from '../../imaging/index.ts'
+import { PLANES, type PlaneCameras } from '../planes/plane-camera.ts'
 
 export const MPR_VIEWPORT_IDS: Readonly<Record<Plane, string>> = { axial: 'mpr-axial', sagittal: 'mpr-sagittal', coronal: 'mpr-coronal' }
 
@@ -49,21 +48,6 @@ export function resetMprWindowLevel(): void {
   if (view) setRange(view.ownRange)
 }
 
-/** What the toolkit keeps to itself. */
-type ClippedViewport = { updateClippingPlanesForActors(camera: Types.ICamera): Promise<void> }
-
-/** Any distance does: the projection is parallel. */
-const EYE_MM = 1000
-
-function placeCamera(viewport: PlaneViewport, { centre, normal, up, height }: PlaneCamera): void {
-  const position = centre.map((part, axis) => part + normal[axis]! * EYE_MM) as Types.Point3
-  viewport.setCamera({
-    focalPoint: [...centre], position, viewPlaneNormal: [...normal], viewUp: [...up], parallelScale: height / 2,
-  })
-  // The toolkit forgets it where a plane only turns about its own upright.
-  void (viewport as unknown as ClippedViewport).updateClippingPlanesForActors(viewport.getCamera())
-}
-
 let isPlacing = false
 
 /** Moves the planes that are named, all at once for whoever follows them. */
@@ -72,7 +56,7 @@ export function setCameras(changed: Partial<PlaneCameras>): void {
   for (const plane of PLANES) {
     const [viewport, camera] = [planeViewport(plane), changed[plane]]
     if (!viewport || !camera) continue
-    placeCamera(viewport, camera)
+    placePlaneCamera(viewport, camera)
     draw(viewport)
   }
   isPlacing = false
@@ -83,9 +67,7 @@ export function setCameras(changed: Partial<PlaneCameras>): void {
 /** After one of the toolkit's tools has moved it. */
 export function noteCamera(plane: Plane): void {
   const { view } = mprView.getState()
-  const camera = planeViewport(plane)?.getCamera()
-  if (isPlacing || !view || !camera) return
-  const { focalPoint, viewPlaneNormal, viewUp, parallelScale = 1 } = camera
-  const moved = { centre: focalPoint as Vector3, normal: viewPlaneNormal as Vector3, up: viewUp as Vector3, height: parallelScale * 2 }
-  changeView({ cameras: { ...view.cameras, [plane]: moved } })
+  const viewport = planeViewport(plane)
+  if (isPlacing || !view || !viewport) return
+  changeView({ cameras: { ...view.cameras, [plane]: planeCameraOf(viewport) } })
 }

@@ -1,8 +1,9 @@
 /** The three planes of one volume, on the page's rendering engine. */
+import { resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
 import {
   attachViewportTools, cellView, disableStackViewportIfBound, enablePlaneViewport, followViewport, type Plane, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
-import { PLANES, resizedCamera, standardCamera, type PlaneCamera, type PlaneCameras } from '../planes/plane-camera.ts'
+import { PLANES, type PlaneCamera, type PlaneCameras } from '../planes/plane-camera.ts'
 import { isSeen, MPR_VIEWPORT_IDS, mprView, noteCamera, planeViewport, setCameras, setRange, type MprView } from './mpr-view.ts'
 
 export type PlaneElements = Readonly<Record<Plane, HTMLDivElement>>

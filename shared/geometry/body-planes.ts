@@ -1,0 +1,47 @@
+/** The planes in which doctors look at a body, and which side of it is where in a view. */
+import type { Vector3 } from '../instance-record.ts'
+import { fittingHeight, middleOf, rightOf, type ViewCamera, type VolumeGrid } from './view-camera.ts'
+
+export type BodyPlane = 'axial' | 'sagittal' | 'coronal'
+
+/** Width divided by height. */
+type Aspect = number
+
+/** From the feet, from the patient's left, from the front: the patient's right and front are on the left of the view. */
+const STANDARD: Readonly<Record<BodyPlane, Pick<ViewCamera, 'normal' | 'up'>>> = {
+  axial: { normal: [0, 0, -1], up: [0, -1, 0] },
+  sagittal: { normal: [1, 0, 0], up: [0, 0, 1] },
+  coronal: { normal: [0, -1, 0], up: [0, 0, 1] },
+}
+
+export function standardCamera(plane: BodyPlane, grid: VolumeGrid, aspect: Aspect): ViewCamera {
+  const standard = STANDARD[plane]
+  return { ...standard, centre: middleOf(grid), height: fittingHeight(grid, standard, aspect) }
+}
+
+/** For a view of another shape: what filled it still does. */
+export function resizedCamera(grid: VolumeGrid, camera: ViewCamera, before: Aspect, after: Aspect): ViewCamera {
+  return { ...camera, height: (camera.height * fittingHeight(grid, camera, after)) / fittingHeight(grid, camera, before) }
+}
+
+/** Along x, y and z of the patient, and against them. */
+const LETTERS = ['LR', 'PA', 'SI'] as const
+/** The sine of 22.5 degrees: what lies between two directions is called by both. */
+const NAMED_FROM = 0.383
+
+/** To which side of the patient the direction points: "L", or "LA" where it runs aslant. */
+export function patientSide(direction: Vector3): string {
+  return direction
+    .map((part, axis) => ({ letter: LETTERS[axis]![part > 0 ? 0 : 1]!, size: Math.abs(part) }))
+    .filter(({ size }) => size >= NAMED_FROM)
+    .toSorted((a, b) => b.size - a.size)
+    .map(({ letter }) => letter)
+    .join('')
+}
+
+/** Of the patient, at each edge of the view. */
+export function patientSides({ up, normal }: Pick<ViewCamera, 'up' | 'normal'>): Readonly<Record<'left' | 'right' | 'top' | 'bottom', string>> {
+  const right = rightOf({ up, normal })
+  const against = ([x, y, z]: Vector3): Vector3 => [-x, -y, -z]
+  return { left: patientSide(against(right)), right: patientSide(right), top: patientSide(up), bottom: patientSide(against(up)) }
+}
