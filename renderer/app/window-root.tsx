@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { CURVED_MPR_ENABLED } from '#shared/build-settings.ts'
 import type { WindowKind } from './window-kind.ts'
 import styles from './window-root.module.css'
 
@@ -15,5 +16,6 @@ export async function loadWindowRoot(kind: WindowKind): Promise<ComponentType> {
   if (kind === 'main') return (await import('../workspace/index.ts')).App
   if (kind === 'mpr') return (await import('../mpr/index.ts')).MprWindowApp
   if (kind === 'volume3d') return (await import('../volume3d/index.ts')).Volume3dWindowApp
+  if (kind === 'curvedMpr' && CURVED_MPR_ENABLED) return (await import('../curved-mpr/index.ts')).CurvedMprWindowApp
   return () => <p className={styles.unavailable}>{NOT_ENABLED[kind]}</p>
 }

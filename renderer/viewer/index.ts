@@ -19,6 +19,7 @@ export { displaySeriesLabel } from './texts/series-label.ts'
 export {
   beginSeries, liveImageOf, MAX_VIEWPORT_SLOTS, slotRuntime, type Live, type LiveImage, type SlotViewportRuntime,
 } from './state/slot-runtime.ts'
+export { SliceScrollBar } from './controls/slice-scroll-bar.tsx'
 export { LiveText } from './texts/live-text.tsx'
 export type { StackViewportHandle } from './stack-viewport-handle.ts'
 export type {

@@ -3,7 +3,7 @@
 /** Stands on the texts that belong into the picture. */
 export const inPicture = { 'data-in-picture': '' } as const
 
-/** Between the views. */
+/** Between the views, unless the window has its own. */
 const BACKGROUND = '#282d32'
 
 type Place = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
@@ -33,7 +33,7 @@ function drawText(context: CanvasRenderingContext2D, element: HTMLElement, { x, 
 }
 
 /** `views` and what stands around them in `frame`, pixel by pixel. Nothing while there is nothing to see. */
-export async function pictureOfViews(frame: HTMLElement): Promise<HTMLCanvasElement | undefined> {
+export async function pictureOfViews(frame: HTMLElement, background = BACKGROUND): Promise<HTMLCanvasElement | undefined> {
   const scale = window.devicePixelRatio
   const { left, top, width, height } = frame.getBoundingClientRect()
   const placeOf = (element: Element): Place => {
@@ -52,7 +52,7 @@ export async function pictureOfViews(frame: HTMLElement): Promise<HTMLCanvasElem
   canvas.height = Math.round(height * scale)
   const context = canvas.getContext('2d')
   if (!context || images.length === 0) return undefined
-  context.fillStyle = BACKGROUND
+  context.fillStyle = background
   context.fillRect(0, 0, canvas.width, canvas.height)
   for (const image of images) {
     const { x, y, width: shownWidth, height: shownHeight } = placeOf(image)

@@ -1,5 +1,6 @@
 /** The windows that the toolbar offers for the active series. A kind appears here once its window exists. */
-import { Axis3d, Rotate3d, type LucideIcon } from 'lucide-react'
+import { Axis3d, Rotate3d, Spline, type LucideIcon } from 'lucide-react'
+import { ADVANCED_WINDOW_KINDS } from '#shared/advanced-window-kinds.ts'
 import { checkSeriesEligibility, mprEligibilityErrorI18n } from '#shared/geometry/series-eligibility.ts'
 import { checkVolume3dEligibility, type Volume3dEligibility } from '#shared/geometry/volume3d-eligibility.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
@@ -21,7 +22,7 @@ function volumeRefusal(series: IndexSeries, eligibility: Volume3dEligibility = c
   return eligibility.ok ? undefined : (t) => t(`viewer:mpr.errors.${eligibility.code}`, mprEligibilityErrorI18n(series.modality))
 }
 
-export const ADVANCED_WINDOWS: readonly AdvancedWindowOffer[] = [
+const OFFERS: readonly AdvancedWindowOffer[] = [
   {
     kind: 'mpr',
     icon: Axis3d,
@@ -40,4 +41,14 @@ export const ADVANCED_WINDOWS: readonly AdvancedWindowOffer[] = [
       return isOther ? (t) => t('viewer:toolStrip.tools.openVolume3dDisabledNotCt') : volumeRefusal(series, eligibility)
     },
   },
+  {
+    kind: 'curvedMpr',
+    icon: Spline,
+    label: (t) => t('viewer:toolStrip.tools.openCurvedMpr'),
+    hint: (t) => t('viewer:toolStrip.tools.openCurvedMprActiveCell'),
+    refusal: (series) => volumeRefusal(series),
+  },
 ]
+
+/** Those that this build has. */
+export const ADVANCED_WINDOWS = OFFERS.filter(({ kind }) => ADVANCED_WINDOW_KINDS[kind].refusal === undefined)

@@ -1,0 +1,1 @@
+export { CurvedMprWindowApp } from './curved-mpr-window.tsx'

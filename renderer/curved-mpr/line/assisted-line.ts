@@ -1,0 +1,59 @@
+/** Centre lines that the program proposes. */
+import { along } from '#shared/geometry/vectors.ts'
+import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { resamplePolyline } from './resample.ts'
+
+const SAMPLES_PER_SEGMENT = 5
+/** Of a line between two points, which has no curve to follow. */
+const STRAIGHT_STEP_MM = 3
+/** Of the volume's height, left out at its top and at its bottom. */
+const STARTER_MARGIN = 0.15
+const STARTER_PLACES = [0, 0.33, 0.66, 1]
+
+/** On the smooth curve from `b` to `c`, at a share of the way. Its neighbours tell how it bends. */
+export function catmullRom(a: Vector3, b: Vector3, c: Vector3, d: Vector3, t: number): Vector3 {
+  return along(
+    [0, 0, 0],
+    [(-t + 2 * t ** 2 - t ** 3) / 2, a],
+    [(2 - 5 * t ** 2 + 3 * t ** 3) / 2, b],
+    [(t + 4 * t ** 2 - 3 * t ** 3) / 2, c],
+    [(-(t ** 2) + t ** 3) / 2, d],
+  )
+}
+
+/** Passes through every one of them. */
+export function splineThroughControlPoints(points: readonly Vector3[], samples = SAMPLES_PER_SEGMENT): readonly Vector3[] {
+  if (points.length < 2) return points
+  if (points.length === 2) return resamplePolyline(points, STRAIGHT_STEP_MM)
+  const at = (index: number) => points[Math.min(points.length - 1, Math.max(0, index))]!
+  const curve = points.slice(0, -1).flatMap((_, index) =>
+    Array.from({ length: samples }, (__, sample) => catmullRom(at(index - 1), at(index), at(index + 1), at(index + 2), sample / samples)),
+  )
+  return [...curve, points.at(-1)!]
+}
+
+/** The corners of the volume, first and last along each of its own axes. */
+function cornersOf({ origin, spacing, direction, columns, rows, slices }: VolumeGrid): readonly Vector3[] {
+  const reach = [columns, rows, slices].map((count, axis) => (count - 1) * spacing[axis]!)
+  return Array.from({ length: 8 }, (_, corner) =>
+    along(origin, ...direction.map((side, axis) => [corner & (1 << axis) ? reach[axis]! : 0, side] as const)),
+  )
+}
+
+/** Through the middle of the volume, from the feet up: about where a spine runs. */
+export function buildSpineStarterCenterline(grid: VolumeGrid): readonly Vector3[] {
+  const corners = cornersOf(grid)
+  const [x, y, z] = ([0, 1, 2] as const).map((axis) => {
+    const places = corners.map((corner) => corner[axis])
+    return [Math.min(...places), Math.max(...places)] as const
+  }) as [readonly [number, number], readonly [number, number], readonly [number, number]]
+  const margin = STARTER_MARGIN * (z[1] - z[0])
+  return STARTER_PLACES.map((place) => [
+    (x[0] + x[1]) / 2, (y[0] + y[1]) / 2, z[0] + margin + place * (z[1] - z[0] - 2 * margin),
+  ])
+}
+
+/** Smooth through the user's points; with fewer than two, a line to begin with. */
+export const assistCenterlineFromSeeds = (seeds: readonly Vector3[], grid: VolumeGrid): readonly Vector3[] =>
+  seeds.length >= 2 ? splineThroughControlPoints(seeds) : buildSpineStarterCenterline(grid)

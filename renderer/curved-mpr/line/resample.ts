@@ -1,0 +1,31 @@
+/** Points at even steps along a line. */
+import { along, minus } from '#shared/geometry/vectors.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+
+/** In mm. What is shorter has no direction. */
+const DEGENERATE_MM = 1e-6
+
+export const lengthOf = (way: Vector3): number => Math.hypot(...way)
+
+/**
+ * One step apart, measured along the line, also across its corners. The line's own end is added where it lies more
+ * than a quarter of a step beyond the last of them.
+ */
+export function resamplePolyline(points: readonly Vector3[], stepMm: number): readonly Vector3[] {
+  const [first] = points
+  if (!first) return []
+  const sampled = [first]
+  /** From the last point that was added to the end of the segment before. */
+  let carry = 0
+  for (const [index, from] of points.slice(0, -1).entries()) {
+    const way = minus(points[index + 1]!, from)
+    const length = lengthOf(way)
+    if (length < DEGENERATE_MM) continue
+    let distance = stepMm - carry
+    for (; distance < length; distance += stepMm) sampled.push(along(from, [distance / length, way]))
+    carry = length - (distance - stepMm)
+    if (carry < DEGENERATE_MM) carry = 0
+  }
+  const last = points.at(-1)!
+  return lengthOf(minus(last, sampled.at(-1)!)) > stepMm / 4 ? [...sampled, last] : sampled
+}

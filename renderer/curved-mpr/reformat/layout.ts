@@ -1,0 +1,110 @@
+/** Which part of an image is drawn where on its canvas. Lengths in CSS pixels. */
+import type { Point, Size } from '../line/flat-view.ts'
+import type { CprImage } from './cpr-image.ts'
+
+/** For each sample, before the user zooms. */
+const MAX_SCALE = 1.25
+export const CPR_ZOOM_MIN = 0.5
+export const CPR_ZOOM_MAX = 6
+export const CPR_ZOOM_STEP = 1.25
+/** How much taller than wide a sample may be drawn. */
+const [LEAST_ASPECT, MOST_ASPECT] = [0.25, 8]
+
+export type CprPlacement = {
+  /** Of a column's width, and of a row's height. */
+  readonly scale: number
+  readonly scaleY: number
+  readonly startCol: number
+  readonly colsToDraw: number
+  readonly startRow: number
+  readonly rowsToDraw: number
+  /** The drawn rectangle. */
+  readonly x: number
+  readonly y: number
+  readonly drawW: number
+  readonly drawH: number
+}
+
+export type CprViewportLayout = CprPlacement & {
+  /** The row that stands for the position along the line. */
+  readonly displayRow: number
+  /** The largest first row that there is; 0 where all of them fit. */
+  readonly maxScrollRow: number
+}
+
+export const clampCprSliceIndex = (index: number, total: number): number => Math.min(Math.max(0, total - 1), Math.max(0, Math.round(index)))
+
+/** Positions along the line for each notch of the wheel. */
+export const cprWheelStep = (total: number, isFine: boolean): number => (isFine ? 1 : Math.max(5, Math.round(total / 40)))
+
+/** How much taller a row is drawn than a column is wide, so that the image keeps its true proportions. */
+export function cprRowAspect({ spacingAlongMm, spacingAcrossMm }: CprImage): number {
+  const aspect = spacingAlongMm / spacingAcrossMm
+  return Math.min(MOST_ASPECT, Math.max(LEAST_ASPECT, Number.isFinite(aspect) && aspect > 0 ? aspect : 1))
+}
+
+function scaleFor({ width, height }: CprImage, canvas: Size, userZoom: number, aspect: number): number {
+  const fit = Math.min(canvas.width / width, canvas.height / (height * aspect))
+  return Math.min(fit, MAX_SCALE) * Math.min(CPR_ZOOM_MAX, Math.max(CPR_ZOOM_MIN, userZoom))
+}
+
+/** As many samples as there is room for. */
+const roomFor = (count: number, scale: number, room: number) => (count * scale > room ? Math.max(1, Math.ceil(room / scale)) : count)
+
+/** The samples in the middle. */
+function centred(count: number, scale: number, room: number) {
+  const drawn = roomFor(count, scale, room)
+  return { start: Math.max(0, Math.floor((count - drawn) / 2)), drawn, length: drawn * scale, at: (room - drawn * scale) / 2 }
+}
+
+/** A strip follows the position along the line, which stays in the middle wherever there is enough on both sides of it. */
+export function computeCprViewportLayout(image: CprImage, canvas: Size, sliceIndex: number, userZoom: number): CprViewportLayout {
+  const { height } = image
+  const aspect = cprRowAspect(image)
+  const scale = scaleFor(image, canvas, userZoom, aspect)
+  const scaleY = scale * aspect
+  const columns = centred(image.width, scale, canvas.width)
+  const displayRow = rowOfPosition(image, clampCprSliceIndex(sliceIndex, height))
+  const visible = roomFor(height, scaleY, canvas.height)
+  const maxScrollRow = height - visible
+  const startRow = Math.min(maxScrollRow, Math.max(0, Math.round(displayRow - visible / 2)))
+  const drawH = visible * scaleY
+  return {
+    scale, scaleY, displayRow, maxScrollRow, startRow,
+    rowsToDraw: visible, startCol: columns.start, colsToDraw: columns.drawn,
+    x: columns.at, drawW: columns.length, y: (canvas.height - drawH) / 2, drawH,
+  }
+}
+
+/** A cross-section shows what lies around the line. */
+export function computeCrossSectionLayout(image: CprImage, canvas: Size, userZoom: number): CprPlacement {
+  const scale = scaleFor(image, canvas, userZoom, 1)
+  const columns = centred(image.width, scale, canvas.width)
+  const rows = centred(image.height, scale, canvas.height)
+  return {
+    scale, scaleY: scale, startCol: columns.start, colsToDraw: columns.drawn, startRow: rows.start, rowsToDraw: rows.drawn,
+    x: columns.at, y: rows.at, drawW: columns.length, drawH: rows.length,
+  }
+}
+
+/** A strip's row for a position along the line, and the other way round. */
+export const rowOfPosition = ({ height, superiorFirst }: CprImage, position: number): number => (superiorFirst ? position : height - 1 - position)
+
+/** Mm from the middle of the first sample drawn, to the right and down. There a mark stays where it is, however the strip is zoomed and moved. */
+export type StripPoint = { readonly across: number; readonly along: number }
+
+export function stripPointAt({ spacingAcrossMm, spacingAlongMm }: CprImage, layout: CprPlacement, [x, y]: Point): StripPoint {
+  return {
+    across: ((x - layout.x) / layout.scale + layout.startCol - 0.5) * spacingAcrossMm,
+    along: ((y - layout.y) / layout.scaleY + layout.startRow - 0.5) * spacingAlongMm,
+  }
+}
+
+export function placeOfStripPoint({ spacingAcrossMm, spacingAlongMm }: CprImage, layout: CprPlacement, { across, along }: StripPoint): Point {
+  return [
+    layout.x + (across / spacingAcrossMm + 0.5 - layout.startCol) * layout.scale,
+    layout.y + (along / spacingAlongMm + 0.5 - layout.startRow) * layout.scaleY,
+  ]
+}
+
+export const lengthInStrip = (from: StripPoint, to: StripPoint): number => Math.hypot(to.across - from.across, to.along - from.along)

@@ -1,0 +1,62 @@
+/** An image as greys, as large as it is drawn. */
+import type { Size } from '../line/flat-view.ts'
+import type { CprImage } from './cpr-image.ts'
+import type { CprPlacement } from './layout.ts'
+import type { Mirroring } from './sides.ts'
+
+/** In the volume's own values. */
+export type CprWindowLevel = { readonly center: number; readonly width: number }
+
+/** Where a pixel lies between the samples: the one before it, the one behind it, and the share of the latter. */
+type Between = { readonly before: Int32Array; readonly after: Int32Array; readonly share: Float32Array }
+
+type Axis = { readonly from: number; readonly length: number; readonly at: number; readonly start: number; readonly scale: number; readonly count: number }
+
+function placesAlong({ from, length, at, start, scale, count }: Axis, isMirrored: boolean): Between {
+  const places = { before: new Int32Array(length), after: new Int32Array(length), share: new Float32Array(length) }
+  for (let pixel = 0; pixel < length; pixel++) {
+    const place = Math.min(count - 1, Math.max(0, (from + pixel + 0.5 - at) / scale + start - 0.5))
+    const sample = isMirrored ? count - 1 - place : place
+    const before = Math.floor(sample)
+    places.before[pixel] = before
+    places.after[pixel] = Math.min(count - 1, before + 1)
+    places.share[pixel] = sample - before
+  }
+  return places
+}
+
+export type Raster = Size & {
+  readonly left: number
+  readonly top: number
+  /** Red, green, blue and opacity of each pixel. */
+  readonly pixels: Uint8ClampedArray<ArrayBuffer>
+}
+
+/** The drawn rectangle, widened to whole pixels of the page. */
+export function rasterizeCprRegion(image: CprImage, { center, width }: CprWindowLevel, layout: CprPlacement, canvas: Size, mirroring: Mirroring): Raster {
+  const [left, top] = [Math.max(0, Math.floor(layout.x)), Math.max(0, Math.floor(layout.y))]
+  const columns = Math.max(1, Math.min(Math.ceil(canvas.width), Math.ceil(layout.x + layout.drawW)) - left)
+  const rows = Math.max(1, Math.min(Math.ceil(canvas.height), Math.ceil(layout.y + layout.drawH)) - top)
+  const across = placesAlong({ from: left, length: columns, at: layout.x, start: layout.startCol, scale: layout.scale, count: image.width }, mirroring.sideways)
+  const down = placesAlong({ from: top, length: rows, at: layout.y, start: layout.startRow, scale: layout.scaleY, count: image.height }, mirroring.upright)
+  const pixels = new Uint32Array(columns * rows)
+  const { data } = image
+  const lowest = center - width / 2
+  const greysPerValue = 255 / width
+  for (let row = 0; row < rows; row++) {
+    const upper = down.before[row]! * image.width
+    const lower = down.after[row]! * image.width
+    const share = down.share[row]!
+    for (let column = 0; column < columns; column++) {
+      const before = across.before[column]!
+      const after = across.after[column]!
+      const part = across.share[column]!
+      const above = data[upper + before]! + (data[upper + after]! - data[upper + before]!) * part
+      const below = data[lower + before]! + (data[lower + after]! - data[lower + before]!) * part
+      const exact = (above + (below - above) * share - lowest) * greysPerValue
+      const grey = exact <= 0 ? 0 : exact >= 255 ? 255 : Math.round(exact)
+      pixels[row * columns + column] = 0xff000000 | (grey * 0x010101)
+    }
+  }
+  return { left, top, width: columns, height: rows, pixels: new Uint8ClampedArray(pixels.buffer) }
+}

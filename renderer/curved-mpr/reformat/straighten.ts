@@ -1,0 +1,85 @@
+/** The images of a centre line: strips along it, and the plane across it at one of its points. */
+import { along } from '#shared/geometry/vectors.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { frameOfLineAt, isSuperiorFirst, type PlacedFrame } from '../line/frame.ts'
+import { resamplePolyline } from '../line/resample.ts'
+import type { CprBundle, CprImage } from './cpr-image.ts'
+import { sampleVolumeTrilinear, type CprVolume } from './sample-volume.ts'
+
+const LEAST_STEP_MM = 0.25
+const CPR_MM_PER_SAMPLE = 0.4
+const CPR_SAMPLES_ACROSS_MIN = 192
+const CPR_SAMPLES_ACROSS_MAX = 512
+/** What is seen to both sides of the line together. */
+const WIDTH_MM = { coronal: 140, sagittal: 120 }
+const CROSS_SECTION_MM = 140
+const CROSS_SECTION_SAMPLES = 192
+
+export const getVolumeStepMm = ({ grid }: CprVolume): number => Math.max(LEAST_STEP_MM, Math.min(...grid.spacing))
+
+export function samplesAcrossForWidth(widthMm: number): number {
+  return Math.min(CPR_SAMPLES_ACROSS_MAX, Math.max(CPR_SAMPLES_ACROSS_MIN, Math.ceil(widthMm / CPR_MM_PER_SAMPLE) + 1))
+}
+
+type Across = {
+  readonly image: CprImage
+  /** Over how many mm a row reaches. */
+  readonly widthMm: number
+}
+
+/** One row, from half its width before the point to half behind it. */
+function sampleRow(volume: CprVolume, { image, widthMm }: Across, row: number, point: Vector3, direction: Vector3): void {
+  const step = along([0, 0, 0], [image.spacingAcrossMm, direction])
+  const start = along(point, [-widthMm / 2, direction])
+  sampleVolumeTrilinear(volume, { start, step, count: image.width }, image.data, row * image.width)
+}
+
+function emptyStrip(widthMm: number, height: number, spacingAlongMm: number, superiorFirst: boolean): Across {
+  const width = samplesAcrossForWidth(widthMm)
+  const data = new Float32Array(width * height)
+  return { widthMm, image: { width, height, spacingAlongMm, spacingAcrossMm: widthMm / (width - 1), data, superiorFirst } }
+}
+
+function copyRow({ width, data }: CprImage, from: number, to: number): void {
+  data.copyWithin(to * width, from * width, (from + 1) * width)
+}
+
+/** `coarseness` 2 samples every second row and shows it twice. Nothing for a line without a length. */
+export function generateCprBundle(volume: CprVolume, line: readonly Vector3[], coarseness = 1): CprBundle | null {
+  const step = getVolumeStepMm(volume)
+  const polyline = resamplePolyline(line, step)
+  if (polyline.length < 2) return null
+  const superiorFirst = isSuperiorFirst(polyline)
+  const [coronal, sagittal] = ([WIDTH_MM.coronal, WIDTH_MM.sagittal] as const).map((widthMm) =>
+    emptyStrip(widthMm, polyline.length, step, superiorFirst),
+  ) as [Across, Across]
+  const rowOf = (index: number) => (superiorFirst ? index : polyline.length - 1 - index)
+  for (const [index, point] of polyline.entries()) {
+    const row = rowOf(index)
+    const sampled = index - (index % coarseness)
+    if (sampled !== index) {
+      for (const { image } of [coronal, sagittal]) copyRow(image, rowOf(sampled), row)
+      continue
+    }
+    const { lateral, anterior } = frameOfLineAt(polyline, index, superiorFirst)
+    sampleRow(volume, coronal, row, point, lateral)
+    sampleRow(volume, sagittal, row, point, anterior)
+  }
+  return { coronal: coronal.image, sagittal: sagittal.image, polyline }
+}
+
+/** Beyond the ends of the line it is that of the end. */
+export function frameAtPosition({ polyline, coronal }: CprBundle, position: number): PlacedFrame & { readonly point: Vector3 } {
+  const index = Math.min(polyline.length - 1, Math.max(0, Math.round(position)))
+  return { point: polyline[index]!, ...frameOfLineAt(polyline, index, coronal.superiorFirst === true) }
+}
+
+export function sampleCprCrossSection(volume: CprVolume, bundle: CprBundle, position: number): CprImage {
+  const { point, lateral, anterior } = frameAtPosition(bundle, position)
+  const [size, spacing] = [CROSS_SECTION_SAMPLES, CROSS_SECTION_MM / (CROSS_SECTION_SAMPLES - 1)]
+  const image: CprImage = { width: size, height: size, spacingAlongMm: spacing, spacingAcrossMm: spacing, data: new Float32Array(size * size) }
+  for (let row = 0; row < size; row++) {
+    sampleRow(volume, { image, widthMm: CROSS_SECTION_MM }, row, along(point, [row * spacing - CROSS_SECTION_MM / 2, anterior]), lateral)
+  }
+  return image
+}

@@ -1,0 +1,123 @@
+/** The user's centre line, what it gives, and the way back to earlier ones. */
+import { createStore } from 'zustand/vanilla'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { assistCenterlineFromSeeds } from '../line/assisted-line.ts'
+import { insertPointAlongPolyline } from '../line/insert-point.ts'
+import type { CprBundle } from '../reformat/cpr-image.ts'
+import { clampCprSliceIndex } from '../reformat/layout.ts'
+import type { CprVolume } from '../reformat/sample-volume.ts'
+import { generateCprBundle } from '../reformat/straighten.ts'
+import { setMode } from './modes.ts'
+
+type Line = readonly Vector3[]
+
+/** A line as it was, and whether its images were on screen. */
+type Step = { readonly line: Line; readonly isStraightened: boolean }
+
+export type Curve = {
+  readonly volume: CprVolume | null
+  readonly line: Line
+  /** Always that of the line. */
+  readonly bundle: CprBundle | null
+  /** The index of a point of the bundle's line: where the strips are marked and the cross-section lies. */
+  readonly position: number
+  readonly undo: readonly Step[]
+  readonly redo: readonly Step[]
+}
+
+const NOTHING = { line: [], bundle: null, position: 0, undo: [], redo: [] }
+
+export const curve = createStore<Curve>(() => ({ volume: null, ...NOTHING }))
+
+/** What a drag may take of a frame; the pictures need the rest. */
+const DRAG_BUDGET_MS = 8
+const MOST_COARSE = 8
+
+let isDragging = false
+/** Of the strips while a point is dragged: as coarse as this machine and this line need it. */
+let coarseness = 1
+
+export function beginCurve(volume: CprVolume): void {
+  isDragging = false
+  coarseness = 1
+  curve.setState({ volume, ...NOTHING })
+}
+
+const stepOf = ({ line, bundle }: Curve): Step => ({ line, isStraightened: bundle !== null })
+
+/** The images of the line before go with it: nothing on screen may belong to another line than the one drawn. */
+function changeLine(line: Line): void {
+  const before = curve.getState()
+  if (line === before.line) return
+  curve.setState({ line, bundle: null, position: 0, undo: [...before.undo, stepOf(before)], redo: [] })
+}
+
+export const addPoint = (point: Vector3): void => changeLine(insertPointAlongPolyline(curve.getState().line, point))
+
+export const deletePoint = (index: number): void => changeLine(curve.getState().line.toSpliced(index, 1))
+
+export function clearCenterline(): void {
+  if (curve.getState().line.length > 0) changeLine([])
+}
+
+export function assistCenterline(): void {
+  const { volume, line } = curve.getState()
+  if (!volume) return
+  changeLine(assistCenterlineFromSeeds(line, volume.grid))
+  setMode('draw', true)
+}
+
+function dragBundle(volume: CprVolume, line: Line): CprBundle | null {
+  const start = performance.now()
+  const bundle = generateCprBundle(volume, line, coarseness)
+  const took = performance.now() - start
+  if (took > DRAG_BUDGET_MS) coarseness = Math.min(MOST_COARSE, coarseness * 2)
+  else if (took < DRAG_BUDGET_MS / 3) coarseness = Math.max(1, coarseness / 2)
+  return bundle
+}
+
+/** With each movement of a drag, which is one step for undo. Strips that are on screen follow the line. */
+export function movePoint(index: number, point: Vector3): void {
+  const before = curve.getState()
+  if (!before.volume || index >= before.line.length) return
+  const line = before.line.with(index, point)
+  const bundle = before.bundle && dragBundle(before.volume, line)
+  const history = isDragging ? {} : { undo: [...before.undo, stepOf(before)], redo: [] }
+  isDragging = true
+  curve.setState({ line, bundle, position: clampCprSliceIndex(before.position, bundle?.polyline.length ?? 0), ...history })
+}
+
+/** The strips get back whatever they were too coarse for. */
+export function endMove(): void {
+  const { volume, line, bundle } = curve.getState()
+  if (isDragging && volume && bundle) curve.setState({ bundle: generateCprBundle(volume, line) })
+  isDragging = false
+}
+
+/** Straightens what lies along the line. */
+export function generateCpr(): void {
+  const { volume, line } = curve.getState()
+  if (!volume || line.length < 2) return
+  const bundle = generateCprBundle(volume, line)
+  curve.setState({ bundle, position: bundle ? Math.floor(bundle.polyline.length / 2) : 0 })
+  if (bundle) setMode('scrub', true)
+}
+
+export function setPosition(position: number): void {
+  const total = curve.getState().bundle?.polyline.length ?? 0
+  curve.setState({ position: clampCprSliceIndex(position, total) })
+}
+
+function turn(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
+  const before = curve.getState()
+  const step = before[from].at(-1)
+  if (!step || !before.volume) return
+  const bundle = step.isStraightened ? generateCprBundle(before.volume, step.line) : null
+  curve.setState({
+    line: step.line, bundle, position: clampCprSliceIndex(before.position, bundle?.polyline.length ?? 0),
+    [from]: before[from].slice(0, -1), [to]: [...before[to], stepOf(before)],
+  })
+}
+
+export const undoLine = (): void => turn('undo', 'redo')
+export const redoLine = (): void => turn('redo', 'undo')

@@ -1,0 +1,24 @@
+/** Windows to choose from, and the one to begin with. */
+import type { VoiWindow } from '#shared/window-records.ts'
+import { isCtModality } from '../../tools/index.ts'
+import type { CprWindowLevel } from '../reformat/raster.ts'
+
+const CURVED_MPR_CT_PRESETS = [
+  { id: 'soft', center: 40, width: 400 },
+  { id: 'bone', center: 300, width: 1500 },
+  { id: 'angio', center: 100, width: 600 },
+] as const
+
+const CURVED_MPR_MR_PRESETS = [
+  { id: 't1', center: 500, width: 1000 },
+  { id: 't2', center: 200, width: 800 },
+  { id: 'spine', center: 400, width: 1400 },
+] as const
+
+export const curvedMprPresetsForModality = (modality: string) => (isCtModality(modality) ? CURVED_MPR_CT_PRESETS : CURVED_MPR_MR_PRESETS)
+
+/** The one that the user has just looked through, where there is one. */
+export function defaultCurvedMprWindowLevel(modality: string, voi: VoiWindow | undefined): CprWindowLevel {
+  if (voi && Number.isFinite(voi.wl) && Number.isFinite(voi.ww) && voi.ww > 0) return { center: voi.wl, width: voi.ww }
+  return isCtModality(modality) ? { center: 40, width: 400 } : { center: 400, width: 1200 }
+}

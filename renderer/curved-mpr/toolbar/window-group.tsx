@@ -1,0 +1,56 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { Segments } from '../../ui/index.ts'
+import { ToolGroup } from '../../volume-window/index.ts'
+import { looks, setWindowLevel } from '../state/modes.ts'
+import { curvedMprPresetsForModality } from '../state/window-presets.ts'
+import styles from './toolbar.module.css'
+
+/** The window of all views. */
+export function WindowGroup({ modality }: { readonly modality: string }) {
+  const { t } = useTranslation('viewer')
+  const windowLevel = useStore(looks, (state) => state.windowLevel)
+  const { center, width } = windowLevel
+  const presets = curvedMprPresetsForModality(modality)
+  return (
+    <ToolGroup label={t('mpr.sections.window')}>
+      <div className={styles.presets}>
+        <Segments
+          label={t('mpr.sections.window')}
+          options={presets.map(({ id }) => ({ id, name: t(`curvedMpr.wlPresets.${id}`) }))}
+          value={presets.find((preset) => preset.center === center && preset.width === width)?.id}
+          onChange={(id) => {
+            const preset = presets.find((each) => each.id === id)!
+            setWindowLevel({ center: preset.center, width: preset.width })
+          }}
+        />
+      </div>
+      <NumberField label={t('curvedMpr.wlLabel')} value={center} onChange={(value) => setWindowLevel({ ...windowLevel, center: value })} />
+      <NumberField label={t('curvedMpr.wwLabel')} value={width} min={1} onChange={(value) => setWindowLevel({ ...windowLevel, width: value })} />
+    </ToolGroup>
+  )
+}
+
+type NumberFieldProps = { readonly label: string; readonly value: number; readonly min?: number; readonly onChange: (value: number) => void }
+
+/** Acts with each key. What is typed stays as it is typed, so that a number can begin with its sign. */
+function NumberField({ label, value, min = -Infinity, onChange }: NumberFieldProps) {
+  const [typed, setTyped] = useState<string>()
+  return (
+    <label className={styles.number}>
+      {label}
+      <input
+        type="number"
+        min={min}
+        value={typed ?? Math.round(value)}
+        onChange={({ target }) => {
+          setTyped(target.value)
+          const number = Number(target.value)
+          if (!target.validity.badInput && Number.isFinite(number) && number >= min) onChange(number)
+        }}
+        onBlur={() => setTyped(undefined)}
+      />
+    </label>
+  )
+}

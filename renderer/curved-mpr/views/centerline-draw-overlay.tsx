@@ -1,0 +1,45 @@
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import type { ReferencePicture } from '../engine/reference-views.ts'
+import { placeOf, pointAt } from '../line/flat-view.ts'
+import { curve, deletePoint, endMove, movePoint } from '../state/centerline.ts'
+import type { DrawPlane } from '../state/modes.ts'
+import { followDrag } from './drag.ts'
+import { placeIn } from './place-in.ts'
+import styles from './overlay.module.css'
+
+const POINT_RADIUS = 7
+
+/** The centre line over the view that it is drawn on, with the points to take hold of. */
+export function CenterlineDrawOverlay({ picture }: { readonly picture: ReferencePicture }) {
+  const line = useStore(curve, (state) => state.line)
+  const places = line.map((point) => placeOf(picture, point))
+  return (
+    <>
+      {places.length > 1 && <polyline points={places.join(' ')} fill="none" stroke="rgb(255, 200, 80)" strokeWidth={2} />}
+      {places.map(([x, y], index) => (
+        <circle
+          key={index} data-point={index} cx={x} cy={y} r={POINT_RADIUS}
+          fill="rgb(255, 120, 40)" stroke="rgb(255, 220, 160)" strokeWidth={1.5} className={styles.point}
+          onPointerDown={(event) => {
+            if (event.button !== 0) return
+            const layer = event.currentTarget.ownerSVGElement!
+            followDrag(event, (moved) => movePoint(index, pointAt(picture, placeIn(layer, moved))), endMove)
+          }}
+          onDoubleClick={() => deletePoint(index)}
+        />
+      ))}
+    </>
+  )
+}
+
+export function DrawHint({ plane }: { readonly plane: DrawPlane }) {
+  const { t } = useTranslation('viewer')
+  const hasPoints = useStore(curve, ({ line }) => line.length > 0)
+  return (
+    <div className={styles.drawHint}>
+      <p>{t(plane === 'coronal' ? 'curvedMpr.drawHintCoronal' : 'curvedMpr.drawHintSagittal')}</p>
+      {hasPoints && <p>{t('curvedMpr.drawEditHint')}</p>}
+    </div>
+  )
+}

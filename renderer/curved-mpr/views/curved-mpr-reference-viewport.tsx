@@ -1,0 +1,96 @@
+import { useRef, type PointerEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import { patientSides } from '#shared/geometry/body-planes.ts'
+import { cellView } from '../../imaging/index.ts'
+import { SliceScrollBar } from '../../viewer/index.ts'
+import { CURVED_MPR_VIEWPORT_IDS, moveCrossing, pictures } from '../engine/reference-views.ts'
+import { placeOf, pointAt } from '../line/flat-view.ts'
+import { addPoint, curve } from '../state/centerline.ts'
+import { looks, type DrawPlane } from '../state/modes.ts'
+import { CenterlineDrawOverlay, DrawHint } from './centerline-draw-overlay.tsx'
+import { Crosshairs } from './crosshairs.tsx'
+import { followDrag } from './drag.ts'
+import { placeIn } from './place-in.ts'
+import styles from './reference-viewport.module.css'
+
+/** A press so close to a point of the line belongs to it, whatever slice it lies on. */
+const HIT_RADIUS_PX = 12
+
+function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
+  const { currentTarget: view } = event
+  const picture = pictures.getState()[plane]
+  if (event.button !== 0 || !picture) return
+  const place = placeIn(view, event)
+  if (looks.getState().mode === 'draw') {
+    const isTaken = curve.getState().line.some((point) => {
+      const [x, y] = placeOf(picture, point)
+      return Math.hypot(x - place[0], y - place[1]) <= HIT_RADIUS_PX
+    })
+    if (!isTaken) addPoint(pointAt(picture, place))
+    return
+  }
+  // With one of these keys the view is zoomed.
+  if (event.ctrlKey || event.metaKey) return
+  moveCrossing(pointAt(picture, place))
+  followDrag(event, (moved) => moveCrossing(pointAt(picture, placeIn(view, moved))))
+}
+
+/** What the scroll bars show. */
+const slices = (['coronal', 'sagittal'] as const).map((plane) => {
+  const position = createStore(() => ({ sliceIndex: 0, sliceTotal: 0 }))
+  pictures.subscribe(({ [plane]: picture }) => picture && position.setState(picture))
+  return position
+})
+
+/** The volume from the front or from the side. Only one of the two is seen, in the place of both. */
+export function CurvedMprReferenceViewport({ plane }: { readonly plane: DrawPlane }) {
+  const { t } = useTranslation('viewer')
+  const isSeen = useStore(looks, ({ drawPlane }) => drawPlane === plane)
+  const isTarget = useStore(looks, ({ mode }) => mode === 'draw') && isSeen
+  const position = slices[plane === 'coronal' ? 0 : 1]!
+  const showSlice = (index: number) => void cellView(CURVED_MPR_VIEWPORT_IDS[plane])?.showSlice(index - 1)
+  return (
+    <section aria-label={t(`mpr.planes.${plane}`)} inert={!isSeen} data-plane={plane} data-target={isTarget || undefined} className={styles.view}>
+      <div className={styles.stage} onContextMenu={(event) => event.preventDefault()}>
+        <div data-view className={styles.image} onPointerDownCapture={(event) => press(event, plane)} />
+        <Overlay plane={plane} isTarget={isTarget} />
+        <SliceScrollBar slices={position} isActive={isSeen} aimedSlice={() => position.getState().sliceIndex} onChange={showSlice} />
+        <div className={styles.texts}>
+          <h2>
+            {t(`mpr.planes.${plane}`)}
+            {isTarget && ` · ${t('curvedMpr.drawTarget')}`}
+          </h2>
+          {isTarget && <DrawHint plane={plane} />}
+        </div>
+      </div>
+      {/* Its place stays when it goes, or the image would jump. */}
+      <p className={styles.hint}>{isTarget && t('curvedMpr.scrollHint')}</p>
+    </section>
+  )
+}
+
+/** Drawn with each picture of the view, and no more of the page with it. */
+function Overlay({ plane, isTarget }: { readonly plane: DrawPlane; readonly isTarget: boolean }) {
+  const layer = useRef<SVGSVGElement>(null)
+  const picture = useStore(pictures, ({ [plane]: shown }) => shown)
+  if (!picture) return null
+  return (
+    <>
+      <svg
+        ref={layer}
+        className={styles.layer}
+        // The pointer rests on the point that it has just set; the wheel is the image's all the same.
+        onWheel={({ nativeEvent }) => layer.current?.previousElementSibling?.dispatchEvent(new WheelEvent(nativeEvent.type, nativeEvent))}
+      >
+        {isTarget ? <CenterlineDrawOverlay picture={picture} /> : <Crosshairs plane={plane} picture={picture} />}
+      </svg>
+      {Object.entries(patientSides(picture.camera)).map(([edge, letters]) => (
+        <span key={edge} data-edge={edge} className={styles.side}>
+          {letters}
+        </span>
+      ))}
+    </>
+  )
+}

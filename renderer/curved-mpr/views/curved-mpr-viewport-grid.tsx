@@ -1,0 +1,89 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { noteIssue } from '../../imaging/index.ts'
+import { followDisplayScale, useKeys } from '../../ui/index.ts'
+import type { VolumeViewProps } from '../../volume-window/index.ts'
+import { resizeReferenceViews, setCurvedMprCrosshairWorldCenter, showReferenceViews, type ReferenceElements } from '../engine/reference-views.ts'
+import { beginCurve, curve, redoLine, undoLine } from '../state/centerline.ts'
+import { beginLooks, DRAW_PLANES, looks } from '../state/modes.ts'
+import { CprCrossSectionViewport } from './cpr-cross-section-viewport.tsx'
+import { CprStripViewport } from './cpr-strip-viewport.tsx'
+import { CurvedMprReferenceViewport } from './curved-mpr-reference-viewport.tsx'
+import styles from './viewport-grid.module.css'
+
+/** The reference views show where the cross-section lies, unless the user works in them. Answers the function that ends it. */
+function followPosition(): () => void {
+  const follow = () => {
+    const { bundle, position } = curve.getState()
+    const { mode } = looks.getState()
+    const point = bundle?.polyline[position]
+    if (point && mode !== 'draw' && mode !== 'measure') setCurvedMprCrosshairWorldCenter(point)
+  }
+  const unfollow = curve.subscribe((now, before) => (now.bundle !== before.bundle || now.position !== before.position) && follow())
+  const unfollowMode = looks.subscribe((now, before) => now.mode !== before.mode && follow())
+  return () => {
+    unfollow()
+    unfollowMode()
+  }
+}
+
+export const CPR_PANEL_ID = 'curved-mpr-images'
+
+/** On one side the view that the centre line is drawn on, on the other what lies along it. */
+export function CurvedMprViewportGrid({ session, volume, onFailed }: VolumeViewProps) {
+  const { t } = useTranslation('viewer')
+  const references = useRef<HTMLDivElement>(null)
+  const [isReady, setReady] = useState(false)
+  useKeys('window', { undo: undoLine, redo: redoLine })
+
+  const show = useEffectEvent((elements: ReferenceElements) => {
+    beginLooks(session)
+    beginCurve(volume)
+    return showReferenceViews({
+      elements,
+      volume,
+      onReady: () => setReady(true),
+      onFailed(error) {
+        console.error('The reference views could not be shown:', error)
+        noteIssue('viewport_render_crashed', { seriesUID: session.seriesInstanceUID })
+        onFailed()
+      },
+    })
+  })
+  useLayoutEffect(() => {
+    const elements = Object.fromEntries(
+      DRAW_PLANES.map((plane) => [plane, references.current!.querySelector(`[data-plane='${plane}'] [data-view]`)]),
+    ) as ReferenceElements
+    const end = show(elements)
+    const observer = new ResizeObserver(resizeReferenceViews)
+    for (const plane of DRAW_PLANES) observer.observe(elements[plane])
+    const unfollow = followDisplayScale(resizeReferenceViews)
+    return () => {
+      unfollow()
+      observer.disconnect()
+      end()
+    }
+  }, [])
+
+  useEffect(followPosition, [])
+
+  return (
+    <div className={styles.grid}>
+      <div ref={references} className={styles.references}>
+        {DRAW_PLANES.map((plane) => (
+          <CurvedMprReferenceViewport key={plane} plane={plane} />
+        ))}
+        {!isReady && (
+          <p role="status" className={styles.waiting}>
+            {t('mpr.loadingVolume')}
+          </p>
+        )}
+      </div>
+      <div id={CPR_PANEL_ID} className={styles.images}>
+        <CprStripViewport view="coronal" />
+        <CprStripViewport view="sagittal" />
+        <CprCrossSectionViewport />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,119 @@
+/** Paints the images across the centre line, and what marks them. Lengths in CSS pixels. */
+import type { Point, Size } from '../line/flat-view.ts'
+import type { CprImage } from '../reformat/cpr-image.ts'
+import {
+  computeCprViewportLayout, computeCrossSectionLayout, placeOfStripPoint, type CprPlacement, type CprViewportLayout, type StripPoint,
+} from '../reformat/layout.ts'
+import { rasterizeCprRegion, type CprWindowLevel } from '../reformat/raster.ts'
+import type { Mirroring } from '../reformat/sides.ts'
+
+const MARKER = 'rgba(255, 200, 80, 0.95)'
+const SCROLL_TRACK = 'rgba(255, 255, 255, 0.15)'
+const SCROLL_THUMB = 'rgba(255, 200, 80, 0.9)'
+const MEASUREMENT = 'rgb(80, 200, 255)'
+const MEASUREMENT_TEXT = 'rgb(200, 240, 255)'
+const CROSS_ARM = 8
+/** Of the scroll indicator. */
+const [SCROLL_WIDTH, SCROLL_MARGIN, LEAST_THUMB] = [3, 8, 12]
+
+export type CprLook = {
+  readonly windowLevel: CprWindowLevel
+  readonly position: number
+  readonly zoom: number
+  readonly mirroring: Mirroring
+}
+
+type Paint = { readonly context: CanvasRenderingContext2D; readonly size: Size }
+
+/** As sharp as the screen. */
+function blank(canvas: HTMLCanvasElement): Paint | undefined {
+  const scale = window.devicePixelRatio || 1
+  const size = { width: canvas.clientWidth, height: canvas.clientHeight }
+  const [width, height] = [Math.max(1, Math.floor(size.width * scale)), Math.max(1, Math.floor(size.height * scale))]
+  // A canvas that gets its own size anew gets a new memory with it.
+  if (canvas.width !== width) canvas.width = width
+  if (canvas.height !== height) canvas.height = height
+  const context = canvas.getContext('2d')
+  if (!context) return undefined
+  context.setTransform(scale, 0, 0, scale, 0, 0)
+  context.fillStyle = '#000'
+  context.fillRect(0, 0, size.width, size.height)
+  return { context, size }
+}
+
+/** Pixels can only be scaled from another canvas. */
+const buffer = new OffscreenCanvas(1, 1)
+
+function drawSamples({ context, size }: Paint, image: CprImage, { windowLevel, mirroring }: CprLook, layout: CprPlacement): void {
+  const { left, top, width, height, pixels } = rasterizeCprRegion(image, windowLevel, layout, size, mirroring)
+  if (buffer.width < width) buffer.width = width
+  if (buffer.height < height) buffer.height = height
+  buffer.getContext('2d')?.putImageData(new ImageData(pixels, width, height), 0, 0)
+  context.drawImage(buffer, 0, 0, width, height, left, top, width, height)
+}
+
+function drawLine(context: CanvasRenderingContext2D, colour: string, width: number, ...ends: readonly (readonly [Point, Point])[]): void {
+  context.strokeStyle = colour
+  context.lineWidth = width
+  context.beginPath()
+  for (const [from, to] of ends) {
+    context.moveTo(...from)
+    context.lineTo(...to)
+  }
+  context.stroke()
+}
+
+function drawScrollIndicator({ context, size }: Paint, { height }: CprImage, { maxScrollRow, startRow, rowsToDraw }: CprViewportLayout): void {
+  if (maxScrollRow === 0) return
+  const track = size.height - 2 * SCROLL_MARGIN
+  const thumb = Math.max(LEAST_THUMB, (track * rowsToDraw) / height)
+  const x = size.width - 2 * SCROLL_WIDTH
+  context.fillStyle = SCROLL_TRACK
+  context.fillRect(x, SCROLL_MARGIN, SCROLL_WIDTH, track)
+  context.fillStyle = SCROLL_THUMB
+  context.fillRect(x, SCROLL_MARGIN + (startRow / maxScrollRow) * (track - thumb), SCROLL_WIDTH, thumb)
+}
+
+/** Answers where everything lies; nothing without a canvas to draw on. */
+export function drawCprImageToCanvas(canvas: HTMLCanvasElement, image: CprImage, look: CprLook): CprViewportLayout | undefined {
+  const paint = blank(canvas)
+  if (!paint) return undefined
+  const layout = computeCprViewportLayout(image, paint.size, look.position, look.zoom)
+  drawSamples(paint, image, look, layout)
+  const y = layout.y + (layout.displayRow - layout.startRow + 0.5) * layout.scaleY
+  drawLine(paint.context, MARKER, 1.5, [[layout.x, y], [layout.x + layout.drawW, y]])
+  drawScrollIndicator(paint, image, layout)
+  return layout
+}
+
+export function drawCprCrossSectionToCanvas(canvas: HTMLCanvasElement, image: CprImage, look: CprLook): void {
+  const paint = blank(canvas)
+  if (!paint) return
+  const layout = computeCrossSectionLayout(image, paint.size, look.zoom)
+  drawSamples(paint, image, look, layout)
+  const [x, y] = [layout.x + layout.drawW / 2, layout.y + layout.drawH / 2]
+  drawLine(paint.context, SCROLL_THUMB, 1.5, [[x - CROSS_ARM, y], [x + CROSS_ARM, y]], [[x, y - CROSS_ARM], [x, y + CROSS_ARM]])
+}
+
+/** Over a strip that has just been drawn. */
+export function drawMeasurement(canvas: HTMLCanvasElement, image: CprImage, layout: CprViewportLayout, points: readonly StripPoint[], text: string | undefined): void {
+  const context = canvas.getContext('2d')
+  if (!context) return
+  const places = points.map((point) => placeOfStripPoint(image, layout, point))
+  context.fillStyle = MEASUREMENT
+  for (const [x, y] of places) {
+    context.beginPath()
+    context.arc(x, y, 4, 0, 2 * Math.PI)
+    context.fill()
+  }
+  const [from, to] = places
+  if (!from || !to || text === undefined) return
+  drawLine(context, MEASUREMENT, 2, [from, to])
+  context.font = '12px system-ui, sans-serif'
+  const half = context.measureText(text).width / 2
+  const [x, y] = [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]
+  context.fillStyle = 'rgba(0, 0, 0, 0.7)'
+  context.fillRect(x - half - 4, y - 18, 2 * half + 8, 16)
+  context.fillStyle = MEASUREMENT_TEXT
+  context.fillText(text, x - half, y - 6)
+}

@@ -1,0 +1,103 @@
+import { useEffect, useRef, type PointerEvent, type ReactNode, type RefObject } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import { inPicture } from '../../volume-window/index.ts'
+import type { CprImage } from '../reformat/cpr-image.ts'
+import { cprWheelStep } from '../reformat/layout.ts'
+import { sidesOf, type CprView } from '../reformat/sides.ts'
+import { frameAtPosition } from '../reformat/straighten.ts'
+import { curve, setPosition } from '../state/centerline.ts'
+import { looks, setWindowLevel } from '../state/modes.ts'
+import { followDrag } from './drag.ts'
+import styles from './reformat-pane.module.css'
+
+/** Of the window, for each px that the right button is dragged down. */
+const [CENTER_PER_PX, WIDTH_PER_PX] = [2, 4]
+
+const positions = () => curve.getState().bundle?.polyline.length ?? 0
+
+type ReformatPaneProps = {
+  readonly view: CprView
+  readonly label: string
+  readonly image: CprImage | null
+  readonly canvas: RefObject<HTMLCanvasElement | null>
+  /** How far along the line a drag by so many px leads. */
+  readonly positionsFor: (pixels: number) => number
+  /** The left button, and only it, does something else here. */
+  readonly onMeasure?: (event: PointerEvent<HTMLCanvasElement>) => void
+  readonly hint: string
+  /** What is drawn on the image and says something. */
+  readonly description?: string
+}
+
+/** An image of the centre line with its texts, and what the mouse does on all of them alike. */
+export function ReformatPane({ view, label, image, canvas, positionsFor, onMeasure, hint, description }: ReformatPaneProps) {
+  const { t } = useTranslation('viewer')
+  const mode = useStore(looks, (state) => state.mode)
+  const pane = useRef<HTMLElement>(null)
+  const isMeasuring = onMeasure !== undefined
+  useEffect(() => {
+    const turn = (event: WheelEvent) => {
+      // With Shift held, the browser takes the wheel for a sideways one.
+      const way = Math.sign(event.deltaY || event.deltaX)
+      event.preventDefault()
+      event.stopPropagation()
+      if (!isMeasuring) setPosition(curve.getState().position + way * cprWheelStep(positions(), event.shiftKey))
+    }
+    const element = pane.current!
+    // React's own listeners cannot keep the page from scrolling.
+    element.addEventListener('wheel', turn, { passive: false })
+    return () => element.removeEventListener('wheel', turn)
+  }, [isMeasuring])
+
+  const press = (event: PointerEvent<HTMLCanvasElement>) => {
+    const startY = event.clientY
+    if (event.button === 0 && onMeasure) return onMeasure(event)
+    if (event.button === 0 && mode === 'scrub') {
+      const { position } = curve.getState()
+      followDrag(event, ({ clientY }) => setPosition(position + positionsFor(clientY - startY)))
+    }
+    if (event.button === 2 && !onMeasure) {
+      const { center, width } = looks.getState().windowLevel
+      followDrag(event, ({ clientY }) => {
+        const way = clientY - startY
+        setWindowLevel({ center: center + CENTER_PER_PX * way, width: Math.max(1, width + WIDTH_PER_PX * way) })
+      })
+    }
+  }
+  return (
+    <section ref={pane} aria-label={label} data-view={view} className={styles.pane} onContextMenu={(event) => event.preventDefault()}>
+      {image ? (
+        <>
+          <div className={`viewport-element ${styles.image}`}>
+            <canvas ref={canvas} role="img" aria-label={label} aria-description={description} data-mode={isMeasuring ? 'measure' : mode} onPointerDown={press} />
+            <PatientSides view={view} />
+          </div>
+          {!isMeasuring && <Position />}
+          <p className={styles.hint}>{hint}</p>
+        </>
+      ) : (
+        <p className={styles.empty}>{t('curvedMpr.cprStripEmpty')}</p>
+      )}
+      <h2 className={styles.label}>{label}</h2>
+    </section>
+  )
+}
+
+function Position(): ReactNode {
+  const { t } = useTranslation('viewer')
+  const index = useStore(curve, ({ position }) => position + 1)
+  const total = useStore(curve, ({ bundle }) => bundle?.polyline.length ?? 0)
+  return <span className={styles.position}>{t('overlays.imageIndex', { index, total })}</span>
+}
+
+/** Along a curved line they change. */
+function PatientSides({ view }: Pick<ReformatPaneProps, 'view'>): ReactNode {
+  const sides = useStore(curve, useShallow(({ bundle, position }) => bundle && sidesOf(view, frameAtPosition(bundle, position))))
+  return Object.entries(sides ?? {}).map(([edge, letters]) => (
+    <span key={edge} data-edge={edge} className={styles.side} {...inPicture}>
+      {letters}
+    </span>
+  ))
+}
