@@ -8,6 +8,7 @@ import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { whiteSpots, type Spot } from './white-spots.ts'
 
 /** A cube of 80 mm whose pixels are twice as high as wide, in slices 2 mm apart. */
 const SLICES = 40
@@ -86,28 +87,7 @@ afterEach(async () => {
   if (mpr && !mpr.isClosed()) await exit(mpr)
 })
 
-type Spot = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
-
-/** What is white in a plane, from its upper left corner on, in px. Nothing while the view has got another size than its picture. */
-const spots = (plane: Plane): Promise<readonly Spot[]> =>
-  mpr.evaluate((name) => {
-    const canvas = document.querySelector<HTMLCanvasElement>(`[data-plane=${name}] canvas`)!
-    if (canvas.width !== canvas.clientWidth) return []
-    const { data, width } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
-    const left = new Set(Array.from({ length: data.length / 4 }, (_, at) => at).filter((at) => data[at * 4]! > 240))
-    const found: Spot[] = []
-    for (const start of left) {
-      const spot = [start]
-      left.delete(start)
-      for (const at of spot) {
-        for (const next of [at - 1, at + 1, at - width, at + width]) if (left.delete(next)) spot.push(next)
-      }
-      const [columns, rows] = [spot.map((at) => at % width), spot.map((at) => Math.floor(at / width))]
-      const [x0, x1, y0, y1] = [Math.min(...columns), Math.max(...columns), Math.min(...rows), Math.max(...rows)]
-      if (spot.length > 20) found.push({ x: (x0 + x1) / 2, y: (y0 + y1) / 2, width: x1 - x0 + 1, height: y1 - y0 + 1 })
-    }
-    return found.toSorted((a, b) => a.x - b.x || a.y - b.y)
-  }, plane)
+const spots = (plane: Plane) => whiteSpots(mpr.locator(`[data-plane=${plane}] canvas`).first())
 
 const balls = (plane: Plane, count: number) =>
   eventually(`${count} balls in the ${plane} plane`, async () => {

@@ -42,7 +42,6 @@ export function rasterizeCprRegion(image: CprImage, { center, width }: CprWindow
   const pixels = new Uint32Array(columns * rows)
   const { data } = image
   const lowest = center - width / 2
-  const greysPerValue = 255 / width
   for (let row = 0; row < rows; row++) {
     const upper = down.before[row]! * image.width
     const lower = down.after[row]! * image.width
@@ -53,7 +52,7 @@ export function rasterizeCprRegion(image: CprImage, { center, width }: CprWindow
       const part = across.share[column]!
       const above = data[upper + before]! + (data[upper + after]! - data[upper + before]!) * part
       const below = data[lower + before]! + (data[lower + after]! - data[lower + before]!) * part
-      const exact = (above + (below - above) * share - lowest) * greysPerValue
+      const exact = ((above + (below - above) * share - lowest) / width) * 255
       const grey = exact <= 0 ? 0 : exact >= 255 ? 255 : Math.round(exact)
       pixels[row * columns + column] = 0xff000000 | (grey * 0x010101)
     }

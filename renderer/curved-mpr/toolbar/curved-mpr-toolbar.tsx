@@ -49,8 +49,8 @@ export function CurvedMprToolbar({ session, onExit }: VolumeViewProps) {
           label={t('curvedMpr.assistCenterline')} caption={t('curvedMpr.assistCenterline')} icon={<WandSparkles />}
           disabled={!volume} onClick={assistCenterline}
         />
-        <IconButton label={t('toolStrip.tools.undo')} icon={<Undo2 />} shortcut="Ctrl+Z" disabled={undo.length === 0} onClick={undoLine} />
-        <IconButton label={t('toolStrip.tools.redo')} icon={<Redo2 />} shortcut="Ctrl+Y" disabled={redo.length === 0} onClick={redoLine} />
+        <IconButton label={t('toolStrip.rows.undo')} icon={<Undo2 />} disabled={undo.length === 0} onClick={undoLine} />
+        <IconButton label={t('toolStrip.rows.redo')} icon={<Redo2 />} disabled={redo.length === 0} onClick={redoLine} />
       </ToolGroup>
       <ToolGroup label={t('curvedMpr.generateCpr')}>
         <IconButton

@@ -1,0 +1,60 @@
+import { expect, it } from 'vitest'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { assistCenterlineFromSeeds, splineThroughControlPoints } from './assisted-line.ts'
+import { frameOfLineAt, isSuperiorFirst } from './frame.ts'
+import { insertPointAlongPolyline } from './insert-point.ts'
+import { resamplePolyline } from './resample.ts'
+
+const upright: readonly Vector3[] = [[0, 0, 0], [0, 0, 10], [0, 0, 20]]
+const near = (points: readonly Vector3[]) => points.map((point) => point.map((part) => expect.closeTo(part, 6)))
+
+it.each<[string, Vector3, number | undefined, (readonly Vector3[])?]>([
+  ['below the line', [0, 0, -5], 0],
+  ['beside its first point, and below it', [5, 0, -0.01], 0],
+  ['above it', [0, 0, 25], 3],
+  ['beside its first part', [3, 0, 5], 1],
+  ['as near to both parts', [5, 0, 10], 1],
+  ['on a point that is there', [0.5, 0, 10.5], undefined],
+  ['too close to the end of a short line', [1, 0, 0.5], undefined, upright.slice(0, 2)],
+  ['just far enough from it', [1, 0, 1.2], 1, upright.slice(0, 2)],
+  ['wherever, to a single point', [0, 0, 0.1], 1, upright.slice(0, 1)],
+])('takes a point %s', (_, point, place, line = upright) => {
+  const changed = insertPointAlongPolyline(line, point)
+  if (place === undefined) expect(changed).toBe(line)
+  else expect(changed).toEqual(line.toSpliced(place, 0, point))
+})
+
+it.each<[string, readonly Vector3[], readonly Vector3[]]>([
+  ['to the end of the line', [[0, 0, 0], [0, 0, 3]], [[0, 0, 0], [0, 0, 1], [0, 0, 2], [0, 0, 3]]],
+  ['without an end that is hardly further', [[0, 0, 0], [0, 0, 2.2]], [[0, 0, 0], [0, 0, 1], [0, 0, 2]]],
+  ['across a corner', [[0, 0, 0], [1.5, 0, 0], [1.5, 1.5, 0]], [[0, 0, 0], [1, 0, 0], [1.5, 0.5, 0], [1.5, 1.5, 0]]],
+  ['over points that lie on each other', [[0, 0, 0], [0, 0, 0], [0, 0, 1]], [[0, 0, 0], [0, 0, 1]]],
+  ['nowhere without a length', [[1, 1, 1], [1, 1, 1]], [[1, 1, 1]]],
+])('walks in steps of 1 mm %s', (_, line, steps) => expect(resamplePolyline(line, 1)).toEqual(near(steps)))
+
+it('proposes a smooth line through the points, and one to begin with where there are none', () => {
+  const grid = {
+    columns: 101, rows: 51, slices: 301, origin: [0, 0, -300], spacing: [1, 1, 1], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]],
+  } as const
+  const bent: readonly Vector3[] = [[0, 0, 0], [10, 0, 10], [0, 0, 20]]
+  const smooth = assistCenterlineFromSeeds(bent, grid)
+  expect(smooth).toHaveLength(11)
+  expect([smooth[0], smooth[5], smooth[10]]).toEqual(near(bent))
+  expect(splineThroughControlPoints(smooth)).toHaveLength(51)
+  expect(assistCenterlineFromSeeds([[0, 0, 0], [0, 0, 10]], grid).map(([, , z]) => z)).toEqual([0, 3, 6, 9, 10])
+  const starter: readonly Vector3[] = [[50, 25, -255], [50, 25, -185.7], [50, 25, -116.4], [50, 25, -45]]
+  expect(assistCenterlineFromSeeds([[1, 2, 3]], grid)).toEqual(near(starter))
+})
+
+it('looks across a line between head and feet the same way, whichever end came first', () => {
+  const downwards = upright.toReversed()
+  expect([isSuperiorFirst(upright), isSuperiorFirst(downwards)]).toEqual([false, true])
+  // Falls by just a quarter of its length, and by a little less.
+  expect([isSuperiorFirst([[0, 0, 1], [Math.sqrt(15), 0, 0]]), isSuperiorFirst([[0, 0, 1], [4, 0, 0]])]).toEqual([true, false])
+  for (const line of [upright, downwards]) {
+    const { tangent, lateral, anterior } = frameOfLineAt(line, 1, isSuperiorFirst(line))
+    expect([tangent, lateral, anterior]).toEqual(near([[0, 0, 1], [-1, 0, 0], [0, 1, 0]]))
+  }
+  const { lateral, anterior } = frameOfLineAt([[0, 0, 0], [1, 0, 0]], 0, false)
+  expect([lateral, anterior]).toEqual(near([[0, -1, 0], [0, 0, 1]]))
+})

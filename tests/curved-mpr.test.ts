@@ -1,0 +1,223 @@
+/** What lies along a line, made straight: true to size, on its side of the patient, and as the line is now. */
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import { makeDicom } from './dicom/make-dicom.ts'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { whiteSpots, type Spot } from './white-spots.ts'
+
+/** 100 mm from right to left and from front to back, 120 mm high. */
+const [SLICES, SLICE_MM] = [60, 2]
+const SHAPE = { Rows: 100, Columns: 100, PixelSpacing: [1, 1], WindowCenter: 100, WindowWidth: 200 }
+type Place = readonly [x: number, y: number, z: number]
+
+const BALL_MM = 6
+/** In an upright tube 50 mm apart, and between them one on the patient's right. */
+const UPRIGHT: readonly Place[] = [[50, 50, 34], [50, 50, 84], [20, 50, 66]]
+/** From the front over the top to the back, seen from the side. */
+const ARCH_MM = 30
+const onArch = (degrees: number): Place => {
+  const angle = (degrees * Math.PI) / 180
+  return [50, 50 - ARCH_MM * Math.cos(angle), 50 + ARCH_MM * Math.sin(angle)]
+}
+const [ARCH_FROM, ARCH_TO] = [10, 170]
+const ARCH = [onArch(ARCH_FROM), onArch(ARCH_TO)]
+
+let folder: string
+let program: RunningProgram
+let main: Page
+let view: Page
+
+function imagesOf(name: string, number: number, balls: readonly Place[], isTube: (place: Place) => boolean) {
+  const series = makeSeries({ slices: SLICES, spacing: SLICE_MM }, { ...SHAPE, SeriesNumber: number, SeriesDescription: name })
+  const valueAt = (place: Place) => {
+    const isBall = balls.some((ball) => Math.hypot(...ball.map((at, axis) => at - place[axis]!)) < BALL_MM / 2)
+    return isBall ? 1000 : isTube(place) ? 120 : 40
+  }
+  return series.map((attributes, index): [string, Buffer] => [
+    `${name}${index + 1}`,
+    makeDicom({ ...attributes, ImagePositionPatient: [0, 0, index * SLICE_MM] }, { pixel: (column, row) => valueAt([column, row, index * SLICE_MM]) }),
+  ])
+}
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-curved-'))
+  await writeFiles(folder, Object.fromEntries([
+    ...imagesOf('Upright', 1, UPRIGHT, ([x, y]) => Math.hypot(x - 50, y - 50) < 5),
+    ...imagesOf('Arch', 2, ARCH, ([x, y, z]) => Math.hypot(x - 50, Math.hypot(y - 50, z - 50) - ARCH_MM) < 4),
+  ]))
+  program = await startProgram({ path: folder })
+  main = program.page
+  await main.getByRole('slider', { name: 'Slice scroller' }).waitFor()
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+const button = (name: string) => view.getByRole('button', { name, exact: true })
+
+async function open(name: string): Promise<void> {
+  await main.getByText(new RegExp(`^#\\d ${name}$`)).click()
+  await main.getByText(`CT · ${name} ·`).waitFor()
+  const opened = program.browser.contexts()[0]!.waitForEvent('page')
+  await main.getByRole('button', { name: /^Open curved/ }).click()
+  view = await opened
+  await view.setViewportSize({ width: 1280, height: 800 })
+  await view.locator('[data-plane]').first().waitFor()
+  await view.getByText('Building volume').waitFor({ state: 'detached' })
+  // It stays away once it has been read.
+  const isRead = await view.evaluate(() => localStorage.getItem('orvelle.curvedMpr.helpSeen.v1'))
+  expect(await view.getByRole('dialog', { name: 'How to use Curved MPR' }).count()).toBe(isRead ? 0 : 1)
+  if (!isRead) await view.keyboard.press('Escape')
+}
+
+afterEach(async () => {
+  if (view.isClosed()) return
+  await Promise.all([view.waitForEvent('close'), button('Exit').click()])
+})
+
+type View = 'coronal' | 'sagittal' | 'crossSection'
+const reference = (plane: 'coronal' | 'sagittal') => view.locator(`[data-plane=${plane}] canvas`).first()
+const image = (of: View) => view.locator(`[data-view=${of}] canvas`)
+type Picture = ReturnType<typeof image>
+
+const ballsIn = (picture: Picture, count: number): Promise<readonly Spot[]> =>
+  eventually(`${count} balls`, async () => {
+    const found = await whiteSpots(picture)
+    return found.length === count ? found : undefined
+  })
+
+/** Those in the tube, and the one beside it. */
+async function upright(picture: Picture): Promise<{ readonly right: Spot; readonly upper: Spot; readonly lower: Spot }> {
+  const [right, ...others] = await ballsIn(picture, 3)
+  const [upper, lower] = others.toSorted((a, b) => a.y - b.y)
+  return { right: right!, upper: upper!, lower: lower! }
+}
+
+async function press(picture: Picture, { x, y }: Pick<Spot, 'x' | 'y'>): Promise<void> {
+  const box = (await picture.boundingBox())!
+  await view.mouse.click(box.x + x, box.y + y)
+}
+
+const points = () => view.locator('[data-point]')
+
+/** Along the tube, from above its upper ball to below its lower one. */
+async function drawUpright(): Promise<void> {
+  await open('Upright')
+  const { upper, lower } = await upright(reference('coronal'))
+  await press(reference('coronal'), { x: upper.x, y: upper.y - 40 })
+  await press(reference('coronal'), { x: lower.x, y: lower.y + 40 })
+  expect(await points().count()).toBe(2)
+}
+
+const length = async (of: View) => Number.parseFloat((await image(of).getAttribute('aria-description')) ?? '')
+
+/** Whether the middle of the ball has the colour of a mark. */
+const isMarked = (of: View, { x, y }: Spot) =>
+  image(of).evaluate((canvas, [column, row]) => {
+    const [red, , blue] = (canvas as HTMLCanvasElement).getContext('2d')!.getImageData(column, row, 1, 1).data
+    return blue! > 200 && red! < 120
+  }, [Math.round(x), Math.round(y)] as const)
+
+it('measures along the strip what is there, at every zoom, and the marks stay on what they mark', async () => {
+  await drawUpright()
+  await button('Correct curve').click()
+  for (const zoom of ['Zoom in', 'Zoom in', 'Zoom out', 'Zoom out', 'Zoom out'] as const) {
+    await button('Measure').click()
+    await press(image('coronal'), (await upright(image('coronal'))).upper)
+    // The view changes between the two presses, and once more behind them.
+    await button(zoom).click()
+    await press(image('coronal'), (await upright(image('coronal'))).lower)
+    expect(await length('coronal')).toBeCloseTo(50, -0.3)
+    const { upper, lower } = await upright(image('coronal'))
+    expect([await isMarked('coronal', upper), await isMarked('coronal', lower)]).toEqual([true, true])
+    await button('Measure').click()
+  }
+})
+
+it('has the patient’s right on the same side in every view', async () => {
+  await drawUpright()
+  await button('Correct curve').click()
+  const middleOf = (picture: Picture) => picture.evaluate((canvas) => canvas.clientWidth / 2)
+  const { right: inReference } = await upright(reference('coronal'))
+  const { right: inStrip } = await upright(image('coronal'))
+  // Up to the ball.
+  await image('coronal').hover()
+  await view.mouse.wheel(0, -100)
+  const [across] = await ballsIn(image('crossSection'), 1)
+  expect(inReference.x).toBeLessThan(await middleOf(reference('coronal')))
+  expect(inStrip.x).toBeLessThan(await middleOf(image('coronal')))
+  expect(across!.x).toBeLessThan(await middleOf(image('crossSection')))
+  for (const place of ['[data-plane=coronal]', '[data-view=coronal]', '[data-view=crossSection]']) {
+    expect(await view.locator(`${place} [data-edge=left]`).textContent()).toBe('R')
+  }
+})
+
+it('shows a bent tube straight and in its true length', async () => {
+  await open('Arch')
+  await button('Sagittal').click()
+  const [front, back] = await ballsIn(reference('sagittal'), 2) as [Spot, Spot]
+  const pixels = (back.x - front.x) / (ARCH[1]![1] - ARCH[0]![1])
+  for (let degrees = 0; degrees <= 180; degrees += 30) {
+    const [, y, z] = onArch(degrees)
+    await press(reference('sagittal'), { x: front.x + (y - ARCH[0]![1]) * pixels, y: front.y - (z - ARCH[0]![2]) * pixels })
+  }
+  await button('Assist').click()
+  await button('Correct curve').click()
+  await button('Measure').click()
+  const [upper, lower] = (await ballsIn(image('coronal'), 2)).toSorted((a, b) => a.y - b.y) as [Spot, Spot]
+  expect(upper.x).toBeCloseTo(lower.x, -0.5)
+  await press(image('coronal'), upper)
+  await press(image('coronal'), lower)
+  expect(await length('coronal')).toBeCloseTo(((ARCH_TO - ARCH_FROM) * Math.PI * ARCH_MM) / 180, -0.5)
+})
+
+it('lets the line be changed and taken back, and never shows images of another line', async () => {
+  await drawUpright()
+  const { upper } = await upright(reference('coronal'))
+  await press(reference('coronal'), { x: upper.x + 20, y: upper.y + 60 })
+  expect(await points().count()).toBe(3)
+  const place = async () => (await points().nth(1).boundingBox())!
+  await button('Correct curve').click()
+  await button('Draw').click()
+  const before = await place()
+  const strip = await whiteSpots(image('coronal'))
+  await view.mouse.move(before.x + 7, before.y + 7)
+  await view.mouse.down()
+  await view.mouse.move(before.x + 57, before.y + 7, { steps: 5 })
+  await eventually('strips that follow the line', async () => JSON.stringify(await whiteSpots(image('coronal'))) !== JSON.stringify(strip))
+  await view.mouse.up()
+  expect((await place()).x).toBeCloseTo(before.x + 50, -0.5)
+
+  await view.keyboard.press('Control+Z')
+  expect(await place()).toEqual(before)
+  await eventually('the strips as before', async () => JSON.stringify(await whiteSpots(image('coronal'))) === JSON.stringify(strip))
+  await points().nth(1).dblclick()
+  expect(await points().count()).toBe(2)
+  await view.getByText('Draw a centerline (or Assist), then Correct curve').first().waitFor()
+  await button('Clear').click()
+  expect(await points().count()).toBe(0)
+  await button('Undo (Ctrl+Z)').click()
+  await button('Undo (Ctrl+Z)').click()
+  expect(await points().count()).toBe(3)
+  await image('coronal').waitFor()
+})
+
+it('saves the images where the user says', async () => {
+  await open('Upright')
+  await button('Assist').click()
+  await button('Correct curve').click()
+  const file = path.join(folder, 'vessel.png')
+  await program.answerDialog(file)
+  await button('Export PNG').click()
+  const saved = await eventually('the file', () => readFile(file).catch(() => undefined))
+  const panel = (await view.locator('#curved-mpr-images').boundingBox())!
+  expect([saved.readUInt32BE(16), saved.readUInt32BE(20)]).toEqual([Math.round(panel.width), Math.round(panel.height)])
+  expect(program.output()).toMatch(/Orvelle_CPR_viewport_\d{4}-\d\d-\d\d\.png/)
+})
