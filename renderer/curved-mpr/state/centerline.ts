@@ -49,6 +49,7 @@ const stepOf = ({ line, bundle }: Curve): Step => ({ line, isStraightened: bundl
 function changeLine(line: Line): void {
   const before = curve.getState()
   if (line === before.line) return
+  isDragging = false
   curve.setState({ line, bundle: null, position: 0, undo: [...before.undo, stepOf(before)], redo: [] })
 }
 
@@ -112,6 +113,7 @@ function turn(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
   const before = curve.getState()
   const step = before[from].at(-1)
   if (!step || !before.volume) return
+  isDragging = false
   const bundle = step.isStraightened ? generateCprBundle(before.volume, step.line) : null
   curve.setState({
     line: step.line, bundle, position: clampCprSliceIndex(before.position, bundle?.polyline.length ?? 0),

@@ -38,7 +38,8 @@ type NumberFieldProps = { readonly label: string; readonly value: number; readon
 function NumberField({ label, value, min = -Infinity, onChange }: NumberFieldProps) {
   const [typed, setTyped] = useState<string>()
   return (
-    <label className={styles.number}>
+    // The toolbar leaves the keyboard with the views; here it is wanted.
+    <label className={styles.number} onMouseDown={(event) => event.stopPropagation()}>
       {label}
       <input
         type="number"

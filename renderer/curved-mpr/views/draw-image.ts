@@ -6,6 +6,7 @@ import {
 } from '../reformat/layout.ts'
 import { rasterizeCprRegion, type CprWindowLevel } from '../reformat/raster.ts'
 import type { Mirroring } from '../reformat/sides.ts'
+import { sizeOf } from './place-in.ts'
 
 const MARKER = 'rgba(255, 200, 80, 0.95)'
 const SCROLL_TRACK = 'rgba(255, 255, 255, 0.15)'
@@ -28,7 +29,7 @@ type Paint = { readonly context: CanvasRenderingContext2D; readonly size: Size }
 /** As sharp as the screen. */
 function blank(canvas: HTMLCanvasElement): Paint | undefined {
   const scale = window.devicePixelRatio || 1
-  const size = { width: canvas.clientWidth, height: canvas.clientHeight }
+  const size = sizeOf(canvas)
   const [width, height] = [Math.max(1, Math.floor(size.width * scale)), Math.max(1, Math.floor(size.height * scale))]
   // A canvas that gets its own size anew gets a new memory with it.
   if (canvas.width !== width) canvas.width = width
@@ -41,15 +42,15 @@ function blank(canvas: HTMLCanvasElement): Paint | undefined {
   return { context, size }
 }
 
-/** Pixels can only be scaled from another canvas. */
-const buffer = new OffscreenCanvas(1, 1)
+/** Pixels can only be scaled from another canvas. It stays in the page's own memory, whatever becomes of the graphics. */
+const buffer = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
 
 function drawSamples({ context, size }: Paint, image: CprImage, { windowLevel, mirroring }: CprLook, layout: CprPlacement): void {
   const { left, top, width, height, pixels } = rasterizeCprRegion(image, windowLevel, layout, size, mirroring)
-  if (buffer.width < width) buffer.width = width
-  if (buffer.height < height) buffer.height = height
-  buffer.getContext('2d')?.putImageData(new ImageData(pixels, width, height), 0, 0)
-  context.drawImage(buffer, 0, 0, width, height, left, top, width, height)
+  if (buffer.canvas.width < width) buffer.canvas.width = width
+  if (buffer.canvas.height < height) buffer.canvas.height = height
+  buffer.putImageData(new ImageData(pixels, width, height), 0, 0)
+  context.drawImage(buffer.canvas, 0, 0, width, height, left, top, width, height)
 }
 
 function drawLine(context: CanvasRenderingContext2D, colour: string, width: number, ...ends: readonly (readonly [Point, Point])[]): void {

@@ -1,15 +1,17 @@
-import { useEffect, useRef, type PointerEvent, type ReactNode, type RefObject } from 'react'
+import { useEffect, useRef, type PointerEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { inPicture } from '../../volume-window/index.ts'
-import type { CprImage } from '../reformat/cpr-image.ts'
+import type { Size } from '../line/flat-view.ts'
 import { cprWheelStep } from '../reformat/layout.ts'
 import { sidesOf, type CprView } from '../reformat/sides.ts'
 import { frameAtPosition } from '../reformat/straighten.ts'
 import { curve, setPosition } from '../state/centerline.ts'
 import { looks, setWindowLevel } from '../state/modes.ts'
 import { followDrag } from './drag.ts'
+import { sizeOf } from './place-in.ts'
+import { ImageCanvas } from './image-canvas.tsx'
 import styles from './reformat-pane.module.css'
 
 /** Of the window, for each px that the right button is dragged down. */
@@ -20,10 +22,10 @@ const positions = () => curve.getState().bundle?.polyline.length ?? 0
 type ReformatPaneProps = {
   readonly view: CprView
   readonly label: string
-  readonly image: CprImage | null
-  readonly canvas: RefObject<HTMLCanvasElement | null>
-  /** How far along the line a drag by so many px leads. */
-  readonly positionsFor: (pixels: number) => number
+  /** Nothing while there is no image. */
+  readonly draw: ((canvas: HTMLCanvasElement) => void) | undefined
+  /** How far along the line a drag by so many px leads, in a view of that size. */
+  readonly positionsFor: (pixels: number, size: Size) => number
   /** The left button, and only it, does something else here. */
   readonly onMeasure?: (event: PointerEvent<HTMLCanvasElement>) => void
   readonly hint: string
@@ -32,7 +34,7 @@ type ReformatPaneProps = {
 }
 
 /** An image of the centre line with its texts, and what the mouse does on all of them alike. */
-export function ReformatPane({ view, label, image, canvas, positionsFor, onMeasure, hint, description }: ReformatPaneProps) {
+export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint, description }: ReformatPaneProps) {
   const { t } = useTranslation('viewer')
   const mode = useStore(looks, (state) => state.mode)
   const pane = useRef<HTMLElement>(null)
@@ -56,7 +58,8 @@ export function ReformatPane({ view, label, image, canvas, positionsFor, onMeasu
     if (event.button === 0 && onMeasure) return onMeasure(event)
     if (event.button === 0 && mode === 'scrub') {
       const { position } = curve.getState()
-      followDrag(event, ({ clientY }) => setPosition(position + positionsFor(clientY - startY)))
+      const size = sizeOf(event.currentTarget)
+      followDrag(event, ({ clientY }) => setPosition(position + positionsFor(clientY - startY, size)))
     }
     if (event.button === 2 && !onMeasure) {
       const { center, width } = looks.getState().windowLevel
@@ -68,10 +71,10 @@ export function ReformatPane({ view, label, image, canvas, positionsFor, onMeasu
   }
   return (
     <section ref={pane} aria-label={label} data-view={view} className={styles.pane} onContextMenu={(event) => event.preventDefault()}>
-      {image ? (
+      {draw ? (
         <>
           <div className={`viewport-element ${styles.image}`}>
-            <canvas ref={canvas} role="img" aria-label={label} aria-description={description} data-mode={isMeasuring ? 'measure' : mode} onPointerDown={press} />
+            <ImageCanvas draw={draw} role="img" aria-label={label} aria-description={description} data-mode={isMeasuring ? 'measure' : mode} onPointerDown={press} />
             <PatientSides view={view} />
           </div>
           {!isMeasuring && <Position />}

@@ -51,7 +51,7 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View }: SeriesWindo
   const view = volume && { session, volume, onExit: exit, onFailed: load.fail }
   return (
     <main className={styles.window}>
-      {view ? <Toolbar {...view} /> : !failure && <StatusRow />}
+      {view ? <Toolbar {...view} /> : !failure && <StatusRow kind={kind} />}
       <GantryTiltNotice
         seriesInstanceUID={session.seriesInstanceUID}
         instances={session.instances}
@@ -75,13 +75,18 @@ function MissingImages({ volume: { unreadableImages, slices } }: Pick<VolumeView
   return <Notice tone="warning">{t('viewport.sliceLoadIssues', { failed: number(unreadableImages), total: number(slices.length) })}</Notice>
 }
 
-function StatusRow() {
+const TITLES = {
+  mpr: ['mpr.placeholder', 'mpr.exit'], volume3d: ['mpr3d.label', 'mpr3d.exit'], curvedMpr: ['curvedMpr.title', 'curvedMpr.exit'],
+} as const satisfies Record<VolumeWish['kind'], unknown>
+
+function StatusRow({ kind }: Pick<VolumeWish, 'kind'>) {
   const { t } = useTranslation('viewer')
+  const [title, exitLabel] = TITLES[kind]
   return (
     <header className={styles.status}>
-      <span>{t('mpr.placeholder')}</span>
+      <span>{t(title)}</span>
       <Button icon={<LogOut />} onClick={exit}>
-        {t('mpr.exit')}
+        {t(exitLabel)}
       </Button>
     </header>
   )
