@@ -34,12 +34,21 @@ const DRAG_BUDGET_MS = 8
 const MOST_COARSE = 8
 
 let isDragging = false
-/** Of the strips while a point is dragged: as coarse as this machine and this line need it. */
-let coarseness = 1
+
+/** What the strips took last, had they been as fine as they get. */
+let fullMs = 0
+
+/** As coarse as it takes to be done in time. */
+function straighten(volume: CprVolume, line: Line, budgetMs = Infinity): CprBundle | null {
+  const coarseness = Math.min(MOST_COARSE, Math.max(1, Math.ceil(fullMs / budgetMs)))
+  const start = performance.now()
+  const bundle = generateCprBundle(volume, line, coarseness)
+  fullMs = (performance.now() - start) * coarseness
+  return bundle
+}
 
 export function beginCurve(volume: CprVolume): void {
   isDragging = false
-  coarseness = 1
   curve.setState({ volume, ...NOTHING })
 }
 
@@ -68,21 +77,12 @@ export function assistCenterline(): void {
   setMode('draw', true)
 }
 
-function dragBundle(volume: CprVolume, line: Line): CprBundle | null {
-  const start = performance.now()
-  const bundle = generateCprBundle(volume, line, coarseness)
-  const took = performance.now() - start
-  if (took > DRAG_BUDGET_MS) coarseness = Math.min(MOST_COARSE, coarseness * 2)
-  else if (took < DRAG_BUDGET_MS / 3) coarseness = Math.max(1, coarseness / 2)
-  return bundle
-}
-
 /** With each movement of a drag, which is one step for undo. Strips that are on screen follow the line. */
 export function movePoint(index: number, point: Vector3): void {
   const before = curve.getState()
   if (!before.volume || index >= before.line.length) return
   const line = before.line.with(index, point)
-  const bundle = before.bundle && dragBundle(before.volume, line)
+  const bundle = before.bundle && straighten(before.volume, line, DRAG_BUDGET_MS)
   const history = isDragging ? {} : { undo: [...before.undo, stepOf(before)], redo: [] }
   isDragging = true
   curve.setState({ line, bundle, position: clampCprSliceIndex(before.position, bundle?.polyline.length ?? 0), ...history })
@@ -91,7 +91,7 @@ export function movePoint(index: number, point: Vector3): void {
 /** The strips get back whatever they were too coarse for. */
 export function endMove(): void {
   const { volume, line, bundle } = curve.getState()
-  if (isDragging && volume && bundle) curve.setState({ bundle: generateCprBundle(volume, line) })
+  if (isDragging && volume && bundle) curve.setState({ bundle: straighten(volume, line) })
   isDragging = false
 }
 
@@ -99,7 +99,7 @@ export function endMove(): void {
 export function generateCpr(): void {
   const { volume, line } = curve.getState()
   if (!volume || line.length < 2) return
-  const bundle = generateCprBundle(volume, line)
+  const bundle = straighten(volume, line)
   curve.setState({ bundle, position: bundle ? Math.floor(bundle.polyline.length / 2) : 0 })
   if (bundle) setMode('scrub', true)
 }
@@ -114,7 +114,7 @@ function turn(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
   const step = before[from].at(-1)
   if (!step || !before.volume) return
   isDragging = false
-  const bundle = step.isStraightened ? generateCprBundle(before.volume, step.line) : null
+  const bundle = step.isStraightened ? straighten(before.volume, step.line) : null
   curve.setState({
     line: step.line, bundle, position: clampCprSliceIndex(before.position, bundle?.polyline.length ?? 0),
     [from]: before[from].slice(0, -1), [to]: [...before[to], stepOf(before)],
