@@ -1,4 +1,5 @@
 import { benchBridge } from './bridge.ts'
+import { benchCurvedMpr } from './curved-mpr.ts'
 import type { Figure, ImportBuilt } from './figure.ts'
 import { benchFilling } from './filling.ts'
 import { benchFirstImage } from './first-image.ts'
@@ -21,4 +22,5 @@ export const BENCHES: Readonly<Record<string, (importBuilt: ImportBuilt) => Prom
   volume: benchVolume,
   mpr: benchMpr,
   volume3d: benchVolume3d,
+  'curved-mpr': benchCurvedMpr,
 }
