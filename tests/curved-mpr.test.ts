@@ -72,9 +72,14 @@ async function open(name: string): Promise<void> {
   await view.locator('[data-plane]').first().waitFor()
   await view.getByText('Building volume').waitFor({ state: 'detached' })
   // It stays away once it has been read.
-  const isRead = await view.evaluate(() => localStorage.getItem('orvelle.curvedMpr.helpSeen.v1'))
-  expect(await view.getByRole('dialog', { name: 'How to use Curved MPR' }).count()).toBe(isRead ? 0 : 1)
-  if (!isRead) await view.keyboard.press('Escape')
+  const help = view.getByRole('dialog', { name: 'How to use Curved MPR' })
+  if (await view.evaluate(() => localStorage.getItem('orvelle.curvedMpr.helpSeen.v1'))) {
+    expect(await help.count()).toBe(0)
+    return
+  }
+  await help.waitFor()
+  await view.keyboard.press('Escape')
+  await help.waitFor({ state: 'detached' })
 }
 
 afterEach(async () => {
@@ -162,6 +167,8 @@ it('has the patient’s right on the same side in every view', async () => {
 it('shows a bent tube straight and in its true length', async () => {
   await open('Arch')
   await button('Sagittal').click()
+  // The letters come with the picture.
+  await view.locator('[data-plane=sagittal] [data-edge=left]').waitFor()
   const [front, back] = await ballsIn(reference('sagittal'), 2) as [Spot, Spot]
   const pixels = (back.x - front.x) / (ARCH[1]![1] - ARCH[0]![1])
   for (let degrees = 0; degrees <= 180; degrees += 30) {

@@ -36,6 +36,14 @@ export function middleOf({ origin, spacing, direction, columns, rows, slices }: 
 export const voxelAt = ({ origin, spacing, direction }: VolumeGrid, point: Vector3): Vector3 =>
   direction.map((side, axis) => dot(minus(point, origin), side) / spacing[axis]!) as unknown as Vector3
 
+/** The point itself, or the nearest one that lies in the volume: through it, a plane always has something to show. */
+export function nearestInVolume({ origin, spacing, direction, columns, rows, slices }: VolumeGrid, point: Vector3): Vector3 {
+  const away = minus(point, origin)
+  const part = (count: number, axis: 0 | 1 | 2) =>
+    [Math.min((count - 1) * spacing[axis], Math.max(0, dot(away, direction[axis]))), direction[axis]] as const
+  return along(origin, part(columns, 0), part(rows, 1), part(slices, 2))
+}
+
 /** How far the volume reaches along a direction, from its one end to the other. */
 export function reachOf({ spacing, direction, columns, rows, slices }: VolumeGrid, along: Vector3): number {
   return [columns, rows, slices].reduce((sum, count, axis) => sum + count * spacing[axis]! * Math.abs(dot(direction[axis]!, along)), 0)

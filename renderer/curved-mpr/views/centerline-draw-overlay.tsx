@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import type { ReferencePicture } from '../engine/reference-views.ts'
+import type { ReferencePicture } from '../engine/reference-cameras.ts'
 import { placeOf, pointAt } from '../line/flat-view.ts'
 import { curve, deletePoint, endMove, movePoint } from '../state/centerline.ts'
 import type { DrawPlane } from '../state/modes.ts'

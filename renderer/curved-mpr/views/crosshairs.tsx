@@ -1,7 +1,7 @@
 import type { PointerEvent } from 'react'
 import { cross, dot } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
-import { otherThan, turnOtherPlane, type ReferencePicture } from '../engine/reference-views.ts'
+import { otherThan, turnOtherPlane, type ReferencePicture } from '../engine/reference-cameras.ts'
 import { placeOf, type Point } from '../line/flat-view.ts'
 import type { DrawPlane } from '../state/modes.ts'
 import { followDrag } from './drag.ts'

@@ -5,7 +5,7 @@ import { createStore } from 'zustand/vanilla'
 import { patientSides } from '#shared/geometry/body-planes.ts'
 import { cellView } from '../../imaging/index.ts'
 import { SliceScrollBar } from '../../viewer/index.ts'
-import { CURVED_MPR_VIEWPORT_IDS, moveCrossing, pictures } from '../engine/reference-views.ts'
+import { CURVED_MPR_VIEWPORT_IDS, moveCrossing, pictures, zoomCurvedMprReferenceViewports } from '../engine/reference-cameras.ts'
 import { placeOf, pointAt } from '../line/flat-view.ts'
 import { addPoint, curve } from '../state/centerline.ts'
 import { looks, type DrawPlane } from '../state/modes.ts'
@@ -17,6 +17,9 @@ import styles from './reference-viewport.module.css'
 
 /** A press so close to a point of the line belongs to it, whatever slice it lies on. */
 const HIT_RADIUS_PX = 12
+
+/** Of a drag with Ctrl or Command held, upwards. */
+const ZOOM_PER_PX = 0.006
 
 function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
   const { currentTarget: view } = event
@@ -31,8 +34,14 @@ function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
     if (!isTaken) addPoint(pointAt(picture, place))
     return
   }
-  // With one of these keys the view is zoomed.
-  if (event.ctrlKey || event.metaKey) return
+  if (event.ctrlKey || event.metaKey) {
+    let last = event.clientY
+    followDrag(event, ({ clientY }) => {
+      zoomCurvedMprReferenceViewports(Math.exp((last - clientY) * ZOOM_PER_PX))
+      last = clientY
+    })
+    return
+  }
   moveCrossing(pointAt(picture, place))
   followDrag(event, (moved) => moveCrossing(pointAt(picture, placeIn(view, moved))))
 }
@@ -40,7 +49,9 @@ function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
 /** What the scroll bars show. */
 const slices = (['coronal', 'sagittal'] as const).map((plane) => {
   const position = createStore(() => ({ sliceIndex: 0, sliceTotal: 0 }))
-  pictures.subscribe(({ [plane]: picture }) => picture && position.setState(picture))
+  pictures.subscribe(({ [plane]: picture }) => {
+    if (picture) position.setState({ sliceIndex: picture.sliceIndex, sliceTotal: picture.sliceTotal })
+  })
   return position
 })
 

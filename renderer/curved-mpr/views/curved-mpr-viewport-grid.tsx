@@ -1,9 +1,11 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
 import { noteIssue } from '../../imaging/index.ts'
 import { followDisplayScale, useKeys } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
-import { resizeReferenceViews, setCurvedMprCrosshairWorldCenter, showReferenceViews, type ReferenceElements } from '../engine/reference-views.ts'
+import { pictures, resizeReferenceViews, setCurvedMprCrosshairWorldCenter, type ReferenceElements } from '../engine/reference-cameras.ts'
+import { showReferenceViews } from '../engine/show-reference-views.ts'
 import { beginCurve, curve, redoLine, undoLine } from '../state/centerline.ts'
 import { beginLooks, DRAW_PLANES, looks } from '../state/modes.ts'
 import { CprCrossSectionViewport } from './cpr-cross-section-viewport.tsx'
@@ -33,7 +35,7 @@ export const CPR_PANEL_ID = 'curved-mpr-images'
 export function CurvedMprViewportGrid({ session, volume, onFailed }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
   const references = useRef<HTMLDivElement>(null)
-  const [isReady, setReady] = useState(false)
+  const isSeen = useStore(pictures, ({ coronal, sagittal }) => (coronal ?? sagittal) !== undefined)
   useKeys('window', { undo: undoLine, redo: redoLine })
 
   const show = useEffectEvent((elements: ReferenceElements) => {
@@ -42,7 +44,6 @@ export function CurvedMprViewportGrid({ session, volume, onFailed }: VolumeViewP
     return showReferenceViews({
       elements,
       volume,
-      onReady: () => setReady(true),
       onFailed(error) {
         console.error('The reference views could not be shown:', error)
         noteIssue('viewport_render_crashed', { seriesUID: session.seriesInstanceUID })
@@ -73,7 +74,7 @@ export function CurvedMprViewportGrid({ session, volume, onFailed }: VolumeViewP
         {DRAW_PLANES.map((plane) => (
           <CurvedMprReferenceViewport key={plane} plane={plane} />
         ))}
-        {!isReady && (
+        {!isSeen && (
           <p role="status" className={styles.waiting}>
             {t('mpr.loadingVolume')}
           </p>

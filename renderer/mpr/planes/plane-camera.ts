@@ -2,7 +2,7 @@
 import { along, cross, dot, minus } from '#shared/geometry/vectors.ts'
 import { rightOf, type ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
-import type { Plane, SeriesVolume } from '../../imaging/index.ts'
+import type { Plane } from '../../imaging/index.ts'
 
 export const PLANES = ['axial', 'sagittal', 'coronal'] as const satisfies readonly Plane[]
 
@@ -13,16 +13,6 @@ export type PlaneCameras = Readonly<Record<Plane, PlaneCamera>>
 
 /** Width divided by height. */
 type Aspect = number
-
-type Grid = SeriesVolume['grid']
-
-/** The point itself, or the nearest one that lies in the volume: through it, a plane always has something to show. */
-export function nearestInVolume({ origin, spacing, direction, columns, rows, slices }: Grid, point: Vector3): Vector3 {
-  const away = minus(point, origin)
-  const part = (count: number, axis: 0 | 1 | 2) =>
-    [Math.min((count - 1) * spacing[axis], Math.max(0, dot(away, direction[axis]))), direction[axis]] as const
-  return along(origin, part(columns, 0), part(rows, 1), part(slices, 2))
-}
 
 /** The point of the plane that is nearest to another. */
 export function movedOnto({ centre, normal }: PlaneCamera, point: Vector3): Vector3 {

@@ -1,0 +1,91 @@
+/** The volume seen from the front and from the side: where the centre line is drawn, and where its cross-section lies. */
+import {
+  attachViewportTools, bindTools, cellView, disableStackViewportIfBound, enablePlaneViewport, followPictures, followRecovery, followViewport,
+  sameRange, type MouseInput, type VoiRange,
+} from '../../imaging/index.ts'
+import { TOOLS } from '../../tools/index.ts'
+import type { CprWindowLevel } from '../reformat/raster.ts'
+import { DRAW_PLANES, looks, setWindowLevel } from '../state/modes.ts'
+import {
+  beginCameras, CURVED_MPR_VIEWPORT_IDS, drawReference, endCameras, noteCamera, notePicture, referenceViewport, type ReferenceContent,
+} from './reference-cameras.ts'
+
+const rangeOf = ({ center, width }: CprWindowLevel): VoiRange => ({ lower: center - width / 2, upper: center + width / 2 })
+
+function applyWindow(windowLevel: CprWindowLevel): void {
+  const range = rangeOf(windowLevel)
+  for (const plane of DRAW_PLANES) {
+    const viewport = referenceViewport(plane)
+    if (!viewport || sameRange(viewport.getProperties()?.voiRange, range)) continue
+    viewport.setProperties({ voiRange: { ...range } }, undefined, true)
+    drawReference(plane)
+  }
+}
+
+/** After one of the toolkit's tools has set it in one of the views: it is that of all images. */
+function noteWindow(range: VoiRange): void {
+  const isNew = !sameRange(range, rangeOf(looks.getState().windowLevel))
+  if (isNew) setWindowLevel({ center: (range.lower + range.upper) / 2, width: range.upper - range.lower })
+}
+
+/** The left button is ours: see where it is pressed. */
+const BINDINGS = new Map<string, readonly MouseInput[]>([
+  [TOOLS.scroll.toolkit, ['wheel']], [TOOLS.windowLevel.toolkit, ['right']], [TOOLS.pan.toolkit, ['middle']],
+])
+
+/** Answers false where the views were taken down meanwhile. */
+async function setupCurvedMprViewports({ elements, volume }: ReferenceContent): Promise<boolean> {
+  const viewports = DRAW_PLANES.map((plane) => enablePlaneViewport(elements[plane], CURVED_MPR_VIEWPORT_IDS[plane], plane))
+  for (const viewport of viewports) {
+    await viewport.setVolumes([{ volumeId: volume.volumeId }])
+    if (DRAW_PLANES.some((plane, index) => referenceViewport(plane) !== viewports[index])) return false
+  }
+  for (const viewport of viewports) {
+    attachViewportTools(viewport.id)
+    bindTools(viewport.id, BINDINGS)
+    // As the image was meant, also where white is its lowest value.
+    cellView(viewport.id)?.present({ inverted: false })
+  }
+  return true
+}
+
+type ReferenceViews = ReferenceContent & { readonly onFailed: (error: unknown) => void }
+
+/** Shows both, and once more whenever the graphics were lost. Answers the function that takes them down. */
+export function showReferenceViews({ elements, volume, onFailed }: ReferenceViews): () => void {
+  let unfollowViews = () => {}
+  const follow = () => {
+    const ends = DRAW_PLANES.map((plane) =>
+      followViewport(elements[plane], CURVED_MPR_VIEWPORT_IDS[plane], {
+        onImage() {}, onReformatSlice() {}, onWindow: noteWindow,
+        onCamera: () => noteCamera(plane),
+      }),
+    )
+    ends.push(...DRAW_PLANES.map((plane) => followPictures(CURVED_MPR_VIEWPORT_IDS[plane], () => notePicture(plane))))
+    return () => ends.forEach((end) => end())
+  }
+  const show = async () => {
+    unfollowViews()
+    try {
+      if (!(await setupCurvedMprViewports({ elements, volume }))) return
+      applyWindow(looks.getState().windowLevel)
+      beginCameras({ elements, volume })
+      unfollowViews = follow()
+    } catch (error) {
+      onFailed(error)
+    }
+  }
+  void show()
+  const unfollow = followRecovery(() => void show())
+  const unfollowLooks = looks.subscribe((now, before) => {
+    if (now.windowLevel !== before.windowLevel) applyWindow(now.windowLevel)
+    if (now.drawPlane !== before.drawPlane) drawReference(now.drawPlane)
+  })
+  return () => {
+    unfollow()
+    unfollowLooks()
+    unfollowViews()
+    endCameras()
+    for (const plane of DRAW_PLANES) disableStackViewportIfBound(CURVED_MPR_VIEWPORT_IDS[plane], elements[plane])
+  }
+}
