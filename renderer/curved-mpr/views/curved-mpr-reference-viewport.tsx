@@ -18,7 +18,7 @@ import styles from './reference-viewport.module.css'
 /** A press so close to a point of the line belongs to it, whatever slice it lies on. */
 const HIT_RADIUS_PX = 12
 
-/** Of a drag with Ctrl or Command held, upwards. */
+/** Of a drag with Ctrl or Command held, downwards. */
 const ZOOM_PER_PX = 0.006
 
 function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
@@ -37,7 +37,7 @@ function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
   if (event.ctrlKey || event.metaKey) {
     let last = event.clientY
     followDrag(event, ({ clientY }) => {
-      zoomCurvedMprReferenceViewports(Math.exp((last - clientY) * ZOOM_PER_PX))
+      zoomCurvedMprReferenceViewports(Math.exp((clientY - last) * ZOOM_PER_PX))
       last = clientY
     })
     return
