@@ -1,0 +1,51 @@
+/** A net drawn through a field of values: one knot in each cell that the surface passes, joined to those beside it. */
+type Triple = readonly [number, number, number]
+
+export type Field = { readonly values: Float32Array; readonly size: Triple }
+
+/** Around all values below the level. Points count the values along each side; triangles run anticlockwise seen from outside. */
+export function netOf({ values, size: [width, height, depth] }: Field, level: number): { points: Float32Array<ArrayBuffer>; triangles: Uint32Array<ArrayBuffer> } {
+  const steps: Triple = [1, width, width * height]
+  const corners = Array.from({ length: 8 }, (_, corner) => (corner & 1) * steps[0] + ((corner >> 1) & 1) * steps[1] + (corner >> 2) * steps[2])
+  const knots = new Int32Array(values.length)
+  const points: number[] = []
+  const triangles: number[] = []
+
+  const knotIn = (at: number, place: Triple) => {
+    const sum = [0, 0, 0]
+    let count = 0
+    for (let axis = 0; axis < 3; axis++) {
+      for (let corner = 0; corner < 8; corner++) {
+        if ((corner >> axis) & 1) continue
+        const from = values[at + corners[corner]!]! - level
+        const to = values[at + corners[corner]! + steps[axis]!]! - level
+        if (from < 0 === to < 0) continue
+        count += 1
+        for (let each = 0; each < 3; each++) sum[each]! += each === axis ? from / (from - to) : (corner >> each) & 1
+      }
+    }
+    for (let axis = 0; axis < 3; axis++) points.push(place[axis]! + sum[axis]! / count)
+    return points.length / 3 - 1
+  }
+
+  for (let z = 0; z < depth - 1; z++) {
+    for (let y = 0; y < height - 1; y++) {
+      for (let x = 0, at = z * steps[2] + y * width; x < width - 1; x++, at++) {
+        const isInside = values[at]! < level
+        let isPassed = false
+        for (let corner = 1; corner < 8 && !isPassed; corner++) isPassed = values[at + corners[corner]!]! < level !== isInside
+        if (!isPassed) continue
+        knots[at] = knotIn(at, [x, y, z])
+        // Each side between two values is met once: by the last of the four cells around it.
+        for (let axis = 0; axis < 3; axis++) {
+          if (values[at + steps[axis]!]! < level === isInside) continue
+          const [one, other] = [steps[(axis + 1) % 3]!, steps[(axis + 2) % 3]!]
+          const [a, b, c, d] = [knots[at]!, knots[at - one]!, knots[at - one - other]!, knots[at - other]!]
+          if (isInside) triangles.push(a, b, c, a, c, d)
+          else triangles.push(a, c, b, a, d, c)
+        }
+      }
+    }
+  }
+  return { points: Float32Array.from(points), triangles: Uint32Array.from(triangles) }
+}

@@ -1,0 +1,125 @@
+/** The surface of a body, closed and smooth, around as much as its voxels hold. */
+import { cross, dot, minus } from '#shared/geometry/vectors.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { smoothing } from '../../volume3d/smooth.ts'
+import { MOST_SURFACE_CELLS } from '../limits.ts'
+import type { Body } from './body.ts'
+import type { Spacing } from './diameters.ts'
+import { distancesOf } from './distances.ts'
+import { netOf, type Field } from './surface-net.ts'
+
+export type Surface = {
+  /** In mm along the columns, the rows and the slices of the stack, from the corner of its first voxel. */
+  readonly points: Float32Array<ArrayBuffer>
+  /** Outwards, of length 1. */
+  readonly normals: Float32Array<ArrayBuffer>
+  /** Three points each. */
+  readonly triangles: Uint32Array<ArrayBuffer>
+}
+
+export type SurfaceRequest = { readonly body: Body; readonly spacing: Spacing }
+
+export function surfaceOf({ body, spacing }: SurfaceRequest): Surface {
+  const { from, step } = body
+  const cell = [step[0] * spacing.column, step[1] * spacing.row, step[2] * spacing.slice] as const
+  const { field, layers } = fieldOf(body, cell)
+  const size = [cell[0], cell[1], cell[2] / layers]
+  const corner = [from[0] * spacing.column, from[1] * spacing.row, from[2] * spacing.slice]
+  const voxels = body.inside.reduce((sum, voxel) => sum + voxel, 0)
+  const { points, triangles } = netOf(field, levelAround(field.values, voxels * layers))
+  // The field's first value stands in the middle of the voxel before the first one.
+  for (let at = 0; at < points.length; at++) points[at] = corner[at % 3]! + points[at]! * size[at % 3]! - cell[at % 3]! / 2
+  const normals = normalsOf(points, triangles)
+  // The net cuts corners, most of all those of small bodies.
+  const { volume, area } = sizeOf(points, triangles)
+  const short = (voxels * cell[0] * cell[1] * cell[2] - volume) / area
+  const move = Math.min(short, Math.min(cell[0], cell[1]) / 2)
+  for (let at = 0; at < points.length; at++) points[at]! += normals[at]! * move
+  return { points, normals, triangles }
+}
+
+/**
+ * How far each place lies outside, in mm, with one empty voxel around the body. Slices lie further apart than pixels:
+ * `layers` steps lead from one to the next.
+ */
+function fieldOf({ inside, size: [width, height, depth] }: Body, [column, row, slice]: readonly [number, number, number]): { field: Field; layers: number } {
+  const pixel = Math.sqrt(column * row)
+  const [wide, high] = [width + 2, height + 2]
+  const plane = wide * high
+  const layers = Math.max(1, Math.min(Math.round(slice / pixel), Math.floor(MOST_SURFACE_CELLS / (plane * (depth + 1)))))
+  // Beyond this a voxel is as far inside, or outside, as any other; so what one slice has and the next has not ends half-way.
+  const far = Math.max(slice, 2 * pixel)
+  const values = new Float32Array(plane * ((depth + 1) * layers + 1)).fill(far)
+  const away = new Float32Array(plane).fill(far)
+  let before = away.slice()
+  for (let k = 0; k <= depth; k++) {
+    const after = away.slice()
+    if (k < depth) {
+      const distances = distancesOf(inside.subarray(k * width * height, (k + 1) * width * height), width, height)
+      for (let at = 0; at < distances.length; at++) {
+        after[(Math.floor(at / width) + 1) * wide + (at % width) + 1] = Math.max(-far, Math.min(far, distances[at]! * pixel))
+      }
+    }
+    for (let layer = 1; layer <= layers; layer++) {
+      const share = layer / layers
+      const start = (k * layers + layer) * plane
+      for (let at = 0; at < plane; at++) values[start + at] = before[at]! * (1 - share) + after[at]! * share
+    }
+    before = after
+  }
+  const field: Field = { values, size: [wide, high, (depth + 1) * layers + 1] }
+  for (const _ of smoothing(values, field.size));
+  return { field, layers }
+}
+
+const LEVELS = 4096
+
+/** Half-way between the values of as many as there should be cells inside, and the next one. */
+function levelAround(values: Float32Array, cells: number): number {
+  let [lowest, highest] = [Infinity, -Infinity]
+  for (const value of values) {
+    if (value < lowest) lowest = value
+    if (value > highest) highest = value
+  }
+  const width = (highest - lowest) / LEVELS
+  const counts = new Uint32Array(LEVELS + 1)
+  for (const value of values) counts[Math.floor((value - lowest) / width)]!++
+  let [last, count] = [0, counts[0]!]
+  while (count < cells) count += counts[++last]!
+  let next = last + 1
+  while (next < LEVELS && counts[next] === 0) next++
+  return lowest + ((last + next + 1) / 2) * width
+}
+
+function normalsOf(points: Float32Array, triangles: Uint32Array): Float32Array<ArrayBuffer> {
+  const normals = new Float32Array(points.length)
+  for (let at = 0; at < triangles.length; at += 3) {
+    const [a, b, c] = [triangles[at]! * 3, triangles[at + 1]! * 3, triangles[at + 2]! * 3]
+    const [ux, uy, uz] = [points[b]! - points[a]!, points[b + 1]! - points[a + 1]!, points[b + 2]! - points[a + 2]!]
+    const [vx, vy, vz] = [points[c]! - points[a]!, points[c + 1]! - points[a + 1]!, points[c + 2]! - points[a + 2]!]
+    for (const corner of [a, b, c]) {
+      normals[corner]! += uy * vz - uz * vy
+      normals[corner + 1]! += uz * vx - ux * vz
+      normals[corner + 2]! += ux * vy - uy * vx
+    }
+  }
+  for (let at = 0; at < normals.length; at += 3) {
+    const length = Math.hypot(normals[at]!, normals[at + 1]!, normals[at + 2]!) || 1
+    for (let axis = 0; axis < 3; axis++) normals[at + axis]! /= length
+  }
+  return normals
+}
+
+/** In mm³ and mm². */
+function sizeOf(points: Float32Array, triangles: Uint32Array): { volume: number; area: number } {
+  let [volume, area] = [0, 0]
+  // Seen from a point on it, or its distance from the corner of the stack would eat up the digits.
+  const pointAt = (index: number): Vector3 => [points[index * 3]! - points[0]!, points[index * 3 + 1]! - points[1]!, points[index * 3 + 2]! - points[2]!]
+  for (let at = 0; at < triangles.length; at += 3) {
+    const [a, b, c] = [pointAt(triangles[at]!), pointAt(triangles[at + 1]!), pointAt(triangles[at + 2]!)]
+    const across = cross(minus(b, a), minus(c, a))
+    volume += dot(a, across) / 6
+    area += Math.hypot(...across) / 2
+  }
+  return { volume, area }
+}
