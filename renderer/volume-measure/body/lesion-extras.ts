@@ -1,20 +1,27 @@
 /** What is kept of a lesion besides its volume. */
+import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import { diametersOf, type Diameters } from '../../../workers/lesions/body/diameters.ts'
 import { boxAround, sample } from '../../../workers/lesions/body/sample.ts'
-import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { imageIdsForInstance, imageValues } from '../../imaging/index.ts'
-import type { LesionDrawing } from './lesion.ts'
-import { outlinedSlices, spacingOf, type Stack } from './outlined-slices.ts'
+import type { LesionDrawing } from '../lesions/lesion.ts'
+import { outlinedSlices, spacingOf } from './outlined-slices.ts'
+import type { Stack } from '../lesions/stack.ts'
 
 export type LesionExtras = Pick<VolumeResultRecord, 'uncertainty' | 'voxelCount' | 'signal'>
 
-type Lesion = { readonly drawing: LesionDrawing; readonly images: Stack; readonly sliceSpacingMm: number; readonly modality: string | undefined }
+type Series = { readonly modality?: string; readonly instances: readonly InstanceRecord[] }
 
-export async function lesionExtras({ drawing, images, sliceSpacingMm, modality }: Lesion, signal?: AbortSignal): Promise<LesionExtras> {
-  const slices = outlinedSlices(drawing, images)
-  const spacing = spacingOf(images, sliceSpacingMm)
-  const [figures, values] = await Promise.all([runJob('figures', slices, { signal }), signalOf(slices, images, modality === 'CT', signal)])
+/** Quick enough to follow the drawing. */
+export function lesionDiameters(drawing: LesionDrawing, stack: Stack): Diameters | undefined {
+  const spacing = spacingOf(stack)
+  return spacing && diametersOf(outlinedSlices(drawing, stack), spacing)
+}
+
+export async function lesionExtras(drawing: LesionDrawing, stack: Stack, series: Series, signal?: AbortSignal): Promise<LesionExtras> {
+  const [figures, values] = await Promise.all([runJob('figures', outlinedSlices(drawing, stack), { signal }), signalOf(drawing, series, signal)])
+  const spacing = spacingOf(stack)
   if (!figures || !spacing) return { uncertainty: null, voxelCount: 0, signal: values }
   const voxelCm3 = (figures.step[0] * spacing.column * figures.step[1] * spacing.row * figures.step[2] * spacing.slice) / 1000
   return {
@@ -24,11 +31,14 @@ export async function lesionExtras({ drawing, images, sliceSpacingMm, modality }
   }
 }
 
-/** Of the pixels whose centres are outlined. CT has Hounsfield units; what MR means by its values only the file's own numbers say. */
-async function signalOf(slices: readonly LesionSlice[], images: Stack, isCt: boolean, signal?: AbortSignal): Promise<LesionExtras['signal']> {
+/** Of the pixels whose centres are outlined. CT has Hounsfield units; MR is told in the numbers of the file itself. */
+async function signalOf({ regions }: LesionDrawing, { modality, instances }: Series, signal?: AbortSignal): Promise<LesionExtras['signal']> {
+  const isCt = modality === 'CT'
   let [count, sum, min, max] = [0, 0, Infinity, -Infinity]
-  for (const { slice, region } of slices) {
-    const [imageId] = await imageIdsForInstance(images[slice]!)
+  for (const instance of instances) {
+    const region = regions.get(instance.sopInstanceUID ?? '')
+    if (!region) continue
+    const [imageId] = await imageIdsForInstance(instance)
     const image = imageId && (await imageValues(imageId))
     signal?.throwIfAborted()
     if (!image) continue

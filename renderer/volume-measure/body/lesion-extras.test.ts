@@ -1,0 +1,40 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { Region } from '../../../workers/lesions/region.ts'
+import { lesionDiameters, lesionExtras } from './lesion-extras.ts'
+import { NOTHING_DRAWN } from '../lesions/lesion.ts'
+import { stackOf } from '../lesions/stack.ts'
+
+/** Three by three pixels of 0 to 8, stored as 1000 more; the last image is in colour. */
+vi.mock('../../imaging/index.ts', () => ({
+  imageIdsForInstance: async ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
+  imageValues: async (imageId: string) =>
+    imageId === 'colour' ? undefined : { columns: 3, rows: 3, values: [0, 1, 2, 3, 4, 5, NaN, 7, 8], storedAt: (at: number) => at + 1000 },
+}))
+beforeEach(() => vi.stubGlobal('Worker', undefined))
+
+const instance = (sopInstanceUID: string, z: number, changes: Partial<InstanceRecord> = {}): InstanceRecord => ({
+  filePath: sopInstanceUID, hasPixelData: true, sopInstanceUID, rows: 3, columns: 3, imagePositionPatient: [0, 0, z], imageOrientationPatient: [1, 0, 0, 0, 1, 0],
+  pixelSpacing: [2, 1], ...changes,
+})
+const instances = [instance('a', 0), instance('b', 5), instance('colour', 10)]
+const block = (x: number, width: number, height: number): Region => ({ x, y: 1, width, height, resolution: 1, runs: [width * height], startsWithOne: true })
+const drawing = { ...NOTHING_DRAWN, regions: new Map([['colour', block(0, 1, 1)], ['a', block(0, 2, 2)], ['elsewhere', block(0, 3, 3)]]) }
+
+test.each([
+  ['CT', { mean: 14 / 3, min: 3, max: 7, unit: 'HU' }],
+  ['MR', { mean: 1005, min: 1003, max: 1007, unit: 'signal' }],
+])('%s is told in its own values, with the voxels and what one more or less would mean', async (modality, signal) => {
+  const { uncertainty, voxelCount, ...rest } = await lesionExtras(drawing, stackOf(instances), { modality, instances })
+  expect(rest).toEqual({ signal })
+  // 2 x 2, what lies half-way to one pixel, and that pixel; each 1 x 2 x 5 mm.
+  expect(voxelCount).toBeGreaterThanOrEqual(6)
+  expect(uncertainty!.innerShellCm3).toBeCloseTo(voxelCount / 100)
+})
+
+test('without pixel spacing there are values and no figures in mm', async () => {
+  const unknown = instances.map((each) => ({ ...each, pixelSpacing: undefined }))
+  expect(await lesionExtras(drawing, stackOf(unknown), { modality: 'CT', instances: unknown })).toMatchObject({ uncertainty: null, voxelCount: 0, signal: { min: 3 } })
+  expect(lesionDiameters(drawing, stackOf(unknown))).toBeUndefined()
+  expect(lesionDiameters(drawing, stackOf(instances))).toMatchObject({ majorMm: Math.hypot(1, 2), heightMm: 15 })
+})

@@ -1,0 +1,59 @@
+/** The parts of a lesion, and what is left of it once some of them are gone. */
+import { union } from '../../../workers/lesions/drawing/draw.ts'
+import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
+import type { Region } from '../../../workers/lesions/region.ts'
+import { runJob } from '../../../workers/lesions/run/run-job.ts'
+import { drawingOf, editLesion } from '../lesions/edit-lesion.ts'
+import type { ImageUid, LesionDrawing } from '../lesions/lesion.ts'
+import { outlinedSlices } from './outlined-slices.ts'
+import type { Stack } from '../lesions/stack.ts'
+
+export type PartsOfLesion = {
+  /** What they were found in. They mean nothing for any other. */
+  readonly drawing: LesionDrawing
+  readonly stack: Stack
+  /** The largest first. */
+  readonly parts: readonly LesionPart[]
+}
+
+/** Nothing for a lesion too large to be looked at. */
+export async function partsOfLesion(drawing: LesionDrawing, stack: Stack, options?: Parameters<typeof runJob>[2]): Promise<PartsOfLesion | undefined> {
+  const parts = await runJob('parts', outlinedSlices(drawing, stack), options)
+  return parts && { drawing, stack, parts }
+}
+
+/** Images that are not in the stack were not looked at, and stay. */
+export function onlyParts({ drawing, stack: { images, places } }: PartsOfLesion, kept: readonly LesionPart[]): LesionDrawing {
+  const found = new Map<ImageUid, Region[]>()
+  for (const { slice, region } of kept.flatMap(({ slices }) => slices)) {
+    const { uid } = images[slice]!
+    found.set(uid, [...(found.get(uid) ?? []), region])
+  }
+  const regions = [...drawing.regions].flatMap(([uid, region]) => {
+    const left = places.has(uid) ? union(found.get(uid) ?? []) : region
+    return left ? [[uid, left] as const] : []
+  })
+  return { ...drawing, regions: new Map(regions) }
+}
+
+/** One step of undo. False, and nothing is done, once the lesion has been drawn on since. */
+export function keepParts(viewportId: string, lesionId: string, found: PartsOfLesion, kept: readonly LesionPart[]): boolean {
+  if (drawingOf(viewportId, lesionId) !== found.drawing) return false
+  editLesion(viewportId, lesionId, () => onlyParts(found, kept))
+  return true
+}
+
+export type KeepLargest = 'removed' | 'onePart' | 'changed' | 'tooLarge' | 'empty'
+
+/** The part with the largest core stays, for a lesion is thicker than what leaks from it. */
+export async function keepLargestPart(viewportId: string, lesionId: string, stack: Stack, options?: Parameters<typeof runJob>[2]): Promise<KeepLargest> {
+  const drawing = drawingOf(viewportId, lesionId)
+  if (!drawing) return 'empty'
+  const found = await partsOfLesion(drawing, stack, options)
+  if (!found) return 'tooLarge'
+  const [first, ...others] = found.parts
+  if (!first) return 'empty'
+  if (others.length === 0) return 'onePart'
+  const largest = others.reduce((best, part) => (part.core > best.core ? part : best), first)
+  return keepParts(viewportId, lesionId, found, [largest]) ? 'removed' : 'changed'
+}
