@@ -47,7 +47,7 @@ test.each<[string, LesionSlice[], [column: number, row: number, slice: number], 
   ['one pixel', [{ slice: 3, region: pixel }], [1, 1, 1], 0.5],
 ])('the surface of %s is closed and holds what its voxels do', (_, slices, [column, row, slice], leastShare = 0.95) => {
   const body = bodyOf(slices)!
-  const surface = surfaceOf({ body, spacing: { column, row, slice } })
+  const surface = surfaceOf(body, { column, row, slice })
   const voxels = body.inside.reduce((sum, voxel) => sum + voxel, 0) * column * row * slice
   expect(openSides(surface)).toBe(0)
   expect(volumeOf(surface) / voxels).toBeGreaterThan(leastShare)

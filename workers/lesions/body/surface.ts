@@ -3,7 +3,7 @@ import { cross, dot, minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { smoothing } from '../../volume3d/smooth.ts'
 import { MOST_SURFACE_CELLS } from '../limits.ts'
-import type { Body } from './body.ts'
+import { bodyOf, type Body, type LesionSlice } from './body.ts'
 import type { Spacing } from './diameters.ts'
 import { distancesOf } from './distances.ts'
 import { netOf, type Field } from './surface-net.ts'
@@ -17,9 +17,36 @@ export type Surface = {
   readonly triangles: Uint32Array<ArrayBuffer>
 }
 
-export type SurfaceRequest = { readonly body: Body; readonly spacing: Spacing }
+export type SurfaceRequest = {
+  /** Bodies for themselves: nothing is filled in between them. */
+  readonly parts: readonly (readonly LesionSlice[])[]
+  readonly spacing: Spacing
+}
 
-export function surfaceOf({ body, spacing }: SurfaceRequest): Surface {
+/** One for all parts. `isCoarse` where one is too large for voxels as fine as the images. */
+export function surfaceOfParts({ parts, spacing }: SurfaceRequest): Surface & { readonly isCoarse: boolean } {
+  const bodies = parts.flatMap((slices) => bodyOf(slices) ?? [])
+  const surfaces = bodies.map((body) => surfaceOf(body, spacing))
+  const starts = surfaces.map((_, index) => surfaces.slice(0, index).reduce((sum, { points }) => sum + points.length / 3, 0))
+  return {
+    points: joined(Float32Array, surfaces.map(({ points }) => points)),
+    normals: joined(Float32Array, surfaces.map(({ normals }) => normals)),
+    triangles: joined(Uint32Array, surfaces.map(({ triangles }, index) => triangles.map((point) => point + starts[index]!))),
+    isCoarse: bodies.some(({ step }) => step[0] > 1 || step[2] > 1),
+  }
+}
+
+function joined<Numbers extends Float32Array<ArrayBuffer> | Uint32Array<ArrayBuffer>>(type: new (length: number) => Numbers, all: readonly Numbers[]): Numbers {
+  const whole = new type(all.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const each of all) {
+    whole.set(each, at)
+    at += each.length
+  }
+  return whole
+}
+
+export function surfaceOf(body: Body, spacing: Spacing): Surface {
   const { from, step } = body
   const cell = [step[0] * spacing.column, step[1] * spacing.row, step[2] * spacing.slice] as const
   const { field, layers } = fieldOf(body, cell)

@@ -4,9 +4,10 @@
  */
 import { bodyOf } from '../body/body.ts'
 import { partsOf } from '../body/parts.ts'
+import { ringsOf } from '../body/rings.ts'
 import { bodyFiguresOf } from '../body/body-figures.ts'
 import { regionsBetween, type Gap } from '../body/region-between.ts'
-import { surfaceOf } from '../body/surface.ts'
+import { surfaceOfParts } from '../body/surface.ts'
 
 /** From 0 to 1. */
 export type OnProgress = (share: number) => void
@@ -16,7 +17,8 @@ export const JOBS = {
   body: bodyOf,
   figures: bodyFiguresOf,
   parts: partsOf,
-  surface: surfaceOf,
+  rings: ringsOf,
+  surface: surfaceOfParts,
 } satisfies Record<string, (input: never, onProgress: OnProgress) => unknown>
 
 export type JobName = keyof typeof JOBS

@@ -10,7 +10,7 @@ export const volumeMeasure = {
     smallBits_other: '{{count}} small bits',
     hint: 'Thin links count as a break, so parts joined by a thin neck show apart.',
     remove: 'Remove this part',
-    removeBits: 'Remove small bits',
+    removeBits: 'Remove these bits',
     keepOnly: 'Keep only this part',
     removed: 'Part removed. Undo in the panel brings it back.',
     keptOnly: 'Only this part kept. Undo in the panel brings the others back.',

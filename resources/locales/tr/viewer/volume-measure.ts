@@ -10,7 +10,7 @@ export const volumeMeasure = {
     smallBits_other: '{{count}} küçük parça',
     hint: 'İnce bağlantılar kopuk sayılır; ince bir boyunla birleşen parçalar ayrı görünür.',
     remove: 'Bu parçayı sil',
-    removeBits: 'Küçük parçaları sil',
+    removeBits: 'Bu küçük parçaları sil',
     keepOnly: 'Yalnızca bu parçayı tut',
     removed: 'Parça silindi. Paneldeki Geri al onu geri getirir.',
     keptOnly: 'Yalnızca bu parça kaldı. Paneldeki Geri al diğerlerini geri getirir.',

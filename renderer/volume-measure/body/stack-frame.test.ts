@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import type { InstanceRecord, Vector3 } from '#shared/instance-record.ts'
+import { placeInPatient, placeInStack, stackFrameOf } from './stack-frame.ts'
+
+const images = (...positions: Vector3[]): InstanceRecord[] => positions.map((imagePositionPatient, index) => ({
+  filePath: `${index}`, hasPixelData: true, pixelSpacing: [2, 0.5], imagePositionPatient, imageOrientationPatient: [1, 0, 0, 0, 1, 0],
+}))
+
+test.each<[string, InstanceRecord[], Vector3]>([
+  ['along their normal', images([10, 20, 30], [10, 20, 33], [10, 20, 36]), [12, 28, 36]],
+  ['against it', images([10, 20, 36], [10, 20, 33], [10, 20, 30]), [12, 28, 30]],
+  ['slantwise', images([10, 20, 30], [10, 21, 33], [10, 22, 36]), [12, 30, 36]],
+  ['alone', images([10, 20, 30]), [12, 28, 36]],
+])('slices that run %s: a place on them is found in the patient and back', (_, instances, point) => {
+  const frame = stackFrameOf(instances, 3)!
+  expect(placeInPatient(frame, [4.5, 4.5, 2.5])).toEqual(point)
+  for (const [axis, part] of placeInStack(frame, point).entries()) expect(part).toBeCloseTo([4.5, 4.5, 2.5][axis]!)
+})
+
+test('without size of pixels or place in the patient there is none', () => {
+  expect(stackFrameOf(images([0, 0, 0]).map((image) => ({ ...image, pixelSpacing: undefined })), 3)).toBeUndefined()
+  expect(stackFrameOf(images([0, 0, 0]).map((image) => ({ ...image, imageOrientationPatient: undefined })), 3)).toBeUndefined()
+  expect(stackFrameOf([], 3)).toBeUndefined()
+})

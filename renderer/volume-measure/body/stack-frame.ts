@@ -1,0 +1,43 @@
+/** Where a stack of images lies in the patient, so that what was drawn on it can be seen from elsewhere. */
+import { getInstancePlane } from '#shared/geometry/slice-plane.ts'
+import { along, cross, dot, minus } from '#shared/geometry/vectors.ts'
+import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
+import type { InstanceRecord, Vector3 } from '#shared/instance-record.ts'
+
+/**
+ * Places in a stack are told in columns, rows and slices; the middle of the first pixel of the first slice is
+ * (0.5, 0.5, 0.5). The steps are those from one to the next, in mm.
+ */
+export type StackFrame = { readonly first: Vector3; readonly column: Vector3; readonly row: Vector3; readonly slice: Vector3 }
+
+/** The slices run the way in which their positions follow each other, be it along their normal or against it. */
+export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: number | undefined): StackFrame | undefined {
+  const images = pickDisplayableInstances(instances)
+  const placed = images.flatMap((image, place) => (getInstancePlane(image) ? [{ image, place }] : []))
+  const [start, end] = [placed[0], placed.at(-1)]
+  const [rowMm, columnMm] = start?.image.pixelSpacing ?? []
+  if (!start || !end || !spacingMm || !(rowMm! > 0 && columnMm! > 0)) return undefined
+  const [rx, ry, rz, cx, cy, cz] = start.image.imageOrientationPatient!
+  const { ipp, normal } = getInstancePlane(start.image)!
+  const count = end.place - start.place
+  const slice = along([0, 0, 0], count > 0 ? [1 / count, minus(end.image.imagePositionPatient!, ipp)] : [spacingMm, normal])
+  return {
+    first: along(ipp, [-start.place, slice]),
+    column: along([0, 0, 0], [columnMm!, [rx, ry, rz]]),
+    row: along([0, 0, 0], [rowMm!, [cx, cy, cz]]),
+    slice,
+  }
+}
+
+export const placeInPatient = ({ first, column, row, slice }: StackFrame, [x, y, k]: Vector3): Vector3 =>
+  along(first, [x - 0.5, column], [y - 0.5, row], [k - 0.5, slice])
+
+/** A direction in the patient, or with a point the way from the stack's first pixel to it, in columns, rows and slices. */
+export function wayInStack({ column, row, slice }: StackFrame, way: Vector3): Vector3 {
+  // Slices of a tilted gantry don't lie straight behind each other.
+  const [besideColumn, besideRow, besideSlice] = [cross(row, slice), cross(slice, column), cross(column, row)]
+  return [dot(way, besideColumn) / dot(column, besideColumn), dot(way, besideRow) / dot(row, besideRow), dot(way, besideSlice) / dot(slice, besideSlice)]
+}
+
+export const placeInStack = (frame: StackFrame, point: Vector3): Vector3 =>
+  wayInStack(frame, minus(point, frame.first)).map((part) => part + 0.5) as unknown as Vector3
