@@ -13,3 +13,6 @@ export const GAP_WARN_MM = 4.5
 /** How strongly outlines are filled until the user chooses, from 0 to 1; those of the other lesions less so. */
 export const USUAL_FILL = 0.2
 export const INACTIVE_LESION_FILL_FACTOR = 0.4
+/** In the 3-D view of a lesion: parts smaller than this share of the largest, and those after so many, are shown as one. */
+export const SMALL_BIT_SHARE = 0.01
+export const MOST_PARTS_SHOWN = 7

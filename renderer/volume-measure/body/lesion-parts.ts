@@ -5,7 +5,7 @@ import type { Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { drawingOf, editLesion } from '../lesions/edit-lesion.ts'
 import type { ImageUid, LesionDrawing } from '../lesions/lesion.ts'
-import { outlinedSlices } from './outlined-slices.ts'
+import { outlinedSlices, spacingOf } from './outlined-slices.ts'
 import type { Stack } from '../lesions/stack.ts'
 
 export type PartsOfLesion = {
@@ -20,6 +20,14 @@ export type PartsOfLesion = {
 export async function partsOfLesion(drawing: LesionDrawing, stack: Stack, options?: Parameters<typeof runJob>[2]): Promise<PartsOfLesion | undefined> {
   const parts = await runJob('parts', outlinedSlices(drawing, stack), options)
   return parts && { drawing, stack, parts }
+}
+
+/** Each outlined slice stands for its share of the lesion's height. */
+export function volumeOfPartsCm3({ drawing, stack }: PartsOfLesion, parts: readonly LesionPart[]): number {
+  const slices = outlinedSlices(drawing, stack)
+  const { column, row, slice } = spacingOf(stack) ?? { column: 0, row: 0, slice: 0 }
+  const height = ((slices.at(-1)!.slice - slices[0]!.slice + 1) / slices.length) * slice
+  return (parts.reduce((sum, { voxels }) => sum + voxels, 0) * column * row * height) / 1000
 }
 
 /** Images that are not in the stack were not looked at, and stay. */

@@ -22,16 +22,28 @@ export type Body = {
 /** Room for what grows by a voxel. */
 const MARGIN = 2
 
-/** Nothing where nothing is outlined. */
-export function bodyOf(outlined: readonly LesionSlice[]): Body | undefined {
-  const slices = outlined.toSorted((a, b) => a.slice - b.slice)
-  const [first, last] = [slices[0]?.slice, slices.at(-1)?.slice]
-  if (first === undefined || last === undefined) return undefined
+/** The voxels that a body is made of; `slices` in their order. */
+function gridAround(slices: readonly LesionSlice[]) {
+  const [first, last] = [slices[0]!.slice, slices.at(-1)!.slice]
   const box = boxAround(slices.map(({ region }) => region), MARGIN)
   const step = Math.max(1, box.width / BODY_SIDE, box.height / BODY_SIDE)
   const grid = { ...box, step, width: Math.ceil(box.width / step), height: Math.ceil(box.height / step) }
   const depth = Math.min(BODY_SIDE, last - first + 1)
-  const depthStep = (last - first + 1) / depth
+  return { first, last, grid, depth, depthStep: (last - first + 1) / depth }
+}
+
+/** Whether the lesion is too large for voxels as fine as the images. */
+export function isCoarse(slices: readonly LesionSlice[]): boolean {
+  if (slices.length === 0) return false
+  const { grid, depthStep } = gridAround(slices)
+  return grid.step > 1 || depthStep > 1
+}
+
+/** Nothing where nothing is outlined. */
+export function bodyOf(outlined: readonly LesionSlice[]): Body | undefined {
+  if (outlined.length === 0) return undefined
+  const slices = outlined.toSorted((a, b) => a.slice - b.slice)
+  const { first, last, grid, depth, depthStep } = gridAround(slices)
   const plane = grid.width * grid.height
   const inside = new Uint8Array(plane * depth)
 
@@ -45,5 +57,5 @@ export function bodyOf(outlined: readonly LesionSlice[]): Body | undefined {
     const before = slices[next - 1]?.slice ?? after
     inside.set(after <= slice ? outlines[next]! : blend(distancesAt(next - 1), distancesAt(next), (slice - before) / (after - before)), k * plane)
   }
-  return { from: [grid.x, grid.y, first], step: [step, step, depthStep], size: [grid.width, grid.height, depth], inside }
+  return { from: [grid.x, grid.y, first], step: [grid.step, grid.step, depthStep], size: [grid.width, grid.height, depth], inside }
 }

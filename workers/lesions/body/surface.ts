@@ -1,11 +1,10 @@
 /** The surface of a body, closed and smooth, around as much as its voxels hold. */
-import { cross, dot, minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
 import { smoothing } from '../../volume3d/smooth.ts'
 import { MOST_SURFACE_CELLS } from '../limits.ts'
 import { bodyOf, type Body, type LesionSlice } from './body.ts'
 import type { Spacing } from './diameters.ts'
 import { distancesOf } from './distances.ts'
+import { evened, normalsOf, sizeOf } from './mesh.ts'
 import { netOf, type Field } from './surface-net.ts'
 
 export type Surface = {
@@ -23,16 +22,14 @@ export type SurfaceRequest = {
   readonly spacing: Spacing
 }
 
-/** One for all parts. `isCoarse` where one is too large for voxels as fine as the images. */
-export function surfaceOfParts({ parts, spacing }: SurfaceRequest): Surface & { readonly isCoarse: boolean } {
-  const bodies = parts.flatMap((slices) => bodyOf(slices) ?? [])
-  const surfaces = bodies.map((body) => surfaceOf(body, spacing))
+/** One for all parts. */
+export function surfaceOfParts({ parts, spacing }: SurfaceRequest): Surface {
+  const surfaces = parts.flatMap((slices) => bodyOf(slices) ?? []).map((body) => surfaceOf(body, spacing))
   const starts = surfaces.map((_, index) => surfaces.slice(0, index).reduce((sum, { points }) => sum + points.length / 3, 0))
   return {
     points: joined(Float32Array, surfaces.map(({ points }) => points)),
     normals: joined(Float32Array, surfaces.map(({ normals }) => normals)),
     triangles: joined(Uint32Array, surfaces.map(({ triangles }, index) => triangles.map((point) => point + starts[index]!))),
-    isCoarse: bodies.some(({ step }) => step[0] > 1 || step[2] > 1),
   }
 }
 
@@ -56,7 +53,7 @@ export function surfaceOf(body: Body, spacing: Spacing): Surface {
   const { points, triangles } = netOf(field, levelAround(field.values, voxels * layers))
   // The field's first value stands in the middle of the voxel before the first one.
   for (let at = 0; at < points.length; at++) points[at] = corner[at % 3]! + points[at]! * size[at % 3]! - cell[at % 3]! / 2
-  const normals = normalsOf(points, triangles)
+  const normals = evened(normalsOf(points, triangles), triangles)
   // The net cuts corners, most of all those of small bodies.
   const { volume, area } = sizeOf(points, triangles)
   const short = (voxels * cell[0] * cell[1] * cell[2] - volume) / area
@@ -95,10 +92,17 @@ function fieldOf({ inside, size: [width, height, depth] }: Body, [column, row, s
     before = after
   }
   const field: Field = { values, size: [wide, high, (depth + 1) * layers + 1] }
-  for (const _ of smoothing(values, field.size));
+  const sharp = values.slice()
+  for (let time = 0; time < SMOOTHINGS; time++) for (const _ of smoothing(values, field.size));
+  // What is thin or small would be smoothed away.
+  for (let at = 0; at < values.length; at++) if (sharp[at]! < 0 && values[at]! > -KEPT * pixel) values[at] = -KEPT * pixel
   return { field, layers }
 }
 
+/** Enough for the stairs along the pixels to disappear. */
+const SMOOTHINGS = 3
+/** In pixels: how deep inside whatever was inside before stays at least. */
+const KEPT = 0.15
 const LEVELS = 4096
 
 /** Half-way between the values of as many as there should be cells inside, and the next one. */
@@ -116,37 +120,4 @@ function levelAround(values: Float32Array, cells: number): number {
   let next = last + 1
   while (next < LEVELS && counts[next] === 0) next++
   return lowest + ((last + next + 1) / 2) * width
-}
-
-function normalsOf(points: Float32Array, triangles: Uint32Array): Float32Array<ArrayBuffer> {
-  const normals = new Float32Array(points.length)
-  for (let at = 0; at < triangles.length; at += 3) {
-    const [a, b, c] = [triangles[at]! * 3, triangles[at + 1]! * 3, triangles[at + 2]! * 3]
-    const [ux, uy, uz] = [points[b]! - points[a]!, points[b + 1]! - points[a + 1]!, points[b + 2]! - points[a + 2]!]
-    const [vx, vy, vz] = [points[c]! - points[a]!, points[c + 1]! - points[a + 1]!, points[c + 2]! - points[a + 2]!]
-    for (const corner of [a, b, c]) {
-      normals[corner]! += uy * vz - uz * vy
-      normals[corner + 1]! += uz * vx - ux * vz
-      normals[corner + 2]! += ux * vy - uy * vx
-    }
-  }
-  for (let at = 0; at < normals.length; at += 3) {
-    const length = Math.hypot(normals[at]!, normals[at + 1]!, normals[at + 2]!) || 1
-    for (let axis = 0; axis < 3; axis++) normals[at + axis]! /= length
-  }
-  return normals
-}
-
-/** In mm³ and mm². */
-function sizeOf(points: Float32Array, triangles: Uint32Array): { volume: number; area: number } {
-  let [volume, area] = [0, 0]
-  // Seen from a point on it, or its distance from the corner of the stack would eat up the digits.
-  const pointAt = (index: number): Vector3 => [points[index * 3]! - points[0]!, points[index * 3 + 1]! - points[1]!, points[index * 3 + 2]! - points[2]!]
-  for (let at = 0; at < triangles.length; at += 3) {
-    const [a, b, c] = [pointAt(triangles[at]!), pointAt(triangles[at + 1]!), pointAt(triangles[at + 2]!)]
-    const across = cross(minus(b, a), minus(c, a))
-    volume += dot(a, across) / 6
-    area += Math.hypot(...across) / 2
-  }
-  return { volume, area }
 }

@@ -1,0 +1,35 @@
+import type { Vector3 } from '#shared/instance-record.ts'
+import type { Ring } from '../../../workers/lesions/body/rings.ts'
+import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
+import { minus } from '#shared/geometry/vectors.ts'
+import { seenAt, type Look } from './look.ts'
+import type { Scene } from './painter.ts'
+import styles from './lesion-preview.module.css'
+
+type FlatViewProps = { readonly rings: readonly Ring[]; readonly spacing: Spacing; readonly scene: Scene; readonly look: Look }
+
+/** The lines around a lesion, slice over slice: for machines without graphics, and for who likes it plain. */
+export function FlatView({ rings, spacing, scene: { middle, reach, plane }, look }: FlatViewProps) {
+  const pathOf = (points: readonly Vector3[]) => {
+    const places = points.map((point) => {
+      const [x, y] = seenAt(look, minus(point, middle))
+      return `${(100 * (1 + x / reach)).toFixed(1)} ${(100 * (1 - y / reach)).toFixed(1)}`
+    })
+    return `M${places.join('L')}Z`
+  }
+  return (
+    <svg viewBox="0 0 200 200" aria-hidden className={styles.flat}>
+      {plane && <path d={pathOf(plane)} fill="rgba(148,163,184,0.18)" stroke="rgba(148,163,184,0.45)" strokeWidth={0.6} />}
+      {rings.map(({ slice, isFilledIn, line }, index) => (
+        <path
+          key={index}
+          d={pathOf(line.map(([x, y]) => [x * spacing.column, y * spacing.row, (slice + 0.5) * spacing.slice]))}
+          fill="none"
+          {...(isFilledIn
+            ? { stroke: '#f87171', strokeWidth: 0.9, strokeDasharray: '3 2', opacity: 0.75 }
+            : { stroke: '#ef4444', strokeWidth: 1.4 })}
+        />
+      ))}
+    </svg>
+  )
+}

@@ -1,0 +1,142 @@
+import { useEffect, useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { isCoarse } from '../../../workers/lesions/body/body.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import { FeatureRatingButton } from '../../dialogs/index.ts'
+import { Dialog, Notice, Spinner } from '../../ui/index.ts'
+import { keepParts, volumeOfPartsCm3 } from '../body/lesion-parts.ts'
+import { stackFrameOf } from '../body/stack-frame.ts'
+import type { Stack } from '../lesions/stack.ts'
+import { FlatView } from './flat-view.tsx'
+import styles from './lesion-preview.module.css'
+import { lookOf, seenAt, surfaceAt, type Eye } from './look.ts'
+import { PartsList } from './parts-list.tsx'
+import { SolidView } from './solid-view.tsx'
+import { sliceCorners, spaceOf } from './space.ts'
+import { TurningView } from './turning-view.tsx'
+import { useCellCorner } from './use-cell-corner.ts'
+import { reportFailure, useLesionShapes, type PreviewedLesion } from './use-lesion-shapes.ts'
+
+type PartAction = 'remove' | 'keepOnly'
+
+type LesionPreviewProps = {
+  readonly viewportId: string
+  readonly stack: Stack
+  readonly instances: readonly InstanceRecord[]
+  /** The slice on screen, from 0. */
+  readonly slice: number
+  /** In whose corner it opens; without one in the middle of the window. */
+  readonly cell: Element | null
+  readonly lesion: PreviewedLesion
+  readonly others: readonly PreviewedLesion[]
+  /** A saved lesion is looked at together with the others, and stays as it is. */
+  readonly isSaved?: boolean
+  readonly onPartsChosen?: (action: PartAction) => void
+  readonly onClose: () => void
+}
+
+const FADED = 0.25
+const COMPANY = 0.55
+
+/** A lesion as a body that can be turned, and the parts that it falls into. */
+export function LesionPreview({
+  viewportId, stack, instances, slice, cell, lesion, others, isSaved = false, onPartsChosen, onClose,
+}: LesionPreviewProps) {
+  const { t } = useTranslation('viewer')
+  const [drawing, setDrawing] = useState<'solid' | 'flat' | 'failed'>('solid')
+  const [showsSlice, setShowsSlice] = useState(true)
+  const [showsAll, setShowsAll] = useState(isSaved)
+  const [selected, setSelected] = useState<number>()
+  const [note, setNote] = useState<string>()
+  const corner = useCellCorner(cell)
+  const isFlat = drawing !== 'solid'
+  const fail = (error: unknown) => {
+    reportFailure(error)
+    setDrawing('failed')
+  }
+  const { slices, spacing, found, views, arePartsShown, shapes, rings, isBuilding } =
+    useLesionShapes({ lesion, others, stack, showsAll, isFlat, looksForParts: !isSaved, onFailure: fail })
+  const frame = useMemo(() => stackFrameOf(instances, stack.spacingMm), [instances, stack])
+
+  const scene = useMemo(() => spacing && frame && {
+    ...spaceOf(slices, spacing),
+    plane: showsSlice ? sliceCorners(slices, slice, spacing) : undefined,
+    shapes: (shapes ?? []).map((shape, index) => ({
+      ...shape, opacity: shape.isOther ? COMPANY : arePartsShown && selected !== undefined && selected !== index ? FADED : 1,
+    })),
+  }, [spacing, frame, slices, showsSlice, slice, shapes, arePartsShown, selected])
+
+  const trouble = !scene ? 'noData' : drawing === 'failed' ? 'webglFallback' : undefined
+  useEffect(() => {
+    if (trouble) reportUsage({ type: 'volumeMeasured', step: 'error', reason: 'preview_failed' })
+  }, [trouble])
+
+  const select = (index: number | undefined) => {
+    setSelected(index === selected ? undefined : index)
+    setNote(undefined)
+  }
+  const pick = (x: number, y: number, eye: Eye) => {
+    if (!scene || !frame || !arePartsShown) return
+    const look = lookOf(eye, frame)
+    const [middleX, middleY] = seenAt(look, scene.middle)
+    select(surfaceAt(scene.shapes.map(({ surface }) => surface), look, middleX + x * scene.reach, middleY + y * scene.reach))
+  }
+  const choose = (action: PartAction) => {
+    const chosen = views[selected ?? -1]?.parts
+    if (!found || !chosen) return
+    const kept = action === 'keepOnly' ? chosen : found.parts.filter((part) => !chosen.includes(part))
+    const isDone = keepParts(viewportId, lesion.id, found, kept)
+    setSelected(undefined)
+    setNote(isDone ? t(`volumeMeasure.parts.${action === 'remove' ? 'removed' : 'keptOnly'}`) : t('volumeMeasure.slice.keepLargestChanged'))
+    if (isDone) onPartsChosen?.(action)
+  }
+
+  const title = t('volumeMeasure.slice.preview.title')
+  return (
+    <div style={corner}>
+      <Dialog title={title} closeLabel={t('volumeMeasure.close')} onClose={onClose} className={`${styles.preview} ${corner ? styles.inCell : ''}`}>
+        <div className={styles.content}>
+          <TurningView label={title} onClick={pick}>
+            {(eye) => (
+              <>
+                {scene && frame && !isFlat && <SolidView scene={scene} look={lookOf(eye, frame)} onFailure={fail} />}
+                {scene && frame && isFlat && <FlatView scene={scene} look={lookOf(eye, frame)} rings={rings ?? []} spacing={spacing!} />}
+                {!scene && <p>{t('volumeMeasure.slice.preview.noData')}</p>}
+                {isBuilding && (
+                  <div className={styles.building}>
+                    <Spinner label={t('volumeMeasure.slice.preview.building')} />
+                    <span aria-hidden>{t('volumeMeasure.slice.preview.building')}</span>
+                  </div>
+                )}
+              </>
+            )}
+          </TurningView>
+          <p className={styles.quiet}>{t('volumeMeasure.slice.preview.help')}</p>
+          {!isFlat && found && views.length > 0 && (
+            <PartsList views={views} volumeOf={({ parts }) => volumeOfPartsCm3(found, parts)} selected={selected} onSelect={select} onChoose={choose} />
+          )}
+          {!isFlat && found?.parts.length === 1 && <p>{t('volumeMeasure.parts.single')}</p>}
+          {note && <p role="status">{note}</p>}
+          {isCoarse(slices) && <Notice tone="warning">{t('volumeMeasure.slice.preview.capped')}</Notice>}
+          {trouble === 'webglFallback' && <Notice>{t('volumeMeasure.slice.preview.webglFallback')}</Notice>}
+          <div className={styles.choices}>
+            <Choice label={t('volumeMeasure.slice.preview.showPlane')} isOn={showsSlice} onChange={setShowsSlice} />
+            {others.length > 0 && <Choice label={t('volumeMeasure.slice.preview.showAllLesions')} isOn={showsAll} onChange={setShowsAll} />}
+            <Choice label={t('volumeMeasure.slice.preview.simpleView')} isOn={isFlat} onChange={(flat) => setDrawing(flat ? 'flat' : 'solid')} />
+          </div>
+          <FeatureRatingButton feature="volume_measure" />
+        </div>
+      </Dialog>
+    </div>
+  )
+}
+
+function Choice({ label, isOn, onChange }: { readonly label: string; readonly isOn: boolean; readonly onChange: (isOn: boolean) => void }) {
+  return (
+    <label>
+      <input type="checkbox" checked={isOn} onChange={({ target }) => onChange(target.checked)} />
+      {label}
+    </label>
+  )
+}

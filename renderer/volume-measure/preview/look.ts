@@ -1,0 +1,55 @@
+/** From where a lesion is looked at, and what is seen where. Lesions are told in mm along the columns, rows and slices of their stack. */
+import { cross, dot, turned } from '#shared/geometry/vectors.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import type { Surface } from '../../../workers/lesions/body/surface.ts'
+import type { StackFrame } from '../body/stack-frame.ts'
+
+/** Directions in the patient, of length 1. */
+export type Eye = { readonly right: Vector3; readonly up: Vector3 }
+
+const FRONT: Eye = { right: [1, 0, 0], up: [0, 0, 1] }
+
+/** As if the lesion were turned by hand: to the right, and towards whoever looks. */
+export function turnedBy({ right, up }: Eye, toRight: number, toViewer: number): Eye {
+  const side = turned(right, up, -toRight)
+  return { right: side, up: turned(up, side, -toViewer) }
+}
+
+/** From the front, a little from the left and from above: a lesion shows its slices and its height. */
+export const FIRST_EYE = turnedBy(FRONT, 0.6, 0.45)
+
+/** Where each axis of the stack goes: to the right, up and towards the viewer. */
+export type Look = readonly [column: Vector3, row: Vector3, slice: Vector3]
+
+export function lookOf({ right, up }: Eye, { column, row, slice }: StackFrame): Look {
+  const near = cross(right, up)
+  const seen = (step: Vector3): Vector3 => [right, up, near].map((way) => dot(step, way) / Math.hypot(...step)) as unknown as Vector3
+  return [seen(column), seen(row), seen(slice)]
+}
+
+export const seenAt = (look: Look, [x, y, z]: Vector3): Vector3 =>
+  [0, 1, 2].map((part) => x * look[0][part]! + y * look[1][part]! + z * look[2][part]!) as unknown as Vector3
+
+/** The surface that is met first at a place of the view, told in mm from the stack's first corner. Nothing beside them all. */
+export function surfaceAt(surfaces: readonly Surface[], look: Look, x: number, y: number): number | undefined {
+  let [nearest, found] = [-Infinity, -1]
+  for (const [index, { points, triangles }] of surfaces.entries()) {
+    const seen = new Float32Array(points.length)
+    for (let at = 0; at < points.length; at += 3) {
+      for (let part = 0; part < 3; part++) {
+        seen[at + part] = points[at]! * look[0][part]! + points[at + 1]! * look[1][part]! + points[at + 2]! * look[2][part]!
+      }
+    }
+    for (let at = 0; at < triangles.length; at += 3) {
+      const [a, b, c] = [triangles[at]! * 3, triangles[at + 1]! * 3, triangles[at + 2]! * 3]
+      const side = (from: number, to: number) => (seen[to]! - seen[from]!) * (y - seen[from + 1]!) - (seen[to + 1]! - seen[from + 1]!) * (x - seen[from]!)
+      const [ab, bc, ca] = [side(a, b), side(b, c), side(c, a)]
+      if (!(ab >= 0 && bc >= 0 && ca >= 0) && !(ab <= 0 && bc <= 0 && ca <= 0)) continue
+      const near = Math.max(seen[a + 2]!, seen[b + 2]!, seen[c + 2]!)
+      if (near <= nearest) continue
+      nearest = near
+      found = index
+    }
+  }
+  return found < 0 ? undefined : found
+}

@@ -1,0 +1,27 @@
+/** How the parts of a lesion are offered: each by itself, and what is hardly worth a look together. */
+import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
+import { MOST_PARTS_SHOWN, SMALL_BIT_SHARE } from '../limits.ts'
+import { VOLUME_RESULT_COLORS } from '../lesions/lesion-list.ts'
+
+export type PartView = {
+  /** One, unless these are small bits. */
+  readonly parts: readonly LesionPart[]
+  readonly areBits: boolean
+  readonly color: string
+}
+
+const BITS_COLOR = 'rgb(148, 163, 184)'
+
+/** None for a lesion in one piece. The largest comes first and has the colour of the lesion. */
+export function partViewsOf(parts: readonly LesionPart[], color: string): readonly PartView[] {
+  const [largest] = parts
+  if (!largest || parts.length < 2) return []
+  const colors = [color, ...VOLUME_RESULT_COLORS.filter((each) => each !== color)]
+  const isBit = ({ voxels }: LesionPart, index: number) => index >= MOST_PARTS_SHOWN || voxels < largest.voxels * SMALL_BIT_SHARE
+  const bits = parts.filter(isBit)
+  const single = bits.length > 1 ? parts.filter((part) => !bits.includes(part)) : parts
+  return [
+    ...single.map((part, index): PartView => ({ parts: [part], areBits: false, color: colors[index % colors.length]! })),
+    ...(bits.length > 1 ? [{ parts: bits, areBits: true, color: BITS_COLOR }] : []),
+  ]
+}

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import type { Vector3 } from '#shared/instance-record.ts'
+import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
+import type { Surface } from '../../../workers/lesions/body/surface.ts'
+import { FIRST_EYE, lookOf, surfaceAt, turnedBy } from './look.ts'
+import { partViewsOf } from './part-views.ts'
+
+const part = (voxels: number): LesionPart => ({ voxels, core: 0, slices: [] })
+
+test.each<[string, number[], (number | 'bits')[][]]>([
+  ['one part: nothing to choose', [500], []],
+  ['a single small one stands for itself', [5000, 400, 1], [[5000], [400], [1]]],
+  ['small ones are offered together', [5000, 400, 4, 1], [[5000], [400], ['bits', 4, 1]]],
+  ['so are the last of many', Array(9).fill(50), [[50], [50], [50], [50], [50], [50], [50], ['bits', 50, 50]]],
+])('%s', (_, sizes, expected) => {
+  const views = partViewsOf(sizes.map(part), 'rgb(37, 99, 235)')
+  expect(views.map(({ parts, areBits }) => [...(areBits ? ['bits'] : []), ...parts.map(({ voxels }) => voxels)])).toEqual(expected)
+  expect(new Set(views.map(({ color }) => color)).size).toBe(views.length)
+  if (views[0]) expect(views[0].color).toBe('rgb(37, 99, 235)')
+})
+
+const AXIAL = { first: [0, 0, 0], column: [2, 0, 0], row: [0, 2, 0], slice: [0, 0, -5] } as const
+
+test('a lesion is seen as it lies in the patient, whichever way its slices run', () => {
+  const front = { right: [1, 0, 0], up: [0, 0, 1] } as const
+  const [column, row, slice] = lookOf(front, AXIAL)
+  // Along the rows to the right, down a column away from the viewer, from slice to slice to the feet.
+  for (const [axis, way] of [column, row, slice].entries()) for (let at = 0; at < 3; at++) expect(way[at]).toBeCloseTo([[1, 0, 0], [0, 0, -1], [0, -1, 0]][axis]![at]!)
+  const turned = turnedBy(turnedBy(FIRST_EYE, 0.3, -0.2), -1, 2)
+  expect(Math.hypot(...turned.right)).toBeCloseTo(1)
+  expect(turned.right.reduce((sum, each, at) => sum + each * turned.up[at]!, 0)).toBeCloseTo(0)
+})
+
+test('a click meets the surface in front', () => {
+  const triangle = (z: number): Surface => ({ points: Float32Array.from([0, 0, z, 4, 0, z, 0, 4, z]), normals: new Float32Array(9), triangles: Uint32Array.from([0, 1, 2]) })
+  const straight: readonly [Vector3, Vector3, Vector3] = [[1, 0, 0], [0, 1, 0], [0, 0, 1]]
+  expect(surfaceAt([triangle(1), triangle(5), triangle(3)], straight, 1, 1)).toBe(1)
+  expect(surfaceAt([triangle(1)], straight, 3, 3)).toBeUndefined()
+})

@@ -1,0 +1,37 @@
+import { useEffectEvent, useLayoutEffect, useRef } from 'react'
+import type { Look } from './look.ts'
+import { createPainter, type Painter, type Scene } from './painter.ts'
+import styles from './lesion-preview.module.css'
+
+type SolidViewProps = { readonly scene: Scene; readonly look: Look; readonly onFailure: (error: unknown) => void }
+
+/** Fills its place with a picture of surfaces. Without graphics, or once they are lost, somebody else has to draw. */
+export function SolidView({ scene, look, onFailure }: SolidViewProps) {
+  const place = useRef<HTMLDivElement>(null)
+  const painter = useRef<Painter>(undefined)
+  const fail = useEffectEvent(onFailure)
+  const draw = useEffectEvent(() => painter.current?.draw(scene, look))
+  useLayoutEffect(() => {
+    // A canvas that has given its context back never gets another one.
+    const canvas = document.createElement('canvas')
+    place.current!.replaceChildren(canvas)
+    const size = new ResizeObserver(() => {
+      canvas.width = canvas.clientWidth * devicePixelRatio
+      canvas.height = canvas.clientHeight * devicePixelRatio
+      draw()
+    })
+    try {
+      painter.current = createPainter(canvas, () => fail(new Error('webgl_context_lost')))
+      size.observe(canvas)
+    } catch (error) {
+      fail(error)
+    }
+    return () => {
+      size.disconnect()
+      painter.current?.end()
+      painter.current = undefined
+    }
+  }, [])
+  useLayoutEffect(() => painter.current?.draw(scene, look), [scene, look])
+  return <div ref={place} aria-hidden className={styles.solid} />
+}

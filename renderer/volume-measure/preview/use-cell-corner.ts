@@ -1,0 +1,24 @@
+import { useLayoutEffect, useState, type CSSProperties } from 'react'
+import { cellTopRightFixedStyle } from '../cell-float.ts'
+
+/** Where the upper right corner of the cell is, for a style sheet; it may move and change its size. */
+export function useCellCorner(cell: Element | null): CSSProperties | undefined {
+  const [corner, setCorner] = useState<CSSProperties>()
+  useLayoutEffect(() => {
+    if (!cell) return undefined
+    const measure = () => {
+      const { top, right, maxHeight } = cellTopRightFixedStyle(cell)
+      setCorner({ '--top': `${top}px`, '--right': `${right}px`, '--max-height': `${maxHeight}px` } as CSSProperties)
+    }
+    const end = new AbortController()
+    const size = new ResizeObserver(measure)
+    size.observe(cell)
+    window.addEventListener('resize', measure, { signal: end.signal })
+    window.addEventListener('scroll', measure, { signal: end.signal, capture: true })
+    return () => {
+      end.abort()
+      size.disconnect()
+    }
+  }, [cell])
+  return cell ? corner : undefined
+}

@@ -1,0 +1,85 @@
+/** What the 3-D view of a lesion is made of. All of it is worked out beside the page, and anew when the lesion changes. */
+import { useMemo } from 'react'
+import type { Vector3 } from '#shared/instance-record.ts'
+import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
+import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
+import type { Surface } from '../../../workers/lesions/body/surface.ts'
+import { runJob } from '../../../workers/lesions/run/run-job.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import { partsOfLesion } from '../body/lesion-parts.ts'
+import { outlinedSlices, spacingOf } from '../body/outlined-slices.ts'
+import type { Lesion } from '../lesions/lesion.ts'
+import type { Stack } from '../lesions/stack.ts'
+import { partViewsOf } from './part-views.ts'
+import { useWork } from './use-work.ts'
+
+export type PreviewedLesion = Pick<Lesion, 'id' | 'color' | 'drawing'>
+
+export type LesionShape = {
+  readonly surface: Surface
+  readonly color: Vector3
+  /** One that is shown for company. */
+  readonly isOther: boolean
+}
+
+type Shown = {
+  readonly lesion: PreviewedLesion
+  readonly others: readonly PreviewedLesion[]
+  readonly stack: Stack
+  readonly showsAll: boolean
+  readonly isFlat: boolean
+  readonly looksForParts: boolean
+  readonly onFailure: (error: unknown) => void
+}
+
+type ToBuild = {
+  readonly bodies: readonly { readonly color: string; readonly parts: readonly (readonly LesionSlice[])[]; readonly isOther: boolean }[]
+  readonly spacing: Spacing
+}
+
+/** From "rgb(220, 38, 38)", as shares of 1. */
+const sharesOf = (color: string) => [...color.matchAll(/\d+/g)].slice(0, 3).map(([part]) => Number(part) / 255) as unknown as Vector3
+
+/** One after the other: each may take much memory meanwhile. */
+async function build({ bodies, spacing }: ToBuild, signal: AbortSignal): Promise<readonly LesionShape[]> {
+  const shapes: LesionShape[] = []
+  for (const { color, parts, isOther } of bodies) {
+    shapes.push({ surface: await runJob('surface', { parts, spacing }, { signal }), color: sharesOf(color), isOther })
+  }
+  return shapes
+}
+
+export const reportFailure = (error: unknown): void => reportUsage({ type: 'appError', area: 'volume_measure', code: 'other', error })
+
+export function useLesionShapes({ lesion: { drawing, color }, others, stack, showsAll, isFlat, looksForParts, onFailure }: Shown) {
+  const slices = useMemo(() => outlinedSlices(drawing, stack), [drawing, stack])
+  const spacing = useMemo(() => spacingOf(stack), [stack])
+  const isEmpty = slices.length === 0 || !spacing
+
+  const toDivide = useMemo(() => (looksForParts && !isEmpty ? { drawing, stack } : undefined), [looksForParts, isEmpty, drawing, stack])
+  const found = useWork(toDivide, (input, signal) => partsOfLesion(input.drawing, input.stack, { signal }), reportFailure)
+  const views = useMemo(() => partViewsOf(found.result?.parts ?? [], color), [found.result, color])
+
+  const toBuild = useMemo((): ToBuild | undefined => {
+    if (isEmpty || isFlat || found.isWorking) return undefined
+    const whole = [{ color, parts: [slices], isOther: false }]
+    const parts = views.map((view) => ({ color: view.color, parts: view.parts.map((part) => part.slices), isOther: false }))
+    const company = others.map((other) => ({ color: other.color, parts: [outlinedSlices(other.drawing, stack)], isOther: true }))
+    const bodies = showsAll ? [...whole, ...company.filter(({ parts: [first] }) => first!.length > 0)] : views.length > 0 ? parts : whole
+    return { bodies, spacing }
+  }, [isEmpty, isFlat, found.isWorking, showsAll, views, others, stack, slices, color, spacing])
+  const shapes = useWork(toBuild, build, onFailure)
+  const rings = useWork(isFlat && !isEmpty ? slices : undefined, (input, signal) => runJob('rings', input, { signal }), reportFailure)
+
+  return {
+    slices,
+    spacing: isEmpty ? undefined : spacing,
+    found: found.result,
+    views,
+    /** Each shape is one of the views. */
+    arePartsShown: views.length > 0 && !showsAll && !isFlat,
+    shapes: shapes.result,
+    rings: rings.result,
+    isBuilding: isFlat ? rings.isWorking : found.isWorking || shapes.isWorking,
+  }
+}

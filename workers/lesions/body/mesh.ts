@@ -1,0 +1,60 @@
+/** What follows from the triangles of a surface. Each names three points; each point takes three numbers. */
+import { cross, dot, minus } from '#shared/geometry/vectors.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+
+const EVENINGS = 4
+
+/** Of length 1, towards whoever sees the corners run anticlockwise. */
+export function normalsOf(points: Float32Array, triangles: Uint32Array): Float32Array<ArrayBuffer> {
+  const normals = new Float32Array(points.length)
+  for (let at = 0; at < triangles.length; at += 3) {
+    const [a, b, c] = [triangles[at]! * 3, triangles[at + 1]! * 3, triangles[at + 2]! * 3]
+    const [ux, uy, uz] = [points[b]! - points[a]!, points[b + 1]! - points[a + 1]!, points[b + 2]! - points[a + 2]!]
+    const [vx, vy, vz] = [points[c]! - points[a]!, points[c + 1]! - points[a + 1]!, points[c + 2]! - points[a + 2]!]
+    for (const corner of [a, b, c]) {
+      normals[corner]! += uy * vz - uz * vy
+      normals[corner + 1]! += uz * vx - ux * vz
+      normals[corner + 2]! += ux * vy - uy * vx
+    }
+  }
+  return ofLengthOne(normals)
+}
+
+/** Each normal becomes more like those around it: what light shows of steps too small to see otherwise is gone. */
+export function evened(normals: Float32Array<ArrayBuffer>, triangles: Uint32Array): Float32Array<ArrayBuffer> {
+  let before = normals
+  for (let time = 0; time < EVENINGS; time++) {
+    const after = new Float32Array(before.length)
+    for (let at = 0; at < triangles.length; at += 3) {
+      const corners = [triangles[at]! * 3, triangles[at + 1]! * 3, triangles[at + 2]! * 3] as const
+      for (let axis = 0; axis < 3; axis++) {
+        const sum = before[corners[0] + axis]! + before[corners[1] + axis]! + before[corners[2] + axis]!
+        for (const corner of corners) after[corner + axis]! += sum
+      }
+    }
+    before = ofLengthOne(after)
+  }
+  return before
+}
+
+function ofLengthOne(normals: Float32Array<ArrayBuffer>): Float32Array<ArrayBuffer> {
+  for (let at = 0; at < normals.length; at += 3) {
+    const length = Math.hypot(normals[at]!, normals[at + 1]!, normals[at + 2]!) || 1
+    for (let axis = 0; axis < 3; axis++) normals[at + axis]! /= length
+  }
+  return normals
+}
+
+/** In mm³ and mm². */
+export function sizeOf(points: Float32Array, triangles: Uint32Array): { volume: number; area: number } {
+  let [volume, area] = [0, 0]
+  // Seen from a point on it, or its distance from the corner of the stack would eat up the digits.
+  const pointAt = (index: number): Vector3 => [points[index * 3]! - points[0]!, points[index * 3 + 1]! - points[1]!, points[index * 3 + 2]! - points[2]!]
+  for (let at = 0; at < triangles.length; at += 3) {
+    const [a, b, c] = [pointAt(triangles[at]!), pointAt(triangles[at + 1]!), pointAt(triangles[at + 2]!)]
+    const across = cross(minus(b, a), minus(c, a))
+    volume += dot(a, across) / 6
+    area += Math.hypot(...across) / 2
+  }
+  return { volume, area }
+}
