@@ -5,13 +5,12 @@ import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
-import { reportUsage } from '../../analytics/index.ts'
 import { partsOfLesion } from '../body/lesion-parts.ts'
 import { outlinedSlices, spacingOf } from '../body/outlined-slices.ts'
 import type { Lesion } from '../lesions/lesion.ts'
 import type { Stack } from '../lesions/stack.ts'
 import { partViewsOf } from './part-views.ts'
-import { useWork } from './use-work.ts'
+import { reportFailure, useWork } from '../body/use-work.ts'
 
 export type PreviewedLesion = Pick<Lesion, 'id' | 'color' | 'drawing'>
 
@@ -48,8 +47,6 @@ async function build({ bodies, spacing }: ToBuild, signal: AbortSignal): Promise
   }
   return shapes
 }
-
-export const reportFailure = (error: unknown): void => reportUsage({ type: 'appError', area: 'volume_measure', code: 'other', error })
 
 export function useLesionShapes({ lesion: { drawing, color }, others, stack, showsAll, isFlat, looksForParts, onFailure }: Shown) {
   const slices = useMemo(() => outlinedSlices(drawing, stack), [drawing, stack])

@@ -1,0 +1,83 @@
+import { useLayoutEffect, useRef } from 'react'
+import { minus } from '#shared/geometry/vectors.ts'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { addPictureLayer, cellView, followPictures } from '../../imaging/index.ts'
+import styles from './cut-layer.module.css'
+import { BORDER, cutThrough, INSIDE, type CutArea, type CutPlane } from './cut-through.ts'
+import { placeInPatient, placeInStack, type StackFrame } from './stack-frame.ts'
+import type { PlacedBody } from './use-lesion-body.ts'
+
+/** In px, along each side of a cell. */
+const CELL = 2
+/** From 0 to 255. */
+const FILL = 64
+const LINE = 217
+
+type CutLayerProps = {
+  readonly viewportId: string
+  readonly placed: PlacedBody
+  /** Like "rgb(220, 38, 38)". */
+  readonly color: string
+}
+
+/** On a plane that the series was not acquired in: where it cuts through the lesion. */
+export function CutLayer({ viewportId, placed, color }: CutLayerProps) {
+  const layer = useRef<HTMLCanvasElement>(null)
+  useLayoutEffect(() => {
+    const canvas = layer.current!
+    const draw = () => drawCut(canvas, viewportId, placed, color)
+    draw()
+    const stops = [
+      followPictures(viewportId, draw),
+      addPictureLayer(viewportId, {
+        above: 'drawings',
+        take({ measurements }) {
+          if (!measurements) return undefined
+          draw()
+          const copy = new OffscreenCanvas(canvas.width, canvas.height)
+          copy.getContext('2d')!.drawImage(canvas, 0, 0)
+          return (context) => {
+            context.imageSmoothingEnabled = false
+            context.drawImage(copy, 0, 0, copy.width * CELL, copy.height * CELL)
+          }
+        },
+      }),
+    ]
+    return () => stops.forEach((stop) => stop())
+  }, [viewportId, placed, color])
+  return <canvas ref={layer} aria-hidden className={styles.cut} />
+}
+
+function drawCut(canvas: HTMLCanvasElement, viewportId: string, { body, frame }: PlacedBody, color: string): void {
+  const { left, top, width, height } = canvas.parentElement!.getBoundingClientRect()
+  const [columns, rows] = [Math.max(1, Math.ceil(width / CELL)), Math.max(1, Math.ceil(height / CELL))]
+  // A new size makes it empty, too.
+  Object.assign(canvas, { width: columns, height: rows })
+  Object.assign(canvas.style, { width: `${columns * CELL}px`, height: `${rows * CELL}px` })
+  const view = cellView(viewportId)
+  if (!view?.isRebuilt) return
+  const placeAt = (column: number, row: number) => {
+    const point = view.patientPointAt({ clientX: left + column * CELL, clientY: top + row * CELL })
+    return point && placeInStack(frame, point)
+  }
+  const [start, right, down] = [placeAt(0, 0), placeAt(1, 0), placeAt(0, 1)]
+  const area = areaOf(body, frame, view.placeOf, columns, rows)
+  if (!start || !right || !down || !area) return
+  const plane: CutPlane = { start, right: minus(right, start), down: minus(down, start) }
+  const [red = 0, green = 0, blue = 0] = [...color.matchAll(/\d+/g)].map(Number)
+  const picture = new ImageData(area.width, area.height)
+  for (const [at, cell] of cutThrough(body, plane, area).entries()) {
+    if (cell === INSIDE || cell === BORDER) picture.data.set([red, green, blue, cell === BORDER ? LINE : FILL], at * 4)
+  }
+  canvas.getContext('2d')!.putImageData(picture, area.left, area.top)
+}
+
+/** The cells that the body can reach; nothing where none of them is in sight. */
+function areaOf({ from, step, size }: PlacedBody['body'], frame: StackFrame, placeOf: (point: Vector3) => readonly [number, number] | undefined, columns: number, rows: number): CutArea | undefined {
+  const corners = Array.from({ length: 8 }, (_, corner) =>
+    placeOf(placeInPatient(frame, from.map((start, axis) => start + ((corner >> axis) & 1) * size[axis]! * step[axis]!) as unknown as Vector3)))
+  const [xs, ys] = [0, 1].map((axis) => corners.map((place) => (place?.[axis] ?? NaN) / CELL)) as [number[], number[]]
+  const [left, top] = [Math.max(0, Math.floor(Math.min(...xs)) - 1), Math.max(0, Math.floor(Math.min(...ys)) - 1)]
+  const [right, bottom] = [Math.min(columns, Math.ceil(Math.max(...xs)) + 1), Math.min(rows, Math.ceil(Math.max(...ys)) + 1)]
+  return right > left && bottom > top ? { left, top, width: right - left, height: bottom - top } : undefined
+}

@@ -1,0 +1,32 @@
+import { useMemo, useState } from 'react'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { Body, LesionSlice } from '../../../workers/lesions/body/body.ts'
+import { runJob } from '../../../workers/lesions/run/run-job.ts'
+import type { LesionDrawing } from '../lesions/lesion.ts'
+import type { Stack } from '../lesions/stack.ts'
+import { outlinedSlices } from './outlined-slices.ts'
+import { stackFrameOf, type StackFrame } from './stack-frame.ts'
+import { reportFailure, useWork } from './use-work.ts'
+
+/** Who draws stroke after stroke gets one body for them all. */
+const WAIT_MS = 200
+
+export type PlacedBody = { readonly body: Body; readonly frame: StackFrame }
+
+async function build({ slices }: { readonly slices: readonly LesionSlice[] }, signal: AbortSignal): Promise<Body | undefined> {
+  await new Promise((resolve) => setTimeout(resolve, WAIT_MS))
+  return runJob('body', slices, { signal })
+}
+
+/** The lesion as it lies in the patient. Nothing while it is worked out, and for images that don't say where they lie. */
+export function useLesionBody(drawing: LesionDrawing, stack: Stack, instances: readonly InstanceRecord[], isWanted: boolean) {
+  const [attempt, setAttempt] = useState(0)
+  const input = useMemo(
+    () => (isWanted && stack.spacingMm ? { slices: outlinedSlices(drawing, stack), attempt } : undefined),
+    [isWanted, drawing, stack, attempt],
+  )
+  const { result: body, hasFailed = false } = useWork(input, build, reportFailure)
+  const frame = useMemo(() => stackFrameOf(instances, stack.spacingMm), [instances, stack])
+  const placed = useMemo((): PlacedBody | undefined => (body && frame ? { body, frame } : undefined), [body, frame])
+  return { placed, hasFailed, retry: () => setAttempt(attempt + 1) }
+}
