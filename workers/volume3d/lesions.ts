@@ -1,8 +1,9 @@
 /** Lesions as they were outlined, slice by slice, made into bodies with a smooth surface. */
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import { blend, distancesOf } from '../distances.ts'
+import { smoothing } from '../smooth.ts'
 import { maskOf } from './cut.ts'
 import type { LesionOutlines } from './messages.ts'
-import { smoothing } from './smooth.ts'
 
 type Triple = readonly [number, number, number]
 
@@ -40,6 +41,7 @@ export function markLesions(lesions: readonly LesionOutlines[], { columns, rows,
         for (let at = 0; at < plane; at++) if (pixels[at] === 1) coverage[start + at] = 255 - coverage[start + at]!
       }
     }
+    fillBetween(lesion.map(({ slice }) => slice - from[2]), coverage, size)
     const sharp = coverage.slice()
     for (let time = 0; time < SMOOTHINGS; time++) for (const _ of smoothing(coverage, size));
     for (let at = 0; at < coverage.length; at++) {
@@ -51,4 +53,16 @@ export function markLesions(lesions: readonly LesionOutlines[], { columns, rows,
     }
   }
   return { from, size, coverageAndNumber: marked }
+}
+
+/** Slices that nobody has outlined, between others of the lesion: it changes evenly from one to the next. */
+function fillBetween(outlined: readonly number[], coverage: Uint8Array, [width, height]: Triple): void {
+  const slices = outlined.toSorted((a, b) => a - b)
+  const planeOf = (slice: number) => coverage.subarray(slice * width * height, (slice + 1) * width * height)
+  for (const [index, next] of slices.entries()) {
+    const before = slices[index - 1] ?? next
+    if (next - before < 2) continue
+    const [from, to] = [before, next].map((slice) => distancesOf(planeOf(slice).map((value) => value && 1), width, height)) as [Float32Array, Float32Array]
+    for (let slice = before + 1; slice < next; slice++) planeOf(slice).set(blend(from, to, (slice - before) / (next - before)).map((value) => value * 255))
+  }
 }

@@ -5,7 +5,7 @@ import { addToBlocks, blocksOf, distances } from './blocks.ts'
 import { cutting, maskOf } from './cut.ts'
 import { writeHalfFloats } from './half-floats.ts'
 import { markLesions } from './lesions.ts'
-import { smoothing } from './smooth.ts'
+import { smoothing } from '../smooth.ts'
 
 const grid = (columns: number, rows: number, slices: number): VolumeGrid => ({
   columns, rows, slices, origin: [0, 0, 0], spacing: [1, 1, 1], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]],
@@ -72,4 +72,14 @@ it('makes a body of a lesion on a single slice, with its hole, and knows two of 
   }
   expect([at(4, 4, 5), at(9, 9, 5)[0], at(4, 4, 7)[0], at(20, 20, 5)]).toEqual([[true, 0], false, false, [true, 1]])
   expect(markLesions([[]], grid(3, 3, 3))).toBeUndefined()
+})
+
+it('goes on with a lesion where slices between its outlines have none', () => {
+  const square = (from: number, to: number) => [[from, from], [to, from], [to, to], [from, to]] as const
+  const { from, size, coverageAndNumber } = markLesions([[{ slice: 8, polygons: [square(4, 24)] }, { slice: 4, polygons: [square(10, 18)] }]], grid(30, 30, 12))!
+  const widthOn = (slice: number) => {
+    const start = ((slice - from[2]) * size[1] + 14 - from[1]) * size[0]
+    return Array.from({ length: size[0] }, (_, column) => coverageAndNumber[(start + column) * 2]!).filter((coverage) => coverage > 127).length
+  }
+  expect([4, 5, 6, 7, 8].map(widthOn)).toEqual([8, 12, 14, 18, 20])
 })

@@ -10,7 +10,7 @@ import type { FromPainter, LesionOutlines, Scene, ToPainter } from './messages.t
 import { computeMrIntensityRange, computeMrMipWindow, MR_FALLBACK_RANGE } from './mr-range.ts'
 import { createPainter, type Painter, type Stroke } from './painter.ts'
 import { pick } from './pick.ts'
-import { smoothing } from './smooth.ts'
+import { smoothing } from '../smooth.ts'
 import { joined, writing, type VoxelStore } from './voxel-store.ts'
 
 const tell = (message: FromPainter, transfer: Transferable[] = []) => postMessage(message, { transfer })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { bodyOf, type LesionSlice } from './body.ts'
 import { areaOf, FINE, regionOf, type Region, type Resolution } from '../region.ts'
-import { regionBetween } from './region-between.ts'
+import { regionsBetween } from './region-between.ts'
 
 /** A disc around (60, 60), in pixels. */
 export function disc(radius: number, resolution: Resolution = FINE, centre = 60): Region {
@@ -18,13 +18,13 @@ test.each([
   ['grown', 0.25, disc(10, 1), disc(20, 1), 12.5],
   ['too large for the finest cells', 0.5, disc(50), disc(58), 54],
 ])('what is %s changes evenly from slice to slice', (_, share, from, to, radius) => {
-  const between = regionBetween(from, to, share)!
+  const between = regionsBetween({ from, to, shares: [share] })[0]!
   expect(between.resolution).toBe(FINE)
   expect(Math.sqrt(areaOf(between) / Math.PI)).toBeCloseTo(radius, 0)
 })
 
 test('regions that lie apart leave nothing half-way', () => {
-  expect(regionBetween(disc(5, FINE, 20), disc(5, FINE, 90), 0.5)).toBeUndefined()
+  expect(regionsBetween({ from: disc(5, FINE, 20), to: disc(5, FINE, 90), shares: [0.5] })).toEqual([undefined])
 })
 
 const areas = (slices: readonly LesionSlice[]) => {

@@ -1,5 +1,5 @@
 /** A lesion as a body: its outlined slices, and what lies between them. */
-import { blend, distancesOf } from './distances.ts'
+import { blend, distancesOf } from '../../distances.ts'
 import { BODY_SIDE } from '../limits.ts'
 import type { Region } from '../region.ts'
 import { boxAround, sample } from './sample.ts'

@@ -1,14 +1,12 @@
-import { blend, distancesOf } from './distances.ts'
+import { blend, distancesOf } from '../../distances.ts'
 import { MOST_CELLS_BETWEEN } from '../limits.ts'
 import { FINE, regionOf, type Region, type Resolution } from '../region.ts'
 import { boxAround, sample, withStep } from './sample.ts'
 
-/** What a lesion covers on a slice that is not outlined, so far (0 to 1) on the way between two that are. */
-export const regionBetween = (from: Region, to: Region, share: number): Region | undefined => regionsBetween({ from, to, shares: [share] })[0]
-
-/** Two outlined slices, and how far those between them are on the way. */
+/** Two outlined slices, and how far (0 to 1) those between them are on the way. */
 export type Gap = { readonly from: Region; readonly to: Region; readonly shares: readonly number[] }
 
+/** What a lesion covers on slices that nobody has outlined. */
 export function regionsBetween({ from, to, shares }: Gap): readonly (Region | undefined)[] {
   const box = boxAround([from, to])
   const resolutions: readonly Resolution[] = [FINE, 4, 2, 1]
