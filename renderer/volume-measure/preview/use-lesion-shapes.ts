@@ -1,5 +1,5 @@
 /** What the 3-D view of a lesion is made of. All of it is worked out beside the page, and anew when the lesion changes. */
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import type { Vector3 } from '#shared/instance-record.ts'
 import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
@@ -7,10 +7,10 @@ import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { partsOfLesion } from '../body/lesion-parts.ts'
 import { outlinedSlices, spacingOf } from '../body/outlined-slices.ts'
+import { reportFailure, useWork } from '../body/use-work.ts'
 import type { Lesion } from '../lesions/lesion.ts'
 import type { Stack } from '../lesions/stack.ts'
 import { partViewsOf } from './part-views.ts'
-import { reportFailure, useWork } from '../body/use-work.ts'
 
 export type PreviewedLesion = Pick<Lesion, 'id' | 'color' | 'drawing'>
 
@@ -36,6 +36,8 @@ type ToBuild = {
   readonly spacing: Spacing
 }
 
+const NOBODY: readonly PreviewedLesion[] = []
+
 /** From "rgb(220, 38, 38)", as shares of 1. */
 const sharesOf = (color: string) => [...color.matchAll(/\d+/g)].slice(0, 3).map(([part]) => Number(part) / 255) as unknown as Vector3
 
@@ -48,6 +50,15 @@ async function build({ bodies, spacing }: ToBuild, signal: AbortSignal): Promise
   return shapes
 }
 
+/** The list from before for as long as it names the same: whoever shows them may make a new one each time. */
+function useSameList(lesions: readonly PreviewedLesion[]): readonly PreviewedLesion[] {
+  const [before, setBefore] = useState(lesions)
+  const isSame = lesions.length === before.length && lesions.every(({ drawing, color }, index) => drawing === before[index]!.drawing && color === before[index]!.color)
+  if (isSame) return before
+  setBefore(lesions)
+  return lesions
+}
+
 export function useLesionShapes({ lesion: { drawing, color }, others, stack, showsAll, isFlat, looksForParts, onFailure }: Shown) {
   const slices = useMemo(() => outlinedSlices(drawing, stack), [drawing, stack])
   const spacing = useMemo(() => spacingOf(stack), [stack])
@@ -57,14 +68,15 @@ export function useLesionShapes({ lesion: { drawing, color }, others, stack, sho
   const found = useWork(toDivide, (input, signal) => partsOfLesion(input.drawing, input.stack, { signal }), reportFailure)
   const views = useMemo(() => partViewsOf(found.result?.parts ?? [], color), [found.result, color])
 
+  const companions = useSameList(showsAll ? others : NOBODY)
   const toBuild = useMemo((): ToBuild | undefined => {
     if (isEmpty || isFlat || found.isWorking) return undefined
     const whole = [{ color, parts: [slices], isOther: false }]
     const parts = views.map((view) => ({ color: view.color, parts: view.parts.map((part) => part.slices), isOther: false }))
-    const company = others.map((other) => ({ color: other.color, parts: [outlinedSlices(other.drawing, stack)], isOther: true }))
+    const company = companions.map((other) => ({ color: other.color, parts: [outlinedSlices(other.drawing, stack)], isOther: true }))
     const bodies = showsAll ? [...whole, ...company.filter(({ parts: [first] }) => first!.length > 0)] : views.length > 0 ? parts : whole
     return { bodies, spacing }
-  }, [isEmpty, isFlat, found.isWorking, showsAll, views, others, stack, slices, color, spacing])
+  }, [isEmpty, isFlat, found.isWorking, showsAll, views, companions, stack, slices, color, spacing])
   const shapes = useWork(toBuild, build, onFailure)
   const rings = useWork(isFlat && !isEmpty ? slices : undefined, (input, signal) => runJob('rings', input, { signal }), reportFailure)
 
