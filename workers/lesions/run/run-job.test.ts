@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { runJob } from './run-job.ts'
+import type { JobReply } from './worker.ts'
+
+const slices = [{ slice: 2, region: { x: 0, y: 0, width: 3, height: 1, runs: [3], startsWithOne: true } }] as const
+const figures = { voxels: 3, inner: 3, outer: 8, step: [1, 1, 1] }
+
+let answers: readonly JobReply[] = []
+let ended = 0
+
+/** Says what it is told to: the first word on its own, all others once it has its job. */
+class FakeWorker {
+  onmessage: (event: { data: JobReply }) => void = () => {}
+  onerror: (event: { message: string }) => void = () => {}
+  constructor() {
+    queueMicrotask(() => (answers[0] ? this.onmessage({ data: answers[0] }) : this.onerror({ message: '' })))
+  }
+  postMessage() {
+    for (const data of answers.slice(1)) queueMicrotask(() => this.onmessage({ data }))
+  }
+  terminate() {
+    ended += 1
+  }
+}
+
+beforeEach(() => {
+  ended = 0
+  vi.stubGlobal('Worker', FakeWorker)
+})
+
+test('a thread tells how far it is and what it has found, and ends', async () => {
+  answers = [{ type: 'ready' }, { type: 'progress', share: 0.5 }, { type: 'done', result: 'found' }]
+  const onProgress = vi.fn()
+  expect(await runJob('figures', slices, { onProgress })).toBe('found')
+  expect(onProgress.mock.calls).toEqual([[0.5]])
+  expect(ended).toBe(1)
+})
+
+test('without threads the page does the same work', async () => {
+  answers = []
+  expect(await runJob('figures', slices)).toEqual(figures)
+  vi.stubGlobal('Worker', undefined)
+  expect(await runJob('figures', slices)).toEqual(figures)
+})
+
+test('a job that fails or is given up says so, and its thread ends', async () => {
+  answers = [{ type: 'ready' }, { type: 'failed', error: new RangeError('no memory') }]
+  await expect(runJob('figures', slices)).rejects.toThrow('no memory')
+  answers = [{ type: 'ready' }]
+  const end = new AbortController()
+  const running = runJob('figures', slices, { signal: end.signal })
+  setTimeout(() => end.abort())
+  await expect(running).rejects.toMatchObject({ name: 'AbortError' })
+  expect(ended).toBe(2)
+})
