@@ -8,6 +8,7 @@ import { benchMpr } from './mpr.ts'
 import { benchScan } from './scan.ts'
 import { benchScrolling } from './scrolling.ts'
 import { benchStart } from './start.ts'
+import { benchSurface } from './surface.ts'
 import { benchVolume } from './volume.ts'
 import { benchVolume3d } from './volume3d.ts'
 
@@ -19,6 +20,7 @@ export const BENCHES: Readonly<Record<string, (importBuilt: ImportBuilt) => Prom
   scrolling: benchScrolling,
   filling: benchFilling,
   memory: benchMemory,
+  surface: benchSurface,
   volume: benchVolume,
   mpr: benchMpr,
   volume3d: benchVolume3d,
