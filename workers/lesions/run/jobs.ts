@@ -8,6 +8,8 @@ import { ringsOf } from '../body/rings.ts'
 import { bodyFiguresOf } from '../body/body-figures.ts'
 import { regionsBetween, type Gap } from '../body/region-between.ts'
 import { surfaceOfParts } from '../body/surface.ts'
+import { grow } from '../growing/grow.ts'
+import { smoothAll } from '../growing/smooth.ts'
 
 /** From 0 to 1. */
 export type OnProgress = (share: number) => void
@@ -19,6 +21,8 @@ export const JOBS = {
   parts: partsOf,
   rings: ringsOf,
   surface: surfaceOfParts,
+  grow,
+  smooth: smoothAll,
 } satisfies Record<string, (input: never, onProgress: OnProgress) => unknown>
 
 export type JobName = keyof typeof JOBS

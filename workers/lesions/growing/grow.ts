@@ -1,0 +1,103 @@
+/** A lesion from one voxel of it: all that touches it, voxel by voxel, and has values like it. */
+import type { Voxels } from '#shared/voxel-type.ts'
+import { withoutGaps } from './close-gaps.ts'
+import { withoutHoles } from './fill-holes.ts'
+import { cellsOf, regionOf, type Cells, type Region } from '../region.ts'
+import { sample } from '../body/sample.ts'
+
+export type GrowRequest = {
+  /** Those of the box that it may not leave, slice after slice. */
+  readonly voxels: Voxels
+  readonly size: readonly [columns: number, rows: number, slices: number]
+  /** Of the box's first voxel on its image, and how large the images are. */
+  readonly corner: readonly [column: number, row: number]
+  readonly image: readonly [columns: number, rows: number]
+  /** Whole, from the box's first voxel; may lie outside. */
+  readonly seed: readonly [column: number, row: number, slice: number]
+  /** Both belong to the lesion. */
+  readonly low: number
+  readonly high: number
+  /** Of each slice: what other lesions cover. */
+  readonly taken: readonly (readonly Region[])[]
+  readonly mostVoxels: number
+}
+
+export type GrowRefusal = 'seedInOtherLesion' | 'seedOutOfRange' | 'leaked' | 'nothingFound'
+export type Grown =
+  | { readonly ok: true; readonly regions: readonly (Region | undefined)[] }
+  | { readonly ok: false; readonly reason: GrowRefusal }
+
+const FREE = 1
+const GROWN = 2
+const TAKEN = 3
+
+export function grow({ voxels, size, corner, image, seed, low, high, taken, mostVoxels }: GrowRequest): Grown {
+  const refused = (reason: GrowRefusal): Grown => ({ ok: false, reason })
+  const [columns, rows, slices] = size
+  if (seed.some((place, axis) => !(place >= 0 && place < size[axis]!))) return refused('seedOutOfRange')
+
+  const cellsOfSlice = columns * rows
+  const state = new Uint8Array(cellsOfSlice * slices)
+  for (let at = 0; at < state.length; at++) if (voxels[at]! >= low && voxels[at]! <= high) state[at] = FREE
+  for (const [slice, regions] of taken.entries()) {
+    const plane = state.subarray(slice * cellsOfSlice, (slice + 1) * cellsOfSlice)
+    const grid = { x: corner[0], y: corner[1], width: columns, height: rows, step: 1 }
+    for (const region of regions) for (const [at, isCovered] of sample(region, grid).entries()) if (isCovered) plane[at] = TAKEN
+  }
+  const start = (seed[2] * rows + seed[1]) * columns + seed[0]
+  if (state[start] === TAKEN) return refused('seedInOtherLesion')
+  if (state[start] !== FREE) return refused('seedOutOfRange')
+  if (!flood(state, size, start, mostVoxels)) return refused('leaked')
+
+  const regions: (Region | undefined)[] = []
+  for (let slice = 0; slice < slices; slice++) {
+    const plane = state.subarray(slice * cellsOfSlice, (slice + 1) * cellsOfSlice)
+    const inside = plane.map((cell) => (cell === GROWN ? 1 : 0))
+    const found = regionOf({ x: corner[0], y: corner[1], width: columns, height: rows, resolution: 1, inside })
+    // What reaches the edge of the image goes on where nobody can see it, as the surroundings of a lesion do.
+    if (found && (found.x === 0 || found.y === 0 || found.x + found.width === image[0] || found.y + found.height === image[1])) {
+      return refused('leaked')
+    }
+    const others = taken[slice] ?? []
+    regions.push(found && regionOf(without(withoutGaps(without(withoutHoles(cellsOf(found)), others)), others)))
+  }
+  return regions.some(Boolean) ? { ok: true, regions } : refused('nothingFound')
+}
+
+/** A cell belongs to the lesion that covers its middle. */
+function without(cells: Cells, regions: readonly Region[]): Cells {
+  const inside = cells.inside.slice()
+  for (const region of regions) {
+    for (const [at, isCovered] of sample(region, { ...cells, step: 1 }).entries()) if (isCovered) inside[at] = 0
+  }
+  return { ...cells, inside }
+}
+
+/**
+ * Turns the start and all that is free and touches it, side by side, into grown. False where that is more than `most`.
+ * A row is taken at a stretch: only where the next rows have something new must be remembered.
+ */
+function flood(state: Uint8Array, [columns, rows, slices]: GrowRequest['size'], start: number, most: number): boolean {
+  const open = [start]
+  const seedsAlong = (from: number, to: number) => {
+    for (let at = from; at < to; at++) if (state[at] === FREE && (at === from || state[at - 1] !== FREE)) open.push(at)
+  }
+  const cellsOfSlice = columns * rows
+  let count = 0
+  for (let at = open.pop(); at !== undefined; at = open.pop()) {
+    if (state[at] !== FREE) continue
+    const row = Math.floor(at / columns)
+    let from = at
+    while (from > row * columns && state[from - 1] === FREE) from--
+    let to = at + 1
+    while (to < (row + 1) * columns && state[to] === FREE) to++
+    state.fill(GROWN, from, to)
+    count += to - from
+    if (count > most) return false
+    if (row % rows > 0) seedsAlong(from - columns, to - columns)
+    if (row % rows < rows - 1) seedsAlong(from + columns, to + columns)
+    if (row >= rows) seedsAlong(from - cellsOfSlice, to - cellsOfSlice)
+    if (row < rows * (slices - 1)) seedsAlong(from + cellsOfSlice, to + cellsOfSlice)
+  }
+  return true
+}

@@ -1,0 +1,95 @@
+/** Which values belong to the tissue at a place of one image. */
+
+/** The values of an image, row after row. */
+export type Plane = { readonly values: ArrayLike<number>; readonly columns: number; readonly rows: number }
+
+export type SuggestedRange = {
+  readonly low: number
+  readonly high: number
+  /** Of the pixels around the place. */
+  readonly mean: number
+  readonly sd: number
+}
+
+const REACH = 3
+const DEVIATIONS = 3
+const LEAST_SHARE_OF_MEAN = 0.05
+/** A tissue that would cover more of the image than this is no lesion. */
+const LARGEST_SHARE = 0.2
+const SMALLEST_REGION = 25
+const MOST_STEPS = 4
+
+/** Whole column and row of a pixel of the image, from 0. */
+export function suggestRange(plane: Plane, column: number, row: number): SuggestedRange {
+  return widened(plane, column, row, rangeAround(plane, column, row))
+}
+
+function rangeAround({ values, columns, rows }: Plane, column: number, row: number): SuggestedRange {
+  const near: number[] = []
+  for (let y = Math.max(0, row - REACH); y <= Math.min(rows - 1, row + REACH); y++) {
+    for (let x = Math.max(0, column - REACH); x <= Math.min(columns - 1, column + REACH); x++) near.push(values[y * columns + x]!)
+  }
+  const mean = near.reduce((sum, value) => sum + value, 0) / near.length
+  const sd = Math.sqrt(near.reduce((sum, value) => sum + (value - mean) ** 2, 0) / near.length)
+  const half = Math.max(DEVIATIONS * sd, LEAST_SHARE_OF_MEAN * Math.abs(mean))
+  return { low: mean - half, high: mean + half, mean, sd }
+}
+
+/** The pixels around the place may be more alike than the lesion is: the region that they belong to widens the range. */
+function widened(plane: Plane, column: number, row: number, around: SuggestedRange): SuggestedRange {
+  const { lowest, highest } = limitsOf(plane)
+  const within = (value: number) => Math.min(highest, Math.max(lowest, value))
+  const base = { ...around, low: within(around.low), high: within(around.high) }
+  const most = Math.floor(plane.columns * plane.rows * LARGEST_SHARE)
+  let { low, high } = base
+  let region = regionAt(plane, column, row, low, high, most)
+  for (let step = 0; step < MOST_STEPS && region && region.count >= SMALLEST_REGION; step++) {
+    const nextLow = Math.max(lowest, Math.min(base.low, region.mean - DEVIATIONS * region.sd))
+    const nextHigh = Math.min(highest, Math.max(base.high, region.mean + DEVIATIONS * region.sd))
+    if (nextLow >= low - 1e-6 && nextHigh <= high + 1e-6) break
+    region = regionAt(plane, column, row, nextLow, nextHigh, most)
+    if (!region) break
+    low = Math.min(low, nextLow)
+    high = Math.max(high, nextHigh)
+  }
+  return { ...base, low, high }
+}
+
+function limitsOf({ values, columns, rows }: Plane) {
+  let [lowest, highest] = [Infinity, -Infinity]
+  for (let at = 0; at < columns * rows; at++) {
+    const value = values[at]!
+    if (value < lowest) lowest = value
+    if (value > highest) highest = value
+  }
+  return { lowest, highest }
+}
+
+/** All pixels between these values that touch each other and the place. Nothing where they are more than `most`. */
+function regionAt({ values, columns, rows }: Plane, column: number, row: number, low: number, high: number, most: number) {
+  const isInside = (at: number) => values[at]! >= low && values[at]! <= high
+  const start = row * columns + column
+  if (!isInside(start)) return { count: 0, mean: values[start]!, sd: 0 }
+  const isFound = new Uint8Array(columns * rows)
+  const found = [start]
+  isFound[start] = 1
+  const visit = (at: number) => {
+    if (isFound[at] || !isInside(at)) return
+    isFound[at] = 1
+    found.push(at)
+  }
+  let [sum, squares] = [0, 0]
+  for (let next = 0; next < found.length; next++) {
+    if (found.length > most) return undefined
+    const at = found[next]!
+    const x = at % columns
+    sum += values[at]!
+    squares += values[at]! ** 2
+    if (x > 0) visit(at - 1)
+    if (x < columns - 1) visit(at + 1)
+    if (at >= columns) visit(at - columns)
+    if (at < columns * (rows - 1)) visit(at + columns)
+  }
+  const mean = sum / found.length
+  return { count: found.length, mean, sd: Math.sqrt(Math.max(0, squares / found.length - mean ** 2)) }
+}
