@@ -7,6 +7,7 @@ export { keepKeysOn } from './controls/keep-keys-on.ts'
 export { buildViewportOverlayLines, formatDicomDate, type OverlayContext } from './texts/overlay-lines.ts'
 export { svgElement } from './layers/draw-marks.ts'
 export { setAttribute } from './layers/set-attribute.ts'
+export { placeOfImage } from './layers/overlay-picture.ts'
 export { getFirstImageStage } from './loading/first-image-stage.ts'
 export {
   forgetPresentationChoice, presentationChoice, presentations, selectPresentation, turnPresentationOff, turnPresentationOn,

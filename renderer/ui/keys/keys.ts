@@ -33,6 +33,8 @@ export const KEYS = {
     /** Whoever scrolls by hand takes over from playback. */
     takeOver: { presses: ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'PageUp', 'PageDown'], passes: true },
   },
+  /** While a range of values is chosen for a lesion. Held down. */
+  lesionRange: { hide: { presses: ['H'] } },
   /** The active cell, while it shows a document, */
   document: {
     previousPage: { presses: ['PageUp', 'ArrowUp'], repeats: true },

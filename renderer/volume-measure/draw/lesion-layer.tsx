@@ -34,7 +34,7 @@ export function LesionLayer({ viewportId, isOpen, saved = NOTHING_SAVED, activeT
 }
 
 /** Where the cell's picture is. It may be another element with each load. */
-function useImageElement(viewportId: string): HTMLElement | undefined {
+export function useImageElement(viewportId: string): HTMLElement | undefined {
   const [element, setElement] = useState<HTMLElement>()
   useLayoutEffect(() => {
     const note = () => setElement(getEnabledViewport(viewportId)?.element)

@@ -4,6 +4,7 @@
  */
 import type { Point2, VolumeResultRecord } from '#shared/volume-records.ts'
 import type { Region } from '../../../workers/lesions/region.ts'
+import type { Wizard } from './wizard.ts'
 
 export type Method = VolumeResultRecord['method']
 
@@ -16,6 +17,8 @@ export type Line = { readonly image: ImageUid; readonly from: Point2; readonly t
 /** All that is drawn of a lesion. Undo brings it back as a whole. */
 export type LesionDrawing = {
   readonly regions: ReadonlyMap<ImageUid, Region>
+  /** Those from before the lesion first grew by itself. Growing again replaces all others. */
+  readonly kept?: ReadonlyMap<ImageUid, Region>
   /** The longest diameter and the one across it. */
   readonly lines: { readonly a?: Line; readonly b?: Line }
   /** Where it begins and ends, in whichever order they were marked. */
@@ -35,6 +38,8 @@ export type Lesion = {
   /** The last one chosen. */
   readonly kind: Method | null
   readonly drawing: LesionDrawing
+  /** Of the semi-automatic method, once it has begun. */
+  readonly wizard: Wizard | null
   /** The record that the study's file holds of it, and what was drawn when it was written or read. */
   readonly saved: { readonly record: VolumeResultRecord; readonly drawing: LesionDrawing } | null
 }

@@ -258,6 +258,7 @@ export const volumeMeasure = {
       cancel: 'Cancel',
       progress: 'Loading images {{loaded}} / {{total}}',
       summary: '3D segmentation: {{n}} slices',
+      cut: 'Grown between slices {{first}} and {{last}}, as far up and down as the box is wide. Where the lesion goes on, draw a larger box.',
     },
     correct: {
       title: '5 · Correction',

@@ -260,6 +260,7 @@ export const volumeMeasure = {
       cancel: 'İptal',
       progress: 'Görüntüler yükleniyor {{loaded}} / {{total}}',
       summary: '3B segmentasyon: {{n}} kesit',
+      cut: 'Yalnızca {{first}}–{{last}} arasındaki kesitlerde büyütüldü; yukarı ve aşağı doğru sınır kutunun genişliği kadardır. Lezyon devam ediyorsa daha büyük bir kutu çizin.',
     },
     correct: {
       title: '5 · Düzeltme',

@@ -1,0 +1,39 @@
+import { SquareDashed } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { Button } from '../../../ui/index.ts'
+import type { Wizard } from '../../lesions/wizard.ts'
+import { tell, type Flow } from '../flow.ts'
+import { hasBox } from '../next-wizard.ts'
+import styles from './cards.module.css'
+
+type BoxCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean }
+
+export function BoxCard({ flow, wizard, isReady }: BoxCardProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
+  const { busy, range, step } = wizard
+  const isGrowing = busy === 'growing'
+  const draw = () => tell(flow, { type: 'drawBox' })
+  return (
+    <>
+      <p className={styles.prompt}>{t('box.prompt')}</p>
+      {busy === 'drawingBox' && <p role="status" className={styles.status}>{t('box.drawing')}</p>}
+      {hasBox(wizard) && (
+        <div className={styles.row}>
+          <p className={styles.prompt}>{t('box.drawn')}</p>
+          <Button look="quiet" disabled={isGrowing} onClick={draw}>{t('box.redraw')}</Button>
+        </div>
+      )}
+      {busy !== 'drawingBox' && !hasBox(wizard) && (
+        <Button icon={<SquareDashed />} disabled={!range || isGrowing} onClick={draw}>{t('box.drawRequired')}</Button>
+      )}
+      <p className={styles.prompt}>{t('box.required')}</p>
+      <Button
+        look="primary" disabled={!isReady || !range || !hasBox(wizard) || isGrowing}
+        onClick={() => tell(flow, { type: 'boxAccepted' })}
+      >
+        {t('range.continue')}
+      </Button>
+      {step === 3 && !hasBox(wizard) && !isGrowing && <p role="status" className={styles.prompt}>{t('box.needed')}</p>}
+    </>
+  )
+}

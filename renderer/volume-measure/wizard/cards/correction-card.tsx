@@ -1,0 +1,72 @@
+import { Brush, Eraser, Minus, Plus, Undo2 } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { undoDrawing, useHistory } from '../../../tools/index.ts'
+import { Button, IconButton, Notice } from '../../../ui/index.ts'
+import { cellLesions, changeHand } from '../../lesions/cell-lesions.ts'
+import { smoothLesion } from '../../lesions/smooth-lesion.ts'
+import { BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM } from '../../limits.ts'
+import { lesionOf, reportStep, type Flow } from '../flow.ts'
+import styles from './cards.module.css'
+import { OutlineOpacitySlider } from './outline-opacity-slider.tsx'
+
+type CorrectionCardProps = { readonly flow: Flow; readonly isReady: boolean; readonly onOpenSlice: () => void }
+
+type Note = Awaited<ReturnType<typeof smoothLesion>>
+
+export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const cell = cellLesions(flow.viewportId)
+  const hand = useStore(cell, (state) => state.hand)
+  const hasOutlines = useStore(cell, (state) => (lesionOf(state, flow)?.drawing.regions.size ?? 0) > 0)
+  const { canUndo } = useHistory()
+  const [note, setNote] = useState<Note | null>(null)
+
+  const chips = [
+    { brush: 'add', name: t('auto.correct.brushAdd'), text: t('auto.correct.add'), icon: <Brush />, tool: 'brush_add' },
+    { brush: 'take', name: t('auto.correct.brushErase'), text: t('auto.correct.erase'), icon: <Eraser />, tool: 'brush_erase' },
+  ] as const
+  const smooth = async () => {
+    const outcome = await smoothLesion(flow.viewportId, flow.lesionId)
+    setNote(outcome)
+    if (outcome === 'smoothDone') reportStep(flow, { step: 'correction_used', tool: 'smooth' })
+  }
+  return (
+    <>
+      <div role="group" aria-label={t('auto.correct.brush')} className={styles.halves}>
+        {chips.map(({ brush, name, text, icon, tool }) => (
+          <Button
+            key={brush} icon={icon} aria-label={name} disabled={!isReady}
+            aria-pressed={hand.draws === 'outline' && hand.mode === 'brush' && hand.brush === brush}
+            onClick={() => {
+              changeHand(cell, { draws: 'outline', mode: 'brush', brush })
+              setNote(null)
+              reportStep(flow, { step: 'correction_used', tool })
+            }}
+          >
+            {text}
+          </Button>
+        ))}
+      </div>
+      <div className={styles.brush}>
+        <IconButton
+          label={t('slice.brush.sizeDown')} icon={<Minus />} disabled={!isReady || hand.brushMm <= BRUSH_SIZE_MIN_MM}
+          onClick={() => changeHand(cell, { brushMm: hand.brushMm - BRUSH_SIZE_STEP_MM })}
+        />
+        <output>{t('slice.brush.sizeValue', { mm: hand.brushMm })}</output>
+        <IconButton
+          label={t('slice.brush.sizeUp')} icon={<Plus />} disabled={!isReady || hand.brushMm >= BRUSH_SIZE_MAX_MM}
+          onClick={() => changeHand(cell, { brushMm: hand.brushMm + BRUSH_SIZE_STEP_MM })}
+        />
+        <Button look="quiet" icon={<Undo2 />} disabled={!canUndo} onClick={() => void undoDrawing()}>{t('slice.undo')}</Button>
+      </div>
+      <OutlineOpacitySlider />
+      <div className={styles.halves}>
+        <Button disabled={!isReady || !hasOutlines} onClick={() => void smooth()}>{t('slice.smooth')}</Button>
+      </div>
+      {note && <Notice tone="warning">{t(`slice.${note}`)}</Notice>}
+      <Button look="quiet" onClick={onOpenSlice}>{t('auto.correct.openSlice')}</Button>
+    </>
+  )
+}

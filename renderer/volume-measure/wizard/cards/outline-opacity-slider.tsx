@@ -1,0 +1,16 @@
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { Slider } from '../../../ui/index.ts'
+import { outlineFill } from '../../draw/lesion-shapes.ts'
+
+/** One value for all outlines, wherever it is shown. */
+export function OutlineOpacitySlider() {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.outlineOpacity' })
+  const percent = Math.round(useStore(outlineFill) * 100)
+  return (
+    <Slider
+      label={t('label')} caption={t('label')} text={`${percent} %`} hint={t('title')} min={0} max={100} step={5} value={percent}
+      onChange={(value) => outlineFill.setState(value / 100, true)}
+    />
+  )
+}

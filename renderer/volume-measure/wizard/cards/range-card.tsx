@@ -1,0 +1,62 @@
+import { Eye, Minus, Plus } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { Button, formatNumber, IconButton, Slider } from '../../../ui/index.ts'
+import type { Wizard } from '../../lesions/wizard.ts'
+import { isCt, tell, type Flow } from '../flow.ts'
+import type { Bound } from '../next-wizard.ts'
+import { suggestAgain } from '../on-image/pick-seed.ts'
+import styles from './cards.module.css'
+
+type RangeCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean }
+
+export function RangeCard({ flow, wizard, isReady }: RangeCardProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
+  const canChange = wizard.range !== null && wizard.busy !== 'growing'
+  return (
+    <>
+      <p className={styles.prompt}>{t('range.prompt')}</p>
+      {(['low', 'high'] as const).map((bound) => (
+        <BoundRow key={bound} bound={bound} flow={flow} wizard={wizard} canChange={canChange} />
+      ))}
+      <label className={styles.switch}>
+        <Eye aria-hidden />
+        <span>{t('range.livePreview')}</span>
+        <input
+          type="checkbox" role="switch" checked={wizard.showsRange} disabled={!canChange}
+          onChange={() => tell(flow, { type: 'previewSwitched' })}
+        />
+      </label>
+      <div className={styles.halves}>
+        <Button disabled={!canChange || !wizard.seed} onClick={() => void suggestAgain(flow)}>{t('range.automatic')}</Button>
+        <Button look="primary" disabled={!isReady || !canChange} onClick={() => tell(flow, { type: 'rangeAccepted' })}>
+          {t('range.continue')}
+        </Button>
+      </div>
+    </>
+  )
+}
+
+type BoundRowProps = { readonly bound: Bound; readonly flow: Flow; readonly wizard: Wizard; readonly canChange: boolean }
+
+function BoundRow({ bound, flow, wizard: { range, bounds }, canChange }: BoundRowProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
+  const name = t(`range.${bound}`)
+  const value = Math.round(range?.[bound] ?? 0)
+  return (
+    <div className={styles.row}>
+      <Slider
+        label={name} caption={`${name} · ${t(isCt(flow.modality) ? 'unitHu' : 'unitSignal')}`} text={formatNumber(value)} disabled={!canChange}
+        min={bounds.min} max={bounds.max} value={Math.min(bounds.max, Math.max(bounds.min, value))}
+        onChange={(to) => tell(flow, { type: 'boundMoved', bound, to })}
+      />
+      <IconButton
+        label={t('range.stepDown', { bound: name })} icon={<Minus />} disabled={!canChange}
+        onClick={() => tell(flow, { type: 'boundStepped', bound, by: -1 })}
+      />
+      <IconButton
+        label={t('range.stepUp', { bound: name })} icon={<Plus />} disabled={!canChange}
+        onClick={() => tell(flow, { type: 'boundStepped', bound, by: 1 })}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,41 @@
+import { Check } from 'lucide-react'
+import type { ReactNode } from 'react'
+import styles from './cards.module.css'
+
+export type StepCardProps = {
+  readonly title: string
+  /** The wizard has come this far. */
+  readonly isOpen: boolean
+  readonly isDone: boolean
+  readonly isExpanded: boolean
+  /** What has come of it, in a line. */
+  readonly summary?: string | undefined
+  readonly onExpand: () => void
+  /** Beside the title of an expanded card. */
+  readonly howTo?: ReactNode
+  readonly children: ReactNode
+}
+
+/** One step of the wizard. Once it is done a line is left of it, which opens it again. */
+export function StepCard({ title, isOpen, isDone, isExpanded, summary, onExpand, howTo, children }: StepCardProps) {
+  // Its number is in the title.
+  const badge = <span className={styles.badge}>{isDone && <Check aria-hidden />}</span>
+  if (isOpen && isDone && !isExpanded && summary) {
+    return (
+      <button type="button" className={styles.collapsed} data-done aria-expanded={false} onClick={onExpand}>
+        {badge}
+        <span className={styles.summary}>{summary}</span>
+      </button>
+    )
+  }
+  return (
+    <section className={styles.card} data-done={isDone || undefined} data-locked={!isOpen || undefined}>
+      <header className={styles.head}>
+        {badge}
+        <h3>{title}</h3>
+        {isOpen && isExpanded && howTo}
+      </header>
+      {isOpen && isExpanded && <div className={styles.body}>{children}</div>}
+    </section>
+  )
+}

@@ -1,0 +1,50 @@
+/** The wizard of one lesion in one cell: where it stands, and what happens to it. */
+import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
+import { cellLesions } from '../lesions/cell-lesions.ts'
+import { changeLesion, type LesionList } from '../lesions/lesion-list.ts'
+import { newWizard, type Wizard } from '../lesions/wizard.ts'
+import { nextWizard, type WizardEvent } from './next-wizard.ts'
+
+export type Flow = {
+  readonly viewportId: string
+  readonly lesionId: string
+  readonly modality: string | undefined
+}
+
+export const isCt = (modality: string | undefined): boolean => modality?.toUpperCase() === 'CT'
+
+export const lesionOf = ({ lesions }: LesionList, { lesionId }: Flow) => lesions.find(({ id }) => id === lesionId)
+
+const beginnings = { ct: newWizard(true), others: newWizard(false) }
+
+/** The same one each time, until something happens. */
+export const wizardIn = (list: LesionList, flow: Flow): Wizard =>
+  lesionOf(list, flow)?.wizard ?? (isCt(flow.modality) ? beginnings.ct : beginnings.others)
+
+export const wizardOf = (flow: Flow): Wizard => wizardIn(cellLesions(flow.viewportId).getState(), flow)
+
+export function tell(flow: Flow, event: WizardEvent): void {
+  const before = wizardOf(flow)
+  const after = nextWizard(before, event)
+  cellLesions(flow.viewportId).setState((cell) => changeLesion(cell, flow.lesionId, (lesion) => ({ ...lesion, wizard: after })))
+  const report = reportOf(event, before, after)
+  if (report) reportStep(flow, report)
+}
+
+type Report = Omit<VolumeMeasureStep, 'type' | 'method' | 'modality'>
+
+export const reportStep = ({ modality }: Flow, report: Report): void =>
+  reportUsage({ type: 'volumeMeasured', method: 'auto', ...(modality && { modality }), ...report })
+
+const widthOf = ({ low, high }: { readonly low: number; readonly high: number }) => high - low
+
+export function reportOf({ type }: WizardEvent, before: Wizard, after: Wizard): Report | undefined {
+  if (type === 'seedPicked') return { step: 'seed_picked' }
+  if (type === 'grown') return { step: 'segmentation_done', slices: after.grownSlices }
+  // Drawing it anew is no step further.
+  if (after.busy === 'drawingBox' && before.busy !== 'drawingBox' && !before.box) return { step: 'box_set' }
+  if (before.suggested && !after.suggested && after.range) {
+    return { step: 'range_adjusted', rangeDirection: widthOf(after.range) < widthOf(before.suggested) ? 'narrower' : 'wider' }
+  }
+  return undefined
+}

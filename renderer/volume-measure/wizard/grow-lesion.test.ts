@@ -1,0 +1,98 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import { areaOf, regionOf } from '../../../workers/lesions/region.ts'
+import { cellLesions, forgetCellLesions } from '../lesions/cell-lesions.ts'
+import { changeLesion } from '../lesions/lesion-list.ts'
+import { NOTHING_DRAWN, type LesionDrawing } from '../lesions/lesion.ts'
+import { newWizard, type Wizard } from '../lesions/wizard.ts'
+import { wizardOf, type Flow } from './flow.ts'
+import { abandonGrow, cancelGrow, growLesion } from './grow-lesion.ts'
+
+const [SIDE, SLICES] = [12, 7]
+
+let onImage = (_uid: string): void => {}
+/** On slices 1 to 5 a block of 4 x 4 pixels is brighter than the rest. */
+vi.mock('../../imaging/index.ts', () => ({
+  imageIdsOfInstance: ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
+  imageValues: async (uid: string) => {
+    onImage(uid)
+    const isInside = (at: number) => ![0, 6].includes(Number(uid)) && [at % SIDE, Math.floor(at / SIDE)].every((place) => place >= 4 && place < 8)
+    return { columns: SIDE, rows: SIDE, values: Array.from({ length: SIDE * SIDE }, (_, at) => (isInside(at) ? 60 : 10)) }
+  },
+}))
+const edits: LesionDrawing[] = []
+vi.mock('../lesions/edit-lesion.ts', () => ({
+  editLesion: (_viewport: string, _lesion: string, edit: () => LesionDrawing) => void edits.push(edit()),
+}))
+vi.mock('../../analytics/index.ts', () => ({ reportUsage: () => {} }))
+
+const BY_HAND: LesionDrawing = {
+  ...NOTHING_DRAWN, regions: new Map([['0', regionOf({ x: 4, y: 4, width: 1, height: 1, resolution: 1, inside: new Uint8Array([1]) })!]]),
+}
+const READY: Wizard = {
+  ...newWizard(true), step: 4, seed: { image: '3', x: 5.5, y: 5.5, value: 60 }, range: { low: 70, high: 50 }, box: { x0: 10, y0: 10, x1: 2, y1: 2 },
+}
+
+function begin(change: Partial<Wizard> = {}, pixelSpacing: readonly [number, number] | null = [1, 1]): Flow {
+  const images = Array.from({ length: SLICES }, (_, at) => ({
+    filePath: `${at}`, hasPixelData: true, sopInstanceUID: `${at}`, rows: SIDE, columns: SIDE, ...(pixelSpacing && { pixelSpacing }),
+  }))
+  const cell = cellLesions('cell')
+  const lesionId = cell.getState().activeId
+  cell.setState((state) => ({
+    ...changeLesion(state, lesionId, (lesion) => ({ ...lesion, drawing: BY_HAND, wizard: { ...READY, ...change } })),
+    stack: { images, places: new Map(images.map(({ sopInstanceUID }, place) => [sopInstanceUID, place])), spacingMm: 2 },
+  }))
+  return { viewportId: 'cell', lesionId, modality: 'CT' }
+}
+
+beforeEach(() => {
+  vi.stubGlobal('Worker', undefined)
+  forgetCellLesions('cell')
+  edits.length = 0
+  onImage = () => {}
+})
+
+test('all outlines come at once, beside those drawn by hand', async () => {
+  const flow = begin()
+  await growLesion(flow)
+  expect(edits.map(({ regions }) => [...regions].map(([uid, region]) => [uid, areaOf(region)]))).toEqual([
+    [['0', 1], ['1', 16], ['2', 16], ['3', 16], ['4', 16], ['5', 16]],
+  ])
+  expect(wizardOf(flow)).toMatchObject({ step: 5, busy: null, loading: null, error: null, grownSlices: 5, cut: null })
+})
+
+test('whoever draws a box less wide than the lesion is high hears of it', async () => {
+  const flow = begin({ box: { x0: 5, y0: 5, x1: 7, y1: 7 } })
+  await growLesion(flow)
+  expect(wizardOf(flow)).toMatchObject({ step: 5, grownSlices: 3, cut: [3, 5] })
+})
+
+test.each<readonly [string, Partial<Wizard>]>([
+  ['seedOutOfRange', { range: { low: 20, high: 30 } }],
+  ['leaked', { range: { low: 0, high: 100 }, box: { x0: -3, y0: 2, x1: 10, y1: 10 } }],
+  ['needSeed', { seed: null }],
+  ['loadFailed', { seed: { ...READY.seed!, image: 'gone' } }],
+])('%s: what there was stays', async (error, change) => {
+  const flow = begin(change)
+  await growLesion(flow)
+  expect(edits).toEqual([])
+  expect(wizardOf(flow)).toMatchObject({ step: 4, busy: null, loading: null, error })
+})
+
+test('without pixel spacing there would be no volume', async () => {
+  const flow = begin({}, null)
+  await growLesion(flow)
+  expect(wizardOf(flow).error).toBe('noPixelSpacing')
+})
+
+test.each([
+  ['cancelled', cancelGrow, { busy: null, loading: null, error: 'cancelled' }],
+  ['given up without a word', abandonGrow, { busy: 'growing', error: null }],
+])('%s while images are read', async (_, end, expected) => {
+  const flow = begin()
+  onImage = (uid) => void (uid === '2' && end(flow))
+  await growLesion(flow)
+  expect(edits).toEqual([])
+  expect(wizardOf(flow)).toMatchObject({ step: 4, ...expected })
+})

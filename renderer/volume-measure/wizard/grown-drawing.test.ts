@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { regionOf, type Region } from '../../../workers/lesions/region.ts'
+import { NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../lesions/lesion.ts'
+import { grownInto, withoutGrown } from './grown-drawing.ts'
+
+const square = (x: number): Region => regionOf({ x, y: 0, width: 4, height: 4, resolution: 1, inside: new Uint8Array(16).fill(1) })!
+
+const BY_HAND: LesionDrawing = { ...NOTHING_DRAWN, regions: new Map([['1', square(0)], ['2', square(0)]]) }
+const FIRST = new Map([['2', square(2)], ['3', square(0)]])
+const SECOND = new Map([['3', square(8)]])
+
+const grow = (drawing: LesionDrawing, grown: ReadonlyMap<string, Region>, saved: Lesion['saved'] = null) => grownInto({ drawing, saved }, grown)
+
+test('a lesion that grows adds to what is drawn by hand, and replaces what it grew before', () => {
+  const first = grow(BY_HAND, FIRST)
+  expect([...first.regions]).toEqual([['1', square(0)], ['2', { ...square(0), width: 6, runs: [24] }], ['3', square(0)]])
+  const corrected = { ...first, regions: new Map([...first.regions, ['4', square(0)]]) }
+  expect([...grow(corrected, SECOND).regions]).toEqual([['1', square(0)], ['2', square(0)], ['3', square(8)]])
+  expect(withoutGrown(corrected)).toEqual(BY_HAND)
+  expect(withoutGrown(BY_HAND)).toBe(BY_HAND)
+})
+
+test('a saved result that has grown is replaced too, or it could never become smaller', () => {
+  const saved = { record: { method: 'auto' }, drawing: BY_HAND } as Lesion['saved']
+  expect([...grow(BY_HAND, SECOND, saved).regions.keys()]).toEqual(['3'])
+})

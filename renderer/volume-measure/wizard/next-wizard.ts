@@ -1,0 +1,90 @@
+/** What each thing that happens makes of the wizard. A change of an earlier step closes the later ones again. */
+import type { SuggestedRange } from '../../../workers/lesions/growing/suggested-range.ts'
+import type { Box, Seed, Wizard, WizardError, WizardStep } from '../lesions/wizard.ts'
+import { MIN_BOX_PX } from '../limits.ts'
+import { boundsAround, widenedFor } from './range-bounds.ts'
+
+export type Bound = 'low' | 'high'
+
+type Events = {
+  readonly pickSeed: object
+  readonly seedPicked: { readonly seed: Seed; readonly range: SuggestedRange }
+  readonly rangeSuggested: { readonly range: SuggestedRange }
+  readonly boundMoved: { readonly bound: Bound; readonly to: number }
+  readonly boundStepped: { readonly bound: Bound; readonly by: -1 | 1 }
+  readonly previewSwitched: object
+  readonly rangeAccepted: object
+  readonly drawBox: object
+  readonly boxDragged: { readonly box: Box }
+  readonly boxReleased: object
+  readonly boxChanged: { readonly box: Box }
+  readonly boxAccepted: object
+  readonly growBegun: { readonly total: number }
+  readonly imageLoaded: object
+  readonly grown: Pick<Wizard, 'grownSlices' | 'cut'>
+  readonly failed: { readonly error: WizardError }
+  readonly saved: object
+  /** The user has given up what the image was for, or has gone elsewhere. */
+  readonly stopped: object
+}
+
+type EventName = keyof Events
+export type WizardEvent = { [Name in EventName]: { readonly type: Name } & Events[Name] }[EventName]
+
+const changedFrom = (wizard: Wizard, step: WizardStep): Wizard =>
+  ({ ...wizard, isChecked: false, step: Math.min(wizard.step, step) as WizardStep })
+
+const withRange = (wizard: Wizard, suggested: SuggestedRange): Wizard => {
+  const range = { low: suggested.low, high: suggested.high }
+  return { ...wizard, range, suggested: range, bounds: boundsAround(suggested, wizard.widest) }
+}
+
+const drawingBox = (wizard: Wizard): Wizard => ({ ...wizard, box: null, busy: 'drawingBox' })
+
+const isLargeEnough = ({ x0, y0, x1, y1 }: Box) => Math.min(Math.abs(x1 - x0), Math.abs(y1 - y0)) >= MIN_BOX_PX
+
+/** `value` is where the bound would come to; `direction` tells at which end more room is wanted. */
+function withBound(wizard: Wizard, bound: Bound, value: number, edge: number, direction: number): Wizard {
+  if (!wizard.range) return wizard
+  const bounds = widenedFor(wizard.bounds, edge, direction, wizard.widest)
+  const to = Math.min(bounds.max, Math.max(bounds.min, value))
+  const range = { ...wizard.range, [bound]: to }
+  const isAsSuggested = range.low === wizard.suggested?.low && range.high === wizard.suggested.high
+  return { ...changedFrom(wizard, 2), bounds, range, suggested: isAsSuggested ? wizard.suggested : null }
+}
+
+const TRANSITIONS: { readonly [Name in EventName]: (wizard: Wizard, event: Events[Name]) => Wizard } = {
+  pickSeed: (wizard) => ({ ...wizard, error: null, busy: 'picking' }),
+  seedPicked: (wizard, { seed, range }) => ({ ...withRange(wizard, range), seed, error: null, busy: null, step: 2, isChecked: false }),
+  rangeSuggested: (wizard, { range }) => ({ ...withRange(changedFrom(wizard, 2), range), suggested: wizard.suggested && range }),
+  boundMoved(wizard, { bound, to }) {
+    const { min, max } = wizard.bounds
+    const value = Math.round(to)
+    return withBound(wizard, bound, value, value, value <= min ? -1 : value >= max ? 1 : 0)
+  },
+  boundStepped(wizard, { bound, by }) {
+    const value = Math.round(wizard.range?.[bound] ?? 0)
+    return withBound(wizard, bound, value + by, value, by)
+  },
+  previewSwitched: (wizard) => ({ ...wizard, showsRange: !wizard.showsRange }),
+  rangeAccepted: (wizard) => ({ ...(wizard.box ? wizard : drawingBox(wizard)), step: 3 }),
+  drawBox: (wizard) => drawingBox(changedFrom(wizard, 3)),
+  boxDragged: (wizard, { box }) => ({ ...wizard, box }),
+  // A click has drawn no box: the next drag may.
+  boxReleased: (wizard) => (wizard.box && isLargeEnough(wizard.box) ? { ...wizard, busy: null } : { ...wizard, box: null }),
+  boxChanged: (wizard, { box }) => ({ ...changedFrom(wizard, 3), box }),
+  boxAccepted: (wizard) => ({ ...wizard, step: 4 }),
+  growBegun: (wizard, { total }) => ({ ...wizard, error: null, busy: 'growing', loading: { loaded: 0, total } }),
+  imageLoaded: (wizard) => ({ ...wizard, loading: wizard.loading && { ...wizard.loading, loaded: wizard.loading.loaded + 1 } }),
+  grown: (wizard, { grownSlices, cut }) => ({ ...wizard, busy: null, loading: null, grownSlices, cut, isChecked: false, step: 5 }),
+  failed: (wizard, { error }) => ({ ...wizard, busy: null, loading: null, error }),
+  saved: (wizard) => ({ ...wizard, isChecked: true }),
+  stopped: (wizard) => ({ ...wizard, busy: null, loading: null, box: wizard.busy === 'drawingBox' ? null : wizard.box }),
+}
+
+export const nextWizard = (wizard: Wizard, event: WizardEvent): Wizard =>
+  // Each event goes to the function of its own name.
+  (TRANSITIONS[event.type] as (wizard: Wizard, event: WizardEvent) => Wizard)(wizard, event)
+
+/** The box stands and nothing is drawn or grown. */
+export const hasBox = ({ box, busy }: Wizard): boolean => box !== null && busy !== 'drawingBox'

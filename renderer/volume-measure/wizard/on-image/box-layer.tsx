@@ -1,0 +1,76 @@
+import { useLayoutEffect, useRef, type CSSProperties, type PointerEvent } from 'react'
+import type { Point2 } from '#shared/volume-records.ts'
+import { cellView, followPictures } from '../../../imaging/index.ts'
+import { placeOfImage } from '../../../viewer/index.ts'
+import { placeAt } from '../../draw/place.ts'
+import type { Box } from '../../lesions/wizard.ts'
+import { clampBox, handlePoint, HANDLES, moveBox, normalizeBox, resizeBox, type Handle } from './box-edit.ts'
+import styles from './on-image.module.css'
+
+type BoxLayerProps = {
+  readonly viewportId: string
+  readonly box: Box
+  /** Without it the box cannot be changed. */
+  readonly onChange?: (box: Box) => void
+}
+
+/** Everything is drawn in pixels of the image; only lines and handles are as wide as on any image. */
+export function BoxLayer({ viewportId, box, onChange }: BoxLayerProps) {
+  const group = useRef<SVGGElement>(null)
+  useLayoutEffect(() => {
+    const follow = () => {
+      const place = placeOfImage(cellView(viewportId))
+      group.current!.setAttribute('transform', place ? `matrix(${place.join()})` : 'scale(0)')
+    }
+    follow()
+    return followPictures(viewportId, follow)
+  }, [viewportId])
+
+  const ordered = normalizeBox(box)
+  const { x0, y0, x1, y1 } = ordered
+  const sides = { x: x0, y: y0, width: x1 - x0, height: y1 - y0 }
+  const drag = useDrag(viewportId, (changed) => onChange?.(changed))
+  return (
+    <svg aria-hidden data-qa="limit-box" className={styles.layer}>
+      <g ref={group}>
+        <rect {...sides} className={styles.box} />
+        {onChange && <rect {...sides} className={styles.inside} {...drag(ordered)} />}
+        {onChange && HANDLES.map((handle) => {
+          const [x, y] = handlePoint(ordered, handle)
+          return (
+            <g key={handle} className={styles.handle} style={{ '--cursor': `${handle}-resize` } as CSSProperties} {...drag(ordered, handle)}>
+              <path d={`M${x} ${y}h0`} className={styles.reach} />
+              <path d={`M${x} ${y}h0`} className={styles.rim} />
+              <path d={`M${x} ${y}h0`} />
+            </g>
+          )
+        })}
+      </g>
+    </svg>
+  )
+}
+
+/** Only the left button; the others, and the wheel, go on to the tools. */
+function useDrag(viewportId: string, onChange: (box: Box) => void) {
+  const drag = useRef<{ readonly from: Box; readonly start: Point2 } | null>(null)
+  return (box: Box, handle?: Handle) => ({
+    onPointerDown(event: PointerEvent) {
+      const place = placeAt(viewportId, event)
+      if (event.button !== 0 || !place) return
+      // Then the browser sends no mouse events, which are what the tools listen to.
+      event.preventDefault()
+      event.currentTarget.setPointerCapture(event.pointerId)
+      drag.current = { from: box, start: place.at }
+    },
+    onPointerMove(event: PointerEvent) {
+      const place = drag.current && placeAt(viewportId, event)
+      if (!drag.current || !place) return
+      const { from, start } = drag.current
+      const changed = handle ? resizeBox(from, handle, place.at) : moveBox(from, [place.at[0] - start[0], place.at[1] - start[1]])
+      onChange(clampBox(changed, place.image))
+    },
+    onLostPointerCapture() {
+      drag.current = null
+    },
+  })
+}

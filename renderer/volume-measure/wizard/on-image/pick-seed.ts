@@ -1,0 +1,30 @@
+import { suggestRange } from '../../../../workers/lesions/growing/suggested-range.ts'
+import { imageValues } from '../../../imaging/index.ts'
+import { imageOnScreen, placeAt } from '../../draw/place.ts'
+import { tell, wizardOf, type Flow } from '../flow.ts'
+
+/** A press beside the image picks nothing. */
+export async function pickSeed(flow: Flow, pointer: Pick<PointerEvent, 'clientX' | 'clientY'>): Promise<void> {
+  const place = placeAt(flow.viewportId, pointer)
+  if (!place) return
+  try {
+    const plane = await imageValues(place.imageId)
+    if (wizardOf(flow).busy !== 'picking') return
+    if (!plane) throw new Error('No grey values')
+    const [x, y] = place.at
+    const [column, row] = [Math.floor(x), Math.floor(y)]
+    if (column < 0 || row < 0 || column >= plane.columns || row >= plane.rows) return
+    const value = plane.values[row * plane.columns + column]!
+    tell(flow, { type: 'seedPicked', seed: { image: place.uid, x, y, value }, range: suggestRange(plane, column, row) })
+  } catch {
+    tell(flow, { type: 'failed', error: 'loadFailed' })
+  }
+}
+
+/** For the seed's place on the slice that is shown now. */
+export async function suggestAgain(flow: Flow): Promise<void> {
+  const { seed } = wizardOf(flow)
+  const shown = imageOnScreen(flow.viewportId)
+  const plane = shown && (await imageValues(shown.imageId))
+  if (seed && plane) tell(flow, { type: 'rangeSuggested', range: suggestRange(plane, Math.floor(seed.x), Math.floor(seed.y)) })
+}

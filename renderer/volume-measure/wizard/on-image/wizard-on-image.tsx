@@ -1,0 +1,72 @@
+import { useEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useStore } from 'zustand'
+import type { Point2 } from '#shared/volume-records.ts'
+import { useEscape, useKeys } from '../../../ui/index.ts'
+import { useImageElement } from '../../draw/lesion-layer.tsx'
+import { placeAt } from '../../draw/place.ts'
+import { cellLesions, changeHand } from '../../lesions/cell-lesions.ts'
+import { tell, wizardIn, type Flow } from '../flow.ts'
+import { hasBox } from '../next-wizard.ts'
+import { BoxLayer } from './box-layer.tsx'
+import { pickSeed } from './pick-seed.ts'
+import { PressLayer } from './press-layer.tsx'
+import { RangeLayer } from './range-layer.tsx'
+
+/** What the wizard shows on the image, and what the left button does there meanwhile. */
+export function WizardOnImage({ flow }: { readonly flow: Flow }) {
+  const { viewportId } = flow
+  const element = useImageElement(viewportId)
+  const wizard = useStore(cellLesions(viewportId), (cell) => wizardIn(cell, flow))
+  const { step, busy, range, showsRange, box } = wizard
+  const [isHidden, setHidden] = useState(false)
+  useKeys('lesionRange', {
+    hide() {
+      setHidden(true)
+      return () => setHidden(false)
+    },
+  })
+  useEscape(busy === 'picking' || busy === 'drawingBox', () => tell(flow, { type: 'stopped' }))
+  // One thing at a time for the left button.
+  const isCorrecting = step === 5 && busy === null
+  useEffect(() => {
+    if (!isCorrecting) changeHand(cellLesions(viewportId), { draws: null })
+  }, [viewportId, isCorrecting])
+
+  return element && createPortal(
+    <>
+      {step < 5 && range && showsRange && !isHidden && busy !== 'growing' && <RangeLayer viewportId={viewportId} {...range} />}
+      {step < 5 && box && (
+        <BoxLayer
+          viewportId={viewportId}
+          box={box}
+          onChange={hasBox(wizard) && busy !== 'growing' ? (changed) => tell(flow, { type: 'boxChanged', box: changed }) : undefined}
+        />
+      )}
+      {busy === 'picking' && <PressLayer cursor="picks" onUp={(event) => void pickSeed(flow, event)} />}
+      {busy === 'drawingBox' && <BoxPen flow={flow} />}
+    </>,
+    element,
+  )
+}
+
+function BoxPen({ flow }: { readonly flow: Flow }) {
+  const from = useRef<Point2>(undefined)
+  const dragTo = (pointer: Pick<PointerEvent, 'clientX' | 'clientY'>) => {
+    const to = placeAt(flow.viewportId, pointer)?.at
+    if (from.current && to) tell(flow, { type: 'boxDragged', box: { x0: from.current[0], y0: from.current[1], x1: to[0], y1: to[1] } })
+  }
+  return (
+    <PressLayer
+      cursor="draws"
+      onDown={(event) => {
+        from.current = placeAt(flow.viewportId, event)?.at
+      }}
+      onMove={dragTo}
+      onUp={(event) => {
+        dragTo(event)
+        tell(flow, { type: 'boxReleased' })
+      }}
+    />
+  )
+}

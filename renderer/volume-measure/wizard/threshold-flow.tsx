@@ -1,0 +1,140 @@
+import { Info } from 'lucide-react'
+import { useEffect, useEffectEvent, useMemo, useState, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { Button, formatNumber, Notice } from '../../ui/index.ts'
+import { cellLesions } from '../lesions/cell-lesions.ts'
+import { outlinedSlicesOf, sliceVolumeOf } from '../lesions/figures.ts'
+import type { Wizard, WizardStep } from '../lesions/wizard.ts'
+import { formatCm3 } from '../results/result-text.ts'
+import { BoxCard } from './cards/box-card.tsx'
+import { CorrectionCard } from './cards/correction-card.tsx'
+import { GrowCard } from './cards/grow-card.tsx'
+import { RangeCard } from './cards/range-card.tsx'
+import { SeedCard } from './cards/seed-card.tsx'
+import { StepCard } from './cards/step-card.tsx'
+import { isCt, lesionOf, reportStep, tell, wizardIn, wizardOf, type Flow } from './flow.ts'
+import { abandonGrow } from './grow-lesion.ts'
+import { hasBox } from './next-wizard.ts'
+import { WizardOnImage } from './on-image/wizard-on-image.tsx'
+import { resetFlow } from './reset-flow.ts'
+import styles from './threshold-flow.module.css'
+
+export type AutoStep = 'seed' | 'range' | 'box' | 'grow' | 'correct'
+
+type ThresholdFlowProps = {
+  /** Another lesion or cell is another component: give it a key. */
+  readonly flow: Flow
+  /** The slices of the series are known to lie evenly. */
+  readonly isReady: boolean
+  /** Of the method. */
+  readonly picture?: ReactNode
+  /** The button that explains a step. */
+  readonly howTo?: (step: AutoStep) => ReactNode
+  /** Volume, preview and saving, once there is something to show. */
+  readonly result?: ReactNode
+  /** Goes on slice by slice, after so many that have grown. */
+  readonly onCorrectWithSlice: (slices: number) => void
+}
+
+/** The semi-automatic method: a seed, a range of values and a box, from which the lesion grows, and its correction. */
+export function ThresholdFlow({ flow, isReady, picture, howTo, result, onCorrectWithSlice }: ThresholdFlowProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
+  const wizard = useStore(cellLesions(flow.viewportId), (cell) => wizardIn(cell, flow))
+  const { step, seed, range, grownSlices, error, cut } = wizard
+  const figures = useFigures(flow)
+  const summaries = useSummaries(flow, wizard, figures)
+  const [opened, setOpened] = useState<{ readonly at: WizardStep; readonly step: WizardStep }>()
+  /** What the user has opened stays so until the wizard moves on. */
+  const expanded = opened?.at === step ? opened.step : step
+  useLeaving(flow)
+  useCompletedReport(flow, step === 5 && figures.volumeCm3 !== undefined ? figures.slices : 0)
+
+  const openSlice = () => {
+    reportStep(flow, { step: 'correction_used', tool: 'pen' })
+    onCorrectWithSlice(grownSlices || figures.slices)
+  }
+  const shared = { flow, wizard, isReady }
+  const cards = [
+    { id: 'seed', title: t('seed.title'), isDone: seed !== null, body: <SeedCard {...shared} picture={picture} /> },
+    { id: 'range', title: t('range.title'), isDone: step > 2 && range !== null, body: <RangeCard {...shared} /> },
+    { id: 'box', title: t('box.stepTitle'), isDone: step > 3 && hasBox(wizard), body: <BoxCard {...shared} /> },
+    { id: 'grow', title: t('grow.title'), isDone: step > 4 && grownSlices > 0, body: <GrowCard {...shared} /> },
+    {
+      id: 'correct', title: t('correct.title'), isDone: summaries.correct !== undefined,
+      body: <CorrectionCard flow={flow} isReady={isReady} onOpenSlice={openSlice} />,
+    },
+  ] as const
+  return (
+    <div className={styles.flow}>
+      <WizardOnImage flow={flow} />
+      {cards.map(({ id, title, isDone, body }, index) => {
+        const number = (index + 1) as WizardStep
+        return (
+          <StepCard
+            key={id} title={title} isOpen={step >= number} isDone={isDone} isExpanded={expanded === number}
+            summary={summaries[id]} howTo={howTo?.(id)} onExpand={() => setOpened({ at: step, step: number })}
+          >
+            {body}
+          </StepCard>
+        )
+      })}
+      {result}
+      {error && <Notice tone="error">{t(`errors.${error}`)}</Notice>}
+      {!error && cut && step === 5 && <Notice tone="warning">{t('grow.cut', { first: cut[0], last: cut[1] })}</Notice>}
+      <footer className={styles.foot}>
+        <Info aria-hidden />
+        <p>{t('note')}</p>
+        <Button look="quiet" disabled={wizard.busy === 'growing'} onClick={() => resetFlow(flow)}>{t('reset')}</Button>
+      </footer>
+    </div>
+  )
+}
+
+type Figures = { readonly slices: number; readonly volumeCm3: number | undefined }
+
+/** Of the outlines, whoever drew them. */
+function useFigures(flow: Flow): Figures {
+  const { stack, interpolates, ...list } = useStore(cellLesions(flow.viewportId))
+  const drawing = lesionOf(list, flow)?.drawing
+  return useMemo(() => {
+    const outlined = drawing ? outlinedSlicesOf(drawing, stack) : []
+    return { slices: outlined.length, volumeCm3: sliceVolumeOf(outlined, stack.spacingMm, interpolates)?.volumeCm3 }
+  }, [drawing, stack, interpolates])
+}
+
+/** What has come of each step, once there is something to say. */
+function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures): Readonly<Partial<Record<AutoStep, string>>> {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
+  const places = useStore(cellLesions(flow.viewportId), ({ stack }) => stack.places)
+  const { seed, range, grownSlices, isChecked } = wizard
+  const ends = (of: NonNullable<Wizard['range']>) => {
+    const whole = (value: number) => formatNumber(Math.round(value))
+    return { low: whole(Math.min(of.low, of.high)), high: whole(Math.max(of.low, of.high)) }
+  }
+  const volume = volumeCm3 === undefined ? undefined : formatCm3(volumeCm3)
+  return {
+    ...(seed && { seed: t('seed.summary', { slice: (places.get(seed.image) ?? 0) + 1 }) }),
+    ...(range && { range: t('range.summary', { ...ends(range), unit: t(isCt(flow.modality) ? 'unitHu' : 'unitSignal') }) }),
+    ...(hasBox(wizard) && { box: t('box.summaryDone') }),
+    ...(grownSlices > 0 && { grow: t('grow.summary', { n: grownSlices }) }),
+    ...(isChecked && { correct: t('correct.volumePending') }),
+    ...(volume && { correct: t('correct.summary', { volume, n: slices || grownSlices }) }),
+  }
+}
+
+/** Whoever goes to another lesion, or closes the panel, waits for nothing here any more. */
+function useLeaving(flow: Flow): void {
+  const leave = useEffectEvent(() => {
+    abandonGrow(flow)
+    if (wizardOf(flow).busy) tell(flow, { type: 'stopped' })
+  })
+  useEffect(() => () => leave(), [])
+}
+
+function useCompletedReport(flow: Flow, slices: number): void {
+  const report = useEffectEvent(() => reportStep(flow, { step: 'completed', slices }))
+  useEffect(() => {
+    if (slices > 0) report()
+  }, [slices])
+}
