@@ -3,6 +3,7 @@ import { benchCurvedMpr } from './curved-mpr.ts'
 import type { Figure, ImportBuilt } from './figure.ts'
 import { benchFilling } from './filling.ts'
 import { benchFirstImage } from './first-image.ts'
+import { benchLesions } from './lesions.ts'
 import { benchMemory } from './memory.ts'
 import { benchMpr } from './mpr.ts'
 import { benchScan } from './scan.ts'
@@ -25,4 +26,5 @@ export const BENCHES: Readonly<Record<string, (importBuilt: ImportBuilt) => Prom
   mpr: benchMpr,
   volume3d: benchVolume3d,
   'curved-mpr': benchCurvedMpr,
+  lesions: benchLesions,
 }

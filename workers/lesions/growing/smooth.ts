@@ -1,8 +1,8 @@
 /** Outlines drawn or grown along pixels, made round. What a region gains on one side it gives on another. */
 import { areaOf, cellsOf, regionOf, type Cells, type Region, type Resolution } from '../region.ts'
 
-/** Round outlines need cells finer than the pixels. */
-const LEAST_RESOLUTION: Resolution = 4
+/** Round outlines need cells finer than the pixels; on large regions, which take their time, half of that is enough. */
+const leastResolution = ({ width, height }: Region): Resolution => (width * height > 128 ** 2 ? 2 : 4)
 /** In pixels: an outline that would move by less, on average, is as smooth as it gets. */
 const LEAST_MOVE = 0.04
 const PASSES = 3
@@ -16,7 +16,7 @@ export const smoothAll = (regions: readonly Region[], onProgress: (share: number
   })
 
 function smooth(region: Region): Region | undefined {
-  const resolution = Math.max(region.resolution ?? 1, LEAST_RESOLUTION) as Resolution
+  const resolution = Math.max(region.resolution ?? 1, leastResolution(region)) as Resolution
   const cells = finer(cellsOf(region), resolution, (PASSES + 1) * resolution + 1)
   const { width, inside } = cells
   let blurred = new Int32Array(inside)

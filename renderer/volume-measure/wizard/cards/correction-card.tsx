@@ -2,6 +2,7 @@ import { Brush, Eraser, Minus, Plus, Undo2 } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import type { OnProgress } from '../../../../workers/lesions/run/jobs.ts'
 import { undoDrawing, useHistory } from '../../../tools/index.ts'
 import { Button, IconButton, Notice } from '../../../ui/index.ts'
 import { cellLesions, changeHand } from '../../lesions/cell-lesions.ts'
@@ -10,6 +11,7 @@ import { BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM } from '../../
 import { lesionOf, reportStep, type Flow } from '../flow.ts'
 import styles from './cards.module.css'
 import { OutlineOpacitySlider } from './outline-opacity-slider.tsx'
+import { WorkButton } from './work-button.tsx'
 
 type CorrectionCardProps = { readonly flow: Flow; readonly isReady: boolean; readonly onOpenSlice: () => void }
 
@@ -27,8 +29,8 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
     { brush: 'add', name: t('auto.correct.brushAdd'), text: t('auto.correct.add'), icon: <Brush />, tool: 'brush_add' },
     { brush: 'take', name: t('auto.correct.brushErase'), text: t('auto.correct.erase'), icon: <Eraser />, tool: 'brush_erase' },
   ] as const
-  const smooth = async () => {
-    const outcome = await smoothLesion(flow.viewportId, flow.lesionId)
+  const smooth = async (onProgress: OnProgress) => {
+    const outcome = await smoothLesion(flow.viewportId, flow.lesionId, onProgress)
     setNote(outcome)
     if (outcome === 'smoothDone') reportStep(flow, { step: 'correction_used', tool: 'smooth' })
   }
@@ -63,7 +65,7 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
       </div>
       <OutlineOpacitySlider />
       <div className={styles.halves}>
-        <Button disabled={!isReady || !hasOutlines} onClick={() => void smooth()}>{t('slice.smooth')}</Button>
+        <WorkButton label={t('slice.smooth')} disabled={!isReady || !hasOutlines} run={smooth} />
       </div>
       {note && <Notice tone="warning">{t(`slice.${note}`)}</Notice>}
       <Button look="quiet" onClick={onOpenSlice}>{t('auto.correct.openSlice')}</Button>

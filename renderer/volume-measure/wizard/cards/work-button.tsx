@@ -1,0 +1,29 @@
+import { useState, type CSSProperties } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button } from '../../../ui/index.ts'
+import styles from './cards.module.css'
+
+type WorkButtonProps = {
+  readonly label: string
+  readonly disabled: boolean
+  readonly run: (onProgress: (share: number) => void) => Promise<void>
+}
+
+/** Shows how far the work has come, and takes no second press meanwhile. */
+export function WorkButton({ label, disabled, run }: WorkButtonProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
+  const [share, setShare] = useState<number | null>(null)
+  const percent = Math.round((share ?? 0) * 100)
+  return (
+    <Button
+      disabled={disabled || share !== null} aria-busy={share !== null} className={styles.work} style={{ '--share': percent / 100 } as CSSProperties}
+      onClick={() => {
+        setShare(0)
+        void run(setShare).finally(() => setShare(null))
+      }}
+    >
+      {/* Short work is over before anybody could read of it. */}
+      <span>{percent > 0 ? t('keepLargestWorking', { percent }) : label}</span>
+    </Button>
+  )
+}
