@@ -68,7 +68,7 @@ export function thresholdParamsOf({ seed, range, bounds, box }: Wizard, stack: S
 
 /** For a result that is opened again: only its correction is left to do. */
 export function finishedWizard(params: ThresholdParams | undefined, outlinedSlices: number, stack: Stack, isCt: boolean): Wizard {
-  const image = params?.seed && stack.images[params.seed.slice0]?.sopInstanceUID
+  const image = params?.seed && stack.images[params.seed.slice0]?.uid
   return {
     ...newWizard(isCt),
     step: 5,

@@ -1,4 +1,5 @@
 /** The wizard of one lesion in one cell: where it stands, and what happens to it. */
+import type { InstanceRecord } from '#shared/instance-record.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
 import { cellLesions } from '../lesions/cell-lesions.ts'
 import { changeLesion, type LesionList } from '../lesions/lesion-list.ts'
@@ -9,6 +10,8 @@ export type Flow = {
   readonly viewportId: string
   readonly lesionId: string
   readonly modality: string | undefined
+  /** Of the series in the cell. */
+  readonly instances: readonly InstanceRecord[]
 }
 
 export const isCt = (modality: string | undefined): boolean => modality?.toUpperCase() === 'CT'

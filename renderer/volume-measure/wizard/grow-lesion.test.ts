@@ -4,6 +4,7 @@ import { areaOf, regionOf } from '../../../workers/lesions/region.ts'
 import { cellLesions, forgetCellLesions } from '../lesions/cell-lesions.ts'
 import { changeLesion } from '../lesions/lesion-list.ts'
 import { NOTHING_DRAWN, type LesionDrawing } from '../lesions/lesion.ts'
+import { stackOf } from '../lesions/stack.ts'
 import { newWizard, type Wizard } from '../lesions/wizard.ts'
 import { wizardOf, type Flow } from './flow.ts'
 import { abandonGrow, cancelGrow, growLesion } from './grow-lesion.ts'
@@ -33,17 +34,17 @@ const READY: Wizard = {
   ...newWizard(true), step: 4, seed: { image: '3', x: 5.5, y: 5.5, value: 60 }, range: { low: 70, high: 50 }, box: { x0: 10, y0: 10, x1: 2, y1: 2 },
 }
 
-function begin(change: Partial<Wizard> = {}, pixelSpacing: readonly [number, number] | null = [1, 1]): Flow {
-  const images = Array.from({ length: SLICES }, (_, at) => ({
-    filePath: `${at}`, hasPixelData: true, sopInstanceUID: `${at}`, rows: SIDE, columns: SIDE, ...(pixelSpacing && { pixelSpacing }),
+function begin(change: Partial<Wizard> = {}, common: Partial<InstanceRecord> = { pixelSpacing: [1, 1] }): Flow {
+  const instances = Array.from({ length: SLICES }, (_, at): InstanceRecord => ({
+    filePath: `${at}`, hasPixelData: true, sopInstanceUID: `${at}`, rows: SIDE, columns: SIDE, imagePositionPatient: [0, 0, at * 2],
+    imageOrientationPatient: [1, 0, 0, 0, 1, 0], ...common,
   }))
   const cell = cellLesions('cell')
   const lesionId = cell.getState().activeId
   cell.setState((state) => ({
-    ...changeLesion(state, lesionId, (lesion) => ({ ...lesion, drawing: BY_HAND, wizard: { ...READY, ...change } })),
-    stack: { images, places: new Map(images.map(({ sopInstanceUID }, place) => [sopInstanceUID, place])), spacingMm: 2 },
+    ...changeLesion(state, lesionId, (lesion) => ({ ...lesion, drawing: BY_HAND, wizard: { ...READY, ...change } })), stack: stackOf(instances),
   }))
-  return { viewportId: 'cell', lesionId, modality: 'CT' }
+  return { viewportId: 'cell', lesionId, modality: 'CT', instances }
 }
 
 beforeEach(() => {
@@ -81,7 +82,7 @@ test.each<readonly [string, Partial<Wizard>]>([
 })
 
 test('without pixel spacing there would be no volume', async () => {
-  const flow = begin({}, null)
+  const flow = begin({}, {})
   await growLesion(flow)
   expect(wizardOf(flow).error).toBe('noPixelSpacing')
 })

@@ -1,16 +1,17 @@
 /** From the seed, the range and the box to the outlines of the lesion. Nothing of it is changed before all of them are there. */
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import type { GrowRefusal } from '../../../workers/lesions/growing/grow.ts'
+import type { GrowRefusal, GrowRequest } from '../../../workers/lesions/growing/grow.ts'
+import type { Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
-import { imageIdsOfInstance, imageValues } from '../../imaging/index.ts'
+import { imageIdsOfInstance, imageValues, type ImageId } from '../../imaging/index.ts'
 import { cellLesions } from '../lesions/cell-lesions.ts'
 import { editLesion } from '../lesions/edit-lesion.ts'
+import type { ImageUid } from '../lesions/lesion.ts'
 import { imageOf } from '../lesions/stack.ts'
 import type { WizardError } from '../lesions/wizard.ts'
 import { GROW_VOXEL_CAP, MOST_GROW_VOXELS } from '../limits.ts'
 import { lesionOf, reportStep, tell, wizardOf, type Flow } from './flow.ts'
-import { growRoomOf, type GrowRoom } from './grow-room.ts'
+import { growRoomOf } from './grow-room.ts'
 import { grownInto } from './grown-drawing.ts'
 
 type Reason = VolumeMeasureStep['reason']
@@ -40,50 +41,20 @@ export function abandonGrow({ lesionId }: Flow): boolean {
 }
 
 export async function growLesion(flow: Flow): Promise<void> {
-  const { stack, lesions } = cellLesions(flow.viewportId).getState()
-  const { seed, range, box } = wizardOf(flow)
-  const seedSlice = stack.places.get(seed?.image ?? '')
-  if (!seed || !range || !box) return refuse(flow, 'needSeed')
-  if (!stack.spacingMm) return refuse(flow, 'noSliceSpacing', 'no_pixel_spacing')
-  if (seedSlice === undefined) return refuse(flow, 'loadFailed', 'series_not_loaded')
-  const { pixelSpacing, columns, rows } = imageOf(stack, seed.image)!
-  if (!pixelSpacing) return refuse(flow, 'noPixelSpacing', 'no_pixel_spacing')
-  const room = growRoomOf(box, seedSlice, { columns, rows, slices: stack.images.length, pixelSpacing, spacingMm: stack.spacingMm })
-  if (room.size[0] * room.size[1] * room.size[2] > MOST_GROW_VOXELS) {
-    reportError(new Error('volume_grow_memory'))
-    return refuse(flow, 'tooMuchMemory', 'memory')
-  }
-
+  const plan = planOf(flow)
+  if ('error' in plan) return refuse(flow, plan.error, plan.reason)
   abandonGrow(flow)
   const run = new AbortController()
   runs.set(flow.lesionId, run)
-  const [left, top, first] = room.corner
-  const images = stack.images.slice(first, first + room.size[2])
-  tell(flow, { type: 'growBegun', total: images.length })
+  tell(flow, { type: 'growBegun', total: plan.imageIds.length })
   let reason: Reason = 'other'
   try {
-    const voxels = await voxelsIn(room, images, { columns, rows }, run.signal, () => tell(flow, { type: 'imageLoaded' }))
+    const voxels = await voxelsIn(plan, run.signal, () => tell(flow, { type: 'imageLoaded' }))
     reason = 'worker_failed'
-    const others = lesions.filter(({ id }) => id !== flow.lesionId)
-    const result = await runJob('grow', {
-      voxels,
-      size: room.size,
-      corner: [left, top],
-      image: [columns, rows],
-      seed: [Math.floor(seed.x) - left, Math.floor(seed.y) - top, seedSlice - first],
-      low: Math.min(range.low, range.high),
-      high: Math.max(range.low, range.high),
-      taken: images.map(({ sopInstanceUID: uid = '' }) => others.flatMap(({ drawing }) => drawing.regions.get(uid) ?? [])),
-      mostVoxels: GROW_VOXEL_CAP,
-    }, { signal: run.signal, handOver: [voxels.buffer] })
+    const result = await runJob('grow', { ...plan.request, voxels }, { signal: run.signal, handOver: [voxels.buffer] })
     if (run.signal.aborted) return
-    if (!result.ok) return refuse(flow, result.reason, REASONS[result.reason])
-
-    const grown = new Map(images.flatMap(({ sopInstanceUID: uid = '' }, index) => (result.regions[index] ? [[uid, result.regions[index]]] : [])))
-    const lesion = lesionOf(cellLesions(flow.viewportId).getState(), flow)
-    if (lesion) editLesion(flow.viewportId, flow.lesionId, () => grownInto(lesion, grown))
-    const goesOn = (result.regions[0] && first > 0) || (result.regions.at(-1) && first + images.length < stack.images.length)
-    tell(flow, { type: 'grown', grownSlices: grown.size, cut: goesOn ? [first + 1, first + images.length] : null })
+    if (result.ok) finish(flow, plan, result.regions)
+    else refuse(flow, result.reason, REASONS[result.reason])
   } catch (error) {
     if (run.signal.aborted) return
     reportError(error)
@@ -93,22 +64,75 @@ export async function growLesion(flow: Flow): Promise<void> {
   }
 }
 
+type Plan = {
+  readonly request: Omit<GrowRequest, 'voxels'>
+  /** Of the slices that it may reach. */
+  readonly uids: readonly ImageUid[]
+  readonly imageIds: readonly ImageId[]
+  /** The first of them, in a stack of so many. */
+  readonly first: number
+  readonly total: number
+}
+
+/** Or why there is none. */
+function planOf(flow: Flow): Plan | { readonly error: WizardError; readonly reason?: Reason } {
+  const { stack, lesions } = cellLesions(flow.viewportId).getState()
+  const { seed, range, box } = wizardOf(flow)
+  if (!seed || !range || !box) return { error: 'needSeed' }
+  if (!stack.spacingMm) return { error: 'noSliceSpacing', reason: 'no_pixel_spacing' }
+  const image = imageOf(stack, seed.image)
+  if (!image) return { error: 'loadFailed', reason: 'series_not_loaded' }
+  const { pixelSpacing, columns, rows } = image
+  if (!pixelSpacing) return { error: 'noPixelSpacing', reason: 'no_pixel_spacing' }
+  const seedSlice = stack.places.get(seed.image)!
+  const total = stack.images.length
+  const { corner: [left, top, first], size } = growRoomOf(box, seedSlice, { columns, rows, slices: total, pixelSpacing, spacingMm: stack.spacingMm })
+  if (size[0] * size[1] * size[2] > MOST_GROW_VOXELS) {
+    reportError(new Error('volume_grow_memory'))
+    return { error: 'tooMuchMemory', reason: 'memory' }
+  }
+
+  const uids = stack.images.slice(first, first + size[2]).map(({ uid }) => uid)
+  const instances = new Map(flow.instances.map((instance) => [instance.sopInstanceUID, instance]))
+  const imageIds = uids.flatMap((uid) => (instances.has(uid) ? imageIdsOfInstance(instances.get(uid)!) : []))
+  if (imageIds.length !== uids.length) return { error: 'loadFailed', reason: 'series_not_loaded' }
+  const others = lesions.filter(({ id }) => id !== flow.lesionId)
+  const request = {
+    size,
+    corner: [left, top],
+    image: [columns, rows],
+    seed: [Math.floor(seed.x) - left, Math.floor(seed.y) - top, seedSlice - first],
+    low: Math.min(range.low, range.high),
+    high: Math.max(range.low, range.high),
+    taken: uids.map((uid) => others.flatMap(({ drawing }) => drawing.regions.get(uid) ?? [])),
+    mostVoxels: GROW_VOXEL_CAP,
+  } as const
+  return { request, uids, imageIds, first, total }
+}
+
 /** Only what lies in the box is kept of each image. */
-async function voxelsIn(
-  { corner: [left, top], size: [width, height] }: GrowRoom, images: readonly InstanceRecord[], size: { readonly columns: number; readonly rows: number },
-  signal: AbortSignal, onImage: () => void,
-): Promise<Float32Array<ArrayBuffer>> {
-  const voxels = new Float32Array(width * height * images.length)
-  for (const [slice, instance] of images.entries()) {
-    const image = await imageValues(imageIdsOfInstance(instance)[0]!)
+async function voxelsIn({ request, imageIds }: Plan, signal: AbortSignal, onImage: () => void): Promise<Float32Array<ArrayBuffer>> {
+  const { corner: [left, top], size: [width, height], image: [columns, rows] } = request
+  const voxels = new Float32Array(width * height * imageIds.length)
+  for (const [slice, imageId] of imageIds.entries()) {
+    const image = await imageValues(imageId)
     signal.throwIfAborted()
-    if (image?.columns !== size.columns || image.rows !== size.rows) throw new Error('image_load_failed:size_mismatch')
+    if (image?.columns !== columns || image.rows !== rows) throw new Error('image_load_failed:size_mismatch')
     for (let row = 0; row < height; row++) {
-      const from = (top + row) * size.columns + left
+      const from = (top + row) * columns + left
       const to = (slice * height + row) * width
       for (let column = 0; column < width; column++) voxels[to + column] = image.values[from + column]!
     }
     onImage()
   }
   return voxels
+}
+
+function finish(flow: Flow, { uids, first, total }: Plan, regions: readonly (Region | undefined)[]): void {
+  const grown = new Map(uids.flatMap((uid, index) => (regions[index] ? [[uid, regions[index]] as const] : [])))
+  const lesion = lesionOf(cellLesions(flow.viewportId).getState(), flow)
+  if (lesion) editLesion(flow.viewportId, flow.lesionId, () => grownInto(lesion, grown))
+  const end = first + uids.length
+  const goesOn = (regions[0] && first > 0) || (regions.at(-1) && end < total)
+  tell(flow, { type: 'grown', grownSlices: grown.size, cut: goesOn ? [first + 1, end] : null })
 }

@@ -5,17 +5,19 @@ import { useStore } from 'zustand'
 import type { OnProgress } from '../../../../workers/lesions/run/jobs.ts'
 import { undoDrawing, useHistory } from '../../../tools/index.ts'
 import { Button, IconButton, Notice } from '../../../ui/index.ts'
+import { keepLargestPart, type KeepLargest } from '../../body/lesion-parts.ts'
 import { cellLesions, changeHand } from '../../lesions/cell-lesions.ts'
 import { smoothLesion } from '../../lesions/smooth-lesion.ts'
 import { BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM } from '../../limits.ts'
-import { lesionOf, reportStep, type Flow } from '../flow.ts'
+import { lesionOf, reportStep, tell, type Flow } from '../flow.ts'
 import styles from './cards.module.css'
 import { OutlineOpacitySlider } from './outline-opacity-slider.tsx'
 import { WorkButton } from './work-button.tsx'
 
 type CorrectionCardProps = { readonly flow: Flow; readonly isReady: boolean; readonly onOpenSlice: () => void }
 
-type Note = Awaited<ReturnType<typeof smoothLesion>>
+const KEPT = { removed: 'keepLargestDone', onePart: 'keepLargestNone', changed: 'keepLargestChanged' } as const satisfies Partial<Record<KeepLargest, string>>
+type Note = (typeof KEPT)[keyof typeof KEPT] | Awaited<ReturnType<typeof smoothLesion>>
 
 export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
@@ -33,6 +35,12 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
     const outcome = await smoothLesion(flow.viewportId, flow.lesionId, onProgress)
     setNote(outcome)
     if (outcome === 'smoothDone') reportStep(flow, { step: 'correction_used', tool: 'smooth' })
+  }
+  const keepLargest = async (onProgress: OnProgress) => {
+    const outcome = await keepLargestPart(flow.viewportId, flow.lesionId, cell.getState().stack, { onProgress })
+    if (outcome === 'tooLarge') tell(flow, { type: 'failed', error: 'tooMuchMemory' })
+    else if (outcome !== 'empty') setNote(KEPT[outcome])
+    if (outcome === 'removed') reportStep(flow, { step: 'correction_used', tool: 'keep_largest' })
   }
   return (
     <>
@@ -66,6 +74,7 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
       <OutlineOpacitySlider />
       <div className={styles.halves}>
         <WorkButton label={t('slice.smooth')} disabled={!isReady || !hasOutlines} run={smooth} />
+        <WorkButton label={t('slice.keepLargest')} disabled={!isReady || !hasOutlines} run={keepLargest} />
       </div>
       {note && <Notice tone="warning">{t(`slice.${note}`)}</Notice>}
       <Button look="quiet" onClick={onOpenSlice}>{t('auto.correct.openSlice')}</Button>
