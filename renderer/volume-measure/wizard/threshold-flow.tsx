@@ -44,9 +44,9 @@ export function ThresholdFlow({ flow, isReady, picture, howTo, result, onCorrect
   const { step, seed, range, grownSlices, error, cut } = wizard
   const figures = useFigures(flow)
   const summaries = useSummaries(flow, wizard, figures)
-  const [opened, setOpened] = useState<{ readonly at: WizardStep; readonly step: WizardStep }>()
-  /** What the user has opened stays so until the wizard moves on. */
-  const expanded = opened?.at === step ? opened.step : step
+  const [shown, setShown] = useState({ step, expanded: step })
+  // What the user has opened stays so until the wizard moves.
+  if (shown.step !== step) setShown({ step, expanded: step })
   useLeaving(flow)
   useCompletedReport(flow, step === 5 && figures.volumeCm3 !== undefined ? figures.slices : 0)
 
@@ -72,8 +72,8 @@ export function ThresholdFlow({ flow, isReady, picture, howTo, result, onCorrect
         const number = (index + 1) as WizardStep
         return (
           <StepCard
-            key={id} title={title} isOpen={step >= number} isDone={isDone} isExpanded={expanded === number}
-            summary={summaries[id]} howTo={howTo?.(id)} onExpand={() => setOpened({ at: step, step: number })}
+            key={id} title={title} isOpen={step >= number} isDone={isDone} isExpanded={shown.expanded === number}
+            summary={summaries[id]} howTo={howTo?.(id)} onExpand={() => setShown({ step, expanded: number })}
           >
             {body}
           </StepCard>
