@@ -31,8 +31,8 @@ type ThresholdFlowProps = {
   readonly picture?: ReactNode
   /** The button that explains a step. */
   readonly howTo?: (step: AutoStep) => ReactNode
-  /** Volume, preview and saving, once there is something to show. */
-  readonly result?: ReactNode
+  /** Below the cards: volume, preview and saving, as far as there is something to show. */
+  readonly result?: (wizard: Wizard) => ReactNode
   /** Goes on slice by slice, after so many that have grown. */
   readonly onCorrectWithSlice: (slices: number) => void
 }
@@ -79,7 +79,7 @@ export function ThresholdFlow({ flow, isReady, picture, howTo, result, onCorrect
           </StepCard>
         )
       })}
-      {result}
+      {result?.(wizard)}
       {error && <Notice tone="error">{t(`errors.${error}`)}</Notice>}
       {!error && cut && step === 5 && <Notice tone="warning">{t('grow.cut', { first: cut[0], last: cut[1] })}</Notice>}
       <footer className={styles.foot}>
