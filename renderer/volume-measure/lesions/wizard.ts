@@ -1,7 +1,4 @@
 /** How far the user has come on the semi-automatic way to a lesion. It stays with the lesion, whatever else is shown. */
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
-import type { ImageUid } from './lesion.ts'
-import type { Stack } from './stack.ts'
 
 /** 1 seed, 2 range of values, 3 box, 4 growing, 5 correction. */
 export type WizardStep = 1 | 2 | 3 | 4 | 5
@@ -11,7 +8,8 @@ export type Bounds = { readonly min: number; readonly max: number }
 /** In pixels of the image; drawn from (x0, y0) to (x1, y1) in whichever direction. */
 export type Box = { readonly x0: number; readonly y0: number; readonly x1: number; readonly y1: number }
 
-export type Seed = { readonly image: ImageUid; readonly x: number; readonly y: number; readonly value: number | null }
+/** `image` is a SOP Instance UID; the rest is in pixels of the image. */
+export type Seed = { readonly image: string; readonly x: number; readonly y: number; readonly value: number | null }
 
 export type WizardError =
   | 'loadFailed' | 'noPixelSpacing' | 'noSliceSpacing' | 'tooMuchMemory' | 'seedOutOfRange' | 'seedInOtherLesion' | 'leaked'
@@ -49,35 +47,3 @@ export const newWizard = (isCt: boolean): Wizard => ({
   step: 1, isChecked: false, seed: null, range: null, ...(isCt ? CT : OTHERS), showsRange: true, box: null, grownSlices: 0, cut: null,
   busy: null, loading: null, error: null, suggested: null,
 })
-
-type ThresholdParams = NonNullable<VolumeResultRecord['threshold']>
-
-/** As it is saved with the result. Nothing without a range whose ends are in order. */
-export function thresholdParamsOf({ seed, range, bounds, box }: Wizard, stack: Stack): ThresholdParams | undefined {
-  if (!range || range.high <= range.low) return undefined
-  const slice0 = seed ? stack.places.get(seed.image) : undefined
-  return {
-    seed: seed && slice0 !== undefined ? { slice0, x: seed.x, y: seed.y } : null,
-    seedValue: seed?.value ?? null,
-    ...range,
-    sliderMin: bounds.min,
-    sliderMax: bounds.max,
-    boxPx: box,
-  }
-}
-
-/** For a result that is opened again: only its correction is left to do. */
-export function finishedWizard(params: ThresholdParams | undefined, outlinedSlices: number, stack: Stack, isCt: boolean): Wizard {
-  const image = params?.seed && stack.images[params.seed.slice0]?.uid
-  return {
-    ...newWizard(isCt),
-    step: 5,
-    isChecked: true,
-    grownSlices: outlinedSlices,
-    showsRange: false,
-    range: { low: params?.low ?? 0, high: params?.high ?? 0 },
-    bounds: { min: params?.sliderMin ?? 0, max: params?.sliderMax ?? 0 },
-    box: params?.boxPx ?? null,
-    seed: params?.seed && image ? { image, x: params.seed.x, y: params.seed.y, value: params.seedValue } : null,
-  }
-}

@@ -2,8 +2,8 @@ import { SquareDashed } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../../../ui/index.ts'
 import type { Wizard } from '../../lesions/wizard.ts'
-import { tell, type Flow } from '../flow.ts'
-import { hasBox } from '../next-wizard.ts'
+import { tell, type Flow } from '../run/flow.ts'
+import { hasBox } from '../run/next-wizard.ts'
 import styles from './cards.module.css'
 
 type BoxCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean }

@@ -2,9 +2,9 @@ import { Layers, X } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { Button, ProgressBar } from '../../../ui/index.ts'
 import type { Wizard } from '../../lesions/wizard.ts'
-import type { Flow } from '../flow.ts'
-import { cancelGrow, growLesion } from '../grow-lesion.ts'
-import { hasBox } from '../next-wizard.ts'
+import type { Flow } from '../run/flow.ts'
+import { cancelGrow, growLesion } from '../run/grow-lesion.ts'
+import { hasBox } from '../run/next-wizard.ts'
 import styles from './cards.module.css'
 
 type GrowCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean }

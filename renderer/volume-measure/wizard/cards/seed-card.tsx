@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../../../ui/index.ts'
 import type { Wizard } from '../../lesions/wizard.ts'
-import { tell, type Flow } from '../flow.ts'
+import { tell, type Flow } from '../run/flow.ts'
 import styles from './cards.module.css'
 
 type SeedCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean; readonly picture?: ReactNode }

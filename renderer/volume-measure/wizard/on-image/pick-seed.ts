@@ -1,7 +1,7 @@
 import { suggestRange } from '../../../../workers/lesions/growing/suggested-range.ts'
 import { imageValues } from '../../../imaging/index.ts'
 import { imageOnScreen, placeAt } from '../../draw/place.ts'
-import { tell, wizardOf, type Flow } from '../flow.ts'
+import { tell, wizardOf, type Flow } from '../run/flow.ts'
 
 /** A press beside the image picks nothing. */
 export async function pickSeed(flow: Flow, pointer: Pick<PointerEvent, 'clientX' | 'clientY'>): Promise<void> {

@@ -1,9 +1,9 @@
 /** The wizard of one lesion in one cell: where it stands, and what happens to it. */
 import type { InstanceRecord } from '#shared/instance-record.ts'
-import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
-import { cellLesions } from '../lesions/cell-lesions.ts'
-import { changeLesion, type LesionList } from '../lesions/lesion-list.ts'
-import { newWizard, type Wizard } from '../lesions/wizard.ts'
+import { reportUsage, type VolumeMeasureStep } from '../../../analytics/index.ts'
+import { cellLesions } from '../../lesions/cell-lesions.ts'
+import { changeLesion, type LesionList } from '../../lesions/lesion-list.ts'
+import { newWizard, type Wizard } from '../../lesions/wizard.ts'
 import { nextWizard, type WizardEvent } from './next-wizard.ts'
 
 export type Flow = {

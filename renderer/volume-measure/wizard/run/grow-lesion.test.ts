@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { InstanceRecord } from '#shared/instance-record.ts'
-import { areaOf, regionOf } from '../../../workers/lesions/region.ts'
-import { cellLesions, forgetCellLesions } from '../lesions/cell-lesions.ts'
-import { changeLesion } from '../lesions/lesion-list.ts'
-import { NOTHING_DRAWN, type LesionDrawing } from '../lesions/lesion.ts'
-import { stackOf } from '../lesions/stack.ts'
-import { newWizard, type Wizard } from '../lesions/wizard.ts'
+import { areaOf, regionOf } from '../../../../workers/lesions/region.ts'
+import { cellLesions, forgetCellLesions } from '../../lesions/cell-lesions.ts'
+import { changeLesion } from '../../lesions/lesion-list.ts'
+import { NOTHING_DRAWN, type LesionDrawing } from '../../lesions/lesion.ts'
+import { stackOf } from '../../lesions/stack.ts'
+import { newWizard, type Wizard } from '../../lesions/wizard.ts'
 import { wizardOf, type Flow } from './flow.ts'
 import { abandonGrow, cancelGrow, growLesion } from './grow-lesion.ts'
 
@@ -13,7 +13,7 @@ const [SIDE, SLICES] = [12, 7]
 
 let onImage = (_uid: string): void => {}
 /** On slices 1 to 5 a block of 4 x 4 pixels is brighter than the rest. */
-vi.mock('../../imaging/index.ts', () => ({
+vi.mock('../../../imaging/index.ts', () => ({
   imageIdsOfInstance: ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
   imageValues: async (uid: string) => {
     onImage(uid)
@@ -22,10 +22,10 @@ vi.mock('../../imaging/index.ts', () => ({
   },
 }))
 const edits: LesionDrawing[] = []
-vi.mock('../lesions/edit-lesion.ts', () => ({
+vi.mock('../../lesions/edit-lesion.ts', () => ({
   editLesion: (_viewport: string, _lesion: string, edit: () => LesionDrawing) => void edits.push(edit()),
 }))
-vi.mock('../../analytics/index.ts', () => ({ reportUsage: () => {} }))
+vi.mock('../../../analytics/index.ts', () => ({ reportUsage: () => {} }))
 
 const BY_HAND: LesionDrawing = {
   ...NOTHING_DRAWN, regions: new Map([['0', regionOf({ x: 4, y: 4, width: 1, height: 1, resolution: 1, inside: new Uint8Array([1]) })!]]),

@@ -1,0 +1,36 @@
+/** What a saved result keeps of the way it was found, and how the wizard comes back from it. */
+import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { Stack } from './stack.ts'
+import { newWizard, type Wizard } from './wizard.ts'
+
+type ThresholdParams = NonNullable<VolumeResultRecord['threshold']>
+
+/** As it is saved with the result. Nothing without a range whose ends are in order. */
+export function thresholdParamsOf({ seed, range, bounds, box }: Wizard, stack: Stack): ThresholdParams | undefined {
+  if (!range || range.high <= range.low) return undefined
+  const slice0 = seed ? stack.places.get(seed.image) : undefined
+  return {
+    seed: seed && slice0 !== undefined ? { slice0, x: seed.x, y: seed.y } : null,
+    seedValue: seed?.value ?? null,
+    ...range,
+    sliderMin: bounds.min,
+    sliderMax: bounds.max,
+    boxPx: box,
+  }
+}
+
+/** For a result that is opened again: only its correction is left to do. */
+export function finishedWizard(params: ThresholdParams | undefined, outlinedSlices: number, stack: Stack, isCt: boolean): Wizard {
+  const image = params?.seed && stack.images[params.seed.slice0]?.uid
+  return {
+    ...newWizard(isCt),
+    step: 5,
+    isChecked: true,
+    grownSlices: outlinedSlices,
+    showsRange: false,
+    range: { low: params?.low ?? 0, high: params?.high ?? 0 },
+    bounds: { min: params?.sliderMin ?? 0, max: params?.sliderMax ?? 0 },
+    box: params?.boxPx ?? null,
+    seed: params?.seed && image ? { image, x: params.seed.x, y: params.seed.y, value: params.seedValue } : null,
+  }
+}
