@@ -1,10 +1,10 @@
-/** How the three planes share the window. */
+/** How the three planes share the window, among themselves and with the volume in the round. */
 import { createStore } from 'zustand/vanilla'
 import type { Plane } from '../../imaging/index.ts'
 
 /** Counted from 0. */
-type Cell = { readonly column: number; readonly row: number; readonly columnSpan?: number; readonly rowSpan?: number }
-type Layout = { readonly columns: number; readonly rows: number; readonly cells: Readonly<Record<Plane, Cell>> }
+export type Cell = { readonly column: number; readonly row: number; readonly columnSpan?: number; readonly rowSpan?: number }
+type Layout = { readonly columns: number; readonly rows: number; readonly widths?: string; readonly cells: Readonly<Record<Plane, Cell>> }
 
 export const MPR_LAYOUTS = {
   '2x1': { columns: 2, rows: 2, cells: { axial: { column: 0, row: 0 }, sagittal: { column: 1, row: 0, rowSpan: 2 }, coronal: { column: 0, row: 1 } } },
@@ -17,6 +17,13 @@ export type MprLayoutPreset = keyof typeof MPR_LAYOUTS
 export const MPR_LAYOUT_PRESETS = Object.keys(MPR_LAYOUTS) as MprLayoutPreset[]
 
 export const layoutOf = (preset: MprLayoutPreset): Layout => MPR_LAYOUTS[preset]
+
+/** The planes above each other, and the volume beside them. */
+export const LAYOUT_WITH_3D: Layout = { ...MPR_LAYOUTS['3x1'], columns: 2, widths: 'minmax(0, 2fr) minmax(0, 3fr)' }
+export const CELL_OF_3D: Cell = { column: 1, row: 0, rowSpan: 3 }
+
+export const areaOf = ({ column, row, columnSpan = 1, rowSpan = 1 }: Cell): string =>
+  `${row + 1} / ${column + 1} / span ${rowSpan} / span ${columnSpan}`
 
 const MPR_LAYOUT_STORAGE_KEY = 'orvelle.mpr.layout'
 
@@ -35,12 +42,15 @@ type Arrangement = {
   readonly active: Plane
   /** Shown alone. */
   readonly maximized: Plane | null
+  /** Wanted; only a CT has it. */
+  readonly is3dOpen: boolean
 }
 
-export const mprArrangement = createStore<Arrangement>(() => ({ preset: loadMprLayoutPreset(), active: 'axial', maximized: null }))
+export const mprArrangement = createStore<Arrangement>(() => ({ preset: loadMprLayoutPreset(), active: 'axial', maximized: null, is3dOpen: false }))
 
+/** With the volume beside them the planes have no choice: it goes. */
 export function chooseLayout(preset: MprLayoutPreset): void {
-  mprArrangement.setState({ preset, maximized: null })
+  mprArrangement.setState({ preset, maximized: null, is3dOpen: false })
   try {
     localStorage.setItem(MPR_LAYOUT_STORAGE_KEY, preset)
   } catch (error) {
@@ -50,4 +60,9 @@ export function chooseLayout(preset: MprLayoutPreset): void {
 
 export function toggleMaximized(): void {
   mprArrangement.setState(({ active, maximized }) => ({ maximized: maximized ? null : active }))
+}
+
+/** A plane that is shown alone would hide it. */
+export function toggle3dPanel(): void {
+  mprArrangement.setState(({ is3dOpen }) => ({ is3dOpen: !is3dOpen, maximized: null }))
 }

@@ -2,25 +2,27 @@ import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { noteIssue } from '../../imaging/index.ts'
-import { useHistoryKeys } from '../../tools/index.ts'
+import { isCtModality, useHistoryKeys } from '../../tools/index.ts'
 import { followDisplayScale, useKeys } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
+import { Volume3dPanel } from '../../volume3d/index.ts'
 import { firstRange } from '../engine/first-range.ts'
 import { resizeMprViewports, type PlaneElements } from '../engine/planes.ts'
 import { showPlanes } from '../engine/show-planes.ts'
 import { PLANES } from '../planes/plane-camera.ts'
 import { CrosshairHint } from './crosshair-hint.tsx'
-import { layoutOf, mprArrangement, toggleMaximized } from './layouts.ts'
+import { areaOf, CELL_OF_3D, LAYOUT_WITH_3D, layoutOf, mprArrangement, toggleMaximized } from './layouts.ts'
 import { MprViewport } from './mpr-viewport.tsx'
 import styles from './mpr-viewport-grid.module.css'
 
 export const MPR_GRID_ID = 'mpr-grid'
 
-/** The three planes of the volume. */
+/** The three planes of the volume, and beside them the volume itself. */
 export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
-  const { preset, maximized } = useStore(mprArrangement)
-  const { columns, rows } = layoutOf(preset)
+  const { preset, maximized, is3dOpen } = useStore(mprArrangement)
+  const has3d = is3dOpen && isCtModality(session.modality)
+  const { columns, rows, widths = `repeat(${columns}, minmax(0, 1fr))`, cells } = has3d ? LAYOUT_WITH_3D : layoutOf(preset)
   const grid = useRef<HTMLDivElement>(null)
   const [isReady, setReady] = useState(false)
   useKeys('mpr', { maximize: toggleMaximized })
@@ -59,12 +61,17 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
     }
   }, [])
 
-  const shape = maximized ? '100% / 100%' : `repeat(${rows}, minmax(0, 1fr)) / repeat(${columns}, minmax(0, 1fr))`
+  const shape = maximized ? '100% / 100%' : `repeat(${rows}, minmax(0, 1fr)) / ${widths}`
   return (
     <div ref={grid} id={MPR_GRID_ID} className={styles.grid} style={{ gridTemplate: shape }}>
       {PLANES.map((plane) => (
-        <MprViewport key={plane} plane={plane} />
+        <MprViewport key={plane} plane={plane} cell={cells[plane]} />
       ))}
+      {has3d && isReady && (
+        <section aria-label={t('mpr3d.label')} className={styles.volume} style={{ gridArea: areaOf(CELL_OF_3D) }} hidden={maximized !== null}>
+          <Volume3dPanel session={session} volume={volume} />
+        </section>
+      )}
       {!isReady && (
         <p role="status" className={styles.waiting}>
           {t('mpr.loadingVolume')}

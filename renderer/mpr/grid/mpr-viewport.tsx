@@ -9,15 +9,13 @@ import { inPicture } from '../../volume-window/index.ts'
 import { followPlaneMouse } from '../engine/plane-mouse.ts'
 import { MPR_VIEWPORT_IDS, mprView } from '../engine/mpr-view.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
-import { layoutOf, mprArrangement } from './layouts.ts'
+import { areaOf, mprArrangement, type Cell } from './layouts.ts'
 import styles from './mpr-viewport.module.css'
 
 /** One of the planes, in its cell of the grid. */
-export function MprViewport({ plane }: { readonly plane: Plane }) {
+export function MprViewport({ plane, cell }: { readonly plane: Plane; readonly cell: Cell }) {
   const { t } = useTranslation('viewer')
-  const { preset, active, maximized } = useStore(mprArrangement)
-  const { column, row, columnSpan = 1, rowSpan = 1 } = layoutOf(preset).cells[plane]
-  const area = maximized ? undefined : `${row + 1} / ${column + 1} / span ${rowSpan} / span ${columnSpan}`
+  const { active, maximized } = useStore(mprArrangement)
   const followMouse = useCallback((frame: HTMLElement) => followPlaneMouse(frame, plane), [plane])
   return (
     <section
@@ -26,7 +24,7 @@ export function MprViewport({ plane }: { readonly plane: Plane }) {
       aria-label={t(`mpr.planes.${plane}`)}
       aria-current={active === plane || undefined}
       className={styles.plane}
-      style={{ gridArea: area, '--plane': PLANE_COLOURS[plane] } as CSSProperties}
+      style={{ gridArea: maximized ? undefined : areaOf(cell), '--plane': PLANE_COLOURS[plane] } as CSSProperties}
       hidden={maximized !== null && maximized !== plane}
       onFocus={() => mprArrangement.setState({ active: plane })}
       onContextMenu={(event) => event.preventDefault()}

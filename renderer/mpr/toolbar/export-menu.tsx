@@ -3,10 +3,11 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { IconButton, Menu, MenuItem, MessageModal } from '../../ui/index.ts'
 import { pictureOfViews, printPicture, savePicture } from '../../volume-window/index.ts'
+import { finestPicture } from '../../volume3d/index.ts'
 import { mprArrangement } from '../grid/layouts.ts'
 import { MPR_GRID_ID } from '../grid/mpr-viewport-grid.tsx'
 
-/** The planes as they are on screen, as a file or on paper. */
+/** The views as they are on screen, as a file or on paper. */
 export function ExportMenu() {
   const { t } = useTranslation(['viewer', 'common'])
   const [isBusy, setBusy] = useState(false)
@@ -16,6 +17,7 @@ export function ExportMenu() {
   const run = async (work: (picture: HTMLCanvasElement) => Promise<string | undefined>) => {
     setBusy(true)
     try {
+      await finestPicture()
       const picture = await pictureOfViews(document.getElementById(MPR_GRID_ID)!)
       setFailure(picture ? await work(picture) : t('common:exportErrors.captureViewportFailed'))
     } catch (error) {

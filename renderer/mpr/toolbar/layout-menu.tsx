@@ -20,7 +20,7 @@ function MprLayoutPresetIcon({ preset }: { readonly preset: MprLayoutPreset }) {
   )
 }
 
-export function LayoutMenu() {
+export function LayoutMenu({ has3d }: { readonly has3d: boolean }) {
   const { t } = useTranslation('viewer')
   const { preset, maximized } = useStore(mprArrangement)
   return (
@@ -30,7 +30,7 @@ export function LayoutMenu() {
         trigger={<IconButton label={t('mpr.layout.menuTitle')} icon={<MprLayoutPresetIcon preset={preset} />} />}
       >
         {MPR_LAYOUT_PRESETS.map((each) => (
-          <MenuItem key={each} icon={<MprLayoutPresetIcon preset={each} />} checked={each === preset} onSelect={() => chooseLayout(each)}>
+          <MenuItem key={each} icon={<MprLayoutPresetIcon preset={each} />} checked={each === preset && !has3d} onSelect={() => chooseLayout(each)}>
             {t(`mpr.layout.preset.${each}`)}
           </MenuItem>
         ))}

@@ -1,5 +1,7 @@
 import { Contrast, Move, RotateCcw, RotateCwSquare, ScanSearch, Search, SunMedium, ZoomIn, ZoomOut } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { isCtModality } from '../../tools/index.ts'
 import { IconButton } from '../../ui/index.ts'
 import { Toolbar, ToolGroup, type VolumeViewProps } from '../../volume-window/index.ts'
 import { resetMprView, zoomMprViewport } from '../engine/crosshairs.ts'
@@ -11,9 +13,12 @@ import { LayoutMenu } from './layout-menu.tsx'
 import { MeasureGroup } from './measure-group.tsx'
 import { PrimaryToolButton } from './primary-tool-button.tsx'
 import { SlabMenu } from './slab-menu.tsx'
+import { VolumeGroup } from './volume-group.tsx'
 
-export function MprToolbar({ onExit }: VolumeViewProps) {
+export function MprToolbar({ session, onExit }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
+  const isCt = isCtModality(session.modality)
+  const has3d = useStore(mprArrangement, ({ is3dOpen }) => isCt && is3dOpen)
   const zoom = (steps: 1 | -1) => () => zoomMprViewport(mprArrangement.getState().active, steps)
   return (
     <Toolbar label={t('mpr.placeholder')} hint={t('mpr.tools.scrollHint')} exitLabel={t('mpr.exit')} onExit={onExit}>
@@ -34,8 +39,9 @@ export function MprToolbar({ onExit }: VolumeViewProps) {
       </ToolGroup>
       <MeasureGroup />
       <ToolGroup label={t('mpr.sections.layout')}>
-        <LayoutMenu />
+        <LayoutMenu has3d={has3d} />
       </ToolGroup>
+      {isCt && <VolumeGroup isOpen={has3d} />}
       <ToolGroup label={t('mpr.sections.export')}>
         <ExportMenu />
       </ToolGroup>

@@ -12,6 +12,19 @@ import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeK
 /** From where the picture on screen was seen. What lies over it follows it, and not the hand, which may be ahead. */
 export const pictureOnScreen = createStore<{ readonly eye: ViewCamera | null; readonly isFinal: boolean }>(() => ({ eye: null, isFinal: false }))
 
+/** Settles once the picture on screen is as fine as it gets, or there is none to come. */
+export function finestPicture(): Promise<void> {
+  return new Promise((resolve) => {
+    const isSettled = () => pictureOnScreen.getState().isFinal || !sceneNow()?.size.width
+    if (isSettled()) return resolve()
+    const unfollow = pictureOnScreen.subscribe(() => {
+      if (!isSettled()) return
+      unfollow()
+      resolve()
+    })
+  })
+}
+
 /** Of the volume, until there is something to see. */
 export const preparation = createStore<{ readonly share: number }>(() => ({ share: 0 }))
 

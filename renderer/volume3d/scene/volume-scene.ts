@@ -6,6 +6,7 @@ import type { Vector3 } from '#shared/instance-record.ts'
 import type { Look, Plane, Scene } from '../../../workers/volume3d/messages.ts'
 import type { MrIntensityRange } from '../../../workers/volume3d/mr-range.ts'
 import { buildBoneVrPreset, MPR_3D_DEFAULT_BONE_THRESHOLD_HU } from '../looks/bone-look.ts'
+import { CT_MIP_LOOK } from '../looks/ct-mip-look.ts'
 import {
   buildMrMipPreset, buildMrSurfacePreset, buildMrVesselPreset, mrSliceGreys, startingMrTuning, type MrTuning,
 } from '../looks/mr-looks.ts'
@@ -94,7 +95,7 @@ export function changeScene(change: Partial<VolumeScene> | ((scene: VolumeScene)
 type LookSource = Pick<VolumeScene, 'range' | 'boneThreshold' | 'isAngio' | 'mr'>
 
 function chooseLook({ range, boneThreshold, isAngio, mr }: LookSource): Look {
-  if (!range) return buildBoneVrPreset(boneThreshold)
+  if (!range) return mr.projection === 'mip' ? CT_MIP_LOOK : buildBoneVrPreset(boneThreshold)
   if (mr.projection === 'mip') return buildMrMipPreset(range, mr)
   return isAngio ? buildMrVesselPreset(range, mr) : buildMrSurfacePreset(range, mr)
 }
@@ -131,7 +132,7 @@ export function toDraw(scene: VolumeScene): Scene {
   return {
     eye, ...size, isMoving, look,
     isVolumeShown: !arePlanesOn || planes.showVolume,
-    isMip: range !== null && mr.projection === 'mip',
+    isMip: mr.projection === 'mip',
     box: isCropOn ? cropBox : WHOLE_BOX,
     ...(isPlaneOn && { cutPlane: plane }),
     slices: range ? [...(arePlanesOn ? placesOf(planes, grid) : []), ...(isPlaneOn && isSliceOnCut ? [beside(plane, grid)] : [])] : [],

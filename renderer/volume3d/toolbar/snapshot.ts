@@ -1,20 +1,13 @@
 /** The picture on its way out of the program. */
 import { copyPicture, pictureOfViews, savePicture } from '../../volume-window/index.ts'
-import { pictureOnScreen } from '../scene/show-volume.ts'
-import { VOLUME_VIEW_ID } from '../view/volume3d-view.tsx'
+import { finestPicture } from '../scene/show-volume.ts'
+import { VOLUME_VIEW_ID } from '../view/volume-picture.tsx'
 
 type Outcome = 'saved' | 'saveFailed' | 'canceled'
 
 /** As fine as it gets. */
 async function captureVolume3dSnapshot(): Promise<HTMLCanvasElement> {
-  await new Promise<void>((resolve) => {
-    if (pictureOnScreen.getState().isFinal) return resolve()
-    const unfollow = pictureOnScreen.subscribe(({ isFinal, eye }) => {
-      if (!isFinal && eye) return
-      unfollow()
-      resolve()
-    })
-  })
+  await finestPicture()
   const picture = await pictureOfViews(document.getElementById(VOLUME_VIEW_ID)!)
   if (!picture) throw new Error('There is nothing to be seen')
   return picture

@@ -2,7 +2,7 @@ export const mpr3d = {
   label: '3D',
   sections: {
     navigation: 'Navigate',
-    projection: 'Projection',
+    projection: '3D',
     cut: 'Cut',
     annotate: 'Note',
     tuning: 'Tuning',
@@ -47,8 +47,8 @@ export const mpr3d = {
     rememberNote: 'Only lesions saved with “Remember my measurements” on appear here.',
   },
   tools: {
-    show3d: 'Show 3D view',
-    hide3d: 'Hide 3D view',
+    show3d: 'Show 3D panel',
+    hide3d: 'Hide 3D panel',
     vr: 'Volume rendering (VR)',
     mip: 'Maximum intensity projection (MIP)',
     reset: 'Reset 3D view',

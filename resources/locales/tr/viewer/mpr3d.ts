@@ -2,7 +2,7 @@ export const mpr3d = {
   label: '3B',
   sections: {
     navigation: 'Gezinme',
-    projection: 'Projeksiyon',
+    projection: '3B',
     cut: 'Kesme',
     annotate: 'Not',
     tuning: 'Ayar',
@@ -47,8 +47,8 @@ export const mpr3d = {
     rememberNote: 'Burada yalnızca “Ölçümlerimi hatırla” açıkken kaydedilen lezyonlar görünür.',
   },
   tools: {
-    show3d: '3B görünümü göster',
-    hide3d: '3B görünümü gizle',
+    show3d: '3B panelini göster',
+    hide3d: '3B panelini gizle',
     vr: 'Hacim görüntüleme (VR)',
     mip: 'Maksimum yoğunluk projeksiyonu (MIP)',
     reset: '3B görünümü sıfırla',

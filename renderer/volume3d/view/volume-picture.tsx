@@ -1,0 +1,79 @@
+import { useEffectEvent, useLayoutEffect, useRef, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { isMrAngioSeries } from '#shared/geometry/volume3d-eligibility.ts'
+import { noteIssue } from '../../imaging/index.ts'
+import { ProgressBar } from '../../ui/index.ts'
+import type { VolumeViewProps } from '../../volume-window/index.ts'
+import { changeSize } from '../scene/actions.ts'
+import { preparation, showVolume } from '../scene/show-volume.ts'
+import { volumeScene } from '../scene/volume-scene.ts'
+import { Drawings } from './drawings.tsx'
+import { followMouse } from './mouse.ts'
+import styles from './volume3d-view.module.css'
+
+export const VOLUME_VIEW_ID = 'volume3d-view'
+
+export const isMrSession = ({ modality }: VolumeViewProps['session']): boolean => modality.trim().toUpperCase() === 'MR'
+
+type VolumePictureProps = Pick<VolumeViewProps, 'session' | 'volume' | 'onFailed'> & {
+  readonly isLight: boolean
+  /** Over the picture. */
+  readonly children?: ReactNode
+}
+
+/** The volume in the round, under the user's hand. A page shows one at a time. */
+export function VolumePicture({ session, volume, onFailed, isLight, children }: VolumePictureProps) {
+  const frame = useRef<HTMLDivElement>(null)
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const show = useEffectEvent((on: HTMLCanvasElement) => {
+    const isMr = isMrSession(session)
+    return showVolume({
+      volume,
+      canvas: on,
+      isMr,
+      isAngio: isMr && isMrAngioSeries(session.instances),
+      isLight,
+      onFailed(error) {
+        console.error('The volume could not be drawn:', error)
+        noteIssue('viewport_render_crashed', { seriesUID: session.seriesInstanceUID })
+        onFailed()
+      },
+    })
+  })
+  useLayoutEffect(() => {
+    const end = show(canvas.current!)
+    const element = frame.current!
+    const unfollow = followMouse(element)
+    const observer = new ResizeObserver(() => changeSize({ width: element.clientWidth, height: element.clientHeight }))
+    observer.observe(element)
+    return () => {
+      observer.disconnect()
+      unfollow()
+      end()
+    }
+  }, [])
+  const tool = useStore(volumeScene, ({ scene }) => scene?.tool)
+  const isShown = useStore(volumeScene, ({ scene }) => scene?.isShown === true)
+  return (
+    <div ref={frame} id={VOLUME_VIEW_ID} data-tool={tool} className={`${styles.view} dark`} onContextMenu={(event) => event.preventDefault()}>
+      <div className={`${styles.image} viewport-element`}>
+        <canvas ref={canvas} />
+        <Drawings />
+      </div>
+      {children}
+      {!isShown && <Preparing />}
+    </div>
+  )
+}
+
+function Preparing() {
+  const { t } = useTranslation('viewer')
+  const share = useStore(preparation, (state) => state.share)
+  return (
+    <div role="status" className={styles.preparing}>
+      {t('mpr.loadingVolume')}
+      <ProgressBar label={t('mpr.loadingVolume')} value={share} />
+    </div>
+  )
+}
