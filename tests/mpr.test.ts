@@ -1,5 +1,5 @@
 /** A series in three planes: true to size however the planes are turned, and as the user left it whatever happens. */
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
@@ -262,6 +262,55 @@ it('keeps what was drawn and where the planes stand, in every layout and after t
   await length.waitFor()
   await mpr.keyboard.press('F4')
   await balls('axial', 2)
+})
+
+/** The rod seen from the front, upright, and nothing beside it. */
+const rodInTheRound = () =>
+  eventually('a rod in the round', () =>
+    mpr.evaluate(() => {
+      const canvas = document.querySelector<HTMLCanvasElement>('#volume3d-view canvas')
+      if (!canvas?.width) return false
+      const { width, height } = canvas
+      const redAt = (share: number) => canvas.getContext('2d')!.getImageData(width * share, height / 2, 1, 1).data[0]!
+      return redAt(1 / 2) > 40 && redAt(1 / 8) < 10
+    }))
+
+it('shows the volume in the round beside the planes, whatever becomes of them', async () => {
+  await open('Rod')
+  await button('Show 3D panel').click()
+  await rodInTheRound()
+  await leansBy(Math.tan(Math.PI / 12))
+  await button('Correct tilt').click()
+  await leansBy(0)
+  await rodInTheRound()
+
+  const browser = await program.browser.newBrowserCDPSession()
+  const recoveries = () => program.output().split('building the rendering engine anew').length
+  const before = recoveries()
+  void browser.send('Browser.crashGpuProcess').catch(() => {})
+  await eventually('the recovery', () => recoveries() > before)
+  await leansBy(0)
+  await rodInTheRound()
+
+  await button('Export').click()
+  const file = path.join(folder, 'views.png')
+  await program.answerDialog(file)
+  await mpr.getByRole('menuitem', { name: 'Save MPR snapshot' }).click()
+  const png = await eventually('the picture', () => readFile(file).catch(() => undefined))
+  const [lit, size] = await mpr.evaluate(async (bytes) => {
+    const picture = await createImageBitmap(new Blob([Uint8Array.from(bytes)]))
+    const canvas = new OffscreenCanvas(picture.width, picture.height)
+    const context = canvas.getContext('2d')!
+    context.drawImage(picture, 0, 0)
+    const { data } = context.getImageData(picture.width / 2, 0, picture.width / 2, picture.height)
+    return [data.filter((value, at) => at % 4 === 0 && value > 100).length, picture.width] as const
+  }, [...png])
+  expect([lit > 500, size]).toEqual([true, await mpr.evaluate(() => document.getElementById('mpr-grid')!.clientWidth)])
+
+  await button('MPR layout').click()
+  await mpr.getByRole('menuitemradio', { name: '3 columns' }).click()
+  await mpr.locator('#volume3d-view').waitFor({ state: 'detached' })
+  await leansBy(0)
 })
 
 it('says why a short series has no planes, and lets the user give up at any time', async () => {

@@ -64,6 +64,12 @@ const noteChange = () => {
   wake()
 }
 
+function startPainter(grid: VolumeGrid): Painter {
+  const canvas = new OffscreenCanvas(1, 1)
+  canvas.addEventListener('webglcontextlost', noteChange)
+  return createPainter(canvas, grid)
+}
+
 async function prepare({ grid, isMr, isAngio }: Start): Promise<void> {
   const voxels = joined(slices.splice(0))
   const dimensions = [grid.columns, grid.rows, grid.slices] as const
@@ -72,7 +78,7 @@ async function prepare({ grid, isMr, isAngio }: Start): Promise<void> {
   if (isMr && !isAngio) await inBits(smoothing(voxels, dimensions), tellPart(0, 0.6))
   const range = isMr ? { ...(computeMrIntensityRange(voxels, isAngio) ?? MR_FALLBACK_RANGE), ...computeMrMipWindow(voxels, dimensions) } : null
   store = { grid, voxels }
-  painter = createPainter(new OffscreenCanvas(1, 1), grid)
+  painter = startPainter(grid)
   await inBits(writing(painter, store), tellPart(isMr ? 0.6 : 0, 1))
   tell({ type: 'ready', range })
   noteChange()
@@ -191,7 +197,7 @@ async function restoreGraphics(): Promise<void> {
   for (;;) {
     await new Promise((resolve) => setTimeout(resolve, RESTORE_PAUSE_MS))
     try {
-      painter = createPainter(new OffscreenCanvas(1, 1), store!.grid)
+      painter = startPainter(store!.grid)
       await showVoxels(store!, () => {})
       painter.writeLesions(markLesions(lesions, store!.grid))
       if (!painter.isLost()) break

@@ -7,6 +7,9 @@ import { finestPicture } from '../../volume3d/index.ts'
 import { mprArrangement } from '../grid/layouts.ts'
 import { MPR_GRID_ID } from '../grid/mpr-viewport-grid.tsx'
 
+/** For the volume, whose picture grows finer for a while. What comes later is hardly seen. */
+const MOST_WAITING_MS = 3000
+
 /** The views as they are on screen, as a file or on paper. */
 export function ExportMenu() {
   const { t } = useTranslation(['viewer', 'common'])
@@ -17,7 +20,7 @@ export function ExportMenu() {
   const run = async (work: (picture: HTMLCanvasElement) => Promise<string | undefined>) => {
     setBusy(true)
     try {
-      await finestPicture()
+      await Promise.race([finestPicture(), new Promise((resolve) => setTimeout(resolve, MOST_WAITING_MS))])
       const picture = await pictureOfViews(document.getElementById(MPR_GRID_ID)!)
       setFailure(picture ? await work(picture) : t('common:exportErrors.captureViewportFailed'))
     } catch (error) {

@@ -89,6 +89,11 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     failed: ({ error }) => onFailed(error),
   })
   painter = own
+  // The picture on screen goes with the machine's graphics too.
+  canvas.addEventListener('contextrestored', () => {
+    sent = ''
+    draw()
+  })
   const ends = [volumeScene.subscribe(draw), pictureOnScreen.subscribe(({ isFinal }) => void (canvas.ariaBusy = String(!isFinal)))]
   return () => {
     for (const end of ends) end()
