@@ -4,6 +4,7 @@ import { attachViewportTools } from '../tools/tool-groups.ts'
 import { cellView, type Presentation } from '../stack/cell-view.ts'
 import { enableOrthographicViewport, getEnabledViewport } from '../stack/viewports.ts'
 import type { SeriesVolume } from './series-volume.ts'
+import { untilVolumeDrawn } from './toolkit-volume.ts'
 
 export type Plane = 'axial' | 'sagittal' | 'coronal'
 
@@ -43,6 +44,7 @@ export async function showReformat(
   onReplace()
   const viewport = enablePlaneViewport(element, viewportId, plane)
   await viewport.setVolumes([{ volumeId }])
+  await untilVolumeDrawn(volumeId)
   if (getEnabledViewport(viewportId) !== viewport) return undefined
   const shown = cellView(viewportId)
   shown?.present(view ?? { range, inverted })

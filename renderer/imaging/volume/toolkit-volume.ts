@@ -1,8 +1,7 @@
 /**
  * Volumes as the toolkit draws them: a list of images in its cache, a grid, and a texture on the graphics card.
  *
- * The toolkit drops no image that a volume uses, but it blackens them all when it destroys the volume, keeps the
- * texture on the card, and shows plain grey when a second rendering engine draws the same volume.
+ * The toolkit drops no image that a volume uses, but it blackens them all when it destroys the volume.
  */
 import { cache, Enums, imageLoader, ImageVolume, utilities, type Types } from '@cornerstonejs/core'
 import { metaData } from '@cornerstonejs/metadata'
@@ -13,6 +12,7 @@ import type { ImageId } from '../headers/image-id.ts'
 import { giveWay } from '../voxels/give-way.ts'
 import { SegmentationCacheError } from '../voxels/volume-errors.ts'
 import type { VolumeGrid } from '../voxels/volume-grid.ts'
+import { fillBitByBit, textureOf } from './voxel-texture.ts'
 
 /** Voxels of their own, or those of an image that is in the cache already. */
 export type VolumeSlice = { readonly voxels: Voxels } | { readonly imageId: ImageId }
@@ -27,19 +27,9 @@ type Content = {
   readonly like: ImageId
 }
 
-/** What is used here of the toolkit's texture, which its types know only in part. */
-type Texture = {
-  setOpenGLRenderWindow(window: RenderWindow | null): void
-  destroyTexture(): void
-  setUpdatedFrame(slice: number): void
-}
-
-type RenderWindow = { isDeleted(): boolean }
-
 const { MetadataModules } = Enums
 const { genericMetadataProvider } = utilities
 
-const textureOf = (volume: Types.IImageVolume) => volume.vtkOpenGLTexture as unknown as Texture
 /** What is told of voxels that belong to no file. */
 const TOLD = [MetadataModules.IMAGE_PLANE, MetadataModules.IMAGE_PIXEL, MetadataModules.GENERAL_SERIES, MetadataModules.VOI_LUT]
 
@@ -64,26 +54,6 @@ function cacheOwnSlice({ volumeId, grid, like }: Content, slice: number, voxels:
     genericMetadataProvider.add(id, { type, metadata: metaData.get(type, like) })
   }
   return id
-}
-
-/** Another engine means another graphics context, in which there is no texture yet. */
-function followEngine(volume: ImageVolume): void {
-  const texture = textureOf(volume)
-  let drawnOn: RenderWindow | null = null
-  const destroyTexture = () => {
-    // With its engine the texture has gone already, and nobody is left to be told.
-    if (drawnOn?.isDeleted()) texture.setOpenGLRenderWindow(null)
-    texture.destroyTexture()
-  }
-  const setOpenGLRenderWindow = (window: RenderWindow | null) => {
-    if (drawnOn && drawnOn !== window) {
-      destroyTexture()
-      for (const slice of volume.imageIds.keys()) texture.setUpdatedFrame(slice)
-    }
-    drawnOn = window
-    texture.setOpenGLRenderWindow(window)
-  }
-  Object.assign(volume, { vtkOpenGLTexture: { ...texture, destroyTexture, setOpenGLRenderWindow } })
 }
 
 /** All images of files have to be in the cache. */
@@ -117,7 +87,7 @@ export async function cacheVolume(content: Content, signal: AbortSignal): Promis
       numberOfComponents: cache.getImage(like)?.numberOfComponents ?? 1,
     } as never)
     volume.isPreScaled = true
-    followEngine(volume)
+    fillBitByBit(volume)
     cache.putVolumeSync(volumeId, volume)
     for (const imageId of imageIds) cache.getImage(imageId)!.sharedCacheKey = volumeId
     volume.invalidate()
@@ -155,4 +125,10 @@ export function noteVoxelsChanged(volumeId: string, slices?: Iterable<number>): 
   if (!volume) return
   for (const slice of slices ?? volume.imageIds.keys()) textureOf(volume).setUpdatedFrame(slice)
   volume.imageData?.modified()
+}
+
+/** Once its viewports have it: whoever waits sees nothing half drawn. */
+export async function untilVolumeDrawn(volumeId: string): Promise<void> {
+  const volume = cache.getVolume(volumeId)
+  if (volume) await textureOf(volume).untilFilled()
 }

@@ -61,7 +61,13 @@ export async function runTiltResample({ plan, sliceAt, into, signal, onProgress 
   signal.throwIfAborted()
   const workers = typeof Worker === 'undefined' ? 0 : Math.min(workerCount(), left.length)
   // A machine that starts no worker leaves everything to the page.
-  await Promise.allSettled(Array.from({ length: workers }, runWorker))
+  const running: Promise<void>[] = []
+  while (running.length < workers && !signal.aborted) {
+    running.push(runWorker())
+    // To start them all at once would hold the page.
+    await new Promise((resolve) => setTimeout(resolve))
+  }
+  await Promise.all(running)
   for (let index = left.pop(); index !== undefined; index = left.pop()) {
     await giveWay(signal)
     take({ index, voxels: resampleSlice(requestFor(index)) })

@@ -1,7 +1,8 @@
 /** The three planes of one volume, on the page's rendering engine. */
 import { resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
 import {
-  attachViewportTools, cellView, disableStackViewportIfBound, enablePlaneViewport, followViewport, type Plane, type SeriesVolume, type VoiRange,
+  attachViewportTools, cellView, disableStackViewportIfBound, enablePlaneViewport, followViewport, untilVolumeDrawn, type Plane,
+  type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
 import { PLANES, type PlaneCamera, type PlaneCameras } from '../planes/plane-camera.ts'
 import { isSeen, MPR_VIEWPORT_IDS, mprView, noteCamera, planeViewport, setCameras, setRange, type MprView } from './mpr-view.ts'
@@ -58,10 +59,13 @@ export async function setupMprViewports(elements: PlaneElements, content: Planes
   unfollow()
   const { volume, seriesInstanceUID } = content
   const viewports = PLANES.map((plane) => enablePlaneViewport(elements[plane], MPR_VIEWPORT_IDS[plane], plane))
+  const areUp = () => PLANES.every((plane, index) => planeViewport(plane) === viewports[index])
   for (const viewport of viewports) {
     await viewport.setVolumes([{ volumeId: volume.volumeId }])
-    if (PLANES.some((plane, index) => planeViewport(plane) !== viewports[index])) return false
+    if (!areUp()) return false
   }
+  await untilVolumeDrawn(volume.volumeId)
+  if (!areUp()) return false
   const before = mprView.getState().view
   const view = before?.seriesInstanceUID === seriesInstanceUID ? before : firstView(content, elements)
   mprView.setState({ view })

@@ -1,0 +1,110 @@
+/**
+ * The voxels of a volume on the graphics card. The toolkit would send them all with the first picture, and the page
+ * would answer nobody for a third of a second: here they go slice by slice, and then the picture is drawn once more.
+ *
+ * The toolkit also keeps the texture on the card after the volume has ended, and shows plain grey when a second
+ * rendering engine draws the same volume.
+ */
+import { BaseVolumeViewport, getRenderingEngines, type ImageVolume, type Types } from '@cornerstonejs/core'
+
+/** What is used here of the toolkit's texture, which its types know only in part. */
+type ToolkitTexture = {
+  setOpenGLRenderWindow(window: RenderWindow | null): void
+  destroyTexture(): void
+  setUpdatedFrame(slice: number): void
+  getUpdatedFrames(): (true | null)[]
+  update3DFromRaw(): void
+}
+
+type RenderWindow = { isDeleted(): boolean; get3DContext(): WebGL2RenderingContext }
+
+export type VoxelTexture = ToolkitTexture & {
+  /** Draws, and settles once all voxels are there, or nobody will draw them any more. */
+  untilFilled(): Promise<void>
+}
+
+export const textureOf = (volume: Types.IImageVolume) => volume.vtkOpenGLTexture as unknown as VoxelTexture
+
+function drawViewsOf(volumeId: string): void {
+  for (const viewport of getRenderingEngines()?.flatMap((engine) => engine.getViewports()) ?? []) {
+    if (viewport instanceof BaseVolumeViewport && viewport.hasVolumeId(volumeId)) viewport.render()
+  }
+}
+
+/** So many slices go to the card before it is asked whether it keeps up: who sends more has to wait, and the page with it. */
+const SLICES_AT_A_STRETCH = 6
+
+async function untilIdle(context: WebGL2RenderingContext): Promise<void> {
+  const fence = context.fenceSync(context.SYNC_GPU_COMMANDS_COMPLETE, 0)
+  context.flush()
+  do await new Promise((resolve) => setTimeout(resolve))
+  while (fence && !context.isContextLost() && context.getSyncParameter(fence, context.SYNC_STATUS) !== context.SIGNALED)
+  context.deleteSync(fence)
+}
+
+/** Puts it in the place of the toolkit's own. */
+export function fillBitByBit(volume: ImageVolume): void {
+  const toolkit = volume.vtkOpenGLTexture as unknown as ToolkitTexture
+  const waiting = new Set<number>()
+  let drawnOn: RenderWindow | null = null
+  let isSending = false
+  let listeners: (() => void)[] = []
+
+  const isDrawn = () => drawnOn !== null && !drawnOn.isDeleted()
+  const tell = () => {
+    for (const listener of listeners.splice(0)) listener()
+  }
+  const send = async () => {
+    if (isSending) return
+    isSending = true
+    // The picture that asked for them makes room for them first.
+    do {
+      await untilIdle(drawnOn!.get3DContext())
+      for (const slice of isDrawn() ? [...waiting].slice(0, SLICES_AT_A_STRETCH) : []) {
+        waiting.delete(slice)
+        toolkit.setUpdatedFrame(slice)
+        toolkit.update3DFromRaw()
+      }
+    } while (waiting.size > 0 && isDrawn())
+    isSending = false
+    if (waiting.size > 0 || !isDrawn()) return
+    drawViewsOf(volume.volumeId)
+    tell()
+  }
+  const takeOff = () => {
+    // With its engine the texture has gone already, and nobody is left to be told.
+    if (drawnOn?.isDeleted()) toolkit.setOpenGLRenderWindow(null)
+    toolkit.destroyTexture()
+    waiting.clear()
+  }
+  const texture: VoxelTexture = {
+    ...toolkit,
+    update3DFromRaw() {
+      const flags = toolkit.getUpdatedFrames()
+      for (const [slice, isNew] of flags.entries()) if (isNew) waiting.add(slice)
+      flags.fill(null)
+      toolkit.update3DFromRaw()
+      if (waiting.size > 0) void send()
+    },
+    destroyTexture() {
+      takeOff()
+      tell()
+    },
+    setOpenGLRenderWindow(window) {
+      // Another engine means another graphics context, in which there is no texture yet.
+      if (drawnOn && drawnOn !== window) {
+        takeOff()
+        for (const slice of volume.imageIds.keys()) toolkit.setUpdatedFrame(slice)
+      }
+      drawnOn = window
+      toolkit.setOpenGLRenderWindow(window)
+    },
+    untilFilled: () =>
+      new Promise((resolve) => {
+        if (isDrawn() && waiting.size === 0 && !isSending) return resolve()
+        listeners.push(resolve)
+        drawViewsOf(volume.volumeId)
+      }),
+  }
+  Object.assign(volume, { vtkOpenGLTexture: texture })
+}
