@@ -14,7 +14,7 @@ async function openMpr(main: Page): Promise<{ readonly page: Page; readonly ms: 
   const start = performance.now()
   await main.getByRole('button', { name: /^Open MPR/ }).click()
   const page = await opened
-  await page.locator('[data-plane]').first().waitFor()
+  await page.getByRole('toolbar').waitFor()
   await page.getByText('Building volume').waitFor({ state: 'detached' })
   await readPixels(page)
   return { page, ms: performance.now() - start }

@@ -74,7 +74,7 @@ async function open(name: string): Promise<void> {
   const opened = program.browser.contexts()[0]!.waitForEvent('page')
   await openButton().click()
   mpr = await opened
-  await mpr.locator('[data-plane]').first().waitFor()
+  await mpr.getByRole('toolbar').waitFor()
   await mpr.getByText('Building volume').waitFor({ state: 'detached' })
 }
 /** The window may be gone before the click is over. */

@@ -4,5 +4,5 @@ import { MprViewportGrid } from './grid/mpr-viewport-grid.tsx'
 
 /** One series in three planes. */
 export function MprWindowApp() {
-  return <VolumeWindow kind="mpr" Toolbar={MprToolbar} View={MprViewportGrid} />
+  return <VolumeWindow kind="mpr" Toolbar={MprToolbar} View={MprViewportGrid} showsGrowing />
 }

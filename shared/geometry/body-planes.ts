@@ -1,5 +1,6 @@
 /** The planes in which doctors look at a body, and which side of it is where in a view. */
 import type { Vector3 } from '../instance-record.ts'
+import { dot } from './vectors.ts'
 import { fittingHeight, middleOf, rightOf, type ViewCamera, type VolumeGrid } from './view-camera.ts'
 
 export type BodyPlane = 'axial' | 'sagittal' | 'coronal'
@@ -17,6 +18,12 @@ const STANDARD: Readonly<Record<BodyPlane, Pick<ViewCamera, 'normal' | 'up'>>> =
 export function standardCamera(plane: BodyPlane, grid: VolumeGrid, aspect: Aspect): ViewCamera {
   const standard = STANDARD[plane]
   return { ...standard, centre: middleOf(grid), height: fittingHeight(grid, standard, aspect) }
+}
+
+/** The plane that shows the slices as they were taken, or nearly so. */
+export function planeOfSlices({ direction }: VolumeGrid): BodyPlane {
+  const across = (plane: BodyPlane) => Math.abs(dot(STANDARD[plane].normal, direction[2]))
+  return (Object.keys(STANDARD) as BodyPlane[]).toSorted((a, b) => across(b) - across(a))[0]!
 }
 
 /** For a view of another shape: what filled it still does. */

@@ -2,11 +2,15 @@
  * Work whose result several may use at once: who asks for the same thing gets the same one, and it ends when the last
  * lets it go. Asked for again while it still ends, it is made anew afterwards.
  */
-type Listener = (done: number, total: number) => void
+type Listener<T> = (done: number, total: number, early?: T) => void
 
-type Asker = { readonly signal?: AbortSignal; readonly onProgress?: Listener }
+type Asker<T> = {
+  readonly signal?: AbortSignal
+  /** Hears also of a result that can be looked at but is not complete. */
+  readonly onProgress?: Listener<T>
+}
 
-export type Work<T> = (signal: AbortSignal, onProgress: Listener) => Promise<T>
+export type Work<T> = (signal: AbortSignal, onProgress: Listener<T>) => Promise<T>
 
 export type Held<T> = {
   readonly result: T
@@ -14,7 +18,7 @@ export type Held<T> = {
   release(): void
 }
 
-type Entry<T> = { readonly result: Promise<T>; readonly listeners: Set<Listener>; readonly abort: AbortController; holders: number }
+type Entry<T> = { readonly result: Promise<T>; readonly listeners: Set<Listener<T>>; readonly abort: AbortController; holders: number }
 
 /** Rejects with the signal's reason; without a signal it never settles. */
 const abortOf = (signal: AbortSignal | undefined) =>
@@ -28,12 +32,12 @@ export function createHeldWork<T>(end: (result: T) => void) {
   const endings = new Map<string, Promise<void>>()
 
   function start(name: string, work: Work<T>): Entry<T> {
-    const listeners = new Set<Listener>()
+    const listeners = new Set<Listener<T>>()
     const abort = new AbortController()
     const begin = async () => {
       await endings.get(name)
       abort.signal.throwIfAborted()
-      return work(abort.signal, (done, total) => listeners.forEach((listener) => listener(done, total)))
+      return work(abort.signal, (...told) => listeners.forEach((listener) => listener(...told)))
     }
     const entry: Entry<T> = { result: begin(), listeners, abort, holders: 0 }
     entries.set(name, entry)
@@ -56,7 +60,7 @@ export function createHeldWork<T>(end: (result: T) => void) {
     })
   }
 
-  return async function hold(name: string, work: Work<T>, { signal, onProgress }: Asker): Promise<Held<T>> {
+  return async function hold(name: string, work: Work<T>, { signal, onProgress }: Asker<T>): Promise<Held<T>> {
     const entry = entries.get(name) ?? start(name, work)
     entry.holders++
     if (onProgress) entry.listeners.add(onProgress)

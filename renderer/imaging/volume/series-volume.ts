@@ -14,7 +14,9 @@ import type { InstanceRecord } from '#shared/instance-record.ts'
 import { ensureImagingInitialized } from '../engine/set-up.ts'
 import { noteIssue } from '../files/issue-tallies.ts'
 import { buildCopy, buildFromImages, buildFromVoxels, type VolumeVoxels } from './build-volume.ts'
+import { growVolume, type GrowingVolume } from './growing-volume.ts'
 import { createHeldWork, type Work } from './held-work.ts'
+import { valuesOf } from '../voxels/series-values.ts'
 import { correctTilt, type TiltFailureReason } from '../voxels/tilt-correction.ts'
 import { dropVolume } from './toolkit-volume.ts'
 import { MprGeometryError, MprVolumeLoadCancelledError } from '../voxels/volume-errors.ts'
@@ -24,7 +26,8 @@ export type MprVolumeLoadRequest = {
   readonly seriesInstanceUID: string
   readonly instances: readonly InstanceRecord[]
   readonly signal?: AbortSignal
-  readonly onProgress?: (loaded: number, total: number) => void
+  /** While images are still missing, the volume that is growing may be shown: nobody is to hold, measure or write into it. */
+  readonly onProgress?: (loaded: number, total: number, growing?: SeriesVolume) => void
   readonly correctGantryTilt?: boolean
   /** 'own' for a view that writes into the voxels. */
   readonly voxels?: 'shared' | 'own'
@@ -44,6 +47,8 @@ export type SeriesVolume = VolumeVoxels & {
   readonly tiltCorrection: TiltCorrectionStatus
   /** Images that could not be read: their places in the volume are blank. */
   readonly unreadableImages: number
+  /** Images are still missing. */
+  readonly isGrowing?: true
   /** A second call does nothing. */
   release(): void
 }
@@ -73,6 +78,8 @@ function buildVolume(volumeId: string, request: MprVolumeLoadRequest): Work<Seri
     const built = await build(volumeId, request, signal, onProgress).catch((error: unknown) => {
       const isExpected = signal.aborted || error instanceof MprGeometryError
       if (!isExpected) noteIssue('volume_build_failed', { seriesUID: request.seriesInstanceUID })
+      // It may have begun to grow.
+      dropVolume(volumeId)
       throw error
     })
     if (typeof built !== 'string') return built
@@ -82,21 +89,41 @@ function buildVolume(volumeId: string, request: MprVolumeLoadRequest): Work<Seri
   }
 }
 
+const NO_CORRECTION: TiltCorrectionStatus = { requested: false, applied: false }
+
 /** Answers why the gantry tilt cannot be corrected, where it was to be and cannot. */
 async function build(
   volumeId: string,
   { instances, correctGantryTilt, voxels }: MprVolumeLoadRequest,
   signal: AbortSignal,
-  onProgress: (done: number, total: number) => void,
+  onProgress: NonNullable<MprVolumeLoadRequest['onProgress']>,
 ): Promise<SeriesVolume | TiltFailureReason> {
   /** With a correction, as much again is to be done once the images are there. */
   const parts = correctGantryTilt ? 2 : 1
-  const images = await loadVolumeImages(instances, { signal, onProgress: (done, total) => onProgress(done, parts * total) })
-  const place = { volumeId, images, signal }
-  const volume = { volumeId, unreadableImages: images.filter(({ image }) => !image).length, release: () => dropVolume(volumeId) }
+  let growing: GrowingVolume | undefined
+  let early: SeriesVolume | undefined
+  const images = await loadVolumeImages(instances, {
+    signal,
+    onProgress: (done, total) => onProgress(done, parts * total, early),
+    onMiddle(placed) {
+      if (correctGantryTilt || voxels === 'own') return
+      growing = growVolume(volumeId, placed)
+      early = growing && { ...growing, isGrowing: true, unreadableImages: 0, tiltCorrection: NO_CORRECTION, release() {} }
+    },
+    onImage: (image) => growing?.add(image),
+  })
+  growing?.finish()
+  // The toolkit cannot change the type of what it draws: with another one it is another volume.
+  const isAnother = growing && growing.type !== valuesOf(images.flatMap(({ image }) => image ?? [])).type
+  const place = { volumeId: isAnother ? `${volumeId}:whole` : volumeId, images, signal }
+  const release = () => {
+    dropVolume(place.volumeId)
+    dropVolume(volumeId)
+  }
+  const volume = { volumeId: place.volumeId, unreadableImages: images.filter(({ image }) => !image).length, release }
   if (!correctGantryTilt) {
     const plain = await (voxels === 'own' ? buildCopy(place) : buildFromImages(place))
-    return { ...volume, ...plain, tiltCorrection: { requested: false, applied: false } }
+    return { ...volume, ...plain, tiltCorrection: NO_CORRECTION }
   }
   const corrected = await correctTilt(images, signal, (done) => onProgress(images.length + done, parts * images.length))
   if (!corrected.ok) return corrected.reason

@@ -56,9 +56,46 @@ function cacheOwnSlice({ volumeId, grid, like }: Content, slice: number, voxels:
   return id
 }
 
-/** All images of files have to be in the cache. */
+/** Images may still be on their way: until they come, their places are blank. */
+export function putVolume({ volumeId, grid, type, like }: Omit<Content, 'slices'>, imageIds: ImageId[]): void {
+  const volume = new ImageVolume({
+    volumeId,
+    metadata: {
+      ...utilities.makeVolumeMetadata([like]),
+      ImageOrientationPatient: grid.direction.slice(0, 2).flat(),
+      PixelSpacing: [grid.spacing[1], grid.spacing[0]],
+      Columns: grid.columns,
+      Rows: grid.rows,
+    },
+    dimensions: [grid.columns, grid.rows, grid.slices],
+    spacing: [...grid.spacing],
+    origin: [...grid.origin],
+    direction: grid.direction.flat() as Types.Mat3,
+    dataType: type,
+    imageIds,
+    // With these the toolkit looks at a cached image for a first window; without, it would load one once more.
+    referencedImageIds: imageIds,
+    additionalDetails: { like },
+    numberOfComponents: cache.getImage(like)?.numberOfComponents ?? 1,
+  } as never)
+  volume.isPreScaled = true
+  fillBitByBit(volume)
+  cache.putVolumeSync(volumeId, volume)
+  volume.invalidate()
+}
+
+/** Of a volume that is on screen already. Its voxels are found through the same list of images. */
+function changeVolume(volume: Types.IImageVolume, imageIds: readonly ImageId[]): void {
+  const changed = [...imageIds.keys()].filter((slice) => imageIds[slice] !== volume.imageIds[slice])
+  const own = volume.imageIds
+  own.splice(0, own.length, ...imageIds)
+  volume.imageIds = own
+  noteVoxelsChanged(volume.volumeId, changed)
+}
+
+/** All images of files have to be in the cache. A volume that has been put there before them is completed; its type stays. */
 export async function cacheVolume(content: Content, signal: AbortSignal): Promise<void> {
-  const { volumeId, grid, slices, type, like } = content
+  const { volumeId, slices } = content
   const imageIds: ImageId[] = []
   try {
     for (const [index, slice] of slices.entries()) {
@@ -66,31 +103,10 @@ export async function cacheVolume(content: Content, signal: AbortSignal): Promis
       imageIds.push('voxels' in slice ? cacheOwnSlice(content, index, slice.voxels) : slice.imageId)
     }
     if (!imageIds.every((imageId) => cache.getImage(imageId))) throw new SegmentationCacheError()
-    const volume = new ImageVolume({
-      volumeId,
-      metadata: {
-        ...utilities.makeVolumeMetadata([like]),
-        ImageOrientationPatient: grid.direction.slice(0, 2).flat(),
-        PixelSpacing: [grid.spacing[1], grid.spacing[0]],
-        Columns: grid.columns,
-        Rows: grid.rows,
-      },
-      dimensions: [grid.columns, grid.rows, grid.slices],
-      spacing: [...grid.spacing],
-      origin: [...grid.origin],
-      direction: grid.direction.flat() as Types.Mat3,
-      dataType: type,
-      imageIds,
-      // With these the toolkit looks at a cached image for a first window; without, it would load one once more.
-      referencedImageIds: imageIds,
-      additionalDetails: { like },
-      numberOfComponents: cache.getImage(like)?.numberOfComponents ?? 1,
-    } as never)
-    volume.isPreScaled = true
-    fillBitByBit(volume)
-    cache.putVolumeSync(volumeId, volume)
+    const begun = cache.getVolume(volumeId)
+    if (begun) changeVolume(begun, imageIds)
+    else putVolume(content, imageIds)
     for (const imageId of imageIds) cache.getImage(imageId)!.sharedCacheKey = volumeId
-    volume.invalidate()
   } catch (error) {
     dropImages(volumeId, imageIds)
     throw error
@@ -119,12 +135,11 @@ export function dropVolume(volumeId: string): void {
   dropImages(volumeId, imageIds)
 }
 
-/** After voxels were written: their slices go to the graphics card again with the next picture. */
+/** After voxels were written, or have come: their slices go to the graphics card, and all views of them are drawn again. */
 export function noteVoxelsChanged(volumeId: string, slices?: Iterable<number>): void {
   const volume = cache.getVolume(volumeId)
   if (!volume) return
   for (const slice of slices ?? volume.imageIds.keys()) textureOf(volume).setUpdatedFrame(slice)
-  volume.imageData?.modified()
 }
 
 /** Once its viewports have it: whoever waits sees nothing half drawn. */

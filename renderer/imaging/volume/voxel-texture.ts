@@ -5,7 +5,7 @@
  * The toolkit also keeps the texture on the card after the volume has ended, and shows plain grey when a second
  * rendering engine draws the same volume.
  */
-import { BaseVolumeViewport, getRenderingEngines, type ImageVolume, type Types } from '@cornerstonejs/core'
+import { BaseVolumeViewport, cache, getRenderingEngines, type ImageVolume, type Types } from '@cornerstonejs/core'
 
 /** What is used here of the toolkit's texture, which its types know only in part. */
 type ToolkitTexture = {
@@ -37,8 +37,9 @@ const SLICES_AT_A_STRETCH = 6
 async function untilIdle(context: WebGL2RenderingContext): Promise<void> {
   const fence = context.fenceSync(context.SYNC_GPU_COMMANDS_COMPLETE, 0)
   context.flush()
+  const isBusy = () => fence !== null && !context.isContextLost() && context.getSyncParameter(fence, context.SYNC_STATUS) !== context.SIGNALED
   do await new Promise((resolve) => setTimeout(resolve))
-  while (fence && !context.isContextLost() && context.getSyncParameter(fence, context.SYNC_STATUS) !== context.SIGNALED)
+  while (isBusy())
   context.deleteSync(fence)
 }
 
@@ -60,12 +61,15 @@ export function fillBitByBit(volume: ImageVolume): void {
     // The picture that asked for them makes room for them first.
     do {
       await untilIdle(drawnOn!.get3DContext())
-      for (const slice of isDrawn() ? [...waiting].slice(0, SLICES_AT_A_STRETCH) : []) {
+      if (!isDrawn()) break
+      // What is not there yet will be told of once it is.
+      for (const slice of waiting) if (!cache.getImage(volume.imageIds[slice]!)) waiting.delete(slice)
+      for (const slice of [...waiting].slice(0, SLICES_AT_A_STRETCH)) {
         waiting.delete(slice)
         toolkit.setUpdatedFrame(slice)
         toolkit.update3DFromRaw()
       }
-    } while (waiting.size > 0 && isDrawn())
+    } while (waiting.size > 0)
     isSending = false
     if (waiting.size > 0 || !isDrawn()) return
     drawViewsOf(volume.volumeId)
@@ -86,6 +90,10 @@ export function fillBitByBit(volume: ImageVolume): void {
       toolkit.update3DFromRaw()
       if (waiting.size > 0) void send()
     },
+    setUpdatedFrame(slice) {
+      waiting.add(slice)
+      if (isDrawn()) void send()
+    },
     destroyTexture() {
       takeOff()
       tell()
@@ -94,7 +102,7 @@ export function fillBitByBit(volume: ImageVolume): void {
       // Another engine means another graphics context, in which there is no texture yet.
       if (drawnOn && drawnOn !== window) {
         takeOff()
-        for (const slice of volume.imageIds.keys()) toolkit.setUpdatedFrame(slice)
+        for (const slice of volume.imageIds.keys()) waiting.add(slice)
       }
       drawnOn = window
       toolkit.setOpenGLRenderWindow(window)

@@ -19,7 +19,14 @@ export type VolumeImage = {
   readonly image?: Types.IImage
 }
 
-type Loading = { readonly signal: AbortSignal; onProgress(loaded: number, total: number): void }
+type Loading = {
+  readonly signal: AbortSignal
+  onProgress(loaded: number, total: number): void
+  /** Once the middle of the series is there, if by then the places of all are known. */
+  onMiddle?(images: readonly VolumeImage[]): void
+  /** Each. */
+  onImage?(image: Types.IImage): void
+}
 
 /** More do not make it faster: the page's own thread is busy by then. */
 const CONCURRENT_LOADS = 4
@@ -69,7 +76,7 @@ function makeRoomFor(frames: readonly Frame[], like: Types.IImage): void {
 
 export async function loadVolumeImages(
   instances: readonly InstanceRecord[],
-  { signal, onProgress }: Loading,
+  { signal, onProgress, onMiddle, onImage }: Loading,
 ): Promise<readonly VolumeImage[]> {
   const frames = framesOf(instances)
   const images = new Map<ImageId, Types.IImage>()
@@ -77,21 +84,30 @@ export async function loadVolumeImages(
   const load = async ({ instance, imageId }: Frame) => {
     try {
       await imageIdsForInstance(instance)
-      images.set(imageId, await loadImage(imageId))
+      const image = await loadImage(imageId)
+      images.set(imageId, image)
+      onImage?.(image)
     } catch (error) {
       failures.push(error)
       if (failures.length > frames.length * MOST_UNREADABLE) throw failures[0]
     }
     onProgress(images.size + failures.length, frames.length)
   }
-  const left = frames.toReversed()
-  while (images.size === 0 && left.length > 0) {
+  // What is seen first lies between the two in the middle.
+  const middle = Math.max(0, Math.floor(frames.length / 2) - 1)
+  const left = [...frames.toSpliced(middle, 2).toReversed(), ...frames.slice(middle, middle + 2)]
+  while (images.size < 2 && left.length > 0) {
     signal.throwIfAborted()
     await load(left.pop()!)
   }
   const [first] = images.values()
   if (!first) throw new MprGeometryError()
   makeRoomFor(frames, first)
+  const placed = frames.flatMap(({ instance, imageId }) => {
+    const geometry = geometryOf(instance, imageId)
+    return geometry ? { imageId, geometry, image: images.get(imageId) } : []
+  })
+  if (placed.length === frames.length) onMiddle?.(placed)
   await inTurns(left, signal, load)
   return frames.map(({ instance, imageId }) => {
     const geometry = geometryOf(instance, imageId)

@@ -1,7 +1,8 @@
-import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { noteIssue } from '../../imaging/index.ts'
+import { planeOfSlices } from '#shared/geometry/body-planes.ts'
+import { noteIssue, type Plane } from '../../imaging/index.ts'
 import { isCtModality, useHistoryKeys } from '../../tools/index.ts'
 import { followDisplayScale, useKeys } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
@@ -16,6 +17,8 @@ import { MprViewport } from './mpr-viewport.tsx'
 import styles from './mpr-viewport-grid.module.css'
 
 export const MPR_GRID_ID = 'mpr-grid'
+
+const viewOf = (grid: HTMLElement, plane: Plane) => grid.querySelector<HTMLDivElement>(`[data-plane='${plane}'] [data-view]`)!
 
 /** The three planes of the volume, and beside them the volume itself. */
 export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) {
@@ -34,11 +37,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
       seriesInstanceUID: session.seriesInstanceUID,
       volume,
       range: firstRange(session),
-      onReady() {
-        setReady(true)
-        // Popups give the keyboard back to whoever had it, and so never to the toolbar.
-        if (document.activeElement === document.body) elements[mprArrangement.getState().active].focus()
-      },
+      onReady: () => setReady(true),
       onFailed(error) {
         console.error('The planes could not be shown:', error)
         noteIssue('viewport_render_crashed', { seriesUID: session.seriesInstanceUID })
@@ -48,7 +47,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
   )
   useLayoutEffect(() => {
     const elements = Object.fromEntries(
-      PLANES.map((plane) => [plane, grid.current!.querySelector(`[data-plane='${plane}'] [data-view]`)]),
+      PLANES.map((plane) => [plane, viewOf(grid.current!, plane)]),
     ) as PlaneElements
     const end = show(elements)
     const observer = new ResizeObserver(resizeMprViewports)
@@ -61,13 +60,21 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
     }
   }, [])
 
+  const isInUse = isReady && !volume.isGrowing
+  useEffect(() => {
+    // Popups give the keyboard back to whoever had it, and so never to the toolbar.
+    if (isInUse && document.activeElement === document.body) viewOf(grid.current!, mprArrangement.getState().active).focus()
+  }, [isInUse])
+
   const shape = maximized ? '100% / 100%' : `repeat(${rows}, minmax(0, 1fr)) / ${widths}`
   return (
     <div ref={grid} id={MPR_GRID_ID} className={styles.grid} style={{ gridTemplate: shape }}>
       {PLANES.map((plane) => (
-        <MprViewport key={plane} plane={plane} cell={cells[plane]} />
+        <MprViewport key={plane} plane={plane} cell={cells[plane]}>
+          {volume.isGrowing && isReady && plane !== planeOfSlices(volume.grid) && <p className={styles.growing}>{t('mpr.loadingVolume')}</p>}
+        </MprViewport>
       ))}
-      {has3d && isReady && (
+      {has3d && isInUse && (
         <section aria-label={t('mpr3d.label')} className={styles.volume} style={{ gridArea: areaOf(CELL_OF_3D) }} hidden={maximized !== null}>
           <Volume3dPanel session={session} volume={volume} />
         </section>

@@ -1,4 +1,4 @@
-import { useCallback, type CSSProperties } from 'react'
+import { useCallback, type CSSProperties, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
@@ -13,7 +13,7 @@ import { areaOf, mprArrangement, type Cell } from './layouts.ts'
 import styles from './mpr-viewport.module.css'
 
 /** One of the planes, in its cell of the grid. */
-export function MprViewport({ plane, cell }: { readonly plane: Plane; readonly cell: Cell }) {
+export function MprViewport({ plane, cell, children }: { readonly plane: Plane; readonly cell: Cell; readonly children?: ReactNode }) {
   const { t } = useTranslation('viewer')
   const { active, maximized } = useStore(mprArrangement)
   const followMouse = useCallback((frame: HTMLElement) => followPlaneMouse(frame, plane), [plane])
@@ -36,6 +36,7 @@ export function MprViewport({ plane, cell }: { readonly plane: Plane; readonly c
         // The toolkit keeps the browser from doing it.
         onPointerDownCapture={({ currentTarget }) => currentTarget.focus({ preventScroll: true })}
       />
+      {children}
       <h2 className={styles.name} {...inPicture}>{t(`mpr.planes.${plane}`)}</h2>
       <PatientSides plane={plane} />
       <DrawingTextPrompt viewportId={MPR_VIEWPORT_IDS[plane]} isActive />

@@ -11,8 +11,8 @@ import { createMprStrainMonitor } from './load-watch.ts'
 export type VolumeLoadState = {
   /** To be shown, also while another one is made to take its place. */
   readonly volume?: SeriesVolume
-  /** While one is made. */
-  readonly progress?: { readonly loaded: number; readonly total: number }
+  /** While one is made. What there is of it can be looked at. */
+  readonly progress?: { readonly loaded: number; readonly total: number; readonly growing?: SeriesVolume }
   /** The files say too little of where their images lie; or anything else. */
   readonly failure?: 'geometry' | 'load'
 }
@@ -74,12 +74,12 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
       onHardFail: (reason) => fail(reason === 'memory' ? 'memory' : 'other'),
     })
     let toldAt = 0
-    const onProgress = (loaded: number, total: number) => {
+    const onProgress = (loaded: number, total: number, growing?: SeriesVolume) => {
       if (signal.aborted) return
       monitor.notifyProgress()
       if (performance.now() - toldAt < PROGRESS_PAUSE_MS) return
       toldAt = performance.now()
-      state.setState({ progress: { loaded, total } })
+      state.setState({ progress: { loaded, total, growing } })
     }
     try {
       const volume = await loadMprVolume({ seriesInstanceUID, instances, signal, voxels, correctGantryTilt, onProgress })

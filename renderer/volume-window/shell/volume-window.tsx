@@ -23,6 +23,8 @@ type VolumeWindowProps = VolumeWish & {
   readonly Toolbar: ComponentType<VolumeViewProps>
   /** Mounted anew for each volume. */
   readonly View: ComponentType<VolumeViewProps>
+  /** The view can show a volume whose images are still arriving. */
+  readonly showsGrowing?: boolean
 }
 
 const exit = () => void vexa.closeAdvancedWindow()
@@ -38,7 +40,7 @@ export function VolumeWindow(props: VolumeWindowProps) {
 
 type SeriesWindowProps = VolumeWindowProps & { readonly session: AdvancedViewerSession }
 
-function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View }: SeriesWindowProps) {
+function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View, showsGrowing = false }: SeriesWindowProps) {
   const { t } = useTranslation('viewer')
   const [load] = useState(() => createVolumeLoad(session, { kind, voxels, gpu }))
   useEffect(() => load.start(), [load])
@@ -48,10 +50,12 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View }: SeriesWindo
   useEffect(() => load.releaseOthers(volume), [load, volume])
   const cancel = volume ? load.keepShown : exit
   useEscape(isLoading, cancel)
-  const view = volume && { session, volume, onExit: exit, onFailed: load.fail }
+  const growing = useStore(load.state, (state) => (showsGrowing ? state.progress?.growing : undefined))
+  const shown = volume ?? growing
+  const view = shown && { session, volume: shown, onExit: exit, onFailed: load.fail }
   return (
     <main className={styles.window}>
-      {view ? <Toolbar {...view} /> : !failure && <StatusRow kind={kind} />}
+      {view && volume ? <Toolbar {...view} /> : !failure && <StatusRow kind={kind} />}
       <GantryTiltNotice
         seriesInstanceUID={session.seriesInstanceUID}
         instances={session.instances}
@@ -60,7 +64,14 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View }: SeriesWindo
       />
       {volume && volume.unreadableImages > 0 && <MissingImages volume={volume} />}
       <div className={styles.views}>
-        {view ? <View key={view.volume.volumeId} {...view} /> : <div className={styles.noView}>{failure ? <Failure /> : t('mpr.loadingVolume')}</div>}
+        {view ? (
+          // What is measured in half a volume would be wrong.
+          <div className={styles.view} inert={!volume}>
+            <View key={view.volume.volumeId} {...view} />
+          </div>
+        ) : (
+          <div className={styles.noView}>{failure ? <Failure /> : t('mpr.loadingVolume')}</div>
+        )}
         {isLoading && <LoadProgress load={load} onCancel={cancel} />}
       </div>
       {failure === 'geometry' && <MessageModal tone="notice" message={t('mpr.errors.geometry')} onClose={exit} />}

@@ -1,0 +1,50 @@
+/** A volume that can be looked at while its images arrive. */
+import type { Types } from '@cornerstonejs/core'
+import type { Voxels, VoxelType } from '#shared/voxel-type.ts'
+import { valuesOf } from '../voxels/series-values.ts'
+import { gridOfSlices } from '../voxels/volume-grid.ts'
+import type { VolumeImage } from '../voxels/volume-images.ts'
+import type { VolumeVoxels } from './build-volume.ts'
+import { noteVoxelsChanged, putVolume } from './toolkit-volume.ts'
+
+/** Between two pictures. More of them would slow the loading. */
+const PICTURE_PAUSE_MS = 400
+
+export type GrowingVolume = VolumeVoxels & {
+  readonly volumeId: string
+  readonly type: VoxelType
+  add(image: Types.IImage): void
+  /** Shows the last ones, too. */
+  finish(): void
+}
+
+/** Some of the images are there. Nothing where they make no volume, which is found out at the end. */
+export function growVolume(volumeId: string, images: readonly VolumeImage[]): GrowingVolume | undefined {
+  const stack = gridOfSlices(images.map(({ geometry }) => geometry))
+  const there = images.flatMap(({ image }) => image ?? [])
+  const [first] = there
+  if (!stack || !first) return undefined
+  const { grid, order } = stack
+  const imageIds = order.map((index) => images[index]!.imageId)
+  const places = new Map(imageIds.map((imageId, slice) => [imageId, slice]))
+  const { type } = valuesOf(there)
+  putVolume({ volumeId, grid, type, like: first.imageId }, imageIds)
+  const slices: Voxels[] = []
+  const arrived: number[] = []
+  let toldAt = 0
+  const finish = () => noteVoxelsChanged(volumeId, arrived.splice(0))
+  const growing: GrowingVolume = {
+    volumeId, grid, type, slices, finish,
+    add(image) {
+      const slice = places.get(image.imageId)!
+      slices[slice] = image.getPixelData() as Voxels
+      image.sharedCacheKey = volumeId
+      arrived.push(slice)
+      if (performance.now() - toldAt < PICTURE_PAUSE_MS) return
+      toldAt = performance.now()
+      finish()
+    },
+  }
+  there.forEach(growing.add)
+  return growing
+}
