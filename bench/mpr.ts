@@ -9,15 +9,18 @@ const SLICES = 300
 const TIMES = 10
 const MOVES = 40
 
-async function openMpr(main: Page): Promise<{ readonly page: Page; readonly ms: number }> {
+async function openMpr(main: Page): Promise<{ readonly page: Page; readonly firstMs: number; readonly ms: number }> {
   const opened = main.context().waitForEvent('page')
   const start = performance.now()
   await main.getByRole('button', { name: /^Open MPR/ }).click()
   const page = await opened
+  // While the rest of it loads, the plane of the slices shows the middle one.
+  await page.locator('[data-plane] [data-edge]').first().waitFor()
+  const firstMs = performance.now() - start
   await page.getByRole('toolbar').waitFor()
-  await page.getByText('Building volume').waitFor({ state: 'detached' })
+  await page.getByText('Building volume').first().waitFor({ state: 'detached' })
   await readPixels(page)
-  return { page, ms: performance.now() - start }
+  return { page, firstMs, ms: performance.now() - start }
 }
 
 async function closeMpr(main: Page, page: Page): Promise<void> {
@@ -49,27 +52,32 @@ const megabytes = async (main: Page): Promise<number> => ((await main.evaluate((
 export function benchMpr(): Promise<Figure[]> {
   return withFolder(async (folder) => {
     const files = await writeCtSeries(folder, SLICES)
-    const { opened, size, step, first, last } = await inOrvelle(folder, async (main) => {
+    const { firstSlice, opened, size, step, first, last } = await inOrvelle(folder, async (main) => {
       await main.evaluate((slices) => probe.allRead(slices), SLICES)
       await main.waitForTimeout(1000)
-      const { page, ms } = await openMpr(main)
+      const { page, firstMs, ms } = await openMpr(main)
       const box = (await page.locator('[data-plane=axial]').boundingBox())!
       const stepMs = await moveCrosshairs(page)
       await closeMpr(main, page)
       const afterFirst = await megabytes(main)
       for (let time = 1; time < TIMES; time++) await closeMpr(main, (await openMpr(main)).page)
-      return { opened: ms, size: box, step: stepMs, first: afterFirst, last: await megabytes(main) }
+      return { firstSlice: firstMs, opened: ms, size: box, step: stepMs, first: afterFirst, last: await megabytes(main) }
     })
     const bare = await inBareToolkit(files, size, async (page) => {
+      const fillStart = performance.now()
       await page.evaluate(() => toolkit.fill())
+      const filled = performance.now() - fillStart
       await page.waitForTimeout(1000)
       const start = performance.now()
       await page.evaluate(({ width, height }) => toolkit.showPlanes(width, height), size)
       await readPixels(page)
-      return performance.now() - start
+      const decoded = performance.now() - start
+      return { decoded, fromFiles: filled + decoded }
     })
     return [
-      { name: `three planes of ${SLICES} slices`, unit: 'ms', value: opened, baseline: { name: 'bare toolkit, decoded', value: bare } },
+      { name: 'the middle slice before them', unit: 'ms', value: firstSlice },
+      { name: `three planes of ${SLICES} slices`, unit: 'ms', value: opened, baseline: { name: 'bare toolkit, decoded', value: bare.decoded } },
+      { name: 'the same', unit: 'ms', value: opened, baseline: { name: 'bare toolkit, from its files', value: bare.fromFiles } },
       { name: 'a step of the crosshairs', unit: 'ms', value: step },
       { name: `memory after ${TIMES} times`, unit: 'MB', value: last, baseline: { name: 'after the first', value: first } },
     ]

@@ -62,7 +62,9 @@ export function toggleMaximized(): void {
   mprArrangement.setState(({ active, maximized }) => ({ maximized: maximized ? null : active }))
 }
 
-/** A plane that is shown alone would hide it. */
+/** A plane that is shown alone hides it. */
+export const is3dSeen = ({ is3dOpen, maximized }: Arrangement): boolean => is3dOpen && maximized === null
+
 export function toggle3dPanel(): void {
-  mprArrangement.setState(({ is3dOpen }) => ({ is3dOpen: !is3dOpen, maximized: null }))
+  mprArrangement.setState((before) => ({ is3dOpen: !is3dSeen(before), maximized: null }))
 }

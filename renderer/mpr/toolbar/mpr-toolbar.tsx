@@ -6,7 +6,7 @@ import { IconButton } from '../../ui/index.ts'
 import { Toolbar, ToolGroup, type VolumeViewProps } from '../../volume-window/index.ts'
 import { resetMprView, zoomMprViewport } from '../engine/crosshairs.ts'
 import { resetMprWindowLevel } from '../engine/mpr-view.ts'
-import { mprArrangement } from '../grid/layouts.ts'
+import { is3dSeen, mprArrangement } from '../grid/layouts.ts'
 import { CrosshairButtons } from './crosshair-buttons.tsx'
 import { ExportMenu } from './export-menu.tsx'
 import { LayoutMenu } from './layout-menu.tsx'
@@ -18,7 +18,7 @@ import { VolumeGroup } from './volume-group.tsx'
 export function MprToolbar({ session, onExit }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
   const isCt = isCtModality(session.modality)
-  const has3d = useStore(mprArrangement, ({ is3dOpen }) => isCt && is3dOpen)
+  const has3d = useStore(mprArrangement, (arrangement) => isCt && is3dSeen(arrangement))
   const zoom = (steps: 1 | -1) => () => zoomMprViewport(mprArrangement.getState().active, steps)
   return (
     <Toolbar label={t('mpr.placeholder')} hint={t('mpr.tools.scrollHint')} exitLabel={t('mpr.exit')} onExit={onExit}>
