@@ -3,6 +3,7 @@ import { cache, Enums, imageLoader, utilities } from '@cornerstonejs/core'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { VolumeImage } from '../voxels/volume-images.ts'
 import { buildCopy, buildFromImages } from './build-volume.ts'
+import { growVolume } from './growing-volume.ts'
 import { dropVolume } from './toolkit-volume.ts'
 
 vi.stubGlobal('navigator', {})
@@ -66,4 +67,15 @@ it('leaves the place of an unreadable image blank, and the others in theirs', as
   expect(voxelsOf('shared')).toEqual([10, 10, 30])
   dropVolume('shared')
   expect(cache.getImage('shared_slice_1')).toBeUndefined()
+})
+
+it('completes the volume that was shown while its images arrived, also around one that never came', async () => {
+  const growing = growVolume('grown', images.map((each, index) => (index === 1 ? each : { ...each, image: undefined })))!
+  const shown = cache.getVolume('grown')
+  growing.add(images[0]!.image!)
+  expect(growing.slices.map((slice) => slice[0])).toEqual([undefined, 20, 30])
+  await buildFromImages({ volumeId: 'grown', images: images.with(2, { ...images[2]!, image: undefined }), signal })
+  expect([cache.getVolume('grown') === shown, voxelsOf('grown')]).toEqual([true, [20, 20, 30]])
+  dropVolume('grown')
+  expect([cache.getVolume('grown'), pixelsOfImages()]).toEqual([undefined, PIXELS])
 })

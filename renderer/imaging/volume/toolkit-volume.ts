@@ -142,8 +142,9 @@ export function noteVoxelsChanged(volumeId: string, slices?: Iterable<number>): 
   for (const slice of slices ?? volume.imageIds.keys()) textureOf(volume).setUpdatedFrame(slice)
 }
 
-/** Once its viewports have it: whoever waits sees nothing half drawn. */
-export async function untilVolumeDrawn(volumeId: string): Promise<void> {
+/** Once its viewports have it: whoever waits sees nothing half drawn. Answers false when it has ended meanwhile. */
+export async function untilVolumeDrawn(volumeId: string): Promise<boolean> {
   const volume = cache.getVolume(volumeId)
   if (volume) await textureOf(volume).untilFilled()
+  return cache.getVolume(volumeId) !== undefined
 }

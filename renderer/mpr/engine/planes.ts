@@ -64,8 +64,7 @@ export async function setupMprViewports(elements: PlaneElements, content: Planes
     await viewport.setVolumes([{ volumeId: volume.volumeId }])
     if (!areUp()) return false
   }
-  await untilVolumeDrawn(volume.volumeId)
-  if (!areUp()) return false
+  if (!(await untilVolumeDrawn(volume.volumeId)) || !areUp()) return false
   const before = mprView.getState().view
   const view = before?.seriesInstanceUID === seriesInstanceUID ? before : firstView(content, elements)
   mprView.setState({ view })
