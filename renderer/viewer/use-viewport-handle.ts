@@ -28,7 +28,8 @@ export function useViewportHandle(
         scrollToSliceIndex0: async (index) =>
           showsOwnImages() && loader.showSlice(Number.isFinite(index) ? Math.max(0, Math.floor(index)) : 0),
         showAcquiredSlice(index) {
-          if (showsOwnImages()) return void loader.showSlice(index)
+          // Also a plane that is still being made would come in its way.
+          if (showsOwnImages() && !reformat.state.getState().loading) return void loader.showSlice(index)
           slotRuntime(slot).setState({ sliceIndex: index + 1 })
           reformat.leave()
         },
