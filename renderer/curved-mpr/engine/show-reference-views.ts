@@ -1,7 +1,7 @@
 /** The volume seen from the front and from the side: where the centre line is drawn, and where its cross-section lies. */
 import {
   attachViewportTools, bindTools, cellView, disableStackViewportIfBound, enablePlaneViewport, followPictures, followRecovery, followViewport,
-  sameRange, type MouseInput, type VoiRange,
+  sameRange, untilVolumeDrawn, type MouseInput, type VoiRange,
 } from '../../imaging/index.ts'
 import { TOOLS } from '../../tools/index.ts'
 import type { CprWindowLevel } from '../reformat/raster.ts'
@@ -36,10 +36,12 @@ const BINDINGS = new Map<string, readonly MouseInput[]>([
 /** Answers false where the views were taken down meanwhile. */
 async function setupCurvedMprViewports({ elements, volume }: ReferenceContent): Promise<boolean> {
   const viewports = DRAW_PLANES.map((plane) => enablePlaneViewport(elements[plane], CURVED_MPR_VIEWPORT_IDS[plane], plane))
+  const areUp = () => DRAW_PLANES.every((plane, index) => referenceViewport(plane) === viewports[index])
   for (const viewport of viewports) {
     await viewport.setVolumes([{ volumeId: volume.volumeId }])
-    if (DRAW_PLANES.some((plane, index) => referenceViewport(plane) !== viewports[index])) return false
+    if (!areUp()) return false
   }
+  if (!(await untilVolumeDrawn(volume.volumeId)) || !areUp()) return false
   for (const viewport of viewports) {
     attachViewportTools(viewport.id)
     bindTools(viewport.id, BINDINGS)
