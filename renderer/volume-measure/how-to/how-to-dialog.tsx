@@ -1,0 +1,43 @@
+import { useEffect, useSyncExternalStore, type CSSProperties, type ReactNode } from 'react'
+import { createPortal } from 'react-dom'
+import { useTranslation } from 'react-i18next'
+import { reportUsage } from '../../analytics/index.ts'
+import { Dialog } from '../../ui/index.ts'
+import { volumePanelUiScaleForWindow } from '../cell-float.ts'
+import type { Method } from '../lesions/lesion.ts'
+import { useCellCorner } from '../preview/use-cell-corner.ts'
+import styles from './how-to.module.css'
+
+function onResize(notify: () => void): () => void {
+  window.addEventListener('resize', notify)
+  return () => window.removeEventListener('resize', notify)
+}
+
+type HowToDialogProps = {
+  readonly title: string
+  readonly text: string
+  readonly method: Method
+  /** In whose corner it opens; without one in the middle of the window. */
+  readonly cellElement: Element | null
+  readonly onClose: () => void
+  /** What shows how it is done. */
+  readonly children?: ReactNode
+}
+
+export function HowToDialog({ title, text, method, cellElement, onClose, children }: HowToDialogProps) {
+  const { t } = useTranslation('viewer')
+  const corner = useCellCorner(cellElement)
+  const scale = useSyncExternalStore(onResize, () => volumePanelUiScaleForWindow(window.innerHeight))
+  useEffect(() => reportUsage({ type: 'volumeMeasured', step: 'howto_opened', method }), [method])
+
+  // Outside the panel, which has a scale of its own.
+  return createPortal(
+    <div style={{ ...corner, '--scale': scale } as CSSProperties}>
+      <Dialog title={title} closeLabel={t('volumeMeasure.close')} onClose={onClose} className={`${styles.dialog} ${corner ? styles.inCell : ''}`}>
+        {children && <div className={styles.picture}>{children}</div>}
+        <p>{text}</p>
+      </Dialog>
+    </div>,
+    document.body,
+  )
+}

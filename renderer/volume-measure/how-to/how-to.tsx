@@ -1,0 +1,53 @@
+/** The way to a short explanation of one step, and the explanation itself. */
+import { Info } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { IconButton, tooltip } from '../../ui/index.ts'
+import { HowToDialog } from './how-to-dialog.tsx'
+import { DRAWINGS, HowToStepAnimation } from './how-to-step-animation.tsx'
+import styles from './how-to.module.css'
+import { STEPS, type HowToStep } from './steps.ts'
+
+type HowToButtonProps = { readonly label: string; readonly onClick: () => void }
+
+export function HowToButton({ label, onClick }: HowToButtonProps) {
+  return <IconButton className={styles.button} label={label} icon={<Info />} onClick={onClick} />
+}
+
+type HowToProps = {
+  readonly step: HowToStep
+  /** The drawing itself as a button, or a small sign. */
+  readonly look: 'picture' | 'sign'
+  readonly cellElement: Element | null
+}
+
+export function HowTo({ step, look, cellElement }: HowToProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const [isOpen, setIsOpen] = useState(false)
+  const { method, title, text } = STEPS[step]
+  const name = t(title)
+  const open = () => setIsOpen(true)
+  return (
+    <>
+      {look === 'sign' ? <HowToButton label={t('howTo.open')} onClick={open} /> : <Thumbnail step={step} onClick={open} />}
+      {isOpen && (
+        <HowToDialog title={t('howTo.title', { step: name })} text={t(text)} method={method} cellElement={cellElement} onClose={() => setIsOpen(false)}>
+          <HowToStepAnimation stepId={step} />
+        </HowToDialog>
+      )}
+    </>
+  )
+}
+
+function Thumbnail({ step, onClick }: { readonly step: HowToStep; readonly onClick: () => void }) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const { method, title } = STEPS[step]
+  const name = t(title)
+  const label = method === 'abc' ? t('abc.howToThumb', { step: name }) : t('slice.howToThumb', { tool: name })
+  const Schematic = DRAWINGS[step]
+  return (
+    <button type="button" className={styles.thumbnail} aria-label={label} {...tooltip(label)} onClick={onClick}>
+      <Schematic />
+    </button>
+  )
+}
