@@ -75,6 +75,8 @@ export function AbcSchematicC() {
   const share = 1 / LEVELS.length
   const bracketAt = Math.min(0.95, LAST * share + 0.06)
   const marks = [[FIRST, t('volumeMeasure.abc.c.markFirst')], [LAST, t('volumeMeasure.abc.c.markLast')]] as const
+  // From slice to slice, each as long as the others.
+  const scrolled = LEVELS.flatMap((_, level) => [level * share, (level + 1) * share - 0.03].map((time) => [time, [0, levelOf(level).cy]] as const)).slice(1)
   return (
     <Drawing seconds={5.6} on="stack" picture={<SliceStack />}>
       {marks.map(([level, label]) => (
@@ -87,7 +89,7 @@ export function AbcSchematicC() {
           </g>
         </Moving>
       ))}
-      <Moving moves={{ at: LEVELS.flatMap((_, level) => [[level * share, [0, levelOf(level).cy]], [(level + 1) * share - 0.03, [0, levelOf(level).cy]]] as const).slice(1) }}>
+      <Moving moves={{ opacity: [[0.95, 1], [1, 0]], at: scrolled }}>
         <g className={styles.current}>
           <ellipse className={styles.solid} {...levelOf(0)} cy={0} />
         </g>

@@ -34,14 +34,22 @@ const FOLDS = Array.from({ length: 24 }, (_, index) => {
 
 const FLUID = 'M130 66C142 70 146 88 139 101C141 116 153 124 150 139C138 139 130 122 129 106C128 92 132 80 130 66Z'
 
-export function AxialSlice() {
+/** What every image of the series shows. */
+export function Head() {
   return (
     <>
       <ellipse className={styles.bone} cx={100} cy={100} rx={86} ry={97} />
       <ellipse className={styles.brain} cx={100} cy={100} rx={80} ry={91} />
-      <path className={styles.fold} d={FOLDS} />
-      <path className={styles.fold} d="M100 12C100 44 118 64 120 96C121 128 102 152 100 188" />
+      <path className={styles.fold} d={`${FOLDS}M100 12C100 44 118 64 120 96C121 128 102 152 100 188`} />
       <path className={styles.fluid} d={FLUID} />
+    </>
+  )
+}
+
+export function AxialSlice() {
+  return (
+    <>
+      <Head />
       <path className={styles.swelling} d={`${borderPath(0, 2 * Math.PI, -7)}Z`} />
       <path className={styles.lesion} d={lesionEllipsePath} />
       <path className={styles.core} d={`${borderPath(0, 2 * Math.PI, 13)}Z`} />

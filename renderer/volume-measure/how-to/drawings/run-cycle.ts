@@ -2,7 +2,7 @@
 const SMALL_PX = 120
 const SMALL_STEP_MS = 1000 / 15
 /** Small ones show their finished picture for so many cycles. */
-const SMALL_REST = 2
+const SMALL_REST = 3
 
 /** Shows one part of a cycle after the other, from `begin` to 1 and on from 0; answers how to stop. */
 export function runCycle(seconds: number, width: number, begin: number, showAt: (part: number) => void): () => void {
