@@ -64,6 +64,20 @@ function toWholePixel(viewportId: string, place: DOMMatrix, scale: number): DOMP
   return new DOMPoint(Math.round(x) - x, Math.round(y) - y)
 }
 
+/** Without a graphics card, drawing the graphics' canvas onto another one takes far longer than reading its pixels. */
+function lowerLeft(context: WebGL2RenderingContext, width: number, height: number): ImageData {
+  const rowBytes = width * 4
+  const fromBelow = new Uint8Array(height * rowBytes)
+  context.bindFramebuffer(context.FRAMEBUFFER, null)
+  context.readPixels(0, 0, width, height, context.RGBA, context.UNSIGNED_BYTE, fromBelow)
+  const picture = new ImageData(width, height)
+  for (let y = 0; y < height; y++) {
+    const start = (height - 1 - y) * rowBytes
+    picture.data.set(fromBelow.subarray(start, start + rowBytes), y * rowBytes)
+  }
+  return picture
+}
+
 /** Nothing when the graphics are lost, or have no room for so large a picture. */
 function drawAt({ width, height }: PictureSize, window: SharedWindow, renderer: Renderer): HTMLCanvasElement | undefined {
   const graphics = window.getOpenGLRenderWindow()
@@ -82,7 +96,7 @@ function drawAt({ width, height }: PictureSize, window: SharedWindow, renderer: 
     window.getRenderWindow().render()
     renderer.setDraw(false)
     if (context.isContextLost() || context.drawingBufferWidth < fullWidth || context.drawingBufferHeight < fullHeight) return undefined
-    canvas.getContext('2d', { willReadFrequently: true })!.drawImage(context.canvas, 0, fullHeight - height, width, height, 0, 0, width, height)
+    canvas.getContext('2d', { willReadFrequently: true })!.putImageData(lowerLeft(context, width, height), 0, 0)
     return canvas
   } finally {
     renderer.setViewport(...place)
