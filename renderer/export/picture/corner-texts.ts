@@ -8,7 +8,14 @@ const TEXT = 'rgba(255,255,255,0.88)'
 const PATIENT = 'rgba(255,255,255,0.95)'
 const BANNER = '#f0a8a8'
 
-export function drawCornerTexts(context: CanvasRenderingContext2D, about: OverlayContext, anonymize: boolean): void {
+type CornerTexts = {
+  readonly about: OverlayContext
+  readonly anonymize: boolean
+  /** In pixels of the picture: what the scale bar takes of the right corner, from the foot up. */
+  readonly scaleRoom: number
+}
+
+export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anonymize, scaleRoom }: CornerTexts): void {
   const { width, height } = context.canvas
   const fontSize = Math.max(10, Math.round(width / 120))
   const line = fontSize * LINE_HEIGHT
@@ -22,10 +29,17 @@ export function drawCornerTexts(context: CanvasRenderingContext2D, about: Overla
   context.textBaseline = 'top'
   context.shadowColor = 'rgba(0,0,0,0.9)'
   context.shadowBlur = 4
+  // The shadow alone would leave them unreadable on white.
+  context.strokeStyle = 'rgba(0,0,0,0.6)'
+  context.lineWidth = fontSize / 5
+  context.lineJoin = 'round'
   const write = (texts: readonly string[], x: number, y: number, colour: string) => {
     context.textAlign = x === right ? 'right' : 'left'
     context.fillStyle = colour
-    for (const [index, text] of texts.entries()) context.fillText(text, x, y + index * line, right - left)
+    for (const [index, text] of texts.entries()) {
+      context.strokeText(text, x, y + index * line, right - left)
+      context.fillText(text, x, y + index * line, right - left)
+    }
   }
   const widthOf = (text = '') => context.measureText(text).width
   const aboveFoot = (texts: readonly string[]) => height - margin - texts.length * line
@@ -39,6 +53,6 @@ export function drawCornerTexts(context: CanvasRenderingContext2D, about: Overla
   write(topRightPhi, right, hasRoom ? margin : belowBanner, PATIENT)
   write(topRight, right, margin, TEXT)
   write(bottomLeft, left, aboveFoot(bottomLeft), TEXT)
-  write(bottomRight, right, aboveFoot(bottomRight), TEXT)
+  write(bottomRight, right, aboveFoot(bottomRight) - Math.max(0, scaleRoom - margin), TEXT)
   context.restore()
 }

@@ -1,6 +1,6 @@
 /** The picture of a cell: its image, what is drawn on it and the texts, as far as they are wanted. */
 import {
-  drawImage, pictureLayers, pixelEdgeOnScreen, sizeOnScreen, type PictureContent, type PictureSize,
+  drawImage, pictureLayers, pixelEdgeOnScreen, scaleRoomOnRight, sizeOnScreen, type PictureContent, type PictureSize,
 } from '../../imaging/index.ts'
 import type { CaptureParams } from '../../viewer/index.ts'
 import { drawCornerTexts } from './corner-texts.ts'
@@ -33,7 +33,11 @@ export async function takePicture(params: CaptureParams, size = sizeFor(params))
     context.restore()
   }
   await paint(false)
-  if (params.includeViewerOverlays) drawCornerTexts(context, overlayContext, anonymize)
+  if (params.includeViewerOverlays) {
+    const scale = image!.place.a
+    const scaleRoom = params.includeScaleOverlay ? scaleRoomOnRight(context.canvas.width / scale) * scale : 0
+    drawCornerTexts(context, { about: overlayContext, anonymize, scaleRoom })
+  }
   await paint(true)
   const pixels = context.getImageData(0, 0, context.canvas.width, context.canvas.height)
   // Where the graphics process has died on the way, nothing is left of the image, and nothing else tells of it yet.

@@ -10,6 +10,7 @@ const GAP_PX = 14
 /** Narrower images keep the middle of their foot for the text in the left corner. */
 const CENTRED_FROM_PX = 560
 const LABEL_PX = 54
+const LABEL_HEIGHT_PX = 12
 const SVG = 'http://www.w3.org/2000/svg'
 
 /**
@@ -41,6 +42,9 @@ export class ScaleOverlayTool extends AnnotationDisplayTool {
     return true
   }
 }
+
+/** How much of the right corner below belongs to the bar, from the foot up. */
+export const scaleRoomOnRight = (cellWidth: number): number => (cellWidth < CENTRED_FROM_PX ? GAP_PX + LABEL_HEIGHT_PX : 0)
 
 /** Nothing where the file does not say how large a pixel is. */
 function mmPerCanvasPixel(viewport: Pick<Types.IViewport, 'id' | 'canvasToWorld'>): number | undefined {
