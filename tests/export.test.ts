@@ -220,8 +220,13 @@ it('saves the whole grid as it is on screen, without names, at one press', async
   await page.getByRole('button', { name: 'Single viewport' }).click()
 })
 
-it('copies the image of the active cell', async () => {
-  await page.keyboard.press('Control+Shift+C')
-  await page.getByText('Image copied').waitFor()
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+it('copies the image of the active cell, also from the dialog', async () => {
+  for (const opensDialog of [false, true]) {
+    if (opensDialog) await page.getByRole('button', { name: 'Export', exact: true }).click()
+    await page.keyboard.press('Control+Shift+C')
+    await page.getByText('Image copied').waitFor()
+    await page.keyboard.press('Escape')
+  }
+  await page.getByRole('dialog', { name: 'Export' }).waitFor()
+  await page.keyboard.press('Escape')
 })

@@ -7,8 +7,10 @@ import { retryWhileBusy } from '../stores/store-file.ts'
 
 const unfinished = new Set<string>()
 
-/** `write` makes the file under the name that it gets. */
-export async function replaceFile(destination: string, write: (temporary: string) => Promise<unknown>): Promise<void> {
+type Write = (temporary: string) => Promise<unknown>
+
+/** `write` makes the file under the name that it gets. Until it is in its place, the signal can stop it. */
+export async function replaceFile(destination: string, write: Write, signal?: AbortSignal): Promise<void> {
   // A link goes on pointing at its file.
   const file = await realpath(destination).catch(() => destination)
   const temporary = path.join(path.dirname(file), `.orvelle-${randomUUID()}.part`)
@@ -18,6 +20,8 @@ export async function replaceFile(destination: string, write: (temporary: string
     // Some drives say only now that they are full.
     const handle = await open(temporary, 'r+')
     await handle.sync().finally(() => handle.close())
+    // On a slow drive the user had minutes to change his mind.
+    signal?.throwIfAborted()
     await retryWhileBusy(() => rename(temporary, file))
   } finally {
     await rm(temporary, { force: true }).catch(() => {

@@ -37,10 +37,7 @@ async function save(desktop: Desktop, { write, signal, ...question }: Saving): P
   try {
     const filePath = await askDestination(desktop, question)
     if (!filePath) return CANCELED
-    await replaceFile(filePath, async (temporary) => {
-      await write(temporary)
-      signal?.throwIfAborted()
-    })
+    await replaceFile(filePath, write, signal)
     return { ok: true, filePath }
   } catch (error) {
     if (signal?.aborted) return CANCELED

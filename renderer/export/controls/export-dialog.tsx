@@ -5,6 +5,7 @@ import { Button, Dialog, Notice, Select, Slider } from '../../ui/index.ts'
 import type { LayoutPreset } from '../../viewer/index.ts'
 import { changeSettings } from './change-settings.ts'
 import styles from './export-dialog.module.css'
+import { ExportKeys } from './export-keys.tsx'
 
 /** From here on an export takes minutes. */
 const LARGE_SERIES_THRESHOLD = 400
@@ -53,6 +54,7 @@ export function ExportDialog({ seriesLabel, sliceCount, layoutPreset, layoutSnap
         </Button>
       }
     >
+      <ExportKeys />
       <div className={styles.form}>
         <p className={styles.series}>
           <span title={seriesLabel}>{seriesLabel}</span>

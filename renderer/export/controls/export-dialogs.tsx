@@ -1,35 +1,27 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { slotRuntime } from '../../viewer/index.ts'
-import { MessageModal, useKeys } from '../../ui/index.ts'
+import { MessageModal } from '../../ui/index.ts'
 import { useViewportSlots } from '../../session/index.ts'
-import { cancelExport, copyImage, exports, startExport, takeSnapshot } from '../run/exports.ts'
+import { cancelExport, exports, startExport } from '../run/exports.ts'
 import { useActiveImages, useHasImages } from '../job/exportable.ts'
 import { CopyNotice } from './copy-notice.tsx'
 import { ExportDialog } from './export-dialog.tsx'
+import { ExportKeys } from './export-keys.tsx'
 import { ProgressDialog } from './progress-dialog.tsx'
 
 /** Everything that exports ask and tell, and their shortcuts. */
 export function ExportDialogs() {
   const { isAsking, isRunning, progress, failure, copied } = useStore(exports)
-  useExportKeys()
   return (
     <>
-      {copied && <CopyNotice isCopied={copied.isCopied} onClose={() => exports.setState({ copied: null })} />}
+      <ExportKeys />
       {isAsking && <Asking />}
+      {copied && <CopyNotice isCopied={copied.isCopied} onClose={() => exports.setState({ copied: null })} />}
       {isRunning && progress && <ProgressDialog progress={progress} onCancel={cancelExport} />}
       {failure && !isRunning && <ExportFailed />}
     </>
   )
-}
-
-function useExportKeys(): void {
-  const canCopy = useActiveImages() !== undefined
-  const canTakeSnapshot = useHasImages()
-  useKeys('window', {
-    ...(canCopy && { copyImage: () => void copyImage() }),
-    ...(canTakeSnapshot && { snapshot: () => void takeSnapshot() }),
-  })
 }
 
 function Asking() {
