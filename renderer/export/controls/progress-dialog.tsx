@@ -3,7 +3,7 @@ import { Button, Dialog, formatNumber, ProgressBar } from '../../ui/index.ts'
 import type { ExportProgress } from '../job/export-job.ts'
 import styles from './progress-dialog.module.css'
 
-export const percentOf = ({ current, total }: Pick<ExportProgress, 'current' | 'total'>): number =>
+const percentOf = ({ current, total }: Pick<ExportProgress, 'current' | 'total'>): number =>
   total > 0 ? Math.min(100, Math.round((current / total) * 100)) : 0
 
 type ProgressDialogProps = { readonly progress: ExportProgress; readonly onCancel: () => void }

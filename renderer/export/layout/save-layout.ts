@@ -5,7 +5,7 @@ import type { LayoutPreset } from '../../viewer/index.ts'
 import { paramsFor, readyCell, visibleSlots, type ExportCell } from '../job/export-cells.ts'
 import { imagesOf } from '../job/exportable.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
-import type { ExportJob, SavedReply } from '../job/export-job.ts'
+import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
 import { imageExtension, imageFilter } from '../job/file-names.ts'
 import { encodePicture } from '../picture/encode-picture.ts'
 import { pictureSize } from '../picture/picture-size.ts'
@@ -69,5 +69,6 @@ export async function saveLayout({ settings, signal, report }: ExportJob): Promi
   if (!image) throw new ExportFailure('captureViewportFailed')
   const date = new Date().toISOString().slice(0, 10)
   const name = `Orvelle_layout_${layoutPreset}_${date}.${imageExtension(settings.imageFormat)}`
+  report(SAVING)
   return fromHost(vexa.saveExportFile(image, name, [imageFilter(settings.imageFormat)]))
 }

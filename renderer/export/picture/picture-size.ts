@@ -10,7 +10,7 @@ export type CellSize = {
   readonly pixelEdge?: number
 }
 
-export const MAX_CAPTURE_EDGE = 8192
+const MAX_CAPTURE_EDGE = 8192
 
 const SCALES = { viewport: 1, scale50: 0.5, scale100: 1, scale200: 2 } as const
 /** Longer and shorter edge. */

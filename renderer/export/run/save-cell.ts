@@ -5,7 +5,7 @@ import { noteIssue, stackView } from '../../imaging/index.ts'
 import { activeSeriesUID, findSeries, framesOf, isBusy, scanSession, viewportSlots, type ScanSessionState } from '../../session/index.ts'
 import { paramsFor, readyCell, type ExportCell } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
-import type { ExportJob, SavedReply } from '../job/export-job.ts'
+import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
 import { baseName, imageExtension, imageFilter, sliceNumber } from '../job/file-names.ts'
 import { encodePicture } from '../picture/encode-picture.ts'
 import { takePicture } from '../picture/take-picture.ts'
@@ -22,6 +22,7 @@ async function savePicture(cell: ExportCell, name: string, { settings, signal, r
   if (!image) throw new ExportFailure('captureViewportFailed')
   signal.throwIfAborted()
   const fileName = `${name}_slice${sliceNumber(params.overlayContext.sliceIndex)}.${imageExtension(settings.imageFormat)}`
+  report(SAVING)
   return fromHost(vexa.saveExportFile(image, fileName, [imageFilter(settings.imageFormat)]))
 }
 
