@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
 import { gridRectangles } from './grid-rectangles.ts'
 
-test('columns are as wide as their widest cell, rows as high as their highest, and an empty cell keeps its place', () => {
-  const sizes = [{ width: 100, height: 60 }, { width: 200, height: 80 }, { width: 120, height: 500 }, undefined]
+test('columns are as wide as their widest cell, rows as high as their highest, and an empty cell is as large as the first', () => {
+  const sizes = [{ width: 100, height: 60 }, undefined, { width: 120, height: 500 }, undefined]
   expect(gridRectangles(sizes, 2, 2)).toEqual({
-    width: 2 * (120 + 4 + 480),
-    height: 2 * (80 + 4 + 500),
+    width: 2 * (120 + 4 + 100),
+    height: 2 * (60 + 4 + 500),
     cells: [
-      { left: 0, top: 0, width: 240, height: 160 },
-      { left: 248, top: 0, width: 960, height: 160 },
-      { left: 0, top: 168, width: 240, height: 1000 },
-      { left: 248, top: 168, width: 960, height: 1000 },
+      { left: 0, top: 0, width: 240, height: 120 },
+      { left: 248, top: 0, width: 200, height: 120 },
+      { left: 0, top: 128, width: 240, height: 1000 },
+      { left: 248, top: 128, width: 200, height: 1000 },
     ],
   })
 })

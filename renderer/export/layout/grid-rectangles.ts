@@ -5,8 +5,6 @@ export type Rectangle = Size & { readonly left: number; readonly top: number }
 type GridPicture = Size & { readonly cells: readonly Rectangle[] }
 
 const GAP_PX = 4
-/** Of a cell that nothing is known of. */
-const DEFAULT_SIZE: Size = { width: 480, height: 480 }
 
 const lengthsOf = (count: number, lengthAt: (index: number) => readonly number[]) =>
   Array.from({ length: count }, (_, index) => Math.max(...lengthAt(index)))
@@ -14,7 +12,9 @@ const lengthsOf = (count: number, lengthAt: (index: number) => readonly number[]
 /** Row by row. Each column is as wide as its widest cell, each row as high as its highest. Only whole pixels. */
 export function gridRectangles(sizes: readonly (Size | undefined)[], columns: number, scale: number): GridPicture {
   const rows = Math.ceil(sizes.length / columns)
-  const cells = sizes.map((size = DEFAULT_SIZE) => size)
+  // Nothing is known of an empty cell. On screen it is as large as the others.
+  const known = sizes.find((size) => size !== undefined) ?? { width: 480, height: 480 }
+  const cells = sizes.map((size = known) => size)
   const widths = lengthsOf(columns, (column) => cells.filter((_, slot) => slot % columns === column).map(({ width }) => width))
   const heights = lengthsOf(rows, (row) => cells.slice(row * columns, (row + 1) * columns).map(({ height }) => height))
   const edges = (lengths: readonly number[]) => {
