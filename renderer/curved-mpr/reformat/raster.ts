@@ -2,10 +2,15 @@
 import type { Size } from '../line/flat-view.ts'
 import type { CprImage } from './cpr-image.ts'
 import type { CprPlacement } from './layout.ts'
+import type { CprVolume } from './sample-volume.ts'
 import type { Mirroring } from './sides.ts'
 
 /** In the volume's own values. */
 export type CprWindowLevel = { readonly center: number; readonly width: number }
+
+/** From white to black, where the volume was stored like that: a window backwards. */
+export const greysFor = ({ isInverted }: Pick<CprVolume, 'isInverted'>, { center, width }: CprWindowLevel): CprWindowLevel =>
+  ({ center, width: isInverted ? -width : width })
 
 /** Where a pixel lies between the samples: the one before it, the one behind it, and the share of the latter. */
 type Between = { readonly before: Int32Array; readonly after: Int32Array; readonly share: Float32Array }

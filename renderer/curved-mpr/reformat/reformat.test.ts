@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { Vector3 } from '#shared/instance-record.ts'
 import type { CprImage } from './cpr-image.ts'
 import { computeCprViewportLayout, cprRowAspect, cprWheelStep, lengthInStrip, placeOfStripPoint, stripPointAt } from './layout.ts'
-import { rasterizeCprRegion } from './raster.ts'
+import { greysFor, rasterizeCprRegion } from './raster.ts'
 import { OUTSIDE, sampleVolumeTrilinear } from './sample-volume.ts'
 import { sidesOf } from './sides.ts'
 import { frameAtPosition, generateCprBundle, sampleCprCrossSection } from './straighten.ts'
@@ -10,6 +10,7 @@ import { frameAtPosition, generateCprBundle, sampleCprCrossSection } from './str
 /** The value of each voxel is its place: column + 100 x row + 10000 x slice. */
 const SIDE = 40
 const volume = {
+  isInverted: false,
   slices: Array.from({ length: SIDE }, (_, slice) => Float32Array.from({ length: SIDE * SIDE }, (__, at) => (at % SIDE) + 100 * Math.floor(at / SIDE) + 10_000 * slice)),
   grid: { columns: SIDE, rows: SIDE, slices: SIDE, origin: [0, 0, 0], spacing: [1, 1, 1], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]] },
 } as const
@@ -23,6 +24,9 @@ it.each<[string, Vector3, number]>([
   const values = new Float32Array(1)
   sampleVolumeTrilinear(volume, { start, step: [1, 0, 0], count: 1 }, values, 0)
   expect(values[0]).toBeCloseTo(value, 1)
+  // What lies outside is black there too.
+  sampleVolumeTrilinear({ ...volume, isInverted: true }, { start, step: [1, 0, 0], count: 1 }, values, 0)
+  expect(values[0]! > 400_000).toBe(value === OUTSIDE)
 })
 
 const valueIn = ({ data, width }: CprImage, column: number, row: number) => data[column + row * width]!
@@ -96,10 +100,11 @@ it('knows a place of the strip again after it was zoomed and moved', () => {
 it('shows the window’s values from black to white, and turns the picture where it is told to', () => {
   const image: CprImage = { width: 4, height: 1, spacingAcrossMm: 1, spacingAlongMm: 1, data: Float32Array.of(-160, 0, 40, 240) }
   const layout = { scale: 1, scaleY: 1, startCol: 0, colsToDraw: 4, startRow: 0, rowsToDraw: 1, x: 0, y: 0, drawW: 4, drawH: 1 }
-  const greys = (sideways: boolean) => {
-    const { pixels } = rasterizeCprRegion(image, { center: 40, width: 400 }, layout, { width: 4, height: 1 }, { sideways, upright: false })
+  const greys = (sideways: boolean, isInverted = false) => {
+    const { pixels } = rasterizeCprRegion(image, greysFor({ isInverted }, { center: 40, width: 400 }), layout, { width: 4, height: 1 }, { sideways, upright: false })
     return [...pixels].filter((_, at) => at % 4 === 0)
   }
   expect(greys(false)).toEqual([0, 102, 128, 255])
   expect(greys(true)).toEqual([255, 128, 102, 0])
+  expect(greys(false, true)).toEqual([255, 153, 128, 0])
 })

@@ -4,10 +4,12 @@ import { voxelAt } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 
-export type CprVolume = Pick<SeriesVolume, 'grid' | 'slices'>
+export type CprVolume = Pick<SeriesVolume, 'grid' | 'slices' | 'isInverted'>
 
 /** Air, where the volume has nothing to say. */
 export const OUTSIDE = -1024
+/** As dark, where low values are bright: beyond every window. */
+const OUTSIDE_INVERTED = 1e6
 
 export type SampledLine = {
   readonly start: Vector3
@@ -20,8 +22,9 @@ export type SampledLine = {
  * Writes `count` values from `offset` on. The volume reaches half a voxel beyond its outermost centres. A drag of the
  * centre line takes half a million of these within a frame, so nothing is made or called for each of them.
  */
-export function sampleVolumeTrilinear({ grid, slices }: CprVolume, { start, step, count }: SampledLine, into: Float32Array, offset: number): void {
+export function sampleVolumeTrilinear({ grid, slices, isInverted }: CprVolume, { start, step, count }: SampledLine, into: Float32Array, offset: number): void {
   const { columns, rows } = grid
+  const outside = isInverted ? OUTSIDE_INVERTED : OUTSIDE
   const [lastColumn, lastRow, lastSlice] = [columns - 1, rows - 1, slices.length - 1]
   const [i0, j0, k0] = voxelAt(grid, start)
   const [i1, j1, k1] = voxelAt(grid, along(start, [1, step]))
@@ -31,7 +34,7 @@ export function sampleVolumeTrilinear({ grid, slices }: CprVolume, { start, step
     let j = j0 + sample * dj
     let k = k0 + sample * dk
     if (!(i >= -0.5 && j >= -0.5 && k >= -0.5 && i <= lastColumn + 0.5 && j <= lastRow + 0.5 && k <= lastSlice + 0.5)) {
-      into[offset + sample] = OUTSIDE
+      into[offset + sample] = outside
       continue
     }
     i = i < 0 ? 0 : i > lastColumn ? lastColumn : i

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { Size } from '../line/flat-view.ts'
+import { greysFor } from '../reformat/raster.ts'
 import { mirroringOf } from '../reformat/sides.ts'
 import { frameAtPosition, sampleCprCrossSection } from '../reformat/straighten.ts'
 import { curve } from '../state/centerline.ts'
@@ -15,9 +16,9 @@ export function CprCrossSectionViewport() {
   const { volume, bundle, position } = useStore(curve)
   const { mode, windowLevel, zoom } = useStore(looks)
   const image = useMemo(() => volume && bundle && sampleCprCrossSection(volume, bundle, position), [volume, bundle, position])
-  const draw = bundle && image && ((canvas: HTMLCanvasElement) => {
+  const draw = volume && bundle && image && ((canvas: HTMLCanvasElement) => {
     const mirroring = mirroringOf('crossSection', frameAtPosition(bundle, position))
-    drawCprCrossSectionToCanvas(canvas, image, { windowLevel, position, zoom, mirroring })
+    drawCprCrossSectionToCanvas(canvas, image, { windowLevel: greysFor(volume, windowLevel), position, zoom, mirroring })
   })
   // The whole line lies between its upper and its lower edge.
   const positionsFor = (pixels: number, { height }: Size) => (pixels / height) * ((bundle?.polyline.length ?? 1) - 1)

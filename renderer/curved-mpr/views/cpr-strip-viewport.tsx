@@ -5,6 +5,7 @@ import { formatNumber } from '../../ui/index.ts'
 import type { Size } from '../line/flat-view.ts'
 import type { CprImage } from '../reformat/cpr-image.ts'
 import { computeCprViewportLayout, lengthInStrip, stripPointAt, type StripPoint } from '../reformat/layout.ts'
+import { greysFor } from '../reformat/raster.ts'
 import { mirroringOf } from '../reformat/sides.ts'
 import { frameAtPosition } from '../reformat/straighten.ts'
 import { curve } from '../state/centerline.ts'
@@ -19,7 +20,7 @@ type Measurement = { readonly on: CprImage; readonly points: readonly StripPoint
 /** What lies along the centre line, straight: from one side to the other, or from the front to the back. */
 export function CprStripViewport({ view }: { readonly view: 'coronal' | 'sagittal' }) {
   const { t } = useTranslation('viewer')
-  const { bundle, position } = useStore(curve)
+  const { volume, bundle, position } = useStore(curve)
   const image = bundle?.[view] ?? null
   const { mode, windowLevel, zoom } = useStore(looks)
   const [measurement, setMeasurement] = useState<Measurement>()
@@ -28,9 +29,9 @@ export function CprStripViewport({ view }: { readonly view: 'coronal' | 'sagitta
 
   const [from, to] = measurement?.points ?? []
   const length = from && to && `${formatNumber(lengthInStrip(from, to), { decimals: 1 })} mm`
-  const draw = bundle && image && ((canvas: HTMLCanvasElement) => {
+  const draw = volume && bundle && image && ((canvas: HTMLCanvasElement) => {
     const mirroring = mirroringOf(view, frameAtPosition(bundle, position))
-    const layout = drawCprImageToCanvas(canvas, image, { windowLevel, position, zoom, mirroring })
+    const layout = drawCprImageToCanvas(canvas, image, { windowLevel: greysFor(volume, windowLevel), position, zoom, mirroring })
     if (layout && measurement) drawMeasurement(canvas, image, layout, measurement.points, length)
   })
   const measure = (event: PointerEvent) => {

@@ -20,7 +20,7 @@ import { valuesOf } from '../voxels/series-values.ts'
 import { correctTilt, type TiltFailureReason } from '../voxels/tilt-correction.ts'
 import { dropVolume } from './toolkit-volume.ts'
 import { MprGeometryError, MprVolumeLoadCancelledError } from '../voxels/volume-errors.ts'
-import { loadVolumeImages } from '../voxels/volume-images.ts'
+import { loadVolumeImages, type VolumeImage } from '../voxels/volume-images.ts'
 
 export type MprVolumeLoadRequest = {
   readonly seriesInstanceUID: string
@@ -49,6 +49,8 @@ export type SeriesVolume = VolumeVoxels & {
   readonly unreadableImages: number
   /** Images are still missing. */
   readonly isGrowing?: true
+  /** White stands for its lowest values. */
+  readonly isInverted: boolean
   /** A second call does nothing. */
   release(): void
 }
@@ -89,6 +91,8 @@ function buildVolume(volumeId: string, request: MprVolumeLoadRequest): Work<Seri
   }
 }
 
+const isInverted = (images: readonly VolumeImage[]) => images.some(({ image }) => image?.invert === true)
+
 const NO_CORRECTION: TiltCorrectionStatus = { requested: false, applied: false }
 
 /** Answers why the gantry tilt cannot be corrected, where it was to be and cannot. */
@@ -108,7 +112,9 @@ async function build(
     onMiddle(placed) {
       if (correctGantryTilt || voxels === 'own') return
       growing = growVolume(volumeId, placed)
-      early = growing && { ...growing, isGrowing: true, unreadableImages: 0, tiltCorrection: NO_CORRECTION, release() {} }
+      early = growing && {
+        ...growing, isGrowing: true, unreadableImages: 0, isInverted: isInverted(placed), tiltCorrection: NO_CORRECTION, release() {},
+      }
     },
     onImage: (image) => growing?.add(image),
   })
@@ -120,7 +126,12 @@ async function build(
     dropVolume(place.volumeId)
     dropVolume(volumeId)
   }
-  const volume = { volumeId: place.volumeId, unreadableImages: images.filter(({ image }) => !image).length, release }
+  const volume = {
+    volumeId: place.volumeId,
+    unreadableImages: images.filter(({ image }) => !image).length,
+    isInverted: isInverted(images),
+    release,
+  }
   if (!correctGantryTilt) {
     const plain = await (voxels === 'own' ? buildCopy(place) : buildFromImages(place))
     return { ...volume, ...plain, tiltCorrection: NO_CORRECTION }
