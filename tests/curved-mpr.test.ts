@@ -216,6 +216,37 @@ it('lets the line be changed and taken back, and never shows images of another l
   await image('coronal').waitFor()
 })
 
+it('sets a point for a double click, and drags it on the slice that is on screen', async () => {
+  await open('Upright')
+  const box = (await reference('coronal').boundingBox())!
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
+  await view.mouse.dblclick(x, y)
+  await view.mouse.click(x, y + 60)
+  expect(await points().count()).toBe(2)
+  await view.mouse.move(x, y)
+  await view.mouse.down()
+  const slice = view.locator('[data-plane=coronal]').getByRole('slider')
+  const before = await slice.getAttribute('aria-valuenow')
+  for (let notch = 0; notch < 5; notch++) await view.mouse.wheel(0, 100)
+  await eventually('another slice', async () => (await slice.getAttribute('aria-valuenow')) !== before)
+  await view.mouse.move(x + 10, y)
+  await view.mouse.up()
+  await button('Sagittal').click()
+  await view.locator('[data-plane=sagittal] [data-point]').first().waitFor()
+  const [dragged, left] = await points().evaluateAll((circles) => circles.map((circle) => Number(circle.getAttribute('cx'))))
+  expect(Math.abs(dragged! - left!)).toBeGreaterThan(1)
+})
+
+it('tells the window as it is, whatever was typed before, and has the keys back from the field', async () => {
+  await drawUpright()
+  const field = view.getByLabel('WL')
+  await field.fill('41')
+  await view.getByText('Bone', { exact: true }).click()
+  expect(await field.inputValue()).toBe('300')
+  await view.keyboard.press('Control+Z')
+  expect(await points().count()).toBe(1)
+})
+
 it('saves the images where the user says', async () => {
   await open('Upright')
   await button('Assist').click()

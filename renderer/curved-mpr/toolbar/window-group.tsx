@@ -34,9 +34,9 @@ export function WindowGroup({ modality }: { readonly modality: string }) {
 
 type NumberFieldProps = { readonly label: string; readonly value: number; readonly min?: number; readonly onChange: (value: number) => void }
 
-/** Acts with each key. What is typed stays as it is typed, so that a number can begin with its sign. */
+/** Acts with each key. What is typed stays as it is typed, so that a number can begin with its sign, until the value changes elsewhere. */
 function NumberField({ label, value, min = -Infinity, onChange }: NumberFieldProps) {
-  const [typed, setTyped] = useState<string>()
+  const [typed, setTyped] = useState<{ readonly text: string; readonly value: number }>()
   return (
     // The toolbar leaves the keyboard with the views; here it is wanted.
     <label className={styles.number} onMouseDown={(event) => event.stopPropagation()}>
@@ -44,11 +44,12 @@ function NumberField({ label, value, min = -Infinity, onChange }: NumberFieldPro
       <input
         type="number"
         min={min}
-        value={typed ?? Math.round(value)}
+        value={typed?.value === value ? typed.text : Math.round(value)}
         onChange={({ target }) => {
-          setTyped(target.value)
           const number = Number(target.value)
-          if (!target.validity.badInput && Number.isFinite(number) && number >= min) onChange(number)
+          const isValid = !target.validity.badInput && Number.isFinite(number) && number >= min
+          setTyped({ text: target.value, value: isValid ? number : value })
+          if (isValid) onChange(number)
         }}
         onBlur={() => setTyped(undefined)}
       />

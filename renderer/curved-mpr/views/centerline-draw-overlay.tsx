@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import type { ReferencePicture } from '../engine/reference-cameras.ts'
+import { pictures, type ReferencePicture } from '../engine/reference-cameras.ts'
 import { placeOf, pointAt } from '../line/flat-view.ts'
 import { curve, deletePoint, endMove, movePoint } from '../state/centerline.ts'
 import type { DrawPlane } from '../state/modes.ts'
@@ -11,7 +11,7 @@ import styles from './overlay.module.css'
 const POINT_RADIUS = 7
 
 /** The centre line over the view that it is drawn on, with the points to take hold of. */
-export function CenterlineDrawOverlay({ picture }: { readonly picture: ReferencePicture }) {
+export function CenterlineDrawOverlay({ plane, picture }: { readonly plane: DrawPlane; readonly picture: ReferencePicture }) {
   const line = useStore(curve, (state) => state.line)
   const places = line.map((point) => placeOf(picture, point))
   return (
@@ -24,7 +24,9 @@ export function CenterlineDrawOverlay({ picture }: { readonly picture: Reference
           onPointerDown={(event) => {
             if (event.button !== 0) return
             const layer = event.currentTarget.ownerSVGElement!
-            followDrag(event, (moved) => movePoint(index, pointAt(picture, placeIn(layer, moved))), endMove)
+            // On the plane that is on screen by then: the wheel may turn meanwhile.
+            const move = (moved: PointerEvent) => movePoint(index, pointAt(pictures.getState()[plane] ?? picture, placeIn(layer, moved)))
+            followDrag(event, move, endMove)
           }}
           onDoubleClick={() => deletePoint(index)}
         />

@@ -43,7 +43,8 @@ function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
     return
   }
   moveCrossing(pointAt(picture, place))
-  followDrag(event, (moved) => moveCrossing(pointAt(picture, placeIn(view, moved))))
+  // The wheel may turn meanwhile.
+  followDrag(event, (moved) => moveCrossing(pointAt(pictures.getState()[plane] ?? picture, placeIn(view, moved))))
 }
 
 /** What the scroll bars show. */
@@ -61,10 +62,21 @@ export function CurvedMprReferenceViewport({ plane }: { readonly plane: DrawPlan
   const isSeen = useStore(looks, ({ drawPlane }) => drawPlane === plane)
   const isTarget = useStore(looks, ({ mode }) => mode === 'draw') && isSeen
   const position = slices[plane === 'coronal' ? 0 : 1]!
+  /** Of a double click it is the first one that may set a point; the second one would delete it. */
+  const clickedFirst = useRef<EventTarget>(null)
   const showSlice = (index: number) => void cellView(CURVED_MPR_VIEWPORT_IDS[plane])?.showSlice(index - 1)
   return (
     <section aria-label={t(`mpr.planes.${plane}`)} inert={!isSeen} data-plane={plane} data-target={isTarget || undefined} className={styles.view}>
-      <div className={styles.stage} onContextMenu={(event) => event.preventDefault()}>
+      <div
+        className={styles.stage}
+        onContextMenu={(event) => event.preventDefault()}
+        onClickCapture={({ detail, target }) => {
+          if (detail === 1) clickedFirst.current = target
+        }}
+        onDoubleClickCapture={(event) => {
+          if (event.target !== clickedFirst.current) event.stopPropagation()
+        }}
+      >
         <div data-view className={styles.image} onPointerDownCapture={(event) => press(event, plane)} />
         <Overlay plane={plane} isTarget={isTarget} />
         <SliceScrollBar slices={position} isActive={isSeen} aimedSlice={() => position.getState().sliceIndex} onChange={showSlice} />
@@ -95,7 +107,7 @@ function Overlay({ plane, isTarget }: { readonly plane: DrawPlane; readonly isTa
         // The pointer rests on the point that it has just set; the wheel is the image's all the same.
         onWheel={({ nativeEvent }) => layer.current?.previousElementSibling?.dispatchEvent(new WheelEvent(nativeEvent.type, nativeEvent))}
       >
-        {isTarget ? <CenterlineDrawOverlay picture={picture} /> : <Crosshairs plane={plane} picture={picture} />}
+        {isTarget ? <CenterlineDrawOverlay plane={plane} picture={picture} /> : <Crosshairs plane={plane} picture={picture} />}
       </svg>
       {Object.entries(patientSides(picture.camera)).map(([edge, letters]) => (
         <span key={edge} data-edge={edge} className={styles.side}>

@@ -7,6 +7,8 @@ export function followDrag(press: PointerEvent<HTMLElement | SVGElement>, move: 
   const { signal } = released
   press.preventDefault()
   press.stopPropagation()
+  // Such a press leaves the keyboard in a field that was typed into.
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
   element.setPointerCapture(pointerId)
   const ifSame = (act: (event: globalThis.PointerEvent) => void) => (event: Event) => {
     if ((event as globalThis.PointerEvent).pointerId === pointerId) act(event as globalThis.PointerEvent)

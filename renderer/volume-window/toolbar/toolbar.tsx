@@ -12,9 +12,14 @@ type ToolbarProps = {
   readonly children: ReactNode
 }
 
-/** A press leaves the keyboard with the views, whatever was pressed last. Menus and panels, which are no part of the row, take it. */
+/**
+ * A press leaves the keyboard with the views, whatever was pressed last, and takes it from a field that was typed into.
+ * Menus and panels, which are no part of the row, take it.
+ */
 function leaveFocus(event: MouseEvent<HTMLElement>): void {
-  if (event.currentTarget.contains(event.target as Node)) event.preventDefault()
+  if (!event.currentTarget.contains(event.target as Node)) return
+  event.preventDefault()
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
 }
 
 /** The row above the views. What does not fit goes on in a second one. */
