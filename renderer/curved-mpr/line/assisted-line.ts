@@ -5,6 +5,8 @@ import type { Vector3 } from '#shared/instance-record.ts'
 import { resamplePolyline } from './resample.ts'
 
 const SAMPLES_PER_SEGMENT = 5
+/** Such a line is as smooth as it gets. Each time it would have five times as many, until the page stood still. */
+const SMOOTH_POINTS = 100
 /** Of a line between two points, which has no curve to follow. */
 const STRAIGHT_STEP_MM = 3
 /** Of the volume's height, left out at its top and at its bottom. */
@@ -55,5 +57,7 @@ export function buildSpineStarterCenterline(grid: VolumeGrid): readonly Vector3[
 }
 
 /** Smooth through the user's points; with fewer than two, a line to begin with. */
-export const assistCenterlineFromSeeds = (seeds: readonly Vector3[], grid: VolumeGrid): readonly Vector3[] =>
-  seeds.length >= 2 ? splineThroughControlPoints(seeds) : buildSpineStarterCenterline(grid)
+export function assistCenterlineFromSeeds(seeds: readonly Vector3[], grid: VolumeGrid): readonly Vector3[] {
+  if (seeds.length < 2) return buildSpineStarterCenterline(grid)
+  return seeds.length > SMOOTH_POINTS ? seeds : splineThroughControlPoints(seeds)
+}

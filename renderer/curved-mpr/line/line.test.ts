@@ -41,6 +41,8 @@ it('proposes a smooth line through the points, and one to begin with where there
   expect(smooth).toHaveLength(11)
   expect([smooth[0], smooth[5], smooth[10]]).toEqual(near(bent))
   expect(splineThroughControlPoints(smooth)).toHaveLength(51)
+  const often = Array.from({ length: 9 }).reduce<readonly Vector3[]>((line) => assistCenterlineFromSeeds(line, grid), bent)
+  expect(often).toHaveLength(251)
   expect(assistCenterlineFromSeeds([[0, 0, 0], [0, 0, 10]], grid).map(([, , z]) => z)).toEqual([0, 3, 6, 9, 10])
   const starter: readonly Vector3[] = [[50, 25, -255], [50, 25, -185.7], [50, 25, -116.4], [50, 25, -45]]
   expect(assistCenterlineFromSeeds([[1, 2, 3]], grid)).toEqual(near(starter))
