@@ -216,6 +216,18 @@ it('lets the line be changed and taken back, and never shows images of another l
   await image('coronal').waitFor()
 })
 
+it('goes as far along the line with a touchpad as with a wheel', async () => {
+  await open('Upright')
+  await button('Assist').click()
+  await button('Correct curve').click()
+  const position = async () => Number.parseInt((await view.locator('[data-view=coronal]').getByText(/^Im: /).textContent())!.slice(4), 10)
+  const before = await position()
+  await image('coronal').hover()
+  for (let part = 0; part < 20; part++) await view.mouse.wheel(0, 5)
+  await eventually('another position', async () => (await position()) !== before)
+  expect((await position()) - before).toBeLessThanOrEqual(10)
+})
+
 it('sets a point for a double click, and drags it on the slice that is on screen', async () => {
   await open('Upright')
   const box = (await reference('coronal').boundingBox())!

@@ -50,6 +50,7 @@ export {
 } from './tools/tool-groups.ts'
 export { setAnnotationStyle, setToolStyles, setViewportStyle, type DrawingStyle } from './tools/drawing-styles.ts'
 export { provideTool, setUpTool } from './tools/tool-table.ts'
+export { createWheelSteps } from './tools/wheel-steps.ts'
 export { ultrasoundDisplaySpacing } from './headers/ultrasound-calibration.ts'
 export { UnreadableImageError } from './decoding/unreadable-image.ts'
 export { followLoadFailures, followPictures, followViewport } from './stack/viewport-events.ts'

@@ -2,6 +2,7 @@ import { useEffect, useRef, type PointerEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import { createWheelSteps } from '../../imaging/index.ts'
 import { inPicture } from '../../volume-window/index.ts'
 import type { Size } from '../line/flat-view.ts'
 import { cprWheelStep } from '../reformat/layout.ts'
@@ -14,6 +15,8 @@ import { sizeOf } from './place-in.ts'
 import { ImageCanvas } from './image-canvas.tsx'
 import styles from './reformat-pane.module.css'
 
+/** As far as the browser scrolls, about. */
+const NOTCH_PX = 100
 /** Of the window, for each px that the right button is dragged down. */
 const [CENTER_PER_PX, WIDTH_PER_PX] = [2, 4]
 
@@ -40,12 +43,13 @@ export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint,
   const pane = useRef<HTMLElement>(null)
   const isMeasuring = onMeasure !== undefined
   useEffect(() => {
+    const notchesOf = createWheelSteps()
     const turn = (event: WheelEvent) => {
       // With Shift held, the browser takes the wheel for a sideways one.
-      const way = Math.sign(event.deltaY || event.deltaX)
+      const notches = notchesOf((event.deltaY || event.deltaX) / NOTCH_PX, performance.now())
       event.preventDefault()
       event.stopPropagation()
-      if (!isMeasuring) setPosition(curve.getState().position + way * cprWheelStep(positions(), event.shiftKey))
+      if (!isMeasuring) setPosition(curve.getState().position + notches * cprWheelStep(positions(), event.shiftKey))
     }
     const element = pane.current!
     // React's own listeners cannot keep the page from scrolling.
