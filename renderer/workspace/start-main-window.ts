@@ -5,7 +5,7 @@ import { followExports } from '../export/index.ts'
 import { noteIssue } from '../imaging/index.ts'
 import { endSplash } from '../splash/index.ts'
 import {
-  followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followPresentations, followScan, followShownSeries, goHome, openDropped, scanSession, scanSessionApi,
+  followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followPresentations, followScan, followShownSeries, leaveSource, openDropped, scanSession, scanSessionApi,
 } from '../session/index.ts'
 import { followLayoutWithPanels, showStudies } from './frame/panel-state.ts'
 import { followThumbnails } from './study-list/series-thumbnails.ts'
@@ -45,7 +45,7 @@ export function startMainWindow(): () => void {
     followPresentations(),
     followExports(),
     vexa.onShellOpenPath((path) => void openHandedPath(path)),
-    vexa.onLocalDataCleared(goHome),
+    vexa.onLocalDataCleared(leaveSource),
     vexa.onDiagnosticIssue(({ reason, seriesUID }) => noteIssue(reason, { seriesUID })),
     followCloseRequests(),
     followUpdates(),

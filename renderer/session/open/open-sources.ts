@@ -11,6 +11,7 @@ import { pathKey } from '../source/path-key.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { clearSeriesLoadProgress } from '../source/series-load-progress.ts'
 import { resetViewportSlots } from '../cells/viewport-slots.ts'
+import { ALL_SLOTS, isVolumeLeaveDirty, runWithVolumeLeaveGate } from '../cells/volume-leave-gate.ts'
 import { clearMessages, showError, showNotice, showStrip, type LocalText } from '../source/window-messages.ts'
 
 export type DroppedSource = { readonly kind: 'folder' | 'zip'; readonly path: string }
@@ -58,10 +59,15 @@ function clearStudy(): void {
 }
 
 /** Leaves the open source. */
-export function goHome(): void {
+export const goHome = (): void => runWithVolumeLeaveGate(ALL_SLOTS, leaveSource)
+
+/** The same, once its files are gone: there is nothing left to ask about. */
+export function leaveSource(): void {
   scanSessionApi.reset()
   clearStudy()
 }
+
+const mayLeaveSource = () => new Promise<boolean>((resolve) => runWithVolumeLeaveGate(ALL_SLOTS, () => resolve(true), () => resolve(false)))
 
 /** Ends a scan or the reading of headers behind it. What is listed by then stays. */
 export function cancelOpen(): void {
@@ -81,6 +87,7 @@ async function openSource(
   path: string,
   prepare: (isOver: () => boolean) => Promise<ScanResult | undefined>,
 ): Promise<ScanResult | undefined> {
+  if (isVolumeLeaveDirty(ALL_SLOTS) && !(await mayLeaveSource())) return undefined
   const epoch = scanSessionApi.begin(source, path)
   clearStudy()
   const isOver = () => {
