@@ -17,7 +17,7 @@ export {
   clearRecent, libraryEntries, refreshLibrary, removeFromLibrary, toggleFavourite,
 } from './open/library-entries.ts'
 export { librarySections } from './open/library-sections.ts'
-export { cancelOpen, goHome, leaveSource, openFromLibrary, pickCd, pickDicomFile, pickFolder, pickZip } from './open/open-sources.ts'
+export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared, openFromLibrary, pickCd, pickDicomFile, pickFolder, pickZip } from './open/open-sources.ts'
 export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage } from './saved/key-images.ts'
 export { followPresentations } from './saved/presentation-files.ts'
 export { findSeries, type SeriesPlace } from './source/find-series.ts'

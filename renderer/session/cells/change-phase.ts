@@ -1,7 +1,7 @@
 import { getSeriesFrameCount, phaseSiblingsInStudy } from '#shared/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
-import { changeSlotSeries } from './change-series.ts'
+import { putSeries } from './change-series.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { runWithVolumeLeaveGate } from './volume-leave-gate.ts'
@@ -18,7 +18,7 @@ export function assignPhaseToSlot(slot: number, phaseIndex: number): void {
   runWithVolumeLeaveGate([slot], () => {
     const slice = Math.min(slotRuntime(slot).getState().sliceIndex, getSeriesFrameCount(target.series))
     setActiveSlot(slot)
-    changeSlotSeries(slot, target.series.seriesInstanceUID, slice)
+    putSeries(slot, target.series.seriesInstanceUID, slice)
     reportUsage({ type: 'featureUsed', feature: 'phase' })
     reportUsage({ type: 'featureResult', feature: 'phases', result: 'ok' })
   })

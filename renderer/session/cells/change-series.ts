@@ -10,7 +10,8 @@ export function changeSlotSeries(slot: number, seriesUID: string, startSlice = 0
   else runWithVolumeLeaveGate([slot], change)
 }
 
-function putSeries(slot: number, seriesUID: string, startSlice: number): void {
+/** For who has asked already. */
+export function putSeries(slot: number, seriesUID: string, startSlice: number): void {
   const { series } = viewportSlots.getState()
   if (scanSession.getState().scanSource === 'cd') {
     // A disc reads one thing at a time: what the old series still waits for would hold up the new one.

@@ -2,6 +2,7 @@
 import type { LibraryEntry, ListedLibraryEntry, LostFiles, SourceType, ZipExtractionResult } from '#shared/library-records.ts'
 import { isNonImageKind } from '#shared/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenCode, type CdOpenResult, type ScanResult } from '#shared/scan-records.ts'
+import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
 import { forgetCalibrations, noteSourceClosed } from '../../tools/index.ts'
@@ -61,10 +62,18 @@ function clearStudy(): void {
 /** Leaves the open source. */
 export const goHome = (): void => runWithVolumeLeaveGate(ALL_SLOTS, leaveSource)
 
-/** The same, once its files are gone: there is nothing left to ask about. */
-export function leaveSource(): void {
+function leaveSource(): void {
   scanSessionApi.reset()
   clearStudy()
+}
+
+/** Grows whenever all that the program keeps of patients has been deleted, here or in another window. */
+export const localDataCleared = createStore(() => 0)
+
+/** The user knew that it goes, and there is nothing left to ask about. */
+export function noteLocalDataCleared(): void {
+  localDataCleared.setState((count) => count + 1, true)
+  leaveSource()
 }
 
 const mayLeaveSource = () => new Promise<boolean>((resolve) => runWithVolumeLeaveGate(ALL_SLOTS, () => resolve(true), () => resolve(false)))

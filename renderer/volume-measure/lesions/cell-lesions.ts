@@ -2,7 +2,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
-import { BRUSH_SIZE_DEFAULT_MM, BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM } from '../limits.ts'
+import { BRUSH_SIZE_DEFAULT_MM, BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM } from './limits.ts'
 import { initialLesionList, type LesionList } from './lesion-list.ts'
 import { NO_STACK, type Stack } from './stack.ts'
 

@@ -6,7 +6,7 @@ import { abcFiguresOf } from '../lesions/figures.ts'
 import { lesionSaveName } from '../lesions/lesion-list.ts'
 import type { Lesion } from '../lesions/lesion.ts'
 import { gradeForSpacingMm } from '../lesions/slice-spacing.ts'
-import { thresholdParamsOf } from '../lesions/wizard.ts'
+import { thresholdParamsOf } from '../lesions/threshold-params.ts'
 import { savedLines, savedOutlines } from '../results/saved-drawing.ts'
 import { methodOf, volumeOf } from './unsaved.ts'
 

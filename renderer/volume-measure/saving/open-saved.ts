@@ -6,16 +6,18 @@ import { outlinedSlicesOf, sliceVolumeOf } from '../lesions/figures.ts'
 import { activateLesion, addLesion, changeLesion, newLesionId } from '../lesions/lesion-list.ts'
 import type { LesionDrawing } from '../lesions/lesion.ts'
 import type { Stack } from '../lesions/stack.ts'
-import { finishedWizard } from '../lesions/wizard.ts'
+import { finishedWizard } from '../lesions/threshold-params.ts'
 import { drawingOfSaved } from '../results/saved-drawing.ts'
 import { placeToOpen } from './saved-rows.ts'
 import { isEmpty, volumeChangedSinceSaved } from './unsaved.ts'
 
-function report({ method }: VolumeResultRecord, { series }: CellLesions, step: Partial<VolumeMeasureStep>): void {
+function report({ method, abcLines = [] }: VolumeResultRecord, { series }: CellLesions, step: Partial<VolumeMeasureStep>): void {
   const shared = { type: 'volumeMeasured', method, modality: series?.modality ?? null } as const
-  const isOpened = step.reason === undefined
+  const { reason } = step
+  // Marks alone show nothing on the image.
+  const outcome = reason ? 'failed' : method === 'abc' && abcLines.length === 0 ? 'partial' : 'ok'
   reportUsage({ ...shared, step: 'result_opened', ...step })
-  reportUsage({ ...shared, step: 'restore_result', outcome: isOpened ? 'ok' : 'failed', ...(step.reason && { reason: step.reason }) })
+  reportUsage({ ...shared, step: 'restore_result', outcome, ...(reason && { reason }) })
 }
 
 /** Whether slices between outlines were counted when it was saved; nothing where that makes no difference. */

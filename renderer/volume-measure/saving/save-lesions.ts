@@ -23,7 +23,7 @@ type Saves = {
 
 export const saves = createStore<Saves>(() => ({ running: new Set(), errors: new Map() }))
 
-const noteErrors = (ids: readonly string[], error: SaveError | undefined) =>
+export const noteSaveErrors = (ids: readonly string[], error: SaveError | undefined) =>
   saves.setState(({ errors }) => {
     const rest = [...errors].filter(([id]) => !ids.includes(id))
     return { errors: new Map(error ? [...rest, ...ids.map((id) => [id, error] as const)] : rest) }
@@ -50,7 +50,7 @@ export function saveLesions(viewportId: string, lesionIds: readonly string[]): P
   if (ids.length === 0) return queue.then(() => {})
   saves.setState({ running: new Set([...running, ...ids]) })
   const saved = queue.then(() => save(viewportId, ids)).catch((error: unknown) => {
-    noteErrors(ids, 'write_failed')
+    noteSaveErrors(ids, 'write_failed')
     reportUsage({ type: 'appError', area: 'volume_measure', code: 'other', error })
   }).finally(() => saves.setState((now) => ({ running: new Set([...now.running].filter((id) => !ids.includes(id))) })))
   queue = saved
@@ -72,14 +72,16 @@ async function save(viewportId: string, lesionIds: readonly string[]): Promise<v
   }
   if (built.length === 0) return
   const reply = await results.save(built.map(({ record }) => record))
-  noteErrors(built.map(({ lesion }) => lesion.id), reply.ok ? undefined : reply.code)
+  noteSaveErrors(built.map(({ lesion }) => lesion.id), reply.ok ? undefined : reply.code)
   if (!reply.ok) reportUsage({ type: 'appError', area: 'volume_measure', code: 'other', error: new Error(`volume_save_${reply.code}`) })
   for (const { lesion, record } of built) {
     reportSaved(viewportId, state, lesion, reply.ok ? undefined : reply.code)
     if (!reply.ok) continue
     // As the file has it, with its texts cut to their length.
     const kept = reply.results.find(({ id }) => id === record.id) ?? record
-    cell.setState((now) => changeLesion(now, lesion.id, (each) => ({ ...each, saved: { record: kept, drawing: lesion.drawing } })))
+    cell.setState((now) => changeLesion(now, lesion.id, (each) => ({
+      ...each, saved: { record: kept, drawing: lesion.drawing }, wizard: each.wizard && { ...each.wizard, isChecked: true },
+    })))
   }
 }
 
