@@ -96,6 +96,7 @@ type Requests = {
   'app:checkForUpdates': () => { status: string; [field: string]: unknown }
   'app:downloadUpdate': () => { ok: boolean; [field: string]: unknown }
   'app:installUpdate': () => { ok: boolean; [field: string]: unknown }
+  'app:holdWork': (holdsWork: boolean) => void
   'app:closeRatingComplete': (reply: { requestId: number }) => { ok: true }
 }
 

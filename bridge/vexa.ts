@@ -159,6 +159,8 @@ export function createVexa(host: HostConnection) {
     checkForUpdates: call('app:checkForUpdates'),
     downloadUpdate: call('app:downloadUpdate'),
     installUpdate: call('app:installUpdate'),
+    /** Then the window does not close without asking. */
+    holdWork: call('app:holdWork'),
     completeCloseRatingRequest: (requestId: number) => host.request('app:closeRatingComplete', { requestId }),
 
     onScanProgress: on('dicom:scanProgress'),

@@ -1,4 +1,4 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import type { Desktop, DesktopWindow } from '../core/desktop.ts'
 import { answerRequest } from '../core/requests.ts'
 import { mainWindowClosed } from '../core/window-registry.ts'
@@ -38,6 +38,21 @@ it('asks in the last window alone, the same each time, and closes it on the answ
   await complete(last, requestId + 0.7)
   expect(last.closings).toBe(1)
   await expect(complete(first, requestId)).rejects.toThrow('UNAUTHORIZED_CLOSE_RATING_SENDER')
+})
+
+it('asks in any window that holds unsaved work, for as long as the user stays', async () => {
+  vi.useFakeTimers()
+  await openMainWindow(desktop, null)
+  await openMainWindow(desktop, null)
+  const [first, last] = windows.slice(-2) as [FakeWindow, FakeWindow]
+  const hold = (holdsWork: boolean) => answerRequest(first, first.id, 'app:holdWork', [holdsWork])
+  await hold(true)
+  expect([mainWindowMayClose(first), mainWindowMayClose(last)]).toEqual([false, true])
+  vi.advanceTimersByTime(60 * 60_000)
+  expect(first.closings).toBe(0)
+  await hold(false)
+  expect(mainWindowMayClose(first)).toBe(true)
+  vi.useRealTimers()
 })
 
 it('closes at once where no page can hear the question, and when the computer shuts down', async () => {

@@ -22,7 +22,9 @@ type MainWindow = {
   readonly via: 'open_with' | 'shortcut'
   isShown: boolean
   hungSince?: number
-  pendingRating?: { readonly requestId: number; readonly timer: NodeJS.Timeout }
+  pendingRating?: { readonly requestId: number; readonly timer: NodeJS.Timeout | undefined }
+  /** Its page has something that the user has not saved. */
+  holdsWork?: boolean
 }
 
 const mainWindows = new Map<number, MainWindow>()
@@ -50,6 +52,7 @@ const openWindowsBucket = () => windowsBucket(liveMainWindowCount())
 
 export function mainWindowReady({ id }: DesktopWindow): void {
   const main = mainWindows.get(id)
+  if (main) main.holdsWork = false
   if (!main || main.isShown) return
   main.isShown = true
   markSession({ windows: liveMainWindowCount() })
@@ -114,20 +117,24 @@ function finishClosing(main: MainWindow): void {
   main.window.close()
 }
 
-/** The last main window asks its page for a rating first, and closes once the page has answered. */
+/**
+ * The last main window asks its page for a rating first, and any that holds unsaved work whether it may go. They close
+ * once the page has answered.
+ */
 export function mainWindowMayClose({ id }: DesktopWindow): boolean {
   const main = mainWindows.get(id)
   if (!main) return true
   closeAdvancedWindow(id)
   const isLast = liveMainWindowCount() <= 1
   if (isLast) markSession({ phase: 'close_clicked' })
-  if (isQuitting || !isLast) return true
+  if (isQuitting || (!isLast && !main.holdsWork)) return true
   // Asked again, for the page may have been loaded anew since.
   if (main.pendingRating) return !main.window.send('app:closeRatingRequest', { requestId: main.pendingRating.requestId })
 
   const requestId = ++lastRatingRequest
   if (!main.window.send('app:closeRatingRequest', { requestId })) return true
-  const timer = setTimeout(() => {
+  // What the user has not saved stays for as long as he takes to decide.
+  const timer = main.holdsWork ? undefined : setTimeout(() => {
     console.warn('[close-rating] renderer did not answer in time; closing window')
     finishClosing(main)
   }, CLOSE_RATING_REQUEST_TIMEOUT_MS)
@@ -152,6 +159,10 @@ export function registerMainWindowRequests(): void {
     const path = main?.pendingPath ?? undefined
     if (main) main.pendingPath = null
     return path
+  })
+  handle('app:holdWork', (holdsWork) => {
+    const main = mainWindows.get(askingPage().id)
+    if (main) main.holdsWork = holdsWork === true
   })
   handle('app:closeRatingComplete', (reply: unknown) => {
     const main = mainWindows.get(askingPage().id)

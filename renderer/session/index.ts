@@ -9,6 +9,7 @@ export {
   activeSeriesUID, applyLayoutPreset, setActiveSlot, useViewportSlots, viewportHandles,
   viewportSlots, visibleSlotCount,
 } from './cells/viewport-slots.ts'
+export { ALL_SLOTS, registerVolumeLeaveGate, runWithVolumeLeaveGate } from './cells/volume-leave-gate.ts'
 export { followLinkedViews, noteSlice, pickPoint, setLink } from './linked/move-peers.ts'
 export { relationOf } from './linked/peer-slices.ts'
 export { openDropped, openDroppedFiles } from './open/dropped-files.ts'
@@ -16,7 +17,7 @@ export {
   clearRecent, libraryEntries, refreshLibrary, removeFromLibrary, toggleFavourite,
 } from './open/library-entries.ts'
 export { librarySections } from './open/library-sections.ts'
-export { cancelOpen, goHome, openFromLibrary, pickCd, pickDicomFile, pickFolder, pickZip } from './open/open-sources.ts'
+export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared, openFromLibrary, pickCd, pickDicomFile, pickFolder, pickZip } from './open/open-sources.ts'
 export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage } from './saved/key-images.ts'
 export { followPresentations } from './saved/presentation-files.ts'
 export { findSeries, type SeriesPlace } from './source/find-series.ts'

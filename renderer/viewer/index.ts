@@ -24,7 +24,7 @@ export { SliceScrollBar } from './controls/slice-scroll-bar.tsx'
 export { LiveText } from './texts/live-text.tsx'
 export type { StackViewportHandle } from './stack-viewport-handle.ts'
 export type {
-  LayoutPreset, PatientTexts, StackViewportCallbacks, StackViewportProps,
+  LayoutPreset, PatientTexts, StackViewportCallbacks, StackViewportProps, TopLeftControlCell,
 } from './state/stack-viewport-props.ts'
 export {
   gantryTiltFailureReason, isOtherwiseWanted, setGantryTiltCorrection, tiltChoices, wantsGantryTiltCorrection,

@@ -2,6 +2,7 @@ import { useStore } from 'zustand'
 import { WindowDialogs } from '../dialogs/index.ts'
 import { ExportDialogs } from '../export/index.ts'
 import { hasStudies, isBusy, useIsPaused, useScanSession } from '../session/index.ts'
+import { LeaveDialog } from '../volume-measure/index.ts'
 import { CalibrationDialog, useHistoryKeys } from '../tools/index.ts'
 import { DetailsPanel } from './details/details-panel.tsx'
 import { DropZone } from './frame/drop-zone.tsx'
@@ -41,6 +42,7 @@ export function MainWindow() {
       <MessageDialog />
       <CalibrationDialog />
       <WindowDialogs />
+      <LeaveDialog />
       <DropZone />
     </div>
   )

@@ -5,8 +5,9 @@ import { followExports } from '../export/index.ts'
 import { noteIssue } from '../imaging/index.ts'
 import { endSplash } from '../splash/index.ts'
 import {
-  followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followPresentations, followScan, followShownSeries, goHome, openDropped, scanSession, scanSessionApi,
+  followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followPresentations, followScan, followShownSeries, noteLocalDataCleared, openDropped, scanSession, scanSessionApi,
 } from '../session/index.ts'
+import { followLesions } from '../volume-measure/index.ts'
 import { followLayoutWithPanels, showStudies } from './frame/panel-state.ts'
 import { followThumbnails } from './study-list/series-thumbnails.ts'
 import { followUsage } from './usage/follow-usage.ts'
@@ -44,8 +45,9 @@ export function startMainWindow(): () => void {
     followKeyObjects(),
     followPresentations(),
     followExports(),
+    followLesions(),
     vexa.onShellOpenPath((path) => void openHandedPath(path)),
-    vexa.onLocalDataCleared(goHome),
+    vexa.onLocalDataCleared(noteLocalDataCleared),
     vexa.onDiagnosticIssue(({ reason, seriesUID }) => noteIssue(reason, { seriesUID })),
     followCloseRequests(),
     followUpdates(),

@@ -1,7 +1,7 @@
 /** The host holds the last window open until it hears that the user has nothing left to say. */
 import { createStore } from 'zustand/vanilla'
 import { flushAnalyticsBeforeAppClose, reportUsage } from '../../analytics/index.ts'
-import { scanSession } from '../../session/index.ts'
+import { ALL_SLOTS, runWithVolumeLeaveGate, scanSession } from '../../session/index.ts'
 import {
   isCloseRatingEligible, persistCloseRatingDismissedNever, persistCloseRatingSubmitted, readCloseRatingPromptState,
 } from './close-rating-eligibility.ts'
@@ -30,8 +30,14 @@ export function followCloseRequests(): () => void {
   const stopListening = vexa.onCloseRatingRequest((requestId) => {
     if (requestId <= lastRequest) return
     lastRequest = requestId
-    if (isCloseRatingEligible(readCloseRatingPromptState(), hasViewedStudy)) closeRating.setState({ requestId })
-    else void letClose(requestId, FLUSH_UNASKED_MS)
+    const answer = () => {
+      if (isCloseRatingEligible(readCloseRatingPromptState(), hasViewedStudy)) closeRating.setState({ requestId })
+      else void letClose(requestId, FLUSH_UNASKED_MS)
+    }
+    runWithVolumeLeaveGate(ALL_SLOTS, answer, () => {
+      // The user stays, and may close the window later.
+      lastRequest = requestId - 1
+    })
   })
   return () => {
     stopWatching()

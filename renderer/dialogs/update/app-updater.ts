@@ -1,6 +1,7 @@
 /** Takes the user through an update: what the host tells of it, and what the user answers. */
 import { createStore } from 'zustand/vanilla'
 import { WEBSITE_URL } from '#shared/build-settings.ts'
+import { ALL_SLOTS, runWithVolumeLeaveGate } from '../../session/index.ts'
 import { i18n } from '../../ui/index.ts'
 import { afterUpdateEvent, IDLE, type UpdateEvent, type UpdateState } from './update-state.ts'
 
@@ -29,7 +30,8 @@ async function checkAgain(): Promise<void> {
 export const updateActions = {
   dismiss: () => dispatch({ type: 'dismissed' }),
   download: () => void download(),
-  install: () => void install(),
+  // The program ends for it.
+  install: () => runWithVolumeLeaveGate(ALL_SLOTS, () => void install()),
   retry() {
     const { state } = appUpdate.getState()
     if (state.kind === 'error') void (state.canRetryDownload ? download() : checkAgain())

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { resetInstallId } from '../../analytics/index.ts'
-import { goHome, refreshLibrary } from '../../session/index.ts'
+import { noteLocalDataCleared, refreshLibrary } from '../../session/index.ts'
 import { useSplashStage } from '../../splash/index.ts'
 import { AboutModal } from '../about/about-modal.tsx'
 import { ReportProblemModal } from '../about/report-problem-modal.tsx'
@@ -19,7 +19,7 @@ import { acceptPrivacy, openDialogs } from './open-dialogs.ts'
 async function clearLocalData(): Promise<void> {
   resetInstallId()
   const { ok } = await vexa.library.clearLocalData()
-  goHome()
+  noteLocalDataCleared()
   await refreshLibrary()
   if (!ok) throw new Error('Something could not be deleted')
 }

@@ -1,9 +1,17 @@
 /** Every way in which the user puts a series into a cell goes through here: chosen, dropped or another phase. */
 import { bumpOpticalReadToken } from '../../imaging/index.ts'
 import { scanSession } from '../source/scan-session.ts'
+import { runWithVolumeLeaveGate } from './volume-leave-gate.ts'
 import { setSlotSeries, viewportHandles, viewportSlots } from './viewport-slots.ts'
 
 export function changeSlotSeries(slot: number, seriesUID: string, startSlice = 0): void {
+  const change = () => putSeries(slot, seriesUID, startSlice)
+  if (viewportSlots.getState().series[slot] === seriesUID) change()
+  else runWithVolumeLeaveGate([slot], change)
+}
+
+/** For who has asked already. */
+export function putSeries(slot: number, seriesUID: string, startSlice: number): void {
   const { series } = viewportSlots.getState()
   if (scanSession.getState().scanSource === 'cd') {
     // A disc reads one thing at a time: what the old series still waits for would hold up the new one.

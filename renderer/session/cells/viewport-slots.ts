@@ -4,6 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import {
   beginSeries, MAX_VIEWPORT_SLOTS, type LayoutPreset, type StackViewportHandle,
 } from '../../viewer/index.ts'
+import { ALL_SLOTS, runWithVolumeLeaveGate } from './volume-leave-gate.ts'
 
 export type ViewportSlotsState = {
   readonly layoutPreset: LayoutPreset
@@ -49,7 +50,12 @@ export function setActiveSlot(activeSlot: number): void {
   if (activeSlot !== viewportSlots.getState().activeSlot) viewportSlots.setState({ activeSlot })
 }
 
+/** For cells that the user can no longer see, he is asked as for those that get another series. */
 export function applyLayoutPreset(layoutPreset: LayoutPreset): void {
+  runWithVolumeLeaveGate(ALL_SLOTS.slice(visibleSlotCount(layoutPreset)), () => showLayout(layoutPreset))
+}
+
+function showLayout(layoutPreset: LayoutPreset): void {
   const { activeSlot } = viewportSlots.getState()
   viewportSlots.setState({ layoutPreset, activeSlot: activeSlot < visibleSlotCount(layoutPreset) ? activeSlot : 0 })
 }

@@ -2,6 +2,7 @@
 import type { LibraryEntry, ListedLibraryEntry, LostFiles, SourceType, ZipExtractionResult } from '#shared/library-records.ts'
 import { isNonImageKind } from '#shared/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenCode, type CdOpenResult, type ScanResult } from '#shared/scan-records.ts'
+import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
 import { forgetCalibrations, noteSourceClosed } from '../../tools/index.ts'
@@ -11,6 +12,7 @@ import { pathKey } from '../source/path-key.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { clearSeriesLoadProgress } from '../source/series-load-progress.ts'
 import { resetViewportSlots } from '../cells/viewport-slots.ts'
+import { ALL_SLOTS, isVolumeLeaveDirty, runWithVolumeLeaveGate } from '../cells/volume-leave-gate.ts'
 import { clearMessages, showError, showNotice, showStrip, type LocalText } from '../source/window-messages.ts'
 
 export type DroppedSource = { readonly kind: 'folder' | 'zip'; readonly path: string }
@@ -58,10 +60,23 @@ function clearStudy(): void {
 }
 
 /** Leaves the open source. */
-export function goHome(): void {
+export const goHome = (): void => runWithVolumeLeaveGate(ALL_SLOTS, leaveSource)
+
+function leaveSource(): void {
   scanSessionApi.reset()
   clearStudy()
 }
+
+/** Grows whenever all that the program keeps of patients has been deleted, here or in another window. */
+export const localDataCleared = createStore(() => 0)
+
+/** The user knew that it goes, and there is nothing left to ask about. */
+export function noteLocalDataCleared(): void {
+  localDataCleared.setState((count) => count + 1, true)
+  leaveSource()
+}
+
+const mayLeaveSource = () => new Promise<boolean>((resolve) => runWithVolumeLeaveGate(ALL_SLOTS, () => resolve(true), () => resolve(false)))
 
 /** Ends a scan or the reading of headers behind it. What is listed by then stays. */
 export function cancelOpen(): void {
@@ -81,6 +96,7 @@ async function openSource(
   path: string,
   prepare: (isOver: () => boolean) => Promise<ScanResult | undefined>,
 ): Promise<ScanResult | undefined> {
+  if (isVolumeLeaveDirty(ALL_SLOTS) && !(await mayLeaveSource())) return undefined
   const epoch = scanSessionApi.begin(source, path)
   clearStudy()
   const isOver = () => {

@@ -2,6 +2,7 @@
  * What a lesion covers on the slices that were filled in between its outlines. Threads work it out, once for each two
  * outlines; until then there is nothing to show.
  */
+import { createStore } from 'zustand/vanilla'
 import type { Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { cellLesions } from '../lesions/cell-lesions.ts'
@@ -17,6 +18,9 @@ const REST_MS = 200
 
 const made = new WeakMap<Region, WeakMap<Region, readonly (Region | undefined)[]>>()
 const madeFor = ({ from, to }: Gap) => made.get(from)?.get(to)
+
+/** Grows with each two outlines: for those who count what is between them. */
+export const ghostsMade = createStore(() => 0)
 
 const gaps = new WeakMap<LesionDrawing['regions'], { readonly stack: Stack; readonly gaps: readonly Gap[] }>()
 
@@ -55,11 +59,16 @@ export function ghostsOf(drawing: LesionDrawing, stack: Stack): ReadonlyMap<Imag
   return ghosts
 }
 
-async function makeGhosts(drawing: LesionDrawing, stack: Stack, signal?: AbortSignal): Promise<void> {
+/** So many slices wait to be accepted. As long as nobody knows better, each of them has something on it. */
+export const filledInCount = (drawing: LesionDrawing, stack: Stack): number =>
+  ghostsOf(drawing, stack)?.size ?? gapsOf(drawing, stack).reduce((sum, { shares }) => sum + shares.length, 0)
+
+export async function makeGhosts(drawing: LesionDrawing, stack: Stack, signal?: AbortSignal): Promise<void> {
   const missing = gapsOf(drawing, stack).filter((gap) => !madeFor(gap))
   if (missing.length === 0) return
   const results = await runJob('between', missing.map(({ from, to, shares }) => ({ from, to, shares })), { signal })
   missing.forEach(({ from, to }, index) => made.set(from, (made.get(from) ?? new WeakMap()).set(to, results[index]!)))
+  ghostsMade.setState((count) => count + 1, true)
 }
 
 /** Keeps them up to date with what is drawn in the cell. Answers the function that ends it. */

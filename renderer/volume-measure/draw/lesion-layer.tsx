@@ -6,14 +6,14 @@ import { addPictureLayer, drawSvg, followPictures, getEnabledViewport } from '..
 import { DEFAULT_TOOL, type ToolId } from '../../tools/index.ts'
 import { useKeys } from '../../ui/index.ts'
 import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
-import { BRUSH_SIZE_STEP_MM } from '../limits.ts'
+import { BRUSH_SIZE_STEP_MM } from '../lesions/limits.ts'
 import styles from './draw.module.css'
 import { followGhosts } from './ghosts.ts'
 import { followHand, type HandOnImage } from './hand.ts'
 import { createLesionPicture } from './lesion-picture.ts'
 import { outlineFill } from './lesion-shapes.ts'
 
-type LesionLayerProps = {
+export type LesionLayerProps = {
   readonly viewportId: string
   /** While the panel is, lesions can be drawn and changed, and the slices between outlines show what is filled in. */
   readonly isOpen: boolean

@@ -6,7 +6,7 @@ import type { Region } from '../../../workers/lesions/region.ts'
 import type { CellLesions } from '../lesions/cell-lesions.ts'
 import { lengthOf } from '../lesions/figures.ts'
 import type { ImageUid, Lesion, Line } from '../lesions/lesion.ts'
-import { INACTIVE_LESION_FILL_FACTOR, USUAL_FILL } from '../limits.ts'
+import { INACTIVE_LESION_FILL_FACTOR, USUAL_FILL } from '../lesions/limits.ts'
 import { ghostOn } from './ghosts.ts'
 
 export type Look = Readonly<Record<string, string | number>>

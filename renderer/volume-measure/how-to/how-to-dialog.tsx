@@ -3,9 +3,9 @@ import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { Dialog } from '../../ui/index.ts'
-import { volumePanelUiScaleForWindow } from '../cell-float.ts'
+import { volumePanelUiScaleForWindow } from '../float/cell-float.ts'
 import type { Method } from '../lesions/lesion.ts'
-import { useCellCorner } from '../preview/use-cell-corner.ts'
+import { useCellCorner } from '../float/use-cell-corner.ts'
 import styles from './how-to.module.css'
 
 function onResize(notify: () => void): () => void {

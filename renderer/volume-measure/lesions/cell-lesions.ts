@@ -1,7 +1,8 @@
 /** What is measured in each cell and with which tool in hand. One store for each viewport, for all who show or change it. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
-import { BRUSH_SIZE_DEFAULT_MM, BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM } from '../limits.ts'
+import { BRUSH_SIZE_DEFAULT_MM, BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM } from './limits.ts'
 import { initialLesionList, type LesionList } from './lesion-list.ts'
 import { NO_STACK, type Stack } from './stack.ts'
 
@@ -17,7 +18,17 @@ export type Hand = {
   readonly brushMm: number
 }
 
+/** What is measured on. */
+export type MeasuredSeries = {
+  readonly studyInstanceUID: string
+  readonly seriesInstanceUID: string
+  readonly seriesDescription: string
+  readonly modality: string
+  readonly instances: readonly InstanceRecord[]
+}
+
 export type CellLesions = LesionList & {
+  readonly series: MeasuredSeries | null
   readonly stack: Stack
   /** The slices between outlines count, as if the lesion changed evenly. */
   readonly interpolates: boolean
@@ -33,7 +44,7 @@ const stores = new Map<string, CellStore>()
 export function cellLesions(viewportId: string): CellStore {
   let store = stores.get(viewportId)
   if (!store) {
-    store = createStore<CellLesions>(() => ({ ...initialLesionList(viewportId), stack: NO_STACK, interpolates: true, hand: EMPTY_HAND }))
+    store = createStore<CellLesions>(() => ({ ...initialLesionList(viewportId), series: null, stack: NO_STACK, interpolates: true, hand: EMPTY_HAND }))
     stores.set(viewportId, store)
   }
   return store
@@ -44,6 +55,9 @@ export const forgetCellLesions = (viewportId: string): void => {
   const store = stores.get(viewportId)
   store?.setState({ ...store.getInitialState(), ...initialLesionList(viewportId) }, true)
 }
+
+/** All of the window, whether they are on screen or not. */
+export const measuredCells = (): readonly (readonly [viewportId: string, cell: CellStore])[] => [...stores]
 
 export function changeHand(cell: CellStore, change: Partial<Hand>): void {
   const hand = { ...cell.getState().hand, ...change }

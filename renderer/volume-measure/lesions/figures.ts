@@ -1,6 +1,6 @@
 /** What the drawing of a lesion amounts to. Slices are places in the stack, from 0. */
 import { areaOf } from '../../../workers/lesions/region.ts'
-import { GAP_WARN_MM } from '../limits.ts'
+import { GAP_WARN_MM } from './limits.ts'
 import type { LesionDrawing, Line } from './lesion.ts'
 import { imageOf, type Stack } from './stack.ts'
 

@@ -16,7 +16,7 @@ import { PartsList } from './parts-list.tsx'
 import { SolidView } from './solid-view.tsx'
 import { sliceCorners, spaceOf } from './space.ts'
 import { TurningView } from './turning-view.tsx'
-import { useCellCorner } from './use-cell-corner.ts'
+import { useCellCorner } from '../float/use-cell-corner.ts'
 import { useLesionShapes, type PreviewedLesion } from './use-lesion-shapes.ts'
 
 type PartAction = 'remove' | 'keepOnly'

@@ -146,4 +146,5 @@ export function resultsOfStudy(studyInstanceUID: string): ResultsList {
   return list
 }
 
-export const hasResultsList = (studyInstanceUID: string): boolean => lists.has(studyInstanceUID)
+/** Their files are gone. */
+export const forgetStudyResults = (): void => lists.clear()

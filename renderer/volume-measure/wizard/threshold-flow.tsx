@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useMemo, useState, type ReactNode } from 're
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Button, formatNumber, Notice } from '../../ui/index.ts'
+import { HowTo } from '../how-to/how-to.tsx'
 import { cellLesions } from '../lesions/cell-lesions.ts'
 import { outlinedSlicesOf, sliceVolumeOf } from '../lesions/figures.ts'
 import type { Wizard, WizardStep } from '../lesions/wizard.ts'
@@ -29,16 +30,15 @@ type ThresholdFlowProps = {
   readonly isReady: boolean
   /** Of the method. */
   readonly picture?: ReactNode
-  /** The button that explains a step. */
-  readonly howTo?: (step: AutoStep) => ReactNode
   /** Below the cards: volume, preview and saving, as far as there is something to show. */
-  readonly result?: (wizard: Wizard) => ReactNode
+  readonly result?: ReactNode
+  readonly cellElement: Element | null
   /** Goes on slice by slice, after so many that have grown. */
   readonly onCorrectWithSlice: (slices: number) => void
 }
 
 /** The semi-automatic method: a seed, a range of values and a box, from which the lesion grows, and its correction. */
-export function ThresholdFlow({ flow, isReady, picture, howTo, result, onCorrectWithSlice }: ThresholdFlowProps) {
+export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onCorrectWithSlice }: ThresholdFlowProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
   const wizard = useStore(cellLesions(flow.viewportId), (cell) => wizardIn(cell, flow))
   const { step, seed, range, grownSlices, error, cut } = wizard
@@ -73,13 +73,13 @@ export function ThresholdFlow({ flow, isReady, picture, howTo, result, onCorrect
         return (
           <StepCard
             key={id} title={title} isOpen={step >= number} isDone={isDone} isExpanded={shown.expanded === number}
-            summary={summaries[id]} howTo={howTo?.(id)} onExpand={() => setShown({ step, expanded: number })}
+            summary={summaries[id]} howTo={<HowTo step={`auto-${id}`} look="sign" cellElement={cellElement} />} onExpand={() => setShown({ step, expanded: number })}
           >
             {body}
           </StepCard>
         )
       })}
-      {result?.(wizard)}
+      {result}
       {error && <Notice tone="error">{t(`errors.${error}`)}</Notice>}
       {!error && cut && step === 5 && <Notice tone="warning">{t('grow.cut', { first: cut[0], last: cut[1] })}</Notice>}
       <footer className={styles.foot}>

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
+import { VOLUME_MEASURE_ENABLED } from '#shared/build-settings.ts'
 import { phaseSiblingsInStudy } from '#shared/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { isExporting, noteCopied, useIsExporting } from '../../export/index.ts'
@@ -9,6 +10,7 @@ import { NonImagePane } from '../../objects/index.ts'
 import {
   DicomViewport, type PatientTexts, type StackViewportCallbacks, type StackViewportProps,
 } from '../../viewer/index.ts'
+import { isVolumeMeasureModality, VolumeMeasureCellControl, volumeMeasureEligibilityCached } from '../../volume-measure/index.ts'
 import { CellMessage } from './cell-message.tsx'
 import {
   assignPhaseToSlot, findSeries, isBusy, noteCellProgress, noteSlice, pickPoint, scanSessionApi,
@@ -42,6 +44,7 @@ function Loading() {
 }
 
 function ImageCell({ slot, isActive, place }: CellProps & { readonly place: SeriesPlace }) {
+  const { t } = useTranslation('viewer')
   const { study, series } = place
   const { seriesInstanceUID, instances, modality } = series
   const layoutPreset = useViewportSlots((slots) => slots.layoutPreset)
@@ -51,6 +54,9 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
   const exportLocked = useIsExporting()
   const callbacks = useMemo(() => cellCallbacks(slot, seriesInstanceUID, modality), [slot, seriesInstanceUID, modality])
   const keyImageSliceIndexes = useKeyImages()(study).slicesBySeries.get(seriesInstanceUID)
+  const measured = useMeasuredSeries(place)
+  const eligibility = volumeMeasureEligibilityCached(series)
+  const whyBlocked = eligibility.ok ? undefined : t(`mpr.errors.${eligibility.code}`)
   return (
     <DicomViewport
       ref={(handle) => {
@@ -72,8 +78,18 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
       opticalExclusive={opticalExclusive}
       phase={phaseOf(place)}
       stackSegmentationActive={false}
+      {...(measured && { renderTopLeftControl: (cell) => <VolumeMeasureCellControl cell={cell} series={measured} whyBlocked={whyBlocked} /> })}
     />
   )
+}
+
+/** The same until its images change; nothing where no lesions are measured. */
+function useMeasuredSeries({ study: { studyInstanceUID }, series }: SeriesPlace) {
+  return useMemo(() => {
+    const { seriesInstanceUID, seriesDescription = '', modality = '', instances } = series
+    const isMeasured = VOLUME_MEASURE_ENABLED && isVolumeMeasureModality(series)
+    return isMeasured ? { studyInstanceUID, seriesInstanceUID, seriesDescription, modality: modality.toUpperCase(), instances } : undefined
+  }, [studyInstanceUID, series])
 }
 
 function cellCallbacks(slot: number, seriesUID: string, modality: string | undefined): StackViewportCallbacks {

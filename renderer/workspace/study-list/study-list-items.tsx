@@ -1,4 +1,4 @@
-import { Activity, CircleCheck, FileText, Film, Layers, Star, TriangleAlert } from 'lucide-react'
+import { Activity, CircleCheck, FileText, Film, Layers, Ruler, Star, TriangleAlert } from 'lucide-react'
 import { memo, type DragEvent, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SeriesRowKind } from '#shared/instance-record.ts'
@@ -9,6 +9,7 @@ import { displaySeriesLabel, formatDicomDate, formatPersonName } from '../../vie
 import {
   framesOf, isBusy, isFullyLoaded, selectSeries, useScanSession, useSeriesLoadProgress, useUnreadableFiles, whyNotShown,
 } from '../../session/index.ts'
+import { isVolumeMeasureModality, useSavedVolumeCount } from '../../volume-measure/index.ts'
 import { startSeriesDrag } from './series-drag.ts'
 import { SeriesThumbnail } from './series-thumbnail.tsx'
 import type { ThumbnailTarget } from './series-thumbnails.ts'
@@ -57,6 +58,7 @@ export const StudyItem = memo(function StudyItem({ study, ...row }: RowProps & {
 
 type SeriesItemProps = RowProps & {
   readonly series: IndexSeries
+  readonly studyInstanceUID: string
   readonly thumbnail: ThumbnailTarget | undefined
   readonly isSelected: boolean
   /** So many of its images have been picked out. */
@@ -64,7 +66,7 @@ type SeriesItemProps = RowProps & {
 }
 
 /** Shown in the active cell when it is chosen, and in any other when it is dragged there. */
-export const SeriesItem = memo(function SeriesItem({ series, thumbnail, isSelected, keyImages, ...row }: SeriesItemProps) {
+export const SeriesItem = memo(function SeriesItem({ series, studyInstanceUID, thumbnail, isSelected, keyImages, ...row }: SeriesItemProps) {
   const { t } = useTranslation(['common', 'viewer'])
   const { seriesInstanceUID, kind, modality, phaseOf, instances } = series
   // It would take the place of an image and show nothing.
@@ -93,6 +95,7 @@ export const SeriesItem = memo(function SeriesItem({ series, thumbnail, isSelect
       <small className={styles.facts}>
         {kind === 'document' ? 'DOC' : (modality ?? '—')}
         {!kind && <FrameCount series={series} />}
+        {isVolumeMeasureModality(series) && <SavedVolumes studyInstanceUID={studyInstanceUID} seriesInstanceUID={seriesInstanceUID} />}
         {kind && instances.length > 1 && ` · ${t('studyBrowser.imagesCount', { count: instances.length })}`}
       </small>
       {!kind && !reason && <LoadProgress series={series} />}
@@ -113,6 +116,21 @@ function SeriesTitle({ series, keyImages }: Pick<SeriesItemProps, 'series' | 'ke
       <span {...tooltip(number + full)}>{number + short}</span>
       {phase && <span className={styles.phase}>{phase}</span>}
       {keyImages > 0 && <Star role="img" aria-label={picked} className={styles.star} {...tooltip(picked)} />}
+    </span>
+  )
+}
+
+type SavedVolumesProps = { readonly studyInstanceUID: string; readonly seriesInstanceUID: string }
+
+/** One needs no number. */
+function SavedVolumes({ studyInstanceUID, seriesInstanceUID }: SavedVolumesProps) {
+  const { t } = useTranslation()
+  const count = useSavedVolumeCount(studyInstanceUID, seriesInstanceUID)
+  const label = t('studyBrowser.savedVolumeBadge', { count })
+  return count > 0 && (
+    <span role="img" aria-label={label} className={styles.savedVolumes} {...tooltip(label)}>
+      <Ruler aria-hidden />
+      {count > 1 && count}
     </span>
   )
 }

@@ -77,6 +77,7 @@ export function StudyList({ index }: { readonly index: DicomIndex }) {
         <div key={key} role="none" className={styles.place} style={styleOf(place, block)}>
           <SeriesItem
             series={one}
+            studyInstanceUID={block.study.studyInstanceUID}
             thumbnail={thumbnailTarget(one, block.study)}
             keyImages={keyImagesOf(block.study).slicesBySeries.get(key)?.size ?? 0}
             isSelected={key === selectedUID}

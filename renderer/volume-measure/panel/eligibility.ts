@@ -1,6 +1,6 @@
 /** Which series have the control for measuring volumes, and which of them can be measured. */
 import type { CheckedSeries, SeriesEligibility } from '#shared/geometry/series-eligibility.ts'
-import { checkVolumeMeasureEligibility } from './slice-spacing.ts'
+import { checkVolumeMeasureEligibility } from '../lesions/slice-spacing.ts'
 
 export const isVolumeMeasureModality = ({ modality = '' }: Pick<CheckedSeries, 'modality'>): boolean => ['CT', 'MR'].includes(modality.toUpperCase())
 

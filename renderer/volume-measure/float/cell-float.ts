@@ -17,7 +17,7 @@ const [LEAST_SCALE, MOST_SCALE] = [0.85, 1.05]
 /** What stays free at the foot of the cell. */
 export function measureBottomBarsClearance(cell: Element): number {
   const bars = cell.querySelector('[data-qa="viewport-bottom-bars"]')
-  return bars ? bars.getBoundingClientRect().height + CELL_FLOAT_INSET_PX : USUAL_BARS_PX
+  return bars ? cell.getBoundingClientRect().bottom - bars.getBoundingClientRect().top + CELL_FLOAT_INSET_PX : USUAL_BARS_PX
 }
 
 /** For a box that is fixed to the window. */

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useState, type CSSProperties } from 'react'
-import { cellTopRightFixedStyle } from '../cell-float.ts'
+import { cellTopRightFixedStyle } from './cell-float.ts'
 
 /** Where the upper right corner of the cell is, for a style sheet; it may move and change its size. */
 export function useCellCorner(cell: Element | null): CSSProperties | undefined {

@@ -1,0 +1,104 @@
+import { Info, RotateCcw, Ruler } from 'lucide-react'
+import { useEffect, useEffectEvent, useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import { reportUsage } from '../../analytics/index.ts'
+import { Button, formatMm, Notice } from '../../ui/index.ts'
+import { SaveControls } from '../cards/save-controls.tsx'
+import { HowTo } from '../how-to/how-to.tsx'
+import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
+import { editLesion } from '../lesions/edit-lesion.ts'
+import { abcFiguresOf, isInPixels, type AbcFigures } from '../lesions/figures.ts'
+import { useActiveLesion, useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
+import { formatCm3 } from '../results/result-text.ts'
+import styles from './abc.module.css'
+import { HeightCard } from './height-card.tsx'
+import { MeasureCard } from './measure-card.tsx'
+
+/** The quick estimate: the longest diameter, the one across it, and from which slice to which the lesion reaches. */
+export function AbcFlow() {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc' })
+  const { spacing } = useMeasuredCell()
+  const { drawing } = useActiveLesion()
+  const stack = useLesions((cell) => cell.stack)
+  const figures = useMemo(() => abcFiguresOf(drawing, stack), [drawing, stack])
+  const { aMm, bMm } = figures
+  const hasMarks = drawing.marks.first !== undefined && drawing.marks.last !== undefined
+  const done = [aMm !== undefined, bMm !== undefined, hasMarks].filter(Boolean).length
+  useCompletedReport(figures)
+  return (
+    <>
+      <section className={styles.status}>
+        <h3>{t('statusLabel')}</h3>
+        <span>{t('statusDone', { done })}</span>
+        <div aria-hidden>{[0, 1, 2].map((part) => <i key={part} data-filled={part < done || undefined} />)}</div>
+      </section>
+      <LineCard axis="a" mm={aMm} isReady={spacing.ok} />
+      <LineCard axis="b" mm={bMm} isReady={spacing.ok && aMm !== undefined} />
+      {isInPixels(drawing, stack) && <Notice tone="error">{t('noPixelSpacing')}</Notice>}
+      <HeightCard figures={figures} isReady={spacing.ok} />
+      <Result figures={figures} />
+      <SaveControls method="abc" />
+      <Foot />
+    </>
+  )
+}
+
+type LineCardProps = { readonly axis: 'a' | 'b'; readonly mm: number | undefined; readonly isReady: boolean }
+
+function LineCard({ axis, mm, isReady }: LineCardProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc' })
+  const { viewportId, element } = useMeasuredCell()
+  const isWaiting = useLesions(({ hand }) => hand.draws === axis)
+  const draw = () => changeHand(cellLesions(viewportId), { draws: isWaiting ? null : axis })
+  return (
+    <MeasureCard title={t(`${axis}.title`)} help={t(`${axis}.help`)} isDone={mm !== undefined} howTo={<HowTo step={`abc-${axis}`} look="picture" cellElement={element} />}>
+      <Button icon={<Ruler />} aria-pressed={isWaiting} className={isWaiting ? styles.armed : ''} disabled={!isReady} onClick={draw}>
+        {mm === undefined ? t(`${axis}.draw`) : `${axis.toUpperCase()} = ${formatMm(mm)} mm · ${t(`${axis}.redraw`)}`}
+      </Button>
+      {isWaiting && <p role="status" className={styles.waiting}>{t('waiting')}</p>}
+    </MeasureCard>
+  )
+}
+
+function Result({ figures: { aMm, bMm, heightMm, volumeCm3 } }: { readonly figures: AbcFigures }) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc' })
+  const lengths = [['A', aMm], ['B', bMm], ['C', heightMm]] as const
+  return (
+    <section className={styles.result} data-qa="abc-volume">
+      <h3>{t('result')}</h3>
+      <span>{t('resultTag')}</span>
+      <output className={styles.volume} data-known={volumeCm3 !== undefined || undefined}>
+        {volumeCm3 === undefined ? '—' : formatCm3(volumeCm3)} cm³
+      </output>
+      <p>
+        {lengths.map(([axis, mm]) => <span key={axis} data-axis={axis}>{axis}: {mm === undefined ? '—' : `${formatMm(mm)} mm`}</span>)}
+      </p>
+      {volumeCm3 === undefined && <p>{t('resultPending')}</p>}
+    </section>
+  )
+}
+
+function Foot() {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc' })
+  const { viewportId } = useMeasuredCell()
+  const { id } = useActiveLesion()
+  const reset = () => {
+    changeHand(cellLesions(viewportId), { draws: null })
+    editLesion(viewportId, id, (drawing) => ({ ...drawing, lines: {}, marks: {} }))
+    reportUsage({ type: 'volumeMeasured', step: 'reset', method: 'abc' })
+  }
+  return (
+    <footer className={styles.foot}>
+      <Info aria-hidden />
+      <p>{t('note')}</p>
+      <Button look="quiet" icon={<RotateCcw />} onClick={reset}>{t('reset')}</Button>
+    </footer>
+  )
+}
+
+function useCompletedReport({ volumeCm3 }: AbcFigures): void {
+  const report = useEffectEvent(() => reportUsage({ type: 'volumeMeasured', step: 'completed', method: 'abc' }))
+  useEffect(() => {
+    if (volumeCm3 !== undefined) report()
+  }, [volumeCm3])
+}

@@ -1,0 +1,57 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { Button, formatMm, formatNumber, IconButton, Slider } from '../../ui/index.ts'
+import { HowTo } from '../how-to/how-to.tsx'
+import { editLesion } from '../lesions/edit-lesion.ts'
+import type { AbcFigures } from '../lesions/figures.ts'
+import { useActiveLesion, useLesions, useMeasuredCell, useSlice } from '../cards/measured-cell.ts'
+import styles from './abc.module.css'
+import { MeasureCard } from './measure-card.tsx'
+import { buildAbc2SliceTicks } from './slice-ticks.ts'
+
+type HeightCardProps = { readonly figures: AbcFigures; readonly isReady: boolean }
+
+/** From which slice to which the lesion reaches. */
+export function HeightCard({ figures: { sliceCount, heightMm }, isReady }: HeightCardProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc.c' })
+  const { viewportId, element, showSlice } = useMeasuredCell()
+  const { slice, total } = useSlice()
+  const { id, drawing: { marks } } = useActiveLesion()
+  const stack = useLesions((cell) => cell.stack)
+  const [first, last] = [marks.first, marks.last].map((uid) => {
+    const place = uid === undefined ? undefined : stack.places.get(uid)
+    return place === undefined ? undefined : place + 1
+  })
+  const canTurn = isReady && total > 0 && slice > 0
+  const mark = (end: 'first' | 'last') => {
+    const uid = stack.images[slice - 1]?.uid
+    if (uid) editLesion(viewportId, id, (drawing) => ({ ...drawing, marks: { ...drawing.marks, [end]: uid } }))
+  }
+  return (
+    <MeasureCard title={t('title')} help={t('help')} isDone={marks.first !== undefined && marks.last !== undefined} howTo={<HowTo step="abc-c" look="picture" cellElement={element} />}>
+      <p className={styles.formula}>
+        {sliceCount && heightMm && stack.spacingMm
+          ? t('valueFormula', { count: sliceCount, spacing: formatNumber(stack.spacingMm, { decimals: 2 }), height: formatMm(heightMm) })
+          : t('valuePending')}
+      </p>
+      <div className={styles.turn}>
+        <IconButton label={t('prevSlice')} icon={<ChevronLeft />} disabled={!canTurn || slice <= 1} onClick={() => showSlice(slice - 1)} />
+        <output>{t('current', { slice: slice || '—', total: total || '—' })}</output>
+        <IconButton label={t('nextSlice')} icon={<ChevronRight />} disabled={!canTurn || slice >= total} onClick={() => showSlice(slice + 1)} />
+      </div>
+      <div>
+        <Slider label={t('sliceSlider')} min={1} max={Math.max(total, 2)} value={Math.max(slice, 1)} disabled={!canTurn || total < 2} onChange={showSlice} />
+        <div className={styles.ticks} aria-hidden>
+          {buildAbc2SliceTicks({ total, current: slice, first, last }).map((tick, index) => <i key={index} data-tick={tick} />)}
+        </div>
+      </div>
+      <div className={styles.halves}>
+        {([['first', t('markFirst'), first], ['last', t('markLast'), last]] as const).map(([end, text, marked]) => (
+          <Button key={end} aria-pressed={marked !== undefined} disabled={!isReady || slice < 1} onClick={() => mark(end)}>
+            {`${text} ·\u00a0${marked ?? '—'}`}
+          </Button>
+        ))}
+      </div>
+    </MeasureCard>
+  )
+}

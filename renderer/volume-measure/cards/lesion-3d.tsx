@@ -1,0 +1,53 @@
+import { Box } from 'lucide-react'
+import { useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useTranslation } from 'react-i18next'
+import { reportUsage } from '../../analytics/index.ts'
+import { Button, tooltip } from '../../ui/index.ts'
+import { useActiveLesion, useLesions, useMeasuredCell, useSlice } from './measured-cell.ts'
+import { LesionPreview } from '../preview/lesion-preview.tsx'
+
+/** Two outlines make no body. */
+export const LEAST_OUTLINES_3D = 3
+
+/** Opens the active lesion as a body that can be turned. */
+export function Lesion3dButton({ method, canShow }: { readonly method: 'slice' | 'auto'; readonly canShow: boolean }) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice.preview' })
+  const { series: { modality } } = useMeasuredCell()
+  const slices = useActiveLesion().drawing.regions.size
+  const [isOpen, setOpen] = useState(false)
+  const open = () => {
+    setOpen(true)
+    reportUsage({ type: 'volumeMeasured', step: 'preview_3d', method, slices, ...(method === 'auto' && { modality }) })
+  }
+  return (
+    <>
+      <Button icon={<Box />} disabled={!canShow} onClick={open} {...tooltip(t(canShow ? 'open' : 'needOutlines'))}>{t('openShort')}</Button>
+      {isOpen && <Preview method={method} onClose={() => setOpen(false)} />}
+    </>
+  )
+}
+
+function Preview({ method, onClose }: { readonly method: 'slice' | 'auto'; readonly onClose: () => void }) {
+  const { viewportId, element, series: { instances } } = useMeasuredCell()
+  const stack = useLesions((cell) => cell.stack)
+  const lesions = useLesions((cell) => cell.lesions)
+  const lesion = useActiveLesion()
+  const { slice } = useSlice()
+  // Outside the panel, which has a scale of its own.
+  return createPortal(
+    <LesionPreview
+      viewportId={viewportId}
+      stack={stack}
+      instances={instances}
+      slice={slice - 1}
+      cell={element}
+      lesion={lesion}
+      others={lesions.filter((each) => each !== lesion && each.drawing.regions.size > 0)}
+      onPartsChosen={(action) =>
+        reportUsage({ type: 'volumeMeasured', step: 'correction_used', method, tool: action === 'remove' ? 'part_remove' : 'part_keep_only' })}
+      onClose={onClose}
+    />,
+    document.body,
+  )
+}

@@ -1,0 +1,34 @@
+/** The cell that a panel belongs to, for all that stands in the panel. */
+import { createContext, use } from 'react'
+import { useStore } from 'zustand'
+import type { StoreApi } from 'zustand/vanilla'
+import { cellLesions, type CellLesions, type MeasuredSeries } from '../lesions/cell-lesions.ts'
+import { activeLesion } from '../lesions/lesion-list.ts'
+import type { Lesion } from '../lesions/lesion.ts'
+import type { SliceSpacingAnalysis } from '../lesions/slice-spacing.ts'
+
+export type MeasuredCell = {
+  readonly viewportId: string
+  readonly series: MeasuredSeries
+  readonly spacing: SliceSpacingAnalysis
+  /** What is drawn over the image is placed in it. */
+  readonly element: HTMLElement | null
+  /** 1-based; 0 while there is none. Only those who show it follow it: it changes with each turn of the wheel. */
+  readonly slices: StoreApi<{ readonly slice: number; readonly total: number }>
+  readonly showSlice: (slice: number) => void
+  readonly copyImage: () => Promise<{ readonly ok: boolean }>
+}
+
+export const MeasuredCellContext = createContext<MeasuredCell | null>(null)
+
+export function useMeasuredCell(): MeasuredCell {
+  const cell = use(MeasuredCellContext)
+  if (!cell) throw new Error('Only what stands in a cell is measured')
+  return cell
+}
+
+export const useLesions = <T>(select: (cell: CellLesions) => T): T => useStore(cellLesions(useMeasuredCell().viewportId), select)
+
+export const useActiveLesion = (): Lesion => useLesions(activeLesion)
+
+export const useSlice = () => useStore(useMeasuredCell().slices)

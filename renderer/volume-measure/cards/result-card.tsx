@@ -1,0 +1,163 @@
+import { Check, ChevronRight, Copy, FileSpreadsheet, Image } from 'lucide-react'
+import { useEffect, useId, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import { Button, formatNumber, tooltip } from '../../ui/index.ts'
+import { csvFileName, resultsCsv } from '../results/result-csv.ts'
+import { formatCm3, formatDiameters, formatShells, resultText } from '../results/result-text.ts'
+import styles from './cards.module.css'
+
+type ResultCardProps = {
+  readonly record: VolumeResultRecord
+  /** Those of all lesions of the cell: they are copied together. */
+  readonly allRecords: readonly VolumeResultRecord[]
+  readonly onRename: (name: string) => void
+  /** The user has named it, and is done with it. */
+  readonly onFinish: () => void
+  /** Whether the image is in the clipboard. */
+  readonly onCopyPng: () => Promise<boolean>
+}
+
+const MOST_NAME_CHARS = 120
+const SAVED_SIGN_MS = 2000
+
+/** A saved lesion: its name, its figures, and ways to take them elsewhere. */
+export function ResultCard({ record, allRecords, onRename, onFinish, onCopyPng }: ResultCardProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.result' })
+  /** Until it is committed; the record's own otherwise. */
+  const [typedName, setTypedName] = useState<string>()
+  const [message, setMessage] = useState<'copied' | 'copyFailed' | 'csvSaved' | 'csvFailed' | 'pngCopied'>()
+  const named = { ...record, name: typedName ?? record.name }
+  const records = allRecords.length > 1 ? allRecords.map((each) => (each.id === record.id ? named : each)) : [named]
+  const count = records.length
+  const volume = formatCm3(record.volumeCm3)
+
+  const report = (exportKind: 'copy' | 'csv', isDone: boolean) => {
+    const shared = { type: 'volumeMeasured', method: record.method, exportKind } as const
+    reportUsage({ ...shared, step: 'export' })
+    if (!isDone && exportKind === 'csv') reportUsage({ ...shared, step: 'error', reason: 'export_failed' })
+  }
+  const copy = async () => {
+    const isDone = await navigator.clipboard.writeText(records.map(resultText).join('\n\n')).then(() => true, () => false)
+    report('copy', isDone)
+    setMessage(isDone ? 'copied' : 'copyFailed')
+  }
+  const saveCsv = async () => {
+    const table = new TextEncoder().encode(resultsCsv(records))
+    const isDone = await vexa.saveExportFile(table, csvFileName(records), [{ name: 'CSV', extensions: ['csv'] }]).then(({ ok }) => ok, () => false)
+    report('csv', isDone)
+    setMessage(isDone ? 'csvSaved' : 'csvFailed')
+  }
+  const copyPng = async () => setMessage((await onCopyPng()) ? 'pngCopied' : 'copyFailed')
+
+  return (
+    <section className={styles.result} style={{ borderInlineStartColor: record.color }} data-qa="saved-result">
+      <NameField name={record.name} typed={typedName} onType={setTypedName} onRename={onRename} onFinish={onFinish} />
+      <p className={styles.savedVolume}>
+        <strong>{volume} cm³</strong> <small>({volume} mL)</small>
+      </p>
+      <Details record={record} />
+      <div className={styles.exports}>
+        <Button icon={<Copy />} onClick={() => void copy()} {...tooltip(count > 1 ? t('copyAll', { count }) : t('copy'))}>
+          {count > 1 ? t('copyAllShort', { count }) : t('copyShort')}
+        </Button>
+        <Button icon={<FileSpreadsheet />} onClick={() => void saveCsv()} {...tooltip(count > 1 ? t('saveCsvAll', { count }) : t('saveCsv'))}>
+          {count > 1 ? t('saveCsvAllShort', { count }) : t('saveCsvShort')}
+        </Button>
+        <Button icon={<Image />} onClick={() => void copyPng()} {...tooltip(t('copyPng'))}>{t('copyPngShort')}</Button>
+      </div>
+      {message && <p role="status" className={styles.quiet}>{t(message)}</p>}
+    </section>
+  )
+}
+
+type NameFieldProps = Pick<ResultCardProps, 'onRename' | 'onFinish'> & {
+  readonly name: string
+  readonly typed: string | undefined
+  readonly onType: (name: string | undefined) => void
+}
+
+/** Enter and the button take the name and end the measurement; leaving the field only takes it. */
+function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.result' })
+  const [isJustSaved, setJustSaved] = useState(false)
+  const id = useId()
+  const isChanged = typed !== undefined && typed.trim() !== name
+  useEffect(() => {
+    if (!isJustSaved) return undefined
+    const timer = setTimeout(() => setJustSaved(false), SAVED_SIGN_MS)
+    return () => clearTimeout(timer)
+  }, [isJustSaved])
+
+  const commit = () => {
+    const next = typed?.trim() || t('defaultName', { n: 1 })
+    onType(undefined)
+    if (typed === undefined || next === name) return
+    onRename(next)
+    setJustSaved(true)
+  }
+  const finish = () => {
+    commit()
+    onFinish()
+  }
+  return (
+    <div className={styles.name}>
+      <label htmlFor={id}>{t('name')}</label>
+      <input
+        id={id}
+        maxLength={MOST_NAME_CHARS}
+        value={typed ?? name}
+        onChange={({ target }) => onType(target.value)}
+        onBlur={commit}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter') return
+          if (isChanged) finish()
+          else event.currentTarget.blur()
+        }}
+      />
+      <Button
+        look={isChanged ? 'primary' : 'plain'} icon={isJustSaved && !isChanged && <Check />} disabled={!isChanged}
+        // The field would take the name itself, and there would be nothing left to press.
+        onPointerDown={(event) => event.preventDefault()}
+        onClick={finish}
+      >
+        {t(isJustSaved && !isChanged ? 'nameSaved' : 'nameSave')}
+      </Button>
+    </div>
+  )
+}
+
+const oneDecimal = (value: number) => formatNumber(value, { decimals: 1 })
+
+function Details({ record }: Pick<ResultCardProps, 'record'>) {
+  const { t, i18n } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const { method, seriesDescription, spacingMm, spacingGrade, uncertainty, signal, voxelCount, createdAt } = record
+  const date = new Date(createdAt)
+  const rows = [
+    ['method', t(`result.method.${method}`)],
+    ['series', seriesDescription || '—'],
+    ['spacing', `${formatNumber(spacingMm, { decimals: 2 })} mm · ${t(`spacing.gradeShort.${spacingGrade}`)}`],
+    ['uncertainty', uncertainty && formatShells(uncertainty)],
+    ['diameters', formatDiameters(record)],
+    [signal?.unit === 'HU' ? 'hu' : 'signal', signal && [signal.mean, signal.min, signal.max].map(oneDecimal).join(' / ')],
+    ['voxels', `${voxelCount}`],
+    ['date', Number.isNaN(date.getTime()) ? createdAt : date.toLocaleString(i18n.language)],
+  ] as const
+  return (
+    <details className={styles.details}>
+      <summary>
+        <ChevronRight aria-hidden />
+        {t('result.details')}
+      </summary>
+      <dl>
+        {rows.map(([name, value]) => value && (
+          <div key={name}>
+            <dt>{t(`result.field.${name}`)}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </details>
+  )
+}

@@ -1,0 +1,86 @@
+import { Check, Plus, Save } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { Button, Notice, Spinner, tooltip } from '../../ui/index.ts'
+import { acceptGhosts, filledInCount, ghostsMade } from '../draw/ghosts.ts'
+import { canAddLesion } from '../lesions/lesion-list.ts'
+import type { Method } from '../lesions/lesion.ts'
+import { MAX_LESIONS_PER_CELL } from '../lesions/limits.ts'
+import { useActiveLesion, useLesions, useMeasuredCell } from './measured-cell.ts'
+import { renameSaved } from '../saving/delete-saved.ts'
+import { saveLesions, saves } from '../saving/save-lesions.ts'
+import { isSavedUnchanged, whyNotSavable } from '../saving/unsaved.ts'
+import { useRecordsOf } from '../saving/use-results.ts'
+import styles from './cards.module.css'
+import { copyPicture } from './copy-picture.ts'
+import { beginNewLesion } from './new-lesion.ts'
+import { ResultCard } from './result-card.tsx'
+
+/** How the active lesion is kept, and what is kept of it. */
+export function SaveControls({ method, children }: { readonly method: Method; readonly children?: ReactNode }) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const cell = useMeasuredCell()
+  const { viewportId, series } = cell
+  const lesions = useLesions((state) => state.lesions)
+  const stack = useLesions((state) => state.stack)
+  const interpolates = useLesions((state) => state.interpolates)
+  const hasRoom = useLesions(canAddLesion)
+  const lesion = useActiveLesion()
+  useStore(ghostsMade)
+  const isSaving = useStore(saves, ({ running }) => running.has(lesion.id))
+  const error = useStore(saves, ({ errors }) => errors.get(lesion.id))
+  const records = useRecordsOf(series.studyInstanceUID, lesions)
+  const record = records.find(({ id }) => id === lesion.saved?.record.id)
+
+  const filledIn = interpolates ? filledInCount(lesion.drawing, stack) : 0
+  const hindrance = whyNotSavable(lesion, { stack, interpolates }, filledIn)
+  const isKept = record !== undefined && isSavedUnchanged(lesion, { stack, interpolates }, [record])
+  const canSave = hindrance === undefined
+  const begin = () => beginNewLesion(viewportId, method)
+
+  return (
+    <div className={styles.controls}>
+      {!isKept && hindrance === 'filledIn' && (
+        <Notice tone="warning">
+          {t('result.acceptInterpolatedNote', { count: filledIn })}
+          <Button icon={<Check />} className={styles.accept} onClick={() => void acceptGhosts(viewportId, lesion.id)}>
+            {t('result.acceptInterpolated', { count: filledIn })}
+          </Button>
+        </Notice>
+      )}
+      {!isKept && (
+        <Button
+          look="primary" icon={isSaving ? <Spinner label={t('result.save')} /> : <Save />} disabled={!canSave || isSaving}
+          onClick={() => void saveLesions(viewportId, [lesion.id])}
+        >
+          {t(record ? 'result.saveChanges' : 'result.save')}
+        </Button>
+      )}
+      {error && <Notice tone="error">{t(`result.saveError.${error}`)}</Notice>}
+      {record && (
+        <ResultCard
+          key={record.id}
+          record={record}
+          allRecords={records}
+          onRename={(name) => void renameSaved(series, record, name)}
+          onFinish={begin}
+          onCopyPng={() => copyPicture(cell, method, record)}
+        />
+      )}
+      {(record || canSave || children) && (
+        <div className={styles.actions}>
+          {(record || canSave) && (
+            <Button
+              icon={<Plus />} disabled={!hasRoom} onClick={begin}
+              {...(!hasRoom && tooltip(t('lesions.full', { max: MAX_LESIONS_PER_CELL })))}
+            >
+              {t('result.newMeasurement')}
+            </Button>
+          )}
+          {children}
+        </div>
+      )}
+    </div>
+  )
+}

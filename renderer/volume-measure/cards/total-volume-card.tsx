@@ -1,0 +1,45 @@
+import { useTranslation } from 'react-i18next'
+import { formatMm, formatNumber, Notice, tooltip } from '../../ui/index.ts'
+import type { Diameters } from '../../../workers/lesions/body/diameters.ts'
+import type { SliceVolume } from '../lesions/figures.ts'
+import { formatCm3 } from '../results/result-text.ts'
+import { MethodPicture } from './method-picture.tsx'
+import styles from './cards.module.css'
+
+type TotalVolumeCardProps = {
+  readonly result: SliceVolume | undefined
+  readonly method: 'slice' | 'auto'
+  readonly diameters: Diameters | undefined
+  /** Slices between outlines are left out. */
+  readonly ignoresGaps: boolean
+}
+
+/** Half a millimetre more or less says nothing of a lesion of several centimetres. */
+const rough = (mm: number) => (mm < 10 ? formatMm(mm) : formatNumber(Math.round(mm)))
+
+/** What the outlines amount to, while they are drawn. */
+export function TotalVolumeCard({ result, method, diameters, ignoresGaps }: TotalVolumeCardProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const lengths = diameters && { major: rough(diameters.majorMm), minor: rough(diameters.minorMm), height: rough(diameters.heightMm) }
+  return (
+    <section className={styles.total} data-qa="total-volume">
+      <div className={styles.figure}>
+        <h3>{t('slice.result')}</h3>
+        <output className={styles.volume}>{result ? formatCm3(result.volumeCm3) : '—'} cm³</output>
+        {lengths && (
+          <span className={styles.diameters} {...tooltip(t('slice.diameters', lengths))}>{Object.values(lengths).join(' × ')} mm</span>
+        )}
+      </div>
+      <MethodPicture id={method} size={36} className={styles.picture} />
+      <p className={styles.counts}>
+        <span>{t('slice.manualCount', { count: result?.outlinedCount ?? 0 })}</span>
+        <span>{t('slice.autoCount', { count: result?.interpolatedCount ?? 0 })}</span>
+      </p>
+      {result?.gapWarning && (
+        <Notice tone="warning">{t('slice.gapWarning', { gap: formatNumber(Math.round(result.largestGap * 10) / 10) })}</Notice>
+      )}
+      {ignoresGaps && <Notice tone="warning">{t('slice.interpolate.gapsIgnored')}</Notice>}
+      {!result && <p className={styles.quiet}>{t(method === 'auto' ? 'auto.correct.volumePending' : 'slice.resultPending')}</p>}
+    </section>
+  )
+}

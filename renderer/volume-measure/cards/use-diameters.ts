@@ -1,0 +1,17 @@
+import { useEffect, useState } from 'react'
+import type { Diameters } from '../../../workers/lesions/body/diameters.ts'
+import { lesionDiameters } from '../body/lesion-extras.ts'
+import type { LesionDrawing } from '../lesions/lesion.ts'
+import type { Stack } from '../lesions/stack.ts'
+
+/** They look at every cell of an outline: while the user draws, once for many strokes. */
+const REST_MS = 150
+
+export function useDiameters(drawing: LesionDrawing, stack: Stack): Diameters | undefined {
+  const [diameters, setDiameters] = useState(() => lesionDiameters(drawing, stack))
+  useEffect(() => {
+    const timer = setTimeout(() => setDiameters(lesionDiameters(drawing, stack)), REST_MS)
+    return () => clearTimeout(timer)
+  }, [drawing, stack])
+  return diameters
+}

@@ -1,0 +1,85 @@
+import { ArrowLeft, X } from 'lucide-react'
+import { useLayoutEffect, useRef, type CSSProperties, type ReactNode, type RefObject } from 'react'
+import { useTranslation } from 'react-i18next'
+import { FeatureRatingButton } from '../../dialogs/index.ts'
+import { IconButton, Notice, tooltip } from '../../ui/index.ts'
+import { CELL_FLOAT_INSET_PX, CELL_FLOAT_RIGHT_INSET_PX } from '../float/cell-float.ts'
+import { MethodPicture } from '../cards/method-picture.tsx'
+import type { Method } from '../lesions/lesion.ts'
+import type { SliceSpacingAnalysis } from '../lesions/slice-spacing.ts'
+import { SpacingDeltaLabel, SpacingGradeChip, SpacingGradeOnlyChip } from '../spacing/spacing-chips.tsx'
+import styles from './panel.module.css'
+import { usePanelPlace } from './panel-place.ts'
+
+export type Offset = { readonly x: number; readonly y: number }
+
+type FloatingPanelProps = {
+  readonly cell: HTMLElement
+  readonly method: Method | null
+  readonly offset: Offset
+  readonly onMove: (offset: Offset) => void
+  /** From a method to the choice of them. */
+  readonly onBack: () => void
+  readonly onClose: () => void
+  readonly spacing: SliceSpacingAnalysis
+  readonly children: ReactNode
+}
+
+const TITLES = { abc: 'abc.panelTitle', slice: 'slice.panelTitle', auto: 'auto.panelTitle' } as const
+
+/** Lies over the image and can be dragged out of the way by its header. */
+export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, spacing, children }: FloatingPanelProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const panel = useRef<HTMLElement>(null)
+  useKeyboardFocus(panel)
+  const { size, handle } = usePanelPlace(cell, panel, offset, onMove)
+  const style = {
+    top: CELL_FLOAT_INSET_PX,
+    right: CELL_FLOAT_RIGHT_INSET_PX,
+    translate: `${offset.x}px ${offset.y}px`,
+    width: size.width,
+    '--height': `${size.maxHeight / size.scale}px`,
+    '--scale': size.scale,
+  } as CSSProperties
+  return (
+    <aside ref={panel} role="dialog" tabIndex={-1} aria-label={t('title')} data-volume-measure-panel="" className={styles.place} style={style}>
+      <div className={styles.panel}>
+        <header className={styles.header} {...handle} {...tooltip(t('dragHint'))}>
+          {method && <IconButton label={t('back')} icon={<ArrowLeft />} onClick={onBack} />}
+          {method && <MethodPicture id={method} size={24} />}
+          <h2>{t(method ? TITLES[method] : 'title')}</h2>
+          <IconButton label={t('close')} icon={<X />} onClick={onClose} />
+          {method && (
+            <div>
+              {method === 'abc' ? <><span>{t('abc.panelSubtitle')}</span><SpacingGradeChip analysis={spacing} /></> : (
+                <><SpacingGradeOnlyChip analysis={spacing} /><SpacingDeltaLabel analysis={spacing} /></>
+              )}
+            </div>
+          )}
+        </header>
+        {method === 'abc' && <HeightWarning spacing={spacing} />}
+        <div className={styles.body}>{children}</div>
+        <footer><FeatureRatingButton feature="volume_measure" /></footer>
+      </div>
+    </aside>
+  )
+}
+
+/** Who opens it with the keyboard goes on in it, and afterwards where he was. */
+function useKeyboardFocus(panel: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const element = panel.current!
+    const before = document.activeElement
+    if (before?.matches(':focus-visible')) element.focus()
+    return () => {
+      if (before instanceof HTMLElement && element.contains(document.activeElement)) before.focus()
+    }
+  }, [panel])
+}
+
+/** Slices that are not there are not counted, and the volume gets too small: it is to be seen beside every figure. */
+function HeightWarning({ spacing }: { readonly spacing: SliceSpacingAnalysis }) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.warnings' })
+  if (!spacing.ok || (!spacing.uneven && !spacing.missingSlices)) return null
+  return <Notice tone="warning">{t(spacing.missingSlices ? 'missingSlices' : 'uneven')}</Notice>
+}

@@ -1,0 +1,92 @@
+import { Plus, Save, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button, IconButton, tooltip } from '../../ui/index.ts'
+import { beginNewLesion } from '../cards/new-lesion.ts'
+import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
+import { activateLesion, canAddLesion, removeLesion } from '../lesions/lesion-list.ts'
+import type { Lesion } from '../lesions/lesion.ts'
+import { MAX_LESIONS_PER_CELL } from '../lesions/limits.ts'
+import { useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
+import { formatCm3 } from '../results/result-text.ts'
+import { saveLesions } from '../saving/save-lesions.ts'
+import { unsavedLesions, volumeOf } from '../saving/unsaved.ts'
+import { useStudyResults } from '../saving/use-results.ts'
+import styles from './panel.module.css'
+
+/** The lesions of the cell, of which one is worked on. */
+export function LesionList() {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.lesions' })
+  const { viewportId, series } = useMeasuredCell()
+  const cell = useLesions((state) => state)
+  const { results } = useStudyResults(series.studyInstanceUID)
+  const [asked, setAsked] = useState<string>()
+  const { lesions, activeId } = cell
+  const isFull = !canAddLesion(cell)
+  const unsaved = lesions.length > 1 ? unsavedLesions(cell, results) : []
+  const activate = (id: string) => {
+    setAsked(undefined)
+    changeHand(cellLesions(viewportId), { draws: null })
+    cellLesions(viewportId).setState((state) => activateLesion(state, id))
+  }
+  const remove = (id: string) => {
+    setAsked(undefined)
+    cellLesions(viewportId).setState((state) => removeLesion(state, id))
+  }
+  return (
+    <section className={styles.lesions}>
+      <header>
+        <h3>{t('title')}</h3>
+        <Button
+          look="quiet" icon={<Plus />} disabled={isFull} onClick={() => beginNewLesion(viewportId, null)}
+          {...tooltip(isFull ? t('full', { max: MAX_LESIONS_PER_CELL }) : t('addTitle'))}
+        >
+          {t('add')}
+        </Button>
+      </header>
+      <div role="radiogroup" aria-label={t('title')}>
+        {lesions.map((lesion) => (
+          <div key={lesion.id} className={styles.lesion} data-active={lesion.id === activeId || undefined}>
+            <LesionRow lesion={lesion} isActive={lesion.id === activeId} volumeCm3={volumeOf(lesion, cell)} onActivate={activate} />
+            {lesions.length > 1 && asked !== lesion.id && <IconButton label={t('delete')} icon={<Trash2 />} onClick={() => setAsked(lesion.id)} />}
+            {asked === lesion.id && (
+              <>
+                <Button look="danger" autoFocus onClick={() => remove(lesion.id)}>{t('deleteYes')}</Button>
+                <Button onClick={() => setAsked(undefined)}>{t('deleteNo')}</Button>
+              </>
+            )}
+          </div>
+        ))}
+      </div>
+      {unsaved.length > 0 && (
+        <Button icon={<Save />} onClick={() => void saveLesions(viewportId, unsaved.map(({ id }) => id))} {...tooltip(t('saveAllTitle'))}>
+          {t('saveAll', { count: unsaved.length })}
+        </Button>
+      )}
+    </section>
+  )
+}
+
+type LesionRowProps = {
+  readonly lesion: Lesion
+  readonly isActive: boolean
+  readonly volumeCm3: number | undefined
+  readonly onActivate: (id: string) => void
+}
+
+function LesionRow({ lesion: { id, n, color, kind, saved }, isActive, volumeCm3, onActivate }: LesionRowProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  return (
+    <button
+      type="button" role="radio" aria-checked={isActive} className={styles.row} onClick={() => onActivate(id)}
+      {...tooltip(t(isActive ? 'lesions.activeTitle' : 'lesions.activateTitle'))}
+    >
+      <i style={{ background: color }} />
+      <span>
+        <strong>{saved?.record.name || t('result.defaultName', { n })}</strong>
+        <small>{kind ? t(`result.method.${kind}`) : t('lesions.noMethod')}</small>
+      </span>
+      <output>{volumeCm3 ? `${formatCm3(volumeCm3)} cm³` : '—'}</output>
+    </button>
+  )
+}

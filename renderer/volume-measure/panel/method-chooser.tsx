@@ -1,0 +1,48 @@
+import { useId } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button, tooltip } from '../../ui/index.ts'
+import { MethodPicture } from '../cards/method-picture.tsx'
+import { canAddLesion } from '../lesions/lesion-list.ts'
+import { MAX_LESIONS_PER_CELL } from '../lesions/limits.ts'
+import { useActiveLesion, useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
+import { chooseMethod, methodState } from './choose-method.ts'
+import styles from './panel.module.css'
+
+/** The three ways to a volume. */
+export function MethodChooser() {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const { viewportId, series, spacing } = useMeasuredCell()
+  const lesion = useActiveLesion()
+  const ids = useId()
+  const isFull = !useLesions(canAddLesion)
+  // Between slices that lie unevenly nothing can be filled in.
+  const isEven = spacing.ok && !spacing.uneven && !spacing.missingSlices
+  return (
+    <section className={styles.methods}>
+      <h3>{t('methods.title')}</h3>
+      {(['abc', 'slice', 'auto'] as const).map((method) => {
+        const state = methodState(lesion, method)
+        const isUneven = method !== 'abc' && !isEven
+        const why = isUneven ? t('methods.disabledUneven') : state === 'startNew' && isFull ? t('lesions.full', { max: MAX_LESIONS_PER_CELL }) : undefined
+        return (
+          <div key={method} className={styles.method} data-off={isUneven || undefined}>
+            <MethodPicture id={method} />
+            <div>
+              <h4 id={`${ids}-${method}`}>{t(`methods.${method}.name`)}</h4>
+              {method === 'slice' && isEven && <span className={styles.recommended}>{t('methods.recommended')}</span>}
+            </div>
+            <Button
+              look={method === 'slice' && isEven ? 'primary' : 'plain'} disabled={!spacing.ok || why !== undefined}
+              aria-describedby={`${ids}-${method}`}
+              onClick={() => chooseMethod(viewportId, method, series.modality, spacing)}
+              {...(why && tooltip(why))}
+            >
+              {t(state === 'continue' ? 'methods.continue' : 'methods.start')}
+            </Button>
+            <p>{isUneven ? why : t(`methods.${method}.how`)}</p>
+          </div>
+        )
+      })}
+    </section>
+  )
+}

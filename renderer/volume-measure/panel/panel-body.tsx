@@ -1,0 +1,96 @@
+import { Bookmark } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button, Notice } from '../../ui/index.ts'
+import { AbcFlow } from '../abc/abc-flow.tsx'
+import { Lesion3dButton, LEAST_OUTLINES_3D } from '../cards/lesion-3d.tsx'
+import { MethodPicture } from '../cards/method-picture.tsx'
+import { SaveControls } from '../cards/save-controls.tsx'
+import { TotalVolumeCard } from '../cards/total-volume-card.tsx'
+import { useDiameters } from '../cards/use-diameters.ts'
+import { outlinedSlicesOf, sliceVolumeOf } from '../lesions/figures.ts'
+import { useActiveLesion, useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
+import { useStudyResults } from '../saving/use-results.ts'
+import { SliceFlow } from '../slice/slice-flow.tsx'
+import { SpacingCard } from '../spacing/spacing-card.tsx'
+import { ThresholdFlow } from '../wizard/threshold-flow.tsx'
+import { chooseMethod } from './choose-method.ts'
+import { LesionList } from './lesion-list.tsx'
+import { MethodChooser } from './method-chooser.tsx'
+
+type PanelBodyProps = { readonly whyBlocked: string | undefined; readonly onOpenSaved: () => void }
+
+/** What can be done now: choose a method, or go on with the one that the active lesion has. */
+export function PanelBody({ whyBlocked, onOpenSaved }: PanelBodyProps) {
+  if (whyBlocked) return <Notice tone="error">{whyBlocked}</Notice>
+  return (
+    <>
+      <LesionList />
+      <MethodFlow onOpenSaved={onOpenSaved} />
+    </>
+  )
+}
+
+function MethodFlow({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
+  const { viewportId, series, spacing } = useMeasuredCell()
+  const { id, method } = useActiveLesion()
+  const [grown, setGrown] = useState<{ readonly lesionId: string; readonly slices: number }>()
+  if (method === 'abc') return <AbcFlow />
+  if (method === 'slice') {
+    return <SliceFlow grownSlices={grown?.lesionId === id ? grown.slices : null} onDismissGrown={() => setGrown(undefined)} />
+  }
+  if (method === 'auto') {
+    const correct = (slices: number) => {
+      setGrown({ lesionId: id, slices })
+      chooseMethod(viewportId, 'slice', series.modality, spacing)
+    }
+    return <AutoFlow key={id} lesionId={id} onCorrectWithSlice={correct} />
+  }
+  return <Home onOpenSaved={onOpenSaved} />
+}
+
+function Home({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const { series, spacing } = useMeasuredCell()
+  const { results: { length: count } } = useStudyResults(series.studyInstanceUID)
+  return (
+    <>
+      <SpacingCard analysis={spacing} />
+      {count > 0 && <Button icon={<Bookmark />} onClick={onOpenSaved}>{t('savedPanel.openList', { count })}</Button>}
+      <MethodChooser />
+    </>
+  )
+}
+
+type AutoFlowProps = { readonly lesionId: string; readonly onCorrectWithSlice: (slices: number) => void }
+
+function AutoFlow({ lesionId, onCorrectWithSlice }: AutoFlowProps) {
+  const { viewportId, series: { modality, instances }, spacing, element } = useMeasuredCell()
+  const hasOutlines = useActiveLesion().drawing.regions.size > 0
+  const flow = useMemo(() => ({ viewportId, lesionId, modality, instances }), [viewportId, lesionId, modality, instances])
+  return (
+    <ThresholdFlow
+      flow={flow}
+      isReady={spacing.ok}
+      picture={<MethodPicture id="auto" />}
+      result={hasOutlines && <AutoResult />}
+      cellElement={element}
+      onCorrectWithSlice={onCorrectWithSlice}
+    />
+  )
+}
+
+function AutoResult() {
+  const { drawing } = useActiveLesion()
+  const stack = useLesions((cell) => cell.stack)
+  const interpolates = useLesions((cell) => cell.interpolates)
+  const result = useMemo(() => sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack.spacingMm, interpolates), [drawing, stack, interpolates])
+  return (
+    <>
+      <TotalVolumeCard result={result} method="auto" diameters={useDiameters(drawing, stack)} ignoresGaps={false} />
+      <SaveControls method="auto">
+        <Lesion3dButton method="auto" canShow={(result?.outlinedCount ?? 0) >= LEAST_OUTLINES_3D} />
+      </SaveControls>
+    </>
+  )
+}

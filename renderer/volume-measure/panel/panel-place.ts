@@ -1,0 +1,63 @@
+/** Where the panel floats in its cell: at the upper right until the user drags it elsewhere. */
+import { useLayoutEffect, useRef, useState, type PointerEvent, type RefObject } from 'react'
+import { CELL_FLOAT_INSET_PX, measureBottomBarsClearance, volumePanelUiScaleForWindow, volumePanelWidthForCell } from '../float/cell-float.ts'
+
+type Offset = { readonly x: number; readonly y: number }
+type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
+
+const LEAST_HEIGHT_PX = 160
+
+/** Further than its cell nothing can be dragged. */
+export function keptInCell({ x, y }: Offset, panel: Edges, cell: Edges): Offset {
+  return {
+    x: x + Math.max(0, cell.left - panel.left) - Math.max(0, panel.right - cell.right),
+    y: y + Math.max(0, cell.top - panel.top) - Math.max(0, panel.bottom - cell.bottom),
+  }
+}
+
+export function usePanelPlace(cell: HTMLElement, panel: RefObject<HTMLElement | null>, offset: Offset, setOffset: (offset: Offset) => void) {
+  const [size, setSize] = useState({ width: 300, maxHeight: LEAST_HEIGHT_PX, scale: 1 })
+  const drag = useRef<{ readonly from: Offset; readonly offset: Offset; readonly panel: Edges } | null>(null)
+  const { y } = offset
+  useLayoutEffect(() => {
+    const measure = () => setSize({
+      width: volumePanelWidthForCell(cell.clientWidth),
+      maxHeight: Math.max(LEAST_HEIGHT_PX, cell.clientHeight - CELL_FLOAT_INSET_PX - measureBottomBarsClearance(cell) - Math.max(0, y)),
+      scale: volumePanelUiScaleForWindow(window.innerHeight),
+    })
+    measure()
+    const sizes = new ResizeObserver(measure)
+    sizes.observe(cell)
+    const bars = cell.querySelector('[data-qa="viewport-bottom-bars"]')
+    if (bars) sizes.observe(bars)
+    window.addEventListener('resize', measure)
+    return () => {
+      sizes.disconnect()
+      window.removeEventListener('resize', measure)
+    }
+  }, [cell, y])
+
+  const end = () => {
+    drag.current = null
+  }
+  return {
+    size,
+    handle: {
+      onPointerDown(event: PointerEvent<HTMLElement>) {
+        if (event.button !== 0 || (event.target as Element).closest('button') || !panel.current) return
+        event.currentTarget.setPointerCapture(event.pointerId)
+        const { left, top, right, bottom } = panel.current.getBoundingClientRect()
+        drag.current = { from: { x: event.clientX, y: event.clientY }, offset, panel: { left, top, right, bottom } }
+      },
+      onPointerMove({ clientX, clientY }: PointerEvent) {
+        if (!drag.current) return
+        const { from, offset: before, panel: edges } = drag.current
+        const [dx, dy] = [clientX - from.x, clientY - from.y]
+        const moved = { left: edges.left + dx, right: edges.right + dx, top: edges.top + dy, bottom: edges.bottom + dy }
+        setOffset(keptInCell({ x: before.x + dx, y: before.y + dy }, moved, cell.getBoundingClientRect()))
+      },
+      onPointerUp: end,
+      onPointerCancel: end,
+    },
+  }
+}

@@ -1,0 +1,127 @@
+import { Box, Eye, EyeOff, Pencil, Trash2, X } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import { Button, IconButton, Notice, tooltip, useEscape } from '../../ui/index.ts'
+import { useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
+import { resultsOfStudy } from '../results/study-results.ts'
+import { formatCm3 } from '../results/result-text.ts'
+import { deleteAllSaved, deleteSaved } from '../saving/delete-saved.ts'
+import { canEditSaved, savedRowState, type SavedRowState } from '../saving/saved-rows.ts'
+import { useStudyResults } from '../saving/use-results.ts'
+import styles from './saved.module.css'
+import { isShown, toggled, type ShownSaved } from './shown-saved.ts'
+
+type SavedLesionsPanelProps = {
+  readonly shown: ShownSaved
+  readonly onShownChange: (shown: ShownSaved) => void
+  readonly onGoTo: (record: VolumeResultRecord) => void
+  readonly onEdit: (record: VolumeResultRecord) => void
+  readonly onShow3d: () => void
+  readonly onClose: () => void
+}
+
+/** The saved lesions of the study: shown on the image, opened again, deleted. */
+export function SavedLesionsPanel({ shown, onShownChange, onGoTo, onEdit, onShow3d, onClose }: SavedLesionsPanelProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const { series } = useMeasuredCell()
+  const stack = useLesions((cell) => cell.stack)
+  const { results, remember, saveError, loadError, notice } = useStudyResults(series.studyInstanceUID)
+  const [asked, setAsked] = useState<string>()
+  const [isAskingAll, setAskingAll] = useState(false)
+  useEscape(true, onClose)
+  const rows = results.map((record) => ({ record, state: savedRowState(record, series.seriesInstanceUID, stack) }))
+  const canShowAny = rows.some(({ state }) => state.canShow)
+  const has3d = rows.some(({ record, state }) => state.canShow && record.outlines.length > 0)
+  const toggle = (record: VolumeResultRecord) => {
+    const next = toggled(shown, record.id, results.map(({ id }) => id))
+    onShownChange(next)
+    if (isShown(next, record.id)) onGoTo(record)
+  }
+  return (
+    <aside role="dialog" aria-label={t('savedPanel.title')} className={styles.panel}>
+      <header>
+        <h2>{t('savedPanel.title')}</h2>
+        <IconButton
+          label={t(shown.all ? 'savedPanel.hideAll' : 'savedPanel.showAll')} icon={shown.all ? <EyeOff /> : <Eye />} pressed={shown.all} disabled={!canShowAny}
+          onClick={() => onShownChange({ all: !shown.all, ids: new Set() })}
+        />
+        <IconButton label={t('savedPanel.deleteAll')} icon={<Trash2 />} disabled={results.length === 0} onClick={() => setAskingAll(!isAskingAll)} />
+        {has3d && <IconButton label={t('savedPanel.show3d')} icon={<Box />} onClick={onShow3d} />}
+        <IconButton label={t('close')} icon={<X />} onClick={onClose} />
+      </header>
+      {isAskingAll && results.length > 0 && (
+        <div className={styles.question}>
+          <p>{t('savedPanel.deleteAllConfirm', { count: results.length })}</p>
+          <Button
+            look="danger" autoFocus
+            onClick={() => {
+              setAskingAll(false)
+              onShownChange({ all: false, ids: new Set() })
+              void deleteAllSaved(series)
+            }}
+          >
+            {t('lesions.deleteYes')}
+          </Button>
+          <Button onClick={() => setAskingAll(false)}>{t('lesions.deleteNo')}</Button>
+        </div>
+      )}
+      {saveError && <Notice tone="error">{t(`result.saveError.${saveError}`)}</Notice>}
+      {notice && notice !== 'missing' && (
+        <Notice tone="warning" action={loadError && <Button onClick={() => void resultsOfStudy(series.studyInstanceUID).reload()}>{t('retryMask')}</Button>}>
+          {t(`saved.notice.${notice}`)}
+        </Notice>
+      )}
+      {results.length === 0 && <p className={styles.empty}>{t('saved.empty')}</p>}
+      <ul role="list">
+        {rows.map(({ record, state }) => (
+          <li key={record.id} data-shown={(state.canShow && isShown(shown, record.id)) || undefined}>
+            <ShowButton record={record} state={state} isShown={state.canShow && isShown(shown, record.id)} onClick={() => toggle(record)} />
+            {asked === record.id ? (
+              <>
+                <Button
+                  look="danger" autoFocus
+                  onClick={() => {
+                    setAsked(undefined)
+                    void deleteSaved(series, record)
+                  }}
+                >
+                  {t('lesions.deleteYes')}
+                </Button>
+                <Button onClick={() => setAsked(undefined)}>{t('lesions.deleteNo')}</Button>
+              </>
+            ) : (
+              <>
+                <IconButton
+                  label={t('savedPanel.edit')} icon={<Pencil />} disabled={!canEditSaved(state)} onClick={() => onEdit(record)}
+                  hint={canEditSaved(state) || !state.why ? t('savedPanel.editTitle') : t(`savedPanel.why.${state.why}`)}
+                />
+                <IconButton label={t('saved.delete')} icon={<Trash2 />} onClick={() => setAsked(record.id)} />
+              </>
+            )}
+          </li>
+        ))}
+      </ul>
+      <label className={styles.remember}>
+        <input type="checkbox" checked={remember} onChange={({ target }) => void resultsOfStudy(series.studyInstanceUID).setRemember(target.checked)} />
+        {t('saved.remember')}
+      </label>
+    </aside>
+  )
+}
+
+type ShowButtonProps = { readonly record: VolumeResultRecord; readonly state: SavedRowState; readonly isShown: boolean; readonly onClick: () => void }
+
+function ShowButton({ record: { name, color, volumeCm3 }, state: { why }, isShown: isPressed, onClick }: ShowButtonProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.savedPanel' })
+  return (
+    <button
+      type="button" className={styles.show} aria-pressed={isPressed} aria-disabled={why ? true : undefined} onClick={why ? undefined : onClick}
+      {...tooltip(why ? t(`why.${why}`) : t('showTitle'))}
+    >
+      <i style={{ background: color }} />
+      <span>{name}</span>
+      <output>{formatCm3(volumeCm3)} cm³</output>
+    </button>
+  )
+}

@@ -1,0 +1,43 @@
+import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import { i18n } from '../../ui/index.ts'
+import { lesionDiameters, lesionExtras } from '../body/lesion-extras.ts'
+import type { CellLesions } from '../lesions/cell-lesions.ts'
+import { abcFiguresOf } from '../lesions/figures.ts'
+import { lesionSaveName } from '../lesions/lesion-list.ts'
+import type { Lesion } from '../lesions/lesion.ts'
+import { gradeForSpacingMm } from '../lesions/slice-spacing.ts'
+import { thresholdParamsOf } from '../lesions/threshold-params.ts'
+import { savedLines, savedOutlines } from '../results/saved-drawing.ts'
+import { methodOf, volumeOf } from './unsaved.ts'
+
+/** As the study's file keeps it. Saving it again replaces the record that it has. For a lesion that can be saved. */
+export async function buildLesionRecord(lesion: Lesion, cell: CellLesions, savedNames: readonly string[]): Promise<VolumeResultRecord> {
+  const { drawing, saved, color, wizard } = lesion
+  const { stack } = cell
+  const { seriesInstanceUID, seriesDescription, modality, instances } = cell.series!
+  const spacingMm = stack.spacingMm!
+  const method = methodOf(lesion)
+  const shared = {
+    id: saved?.record.id ?? crypto.randomUUID(),
+    name: lesionSaveName(lesion, savedNames, (n) => i18n.t('viewer:volumeMeasure.result.defaultName', { n })).trim(),
+    color,
+    method,
+    createdAt: new Date().toISOString(),
+    volumeCm3: volumeOf(lesion, cell)!,
+    seriesInstanceUID,
+    seriesDescription,
+    spacingMm,
+    spacingGrade: gradeForSpacingMm(spacingMm),
+  }
+  if (method === 'abc') {
+    const { aMm = 0, bMm = 0, heightMm = 0 } = abcFiguresOf(drawing, stack)
+    const { outlines, ...lines } = savedLines(drawing)
+    return { ...shared, uncertainty: null, diameters: null, abc: { aMm, bMm, heightMm }, ...lines, signal: null, voxelCount: 0, outlines }
+  }
+  const threshold = method === 'auto' && wizard ? thresholdParamsOf(wizard, stack) : undefined
+  const { uncertainty, signal, voxelCount } = await lesionExtras(drawing, stack, { modality, instances })
+  return {
+    ...shared, uncertainty, diameters: lesionDiameters(drawing, stack) ?? null, signal, voxelCount, ...savedOutlines(drawing, stack),
+    ...(threshold && { threshold }),
+  }
+}

@@ -1,0 +1,76 @@
+/** Before anything that would lose a lesion, the user is asked. Nothing goes on before each one is saved or given up. */
+import { createStore } from 'zustand/vanilla'
+import { cellLesions, type CellLesions } from '../lesions/cell-lesions.ts'
+import { editLesion } from '../lesions/edit-lesion.ts'
+import type { Lesion } from '../lesions/lesion.ts'
+import { NOTHING_DRAWN } from '../lesions/lesion.ts'
+import { resultsOfStudy } from '../results/study-results.ts'
+import { saveLesions } from './save-lesions.ts'
+import { unsavedLesions, type LeaveScope } from './unsaved.ts'
+
+type Place = { readonly viewportIds: readonly string[]; readonly scope: LeaveScope }
+
+type PendingLeave = Place & {
+  readonly proceed: () => void
+  readonly stay: () => void
+  readonly isSaving: boolean
+  /** The user has asked for all to be saved, and these could not be. */
+  readonly left: readonly Unsaved[]
+}
+
+export type Unsaved = { readonly viewportId: string; readonly lesion: Lesion }
+
+export const pendingLeave = createStore((): { readonly leave: PendingLeave | null } => ({ leave: null }))
+
+export const resultsOf = ({ series }: Pick<CellLesions, 'series'>) =>
+  series ? resultsOfStudy(series.studyInstanceUID).state.getState().results : []
+
+const unsavedIn = ({ viewportIds, scope }: Place): readonly Unsaved[] =>
+  viewportIds.flatMap((viewportId) => {
+    const cell = cellLesions(viewportId).getState()
+    return unsavedLesions(cell, resultsOf(cell), scope).map((lesion) => ({ viewportId, lesion }))
+  })
+
+export const isLeaveDirty = (viewportIds: readonly string[], scope: LeaveScope = 'all'): boolean => unsavedIn({ viewportIds, scope }).length > 0
+
+/** `proceed` runs at once where there is nothing to lose. */
+export function requestLeave(place: Place, proceed: () => void, stay: () => void = () => {}): void {
+  // Whoever asks later asks for something else.
+  cancelLeave()
+  if (unsavedIn(place).length === 0) return proceed()
+  pendingLeave.setState({ leave: { ...place, proceed, stay, isSaving: false, left: [] } })
+}
+
+export function cancelLeave(): void {
+  const { leave } = pendingLeave.getState()
+  pendingLeave.setState({ leave: null })
+  leave?.stay()
+}
+
+function proceedWith({ proceed }: PendingLeave): void {
+  pendingLeave.setState({ leave: null })
+  proceed()
+}
+
+/** Undo can bring it back for as long as the series stays in its cell. */
+export function discardAndLeave(): void {
+  const { leave } = pendingLeave.getState()
+  if (!leave) return
+  for (const { viewportId, lesion } of unsavedIn(leave)) editLesion(viewportId, lesion.id, () => lesion.saved?.drawing ?? NOTHING_DRAWN)
+  proceedWith(leave)
+}
+
+export async function saveAndLeave(): Promise<void> {
+  const { leave } = pendingLeave.getState()
+  if (!leave || leave.isSaving) return
+  const isStill = () => pendingLeave.getState().leave === saving
+  const saving = { ...leave, isSaving: true }
+  pendingLeave.setState({ leave: saving })
+  for (const viewportId of leave.viewportIds) {
+    await saveLesions(viewportId, unsavedIn(leave).filter((each) => each.viewportId === viewportId).map(({ lesion }) => lesion.id))
+  }
+  if (!isStill()) return
+  const left = unsavedIn(leave)
+  if (left.length === 0) proceedWith(leave)
+  else pendingLeave.setState({ leave: { ...leave, left } })
+}

@@ -1,0 +1,100 @@
+/** Saving, in one write for all that is asked for at once, and one after the other. */
+import { createStore } from 'zustand/vanilla'
+import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
+import { cellView } from '../../imaging/index.ts'
+import { filledInCount, makeGhosts } from '../draw/ghosts.ts'
+import { cellLesions, type CellLesions } from '../lesions/cell-lesions.ts'
+import { changeLesion } from '../lesions/lesion-list.ts'
+import type { Lesion } from '../lesions/lesion.ts'
+import { gradeForSpacingMm } from '../lesions/slice-spacing.ts'
+import { resultsOfStudy } from '../results/study-results.ts'
+import { buildLesionRecord } from './build-record.ts'
+import { methodOf, whyNotSavable, type Hindrance } from './unsaved.ts'
+
+export type SaveError = 'invalid' | 'too_large' | 'write_failed'
+
+type Saves = {
+  /** Lesions on their way into the file. */
+  readonly running: ReadonlySet<string>
+  /** By lesion. One stays until this lesion is saved, whatever becomes of the others. */
+  readonly errors: ReadonlyMap<string, SaveError>
+}
+
+export const saves = createStore<Saves>(() => ({ running: new Set(), errors: new Map() }))
+
+export const noteSaveErrors = (ids: readonly string[], error: SaveError | undefined) =>
+  saves.setState(({ errors }) => {
+    const rest = [...errors].filter(([id]) => !ids.includes(id))
+    return { errors: new Map(error ? [...rest, ...ids.map((id) => [id, error] as const)] : rest) }
+  })
+
+/** Since when each cell has been measured in: how long it takes is told with each result. */
+const begun = new Map<string, number>()
+
+export const noteMeasuringBegun = (viewportId: string): void => void begun.set(viewportId, Date.now())
+
+/** What the user has not accepted is not his measurement. */
+async function hindranceOf(lesion: Lesion, cell: CellLesions): Promise<Hindrance | undefined> {
+  const { stack, interpolates } = cell
+  if (interpolates) await makeGhosts(lesion.drawing, stack)
+  return whyNotSavable(lesion, cell, interpolates ? filledInCount(lesion.drawing, stack) : 0)
+}
+
+let queue: Promise<unknown> = Promise.resolve()
+
+/** Those that cannot be saved yet stay as they are, and so does one that is drawn on meanwhile. */
+export function saveLesions(viewportId: string, lesionIds: readonly string[]): Promise<void> {
+  const { running } = saves.getState()
+  const ids = lesionIds.filter((id) => !running.has(id))
+  if (ids.length === 0) return queue.then(() => {})
+  saves.setState({ running: new Set([...running, ...ids]) })
+  const saved = queue.then(() => save(viewportId, ids)).catch((error: unknown) => {
+    noteSaveErrors(ids, 'write_failed')
+    reportUsage({ type: 'appError', area: 'volume_measure', code: 'other', error })
+  }).finally(() => saves.setState((now) => ({ running: new Set([...now.running].filter((id) => !ids.includes(id))) })))
+  queue = saved
+  return saved
+}
+
+async function save(viewportId: string, lesionIds: readonly string[]): Promise<void> {
+  const cell = cellLesions(viewportId)
+  const state = cell.getState()
+  if (!state.series) return
+  const results = resultsOfStudy(state.series.studyInstanceUID)
+  const names = results.state.getState().results.map(({ name }) => name)
+  const built: { readonly lesion: Lesion; readonly record: VolumeResultRecord }[] = []
+  for (const lesion of state.lesions.filter(({ id }) => lesionIds.includes(id))) {
+    if (await hindranceOf(lesion, state)) continue
+    const record = await buildLesionRecord(lesion, state, names)
+    names.push(record.name)
+    built.push({ lesion, record })
+  }
+  if (built.length === 0) return
+  const reply = await results.save(built.map(({ record }) => record))
+  noteSaveErrors(built.map(({ lesion }) => lesion.id), reply.ok ? undefined : reply.code)
+  if (!reply.ok) reportUsage({ type: 'appError', area: 'volume_measure', code: 'other', error: new Error(`volume_save_${reply.code}`) })
+  for (const { lesion, record } of built) {
+    reportSaved(viewportId, state, lesion, reply.ok ? undefined : reply.code)
+    if (!reply.ok) continue
+    // As the file has it, with its texts cut to their length.
+    const kept = reply.results.find(({ id }) => id === record.id) ?? record
+    cell.setState((now) => changeLesion(now, lesion.id, (each) => ({
+      ...each, saved: { record: kept, drawing: lesion.drawing }, wizard: each.wizard && { ...each.wizard, isChecked: true },
+    })))
+  }
+}
+
+function reportSaved(viewportId: string, { series, stack, lesions }: CellLesions, lesion: Lesion, failure: SaveError | undefined): void {
+  const shared = { type: 'volumeMeasured', step: 'result_saved', method: methodOf(lesion), modality: series!.modality, spacingGrade: gradeForSpacingMm(stack.spacingMm!) } as const
+  if (failure) return reportUsage({ ...shared, reason: reasonOf(failure) })
+  const { size } = lesion.drawing.regions
+  const now = Date.now()
+  reportUsage({
+    ...shared, ...(size > 0 && { slices: size }), lesions: lesions.length, durationMs: now - (begun.get(viewportId) ?? now),
+    plane: cellView(viewportId)?.isRebuilt ? 'reformat' : 'native',
+  })
+  begun.set(viewportId, now)
+}
+
+const reasonOf = (code: SaveError): VolumeMeasureStep['reason'] => (code === 'invalid' ? 'other' : code)

@@ -1,0 +1,31 @@
+/** What can be done with a saved lesion in the series that a cell shows. */
+import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import { activeLesion, canAddLesion, type LesionList } from '../lesions/lesion-list.ts'
+import type { Stack } from '../lesions/stack.ts'
+import { hasSavedPlace, imagesOfSaved } from '../results/saved-places.ts'
+import { isEmpty } from './unsaved.ts'
+
+export type SavedRowState = { readonly canShow: boolean; readonly why?: 'no_position' | 'not_loaded' | 'other_series' }
+
+/** One from another series cannot be measured on here, whatever else it lacks. */
+export function savedRowState(record: VolumeResultRecord, seriesInstanceUID: string, { places }: Stack): SavedRowState {
+  if (record.seriesInstanceUID !== seriesInstanceUID) return { canShow: false, why: 'other_series' }
+  if (!hasSavedPlace(record)) return { canShow: false, why: 'no_position' }
+  return imagesOfSaved(record).every((uid) => places.has(uid)) ? { canShow: true } : { canShow: false, why: 'not_loaded' }
+}
+
+export const canEditSaved = ({ why }: SavedRowState): boolean => why !== 'other_series' && why !== 'not_loaded'
+
+/**
+ * Where a saved lesion is opened: where it is open already, in the active lesion while that is empty, else beside the
+ * others. Only where there is no room for another does it take the place of the active one.
+ */
+export type OpenPlace = { readonly type: 'open' | 'empty' | 'active'; readonly lesionId: string } | { readonly type: 'new' }
+
+export function placeToOpen({ id }: Pick<VolumeResultRecord, 'id'>, list: LesionList): OpenPlace {
+  const open = list.lesions.find(({ saved }) => saved?.record.id === id)
+  if (open) return { type: 'open', lesionId: open.id }
+  const active = activeLesion(list)
+  if (isEmpty(active.drawing)) return { type: 'empty', lesionId: active.id }
+  return canAddLesion(list) ? { type: 'new' } : { type: 'active', lesionId: active.id }
+}

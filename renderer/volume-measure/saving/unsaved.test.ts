@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import { lesion as savedLesion } from '../../../tests/stores/lesion.ts'
+import { initialLesionList } from '../lesions/lesion-list.ts'
+import { NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../lesions/lesion.ts'
+import type { Stack } from '../lesions/stack.ts'
+import { placeToOpen, savedRowState } from './saved-rows.ts'
+import { isSavedUnchanged, methodOf, unsavedLesions, volumeOf, whyNotSavable } from './unsaved.ts'
+
+const uids = ['1', '2', '3', '4', '5']
+const stack: Stack = {
+  images: uids.map((uid) => ({ uid, rows: 100, columns: 100, pixelSpacing: [1, 1] })),
+  places: new Map(uids.map((uid, place) => [uid, place])),
+  spacingMm: 2,
+}
+const cell = { stack, interpolates: true }
+const square = { x: 10, y: 10, width: 10, height: 10, runs: [100], startsWithOne: true } as const
+const outlined = (...images: readonly string[]): LesionDrawing => ({ ...NOTHING_DRAWN, regions: new Map(images.map((uid) => [uid, square])) })
+const measured: LesionDrawing = {
+  regions: new Map(),
+  lines: { a: { image: '2', from: [0, 0], to: [40, 0] }, b: { image: '2', from: [0, 0], to: [0, 30] } },
+  marks: { first: '4', last: '2' },
+}
+const [empty] = initialLesionList('cell').lesions as readonly [Lesion]
+const record = (volumeCm3: number): VolumeResultRecord => ({ ...savedLesion('a'), volumeCm3 })
+const saved = (drawing: LesionDrawing, volumeCm3 = volumeOf({ drawing }, cell)!): Lesion => ({ ...empty, drawing, saved: { record: record(volumeCm3), drawing } })
+
+test('what counts as saved', () => {
+  const results = [{ id: 'a' }]
+  const whole = saved(outlined('1', '2', '3'))
+  const withGap = saved(outlined('1', '5'))
+  expect(isSavedUnchanged(whole, cell, results)).toBe(true)
+  // Drawn again, even if it looks the same.
+  expect(isSavedUnchanged({ ...whole, drawing: outlined('1', '2', '3') }, cell, results)).toBe(false)
+  // Deleted, or never written.
+  expect(isSavedUnchanged(whole, cell, [])).toBe(false)
+  // Only where there is a gap does it matter that slices are filled in.
+  expect([whole, withGap].map((lesion) => isSavedUnchanged(lesion, { stack, interpolates: false }, results))).toEqual([true, false])
+
+  const list = { lesions: [whole, { ...empty, id: 'new', drawing: measured }, empty], activeId: whole.id, nextN: 4, series: null, hand: {} as never, ...cell }
+  expect(unsavedLesions(list, results).map(({ id }) => id)).toEqual(['new'])
+  expect(unsavedLesions(list, results, 'active')).toEqual([])
+})
+
+test.each([
+  ['outlines', outlined('1', '2'), 0, undefined],
+  ['outlines with a gap', outlined('1', '5'), 3, 'filledIn'],
+  ['three lengths', measured, 0, undefined],
+  ['only one mark', { ...measured, marks: { first: '1' } }, 0, 'incomplete'],
+  ['nothing', NOTHING_DRAWN, 0, 'incomplete'],
+])('whether %s can be saved', (_, drawing, filledIn, why) => {
+  expect(whyNotSavable({ ...empty, drawing }, cell, filledIn)).toBe(why)
+})
+
+test('without a spacing nothing is saved', () => {
+  const { spacingMm: _, ...uneven } = stack
+  const bare = { ...stack, images: stack.images.map(({ uid, rows, columns }) => ({ uid, rows, columns })) }
+  const lesion = { ...empty, drawing: outlined('1') }
+  expect([uneven, bare].map((each) => whyNotSavable(lesion, { ...cell, stack: each }, 0))).toEqual(['noSliceSpacing', 'noPixelSpacing'])
+})
+
+test('a lesion is saved as what it was measured by', () => {
+  expect(methodOf({ drawing: outlined('1'), kind: 'abc' })).toBe('slice')
+  expect(methodOf({ drawing: outlined('1'), kind: 'auto' })).toBe('auto')
+  expect(methodOf({ drawing: measured, kind: 'slice' })).toBe('abc')
+  expect(volumeOf({ drawing: measured }, cell)).toBeCloseTo(3.6)
+})
+
+test('what can be done with a saved lesion', () => {
+  const outline = (sopInstanceUID: string) => ({ sopInstanceUID, outer: [], holes: [] })
+  const of = (changes: Partial<VolumeResultRecord>) => savedRowState({ ...record(1), seriesInstanceUID: 's', ...changes }, 's', stack)
+  expect(of({ outlines: [outline('1'), outline('5')] })).toEqual({ canShow: true })
+  expect(of({ outlines: [outline('1'), outline('6')] }).why).toBe('not_loaded')
+  expect(of({ outlines: [] }).why).toBe('no_position')
+  expect(of({ outlines: [], seriesInstanceUID: 't' }).why).toBe('other_series')
+})
+
+test('a saved lesion takes the place of another only where there is no room beside it', () => {
+  const list = (...lesions: readonly Lesion[]) => ({ lesions, activeId: lesions[0]!.id, nextN: 9 })
+  const busy = Array.from({ length: 8 }, (_, n): Lesion => ({ ...empty, id: `${n}`, drawing: measured }))
+  expect(placeToOpen({ id: 'a' }, list(...busy.slice(1), { ...saved(measured), id: 'open' }))).toEqual({ type: 'open', lesionId: 'open' })
+  expect(placeToOpen({ id: 'a' }, list(empty)).type).toBe('empty')
+  expect(placeToOpen({ id: 'a' }, list(...busy.slice(1))).type).toBe('new')
+  expect(placeToOpen({ id: 'a' }, list(...busy))).toEqual({ type: 'active', lesionId: '0' })
+})

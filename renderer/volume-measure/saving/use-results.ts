@@ -1,0 +1,20 @@
+import { useMemo } from 'react'
+import { useStore } from 'zustand'
+import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { Lesion } from '../lesions/lesion.ts'
+import { resultsOfStudy } from '../results/study-results.ts'
+
+export const useStudyResults = (studyInstanceUID: string) => useStore(resultsOfStudy(studyInstanceUID).state)
+
+/** For the list of series. */
+export const useSavedVolumeCount = (studyInstanceUID: string, seriesInstanceUID: string): number =>
+  useStore(resultsOfStudy(studyInstanceUID).state, ({ results }) => results.filter((record) => record.seriesInstanceUID === seriesInstanceUID).length)
+
+/** What the study has of the lesions, in their order, as it is by now. */
+export function useRecordsOf(studyInstanceUID: string, lesions: readonly Lesion[]): readonly VolumeResultRecord[] {
+  const { results } = useStudyResults(studyInstanceUID)
+  return useMemo(
+    () => lesions.flatMap(({ saved }) => results.find(({ id }) => id === saved?.record.id) ?? []),
+    [results, lesions],
+  )
+}

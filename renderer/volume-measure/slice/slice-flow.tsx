@@ -1,0 +1,139 @@
+import { ChevronDown, Info, Layers, Trash2 } from 'lucide-react'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useTranslation } from 'react-i18next'
+import { reportUsage } from '../../analytics/index.ts'
+import { Button, Dialog, formatNumber, IconButton, Notice } from '../../ui/index.ts'
+import { Lesion3dButton, LEAST_OUTLINES_3D } from '../cards/lesion-3d.tsx'
+import { SaveControls } from '../cards/save-controls.tsx'
+import { TotalVolumeCard } from '../cards/total-volume-card.tsx'
+import { HowTo } from '../how-to/how-to.tsx'
+import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
+import { editLesion } from '../lesions/edit-lesion.ts'
+import { isInPixels, outlinedSlicesOf, sliceVolumeOf } from '../lesions/figures.ts'
+import { useActiveLesion, useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
+import styles from './slice.module.css'
+import { SliceToolsSection } from './tools-section.tsx'
+import { useCompact } from './use-compact.ts'
+import { useDiameters } from '../cards/use-diameters.ts'
+
+type SliceFlowProps = {
+  /** So many have just grown by themselves, and are here to be corrected. */
+  readonly grownSlices: number | null
+  readonly onDismissGrown: () => void
+}
+
+/** Outlines on some slices, by hand; those in between follow. */
+export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
+  const { spacing } = useMeasuredCell()
+  const [ref, isCompact] = useCompact<HTMLDivElement>()
+  const { drawing } = useActiveLesion()
+  const stack = useLesions((cell) => cell.stack)
+  const interpolates = useLesions((cell) => cell.interpolates)
+  const result = useMemo(() => sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack.spacingMm, interpolates), [drawing, stack, interpolates])
+  const diameters = useDiameters(drawing, stack)
+  const inPixels = isInPixels(drawing, stack)
+  const canPreview = !inPixels && (result?.outlinedCount ?? 0) >= LEAST_OUTLINES_3D
+  useCompletedReport(result?.outlinedCount ?? 0)
+  return (
+    <div ref={ref} className={styles.flow} data-compact={isCompact || undefined}>
+      {grownSlices !== null && (
+        <Notice tone="success" onClose={onDismissGrown} closeLabel={t('autoDoneDismiss')}>
+          {t('autoDoneBanner', { n: grownSlices, volume: result ? formatNumber(result.volumeCm3, { decimals: 2 }) : '…' })}
+        </Notice>
+      )}
+      <SliceToolsSection isReady={spacing.ok} isCompact={isCompact} />
+      {inPixels && <Notice tone="error">{t('noPixelSpacing')}</Notice>}
+      <Interpolation />
+      <TotalVolumeCard
+        result={result} method="slice" diameters={diameters}
+        ignoresGaps={!interpolates && (result?.largestGap ?? 0) > (stack.spacingMm ?? Infinity)}
+      />
+      <SaveControls method="slice">
+        <DeleteButton />
+        <Lesion3dButton method="slice" canShow={canPreview} />
+      </SaveControls>
+      {!canPreview && <p className={styles.tip}>{t('preview.needOutlines')}</p>}
+      <footer className={styles.foot}>
+        <Info aria-hidden />
+        <p>{t('footerNote')}</p>
+      </footer>
+    </div>
+  )
+}
+
+/** For the whole cell: the volume of every lesion follows it. */
+function Interpolation() {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice.interpolate' })
+  const { viewportId, element } = useMeasuredCell()
+  const interpolates = useLesions((cell) => cell.interpolates)
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <section className={styles.interpolation}>
+      <div>
+        <Button look="quiet" icon={<Layers />} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          <span>{t('title')}</span>
+          <ChevronDown aria-hidden className={isOpen ? styles.turned : ''} />
+        </Button>
+        <input
+          type="checkbox" role="switch" aria-label={t('title')} checked={interpolates}
+          onChange={() => cellLesions(viewportId).setState({ interpolates: !interpolates })}
+        />
+      </div>
+      {isOpen && (
+        <div className={styles.explained}>
+          <p>{t('help')}</p>
+          {interpolates && <small>{t('ghostHint')}</small>}
+          <HowTo step="slice-fill" look="sign" cellElement={element} />
+        </div>
+      )}
+    </section>
+  )
+}
+
+function DeleteButton() {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
+  const { viewportId } = useMeasuredCell()
+  const { id, drawing } = useActiveLesion()
+  const [isAsking, setAsking] = useState(false)
+  const close = () => setAsking(false)
+  const deleteAll = () => {
+    changeHand(cellLesions(viewportId), { draws: null })
+    editLesion(viewportId, id, ({ lines, marks }) => ({ lines, marks, regions: new Map() }))
+    reportUsage({ type: 'volumeMeasured', step: 'reset', method: 'slice' })
+    close()
+  }
+  return (
+    <>
+      <IconButton label={t('deleteAll')} icon={<Trash2 />} disabled={drawing.regions.size === 0} onClick={() => setAsking(true)} />
+      {isAsking && <DeleteDialog onCancel={close} onDelete={deleteAll} />}
+    </>
+  )
+}
+
+function DeleteDialog({ onCancel, onDelete }: { readonly onCancel: () => void; readonly onDelete: () => void }) {
+  const { t } = useTranslation('viewer')
+  return createPortal(
+    <Dialog
+      title={t('volumeMeasure.slice.deleteAllTitle')}
+      onClose={onCancel}
+      actions={
+        <>
+          <Button onClick={onCancel}>{t('viewport.cancel')}</Button>
+          <Button look="danger" onClick={onDelete}>{t('volumeMeasure.slice.deleteAll')}</Button>
+        </>
+      }
+    >
+      {t('volumeMeasure.slice.deleteAllConfirm')}
+    </Dialog>,
+    document.body,
+  )
+}
+
+function useCompletedReport(slices: number): void {
+  const report = useEffectEvent(() => reportUsage({ type: 'volumeMeasured', step: 'completed', method: 'slice', slices }))
+  useEffect(() => {
+    if (slices > 0) report()
+  }, [slices])
+}

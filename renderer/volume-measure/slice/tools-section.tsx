@@ -1,0 +1,119 @@
+import { Eraser, Magnet, Minus, Paintbrush, Pencil, Plus, Undo2 } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { reportUsage } from '../../analytics/index.ts'
+import { undoDrawing, useHistory } from '../../tools/index.ts'
+import { Button, IconButton, Segments, Slider } from '../../ui/index.ts'
+import { OutlineOpacitySlider } from '../wizard/cards/outline-opacity-slider.tsx'
+import { HowTo } from '../how-to/how-to.tsx'
+import { cellLesions, changeHand, type Hand, type OutlineMode } from '../lesions/cell-lesions.ts'
+import { editLesion, withRegion } from '../lesions/edit-lesion.ts'
+import { BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM } from '../lesions/limits.ts'
+import { useActiveLesion, useLesions, useMeasuredCell, useSlice } from '../cards/measured-cell.ts'
+import styles from './slice.module.css'
+
+const MODES = [
+  { id: 'pen', text: 'modePen', Icon: Pencil, tool: 'pen' },
+  { id: 'brush', text: 'modeBrush', Icon: Paintbrush, tool: 'brush_add' },
+  { id: 'edgeSnap', text: 'modeEdgeSnap', Icon: Magnet, tool: 'livewire' },
+] as const
+
+type ToolsSectionProps = { readonly isReady: boolean; readonly isCompact: boolean }
+
+/** What outlines are drawn with. Choosing a tool takes it in hand. */
+export function SliceToolsSection({ isReady, isCompact }: ToolsSectionProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
+  const { viewportId, element } = useMeasuredCell()
+  const hand = useLesions((cell) => cell.hand)
+  const isArmed = hand.draws === 'outline'
+  const choose = (mode: OutlineMode) => {
+    changeHand(cellLesions(viewportId), { draws: 'outline', mode })
+    reportUsage({ type: 'volumeMeasured', step: 'tool_used', method: 'slice', tool: MODES.find(({ id }) => id === mode)!.tool })
+  }
+  const tip = <p className={styles.tip}>{t(`toolTip.${hand.mode}`)}</p>
+  const settings = <Settings hand={hand} isReady={isReady} isCompact={isCompact} />
+  return (
+    <section className={styles.tools}>
+      <h3>{t('toolsLabel')}</h3>
+      <div className={styles.modes} data-compact={isCompact || undefined}>
+        <Segments
+          label={t('draw.modesLabel')}
+          value={isArmed ? hand.mode : undefined}
+          disabled={!isReady}
+          onChange={choose}
+          options={MODES.map(({ id, text, Icon }) => ({ id, name: t(`draw.${text}`), content: <><Icon aria-hidden />{t(`draw.${text}`)}</> }))}
+        />
+      </div>
+      {!isArmed && <p role="status" className={styles.tip}>{t('pickTool')}</p>}
+      {isCompact ? isArmed && <>{tip}{settings}</> : (
+        <div className={styles.mode}>
+          <HowTo step={`slice-${hand.mode}`} look="picture" cellElement={element} />
+          <div>{tip}{settings}</div>
+        </div>
+      )}
+      {isArmed && <p role="status" className={styles.waiting}>{t('waiting')}</p>}
+      <Corrections />
+      <OutlineOpacitySlider />
+    </section>
+  )
+}
+
+function Corrections() {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
+  const { viewportId } = useMeasuredCell()
+  const { id, drawing } = useActiveLesion()
+  const { slice } = useSlice()
+  const uid = useLesions(({ stack }) => stack.images[slice - 1]?.uid) ?? ''
+  const { canUndo } = useHistory()
+  return (
+    <div className={styles.halves}>
+      <Button icon={<Undo2 />} disabled={!canUndo} onClick={() => void undoDrawing()}>{t('undo')}</Button>
+      <Button
+        icon={<Eraser />} disabled={!drawing.regions.has(uid)}
+        onClick={() => editLesion(viewportId, id, (now) => withRegion(now, uid, undefined))}
+      >
+        {t('clearSlice')}
+      </Button>
+    </div>
+  )
+}
+
+type SettingsProps = { readonly hand: Hand; readonly isReady: boolean; readonly isCompact: boolean }
+
+/** An edge snap has none. */
+function Settings({ hand, isReady, isCompact }: SettingsProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
+  const cell = cellLesions(useMeasuredCell().viewportId)
+  const { mode, brushMm } = hand
+  if (mode === 'edgeSnap') return null
+  const changes = [
+    { id: 'add', name: mode === 'pen' ? t('pen.add') : t('brush.add'), content: <Plus aria-hidden /> },
+    { id: 'take', name: mode === 'pen' ? t('pen.erase') : t('brush.subtract'), content: <Minus aria-hidden /> },
+  ] as const
+  const resize = (mm: number) => changeHand(cell, { brushMm: mm })
+  return (
+    <div className={styles.settings}>
+      <Segments
+        label={t(mode === 'pen' ? 'draw.modePen' : 'brush.title')}
+        options={changes}
+        value={hand.draws === 'outline' ? hand[mode] : undefined}
+        disabled={!isReady}
+        onChange={(change) => changeHand(cell, { draws: 'outline', [mode]: change })}
+      />
+      {mode === 'brush' && (
+        <div className={styles.size}>
+          {!isCompact && (
+            <IconButton label={t('brush.sizeDown')} icon={<Minus />} disabled={!isReady} onClick={() => resize(brushMm - BRUSH_SIZE_STEP_MM)} />
+          )}
+          <Slider
+            label={t('brush.size')} min={BRUSH_SIZE_MIN_MM} max={BRUSH_SIZE_MAX_MM} step={BRUSH_SIZE_STEP_MM}
+            value={brushMm} disabled={!isReady} onChange={resize}
+          />
+          {!isCompact && (
+            <IconButton label={t('brush.sizeUp')} icon={<Plus />} disabled={!isReady} onClick={() => resize(brushMm + BRUSH_SIZE_STEP_MM)} />
+          )}
+          <output>{t('brush.sizeValue', { mm: brushMm })}</output>
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,24 @@
+import { useLayoutEffect, useRef, useState, type RefObject } from 'react'
+import { findScrollParent } from '../float/cell-float.ts'
+import { nextCompact, type Layout } from './next-compact.ts'
+
+/** For the element that scrolls in the panel. */
+export function useCompact<Element extends HTMLElement>(): readonly [ref: RefObject<Element | null>, isCompact: boolean] {
+  const ref = useRef<Element>(null)
+  const [layout, setLayout] = useState<Layout>({ isCompact: false, fullHeight: 0 })
+  useLayoutEffect(() => {
+    const element = ref.current!
+    const scroller = findScrollParent(element)
+    if (!scroller) return undefined
+    const measure = () => setLayout((now) => {
+      const next = nextCompact(now, element.offsetHeight, scroller.clientHeight)
+      return next.isCompact === now.isCompact && next.fullHeight === now.fullHeight ? now : next
+    })
+    measure()
+    const sizes = new ResizeObserver(measure)
+    sizes.observe(element)
+    sizes.observe(scroller)
+    return () => sizes.disconnect()
+  }, [])
+  return [ref, layout.isCompact]
+}

@@ -1,0 +1,174 @@
+/** Lesions are measured with the mouse, as their user does, and come back as they were saved. */
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { makeDicom } from './dicom/make-dicom.ts'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import { startProgram, type RunningProgram } from './start-program.ts'
+
+const SIDE = 96
+/** A bright ball in soft tissue. */
+const pixel = (slice: number) => (x: number, y: number) => (Math.hypot(x - 40, y - 48, (slice - 10) * 2.5) < 14 ? 1100 : 1000)
+
+let folder: string
+let userData: string
+let program: RunningProgram
+let page: Page
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'lesions-'))
+  userData = await mkdtemp(path.join(tmpdir(), 'lesions-user-'))
+  const series = [1, 2].flatMap((number) => makeSeries({ slices: 20, spacing: 2.5 }, {
+    SeriesNumber: number, SeriesDescription: `Thorax ${number}`, Rows: SIDE, Columns: SIDE, PixelSpacing: [1, 1], RescaleSlope: 1, RescaleIntercept: -1024,
+    WindowCenter: 30, WindowWidth: 300,
+  }))
+  await writeFiles(folder, Object.fromEntries(series.map((image, index) => [`IM${index}`, makeDicom(image, { pixel: pixel(index % 20) })])))
+  program = await startProgram({ path: folder, userData })
+  page = program.page
+  await page.getByRole('button', { name: 'Volume Measurement' }).waitFor()
+}, 120_000)
+
+afterAll(async () => {
+  await program?.close()
+  await Promise.all([folder, userData].map((each) => each && rm(each, { recursive: true, force: true })))
+})
+
+type Pixel = readonly [column: number, row: number]
+
+const panel = () => page.getByRole('dialog', { name: 'Volume Measurement' })
+const press = (name: string | RegExp) => panel().getByRole('button', { name }).click()
+const start = (method: 'abc' | 'slice' | 'auto') => panel().getByRole('button', { name: 'Start' }).nth(['abc', 'slice', 'auto'].indexOf(method)).click()
+const shows = (text: string | RegExp) => panel().getByText(text).first().waitFor()
+
+/** Where a pixel of the image is on the page, as the lesions over it are placed. */
+const placeOf = (pixel: Pixel) =>
+  page.locator('[data-qa="lesions"] > g').first().evaluate((drawn: SVGGElement, [x, y]) => {
+    const { x: left, y: top } = new DOMPoint(x, y).matrixTransform(drawn.getScreenCTM()!)
+    return [left, top] as const
+  }, pixel)
+
+async function drag(...pixels: readonly Pixel[]): Promise<void> {
+  const [first, ...rest] = await Promise.all(pixels.map(placeOf))
+  await page.mouse.move(...first!)
+  await page.mouse.down()
+  for (const place of rest) await page.mouse.move(...place, { steps: 3 })
+  await page.mouse.up()
+}
+
+const circle = (radius: number): readonly Pixel[] =>
+  Array.from({ length: 25 }, (_, step) => [40 + radius * Math.cos((step * Math.PI) / 12), 48 + radius * Math.sin((step * Math.PI) / 12)] as const)
+
+async function goTo(slice: number): Promise<void> {
+  await page.locator('.ov-stack-viewport').first().focus()
+  await page.keyboard.press('Home')
+  for (let step = 1; step < slice; step++) await page.keyboard.press('ArrowDown')
+  await page.getByText(`${slice} / 20`).first().waitFor()
+}
+
+it('three lengths make a volume, whichever way the slices are marked', async () => {
+  await page.getByRole('button', { name: 'Volume Measurement' }).click()
+  await start('abc')
+  await goTo(10)
+  await press('Draw A diameter')
+  await drag([20, 48], [60, 48])
+  await shows('A = 40.0 mm')
+  await press('Draw B diameter')
+  await drag([40, 33], [40, 63])
+  await goTo(12)
+  await press(/^First slice/)
+  await goTo(8)
+  await press(/^Last slice/)
+  await shows('C = 5 × 2.50 mm = 12.5 mm')
+  await shows('7.50 cm³')
+  await press(/^First slice/)
+  await goTo(12)
+  await press(/^Last slice/)
+  await shows('7.50 cm³')
+})
+
+const dialog = () => page.getByRole('alertdialog', { name: 'Unsaved volume changes' })
+const answer = (name: string) => dialog().getByRole('button', { name }).click()
+const choose = (series: string) => page.getByRole('treeitem', { name: series }).click()
+const isShown = (series: string) => page.getByRole('region', { name: 'Viewport 1' }).getByText(series).first().waitFor()
+const store = () => path.join(userData, 'volume-measurements')
+
+it('goes to another series only once each lesion is saved or given up', async () => {
+  await choose('Thorax 2')
+  await page.keyboard.press('Escape')
+  await dialog().waitFor({ state: 'detached' })
+  await shows('7.50 cm³')
+
+  // A file where its folder should be: nothing can be written.
+  await writeFile(store(), '')
+  await choose('Thorax 2')
+  await answer('Save')
+  await dialog().getByText(/^Lesion 1: Could not save on this computer/).waitFor()
+  await answer('Cancel')
+  await isShown('Thorax 1')
+  await shows(/^Could not save on this computer/)
+
+  await rm(store())
+  await press('Save result')
+  await page.getByRole('button', { name: 'Saved 1' }).waitFor()
+  expect(await panel().getByText(/^Could not save/).count()).toBe(0)
+  await choose('Thorax 2')
+  await isShown('Thorax 2')
+  await choose('Thorax 1')
+  await isShown('Thorax 1')
+})
+
+it('the slices between outlines are filled in, and count once the user has seen them', async () => {
+  await page.getByRole('button', { name: 'Volume Measurement' }).click()
+  await start('slice')
+  await press(/^Pen$/)
+  for (const slice of [10, 14]) {
+    await goTo(slice)
+    await drag(...circle(10))
+  }
+  await shows('Manual: 2 slices')
+  await shows('Automatic: 3 slices')
+  expect(await panel().getByRole('button', { name: 'Save result' }).getAttribute('aria-disabled')).toBe('true')
+
+  await goTo(12)
+  const ghost = page.locator('[data-takes="ghost"]')
+  await ghost.waitFor()
+  await page.mouse.click(...(await placeOf([40, 48])))
+  await ghost.waitFor({ state: 'detached' })
+  await shows('Manual: 3 slices')
+  await shows('Automatic: 2 slices')
+  await press(/^Accept all filled-in slices/)
+  await shows('Manual: 5 slices')
+  // Five discs of 10 mm and 2.5 mm each.
+  await shows(/^3\.[89]\d cm³$/)
+  await press('Save result')
+  await page.getByRole('button', { name: 'Saved 2' }).waitFor()
+})
+
+it('a saved lesion comes back after a restart as it was', async () => {
+  await program.close()
+  program = await startProgram({ path: folder, userData })
+  page = program.page
+  await page.getByRole('button', { name: 'Saved 2' }).click()
+  const saved = page.getByRole('dialog', { name: 'Saved lesions' })
+  await saved.getByRole('button', { name: /^Lesion 2/ }).click()
+  await page.locator('[data-qa="lesions"] path').first().waitFor()
+  await saved.getByRole('button', { name: 'Edit' }).nth(1).click()
+  await shows('Manual: 5 slices')
+  await shows(/^3\.[89]\d cm³$/)
+  expect(await panel().getByRole('button', { name: 'Save changes' }).count()).toBe(0)
+  await saved.getByRole('button', { name: 'Edit' }).first().click()
+  await shows('A = 40.0 mm')
+  await shows('C = 5 × 2.50 mm = 12.5 mm')
+})
+
+it('a window with a lesion that is not saved does not close unasked', async () => {
+  await press(/^First slice/)
+  await page.close({ runBeforeUnload: true })
+  await answer('Cancel')
+  await page.close({ runBeforeUnload: true })
+  await answer('Discard')
+  await program.ended
+})
