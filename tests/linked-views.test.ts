@@ -97,8 +97,8 @@ it('shows where the active slice cuts the others, in the same space only', async
   const before = (await lineBelow(3))!
   await scroll(1, 30)
   await slice(1, 31)
-  const after = (await lineBelow(3))!
-  expect(before - after).toBeCloseTo(30, 1)
+  // The line follows with the picture, a moment after the number of the slice.
+  await expect.poll(async () => before - (await lineBelow(3))!).toBeCloseTo(30, 1)
   expect([await lineBelow(2), await lineBelow(4)]).toEqual([undefined, undefined])
   expect(await cell(1).locator('[data-qa=reference-line] path').count()).toBe(0)
   await slice(2, 1)
