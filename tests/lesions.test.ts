@@ -89,6 +89,12 @@ it('three lengths make a volume, whichever way the slices are marked', async () 
   await shows('7.50 cm³')
 })
 
+/** The button stays until the file has the lesion. */
+async function save(): Promise<void> {
+  await press('Save result')
+  await panel().getByRole('button', { name: /^Save (result|changes)$/ }).waitFor({ state: 'detached' })
+}
+
 const dialog = () => page.getByRole('alertdialog', { name: 'Unsaved volume changes' })
 const answer = (name: string) => dialog().getByRole('button', { name }).click()
 const choose = (series: string) => page.getByRole('treeitem', { name: series }).click()
@@ -111,7 +117,7 @@ it('goes to another series only once each lesion is saved or given up', async ()
   await shows(/^Could not save on this computer/)
 
   await rm(store())
-  await press('Save result')
+  await save()
   await page.getByRole('button', { name: 'Saved 1' }).waitFor()
   expect(await panel().getByText(/^Could not save/).count()).toBe(0)
   await choose('Thorax 2')
@@ -143,7 +149,7 @@ it('the slices between outlines are filled in, and count once the user has seen 
   await shows('Manual: 5 slices')
   // Five discs of 10 mm and 2.5 mm each.
   await shows(/^3\.[89]\d cm³$/)
-  await press('Save result')
+  await save()
   await page.getByRole('button', { name: 'Saved 2' }).waitFor()
 })
 
