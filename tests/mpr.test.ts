@@ -292,20 +292,24 @@ it('shows the volume in the round beside the planes, whatever becomes of them', 
   await leansBy(0)
   await rodInTheRound()
 
+  // Here the views do not begin at whole pixels.
+  await mpr.setViewportSize({ width: 1280, height: 800 })
+  await rodInTheRound()
   await button('Export').click()
   const file = path.join(folder, 'views.png')
   await program.answerDialog(file)
   await mpr.getByRole('menuitem', { name: 'Save MPR snapshot' }).click()
   const png = await eventually('the picture', () => readFile(file).catch(() => undefined))
-  const [lit, size] = await mpr.evaluate(async (bytes) => {
+  const [lit, seeThrough, size] = await mpr.evaluate(async (bytes) => {
     const picture = await createImageBitmap(new Blob([Uint8Array.from(bytes)]))
     const canvas = new OffscreenCanvas(picture.width, picture.height)
     const context = canvas.getContext('2d')!
     context.drawImage(picture, 0, 0)
     const { data } = context.getImageData(picture.width / 2, 0, picture.width / 2, picture.height)
-    return [data.filter((value, at) => at % 4 === 0 && value > 100).length, picture.width] as const
+    const count = (channel: number, isCounted: (value: number) => boolean) => data.filter((value, at) => at % 4 === channel && isCounted(value)).length
+    return [count(0, (red) => red > 100), count(3, (opacity) => opacity < 255), picture.width] as const
   }, [...png])
-  expect([lit > 500, size]).toEqual([true, await mpr.evaluate(() => document.getElementById('mpr-grid')!.clientWidth)])
+  expect([lit > 500, seeThrough, size]).toEqual([true, 0, await mpr.evaluate(() => document.getElementById('mpr-grid')!.clientWidth)])
 
   await button('MPR layout').click()
   await mpr.getByRole('menuitemradio', { name: '3 columns' }).click()

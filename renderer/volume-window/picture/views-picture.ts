@@ -50,7 +50,8 @@ export async function pictureOfViews(frame: HTMLElement, background = BACKGROUND
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(width * scale)
   canvas.height = Math.round(height * scale)
-  const context = canvas.getContext('2d')
+  // Where drawings end between two pixels, the picture would else let through what lies behind it.
+  const context = canvas.getContext('2d', { alpha: false })
   if (!context || images.length === 0) return undefined
   context.fillStyle = background
   context.fillRect(0, 0, canvas.width, canvas.height)
