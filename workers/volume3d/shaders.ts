@@ -73,19 +73,20 @@ vec3 slopeAt(vec3 at) {
 }
 
 /**
- * Of thick slices each has only a part of a surface that lies nearly flat in them: shaded by the voxels alone, it would
- * show as terraces. Where a thin plate has no slope this coarse, it keeps its own.
+ * The way out of a surface. Each thick slice has only a part of one that lies nearly flat in it: by its own slope alone,
+ * it would show as terraces. A thin plate has no slope to speak of from afar, and keeps its own.
  */
-vec3 slopeFromAfar(vec3 at) {
-  float share = clamp(2.0 * spacing.z / max(spacing.x, spacing.y) - 2.0, 0.0, 1.0);
-  if (share == 0.0) return vec3(0);
+vec3 outOf(vec3 at, vec3 slope) {
+  float thickness = clamp(2.0 * spacing.z / max(spacing.x, spacing.y) - 2.0, 0.0, 1.0);
+  if (thickness == 0.0) return -normalize(slope);
   vec3 d = 3.0 / size;
-  vec3 changes = vec3(
+  vec3 fromAfar = vec3(
     texture(coarse, at + vec3(d.x, 0, 0)).r - texture(coarse, at - vec3(d.x, 0, 0)).r,
     texture(coarse, at + vec3(0, d.y, 0)).r - texture(coarse, at - vec3(0, d.y, 0)).r,
     texture(coarse, at + vec3(0, 0, d.z)).r - texture(coarse, at - vec3(0, 0, d.z)).r
-  );
-  return 2.0 * share * changes / (6.0 * spacing);
+  ) / (6.0 * spacing);
+  float share = smoothstep(0.2, 0.4, dot(fromAfar, slope) / dot(slope, slope));
+  return -normalize(slope + 2.0 * thickness * share * fromAfar);
 }
 
 /** What is cut off casts no shadow. */
@@ -249,7 +250,7 @@ void main() {
       vec3 slope = isHaze ? vec3(0) : slopeAt(at);
       float steep = isHaze ? steepnessAt(at, value) : length(slope);
       alpha *= mix(steepness.y, steepness.w, clamp((steep - steepness.x) / (steepness.z - steepness.x), 0.0, 1.0));
-      vec3 outwards = isCap ? cap : isHaze || steep < 1e-6 ? toEye : -normalize(slope + slopeFromAfar(at));
+      vec3 outwards = isCap ? cap : isHaze || steep < 1e-6 ? toEye : outOf(at, slope);
       if (isCutFaceGrey && texture(removed, at + outwards * 1.5 / size).r > 0.3) {
         rgb = vec3(greyOf(texture(voxels, at - outwards * 1.5 / size).r));
         alpha = 1.0;
