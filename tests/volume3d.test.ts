@@ -61,7 +61,8 @@ async function openOnScreen(name: string, modality = 'CT'): Promise<void> {
 
 async function open(name: string, modality?: string): Promise<void> {
   await openOnScreen(name, modality)
-  await view.setViewportSize({ width: 1280, height: 600 })
+  // Large enough for all controls, and no larger: without a graphics card each pixel takes its time.
+  await view.setViewportSize({ width: 1200, height: 400 })
 }
 
 const untilShown = () => view.getByText('3D', { exact: true }).waitFor()

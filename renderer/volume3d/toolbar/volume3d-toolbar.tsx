@@ -43,7 +43,10 @@ export function Volume3dToolbar({ session, onExit }: VolumeViewProps) {
         {scene && <CutGroup scene={scene} />}
         {scene?.isMr && <VolumesButton session={session} />}
         <ToolGroup label={t('mpr3d.sections.annotate')}>
-          <MeasureToolButton tool="arrow" caption={t('mpr3d.short.arrow')} isActive={scene?.tool === 'arrow'} onSelect={() => choosePrimaryTool('arrow')} />
+          <MeasureToolButton
+            tool="arrow" label={t('mpr3d.tools.arrow')} caption={t('mpr3d.short.arrow')}
+            isActive={scene?.tool === 'arrow'} onSelect={() => choosePrimaryTool('arrow')}
+          />
           <DeleteMenu caption={t('mpr3d.short.clear')} warning={t('mpr3d.tools.clearArrows')} onClearAll={clearArrows} />
           <LabelsToggle caption={t('mpr3d.short.labels')} />
         </ToolGroup>
