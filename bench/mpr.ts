@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core'
 import { writeCtSeries } from './ct-series.ts'
 import type { Figure } from './figure.ts'
+import { settledMemory } from './settled-memory.ts'
 import { inBareToolkit, inOrvelle, readPixels } from './viewing.ts'
 import { withFolder } from './with-folder.ts'
 
@@ -47,8 +48,6 @@ async function moveCrosshairs(page: Page): Promise<number> {
   }, [x + width / 2, y + height / 2, MOVES] as const).finally(() => page.mouse.up())
 }
 
-const megabytes = async (main: Page): Promise<number> => ((await main.evaluate(() => vexa.getMemoryUsage())).appRss ?? 0) / 2 ** 20
-
 export function benchMpr(): Promise<Figure[]> {
   return withFolder(async (folder) => {
     const files = await writeCtSeries(folder, SLICES)
@@ -59,9 +58,9 @@ export function benchMpr(): Promise<Figure[]> {
       const box = (await page.locator('[data-plane=axial]').boundingBox())!
       const stepMs = await moveCrosshairs(page)
       await closeMpr(main, page)
-      const afterFirst = await megabytes(main)
+      const afterFirst = await settledMemory(main)
       for (let time = 1; time < TIMES; time++) await closeMpr(main, (await openMpr(main)).page)
-      return { firstSlice: firstMs, opened: ms, size: box, step: stepMs, first: afterFirst, last: await megabytes(main) }
+      return { firstSlice: firstMs, opened: ms, size: box, step: stepMs, first: afterFirst, last: await settledMemory(main) }
     })
     const bare = await inBareToolkit(files, size, async (page) => {
       const fillStart = performance.now()

@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core'
 import { writeCtSeries } from './ct-series.ts'
 import type { Figure } from './figure.ts'
+import { settledMemory } from './settled-memory.ts'
 import { inOrvelle } from './viewing.ts'
 import { withFolder } from './with-folder.ts'
 
@@ -65,8 +66,6 @@ async function turn(page: Page): Promise<{ readonly picture: number; readonly si
   return { picture: ms / pictures, silence }
 }
 
-const megabytes = async (main: Page): Promise<number> => ((await main.evaluate(() => vexa.getMemoryUsage())).appRss ?? 0) / 2 ** 20
-
 export function benchVolume3d(): Promise<Figure[]> {
   return withFolder(async (folder) => {
     await writeCtSeries(folder, SLICES)
@@ -79,14 +78,14 @@ export function benchVolume3d(): Promise<Figure[]> {
       await page.locator('.viewport-element canvas[aria-busy=false]').waitFor()
       const fine = performance.now() - start
       await closeVolume(main, page)
-      const first = await megabytes(main)
+      const first = await settledMemory(main)
       for (let time = 1; time < TIMES; time++) await closeVolume(main, (await openVolume(main)).page)
       return [
         { name: `${SLICES} slices in the round`, unit: 'ms', value: ms },
         { name: 'a picture while it turns', unit: 'ms', value: picture },
         { name: 'the page silent meanwhile', unit: 'ms', value: silence },
         { name: 'the finest picture after that', unit: 'ms', value: fine },
-        { name: `memory after ${TIMES} times`, unit: 'MB', value: await megabytes(main), baseline: { name: 'after the first', value: first } },
+        { name: `memory after ${TIMES} times`, unit: 'MB', value: await settledMemory(main), baseline: { name: 'after the first', value: first } },
       ]
     })
   })

@@ -52,12 +52,17 @@ async function choose(name: string, modality: string): Promise<void> {
   await main.getByText(`${modality} · ${name} ·`).waitFor()
 }
 
-async function open(name: string, modality = 'CT'): Promise<void> {
+async function openOnScreen(name: string, modality = 'CT'): Promise<void> {
   await choose(name, modality)
   const opened = program.browser.contexts()[0]!.waitForEvent('page')
   await openButton().click()
   view = await opened
-  await view.setViewportSize({ width: 1280, height: 600 })
+}
+
+async function open(name: string, modality?: string): Promise<void> {
+  await openOnScreen(name, modality)
+  // Large enough for all controls, and no larger: without a graphics card each pixel takes its time.
+  await view.setViewportSize({ width: 1200, height: 400 })
 }
 
 const untilShown = () => view.getByText('3D', { exact: true }).waitFor()
@@ -167,6 +172,12 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor({ state: 'detached' })
   await view.keyboard.press('Control+Y')
   await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor()
+  await button('Delete measurements').click()
+  await view.getByRole('menuitem', { name: 'Clear all' }).click()
+  const question = view.getByRole('dialog', { name: 'Clear all annotations' })
+  await question.getByText('Remove every arrow from the 3D view.').waitFor()
+  await question.getByRole('button', { name: 'Clear all' }).click()
+  await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor({ state: 'detached' })
 
   const before = await lit()
   const browser = await program.browser.newBrowserCDPSession()
@@ -176,6 +187,25 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   await button('Snap to anatomical view').click()
   await view.getByRole('menuitem', { name: 'Right' }).click()
   await eventually('a picture from the other side', async () => Math.abs((await lit())[0] - before[0]) < 1)
+})
+
+it('is as sharp as the screen that the window is moved to, and says in a narrow one how saving has ended', async () => {
+  await openOnScreen('Rods')
+  await untilShown()
+  const screen = await view.context().newCDPSession(view)
+  const [width, height] = await view.evaluate(() => [innerWidth, innerHeight] as const)
+  // Of several such changes, a page hears only the first.
+  await screen.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 2, mobile: false })
+  const image = view.locator('.viewport-element canvas')
+  await eventually('two pixels for each one of the page', () => image.evaluate((canvas: HTMLCanvasElement) => canvas.width === canvas.clientWidth * 2))
+
+  await view.setViewportSize({ width: 900, height: 600 })
+  await program.answerDialog(path.join(folder, 'no such folder', 'picture.png'))
+  await button('Save 3D image (PNG)').click()
+  const message = view.getByText('Could not save the 3D image')
+  await message.waitFor()
+  const place = (await message.boundingBox())!
+  expect([place.width > 100, place.x + place.width < 900]).toEqual([true, true])
 })
 
 it('shows an MR series of enough slices, and warns before its picture leaves the program', async () => {

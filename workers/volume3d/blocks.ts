@@ -2,9 +2,9 @@
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
 import type { Voxels } from '#shared/voxel-type.ts'
 
-export const BLOCK = 8
+const BLOCK = 8
 /** Of the coarser volume by which surfaces are shaded. */
-export const COARSE = 4
+const COARSE = 4
 
 export type Blocks = {
   readonly size: readonly [number, number, number]
@@ -81,18 +81,34 @@ export function distances({ size, highest }: Blocks, seenFrom: number): Uint8Arr
   return away
 }
 
-export const coarseSizeOf = ({ columns, rows, slices }: VolumeGrid) =>
+const coarseSizeOf = ({ columns, rows, slices }: VolumeGrid) =>
   [columns, rows, slices].map((count) => Math.ceil(count / COARSE)) as [number, number, number]
 
-/** A layer of the coarser volume, from one of its slices. */
-export function coarseLayer(slice: Voxels, { columns, rows }: VolumeGrid, [across, down]: readonly [number, number, number]): Float32Array {
-  const layer = new Float32Array(across * down)
-  for (let y = 0; y < down; y++) {
-    const [upper, lower] = [y * COARSE, Math.min(rows - 1, y * COARSE + 2)].map((row) => row * columns) as [number, number]
-    for (let x = 0; x < across; x++) {
-      const [left, right] = [x * COARSE, Math.min(columns - 1, x * COARSE + 2)] as const
-      layer[y * across + x] = (slice[upper + left]! + slice[upper + right]! + slice[lower + left]! + slice[lower + right]!) / 4
-    }
+/** Layer after layer the mean of four voxels along each side. */
+export function coarseLayers(grid: VolumeGrid) {
+  const size = coarseSizeOf(grid)
+  const [across, down, deep] = size
+  const layers = Array.from({ length: deep }, () => new Float32Array(across * down))
+  const { columns, rows, slices } = grid
+  const held = (block: number, count: number) => Math.min(COARSE, count - block * COARSE)
+  return {
+    size,
+    layers,
+    /** Each slice once. */
+    add(slice: Voxels, index: number) {
+      const deepBlock = Math.floor(index / COARSE)
+      const layer = layers[deepBlock]!
+      const sums = new Float32Array(across)
+      for (let y = 0; y < down; y++) {
+        const lines = held(y, rows)
+        sums.fill(0)
+        for (let line = 0; line < lines; line++) {
+          const start = (y * COARSE + line) * columns
+          for (let column = 0; column < columns; column++) sums[(column / COARSE) | 0]! += slice[start + column]!
+        }
+        const share = 1 / (lines * held(deepBlock, slices))
+        for (let x = 0; x < across; x++) layer[y * across + x]! += (sums[x]! * share) / held(x, columns)
+      }
+    },
   }
-  return layer
 }

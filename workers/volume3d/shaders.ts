@@ -72,6 +72,23 @@ vec3 slopeAt(vec3 at) {
   return vec3(changeAlong(at, vec3(d.x, 0, 0)), changeAlong(at, vec3(0, d.y, 0)), changeAlong(at, vec3(0, 0, d.z))) / spacing;
 }
 
+/**
+ * The way out of a surface. Each thick slice has only a part of one that lies nearly flat in it: by its own slope alone,
+ * it would show as terraces. A thin plate has no slope to speak of from afar, and keeps its own.
+ */
+vec3 outOf(vec3 at, vec3 slope) {
+  float thickness = clamp(2.0 * spacing.z / max(spacing.x, spacing.y) - 2.0, 0.0, 1.0);
+  if (thickness == 0.0) return -normalize(slope);
+  vec3 d = 3.0 / size;
+  vec3 fromAfar = vec3(
+    texture(coarse, at + vec3(d.x, 0, 0)).r - texture(coarse, at - vec3(d.x, 0, 0)).r,
+    texture(coarse, at + vec3(0, d.y, 0)).r - texture(coarse, at - vec3(0, d.y, 0)).r,
+    texture(coarse, at + vec3(0, 0, d.z)).r - texture(coarse, at - vec3(0, 0, d.z)).r
+  ) / (6.0 * spacing);
+  float share = smoothstep(0.2, 0.4, dot(fromAfar, slope) / dot(slope, slope));
+  return -normalize(slope + 2.0 * thickness * share * fromAfar);
+}
+
 /** What is cut off casts no shadow. */
 float shadowFrom(vec3 at) {
   bool isSeen = all(greaterThan(at, boxFrom)) && all(lessThan(at, boxTo)) && (cutPlane == vec4(0) || dot(cutPlane.xyz, at) + cutPlane.w > 0.0);
@@ -233,7 +250,7 @@ void main() {
       vec3 slope = isHaze ? vec3(0) : slopeAt(at);
       float steep = isHaze ? steepnessAt(at, value) : length(slope);
       alpha *= mix(steepness.y, steepness.w, clamp((steep - steepness.x) / (steepness.z - steepness.x), 0.0, 1.0));
-      vec3 outwards = isCap ? cap : isHaze || steep < 1e-6 ? toEye : -slope / steep;
+      vec3 outwards = isCap ? cap : isHaze || steep < 1e-6 ? toEye : outOf(at, slope);
       if (isCutFaceGrey && texture(removed, at + outwards * 1.5 / size).r > 0.3) {
         rgb = vec3(greyOf(texture(voxels, at - outwards * 1.5 / size).r));
         alpha = 1.0;
@@ -241,7 +258,9 @@ void main() {
         // A flat face shows the tissue; light on it would only wash it out.
         rgb *= 0.55 + 0.35 * abs(dot(outwards, toLight));
       } else if (!isHaze) {
-        if (dot(outwards, toEye) < 0.0) outwards = -outwards;
+        // At the rim of a surface its slope may seem to lead away from the eye: what is seen there is its edge.
+        float away = min(0.0, dot(outwards, toEye));
+        outwards = away < -0.7 ? -outwards : normalize(outwards - away * toEye);
         // The outermost voxels are half air: what lies beneath has the colour of the tissue.
         rgb = lookOf(max(value, texture(voxels, at - outwards * 1.5 / size).r)).rgb;
         float open = openness(at, outwards);

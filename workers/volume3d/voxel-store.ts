@@ -1,7 +1,7 @@
 /** The voxels of the one volume that is shown: as they came, and what has been cut away. Nobody else has this copy. */
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
 import { VOXEL_ARRAYS, type Voxels, type VoxelType } from '#shared/voxel-type.ts'
-import { addToBlocks, blocksOf, COARSE, coarseLayer, coarseSizeOf } from './blocks.ts'
+import { addToBlocks, blocksOf, coarseLayers } from './blocks.ts'
 import { writeHalfFloats } from './half-floats.ts'
 import type { Painter } from './painter.ts'
 
@@ -37,8 +37,7 @@ export function pickAirFromData(voxels: Voxels): number {
 export function* writing(painter: Painter, { grid, voxels, removed }: VoxelStore): Generator<number> {
   const plane = grid.columns * grid.rows
   const blocks = blocksOf(grid)
-  const coarseSize = coarseSizeOf(grid)
-  const layers: Float32Array[] = []
+  const coarse = coarseLayers(grid)
   const halfFloats = new Uint16Array(plane)
   const air = removed ? pickAirFromData(voxels) : 0
   for (let index = 0; index < grid.slices; index++) {
@@ -49,9 +48,9 @@ export function* writing(painter: Painter, { grid, voxels, removed }: VoxelStore
     writeHalfFloats(slice, halfFloats)
     painter.writeSlice(index, halfFloats)
     addToBlocks(blocks, slice, index, grid)
-    if (index % COARSE === 0) layers.push(coarseLayer(slice, grid, coarseSize))
+    coarse.add(slice, index)
     yield index / grid.slices
   }
   painter.writeBlocks(blocks)
-  painter.writeCoarse(layers, coarseSize)
+  painter.writeCoarse(coarse.layers, coarse.size)
 }

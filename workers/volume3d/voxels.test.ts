@@ -1,7 +1,7 @@
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
 import type { Voxels } from '#shared/voxel-type.ts'
 import { expect, it } from 'vitest'
-import { addToBlocks, blocksOf, distances } from './blocks.ts'
+import { addToBlocks, blocksOf, coarseLayers, distances } from './blocks.ts'
 import { cutting, maskOf } from './cut.ts'
 import { writeHalfFloats } from './half-floats.ts'
 import { markLesions } from './lesions.ts'
@@ -46,6 +46,12 @@ it('knows how far it is to what can be seen, also where that touches the next bl
   }
   expect([...distances(blocks, 499)]).toEqual([1, 0, 0, 1, 2])
   expect([...distances(blocks, 500)].every((away) => away > 5)).toBe(true)
+})
+
+it('makes a coarser volume of means, also of what is left at its ends', () => {
+  const coarse = coarseLayers(grid(5, 4, 6))
+  for (let slice = 0; slice < 6; slice++) coarse.add(Int16Array.from({ length: 20 }, (_, at) => (at % 5) * 10 + slice), slice)
+  expect(coarse.layers.map((layer) => [...layer])).toEqual([[16.5, 41.5], [19.5, 44.5]])
 })
 
 /** From the front, 1 px for each mm: columns run to the right, slices upwards. */

@@ -21,6 +21,8 @@ const AT_A_STRETCH_MS = 24
 const QUICK_MS = 120
 const MOST_COARSE = 4
 const HALF_FINE = 2.5
+/** Of a voxel, from one look to the next: with longer steps thin bone has gaps, and what is smooth has rings. */
+const FINE_PACE = 0.7
 /** There is nothing in it that a long step could miss, and no line of sight ends early. */
 const HAZE_PACE = 3
 
@@ -118,7 +120,7 @@ async function draw(drawn: Scene): Promise<void> {
   const mine = change
   const isCurrent = () => mine === change
   const isHaze = drawn.look.light === null && !drawn.isMip
-  const pace = finestSpacing(store!.grid) * (1.6 - drawn.quality) * (isHaze ? HAZE_PACE : 1)
+  const pace = finestSpacing(store!.grid) * FINE_PACE * (isHaze ? HAZE_PACE : 1)
   const quick: Stroke = {
     width: Math.ceil(drawn.width / coarseness), height: Math.ceil(drawn.height / coarseness), turn: 0, pace: Math.max(pace, finestSpacing(store!.grid)),
   }

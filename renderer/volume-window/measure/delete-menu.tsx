@@ -5,8 +5,15 @@ import { useStore } from 'zustand'
 import { deleteSelectedDrawings, selectedDrawings } from '../../tools/index.ts'
 import { Button, Dialog, IconButton, Menu, MenuItem } from '../../ui/index.ts'
 
-/** Deletes one drawing, which can be undone, or all of them, which cannot. */
-export function DeleteMenu({ onClearAll, caption }: { readonly onClearAll: () => void; readonly caption?: string }) {
+type DeleteMenuProps = {
+  readonly onClearAll: () => void
+  /** What will be gone then; without it, what stands on the three planes. */
+  readonly warning?: string
+  readonly caption?: string
+}
+
+/** Deletes one drawing, or all of them. */
+export function DeleteMenu({ onClearAll, warning, caption }: DeleteMenuProps) {
   const { t } = useTranslation('viewer')
   const hasSelection = useStore(selectedDrawings, ({ length }) => length > 0)
   const [isAsking, setAsking] = useState(false)
@@ -43,7 +50,7 @@ export function DeleteMenu({ onClearAll, caption }: { readonly onClearAll: () =>
             </>
           }
         >
-          <p>{t('mpr.measure.clearAllConfirm')}</p>
+          <p>{warning ?? t('mpr.measure.clearAllConfirm')}</p>
         </Dialog>
       )}
     </>

@@ -10,6 +10,8 @@ export type VolumeDrawingTool = 'length' | 'angle' | 'rect' | 'ellipse' | 'arrow
 
 type MeasureToolButtonProps = {
   readonly tool: VolumeDrawingTool
+  /** What it does, where it is not the same as in a cell. */
+  readonly label?: string
   readonly isActive: boolean
   readonly onSelect: () => void
   /** A word under the icon. */
@@ -19,7 +21,7 @@ type MeasureToolButtonProps = {
 }
 
 /** A tool that draws, and beside it how it does. */
-export function MeasureToolButton({ tool, isActive, onSelect, caption, isRow = false }: MeasureToolButtonProps) {
+export function MeasureToolButton({ tool, label, isActive, onSelect, caption, isRow = false }: MeasureToolButtonProps) {
   const { t } = useTranslation('viewer')
   const [isOpen, setOpen] = useState(false)
   const colour = useToolColour(tool)
@@ -33,7 +35,7 @@ export function MeasureToolButton({ tool, isActive, onSelect, caption, isRow = f
           {name}
         </Button>
       ) : (
-        <IconButton label={t(`toolStrip.tools.${tool}`)} icon={icon} caption={caption} pressed={isActive} onClick={onSelect} />
+        <IconButton label={label ?? t(`toolStrip.tools.${tool}`)} icon={icon} caption={caption} pressed={isActive} onClick={onSelect} />
       )}
       <Popover
         label={t('mpr.style.toolStyleTitle', { tool: name })}

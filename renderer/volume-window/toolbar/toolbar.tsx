@@ -1,12 +1,14 @@
 import type { MouseEvent, ReactNode } from 'react'
 import { LogOut } from 'lucide-react'
-import { Button } from '../../ui/index.ts'
+import { Button, tooltip } from '../../ui/index.ts'
 import styles from './toolbar.module.css'
 
 type ToolbarProps = {
   readonly label: string
   /** What the mouse and the keys do in the views, where there is room to say it. */
   readonly hint?: string
+  /** How something that the user asked for has ended, to be seen however little room there is. */
+  readonly message?: string
   readonly exitLabel: string
   readonly onExit: () => void
   readonly children: ReactNode
@@ -23,11 +25,13 @@ function leaveFocus(event: MouseEvent<HTMLElement>): void {
 }
 
 /** The row above the views. What does not fit goes on in a second one. */
-export function Toolbar({ label, hint, exitLabel, onExit, children }: ToolbarProps) {
+export function Toolbar({ label, hint = '', message, exitLabel, onExit, children }: ToolbarProps) {
   return (
     <header role="toolbar" aria-label={label} className={styles.toolbar} onMouseDown={leaveFocus}>
       {children}
-      <span className={styles.hint}>{hint}</span>
+      <div role="status" className={message ? styles.message : styles.hint} {...(hint && tooltip(message ?? hint))}>
+        <span>{message ?? hint}</span>
+      </div>
       <Button icon={<LogOut />} onClick={onExit}>
         {exitLabel}
       </Button>

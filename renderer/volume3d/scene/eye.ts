@@ -55,12 +55,12 @@ export function zoomed(camera: ViewCamera, factor: number, grid: VolumeGrid, siz
   return { ...camera, height: Math.min(whole / VIEWPORT_ZOOM_MIN, Math.max(whole / VIEWPORT_ZOOM_MAX, camera.height / factor)) }
 }
 
-/** As if the hand lay on a ball around the volume: half a turn from one side of it to the other. */
-export function rotated(camera: ViewCamera, [x, y]: Point, grid: VolumeGrid, { width, height }: Size): ViewCamera {
+/** As if the hand lay on a ball around the middle of the view, so that what is looked at stays there: half a turn from one side to the other. */
+export function rotated(camera: ViewCamera, [x, y]: Point, { width, height }: Size): ViewCamera {
   const way = Math.hypot(x, y)
   if (way === 0) return camera
   const axis = along([0, 0, 0], [-x / way, camera.up], [-y / way, rightOf(camera)])
-  return upright(turnedAbout(camera, middleOf(grid), axis, (way / Math.min(width, height)) * Math.PI))
+  return upright(turnedAbout(camera, camera.centre, axis, (way / Math.min(width, height)) * Math.PI))
 }
 
 /** After many small turns the directions would no longer be square to each other. */

@@ -20,13 +20,16 @@ it.each([['axial', axial], ['sagittal', sagittal]])('looks from the side that is
 const front = fitted(axial, anatomicalViewOrientation('A', axial), size)
 
 it('turns with the hand, stays true and keeps what it looks at', () => {
-  const turned = Array.from({ length: 40 }).reduce<typeof front>((eye) => rotated(eye, [10, 0], axial, size), front)
+  const turned = Array.from({ length: 40 }).reduce<typeof front>((eye) => rotated(eye, [10, 0], size), front)
   // 400 px are half a turn.
   expect(turned.normal).toEqual([expect.closeTo(0), expect.closeTo(1), expect.closeTo(0)])
   expect(turned.centre.map(Math.round)).toEqual([100, 100, 50])
   // The nose follows the hand.
-  expect(placeOnView(rotated(front, [20, 0], axial, size), size, [100, 0, 50])[0]).toBeGreaterThan(400)
-  expect(placeOnView(rotated(front, [0, 20], axial, size), size, [100, 0, 50])[1]).toBeGreaterThan(200)
+  expect(placeOnView(rotated(front, [20, 0], size), size, [100, 0, 50])[0]).toBeGreaterThan(400)
+  expect(placeOnView(rotated(front, [0, 20], size), size, [100, 0, 50])[1]).toBeGreaterThan(200)
+  // So does a detail that was brought to the middle of the view.
+  const close = { ...front, centre: [30, 160, 80], height: 20 } as const
+  expect(placeOnView(rotated(close, [90, 70], size), size, close.centre)).toEqual([expect.closeTo(400), expect.closeTo(200)])
 })
 
 it('finds the way from the view to the patient and back, and zooms within reason', () => {

@@ -4,6 +4,7 @@ import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
+import { followDisplayScale } from '../../ui/index.ts'
 import type { Outline, ToPainter } from '../../../workers/volume3d/messages.ts'
 import type { Size } from './eye.ts'
 import { startPainter, type Painter } from './painter.ts'
@@ -94,7 +95,7 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     sent = ''
     draw()
   })
-  const ends = [volumeScene.subscribe(draw), pictureOnScreen.subscribe(({ isFinal }) => void (canvas.ariaBusy = String(!isFinal)))]
+  const ends = [volumeScene.subscribe(draw), followDisplayScale(draw), pictureOnScreen.subscribe(({ isFinal }) => void (canvas.ariaBusy = String(!isFinal)))]
   return () => {
     for (const end of ends) end()
     own.end()

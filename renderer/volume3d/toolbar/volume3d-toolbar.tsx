@@ -27,10 +27,10 @@ export function Volume3dToolbar({ session, onExit }: VolumeViewProps) {
     const timer = setTimeout(() => setMessage(undefined), MESSAGE_MS)
     return () => clearTimeout(timer)
   }, [message])
-  const hint = message?.text ?? (scene && t(hintFor(scene))) ?? undefined
+  const hint = scene ? t(hintFor(scene)) : undefined
   return (
     <>
-      <Toolbar label={t('mpr3d.label')} hint={hint} exitLabel={t('mpr3d.exit')} onExit={onExit}>
+      <Toolbar label={t('mpr3d.label')} hint={hint} message={message?.text} exitLabel={t('mpr3d.exit')} onExit={onExit}>
         <ToolGroup label={t('mpr3d.sections.navigation')}>
           <AnatomicalViewsDropdown />
           <ToolButton tool="rotate" label={t('mpr3d.tools.trackball')} caption={t('mpr3d.short.rotate')} icon={<Rotate3d />} />
@@ -43,8 +43,11 @@ export function Volume3dToolbar({ session, onExit }: VolumeViewProps) {
         {scene && <CutGroup scene={scene} />}
         {scene?.isMr && <VolumesButton session={session} />}
         <ToolGroup label={t('mpr3d.sections.annotate')}>
-          <MeasureToolButton tool="arrow" caption={t('mpr3d.short.arrow')} isActive={scene?.tool === 'arrow'} onSelect={() => choosePrimaryTool('arrow')} />
-          <DeleteMenu caption={t('mpr3d.short.clear')} onClearAll={clearArrows} />
+          <MeasureToolButton
+            tool="arrow" label={t('mpr3d.tools.arrow')} caption={t('mpr3d.short.arrow')}
+            isActive={scene?.tool === 'arrow'} onSelect={() => choosePrimaryTool('arrow')}
+          />
+          <DeleteMenu caption={t('mpr3d.short.clear')} warning={t('mpr3d.tools.clearArrows')} onClearAll={clearArrows} />
           <LabelsToggle caption={t('mpr3d.short.labels')} />
         </ToolGroup>
         <PictureButtons mayShowFace={scene?.isMr === true} disabled={!scene?.isShown} onMessage={(text) => setMessage({ text })} />

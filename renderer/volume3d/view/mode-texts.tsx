@@ -14,6 +14,7 @@ export function ModeTexts() {
   const { tool, cutPlane, cutting } = scene
   return (
     <>
+      {tool === 'scalpel' && <div className={`${styles.frame} ${cutPlane.isCutting ? styles.blue : styles.amber}`} />}
       <div className={styles.modes}>
         <span {...inPicture}>{t('mpr3d.label')}</span>
         {tool === 'scalpel' && (

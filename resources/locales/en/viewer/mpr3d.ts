@@ -91,6 +91,7 @@ export const mpr3d = {
     scissorsApplying: 'Applying scalpel cut…',
     arrow: 'Arrow annotate',
     arrowHint: 'Drag arrow · optional label · drag ends or shaft to move',
+    clearArrows: 'Remove every arrow from the 3D view.',
   },
   scalpel: {
     modePreview: 'Scalpel · preview',

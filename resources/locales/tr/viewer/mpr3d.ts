@@ -91,6 +91,7 @@ export const mpr3d = {
     scissorsApplying: 'Neşter kesisi uygulanıyor…',
     arrow: 'Okla işaretle',
     arrowHint: 'Oku sürükleyin · isteğe bağlı etiket · taşımak için uçları veya gövdeyi sürükleyin',
+    clearArrows: '3B görünümdeki tüm oklar kaldırılır.',
   },
   scalpel: {
     modePreview: 'Neşter · önizleme',
