@@ -14,6 +14,7 @@ function setting<T extends string | boolean>(name: string, otherwise: T): T {
 
 export const CURVED_MPR_ENABLED = setting<boolean>('CURVED_MPR_ENABLED', true)
 export const VOLUME_MEASURE_ENABLED = setting<boolean>('VOLUME_MEASURE_ENABLED', true)
+export const SEGMENTATION_ENABLED = setting<boolean>('SEGMENTATION_ENABLED', false)
 
 /** The two that texts name; a build cannot do without them. */
 export const WEBSITE_URL = setting<string>('WEBSITE_URL', 'https://orvelle.example')

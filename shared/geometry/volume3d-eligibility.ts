@@ -7,8 +7,8 @@ import { typicalSliceSpacingMm } from './slice-spacing.ts'
 type Refused = Omit<Extract<SeriesEligibility, { ok: false }>, 'code'> & { readonly code: 'mr_derived_series' | 'mr_too_few_slices' | 'mr_thick_slices' }
 export type Volume3dEligibility = SeriesEligibility | Refused
 
-const MR_3D_MIN_SLICES = 60
-const MR_3D_MAX_SLICE_SPACING_MM = 2
+export const MR_3D_MIN_SLICES = 60
+export const MR_3D_MAX_SLICE_SPACING_MM = 2
 const SPACING_MARGIN_MM = 0.001
 
 /** Each image is a view through the volume already. */

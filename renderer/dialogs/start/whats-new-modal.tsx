@@ -14,8 +14,7 @@ const FEATURES = [
 type WhatsNewModalProps = {
   readonly version: string
   readonly onClose: () => void
-  /** Without it there is no help to open. */
-  readonly onOpenHelp?: () => void
+  readonly onOpenHelp: () => void
 }
 
 export function WhatsNewModal({ version, onClose, onOpenHelp }: WhatsNewModalProps) {
@@ -40,16 +39,14 @@ export function WhatsNewModal({ version, onClose, onOpenHelp }: WhatsNewModalPro
       actions={
         <>
           <NotAgain label={t('whatsNewModal.doNotShowAgain')} checked={isHidden} onChange={setIsHidden} />
-          {onOpenHelp && (
-            <Button
-              onClick={() => {
-                finish()
-                onOpenHelp()
-              }}
-            >
-              {t('whatsNewModal.openHelp')}
-            </Button>
-          )}
+          <Button
+            onClick={() => {
+              finish()
+              onOpenHelp()
+            }}
+          >
+            {t('whatsNewModal.openHelp')}
+          </Button>
           <Button look="primary" data-first-stop onClick={finish}>
             {t('whatsNewModal.close')}
           </Button>

@@ -11,7 +11,7 @@ import { takeWhatsNewDecision } from '../start/whats-new.ts'
 import { mark } from '../storage/page-storage.ts'
 
 type OpenDialogs = {
-  readonly opened: 'about' | 'reportProblem' | null
+  readonly opened: 'about' | 'help' | 'reportProblem' | null
   readonly mustAcceptPrivacy: boolean
   readonly isShowingTips: boolean
   readonly whatsNewVersion: string | null
@@ -37,6 +37,7 @@ export function acceptPrivacy(): void {
 }
 
 export const openAbout = () => openDialogs.setState({ opened: 'about' })
+export const openHelp = () => openDialogs.setState({ opened: 'help' })
 
 /** In the user's mail program; where none opens, the dialog says where to write to. */
 export async function reportProblem(): Promise<void> {

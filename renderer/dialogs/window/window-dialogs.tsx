@@ -1,3 +1,4 @@
+import { lazy, Suspense } from 'react'
 import { useStore } from 'zustand'
 import { resetInstallId } from '../../analytics/index.ts'
 import { noteLocalDataCleared, refreshLibrary } from '../../session/index.ts'
@@ -13,7 +14,10 @@ import { appUpdate } from '../update/app-updater.ts'
 import { UpdateModal } from '../update/update-modal.tsx'
 import { shownOf } from '../update/update-state.ts'
 import { firstNotice } from './notice-order.ts'
-import { acceptPrivacy, openDialogs } from './open-dialogs.ts'
+import { acceptPrivacy, openDialogs, openHelp } from './open-dialogs.ts'
+
+/** Its chapters and pictures would make the window start later. */
+const HelpModal = lazy(async () => ({ default: (await import('../../help/index.ts')).HelpModal }))
 
 /** The study goes too, whose files may no longer be read. */
 async function clearLocalData(): Promise<void> {
@@ -31,6 +35,11 @@ export function WindowDialogs() {
   return (
     <>
       {opened === 'about' && <AboutModal onClose={close} onClearLocalData={clearLocalData} />}
+      {opened === 'help' && (
+        <Suspense>
+          <HelpModal onClose={close} />
+        </Suspense>
+      )}
       {opened === 'reportProblem' && <ReportProblemModal onClose={close} />}
       <FirstNotice />
     </>
@@ -53,7 +62,13 @@ function FirstNotice() {
     case 'tips':
       return <MultiViewportTipsModal onClose={() => openDialogs.setState({ isShowingTips: false })} />
     case 'whatsNew':
-      return <WhatsNewModal version={whatsNewVersion ?? ''} onClose={() => openDialogs.setState({ whatsNewVersion: null })} />
+      return (
+        <WhatsNewModal
+          version={whatsNewVersion ?? ''}
+          onClose={() => openDialogs.setState({ whatsNewVersion: null })}
+          onOpenHelp={openHelp}
+        />
+      )
     default:
       return null
   }

@@ -1,8 +1,8 @@
-import { Bug, Clock, Download, House, Info, Layers, Moon, PanelLeftClose, PanelLeftOpen, Star, Sun, type LucideIcon } from 'lucide-react'
+import { BookOpen, Bug, Clock, Download, House, Info, Layers, Moon, PanelLeftClose, PanelLeftOpen, Star, Sun, type LucideIcon } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { reportUsage } from '../../analytics/index.ts'
-import { openAbout, reportProblem } from '../../dialogs/index.ts'
+import { openAbout, openHelp, reportProblem } from '../../dialogs/index.ts'
 import { askForExport, useActiveImages, useIsExporting } from '../../export/index.ts'
 import { useLocale, useTheme } from '../../ui/index.ts'
 import styles from './left-rail.module.css'
@@ -17,9 +17,14 @@ const MODES = [
   ['history', Clock],
 ] as const satisfies readonly (readonly [LeftRailMode, LucideIcon])[]
 
+function showHelp(): void {
+  reportUsage({ type: 'helpOpened' })
+  openHelp()
+}
+
 /** The commands that concern the whole window. Unfolded, each has its name beside it. */
 export function LeftRail() {
-  const { t } = useTranslation('viewer')
+  const { t } = useTranslation(['viewer', 'common'])
   const { leftRailMode, leftRailExpanded } = useStore(panelState)
   const scanStatus = useScanSession((session) => session.scanStatus)
   return (
@@ -48,6 +53,7 @@ export function LeftRail() {
       <LanguageSwitch />
       <ThemeSwitch />
       <hr />
+      <RailButton icon={<BookOpen />} label={t('leftRail.help')} hint={t('common:topBar.helpTitle')} onClick={showHelp} />
       <RailButton icon={<Bug />} label={t('leftRail.reportProblem')} hint={t('leftRail.reportProblemTitle')} onClick={() => void reportProblem()} />
       <RailButton icon={<Info />} label={t('leftRail.about')} onClick={openAbout} />
       <RailButton

@@ -1,0 +1,39 @@
+/** What the help is about. The texts lie beside their pictures, where they can be read without the program too. */
+import { CURVED_MPR_ENABLED, SEGMENTATION_ENABLED, VOLUME_MEASURE_ENABLED } from '#shared/build-settings.ts'
+import type { Locale } from '#shared/locale.ts'
+
+const files = import.meta.glob<string>('/resources/help/**/*.md', { eager: true, query: '?raw', import: 'default' })
+
+/** In their order, with the names of their files. */
+const CHAPTERS = [
+  ['whats-new', '06-whats-new'],
+  ['getting-started', '01-getting-started'],
+  ['study-browser', '02-study-browser'],
+  ['measurements', '03-measurements'],
+  ['export', '04-export'],
+  ['multi-viewport', '05-multi-viewport'],
+  ['mpr-mode', '07-mpr-mode'],
+  ['volume-3d', '08-3d-volume'],
+  ['volume-measure', '09-volume-measure', VOLUME_MEASURE_ENABLED],
+  ['curved-mpr', '10-curved-mpr', CURVED_MPR_ENABLED],
+  ['segmentation', '11-segmentation', SEGMENTATION_ENABLED],
+] as const
+
+type ChapterId = (typeof CHAPTERS)[number][0]
+
+export type HelpChapter = {
+  readonly id: ChapterId
+  readonly titleKey: `help.chapters.${ChapterId}`
+  readonly content: { readonly en: string; readonly tr?: string | undefined }
+}
+
+export const ALL_HELP_CHAPTERS: readonly HelpChapter[] = CHAPTERS.map(([id, file]) => ({
+  id,
+  titleKey: `help.chapters.${id}`,
+  content: { en: files[`/resources/help/${file}.md`] ?? '', tr: files[`/resources/help/tr/${file}.md`] },
+}))
+
+/** Those of what this build can do. */
+export const HELP_CHAPTERS = ALL_HELP_CHAPTERS.filter((_chapter, at) => CHAPTERS[at]![2] !== false)
+
+export const getHelpChapterContent = ({ content }: HelpChapter, language: Locale) => content[language] ?? content.en

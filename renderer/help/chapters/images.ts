@@ -1,0 +1,19 @@
+/** The help's pictures by the names that its texts call them. */
+
+const files = import.meta.glob<string>('/resources/help/assets/**/*.{png,svg}', { eager: true, query: '?url', import: 'default' })
+
+export const HELP_ASSET_MAP: ReadonlyMap<string, string> = new Map(
+  Object.entries(files).map(([file, address]) => [file.replace('/resources/help/', './'), address]),
+)
+
+const HIDPI_HELP_ASSETS: ReadonlySet<string> = new Set([
+  'volume/vol-button.png', 'volume/vol-panel-methods.png', 'volume/vol-spacing.png', 'volume/vol-abc-steps.png',
+  'volume/vol-slice-tools.png', 'volume/vol-result-card.png', 'volume/vol-saved-list.png',
+])
+
+/** From whichever folder a text names it, and whatever separates its folders. */
+const withoutSteps = (name: string) => name.replaceAll('\\', '/').replace(/^(\.{1,2}\/)+/, '')
+
+export const resolveHelpAsset = (name: string): string | undefined => HELP_ASSET_MAP.get(`./${withoutSteps(name)}`)
+
+export const helpAssetScale = (name: string): 1 | 2 => (HIDPI_HELP_ASSETS.has(withoutSteps(name).replace(/^assets\//, '')) ? 2 : 1)

@@ -1,0 +1,1 @@
+export { HelpModal } from './window/help-modal.tsx'

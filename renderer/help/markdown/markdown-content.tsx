@@ -1,0 +1,93 @@
+import { useMemo, type ReactNode } from 'react'
+import { HelpImage } from './help-image.tsx'
+import { inlineFormat } from './inline-format.ts'
+import styles from './markdown.module.css'
+import { parseBlocks, type HelpBlock } from './parse-blocks.ts'
+
+type ImageSource = {
+  /** The address of an image that a text names; a name without one is its own address. */
+  readonly resolveImage?: (name: string) => string | undefined
+  /** 2 for an image that is drawn at double density. */
+  readonly scaleOf?: (name: string) => 1 | 2
+}
+
+type MarkdownContentProps = ImageSource & { readonly text: string }
+
+export function MarkdownContent({ text, ...images }: MarkdownContentProps) {
+  const blocks = useMemo(() => parseBlocks(text), [text])
+  return (
+    <div className={styles.content}>
+      {blocks.map((block, at) => (
+        <Block key={at} block={block} {...images} />
+      ))}
+    </div>
+  )
+}
+
+function Block({ block, resolveImage, scaleOf }: ImageSource & { readonly block: HelpBlock }) {
+  switch (block.type) {
+    case 'h1':
+    case 'h2':
+    case 'h3': {
+      const Heading = block.type
+      return <Heading><Inline text={block.text} /></Heading>
+    }
+    case 'p':
+      return <p><Inline text={block.text} /></p>
+    case 'note':
+      return <p className={styles.note}><Inline text={block.text} /></p>
+    case 'ul':
+    case 'ol': {
+      const List = block.type
+      return <List>{block.items.map((item, at) => <li key={at}><Inline text={item} /></li>)}</List>
+    }
+    case 'img': {
+      const address = resolveImage?.(block.src) ?? block.src
+      return (
+        <figure>
+          <HelpImage key={address} src={address} alt={block.alt} scale={scaleOf?.(block.src) ?? 1} />
+          {block.alt && <figcaption>{block.alt}</figcaption>}
+        </figure>
+      )
+    }
+    case 'table':
+      return (
+        <div className={styles.table}>
+          <table>
+            <thead>
+              <tr>{block.headers.map((cell, at) => <th key={at}><Inline text={cell} /></th>)}</tr>
+            </thead>
+            <tbody>
+              {block.rows.map((row, at) => <tr key={at}>{row.map((cell, column) => <td key={column}><Inline text={cell} /></td>)}</tr>)}
+            </tbody>
+          </table>
+        </div>
+      )
+  }
+}
+
+function Inline({ text }: { readonly text: string }): ReactNode {
+  return inlineFormat(text).map((piece, at) => {
+    if (piece.type === 'bold') return <strong key={at}>{piece.text}</strong>
+    if (piece.type === 'italic') return <em key={at}>{piece.text}</em>
+    return piece.type === 'link' ? <OutsideLink key={at} address={piece.address}>{piece.text}</OutsideLink> : piece.text
+  })
+}
+
+type OutsideLinkProps = { readonly address: string; readonly className?: string | undefined; readonly children: ReactNode }
+
+/** The host decides what may be opened; the page stays where it is. */
+export function OutsideLink({ address, className, children }: OutsideLinkProps) {
+  return (
+    <a
+      href={address}
+      className={className}
+      onClick={(event) => {
+        event.preventDefault()
+        void vexa.openExternal(address)
+      }}
+    >
+      {children}
+    </a>
+  )
+}

@@ -1,0 +1,68 @@
+import { useEffectEvent, useLayoutEffect, useRef, type ComponentProps, type KeyboardEvent } from 'react'
+import { OwnDialog } from '../keys/dialogs.ts'
+import { pushEscape } from '../keys/escape-stack.ts'
+
+type ModalProps = Omit<ComponentProps<'dialog'>, 'ref' | 'open' | 'onClose'> & {
+  /** Called for Escape and a press on the backdrop. */
+  readonly onClose: () => void
+  readonly closesOnBackdrop?: boolean
+}
+
+const FOCUSABLE = 'a[href], button, input, select, textarea, [tabindex="0"]'
+
+/** Keeps Tab inside the dialog; the browser alone lets it escape into its own window frame. */
+function wrapFocus(event: KeyboardEvent<HTMLDialogElement>): void {
+  if (event.key !== 'Tab') return
+  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
+  )
+  const edge = event.shiftKey ? stops[0] : stops.at(-1)
+  const inside = document.activeElement !== edge && document.activeElement !== event.currentTarget
+  if (inside && stops.length > 0) return
+  event.preventDefault()
+  ;(event.shiftKey ? stops.at(-1) : stops[0])?.focus()
+}
+
+/** What says that it is first, else the first field, else the first action, which of two is the harmless one. */
+function firstStop(dialog: HTMLDialogElement): HTMLElement | null {
+  const chosen = dialog.querySelector<HTMLElement>('[data-first-stop]')
+  return chosen ?? dialog.querySelector<HTMLElement>(':is(input, select, textarea):not(:disabled)') ?? dialog.querySelector<HTMLElement>('footer button')
+}
+
+/**
+ * A box above the page, which rests meanwhile. Mount it to open it; the focus returns to where it was when it unmounts.
+ * How it looks is up to its owner: most are a `Dialog`.
+ */
+export function Modal({ onClose, closesOnBackdrop = true, children, ...rest }: ModalProps) {
+  const dialog = useRef<HTMLDialogElement>(null)
+  const close = useEffectEvent(onClose)
+
+  useLayoutEffect(() => {
+    const element = dialog.current
+    if (!element) return
+    element.showModal()
+    firstStop(element)?.focus()
+    const removeEscape = pushEscape(() => close())
+    return () => {
+      removeEscape()
+      element.close()
+    }
+  }, [])
+
+  return (
+    <dialog
+      {...rest}
+      ref={dialog}
+      onKeyDown={wrapFocus}
+      onCancel={(event) => {
+        event.preventDefault()
+        onClose()
+      }}
+      onPointerDown={(event) => {
+        if (closesOnBackdrop && event.target === event.currentTarget) onClose()
+      }}
+    >
+      <OwnDialog value={dialog}>{children}</OwnDialog>
+    </dialog>
+  )
+}

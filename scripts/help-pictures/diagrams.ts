@@ -1,0 +1,36 @@
+/** What no picture of the program shows as clearly. */
+
+const frame = (width: number, height: number, content: string) => `
+<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}"
+  font-family="Liberation Sans, sans-serif" font-size="14" fill="#ced4da" text-anchor="middle">
+  <rect width="100%" height="100%" fill="#14171a" />${content}
+</svg>`
+
+const pane = (x: number, y: number, width: number, height: number, name: string, colour: string) => `
+  <rect x="${x}" y="${y}" width="${width}" height="${height}" rx="6" fill="#000" stroke="#59636d" />
+  <rect x="${x + 10}" y="${y + 12}" width="3" height="14" fill="${colour}" />
+  <text x="${x + 20}" y="${y + 24}" text-anchor="start">${name}</text>`
+
+/** The colours of the planes in the program. */
+const [AXIAL, SAGITTAL, CORONAL] = ['#e07a72', '#e0bd5a', '#6fbf8b']
+
+/** A head of which two planes are seen as lines, with the point that all three share. */
+const view = (x: number, name: string, colour: string, across: string, down: string) => `
+  ${pane(x, 20, 190, 190, name, colour)}
+  <ellipse cx="${x + 95}" cy="122" rx="52" ry="62" fill="#3a4148" />
+  <path d="M${x + 12} 105H${x + 178}" stroke="${across}" stroke-width="2" />
+  <path d="M${x + 115} 42V200" stroke="${down}" stroke-width="2" />
+  <circle cx="${x + 115}" cy="105" r="6" fill="#fff" />`
+
+export const DIAGRAMS: Readonly<Record<string, string>> = {
+  'mpr/mpr-crosshair-sync-diagram.png': frame(650, 262, `
+    ${view(20, 'Axial', AXIAL, CORONAL, SAGITTAL)}
+    ${view(230, 'Sagittal', SAGITTAL, AXIAL, CORONAL)}
+    ${view(440, 'Coronal', CORONAL, AXIAL, SAGITTAL)}
+    <path d="M135 228H535M135 228v-8M345 228v-8M535 228v-8" stroke="#6cb0cf" stroke-width="2" fill="none" />
+    <text x="325" y="250">One point of the patient, seen from three sides</text>`),
+  'mpr/mpr-layout-2x1-diagram.png': frame(420, 260, `
+    ${pane(20, 20, 185, 105, 'Axial', AXIAL)}
+    ${pane(20, 135, 185, 105, 'Coronal', CORONAL)}
+    ${pane(215, 20, 185, 220, 'Sagittal', SAGITTAL)}`),
+}

@@ -1,0 +1,78 @@
+import type { Locator, Page } from 'playwright-core'
+import { around, press, type Picture, type Place } from '../picture.ts'
+
+const OPEN = /^Open MPR/
+/** As wide as leaves its parts large enough to be read in the help. */
+const SIZE = { width: 1000, height: 640 }
+const planeOf = (page: Page, plane: string): Locator => page.locator(`[data-plane=${plane}]`)
+const toolbar = (page: Page) => page.getByRole('toolbar')
+
+async function untilBuilt(page: Page): Promise<void> {
+  await page.setViewportSize(SIZE)
+  await planeOf(page, 'axial').waitFor()
+  await page.waitForFunction(() => !/(Building|Loading) volume/.test(document.body.innerText))
+  await page.waitForTimeout(1000)
+}
+
+/** All planes through the bleeding, given where it is in two of them. */
+async function goToBleeding(page: Page, inCoronal: Place = [0.59, 0.29], inAxial: Place = [0.58, 0.57]): Promise<void> {
+  await untilBuilt(page)
+  await press(page, planeOf(page, 'coronal'), inCoronal)
+  await press(page, planeOf(page, 'axial'), inAxial)
+  await page.mouse.move(5, 635)
+  await page.waitForTimeout(1000)
+}
+
+export const MPR_PICTURES: Readonly<Record<string, Picture>> = {
+  'mpr/mpr-load-progress.png': {
+    exam: 'head',
+    window: OPEN,
+    show: async (page) => {
+      await page.setViewportSize(SIZE)
+      // Or it would be over before it can be seen.
+      const session = await page.context().newCDPSession(page)
+      await session.send('Emulation.setCPUThrottlingRate', { rate: 8 })
+      const text = page.getByText(/^Loading volume/)
+      await text.waitFor()
+      return around([text, page.getByRole('button', { name: 'Cancel' })], 16)
+    },
+  },
+  'mpr/mpr-layout-toolbar-open.png': {
+    exam: 'head',
+    window: OPEN,
+    show: async (page) => {
+      await goToBleeding(page)
+      await page.getByRole('button', { name: 'MPR layout' }).click()
+      return around([page.getByRole('button', { name: 'MPR layout' }), page.getByRole('menu')], 20)
+    },
+  },
+  'mpr/mpr-layout-1x3.png': {
+    exam: 'head',
+    window: OPEN,
+    show: async (page) => {
+      await untilBuilt(page)
+      await page.getByRole('button', { name: 'MPR layout' }).click()
+      await page.getByRole('menuitemradio', { name: '3 columns' }).click()
+      await goToBleeding(page, [0.65, 0.39], [0.65, 0.54])
+    },
+  },
+  'mpr/mpr-toolbar-detail.png': {
+    exam: 'head',
+    window: OPEN,
+    show: async (page) => {
+      await untilBuilt(page)
+      await page.setViewportSize({ ...SIZE, width: 700 })
+      return around([toolbar(page)])
+    },
+  },
+  'mpr/mpr-crosshair-handles.png': {
+    exam: 'head',
+    window: OPEN,
+    show: async (page) => {
+      await goToBleeding(page)
+      await planeOf(page, 'sagittal').hover({ position: { x: 200, y: 200 } })
+      await page.waitForTimeout(500)
+      return around([planeOf(page, 'sagittal')])
+    },
+  },
+}

@@ -1,0 +1,126 @@
+import type { Page } from 'playwright-core'
+import { around, drag, type Picture } from '../picture.ts'
+
+export const cellOf = (page: Page, number = 1) => page.getByRole('region', { name: `Viewport ${number}` })
+export const imageOf = (page: Page, number = 1) => cellOf(page, number).locator('.ov-stack-viewport')
+export const stripOf = (page: Page) => page.getByRole('toolbar', { name: 'Viewport tools' })
+const layouts = (page: Page) => page.getByRole('toolbar', { name: 'Viewport layout' })
+
+export const openSection = (page: Page, name: string) => stripOf(page).getByRole('button', { name, exact: true }).click()
+const choose = (page: Page, tool: RegExp) => stripOf(page).getByRole('button', { name: tool }).click()
+
+/** By the slice's number. */
+export async function showSlice(page: Page, number: number, cell = 1): Promise<void> {
+  await cellOf(page, cell).click({ position: { x: 200, y: 40 } })
+  const bar = cellOf(page, cell).getByRole('slider', { name: 'Slice scroller' })
+  for (;;) {
+    const steps = number - Number(await bar.getAttribute('aria-valuenow'))
+    if (steps === 0) break
+    await cellOf(page, cell).focus()
+    for (let step = 0; step < Math.abs(steps); step++) await page.keyboard.press(steps > 0 ? 'ArrowDown' : 'ArrowUp')
+    // A slow machine shows the last one a little later.
+    await page.waitForTimeout(500)
+  }
+  await cellOf(page, cell).getByText(`Slice ${number} /`).first().waitFor()
+}
+
+/** Through the bleeding, and the ventricles beside it. */
+export const SLICE = 103
+
+export const UI_PICTURES: Readonly<Record<string, Picture>> = {
+  'ui/01-start-screen.png': {
+    show: async (page) => {
+      await page.getByRole('button', { name: 'Open folder' }).waitFor()
+      // Until the splash has gone.
+      await page.waitForTimeout(3000)
+    },
+  },
+  'ui/02-series-list.png': {
+    exam: 'heads',
+    show: async (page) => {
+      const { height, ...box } = await around([page.getByRole('navigation'), page.getByRole('complementary', { name: 'Studies' })])
+      return { ...box, height: Math.min(height, 400) }
+    },
+  },
+  'ui/02-tool-strip-measure.png': {
+    exam: 'head',
+    show: async (page) => {
+      await showSlice(page, SLICE)
+      await openSection(page, 'Measure')
+      await page.mouse.move(900, 400)
+      return around([stripOf(page)], 4)
+    },
+  },
+  'ui/02-style-panel.png': {
+    exam: 'head',
+    show: async (page) => {
+      await showSlice(page, SLICE)
+      await openSection(page, 'Style')
+      await page.mouse.move(900, 400)
+      return around([stripOf(page)], 4)
+    },
+  },
+  'ui/03-measurements.png': {
+    exam: 'head',
+    show: async (page) => {
+      await showSlice(page, SLICE)
+      await openSection(page, 'Measure')
+      await choose(page, /^Bidirectional/)
+      await drag(page, imageOf(page), [[0.645, 0.49], [0.645, 0.66]])
+      await choose(page, /^Length/)
+      await drag(page, imageOf(page), [[0.33, 0.74], [0.68, 0.74]])
+      await openSection(page, 'Shapes')
+      await choose(page, /^Ellipse/)
+      await drag(page, imageOf(page), [[0.38, 0.42], [0.45, 0.58]])
+      await openSection(page, 'Note')
+      await choose(page, /^Arrow/)
+      await drag(page, imageOf(page), [[0.66, 0.5], [0.8, 0.25]])
+      await page.getByRole('textbox').fill('Bleeding')
+      await page.keyboard.press('Enter')
+      await page.mouse.move(1200, 760)
+      return around([cellOf(page)])
+    },
+  },
+  'ui/03-roi-histogram.png': {
+    exam: 'head',
+    show: async (page) => {
+      await showSlice(page, SLICE)
+      await page.getByRole('button', { name: 'Show details panel' }).click()
+      await openSection(page, 'Shapes')
+      await choose(page, /^Ellipse/)
+      await drag(page, imageOf(page), [[0.56, 0.38], [0.74, 0.62]])
+      const title = page.getByText('Region histogram')
+      await title.scrollIntoViewIfNeeded()
+      await page.waitForTimeout(500)
+      return around([title.locator('..')], 4)
+    },
+  },
+  'ui/04-export-dialog.png': {
+    exam: 'head',
+    show: async (page) => {
+      await showSlice(page, SLICE)
+      await page.getByRole('button', { name: 'Export', exact: true }).click()
+      const dialog = page.getByRole('dialog', { name: 'Export' })
+      await dialog.waitFor()
+      return around([dialog], 24)
+    },
+  },
+  'ui/05-layout-2x2.png': {
+    exam: 'heads',
+    show: async (page) => {
+      await page.getByRole('button', { name: 'Four-up grid' }).click()
+      await cellOf(page, 3).getByText('Slice').first().waitFor()
+      await showSlice(page, 20, 3)
+      await showSlice(page, 93, 2)
+      await showSlice(page, SLICE)
+      await page.getByRole('button', { name: 'Reference lines' }).click()
+      await page.waitForTimeout(1500)
+      return around([layouts(page), cellOf(page, 4)])
+    },
+  },
+  'layout-toolbar-mpr-3d-icons.png': {
+    exam: 'head',
+    isDense: true,
+    show: (page) => around([layouts(page).getByRole('button').first(), layouts(page).getByRole('button').last()], 6),
+  },
+}

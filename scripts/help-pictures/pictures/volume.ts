@@ -1,0 +1,196 @@
+import type { Locator, Page } from 'playwright-core'
+import { around, type Picture } from '../picture.ts'
+import { cellOf, showSlice } from './ui.ts'
+
+/** Where the bleeding of the head lies: its slices, and its middle and reach in pixels of the image. */
+const [FIRST, MIDDLE, LAST] = [97, 103, 110]
+const [COLUMN, ROW] = [168, 149]
+const [WIDE, HIGH] = [14, 18]
+
+type Pixel = readonly [column: number, row: number]
+
+const opener = (page: Page) => page.getByRole('button', { name: 'Volume Measurement' })
+const panelOf = (page: Page) => page.getByRole('dialog', { name: 'Volume Measurement' })
+const totalOf = (page: Page) => page.locator('[data-qa=total-volume]')
+const button = (page: Page, name: string | RegExp): Locator => panelOf(page).getByRole('button', { name }).first()
+
+/** Opens it on the side where the bleeding is not. */
+async function openPanel(page: Page): Promise<void> {
+  await opener(page).click()
+  const { x, y } = (await panelOf(page).boundingBox())!
+  await page.mouse.move(x + 120, y + 12)
+  await page.mouse.down()
+  await page.mouse.move(x - 360, y + 52, { steps: 6 })
+  await page.mouse.up()
+}
+
+async function start(page: Page, method: 'abc' | 'slice' | 'auto', slice = MIDDLE): Promise<void> {
+  await showSlice(page, slice)
+  await openPanel(page)
+  await panelOf(page).getByRole('button', { name: 'Start' }).nth(['abc', 'slice', 'auto'].indexOf(method)).click()
+}
+
+const placeOf = (page: Page, pixel: Pixel) =>
+  page.locator('[data-qa="lesions"] > g').first().evaluate((drawn: SVGGElement, [x, y]) => {
+    const { x: left, y: top } = new DOMPoint(x, y).matrixTransform(drawn.getScreenCTM()!)
+    return [left, top] as const
+  }, pixel)
+
+async function draw(page: Page, ...pixels: readonly Pixel[]): Promise<void> {
+  const [first, ...rest] = await Promise.all(pixels.map((pixel) => placeOf(page, pixel)))
+  await page.mouse.move(...first!)
+  await page.mouse.down()
+  for (const place of rest) await page.mouse.move(...place, { steps: 3 })
+  await page.mouse.up()
+  await page.waitForTimeout(450)
+}
+
+/** Around the bleeding, as large as it is in the slice. */
+function outline(slice: number): readonly Pixel[] {
+  const share = Math.sqrt(Math.max(0.1, 1 - ((slice - MIDDLE) / 8.5) ** 2))
+  return Array.from({ length: 33 }, (_, step) => {
+    const angle = (step * Math.PI) / 16
+    return [COLUMN + WIDE * share * Math.cos(angle), ROW + HIGH * share * Math.sin(angle)] as const
+  })
+}
+
+async function outlineSlices(page: Page, ...slices: readonly number[]): Promise<void> {
+  await start(page, 'slice', slices[0])
+  await button(page, /^Pen$/).click()
+  for (const slice of slices) {
+    await showSlice(page, slice)
+    await draw(page, ...outline(slice))
+  }
+}
+
+async function saveLesion(page: Page): Promise<void> {
+  await outlineSlices(page, FIRST, 100, MIDDLE, 106, LAST)
+  await button(page, /^Accept all filled-in slices/).click()
+  await button(page, 'Save result').click()
+  await page.getByRole('button', { name: 'Saved 1' }).waitFor()
+}
+
+async function openSaved(page: Page): Promise<void> {
+  await button(page, 'Close').click()
+  await page.getByRole('button', { name: 'Saved 1' }).click()
+}
+
+/** The bleeding and what is around it. */
+const aroundBleeding = async (page: Page) => {
+  const [left, top] = await placeOf(page, [COLUMN - 50, ROW - 40])
+  const [right, bottom] = await placeOf(page, [COLUMN + 40, ROW + 40])
+  return { x: left, y: top, width: right - left, height: bottom - top }
+}
+
+export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
+  'volume/vol-button.png': {
+    exam: 'head',
+    isDense: true,
+    show: async (page) => {
+      await showSlice(page, MIDDLE)
+      return around([opener(page)], 12)
+    },
+  },
+  'volume/vol-panel-methods.png': {
+    exam: 'head',
+    isDense: true,
+    show: async (page) => {
+      await opener(page).click()
+      return around([panelOf(page)], 8)
+    },
+  },
+  'volume/vol-spacing.png': {
+    exam: 'head',
+    isDense: true,
+    show: async (page) => {
+      await opener(page).click()
+      return around([panelOf(page).getByText('Slice thickness is good').locator('..')], 8)
+    },
+  },
+  'volume/vol-abc-steps.png': {
+    exam: 'head',
+    isDense: true,
+    show: async (page) => {
+      await start(page, 'abc')
+      await button(page, 'Draw A diameter').click()
+      await panelOf(page).getByText('Draw on the image').waitFor()
+      await draw(page, [COLUMN, ROW - HIGH], [COLUMN, ROW + HIGH])
+      await button(page, 'Draw B diameter').click()
+      await panelOf(page).getByText('Draw on the image').waitFor()
+      await draw(page, [COLUMN - WIDE, ROW], [COLUMN + WIDE, ROW])
+      await showSlice(page, FIRST)
+      await button(page, /^First slice/).click()
+      await showSlice(page, LAST)
+      await button(page, /^Last slice/).click()
+      return around([panelOf(page)], 8)
+    },
+  },
+  'volume/vol-slice-tools.png': {
+    exam: 'head',
+    isDense: true,
+    show: async (page) => {
+      await outlineSlices(page, MIDDLE)
+      return around([button(page, /^Pen$/), button(page, /^Brush$/), button(page, /^Edge snap$/)], 12)
+    },
+  },
+  'volume/vol-slice-ghost.png': {
+    exam: 'head',
+    show: async (page) => {
+      await outlineSlices(page, 100, 106)
+      await showSlice(page, MIDDLE)
+      await page.locator('[data-takes="ghost"]').waitFor()
+      return aroundBleeding(page)
+    },
+  },
+  'volume/vol-slice-nav.png': {
+    exam: 'head',
+    show: async (page) => {
+      await outlineSlices(page, 102, 104)
+      return around([totalOf(page)], 8)
+    },
+  },
+  'volume/vol-auto-wizard.png': {
+    exam: 'head',
+    show: async (page) => {
+      await start(page, 'auto')
+      await button(page, 'Select seed').click()
+      await draw(page, [COLUMN, ROW])
+      await panelOf(page).getByText('Live preview').waitFor()
+      await page.waitForTimeout(1000)
+      return around([cellOf(page)])
+    },
+  },
+  'volume/vol-result-card.png': {
+    exam: 'head',
+    isDense: true,
+    show: async (page) => {
+      await saveLesion(page)
+      const copy = button(page, /^Copy/)
+      await copy.scrollIntoViewIfNeeded()
+      return around([panelOf(page).getByRole('textbox', { name: 'Name' }), copy, button(page, /^CSV/)], 14)
+    },
+  },
+  'volume/vol-saved-list.png': {
+    exam: 'head',
+    isDense: true,
+    show: async (page) => {
+      await saveLesion(page)
+      await openSaved(page)
+      return around([page.getByRole('dialog', { name: 'Saved lesions' })], 8)
+    },
+  },
+  'volume/vol-reformat-overlay.png': {
+    exam: 'head',
+    show: async (page) => {
+      await saveLesion(page)
+      await openSaved(page)
+      await page.getByRole('dialog', { name: 'Saved lesions' }).getByRole('button', { name: /^Lesion 1/ }).click()
+      await cellOf(page).getByRole('radio', { name: /^Coronal/ }).click()
+      await cellOf(page).getByText('/ 256').first().waitFor()
+      // From the back on.
+      await showSlice(page, 256 - ROW)
+      await page.waitForTimeout(3000)
+      return around([cellOf(page)])
+    },
+  },
+}

@@ -1,0 +1,65 @@
+/** The help in its window: where it opens, how it is read, and how large its reader wants it. */
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+let program: RunningProgram
+let page: Page
+
+beforeAll(async () => {
+  program = await startProgram()
+  page = program.page
+  await page.setViewportSize({ width: 1280, height: 800 })
+}, 90_000)
+
+afterAll(() => program?.close())
+
+const help = (chapter = "What's new") => page.getByRole('dialog', { name: chapter })
+const open = () => page.getByRole('button', { name: 'Help', exact: true }).click()
+const size = async (chapter?: string) => {
+  const { width, height } = (await help(chapter).boundingBox())!
+  return [width, height]
+}
+
+it('shows the chosen chapter with its pictures, in the language of the program', async () => {
+  await open()
+  await help().getByText('This help is still growing').waitFor()
+  await help().getByRole('button', { name: 'Getting started' }).click()
+  const picture = help('Getting started').getByRole('img', { name: /^The start screen/ })
+  await eventually('the picture', () => picture.evaluate((image: HTMLImageElement) => image.naturalWidth > 0))
+  // Another window of the program has changed it.
+  await page.evaluate(() => dispatchEvent(new StorageEvent('storage', { key: 'orvelle-locale', newValue: 'tr' })))
+  await help('Başlarken').getByRole('heading', { name: 'Görüntülerinizi açın' }).waitFor()
+  await page.evaluate(() => dispatchEvent(new StorageEvent('storage', { key: 'orvelle-locale', newValue: 'en' })))
+  await help('Getting started').waitFor()
+})
+
+it('opens no address but those of the program, and stays open', async () => {
+  await help('Getting started').getByRole('link', { name: 'Exporting' }).click()
+  await help('Getting started').waitFor()
+  expect(page.url()).toContain('/index.html')
+})
+
+it('grows on both sides, fills the window, and opens again as it was', async () => {
+  expect(await size('Getting started')).toEqual([896, 720])
+  const { x, y, width, height } = (await help('Getting started').boundingBox())!
+  await page.mouse.move(x + width, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + width + 50, y + height / 2, { steps: 3 })
+  // Where the page around it is: letting go there does not close it.
+  await page.mouse.up()
+  expect(await size('Getting started')).toEqual([996, 720])
+  await help('Getting started').getByRole('heading', { level: 2, name: 'Getting started' }).dblclick()
+  expect(await size('Getting started')).toEqual([1280, 800])
+  await page.keyboard.press('Escape')
+  await help('Getting started').waitFor({ state: 'detached' })
+
+  await open()
+  expect(await size()).toEqual([1280, 800])
+  await help().getByRole('button', { name: 'Restore size' }).click()
+  expect(await size()).toEqual([996, 720])
+  await page.setViewportSize({ width: 800, height: 500 })
+  await eventually('a smaller one', async () => (await size()).join() === '768,468')
+  await page.mouse.click(4, 4)
+  await help().waitFor({ state: 'detached' })
+})
