@@ -2,7 +2,6 @@ import type { VolumeResultRecord } from '#shared/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import type { MeasuredCell } from './measured-cell.ts'
 import { cellLesions } from '../lesions/cell-lesions.ts'
-import type { Method } from '../lesions/lesion.ts'
 import { bestPlace } from '../results/saved-places.ts'
 
 /** Until the slice is drawn with all that lies on it. */
@@ -11,13 +10,13 @@ const SETTLES_MS = 80
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 
 /** The image on which most of a saved lesion is to be seen goes into the clipboard; the cell then shows its own again. */
-export async function copyPicture(cell: MeasuredCell, method: Method, record: VolumeResultRecord | undefined): Promise<boolean> {
+export async function copyPicture(cell: MeasuredCell, record: VolumeResultRecord): Promise<boolean> {
   const { viewportId, series, slices, showSlice, copyImage } = cell
   const before = slices.getState().slice
   const images = cellLesions(viewportId).getState().stack.images.map(({ uid }) => uid)
-  const place = record && bestPlace(record, images)
+  const place = bestPlace(record, images)
   const isElsewhere = place !== undefined && place + 1 !== before
-  const report = { type: 'volumeMeasured', method, exportKind: 'png', modality: series.modality } as const
+  const report = { type: 'volumeMeasured', method: record.method, exportKind: 'png', modality: series.modality } as const
   try {
     if (isElsewhere) {
       showSlice(place + 1)

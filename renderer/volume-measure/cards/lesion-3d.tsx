@@ -6,6 +6,7 @@ import { reportUsage } from '../../analytics/index.ts'
 import { Button, tooltip } from '../../ui/index.ts'
 import { useActiveLesion, useLesions, useMeasuredCell, useSlice } from './measured-cell.ts'
 import { LesionPreview } from '../preview/lesion-preview.tsx'
+import styles from './cards.module.css'
 
 /** Two outlines make no body. */
 export const LEAST_OUTLINES_3D = 3
@@ -23,13 +24,14 @@ export function Lesion3dButton({ method, canShow }: { readonly method: 'slice' |
   return (
     <>
       <Button icon={<Box />} disabled={!canShow} onClick={open} {...tooltip(t(canShow ? 'open' : 'needOutlines'))}>{t('openShort')}</Button>
+      {!canShow && <p className={styles.hint}>{t('needOutlines')}</p>}
       {isOpen && <Preview method={method} onClose={() => setOpen(false)} />}
     </>
   )
 }
 
 function Preview({ method, onClose }: { readonly method: 'slice' | 'auto'; readonly onClose: () => void }) {
-  const { viewportId, element, series: { instances } } = useMeasuredCell()
+  const { viewportId, element, series: { instances, modality } } = useMeasuredCell()
   const stack = useLesions((cell) => cell.stack)
   const lesions = useLesions((cell) => cell.lesions)
   const lesion = useActiveLesion()
@@ -45,7 +47,10 @@ function Preview({ method, onClose }: { readonly method: 'slice' | 'auto'; reado
       lesion={lesion}
       others={lesions.filter((each) => each !== lesion && each.drawing.regions.size > 0)}
       onPartsChosen={(action) =>
-        reportUsage({ type: 'volumeMeasured', step: 'correction_used', method, tool: action === 'remove' ? 'part_remove' : 'part_keep_only' })}
+        reportUsage({
+          type: 'volumeMeasured', step: 'correction_used', method, tool: action === 'remove' ? 'part_remove' : 'part_keep_only',
+          ...(method === 'auto' && { modality }),
+        })}
       onClose={onClose}
     />,
     document.body,

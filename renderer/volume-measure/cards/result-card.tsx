@@ -90,16 +90,17 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
     return () => clearTimeout(timer)
   }, [isJustSaved])
 
-  const commit = () => {
+  /** Answers whether it is another name. */
+  const commit = (): boolean => {
     const next = typed?.trim() || t('defaultName', { n: 1 })
     onType(undefined)
-    if (typed === undefined || next === name) return
+    if (typed === undefined || next === name) return false
     onRename(next)
     setJustSaved(true)
+    return true
   }
   const finish = () => {
-    commit()
-    onFinish()
+    if (commit()) onFinish()
   }
   return (
     <div className={styles.name}>

@@ -65,7 +65,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
           allRecords={records}
           onRename={(name) => void renameSaved(series, record, name)}
           onFinish={begin}
-          onCopyPng={() => copyPicture(cell, method, record)}
+          onCopyPng={() => copyPicture(cell, record)}
         />
       )}
       {(record || canSave || children) && (

@@ -4,7 +4,7 @@ import { cellView } from '../../imaging/index.ts'
 import { recordOwnStep } from '../../tools/index.ts'
 import { cellLesions } from './cell-lesions.ts'
 import { changeLesion } from './lesion-list.ts'
-import type { ImageUid, LesionDrawing } from './lesion.ts'
+import { NOTHING_DRAWN, type ImageUid, type LesionDrawing } from './lesion.ts'
 
 type Turn = Parameters<typeof recordOwnStep>[1]
 type Edit = (drawing: LesionDrawing) => LesionDrawing
@@ -41,6 +41,12 @@ export function editLesion(viewportId: string, lesionId: string, edit: Edit): vo
   const { show: change, finish } = beginLesionEdit(viewportId, lesionId)
   change(edit)
   finish()
+}
+
+/** The semi-automatic method begins anew with it. Undo brings back what was drawn. */
+export function emptyLesion(viewportId: string, lesionId: string): void {
+  editLesion(viewportId, lesionId, () => NOTHING_DRAWN)
+  cellLesions(viewportId).setState((cell) => changeLesion(cell, lesionId, (lesion) => ({ ...lesion, wizard: null })))
 }
 
 /** The same drawing where nothing changes. */

@@ -22,13 +22,15 @@ export function thresholdParamsOf({ seed, range, bounds, box }: Wizard, stack: S
 /** For a result that is opened again: only its correction is left to do. */
 export function finishedWizard(params: ThresholdParams | undefined, outlinedSlices: number, stack: Stack, isCt: boolean): Wizard {
   const image = params?.seed && stack.images[params.seed.slice0]?.uid
+  const range = { low: params?.low ?? 0, high: params?.high ?? 0 }
   return {
     ...newWizard(isCt),
     step: 5,
     isChecked: true,
     grownSlices: outlinedSlices,
     showsRange: false,
-    range: { low: params?.low ?? 0, high: params?.high ?? 0 },
+    range,
+    suggested: range,
     bounds: { min: params?.sliderMin ?? 0, max: params?.sliderMax ?? 0 },
     box: params?.boxPx ?? null,
     seed: params?.seed && image ? { image, x: params.seed.x, y: params.seed.y, value: params.seedValue } : null,

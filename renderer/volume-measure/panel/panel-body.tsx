@@ -35,6 +35,8 @@ function MethodFlow({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
   const { viewportId, series, spacing } = useMeasuredCell()
   const { id, method } = useActiveLesion()
   const [grown, setGrown] = useState<{ readonly lesionId: string; readonly slices: number }>()
+  // Whoever has gone elsewhere since comes back to go on, not to check what has just grown.
+  if (grown && method !== 'slice' && method !== 'auto') setGrown(undefined)
   if (method === 'abc') return <AbcFlow />
   if (method === 'slice') {
     return <SliceFlow grownSlices={grown?.lesionId === id ? grown.slices : null} onDismissGrown={() => setGrown(undefined)} />
@@ -66,14 +68,15 @@ type AutoFlowProps = { readonly lesionId: string; readonly onCorrectWithSlice: (
 
 function AutoFlow({ lesionId, onCorrectWithSlice }: AutoFlowProps) {
   const { viewportId, series: { modality, instances }, spacing, element } = useMeasuredCell()
-  const hasOutlines = useActiveLesion().drawing.regions.size > 0
+  const { drawing, wizard } = useActiveLesion()
+  const hasResult = drawing.regions.size > 0 || (wizard?.grownSlices ?? 0) > 0
   const flow = useMemo(() => ({ viewportId, lesionId, modality, instances }), [viewportId, lesionId, modality, instances])
   return (
     <ThresholdFlow
       flow={flow}
       isReady={spacing.ok}
       picture={<MethodPicture id="auto" />}
-      result={hasOutlines && <AutoResult />}
+      result={hasResult && <AutoResult />}
       cellElement={element}
       onCorrectWithSlice={onCorrectWithSlice}
     />

@@ -1,10 +1,10 @@
 /** Deleting and renaming saved lesions, in the file and in every cell that has them open. */
 import type { VolumeResultRecord, VolumeStoreReply } from '#shared/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { editLesion } from '../lesions/edit-lesion.ts'
+import { emptyLesion } from '../lesions/edit-lesion.ts'
 import { cellLesions, measuredCells, type MeasuredSeries } from '../lesions/cell-lesions.ts'
 import { changeLesion } from '../lesions/lesion-list.ts'
-import { NOTHING_DRAWN, type Lesion } from '../lesions/lesion.ts'
+import type { Lesion } from '../lesions/lesion.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { noteSaveErrors } from './save-lesions.ts'
 
@@ -20,7 +20,7 @@ const relink = ({ viewportId, lesion }: Open, saved: Lesion['saved']) =>
 /** What the user has changed since it was saved is not in the file: it stays, as a lesion not saved yet. */
 function clear(open: Open): void {
   const { viewportId, lesion } = open
-  if (lesion.saved?.drawing === lesion.drawing) editLesion(viewportId, lesion.id, () => NOTHING_DRAWN)
+  if (lesion.saved?.drawing === lesion.drawing) emptyLesion(viewportId, lesion.id)
   relink(open, null)
 }
 

@@ -1,9 +1,8 @@
 /** Before anything that would lose a lesion, the user is asked. Nothing goes on before each one is saved or given up. */
 import { createStore } from 'zustand/vanilla'
 import { cellLesions, type CellLesions } from '../lesions/cell-lesions.ts'
-import { editLesion } from '../lesions/edit-lesion.ts'
+import { editLesion, emptyLesion } from '../lesions/edit-lesion.ts'
 import type { Lesion } from '../lesions/lesion.ts'
-import { NOTHING_DRAWN } from '../lesions/lesion.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { saveLesions } from './save-lesions.ts'
 import { unsavedLesions, type LeaveScope } from './unsaved.ts'
@@ -56,7 +55,10 @@ function proceedWith({ proceed }: PendingLeave): void {
 export function discardAndLeave(): void {
   const { leave } = pendingLeave.getState()
   if (!leave) return
-  for (const { viewportId, lesion } of unsavedIn(leave)) editLesion(viewportId, lesion.id, () => lesion.saved?.drawing ?? NOTHING_DRAWN)
+  for (const { viewportId, lesion: { id, saved } } of unsavedIn(leave)) {
+    if (saved) editLesion(viewportId, id, () => saved.drawing)
+    else emptyLesion(viewportId, id)
+  }
   proceedWith(leave)
 }
 

@@ -11,13 +11,13 @@ import { drawingOfSaved } from '../results/saved-drawing.ts'
 import { placeToOpen } from './saved-rows.ts'
 import { isEmpty, volumeChangedSinceSaved } from './unsaved.ts'
 
-function report({ method, abcLines = [] }: VolumeResultRecord, { series }: CellLesions, step: Partial<VolumeMeasureStep>): void {
+function report({ method, abcLines = [], outlines }: VolumeResultRecord, { series }: CellLesions, step: Partial<VolumeMeasureStep>): void {
   const shared = { type: 'volumeMeasured', method, modality: series?.modality ?? null } as const
   const { reason } = step
   // Marks alone show nothing on the image.
   const outcome = reason ? 'failed' : method === 'abc' && abcLines.length === 0 ? 'partial' : 'ok'
   reportUsage({ ...shared, step: 'result_opened', ...step })
-  reportUsage({ ...shared, step: 'restore_result', outcome, ...(reason && { reason }) })
+  if (method === 'abc' || outlines.length > 0) reportUsage({ ...shared, step: 'restore_result', outcome, ...(reason && { reason }) })
 }
 
 /** Whether slices between outlines were counted when it was saved; nothing where that makes no difference. */

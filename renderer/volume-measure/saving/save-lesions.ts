@@ -9,6 +9,7 @@ import { changeLesion } from '../lesions/lesion-list.ts'
 import type { Lesion } from '../lesions/lesion.ts'
 import { gradeForSpacingMm } from '../lesions/slice-spacing.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
+import { nextWizard } from '../wizard/run/next-wizard.ts'
 import { buildLesionRecord } from './build-record.ts'
 import { methodOf, whyNotSavable, type Hindrance } from './unsaved.ts'
 
@@ -80,7 +81,7 @@ async function save(viewportId: string, lesionIds: readonly string[]): Promise<v
     // As the file has it, with its texts cut to their length.
     const kept = reply.results.find(({ id }) => id === record.id) ?? record
     cell.setState((now) => changeLesion(now, lesion.id, (each) => ({
-      ...each, saved: { record: kept, drawing: lesion.drawing }, wizard: each.wizard && { ...each.wizard, isChecked: true },
+      ...each, saved: { record: kept, drawing: lesion.drawing }, wizard: each.wizard && nextWizard(each.wizard, { type: 'saved' }),
     })))
   }
 }

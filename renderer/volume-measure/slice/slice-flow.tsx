@@ -10,7 +10,7 @@ import { TotalVolumeCard } from '../cards/total-volume-card.tsx'
 import { HowTo } from '../how-to/how-to.tsx'
 import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
 import { editLesion } from '../lesions/edit-lesion.ts'
-import { isInPixels, outlinedSlicesOf, sliceVolumeOf } from '../lesions/figures.ts'
+import { isInPixels, outlinedSlicesOf, sliceVolumeOf, type SliceVolume } from '../lesions/figures.ts'
 import { useActiveLesion, useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
 import styles from './slice.module.css'
 import { SliceToolsSection } from './tools-section.tsx'
@@ -35,7 +35,7 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
   const diameters = useDiameters(drawing, stack)
   const inPixels = isInPixels(drawing, stack)
   const canPreview = !inPixels && (result?.outlinedCount ?? 0) >= LEAST_OUTLINES_3D
-  useCompletedReport(result?.outlinedCount ?? 0)
+  useCompletedReport(result)
   return (
     <div ref={ref} className={styles.flow} data-compact={isCompact || undefined}>
       {grownSlices !== null && (
@@ -54,7 +54,6 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
         <DeleteButton />
         <Lesion3dButton method="slice" canShow={canPreview} />
       </SaveControls>
-      {!canPreview && <p className={styles.tip}>{t('preview.needOutlines')}</p>}
       <footer className={styles.foot}>
         <Info aria-hidden />
         <p>{t('footerNote')}</p>
@@ -131,9 +130,9 @@ function DeleteDialog({ onCancel, onDelete }: { readonly onCancel: () => void; r
   )
 }
 
-function useCompletedReport(slices: number): void {
-  const report = useEffectEvent(() => reportUsage({ type: 'volumeMeasured', step: 'completed', method: 'slice', slices }))
+function useCompletedReport(result: SliceVolume | undefined): void {
+  const report = useEffectEvent((slices: number) => reportUsage({ type: 'volumeMeasured', step: 'completed', method: 'slice', slices }))
   useEffect(() => {
-    if (slices > 0) report()
-  }, [slices])
+    if (result) report(result.outlinedCount)
+  }, [result])
 }

@@ -48,7 +48,7 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
   // What the user has opened stays so until the wizard moves.
   if (shown.step !== step) setShown({ step, expanded: step })
   useLeaving(flow)
-  useCompletedReport(flow, step === 5 && figures.volumeCm3 !== undefined ? figures.slices : 0)
+  useCompletedReport(flow, step === 5 ? figures : undefined)
 
   const openSlice = () => {
     reportStep(flow, { step: 'correction_used', tool: 'pen' })
@@ -132,9 +132,9 @@ function useLeaving(flow: Flow): void {
   useEffect(() => () => leave(), [])
 }
 
-function useCompletedReport(flow: Flow, slices: number): void {
-  const report = useEffectEvent(() => reportStep(flow, { step: 'completed', slices }))
+function useCompletedReport(flow: Flow, figures: Figures | undefined): void {
+  const report = useEffectEvent((slices: number) => reportStep(flow, { step: 'completed', slices }))
   useEffect(() => {
-    if (slices > 0) report()
-  }, [slices])
+    if (figures?.volumeCm3 !== undefined) report(figures.slices)
+  }, [figures])
 }

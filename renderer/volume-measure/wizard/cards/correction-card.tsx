@@ -4,9 +4,11 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { OnProgress } from '../../../../workers/lesions/run/jobs.ts'
 import { undoDrawing, useHistory } from '../../../tools/index.ts'
-import { Button, IconButton, Notice } from '../../../ui/index.ts'
+import { Button, IconButton, Notice, tooltip } from '../../../ui/index.ts'
 import { keepLargestPart, type KeepLargest } from '../../body/lesion-parts.ts'
 import { cellLesions, changeHand } from '../../lesions/cell-lesions.ts'
+import { drawingOf } from '../../lesions/edit-lesion.ts'
+import type { LesionDrawing } from '../../lesions/lesion.ts'
 import { smoothLesion } from '../../lesions/smooth-lesion.ts'
 import { BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM } from '../../lesions/limits.ts'
 import { lesionOf, reportStep, tell, type Flow } from '../run/flow.ts'
@@ -23,9 +25,12 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const cell = cellLesions(flow.viewportId)
   const hand = useStore(cell, (state) => state.hand)
-  const hasOutlines = useStore(cell, (state) => (lesionOf(state, flow)?.drawing.regions.size ?? 0) > 0)
+  const drawing = useStore(cell, (state) => lesionOf(state, flow)?.drawing)
+  const hasOutlines = (drawing?.regions.size ?? 0) > 0
   const { canUndo } = useHistory()
-  const [note, setNote] = useState<Note | null>(null)
+  /** Says nothing any more once something else has been done to the drawing. */
+  const [told, setTold] = useState<{ readonly note: Note; readonly of: LesionDrawing | undefined }>()
+  const tellNote = (note: Note) => setTold({ note, of: drawingOf(flow.viewportId, flow.lesionId) })
 
   const chips = [
     { brush: 'add', name: t('auto.correct.brushAdd'), text: t('auto.correct.add'), icon: <Brush />, tool: 'brush_add' },
@@ -33,13 +38,13 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
   ] as const
   const smooth = async (onProgress: OnProgress) => {
     const outcome = await smoothLesion(flow.viewportId, flow.lesionId, onProgress)
-    setNote(outcome)
+    tellNote(outcome)
     if (outcome === 'smoothDone') reportStep(flow, { step: 'correction_used', tool: 'smooth' })
   }
   const keepLargest = async (onProgress: OnProgress) => {
     const outcome = await keepLargestPart(flow.viewportId, flow.lesionId, cell.getState().stack, { onProgress })
     if (outcome === 'tooLarge') tell(flow, { type: 'failed', error: 'tooMuchMemory' })
-    else if (outcome !== 'empty') setNote(KEPT[outcome])
+    else if (outcome !== 'empty') tellNote(KEPT[outcome])
     if (outcome === 'removed') reportStep(flow, { step: 'correction_used', tool: 'keep_largest' })
   }
   return (
@@ -47,11 +52,11 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
       <div role="group" aria-label={t('auto.correct.brush')} className={styles.halves}>
         {chips.map(({ brush, name, text, icon, tool }) => (
           <Button
-            key={brush} icon={icon} aria-label={name} disabled={!isReady}
+            key={brush} icon={icon} aria-label={name} disabled={!isReady} {...tooltip(name)}
             aria-pressed={hand.draws === 'outline' && hand.mode === 'brush' && hand.brush === brush}
             onClick={() => {
               changeHand(cell, { draws: 'outline', mode: 'brush', brush })
-              setNote(null)
+              setTold(undefined)
               reportStep(flow, { step: 'correction_used', tool })
             }}
           >
@@ -76,7 +81,7 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
         <WorkButton label={t('slice.smooth')} disabled={!isReady || !hasOutlines} run={smooth} />
         <WorkButton label={t('slice.keepLargest')} disabled={!isReady || !hasOutlines} run={keepLargest} />
       </div>
-      {note && <Notice tone="warning">{t(`slice.${note}`)}</Notice>}
+      {told && told.of === drawing && <Notice tone="warning">{t(`slice.${told.note}`)}</Notice>}
       <Button look="quiet" onClick={onOpenSlice}>{t('auto.correct.openSlice')}</Button>
     </>
   )

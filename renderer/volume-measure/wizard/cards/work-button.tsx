@@ -1,6 +1,6 @@
 import { useState, type CSSProperties } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Button } from '../../../ui/index.ts'
+import { Button, tooltip } from '../../../ui/index.ts'
 import styles from './cards.module.css'
 
 type WorkButtonProps = {
@@ -16,6 +16,7 @@ export function WorkButton({ label, disabled, run }: WorkButtonProps) {
   const percent = Math.round((share ?? 0) * 100)
   return (
     <Button
+      {...tooltip(label)}
       disabled={disabled || share !== null} aria-busy={share !== null} className={styles.work} style={{ '--share': percent / 100 } as CSSProperties}
       onClick={() => {
         setShare(0)
