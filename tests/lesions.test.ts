@@ -153,6 +153,31 @@ it('the slices between outlines are filled in, and count once the user has seen 
   await page.getByRole('button', { name: 'Saved 2' }).waitFor()
 })
 
+it('a lesion grows from one click, and once it is given up the next one begins anew', async () => {
+  await choose('Thorax 2')
+  await isShown('Thorax 2')
+  await page.getByRole('button', { name: 'Volume Measurement' }).click()
+  await start('auto')
+  await goTo(10)
+  await press('Select seed')
+  await page.mouse.click(...(await placeOf([40, 48])))
+  await press('Continue')
+  await drag([20, 28], [60, 68])
+  await press('Continue')
+  await press('Start 3D segmentation')
+  // A ball of 14 mm.
+  await shows(/^11\.[45] cm³$/)
+  await press('Open in slice-by-slice')
+  await shows(/^3D segmentation done: 11 slices/)
+  await press('Back')
+  await answer('Discard')
+  await start('slice')
+  expect(await panel().getByText(/^3D segmentation done/).count()).toBe(0)
+  await press('Back')
+  await start('auto')
+  await press('Select seed')
+})
+
 it('a saved lesion comes back after a restart as it was', async () => {
   await program.close()
   program = await startProgram({ path: folder, userData })

@@ -24,7 +24,7 @@ export { findSeries, type SeriesPlace } from './source/find-series.ts'
 export { countIndex, framesOf } from './source/index-counts.ts'
 export { pathKey } from './source/path-key.ts'
 export {
-  followScan, hasStudies, isBusy, scanSession, scanSessionApi, useScanSession, type ScanSessionState,
+  followScan, hasStudies, isBusy, isSeriesGrowing, scanSession, scanSessionApi, useScanSession, type ScanSessionState,
 } from './source/scan-session.ts'
 export {
   isFullyLoaded, noteCellProgress, seriesLoadProgress, useSeriesLoadProgress, useUnreadableFiles,

@@ -1,8 +1,6 @@
 /** The active cell as one picture, or its whole series. */
-import { progressUidFor } from '#shared/series-queries.ts'
-import type { IndexSeries } from '#shared/study-index.ts'
 import { noteIssue, stackView } from '../../imaging/index.ts'
-import { activeSeriesUID, findSeries, framesOf, isBusy, scanSession, viewportSlots, type ScanSessionState } from '../../session/index.ts'
+import { activeSeriesUID, findSeries, framesOf, isSeriesGrowing, scanSession, viewportSlots, type ScanSessionState } from '../../session/index.ts'
 import { paramsFor, readyCell, type ExportCell } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
@@ -28,15 +26,11 @@ async function savePicture(cell: ExportCell, name: string, { settings, signal, r
 
 const activeSeries = ({ index }: ScanSessionState) => findSeries(index, activeSeriesUID(viewportSlots.getState()))?.series
 
-/** A scan may still find images of the series, or tell that a file has more than one. */
-const isGrowing = (session: ScanSessionState, series: IndexSeries) =>
-  isBusy(session) && !session.enrichedSeriesUIDs.has(progressUidFor(series))
-
 /** Settles once the cell holds everything that belongs to its series. */
 async function awaitWholeSeries({ handle, viewportId }: ExportCell, { signal, report }: ExportJob): Promise<void> {
   const isComplete = (session: ScanSessionState) => {
     const series = activeSeries(session)
-    return !series || !isGrowing(session, series)
+    return !series || !isSeriesGrowing(session, series)
   }
   if (!isComplete(scanSession.getState())) {
     report({ current: 0, total: 0, label: (t) => t('exportProgress.waitingForScan') })

@@ -8,7 +8,8 @@ import { countDisplayableInstances, countDocumentInstances } from '#shared/insta
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { SourceType } from '#shared/library-records.ts'
 import type { ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records.ts'
-import { createIndexBuilder, type DicomIndex } from '#shared/study-index.ts'
+import { progressUidFor } from '#shared/series-queries.ts'
+import { createIndexBuilder, type DicomIndex, type IndexSeries } from '#shared/study-index.ts'
 import { noteHostReading, noteReadingStopped } from './series-load-progress.ts'
 import type { LocalText } from './window-messages.ts'
 
@@ -79,6 +80,11 @@ export const hasStudies = ({ index }: Pick<ScanSessionState, 'index'>): boolean 
 /** Something is being opened: other sources wait. */
 export function isBusy({ scanStatus, scanEnriching }: Pick<ScanSessionState, 'scanStatus' | 'scanEnriching'>): boolean {
   return scanStatus === 'scanning' || scanEnriching
+}
+
+/** A scan may still find images of the series, or tell that a file has more than one. */
+export function isSeriesGrowing(session: Pick<ScanSessionState, 'scanStatus' | 'scanEnriching' | 'enrichedSeriesUIDs'>, series: IndexSeries): boolean {
+  return isBusy(session) && !session.enrichedSeriesUIDs.has(progressUidFor(series))
 }
 
 /** The state after a partial result, given the index that already holds its records. */

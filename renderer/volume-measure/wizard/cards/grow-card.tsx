@@ -1,6 +1,9 @@
 import { Layers, X } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { findSeries, isSeriesGrowing, useScanSession } from '../../../session/index.ts'
 import { Button, ProgressBar } from '../../../ui/index.ts'
+import { cellLesions } from '../../lesions/cell-lesions.ts'
 import type { Wizard } from '../../lesions/wizard.ts'
 import type { Flow } from '../run/flow.ts'
 import { cancelGrow, growLesion } from '../run/grow-lesion.ts'
@@ -10,23 +13,36 @@ import styles from './cards.module.css'
 type GrowCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean }
 
 export function GrowCard({ flow, wizard, isReady }: GrowCardProps) {
-  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto.grow' })
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const { busy, range, loading } = wizard
+  const isWhole = useIsWhole(flow)
   return (
     <>
-      <p className={styles.prompt}>{t('prompt')}</p>
+      <p className={styles.prompt}>{t('auto.grow.prompt')}</p>
       {busy === 'growing' ? (
         <>
           {/* Once all images are there, nobody can tell how long the rest takes; it is short. */}
-          <ProgressBar label={t('title')} {...(loading && loading.loaded < loading.total && { value: loading.loaded / loading.total })} />
-          {loading && <p role="status" className={styles.status}>{t('progress', loading)}</p>}
-          <Button icon={<X />} onClick={() => cancelGrow(flow)}>{t('cancel')}</Button>
+          <ProgressBar label={t('auto.grow.title')} {...(loading && loading.loaded < loading.total && { value: loading.loaded / loading.total })} />
+          {loading && <p role="status" className={styles.status}>{t('auto.grow.progress', loading)}</p>}
+          <Button icon={<X />} onClick={() => cancelGrow(flow)}>{t('auto.grow.cancel')}</Button>
         </>
       ) : (
-        <Button look="primary" icon={<Layers />} disabled={!isReady || !range || !hasBox(wizard)} onClick={() => void growLesion(flow)}>
-          {t('button')}
-        </Button>
+        <>
+          <Button look="primary" icon={<Layers />} disabled={!isWhole || !isReady || !range || !hasBox(wizard)} onClick={() => void growLesion(flow)}>
+            {t('auto.grow.button')}
+          </Button>
+          {!isWhole && <p role="status" className={styles.status}>{t('savedPanel.why.not_loaded')}</p>}
+        </>
       )}
     </>
   )
+}
+
+/** A lesion would end where the images end that a scan has found by now. */
+function useIsWhole({ viewportId }: Flow): boolean {
+  const uid = useStore(cellLesions(viewportId), ({ series }) => series?.seriesInstanceUID)
+  return useScanSession((session) => {
+    const series = findSeries(session.index, uid ?? null)?.series
+    return !series || !isSeriesGrowing(session, series)
+  })
 }
