@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { regionOf, type Region } from '../../../workers/lesions/region.ts'
-import { keepLargestPart } from './lesion-parts.ts'
+import { areaOf, regionOf, type Region } from '../../../workers/lesions/region.ts'
+import { keepLargestPart, partsOfLesion, volumeOfPartsCm3 } from './lesion-parts.ts'
 import { NOTHING_DRAWN, type LesionDrawing } from '../lesions/lesion.ts'
 import type { Stack } from '../lesions/stack.ts'
 
@@ -35,4 +35,12 @@ test('what was drawn on meanwhile is left alone', async () => {
   const later = (drawing = { ...drawing })
   expect(await working).toBe('changed')
   expect(drawing).toBe(later)
+})
+
+test('parts drawn finer than the pixels are together as large as the lesion', async () => {
+  const fine = regionOf({ x: 13, y: 13, width: 62, height: 30, resolution: 8, inside: Uint8Array.from({ length: 62 * 30 }, (_, at) => (at % 62 < 30 || at % 62 > 45 ? 1 : 0)) })!
+  const measured: Stack = { ...stack, images: images.map((image) => ({ ...image, pixelSpacing: [0.5, 2] })), spacingMm: 3 }
+  const found = await partsOfLesion({ ...NOTHING_DRAWN, regions: new Map([['a', fine], ['b', fine]]) }, measured)
+  expect(found!.parts).toHaveLength(2)
+  expect(volumeOfPartsCm3(found!, found!.parts)).toBeCloseTo((2 * areaOf(fine) * 0.5 * 2 * 3) / 1000)
 })

@@ -1,7 +1,7 @@
 /** The parts of a lesion, and what is left of it once some of them are gone. */
 import { union } from '../../../workers/lesions/drawing/draw.ts'
 import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
-import type { Region } from '../../../workers/lesions/region.ts'
+import { areaOf, type Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { drawingOf, editLesion } from '../lesions/edit-lesion.ts'
 import type { ImageUid, LesionDrawing } from '../lesions/lesion.ts'
@@ -27,7 +27,8 @@ export function volumeOfPartsCm3({ drawing, stack }: PartsOfLesion, parts: reado
   const slices = outlinedSlices(drawing, stack)
   const { column, row, slice } = spacingOf(stack) ?? { column: 0, row: 0, slice: 0 }
   const height = ((slices.at(-1)!.slice - slices[0]!.slice + 1) / slices.length) * slice
-  return (parts.reduce((sum, { voxels }) => sum + voxels, 0) * column * row * height) / 1000
+  const area = parts.flatMap((part) => part.slices).reduce((sum, { region }) => sum + areaOf(region), 0)
+  return (area * column * row * height) / 1000
 }
 
 /** Images that are not in the stack were not looked at, and stay. */
