@@ -196,6 +196,8 @@ it('a saved lesion comes back after a restart as it was', async () => {
 })
 
 it('a window with a lesion that is not saved does not close unasked', async () => {
+  // The driver of the test would answer the browser's question itself, sometimes before the host.
+  page.on('dialog', () => {})
   await press(/^First slice/)
   await page.close({ runBeforeUnload: true })
   await answer('Cancel')
