@@ -44,6 +44,16 @@ export function nearestInVolume({ origin, spacing, direction, columns, rows, sli
   return along(origin, part(columns, 0), part(rows, 1), part(slices, 2))
 }
 
+/** The nearest point to it on the plane that the camera stands on. */
+export function movedOnto({ centre, normal }: Pick<ViewCamera, 'centre' | 'normal'>, point: Vector3): Vector3 {
+  return along(point, [dot(minus(centre, point), normal), normal])
+}
+
+/** Moves the camera's plane to the point and leaves the view as it is. */
+export function movedTo<Camera extends ViewCamera>(camera: Camera, point: Vector3): Camera {
+  return { ...camera, centre: along(camera.centre, [dot(minus(point, camera.centre), camera.normal), camera.normal]) }
+}
+
 /** How far the volume reaches along a direction, from its one end to the other. */
 export function reachOf({ spacing, direction, columns, rows, slices }: VolumeGrid, along: Vector3): number {
   return [columns, rows, slices].reduce((sum, count, axis) => sum + count * spacing[axis]! * Math.abs(dot(direction[axis]!, along)), 0)

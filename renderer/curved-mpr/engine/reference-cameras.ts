@@ -2,8 +2,7 @@
 import type { Types } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
 import { resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
-import { along, dot, minus } from '#shared/geometry/vectors.ts'
-import { nearestInVolume, turnedAbout, type ViewCamera } from '#shared/geometry/view-camera.ts'
+import { movedOnto, movedTo, nearestInVolume, turnedAbout, type ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { getEnabledViewport, placePlaneCamera, planeCameraOf, type SeriesVolume } from '../../imaging/index.ts'
 import type { FlatView } from '../line/flat-view.ts'
@@ -30,10 +29,8 @@ const aspects = new Map<DrawPlane, number>()
 /** Where the crosshairs were set last. */
 let crossing: Vector3 = [0, 0, 0]
 
-const onto = (point: Vector3, { centre, normal }: ViewCamera): Vector3 => along(point, [dot(minus(centre, point), normal), normal])
-
 /** The nearest point to it that both planes pass through: either may have been scrolled since. They stand at right angles. */
-const crossingPoint = (): Vector3 => [...cameras.values()].reduce(onto, crossing)
+const crossingPoint = (): Vector3 => [...cameras.values()].reduce((point, camera) => movedOnto(camera, point), crossing)
 
 /** What is on screen: whatever is drawn over it goes by this. */
 export type ReferencePicture = FlatView & {
@@ -92,7 +89,7 @@ export function setCurvedMprCrosshairWorldCenter(point: Vector3): void {
 export function moveCrossing(point: Vector3): void {
   if (!shown) return
   crossing = nearestInVolume(shown.volume.grid, point)
-  changeCameras((camera) => ({ ...camera, centre: onto(camera.centre, { ...camera, centre: crossing }) }))
+  changeCameras((camera) => movedTo(camera, crossing))
 }
 
 /** Turns the other plane about the crossing, as it is seen in this one, anticlockwise. */

@@ -6,6 +6,7 @@
  * is 1 mm wide. The toolkit draws there, so that the conversions hold for it too; see `isPlacedInPatient`.
  */
 import { Enums, metaData, utilities } from '@cornerstonejs/metadata'
+import { along, dot, minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
@@ -31,8 +32,6 @@ type ToolkitPlane = {
   readonly columnPixelSpacing: number | null
 }
 
-const dot = (a: Vector3, b: Vector3) => a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
-
 export function planeOfImage(imageId: ImageId): ImagePlane | undefined {
   const plane = metaData.get(Enums.MetadataModules.IMAGE_PLANE, imageId) as ToolkitPlane | undefined
   if (!plane) return undefined
@@ -51,15 +50,13 @@ export function isPlacedInPatient(imageId: ImageId): boolean {
 }
 
 function pixelToPatientOn(plane: ImagePlane, [column, row]: PixelPoint): Vector3 {
-  const alongRow = (column - 0.5) * plane.columnSpacing
-  const alongColumn = (row - 0.5) * plane.rowSpacing
-  const at = (axis: 0 | 1 | 2) =>
-    plane.origin[axis] + alongRow * plane.rowDirection[axis] + alongColumn * plane.columnDirection[axis]
-  return [at(0), at(1), at(2)]
+  return along(
+    plane.origin, [(column - 0.5) * plane.columnSpacing, plane.rowDirection], [(row - 0.5) * plane.rowSpacing, plane.columnDirection],
+  )
 }
 
 function patientToPixelOn(plane: ImagePlane, point: Vector3): PixelPoint {
-  const fromOrigin: Vector3 = [point[0] - plane.origin[0], point[1] - plane.origin[1], point[2] - plane.origin[2]]
+  const fromOrigin = minus(point, plane.origin)
   return [
     dot(fromOrigin, plane.rowDirection) / plane.columnSpacing + 0.5,
     dot(fromOrigin, plane.columnDirection) / plane.rowSpacing + 0.5,

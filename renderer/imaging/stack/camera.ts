@@ -4,6 +4,8 @@
  * once mirrored its presentation does not turn back.
  */
 import { StackViewport, type Types, type VolumeViewport } from '@cornerstonejs/core'
+import { along, dot, minus } from '#shared/geometry/vectors.ts'
+import { rightOf } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import type { Orientation } from './orientation.ts'
 
@@ -41,19 +43,14 @@ function fittingScale(viewport: ToolkitViewport): number {
   return camera.getFitParallelScale(camera.getWorldSizeInView(), [1, 1])
 }
 
-const dot = (a: Vector3, b: Vector3) => a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
-const add = (point: Vector3, by: number, along: Vector3): Vector3 => [
-  point[0] + by * along[0], point[1] + by * along[1], point[2] + by * along[2],
-]
-
 /** Along the rows and down the columns of what is shown. A rebuilt plane is never turned, so that the screen's serve. */
 function axesOf(viewport: ToolkitViewport): readonly [Vector3, Vector3] {
   if (viewport instanceof StackViewport) {
     const direction = Array.from(viewport.getImageData()?.direction ?? [1, 0, 0, 0, 1, 0])
     return [direction.slice(0, 3) as unknown as Vector3, direction.slice(3, 6) as unknown as Vector3]
   }
-  const { viewUp: u, viewPlaneNormal: n } = viewport.getCamera() as { viewUp: Vector3; viewPlaneNormal: Vector3 }
-  return [[u[1] * n[2] - u[2] * n[1], u[2] * n[0] - u[0] * n[2], u[0] * n[1] - u[1] * n[0]], [-u[0], -u[1], -u[2]]]
+  const { viewUp: up, viewPlaneNormal: normal } = viewport.getCamera() as { viewUp: Vector3; viewPlaneNormal: Vector3 }
+  return [rightOf({ up, normal }), [-up[0], -up[1], -up[2]]]
 }
 
 export function orientationOf(viewport: ToolkitViewport): Orientation {
@@ -63,7 +60,7 @@ export function orientationOf(viewport: ToolkitViewport): Orientation {
 
 export function framingOf(viewport: ToolkitViewport): Framing {
   const { parallelScale = 1, focalPoint } = viewport.getCamera()
-  const offset = add(focalPoint as Vector3, -1, hidden(viewport).initialCamera.focalPoint)
+  const offset = minus(focalPoint as Vector3, hidden(viewport).initialCamera.focalPoint)
   const [row, column] = axesOf(viewport)
   return {
     ...orientationOf(viewport),
@@ -81,6 +78,6 @@ export function frame(viewport: ToolkitViewport, { rotation, mirrored, zoom, cen
   }
   const [row, column] = axesOf(viewport)
   const { focalPoint, position } = viewport.getCamera() as { focalPoint: Vector3; position: Vector3 }
-  const moved = (point: Vector3) => add(add(point, centre[0], row), centre[1], column) as Types.Point3
+  const moved = (point: Vector3) => along(point, [centre[0], row], [centre[1], column]) as Types.Point3
   viewport.setCamera({ parallelScale: fittingScale(viewport) / zoom, focalPoint: moved(focalPoint), position: moved(position) })
 }

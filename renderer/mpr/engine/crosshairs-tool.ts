@@ -32,7 +32,7 @@ function drawnLine({ plane, ends: [from, to], handles }: CrosshairLine): string 
   return `<g stroke="${colour}" opacity="0.8"><path d="M${at(from)}L${at(to)}"/><path d="${squares.join('')}" fill="${colour}"/>${rings.join('')}</g>`
 }
 
-/** Draws where the other planes cut through this one. They are moved by crosshair-mouse.ts. */
+/** Draws where the other planes cut through this one. They are moved by plane-mouse.ts. */
 export class CrosshairsTool extends AnnotationDisplayTool {
   static override toolName = 'Crosshairs'
 

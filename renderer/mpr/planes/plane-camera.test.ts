@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { patientSides, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
-import { nearestInVolume, turnedAbout } from '#shared/geometry/view-camera.ts'
+import { movedTo, nearestInVolume, turnedAbout } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
-import { crossingOf, keptInSight, movedTo, PLANES, type PlaneCameras } from './plane-camera.ts'
+import { crossingOf, keptInSight, PLANES, type PlaneCameras } from './plane-camera.ts'
 
 /** 100 mm from right to left, 60 from front to back, 40 from the feet up. */
 const grid = {

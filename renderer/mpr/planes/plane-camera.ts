@@ -14,16 +14,6 @@ export type PlaneCameras = Readonly<Record<Plane, PlaneCamera>>
 /** Width divided by height. */
 type Aspect = number
 
-/** The point of the plane that is nearest to another. */
-export function movedOnto({ centre, normal }: PlaneCamera, point: Vector3): Vector3 {
-  return along(point, [dot(minus(centre, point), normal), normal])
-}
-
-/** Moves the plane to the point and leaves the view as it is. */
-export function movedTo(camera: PlaneCamera, point: Vector3): PlaneCamera {
-  return { ...camera, centre: along(camera.centre, [dot(minus(point, camera.centre), camera.normal), camera.normal]) }
-}
-
 /** The point that all three planes pass through. They always stand across each other: whatever turns one turns another. */
 export function crossingOf(cameras: PlaneCameras): Vector3 {
   const [a, b, c] = PLANES.map((plane) => cameras[plane]) as [PlaneCamera, PlaneCamera, PlaneCamera]
