@@ -5,14 +5,13 @@ import { resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
 import { movedOnto, movedTo, nearestInVolume, turnedAbout, type ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { getEnabledViewport, placePlaneCamera, planeCameraOf, type SeriesVolume } from '../../imaging/index.ts'
+import { aspectOf } from '../../volume-window/index.ts'
 import type { FlatView } from '../line/flat-view.ts'
 import { DRAW_PLANES, looks, type DrawPlane } from '../state/modes.ts'
 
 export const CURVED_MPR_VIEWPORT_IDS: Readonly<Record<DrawPlane, string>> = { coronal: 'curved-mpr-coronal', sagittal: 'curved-mpr-sagittal' }
 
 export type ReferenceElements = Readonly<Record<DrawPlane, HTMLDivElement>>
-
-const SMALLEST_WIDTH = 1
 
 export const otherThan = (plane: DrawPlane): DrawPlane => (plane === 'coronal' ? 'sagittal' : 'coronal')
 
@@ -76,8 +75,6 @@ const changeCameras = (change: (camera: ViewCamera, plane: DrawPlane) => ViewCam
     if (camera) place(plane, change(camera, plane))
   }
 }
-
-const aspectOf = ({ clientWidth, clientHeight }: HTMLElement) => Math.max(SMALLEST_WIDTH, clientWidth) / Math.max(SMALLEST_WIDTH, clientHeight)
 
 /** In the middle of both views, as large as before. */
 export function setCurvedMprCrosshairWorldCenter(point: Vector3): void {

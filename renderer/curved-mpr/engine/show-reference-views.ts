@@ -1,9 +1,10 @@
 /** The volume seen from the front and from the side: where the centre line is drawn, and where its cross-section lies. */
 import {
-  attachViewportTools, bindTools, cellView, disableStackViewportIfBound, enablePlaneViewport, followPictures, followRecovery, followViewport,
-  sameRange, untilVolumeDrawn, type MouseInput, type VoiRange,
+  attachViewportTools, bindTools, cellView, disableStackViewportIfBound, followPictures, followRecovery, followViewport, sameRange,
+  type MouseInput, type VoiRange,
 } from '../../imaging/index.ts'
 import { TOOLS } from '../../tools/index.ts'
+import { showVolumeInPlanes } from '../../volume-window/index.ts'
 import type { CprWindowLevel } from '../reformat/raster.ts'
 import { DRAW_PLANES, looks, setWindowLevel } from '../state/modes.ts'
 import {
@@ -35,18 +36,13 @@ const BINDINGS = new Map<string, readonly MouseInput[]>([
 
 /** Answers false where the views were taken down meanwhile. */
 async function setupCurvedMprViewports({ elements, volume }: ReferenceContent): Promise<boolean> {
-  const viewports = DRAW_PLANES.map((plane) => enablePlaneViewport(elements[plane], CURVED_MPR_VIEWPORT_IDS[plane], plane))
-  const areUp = () => DRAW_PLANES.every((plane, index) => referenceViewport(plane) === viewports[index])
-  for (const viewport of viewports) {
-    await viewport.setVolumes([{ volumeId: volume.volumeId }])
-    if (!areUp()) return false
-  }
-  if (!(await untilVolumeDrawn(volume.volumeId)) || !areUp()) return false
-  for (const viewport of viewports) {
-    attachViewportTools(viewport.id)
-    bindTools(viewport.id, BINDINGS)
+  const views = DRAW_PLANES.map((plane) => ({ plane, element: elements[plane], viewportId: CURVED_MPR_VIEWPORT_IDS[plane] }))
+  if (!(await showVolumeInPlanes(views, volume))) return false
+  for (const { viewportId } of views) {
+    attachViewportTools(viewportId)
+    bindTools(viewportId, BINDINGS)
     // As the image was meant, also where white is its lowest value.
-    cellView(viewport.id)?.present({ inverted: false })
+    cellView(viewportId)?.present({ inverted: false })
   }
   return true
 }

@@ -5,6 +5,7 @@ import { createStore } from 'zustand/vanilla'
 import { patientSides } from '#shared/geometry/body-planes.ts'
 import { cellView } from '../../imaging/index.ts'
 import { SliceScrollBar } from '../../viewer/index.ts'
+import { PatientSides } from '../../volume-window/index.ts'
 import { CURVED_MPR_VIEWPORT_IDS, moveCrossing, pictures, zoomCurvedMprReferenceViewports } from '../engine/reference-cameras.ts'
 import { placeOf, pointAt } from '../line/flat-view.ts'
 import { addPoint, curve } from '../state/centerline.ts'
@@ -109,11 +110,7 @@ function Overlay({ plane, isTarget }: { readonly plane: DrawPlane; readonly isTa
       >
         {isTarget ? <CenterlineDrawOverlay plane={plane} picture={picture} /> : <Crosshairs plane={plane} picture={picture} />}
       </svg>
-      {Object.entries(patientSides(picture.camera)).map(([edge, letters]) => (
-        <span key={edge} data-edge={edge} className={styles.side}>
-          {letters}
-        </span>
-      ))}
+      <PatientSides sides={patientSides(picture.camera)} />
     </>
   )
 }

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { noteIssue } from '../../imaging/index.ts'
-import { followDisplayScale, useKeys } from '../../ui/index.ts'
+import { followSizes, useKeys } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { pictures, resizeReferenceViews, setCurvedMprCrosshairWorldCenter, type ReferenceElements } from '../engine/reference-cameras.ts'
 import { showReferenceViews } from '../engine/show-reference-views.ts'
@@ -56,12 +56,9 @@ export function CurvedMprViewportGrid({ session, volume, onFailed }: VolumeViewP
       DRAW_PLANES.map((plane) => [plane, references.current!.querySelector(`[data-plane='${plane}'] [data-view]`)]),
     ) as ReferenceElements
     const end = show(elements)
-    const observer = new ResizeObserver(resizeReferenceViews)
-    for (const plane of DRAW_PLANES) observer.observe(elements[plane])
-    const unfollow = followDisplayScale(resizeReferenceViews)
+    const unfollow = followSizes(Object.values(elements), resizeReferenceViews)
     return () => {
       unfollow()
-      observer.disconnect()
       end()
     }
   }, [])

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, type ComponentProps } from 'react'
-import { followDisplayScale } from '../../ui/index.ts'
+import { followSizes } from '../../ui/index.ts'
 
 type ImageCanvasProps = ComponentProps<'canvas'> & { readonly draw: (canvas: HTMLCanvasElement) => void }
 
@@ -11,13 +11,10 @@ export function ImageCanvas({ draw, ...rest }: ImageCanvasProps) {
   useEffect(() => {
     const element = canvas.current!
     const redraw = () => drawAgain()
-    const observer = new ResizeObserver(redraw)
-    observer.observe(element)
-    const unfollow = followDisplayScale(redraw)
+    const unfollow = followSizes([element], redraw)
     // It comes back empty after the graphics process has ended.
     element.addEventListener('contextrestored', redraw)
     return () => {
-      observer.disconnect()
       unfollow()
       element.removeEventListener('contextrestored', redraw)
     }

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { createWheelSteps } from '../../imaging/index.ts'
-import { inPicture } from '../../volume-window/index.ts'
+import { PatientSides } from '../../volume-window/index.ts'
 import type { Size } from '../line/flat-view.ts'
 import { cprWheelStep } from '../reformat/layout.ts'
 import { sidesOf, type CprView } from '../reformat/sides.ts'
@@ -79,7 +79,7 @@ export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint,
         <>
           <div className={`viewport-element ${styles.image}`}>
             <ImageCanvas draw={draw} role="img" aria-label={label} aria-description={description} data-mode={isMeasuring ? 'measure' : mode} onPointerDown={press} />
-            <PatientSides view={view} />
+            <Sides view={view} />
           </div>
           {!isMeasuring && <Position />}
           <p className={styles.hint}>{hint}</p>
@@ -100,11 +100,7 @@ function Position(): ReactNode {
 }
 
 /** Along a curved line they change. */
-function PatientSides({ view }: Pick<ReformatPaneProps, 'view'>): ReactNode {
+function Sides({ view }: Pick<ReformatPaneProps, 'view'>): ReactNode {
   const sides = useStore(curve, useShallow(({ bundle, position }) => bundle && sidesOf(view, frameAtPosition(bundle, position))))
-  return Object.entries(sides ?? {}).map(([edge, letters]) => (
-    <span key={edge} data-edge={edge} className={styles.side} {...inPicture}>
-      {letters}
-    </span>
-  ))
+  return <PatientSides sides={sides} />
 }

@@ -1,9 +1,9 @@
 /** The three planes of one volume, on the page's rendering engine. */
 import { resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
 import {
-  attachViewportTools, cellView, disableStackViewportIfBound, enablePlaneViewport, followViewport, untilVolumeDrawn, type Plane,
-  type SeriesVolume, type VoiRange,
+  attachViewportTools, cellView, disableStackViewportIfBound, followViewport, type Plane, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
+import { aspectOf, showVolumeInPlanes } from '../../volume-window/index.ts'
 import { PLANES, type PlaneCamera, type PlaneCameras } from '../planes/plane-camera.ts'
 import { isSeen, MPR_VIEWPORT_IDS, mprView, noteCamera, planeViewport, setCameras, setRange, type MprView } from './mpr-view.ts'
 
@@ -26,8 +26,6 @@ export const shownVolume = (): SeriesVolume | undefined => shown?.volume
 const aspects = new Map<Plane, number>()
 
 export const aspectOfPlane = (plane: Plane): number => aspects.get(plane) ?? 1
-
-const aspectOf = ({ clientWidth, clientHeight }: HTMLElement) => Math.max(1, clientWidth) / Math.max(1, clientHeight)
 
 const forEachPlane = (work: (plane: Plane) => PlaneCamera) => Object.fromEntries(PLANES.map((plane) => [plane, work(plane)])) as PlaneCameras
 
@@ -58,13 +56,8 @@ function unfollow(): void {
 export async function setupMprViewports(elements: PlaneElements, content: PlanesContent): Promise<boolean> {
   unfollow()
   const { volume, seriesInstanceUID } = content
-  const viewports = PLANES.map((plane) => enablePlaneViewport(elements[plane], MPR_VIEWPORT_IDS[plane], plane))
-  const areUp = () => PLANES.every((plane, index) => planeViewport(plane) === viewports[index])
-  for (const viewport of viewports) {
-    await viewport.setVolumes([{ volumeId: volume.volumeId }])
-    if (!areUp()) return false
-  }
-  if (!(await untilVolumeDrawn(volume.volumeId)) || !areUp()) return false
+  const views = PLANES.map((plane) => ({ plane, element: elements[plane], viewportId: MPR_VIEWPORT_IDS[plane] }))
+  if (!(await showVolumeInPlanes(views, volume))) return false
   const before = mprView.getState().view
   const view = before?.seriesInstanceUID === seriesInstanceUID ? before : firstView(content, elements)
   mprView.setState({ view })

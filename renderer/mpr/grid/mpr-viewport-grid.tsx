@@ -4,7 +4,7 @@ import { useStore } from 'zustand'
 import { planeOfSlices } from '#shared/geometry/body-planes.ts'
 import { noteIssue, type Plane } from '../../imaging/index.ts'
 import { isCtModality, useHistoryKeys } from '../../tools/index.ts'
-import { followDisplayScale, useKeys } from '../../ui/index.ts'
+import { followSizes, useKeys } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { Volume3dPanel } from '../../volume3d/index.ts'
 import { firstRange } from '../engine/first-range.ts'
@@ -50,12 +50,9 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
       PLANES.map((plane) => [plane, viewOf(grid.current!, plane)]),
     ) as PlaneElements
     const end = show(elements)
-    const observer = new ResizeObserver(resizeMprViewports)
-    for (const plane of PLANES) observer.observe(elements[plane])
-    const unfollow = followDisplayScale(resizeMprViewports)
+    const unfollow = followSizes(Object.values(elements), resizeMprViewports)
     return () => {
       unfollow()
-      observer.disconnect()
       end()
     }
   }, [])

@@ -5,7 +5,7 @@ import { useShallow } from 'zustand/react/shallow'
 import { patientSides } from '#shared/geometry/body-planes.ts'
 import type { Plane } from '../../imaging/index.ts'
 import { DrawingTextPrompt } from '../../tools/index.ts'
-import { inPicture } from '../../volume-window/index.ts'
+import { inPicture, PatientSides } from '../../volume-window/index.ts'
 import { followPlaneMouse } from '../engine/plane-mouse.ts'
 import { MPR_VIEWPORT_IDS, mprView } from '../engine/mpr-view.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
@@ -38,18 +38,14 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
       />
       {children}
       <h2 className={styles.name} {...inPicture}>{t(`mpr.planes.${plane}`)}</h2>
-      <PatientSides plane={plane} />
+      <Sides plane={plane} />
       <DrawingTextPrompt viewportId={MPR_VIEWPORT_IDS[plane]} isActive />
     </section>
   )
 }
 
-/** To which side of the patient each edge of the view lies. */
-function PatientSides({ plane }: { readonly plane: Plane }) {
+/** By themselves: they may change with each movement. */
+function Sides({ plane }: { readonly plane: Plane }) {
   const sides = useStore(mprView, useShallow(({ view }) => view && patientSides(view.cameras[plane])))
-  return Object.entries(sides ?? {}).map(([edge, letters]) => (
-    <span key={edge} data-edge={edge} className={styles.side} {...inPicture}>
-      {letters}
-    </span>
-  ))
+  return <PatientSides sides={sides} />
 }

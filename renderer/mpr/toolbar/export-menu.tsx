@@ -1,8 +1,7 @@
 import { Camera, Printer } from 'lucide-react'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { IconButton, Menu, MenuItem, MessageModal } from '../../ui/index.ts'
-import { pictureOfViews, printPicture, savePicture } from '../../volume-window/index.ts'
+import { IconButton, Menu, MenuItem } from '../../ui/index.ts'
+import { pictureOfViews, printPicture, savePicture, usePictureExport } from '../../volume-window/index.ts'
 import { finestPicture } from '../../volume3d/index.ts'
 import { mprArrangement } from '../grid/layouts.ts'
 import { MPR_GRID_ID } from '../grid/mpr-viewport-grid.tsx'
@@ -10,26 +9,15 @@ import { MPR_GRID_ID } from '../grid/mpr-viewport-grid.tsx'
 /** For the volume, whose picture grows finer for a while. What comes later is hardly seen. */
 const MOST_WAITING_MS = 3000
 
+async function pictureOfPlanes(): Promise<HTMLCanvasElement | undefined> {
+  await Promise.race([finestPicture(), new Promise((resolve) => setTimeout(resolve, MOST_WAITING_MS))])
+  return pictureOfViews(document.getElementById(MPR_GRID_ID)!)
+}
+
 /** The views as they are on screen, as a file or on paper. */
 export function ExportMenu() {
-  const { t } = useTranslation(['viewer', 'common'])
-  const [isBusy, setBusy] = useState(false)
-  const [failure, setFailure] = useState<string>()
-
-  /** Answers what went wrong, in words. */
-  const run = async (work: (picture: HTMLCanvasElement) => Promise<string | undefined>) => {
-    setBusy(true)
-    try {
-      await Promise.race([finestPicture(), new Promise((resolve) => setTimeout(resolve, MOST_WAITING_MS))])
-      const picture = await pictureOfViews(document.getElementById(MPR_GRID_ID)!)
-      setFailure(picture ? await work(picture) : t('common:exportErrors.captureViewportFailed'))
-    } catch (error) {
-      console.error('The planes could not be exported:', error)
-      setFailure(t('common:exportErrors.captureViewportFailed'))
-    } finally {
-      setBusy(false)
-    }
-  }
+  const { t } = useTranslation('viewer')
+  const { isBusy, run, failure } = usePictureExport(pictureOfPlanes)
   const save = async (picture: HTMLCanvasElement) => {
     const { preset, maximized } = mprArrangement.getState()
     const reply = await savePicture(picture, `Orvelle_mpr_${maximized ?? preset}_${new Date().toISOString().slice(0, 10)}`)
@@ -48,9 +36,7 @@ export function ExportMenu() {
           {t('mpr.export.print')}
         </MenuItem>
       </Menu>
-      {failure !== undefined && (
-        <MessageModal tone="error" title={t('common:scan.exportFailedTitle')} message={failure} onClose={() => setFailure(undefined)} />
-      )}
+      {failure}
     </>
   )
 }

@@ -1,0 +1,18 @@
+/** Views that cut through one volume. Each cuts it along a plane of its own. */
+import { enablePlaneViewport, getEnabledViewport, untilVolumeDrawn, type Plane, type SeriesVolume } from '../../imaging/index.ts'
+
+type PlaneView = { readonly element: HTMLDivElement; readonly viewportId: string; readonly plane: Plane }
+
+/** Answers false where the views were taken down meanwhile. */
+export async function showVolumeInPlanes(views: readonly PlaneView[], { volumeId }: SeriesVolume): Promise<boolean> {
+  const viewports = views.map(({ element, viewportId, plane }) => enablePlaneViewport(element, viewportId, plane))
+  const areUp = () => viewports.every((viewport) => getEnabledViewport(viewport.id) === viewport)
+  for (const viewport of viewports) {
+    await viewport.setVolumes([{ volumeId }])
+    if (!areUp()) return false
+  }
+  return (await untilVolumeDrawn(volumeId)) && areUp()
+}
+
+/** Width by height. A view that is hidden has neither. */
+export const aspectOf = ({ clientWidth, clientHeight }: HTMLElement): number => Math.max(1, clientWidth) / Math.max(1, clientHeight)
