@@ -1,4 +1,5 @@
 /** Where the other two planes cut through a view, and what a press there takes hold of. In px from its upper left corner. */
+import { clipLine, ENDLESS } from '#shared/geometry/clip-line.ts'
 import { cross, dot } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
 import type { Plane } from '../../imaging/index.ts'
@@ -18,21 +19,6 @@ export type CrosshairLine = {
 /** Of the shorter side, from the centre to each handle. */
 const HANDLE_DISTANCE = 0.32
 
-/** The part of the line within the view. */
-function clipped([x, y]: Point, [dx, dy]: Point, { width, height }: Size): CrosshairLine['ends'] | undefined {
-  let [from, to] = [-Infinity, Infinity]
-  for (const [at, step, most] of [[x, dx, width], [y, dy, height]] as const) {
-    if (Math.abs(step) < 1e-9) {
-      if (at < 0 || at > most) return undefined
-      continue
-    }
-    const [near, far] = [-at / step, (most - at) / step].toSorted((a, b) => a - b) as [number, number]
-    from = Math.max(from, near)
-    to = Math.min(to, far)
-  }
-  return from < to ? [[x + from * dx, y + from * dy], [x + to * dx, y + to * dy]] : undefined
-}
-
 /** `centre`: where the crossing of the planes lies in the view, maybe out of sight. */
 export function crosshairLines(cameras: PlaneCameras, shown: Plane, centre: Point, size: Size): readonly CrosshairLine[] {
   const { normal, up } = cameras[shown]
@@ -41,7 +27,7 @@ export function crosshairLines(cameras: PlaneCameras, shown: Plane, centre: Poin
     const along = cross(normal, cameras[plane].normal)
     const length = Math.hypot(...along)
     const direction: Point = [dot(along, right) / length, -dot(along, up) / length]
-    const ends = clipped(centre, direction, size)
+    const ends = clipLine([centre, [centre[0] + direction[0], centre[1] + direction[1]]], size.width, size.height, ENDLESS)
     if (!ends) return []
     const away = Math.min(size.width, size.height) * HANDLE_DISTANCE
     const handles = [-away, away].map((distance): Point => [centre[0] + distance * direction[0], centre[1] + distance * direction[1]])

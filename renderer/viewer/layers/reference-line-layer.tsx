@@ -1,11 +1,11 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
+import { clipLine, type Line } from '#shared/geometry/clip-line.ts'
 import { crossingOf } from '#shared/geometry/plane-crossing.ts'
 import { planesParallel } from '#shared/geometry/slice-plane.ts'
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
 import { cellView, followPictures, frameOfReferenceOf, mayShareSpace, placedPlaneOf } from '../../imaging/index.ts'
 import { linkedViews } from '../state/linked-views.ts'
-import { clipLine, type Line } from './clip-line.ts'
 import styles from './layers.module.css'
 import { setAttribute } from './set-attribute.ts'
 

@@ -1,10 +1,15 @@
 type Point = readonly [x: number, y: number]
 export type Line = readonly [from: Point, to: Point]
 
+type Shares = readonly [from: number, to: number]
+
+/** A line that goes on beyond both of its points. */
+export const ENDLESS: Shares = [-Infinity, Infinity]
+
 /** The part of the line within a rectangle that begins at 0, 0; nothing when it passes by. */
-export function clipLine([[x1, y1], [x2, y2]]: Line, width: number, height: number): Line | undefined {
+export function clipLine([[x1, y1], [x2, y2]]: Line, width: number, height: number, [from, to]: Shares = [0, 1]): Line | undefined {
   const [dx, dy] = [x2 - x1, y2 - y1]
-  let [first, last] = [0, 1]
+  let [first, last] = [from, to]
   for (const [outwards, room] of [[-dx, x1], [dx, width - x1], [-dy, y1], [dy, height - y1]] as const) {
     if (Math.abs(outwards) < 1e-10) {
       if (room < 0) return undefined
