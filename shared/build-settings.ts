@@ -38,7 +38,7 @@ export const DESKTOP_ANALYTICS_RELAY = setting<string>('DESKTOP_ANALYTICS_RELAY'
 /** Where this build is published. Empty leaves it to the environment. */
 export const BUILD_DISTRIBUTION = setting<string>('BUILD_DISTRIBUTION', 'web')
 
-export type DistributionChannel = 'web' | 'store'
+type DistributionChannel = 'web' | 'store'
 
 /** The shop updates its own copies; everything else uses the program's own updates. */
 export function resolveDistributionChannel(built: string | undefined, environment: string | undefined): DistributionChannel {

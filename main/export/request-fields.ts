@@ -36,7 +36,7 @@ function asExtension(value: unknown): string {
   return /^(?:[a-z0-9]+|\*)$/i.test(extension) ? extension : invalid()
 }
 
-export type SaveOptions = { readonly defaultName: string; readonly filters: readonly FileFilter[] }
+type SaveOptions = { readonly defaultName: string; readonly filters: readonly FileFilter[] }
 
 export function asSaveOptions(value: unknown): SaveOptions {
   const { defaultName, filters } = asRecord(value)

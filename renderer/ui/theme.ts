@@ -1,7 +1,7 @@
 /** The page's theme is the class "dark" on the root element, or its absence. `public/theme.js` sets it before first paint. */
 import { useSyncExternalStore } from 'react'
 
-export type Theme = 'dark' | 'light'
+type Theme = 'dark' | 'light'
 
 const STORAGE_KEY = 'orvelle-theme'
 

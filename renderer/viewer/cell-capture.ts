@@ -4,7 +4,7 @@ import { buildCaptureParams, type CapturedSlice, type CaptureParams } from './ca
 import type { StackCell } from './cell/stack-cell.ts'
 import type { PatientTexts } from './state/stack-viewport-props.ts'
 
-export type FrameCapture = {
+type FrameCapture = {
   /** As on screen and anonymous, whatever else is asked for. */
   copyPicture(params: CaptureParams): Promise<{ readonly ok: boolean }>
 }

@@ -2,7 +2,7 @@
 export { DeleteMenu } from './measure/delete-menu.tsx'
 export { HistoryButtons } from './measure/history-buttons.tsx'
 export { LabelsToggle } from './measure/labels-toggle.tsx'
-export { MeasureToolButton, type VolumeDrawingTool } from './measure/measure-tool-button.tsx'
+export { MeasureToolButton } from './measure/measure-tool-button.tsx'
 export { MoreMeasurements } from './measure/more-measurements.tsx'
 export { copyPicture, printPicture, savePicture } from './picture/save-picture.ts'
 export { usePictureExport } from './picture/use-picture-export.tsx'

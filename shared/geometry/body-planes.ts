@@ -3,7 +3,7 @@ import type { Vector3 } from '../instance-record.ts'
 import { dot } from './vectors.ts'
 import { fittingHeight, middleOf, rightOf, type ViewCamera, type VolumeGrid } from './view-camera.ts'
 
-export type BodyPlane = 'axial' | 'sagittal' | 'coronal'
+type BodyPlane = 'axial' | 'sagittal' | 'coronal'
 
 /** Width divided by height. */
 type Aspect = number
@@ -37,7 +37,7 @@ const LETTERS = ['LR', 'PA', 'SI'] as const
 const NAMED_FROM = 0.383
 
 /** To which side of the patient the direction points: "L", or "LA" where it runs aslant. */
-export function patientSide(direction: Vector3): string {
+function patientSide(direction: Vector3): string {
   return direction
     .map((part, axis) => ({ letter: LETTERS[axis]![part > 0 ? 0 : 1]!, size: Math.abs(part) }))
     .filter(({ size }) => size >= NAMED_FROM)

@@ -8,7 +8,7 @@ import { dot, minus } from './vectors.ts'
 
 export type TiltedSlice = Pick<InstanceRecord, 'imagePositionPatient' | 'imageOrientationPatient' | 'gantryDetectorTilt'>
 
-export type GantryTiltDetection = {
+type GantryTiltDetection = {
   readonly tilted: boolean
   readonly angleDeg: number
   /** What speaks for a tilt. The value that the file states does not make one by itself. */

@@ -2,7 +2,7 @@
 import type { InstanceRecord } from '../instance-record.ts'
 import { hasValidPlaneGeometry } from './slice-plane.ts'
 
-export type LinkedScrollEligibility =
+type LinkedScrollEligibility =
   | { readonly ok: true; readonly tier: 'same_for' }
   | { readonly ok: false; readonly tier: 'missing_geometry'; readonly reason: 'missing_ipp_iop' }
   | { readonly ok: false; readonly tier: 'misaligned'; readonly reason: 'different_for' }

@@ -3,7 +3,7 @@ import type { InstanceRecord, Vector3 } from '../instance-record.ts'
 import { planeNormalFromIop } from '../plane-normal.ts'
 import { dot, minus } from './vectors.ts'
 
-export type PlacedImage = Pick<InstanceRecord, 'imagePositionPatient' | 'imageOrientationPatient'>
+type PlacedImage = Pick<InstanceRecord, 'imagePositionPatient' | 'imageOrientationPatient'>
 export type InstancePlane = { readonly ipp: Vector3; readonly normal: Vector3 }
 
 /** About 11.5 degrees. */

@@ -41,7 +41,7 @@ export type TiltGrid = {
   readonly tiltAngleDeg: number
 }
 
-export type GantryTiltPlan = ({ readonly ok: true } & TiltGrid) | { readonly ok: false; readonly reason: TiltRefusal }
+type GantryTiltPlan = ({ readonly ok: true } & TiltGrid) | { readonly ok: false; readonly reason: TiltRefusal }
 
 const MAX_ANGLE_DEG = 30
 /** The angle is computed: exactly 30 degrees may come out a little above. */

@@ -7,7 +7,7 @@ import type { UsageReport } from './usage-reports.ts'
 type Report<T extends UsageReport['type']> = Extract<UsageReport, { type: T }>
 export type OpenSpeed = Pick<EventProperties<'dicom_load_slow'>, 'launch' | 'drive_kind' | 'cold' | 'size_bucket' | 'mb_per_s_bucket'>
 
-export type OpenContext = {
+type OpenContext = {
   /** None before the first opening. */
   readonly source?: SourceType
   readonly speed: OpenSpeed

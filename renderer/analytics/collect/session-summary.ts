@@ -5,7 +5,7 @@ import type { UsageReport } from './usage-reports.ts'
 
 type Layout = EventProperties<'session_end'>['layout_most_used']
 
-export type SessionStats = {
+type SessionStats = {
   readonly studiesOpened: number
   readonly layoutUses: Readonly<Record<Layout, number>>
   readonly themeChanges: number

@@ -4,7 +4,7 @@ import { ANALYTICS_PROJECT_KEY, DESKTOP_ANALYTICS_RELAY } from '#shared/build-se
 import { onlyWhatIsListed } from './exit.ts'
 import { SESSION_EVENT_CAP } from './session-event-cap.ts'
 
-export type AboutProgram = { readonly app_version: string; readonly platform: string; readonly app_locale: string; readonly distribution: string }
+type AboutProgram = { readonly app_version: string; readonly platform: string; readonly app_locale: string; readonly distribution: string }
 
 export function startClient(installId: string, about: AboutProgram) {
   posthog.init(ANALYTICS_PROJECT_KEY, {

@@ -14,7 +14,7 @@ const STARTER_MARGIN = 0.15
 const STARTER_PLACES = [0, 0.33, 0.66, 1]
 
 /** On the smooth curve from `b` to `c`, at a share of the way. Its neighbours tell how it bends. */
-export function catmullRom(a: Vector3, b: Vector3, c: Vector3, d: Vector3, t: number): Vector3 {
+function catmullRom(a: Vector3, b: Vector3, c: Vector3, d: Vector3, t: number): Vector3 {
   return along(
     [0, 0, 0],
     [(-t + 2 * t ** 2 - t ** 3) / 2, a],
@@ -44,7 +44,7 @@ function cornersOf({ origin, spacing, direction, columns, rows, slices }: Volume
 }
 
 /** Through the middle of the volume, from the feet up: about where a spine runs. */
-export function buildSpineStarterCenterline(grid: VolumeGrid): readonly Vector3[] {
+function buildSpineStarterCenterline(grid: VolumeGrid): readonly Vector3[] {
   const corners = cornersOf(grid)
   const [x, y, z] = ([0, 1, 2] as const).map((axis) => {
     const places = corners.map((corner) => corner[axis])

@@ -20,21 +20,21 @@ export function isSuperiorFirst(line: readonly Vector3[]): boolean {
   return fall > 0 && fall >= HEAD_TO_FOOT_SHARE * length
 }
 
-export function tangentAt(line: readonly Vector3[], index: number): Vector3 {
+function tangentAt(line: readonly Vector3[], index: number): Vector3 {
   return normalised(minus(line[Math.min(line.length - 1, index + 1)]!, line[Math.max(0, index - 1)]!))
 }
 
-export const projectPerpendicular = (way: Vector3, tangent: Vector3): Vector3 => along(way, [-dot(way, tangent), tangent])
+const projectPerpendicular = (way: Vector3, tangent: Vector3): Vector3 => along(way, [-dot(way, tangent), tangent])
 
 /** Of length 1 and at right angles to each other, as long as the tangent has a length. */
-export type CprFrame = {
+type CprFrame = {
   /** Towards the patient's right, as far as the line leaves a choice. */
   readonly lateral: Vector3
   /** Along a line upwards, towards the back: images across it begin at the front. */
   readonly anterior: Vector3
 }
 
-export function cprFrameAt(tangent: Vector3): CprFrame {
+function cprFrameAt(tangent: Vector3): CprFrame {
   const right = projectPerpendicular([-1, 0, 0], tangent)
   const lateral = normalised(lengthOf(right) < LEAST_ACROSS ? projectPerpendicular([0, -1, 0], tangent) : right)
   return { lateral, anterior: normalised(cross(lateral, tangent)) }

@@ -88,7 +88,7 @@ export function computeCrossSectionLayout(image: CprImage, canvas: Size, userZoo
 }
 
 /** A strip's row for a position along the line, and the other way round. */
-export const rowOfPosition = ({ height, superiorFirst }: CprImage, position: number): number => (superiorFirst ? position : height - 1 - position)
+const rowOfPosition = ({ height, superiorFirst }: CprImage, position: number): number => (superiorFirst ? position : height - 1 - position)
 
 /** Mm from the middle of the first sample drawn, to the right and down. There a mark stays where it is, however the strip is zoomed and moved. */
 export type StripPoint = { readonly across: number; readonly along: number }

@@ -11,7 +11,7 @@ export const OUTSIDE = -1024
 /** As dark, where low values are bright: beyond every window. */
 const OUTSIDE_INVERTED = 1e6
 
-export type SampledLine = {
+type SampledLine = {
   readonly start: Vector3
   /** From one sample to the next, in mm. */
   readonly step: Vector3

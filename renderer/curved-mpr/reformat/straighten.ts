@@ -15,9 +15,9 @@ const WIDTH_MM = { coronal: 140, sagittal: 120 }
 const CROSS_SECTION_MM = 140
 const CROSS_SECTION_SAMPLES = 192
 
-export const getVolumeStepMm = ({ grid }: CprVolume): number => Math.max(LEAST_STEP_MM, Math.min(...grid.spacing))
+const getVolumeStepMm = ({ grid }: CprVolume): number => Math.max(LEAST_STEP_MM, Math.min(...grid.spacing))
 
-export function samplesAcrossForWidth(widthMm: number): number {
+function samplesAcrossForWidth(widthMm: number): number {
   return Math.min(CPR_SAMPLES_ACROSS_MAX, Math.max(CPR_SAMPLES_ACROSS_MIN, Math.ceil(widthMm / CPR_MM_PER_SAMPLE) + 1))
 }
 

@@ -14,7 +14,7 @@ type Line = readonly Vector3[]
 /** A line as it was, and whether its images were on screen. */
 type Step = { readonly line: Line; readonly isStraightened: boolean }
 
-export type Curve = {
+type Curve = {
   readonly volume: CprVolume | null
   readonly line: Line
   /** Always that of the line. */

@@ -17,7 +17,7 @@ const CROSS_ARM = 8
 /** Of the scroll indicator. */
 const [SCROLL_WIDTH, SCROLL_MARGIN, LEAST_THUMB] = [3, 8, 12]
 
-export type CprLook = {
+type CprLook = {
   readonly windowLevel: CprWindowLevel
   readonly position: number
   readonly zoom: number

@@ -8,7 +8,7 @@ const SUBMITTED_KEY = 'orvelle.closeRating.submitted'
 /** For this window, also over reloads of its page. */
 const LAUNCH_COUNTED_KEY = 'orvelle.closeRating.launchCounted'
 
-export type CloseRatingPromptState = { readonly launchCount: number; readonly dismissedNever: boolean; readonly submitted: boolean }
+type CloseRatingPromptState = { readonly launchCount: number; readonly dismissedNever: boolean; readonly submitted: boolean }
 
 export function readCloseRatingPromptState(): CloseRatingPromptState {
   return {

@@ -9,7 +9,7 @@ const FEATURE_RATING_QUIET_MS = 30 * 24 * 60 * 60 * 1000
 /** Its detail is the feature whose card is to open. */
 export const FEATURE_RATING_OPEN_EVENT = 'vexa:feature-rating-open'
 
-export type FeatureRatingState = { readonly neverAsk: boolean; readonly submitted: boolean; readonly lastShownAt: number }
+type FeatureRatingState = { readonly neverAsk: boolean; readonly submitted: boolean; readonly lastShownAt: number }
 
 const keyOf = (feature: RatedFeature, field: keyof FeatureRatingState) => `orvelle.featureRating.${feature}.${field}`
 

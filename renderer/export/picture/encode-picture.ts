@@ -1,7 +1,7 @@
 import type { ExportSettings } from '#shared/export-settings.ts'
 import type { PictureToEncode } from '../../../workers/encode-picture.ts'
 
-export type PictureFormat = Pick<ExportSettings, 'imageFormat' | 'jpegQuality'>
+type PictureFormat = Pick<ExportSettings, 'imageFormat' | 'jpegQuality'>
 
 let worker: Worker | undefined
 

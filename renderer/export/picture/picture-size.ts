@@ -3,7 +3,7 @@ import type { PictureSize } from '../../imaging/index.ts'
 import type { CaptureParams } from '../../viewer/index.ts'
 
 /** In pixels of the screen. */
-export type CellSize = {
+type CellSize = {
   readonly width: number
   readonly height: number
   /** What the shorter edge of one of the image's pixels takes there; absent where nothing is known of its pixels. */

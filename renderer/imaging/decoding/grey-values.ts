@@ -5,7 +5,7 @@ import type { ModalityMapping } from '../headers/modality-mapping.ts'
 import type { FrameLayout } from './frame-layout.ts'
 import { storedRange, type StoredValues } from './stored-values.ts'
 
-export type GreyValues = { readonly pixels: Voxels; readonly min: number; readonly max: number }
+type GreyValues = { readonly pixels: Voxels; readonly min: number; readonly max: number }
 
 type Range = readonly [least: number, greatest: number]
 

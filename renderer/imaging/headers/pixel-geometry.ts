@@ -15,7 +15,7 @@ import { states } from './image-plane.ts'
 type PixelPoint = readonly [column: number, row: number]
 
 /** Directions are of length 1: `rowDirection` runs along a row, from column to column. */
-export type ImagePlane = {
+type ImagePlane = {
   readonly origin: Vector3
   readonly rowDirection: Vector3
   readonly columnDirection: Vector3

@@ -12,7 +12,7 @@ export type PictureSize = {
   readonly scale: number
 }
 
-export type ImagePicture = {
+type ImagePicture = {
   readonly canvas: HTMLCanvasElement
   /** From px of the viewport to pixels of the picture. */
   readonly place: DOMMatrix

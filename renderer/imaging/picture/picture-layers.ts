@@ -15,7 +15,7 @@ type Paint = (context: CanvasRenderingContext2D) => void | Promise<void>
 
 const LEVELS = ['image', 'drawings', 'texts'] as const
 
-export type PictureLayer = {
+type PictureLayer = {
   /** What it lies on. The texts are those in the corners of the picture. */
   readonly above: (typeof LEVELS)[number]
   /** At this very moment it takes down what there is for the picture; painting it may take time. */

@@ -1,6 +1,6 @@
 import type { VoiRange } from '../headers/voi.ts'
 
-export type GreyMapping = {
+type GreyMapping = {
   readonly range: VoiRange | undefined
   readonly invert: boolean
   readonly isLinear: boolean

@@ -14,7 +14,7 @@ export function markFinished(annotations: readonly Annotation[]): void {
   for (const annotation of annotations) finished.add(annotation)
 }
 
-export function unfinishedAnnotations(viewportId: string): Annotation[] {
+function unfinishedAnnotations(viewportId: string): Annotation[] {
   return annotationsOfViewport(viewportId).filter((each) => begunOn.get(each) === viewportId && !finished.has(each))
 }
 
@@ -43,7 +43,7 @@ export function showPointer(viewportId: string): void {
   if (element) cursors.elementCursor.resetElementCursor(element)
 }
 
-export type AnnotationListener = {
+type AnnotationListener = {
   /** The user has finished a new one. It may already be gone, when it only pointed at a region. */
   readonly onDrawn: (annotation: Annotation) => void
   /** Moved, reshaped or measured anew, also while it is being drawn. */

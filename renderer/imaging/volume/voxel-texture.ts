@@ -18,7 +18,7 @@ type ToolkitTexture = {
 
 type RenderWindow = { isDeleted(): boolean; get3DContext(): WebGL2RenderingContext }
 
-export type VoxelTexture = ToolkitTexture & {
+type VoxelTexture = ToolkitTexture & {
   /** Draws, and settles once all voxels are there, or nobody will draw them any more. */
   untilFilled(): Promise<void>
 }

@@ -26,7 +26,7 @@ function applyTool(): void {
   for (const plane of PLANES) bindTools(MPR_VIEWPORT_IDS[plane], bindings)
 }
 
-export function setMprPrimaryTool(tool: MprTool): void {
+function setMprPrimaryTool(tool: MprTool): void {
   for (const plane of PLANES) cancelDrawing(MPR_VIEWPORT_IDS[plane])
   // Chosen while they are hidden, they are wanted back.
   mprControls.setState(({ areCrosshairsShown }) => ({ tool, areCrosshairsShown: areCrosshairsShown || tool === 'crosshairs' }))

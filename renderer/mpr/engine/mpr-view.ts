@@ -21,7 +21,7 @@ export const mprView = createStore<{ readonly view: MprView | null }>(() => ({ v
 
 const changeView = (change: Partial<MprView>) => mprView.setState(({ view }) => ({ view: view && { ...view, ...change } }))
 
-export type PlaneViewport = Types.IVolumeViewport
+type PlaneViewport = Types.IVolumeViewport
 
 export const planeViewport = (plane: Plane) => getEnabledViewport(MPR_VIEWPORT_IDS[plane]) as PlaneViewport | undefined
 

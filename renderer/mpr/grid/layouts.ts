@@ -6,7 +6,7 @@ import type { Plane } from '../../imaging/index.ts'
 export type Cell = { readonly column: number; readonly row: number; readonly columnSpan?: number; readonly rowSpan?: number }
 type Layout = { readonly columns: number; readonly rows: number; readonly widths?: string; readonly cells: Readonly<Record<Plane, Cell>> }
 
-export const MPR_LAYOUTS = {
+const MPR_LAYOUTS = {
   '2x1': { columns: 2, rows: 2, cells: { axial: { column: 0, row: 0 }, sagittal: { column: 1, row: 0, rowSpan: 2 }, coronal: { column: 0, row: 1 } } },
   '1x3': { columns: 3, rows: 1, cells: { axial: { column: 0, row: 0 }, sagittal: { column: 1, row: 0 }, coronal: { column: 2, row: 0 } } },
   '3x1': { columns: 1, rows: 3, cells: { axial: { column: 0, row: 0 }, sagittal: { column: 0, row: 1 }, coronal: { column: 0, row: 2 } } },

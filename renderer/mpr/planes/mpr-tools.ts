@@ -9,7 +9,7 @@ type PlaneTool = {
   readonly draws?: true
 }
 
-export const MPR_TOOLS = {
+const MPR_TOOLS = {
   crosshairs: { right: 'zoom' },
   windowLevel: { toolkit: TOOLS.windowLevel.toolkit, right: 'zoom' },
   pan: { toolkit: TOOLS.pan.toolkit, right: 'zoom' },

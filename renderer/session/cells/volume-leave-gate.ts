@@ -1,7 +1,7 @@
 /** Before a series leaves its cell: who measures on it is asked whether something would be lost. */
 import { MAX_VIEWPORT_SLOTS } from '../../viewer/index.ts'
 
-export type VolumeLeaveGate = {
+type VolumeLeaveGate = {
   isDirty(slots: readonly number[]): boolean
   /** Calls one of the two, or neither while the user has not answered. */
   prompt(slots: readonly number[], proceed: () => void, stay: () => void): void

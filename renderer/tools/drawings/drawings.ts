@@ -13,7 +13,7 @@ import { toolOfAnnotation, TOOLS, type ToolId } from '../records/tools.ts'
 import { copyAnnotations } from './copy-annotations.ts'
 import { nextStep, NO_HISTORY, withoutPlaces, withStep, withTurned, type Direction, type Step } from './history.ts'
 
-export type DrawingListener = {
+type DrawingListener = {
   /**
    * A new drawing, before anybody else hears of it. Whoever answers true has made it his own: the line of a
    * calibration, the stroke that erases. It is then no step for undo; what it leads to can be one, by `beginEdit`.

@@ -23,7 +23,7 @@ export type DrawingChoices = {
   readonly tools: Readonly<Record<string, ToolChoice>>
 }
 
-export type ToolChoice = { readonly colour?: string; readonly thickness?: Thickness }
+type ToolChoice = { readonly colour?: string; readonly thickness?: Thickness }
 
 export const DEFAULT_CHOICES: DrawingChoices = {
   measure: '#5BE38A', markup: '#FFFFFF', thickness: 'medium', textSize: 'medium', arrowSize: 'm', areTextsShown: true, tools: {},

@@ -6,7 +6,7 @@ import { drawingChoices, type DrawingChoices, type TextSize, type Thickness } fr
 import { fontSizeOf, lineWidthOf, lookStyle, nextLook, textSizeOf, thicknessOf } from './tool-style.ts'
 
 /** In the drawing's data, as `mprMeasureStyle`. */
-export type AnnotationMeasureStyle = {
+type AnnotationMeasureStyle = {
   readonly colorHex: string
   readonly lineWidth: string
   /** Without it the text is as large as those around it. */

@@ -17,7 +17,7 @@ const TEXTS: Readonly<Record<string, Lines>> = {
   PlanarFreehandROI: regionLines,
 }
 
-export const areMeasurementLabelsVisible = (): boolean => drawingChoices.getState().areTextsShown
+const areMeasurementLabelsVisible = (): boolean => drawingChoices.getState().areTextsShown
 export const useMeasurementLabelsVisible = (): boolean => useStore(drawingChoices, ({ areTextsShown }) => areTextsShown)
 export const setMeasurementLabelsVisible = (areTextsShown: boolean): void => choose({ areTextsShown })
 

@@ -8,7 +8,7 @@ export const BUILTIN_CT_WINDOW_PRESETS = [
   { id: 'abdomen', wl: 40, ww: 400 },
 ] as const
 
-export type CustomWindowPreset = VoiWindow & { readonly id: string; readonly name: string }
+type CustomWindowPreset = VoiWindow & { readonly id: string; readonly name: string }
 
 export const MAX_CUSTOM_WINDOW_PRESETS = 12
 

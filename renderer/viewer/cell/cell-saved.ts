@@ -6,7 +6,7 @@ import {
 import type { SlotViewportRuntime } from '../state/slot-runtime.ts'
 import type { CellLook } from './cell-look.ts'
 
-export type CellSaved = {
+type CellSaved = {
   /** Only the active cell shows one. */
   setActive(isActive: boolean): void
   /** Another image is on screen, or none that was acquired. */

@@ -6,7 +6,7 @@ const OVERLAY_COLOR = [126, 231, 135, 255]
 /** From pixels of the image to px of the cell, as a canvas takes it. */
 type Place = readonly [number, number, number, number, number, number]
 
-export type OverlayPictures = { readonly planes: readonly OverlayPlane[]; readonly pictures: readonly HTMLCanvasElement[] }
+type OverlayPictures = { readonly planes: readonly OverlayPlane[]; readonly pictures: readonly HTMLCanvasElement[] }
 
 /** The set points of a plane, each one pixel. */
 function pictureOf({ rows, columns, bits }: OverlayPlane): HTMLCanvasElement {

@@ -2,7 +2,7 @@ import { parseDicomLimitCode } from '#shared/limits.ts'
 import { UnreadableImageError } from '../../imaging/index.ts'
 
 /** Message keys under "viewport." of the viewer namespace. */
-export type LoadErrorKey =
+type LoadErrorKey =
   | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage' | 'unsupportedImage' | 'lateImage'
 
 const KEY_OF_REASON = { noPixels: 'noPixels', damaged: 'damagedImage', unsupported: 'unsupportedImage', late: 'lateImage' } as const

@@ -7,7 +7,7 @@ import type { PresentationReference, PresentationState } from '#shared/object-re
 
 export type LoadedPresentation = PresentationState & { readonly filePath: string }
 
-export type ImageIdentity = { readonly seriesInstanceUID: string; readonly sopInstanceUID: string }
+type ImageIdentity = { readonly seriesInstanceUID: string; readonly sopInstanceUID: string }
 
 /** By study. A study is missing until its files have been read. */
 export const presentations = createStore<ReadonlyMap<string, readonly LoadedPresentation[]>>(() => new Map())

@@ -2,7 +2,7 @@ import { flipped, rangeFromWindow, rotatedBy, type Presentation } from '../../im
 import type { LoadedPresentation } from './presentations.ts'
 
 /** What a saved presentation says of the way in which an image is looked at. */
-export type SavedLook = Partial<Pick<Presentation, 'range'>> & Pick<Presentation, 'rotation' | 'mirrored'>
+type SavedLook = Partial<Pick<Presentation, 'range'>> & Pick<Presentation, 'rotation' | 'mirrored'>
 
 /** Files say how far an image is rotated first, and whether it is mirrored then. */
 export function savedLook({ voi, rotation, flipHorizontal }: Pick<LoadedPresentation, 'voi' | 'rotation' | 'flipHorizontal'>): SavedLook {

@@ -17,7 +17,7 @@ const LEAST_FREE_BYTES = 512 * MiB
 const LEAST_FREE_SHARE = 0.06
 const MOST_FOR_PROGRAM_SHARE = 0.5
 
-export type HardFailReason = 'memory' | 'timeout'
+type HardFailReason = 'memory' | 'timeout'
 
 /** The page alone takes too much. */
 export const isPageTooLarge = ({ rss, systemTotal }: MemoryUsageSnapshot): boolean =>
@@ -39,7 +39,7 @@ type Watched = {
   readonly onHardFail: (reason: HardFailReason) => void
 }
 
-export type MprStrainMonitor = { notifyProgress(): void; dispose(): void }
+type MprStrainMonitor = { notifyProgress(): void; dispose(): void }
 
 let hasWarned = false
 

@@ -8,7 +8,7 @@ import {
 } from '../../viewer/index.ts'
 import { createMprStrainMonitor } from './load-watch.ts'
 
-export type VolumeLoadState = {
+type VolumeLoadState = {
   /** To be shown, also while another one is made to take its place. */
   readonly volume?: SeriesVolume
   /** While one is made. What there is of it can be looked at. */

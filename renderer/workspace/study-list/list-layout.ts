@@ -10,9 +10,9 @@ const GAP_BELOW_PATIENT = 12
 
 export type Place = { readonly start: number; readonly height: number }
 /** The first one names the others, which are there only while their list is open. */
-export type KeyImageRow = Place & { readonly key: string; readonly image?: KeyImage }
+type KeyImageRow = Place & { readonly key: string; readonly image?: KeyImage }
 export type StudyBlock = Place & { readonly key: string; readonly study: IndexStudy; readonly keyImages: readonly KeyImageRow[] }
-export type PatientBlock = Place & { readonly key: string; readonly patient: IndexPatient; readonly studies: readonly StudyBlock[] }
+type PatientBlock = Place & { readonly key: string; readonly patient: IndexPatient; readonly studies: readonly StudyBlock[] }
 export type ListLayout = { readonly height: number; readonly patients: readonly PatientBlock[] }
 
 /** A patient, a study or a series. */

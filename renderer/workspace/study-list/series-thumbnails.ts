@@ -16,7 +16,7 @@ import { isOpticalReadAborted, thumbnailOf } from '../../imaging/index.ts'
 import { isBusy, isFullyLoaded, pathKey, scanSession, seriesLoadProgress } from '../../session/index.ts'
 
 /** Side of the tile in the list, in CSS pixels. */
-export const THUMBNAIL_SIZE = 52
+const THUMBNAIL_SIZE = 52
 
 const PIXEL_RATIO = 2
 const JOBS_AT_ONCE = 2

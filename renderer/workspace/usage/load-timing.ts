@@ -53,7 +53,7 @@ export const startOfLoad = (epoch: number, source: SourceType, startedAt: number
 })
 
 /** What is still awaited; nothing when the opening is over. */
-export function resolveLoadSlowPhase(record: LoadRecord) {
+function resolveLoadSlowPhase(record: LoadRecord) {
   if (!record.scanDone) return 'scanning'
   if (!record.firstImage) return 'waiting_first_image'
   if (record.source === 'cd' && !record.fillComplete) return 'filling'
