@@ -1,5 +1,6 @@
 /** A centre line that is dragged, with all that lies along it. */
 import type { Page } from 'playwright-core'
+import { openWindow } from '../tests/open-series.ts'
 import { writeCtSeries } from './ct-series.ts'
 import type { Figure } from './figure.ts'
 import { inOrvelle } from './viewing.ts'
@@ -44,9 +45,7 @@ export function benchCurvedMpr(): Promise<Figure[]> {
     await writeCtSeries(folder, SLICES)
     return inOrvelle(folder, async (main) => {
       await main.evaluate((slices) => probe.allRead(slices), SLICES)
-      const opened = main.context().waitForEvent('page')
-      await main.getByRole('button', { name: /^Open curved/ }).click()
-      const page = await opened
+      const page = await openWindow(main.getByRole('button', { name: /^Open curved/ }))
       await drawLine(page)
       const value = await dragPoint(page)
       const rows = (await page.getByText(/^Im: /).first().textContent())!.split('/')[1]

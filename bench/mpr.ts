@@ -1,5 +1,6 @@
 /** The window with three planes of a series that the main window has read already: how fast it is there, and what it leaves behind. */
 import type { Page } from 'playwright-core'
+import { openWindow } from '../tests/open-series.ts'
 import { writeCtSeries } from './ct-series.ts'
 import type { Figure } from './figure.ts'
 import { settledMemory } from './settled-memory.ts'
@@ -11,10 +12,8 @@ const TIMES = 10
 const MOVES = 40
 
 async function openMpr(main: Page): Promise<{ readonly page: Page; readonly firstMs: number; readonly ms: number }> {
-  const opened = main.context().waitForEvent('page')
   const start = performance.now()
-  await main.getByRole('button', { name: /^Open MPR/ }).click()
-  const page = await opened
+  const page = await openWindow(main.getByRole('button', { name: /^Open MPR/ }))
   // While the rest of it loads, the plane of the slices shows the middle one.
   await page.locator('[data-plane] [data-edge]').first().waitFor()
   const firstMs = performance.now() - start

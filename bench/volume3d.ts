@@ -1,5 +1,6 @@
 /** The window with a volume in the round: how soon it is there, how it turns under the hand, and what it leaves behind. */
 import type { Page } from 'playwright-core'
+import { openWindow } from '../tests/open-series.ts'
 import { writeCtSeries } from './ct-series.ts'
 import type { Figure } from './figure.ts'
 import { settledMemory } from './settled-memory.ts'
@@ -11,10 +12,8 @@ const TIMES = 10
 const MOVES = 100
 
 async function openVolume(main: Page): Promise<{ readonly page: Page; readonly ms: number }> {
-  const opened = main.context().waitForEvent('page')
   const start = performance.now()
-  await main.getByRole('button', { name: /^Open 3D/ }).click()
-  const page = await opened
+  const page = await openWindow(main.getByRole('button', { name: /^Open 3D/ }))
   const ready = page.getByText('3D', { exact: true })
   const prompt = page.getByRole('button', { name: 'Open normal' })
   await prompt.or(ready).waitFor()

@@ -4,15 +4,15 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
-import { makeDicom } from './dicom/make-dicom.ts'
-import { makeSeries } from './dicom/make-series.ts'
+import { makePhantom } from './dicom/make-phantom.ts'
 import { writeFiles } from './dicom/write-files.ts'
+import { chooseSeries, openWindow } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 import { whiteSpots, type Spot } from './white-spots.ts'
 
 /** 100 mm from right to left and from front to back, 120 mm high. */
 const [SLICES, SLICE_MM] = [60, 2]
-const SHAPE = { Rows: 100, Columns: 100, PixelSpacing: [1, 1], WindowCenter: 100, WindowWidth: 200 }
+const SHAPE = { Rows: 100, Columns: 100, PixelSpacing: [1, 1], WindowCenter: 100, WindowWidth: 200 } as const
 type Place = readonly [x: number, y: number, z: number]
 
 const BALL_MM = 6
@@ -32,17 +32,11 @@ let program: RunningProgram
 let main: Page
 let view: Page
 
-function imagesOf(name: string, number: number, balls: readonly Place[], isTube: (place: Place) => boolean) {
-  const series = makeSeries({ slices: SLICES, spacing: SLICE_MM }, { ...SHAPE, SeriesNumber: number, SeriesDescription: name })
-  const valueAt = (place: Place) => {
+const imagesOf = (name: string, number: number, balls: readonly Place[], isTube: (place: Place) => boolean) =>
+  makePhantom({ name, number, slices: SLICES, sliceMm: SLICE_MM, image: SHAPE }, (...place) => {
     const isBall = balls.some((ball) => Math.hypot(...ball.map((at, axis) => at - place[axis]!)) < BALL_MM / 2)
     return isBall ? 1000 : isTube(place) ? 120 : 40
-  }
-  return series.map((attributes, index): [string, Buffer] => [
-    `${name}${index + 1}`,
-    makeDicom({ ...attributes, ImagePositionPatient: [0, 0, index * SLICE_MM] }, { pixel: (column, row) => valueAt([column, row, index * SLICE_MM]) }),
-  ])
-}
+  })
 
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-curved-'))
@@ -63,11 +57,8 @@ afterAll(async () => {
 const button = (name: string) => view.getByRole('button', { name, exact: true })
 
 async function open(name: string): Promise<void> {
-  await main.getByText(new RegExp(`^#\\d ${name}$`)).click()
-  await main.getByText(`CT · ${name} ·`).waitFor()
-  const opened = program.browser.contexts()[0]!.waitForEvent('page')
-  await main.getByRole('button', { name: /^Open curved/ }).click()
-  view = await opened
+  await chooseSeries(main, name)
+  view = await openWindow(main.getByRole('button', { name: /^Open curved/ }))
   await view.setViewportSize({ width: 1280, height: 800 })
   await view.locator('[data-plane]').first().waitFor()
   await view.getByText('Building volume').waitFor({ state: 'detached' })

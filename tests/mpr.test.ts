@@ -4,16 +4,16 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
-import { makeDicom } from './dicom/make-dicom.ts'
-import { makeSeries } from './dicom/make-series.ts'
+import { makePhantom } from './dicom/make-phantom.ts'
 import { writeFiles } from './dicom/write-files.ts'
+import { chooseSeries, openWindow } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 import { whiteSpots, type Spot } from './white-spots.ts'
 
 /** A cube of 80 mm whose pixels are twice as high as wide, in slices 2 mm apart. */
 const SLICES = 40
 const SLICE_MM = 2
-const SHAPE = { Rows: 40, Columns: 80, PixelSpacing: [2, 1], WindowCenter: 100, WindowWidth: 200 }
+const SHAPE = { Rows: 40, Columns: 80, PixelSpacing: [2, 1], WindowCenter: 100, WindowWidth: 200 } as const
 const BALL_MM = 16
 /** From the patient's right, from the front, from the feet: two of them on the left. */
 const BALLS = [[20, 40, 26], [60, 40, 26], [60, 40, 56]] as const
@@ -27,15 +27,8 @@ let program: RunningProgram
 let main: Page
 let mpr: Page
 
-function imagesOf(name: string, number: number, slices: number, valueAt: (x: number, y: number, z: number) => number, tilt = 0) {
-  const slide = Math.tan((tilt * Math.PI) / 180) * SLICE_MM
-  const series = makeSeries({ slices, spacing: SLICE_MM }, { ...SHAPE, SeriesNumber: number, SeriesDescription: name })
-  return series.map((attributes, index): [string, Buffer] => {
-    const [y, z] = [index * slide, index * SLICE_MM]
-    const pixel = (column: number, row: number) => valueAt(column, row * 2 + y, z)
-    return [`${name}${index + 1}`, makeDicom({ ...attributes, ImagePositionPatient: [0, y, z] }, { pixel })]
-  })
-}
+const imagesOf = (name: string, number: number, slices: number, valueAt: (x: number, y: number, z: number) => number, tiltDeg = 0) =>
+  makePhantom({ name, number, slices, sliceMm: SLICE_MM, tiltDeg, image: SHAPE }, valueAt)
 
 /** Brightest in their middle. */
 function ballsAt(...point: [number, number, number]): number {
@@ -65,15 +58,9 @@ afterAll(async () => {
 })
 
 const openButton = () => main.getByRole('button', { name: /^Open MPR/ })
-const choose = async (name: string) => {
-  await main.getByText(new RegExp(`^#\\d ${name}$`)).click()
-  await main.getByText(`CT · ${name} ·`).waitFor()
-}
 async function open(name: string): Promise<void> {
-  await choose(name)
-  const opened = program.browser.contexts()[0]!.waitForEvent('page')
-  await openButton().click()
-  mpr = await opened
+  await chooseSeries(main, name)
+  mpr = await openWindow(openButton())
   await mpr.getByRole('toolbar').waitFor()
   await mpr.getByText('Building volume').waitFor({ state: 'detached' })
 }
@@ -318,13 +305,11 @@ it('shows the volume in the round beside the planes, whatever becomes of them', 
 })
 
 it('says why a short series has no planes, and lets the user give up at any time', async () => {
-  await choose('Short')
+  await chooseSeries(main, 'Short')
   await openButton().hover()
   await main.getByRole('tooltip').getByText('need at least 32 slices').waitFor()
-  await choose('Balls')
-  const opened = program.browser.contexts()[0]!.waitForEvent('page')
-  await openButton().click()
-  const window = await opened
+  await chooseSeries(main, 'Balls')
+  const window = await openWindow(openButton())
   await window.keyboard.press('Escape').catch(() => {})
   await eventually('either the planes or the end', async () => window.isClosed() || (await window.locator('[data-plane]').count()) === 3)
   if (!window.isClosed()) await exit(window)

@@ -4,20 +4,21 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { makeDicom } from './dicom/make-dicom.ts'
-import { makeSeries } from './dicom/make-series.ts'
+import { makePhantom } from './dicom/make-phantom.ts'
 import { writeFiles } from './dicom/write-files.ts'
+import { chooseSeries } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** A cube of 80 mm. */
 const SLICES = 40
 const SLICE_MM = 2
-const SHAPE = { Rows: 40, Columns: 80, PixelSpacing: [2, 1], WindowCenter: 100, WindowWidth: 200 }
+const SHAPE = { Rows: 40, Columns: 80, PixelSpacing: [2, 1], WindowCenter: 100, WindowWidth: 200 } as const
 const SIDE_MM = 80
 const BALL_MM = 40
 const ROD_MM = 16
 const DAMAGED = 5
-const TILT = Math.tan(Math.PI / 12)
+const TILT_DEG = 15
+const TILT = Math.tan((TILT_DEG * Math.PI) / 180)
 
 type Point = readonly [x: number, y: number, z: number]
 
@@ -25,21 +26,13 @@ let folder: string
 let program: RunningProgram
 let page: Page
 
-/** The images of what stands at each point of the cube, each slice moved so far along y against the one before. */
-function imagesOf(name: string, number: number, slide: number, valueAt: (point: Point) => number) {
-  const series = makeSeries({ slices: SLICES, spacing: SLICE_MM }, { ...SHAPE, SeriesNumber: number, SeriesDescription: name })
-  return series.map((attributes, index): [string, Buffer] => {
-    const [y, z] = [index * SLICE_MM * slide, index * SLICE_MM]
-    const pixel = (column: number, row: number) => valueAt([column, row * 2 + y, z])
-    return [`${name}${index + 1}`, makeDicom({ ...attributes, ImagePositionPatient: [0, y, z] }, { pixel })]
-  })
-}
+const imagesOf = (name: string, number: number, valueAt: (...point: Point) => number, tiltDeg = 0) =>
+  makePhantom({ name, number, slices: SLICES, sliceMm: SLICE_MM, tiltDeg, image: SHAPE }, valueAt)
 
 const isInBall = (point: Point) => Math.hypot(...point.map((place) => place - SIDE_MM / 2)) < BALL_MM / 2
 
 const open = async (name: string) => {
-  await page.getByText(new RegExp(`^#\\d ${name}$`)).click()
-  await page.getByText(`CT · ${name} ·`).waitFor()
+  await chooseSeries(page, name)
   await page.locator('.ov-stack-viewport').click()
 }
 const planeChoice = (plane: string) => page.getByRole('radio', { name: new RegExp(`^${plane}`) })
@@ -64,10 +57,10 @@ async function sizeOfBall(): Promise<{ readonly width: number; readonly height: 
 
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-volume-'))
-  const ball = imagesOf('Ball', 1, 0, (point) => (isInBall(point) ? 200 : 80))
+  const ball = imagesOf('Ball', 1, (...point) => (isInBall(point) ? 200 : 80))
   ball[DAMAGED]![1] = ball[DAMAGED]![1].subarray(0, -40)
-  const gap = imagesOf('Gap', 2, 0, () => 80).filter((_, index) => index !== 20)
-  const rod = imagesOf('Rod', 3, TILT, ([x, y]) => (Math.hypot(x - 40, y - 50) < ROD_MM / 2 ? 200 : 0))
+  const gap = imagesOf('Gap', 2, () => 80).filter((_, index) => index !== 20)
+  const rod = imagesOf('Rod', 3, (x, y) => (Math.hypot(x - 40, y - 50) < ROD_MM / 2 ? 200 : 0), TILT_DEG)
   await writeFiles(folder, Object.fromEntries([...ball, ...gap, ...rod]))
   program = await startProgram({ path: folder })
   page = program.page

@@ -4,26 +4,22 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
-import { makeDicom } from './dicom/make-dicom.ts'
-import { makeSeries } from './dicom/make-series.ts'
+import { makePhantom } from './dicom/make-phantom.ts'
 import { writeFiles } from './dicom/write-files.ts'
+import { chooseSeries, openWindow } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** A cube of 64 mm. */
 const SIDE = 64
-const SHAPE = { Rows: SIDE, Columns: SIDE, PixelSpacing: [1, 1], WindowCenter: 100, WindowWidth: 400 }
+const SHAPE = { Rows: SIDE, Columns: SIDE, PixelSpacing: [1, 1], WindowCenter: 100, WindowWidth: 400 } as const
 
 let folder: string
 let program: RunningProgram
 let main: Page
 let view: Page
 
-function imagesOf(name: string, number: number, slices: number, modality: string, valueAt: (x: number, y: number, z: number) => number) {
-  const series = makeSeries({ slices }, { ...SHAPE, SeriesNumber: number, SeriesDescription: name, Modality: modality })
-  return series.map((attributes, index): [string, Buffer] => [
-    `${name}${index + 1}`, makeDicom(attributes, { pixel: (column, row) => valueAt(column, row, index) }),
-  ])
-}
+const imagesOf = (name: string, number: number, slices: number, modality: string, valueAt: (x: number, y: number, z: number) => number) =>
+  makePhantom({ name, number, slices, image: { ...SHAPE, Modality: modality } }, valueAt)
 
 /** Upright, the patient's right one of 250 HU and the left one of 1000 HU. */
 const rodsAt = (x: number, y: number) => (Math.hypot(x - 16, y - 32) < 8 ? 250 : Math.hypot(x - 48, y - 32) < 8 ? 1000 : 0)
@@ -47,16 +43,9 @@ afterAll(async () => {
 const openButton = () => main.getByRole('button', { name: /^Open 3D/ })
 const button = (name: string | RegExp) => view.getByRole('button', { name, exact: typeof name === 'string' })
 
-async function choose(name: string, modality: string): Promise<void> {
-  await main.getByText(new RegExp(`^#\\d ${name}$`)).click()
-  await main.getByText(`${modality} · ${name} ·`).waitFor()
-}
-
 async function openOnScreen(name: string, modality = 'CT'): Promise<void> {
-  await choose(name, modality)
-  const opened = program.browser.contexts()[0]!.waitForEvent('page')
-  await openButton().click()
-  view = await opened
+  await chooseSeries(main, name, modality)
+  view = await openWindow(openButton())
 }
 
 async function open(name: string, modality?: string): Promise<void> {
@@ -209,7 +198,7 @@ it('is as sharp as the screen that the window is moved to, and says in a narrow 
 })
 
 it('shows an MR series of enough slices, and warns before its picture leaves the program', async () => {
-  await choose('Short', 'MR')
+  await chooseSeries(main, 'Short', 'MR')
   await openButton().hover()
   await main.getByRole('tooltip').getByText('3D needs at least 60 MR slices.').waitFor()
   await open('Head', 'MR')
