@@ -1,25 +1,18 @@
 /** Lines for whoever looks for a fault, written to the console for the categories that are switched on in the page's storage. */
+import { readStored } from './page-storage.ts'
 
 const CATEGORIES = ['linked-scroll', '3d-cursor', 'ref-lines', 'viewport-load', 'viewport-coord', 'drag-drop', 'cd-load', 'mip-jump'] as const
 type DebugCategory = (typeof CATEGORIES)[number]
 
 const SWITCH_KEY = 'DEBUG_CATEGORIES'
 
-export function readCategories(text: string | null): ReadonlySet<DebugCategory> {
+export function readCategories(text: string | null | undefined): ReadonlySet<DebugCategory> {
   if (text === '*' || text === 'all') return new Set(CATEGORIES)
   const named = (text ?? '').split(',').map((name) => name.trim())
   return new Set(CATEGORIES.filter((category) => named.includes(category)))
 }
 
 let active: ReadonlySet<DebugCategory> | undefined
-
-function activeCategories(): ReadonlySet<DebugCategory> {
-  try {
-    return readCategories(localStorage.getItem(SWITCH_KEY))
-  } catch {
-    return new Set()
-  }
-}
 
 export function textOf(value: unknown): unknown {
   if (typeof value !== 'object' || value === null) return value
@@ -32,6 +25,6 @@ export function textOf(value: unknown): unknown {
 
 /** A change of the switch counts from the next page on. */
 export function debugLog(category: DebugCategory, ...values: readonly unknown[]): void {
-  active ??= activeCategories()
+  active ??= readCategories(readStored(SWITCH_KEY))
   if (active.has(category)) console.log(`[${category}]`, ...values.map(textOf))
 }

@@ -3,6 +3,7 @@ import { createInstance } from 'i18next'
 import { initReactI18next, useTranslation } from 'react-i18next'
 import { isLocale, type Locale } from '#shared/locale.ts'
 import { localeResources, SETTINGS_IN_TEXTS } from '#resources/locales/index.ts'
+import { readStored, writeStored } from './page-storage.ts'
 
 const STORAGE_KEY = 'orvelle-locale'
 
@@ -21,20 +22,8 @@ void i18n.use(initReactI18next).init({
 })
 
 function storedLocale(): Locale | undefined {
-  try {
-    const stored = localStorage.getItem(STORAGE_KEY)
-    return isLocale(stored) ? stored : undefined
-  } catch {
-    return undefined
-  }
-}
-
-function saveStoredLocale(locale: Locale): void {
-  try {
-    localStorage.setItem(STORAGE_KEY, locale)
-  } catch (error) {
-    console.warn('The language holds for this window only:', error)
-  }
+  const stored = readStored(STORAGE_KEY)
+  return isLocale(stored) ? stored : undefined
 }
 
 /** The language chosen last; at the very first start that of the operating system, which only the host knows. */
@@ -55,7 +44,7 @@ function tellHost(locale: Locale): void {
 
 export function setLocale(locale: Locale): void {
   apply(locale)
-  saveStoredLocale(locale)
+  writeStored(STORAGE_KEY, locale)
   tellHost(locale)
 }
 

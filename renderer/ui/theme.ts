@@ -1,5 +1,6 @@
 /** The page's theme is the class "dark" on the root element, or its absence. `public/theme.js` sets it before first paint. */
 import { useSyncExternalStore } from 'react'
+import { writeStored } from './page-storage.ts'
 
 type Theme = 'dark' | 'light'
 
@@ -15,11 +16,7 @@ function show(theme: Theme): void {
 
 function setTheme(theme: Theme): void {
   show(theme)
-  try {
-    localStorage.setItem(STORAGE_KEY, theme)
-  } catch (error) {
-    console.warn('The theme holds for this window only:', error)
-  }
+  writeStored(STORAGE_KEY, theme)
 }
 
 function onStorage({ key, newValue }: StorageEvent): void {

@@ -1,19 +1,12 @@
 /** Whether the user has read how it works. */
+import { mark, readStored } from '../../ui/index.ts'
+
 const HELP_SEEN_KEY = 'orvelle.curvedMpr.helpSeen.v1'
 
 /** Who cannot remember it does not ask again and again. */
 export function readCurvedMprHelpSeen(): boolean {
-  try {
-    return localStorage.getItem(HELP_SEEN_KEY) === '1'
-  } catch {
-    return true
-  }
+  const stored = readStored(HELP_SEEN_KEY)
+  return stored === undefined || stored === '1'
 }
 
-export function markCurvedMprHelpSeen(): void {
-  try {
-    localStorage.setItem(HELP_SEEN_KEY, '1')
-  } catch {
-    // It then opens by itself once more.
-  }
-}
+export const markCurvedMprHelpSeen = () => mark(HELP_SEEN_KEY)

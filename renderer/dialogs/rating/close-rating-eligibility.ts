@@ -1,5 +1,5 @@
 /** Whether the user is asked for a rating when the last window closes. */
-import { isMarked, mark, readStored, writeStored } from '../storage/page-storage.ts'
+import { isMarked, mark, readStored, writeStored } from '../../ui/index.ts'
 
 const CLOSE_RATING_MIN_LAUNCH_COUNT = 3
 const LAUNCH_COUNT_KEY = 'orvelle.closeRating.launchCount'

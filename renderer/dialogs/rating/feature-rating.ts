@@ -1,6 +1,6 @@
 /** When a feature's rating card comes up by itself, and what stays of it. */
 import { reportUsage, type RatedFeature } from '../../analytics/index.ts'
-import { mark, isMarked, readStored, writeStored } from '../storage/page-storage.ts'
+import { mark, isMarked, readStored, writeStored } from '../../ui/index.ts'
 import { normalizeComment, type RatingAction } from './rating-action.ts'
 
 /** Of use without a break. */

@@ -1,4 +1,4 @@
-import { readStored } from '../storage/page-storage.ts'
+import { readStored } from '../../ui/index.ts'
 
 /** Accepted once and for all with any text in it. */
 export const DISCLAIMER_ACCEPTED_KEY = 'orvelle.disclaimerAccepted'

@@ -1,5 +1,5 @@
 import type { LayoutPreset } from '../../viewer/index.ts'
-import { isMarked, mark } from '../storage/page-storage.ts'
+import { isMarked, mark } from '../../ui/index.ts'
 
 const HIDDEN_KEY = 'orvelle.multiViewportTips.hidden.v1'
 

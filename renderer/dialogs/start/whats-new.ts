@@ -1,5 +1,5 @@
 /** After an update that brings something new, its notice is shown once. */
-import { isMarked, mark, readStored, writeStored } from '../storage/page-storage.ts'
+import { isMarked, mark, readStored, writeStored } from '../../ui/index.ts'
 import { DISCLAIMER_ACCEPTED_KEY } from './first-launch.ts'
 
 /** Each notice is shown once at most. */

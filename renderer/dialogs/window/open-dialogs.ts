@@ -8,7 +8,7 @@ import { noteCloseRatingLaunch } from '../rating/close-rating-eligibility.ts'
 import { DISCLAIMER_ACCEPTED_KEY, isFirstLaunch } from '../start/first-launch.ts'
 import { shouldShowMultiViewportTips } from '../start/multi-viewport-tips.ts'
 import { takeWhatsNewDecision } from '../start/whats-new.ts'
-import { mark } from '../storage/page-storage.ts'
+import { mark } from '../../ui/index.ts'
 
 type OpenDialogs = {
   readonly opened: 'about' | 'help' | 'reportProblem' | null

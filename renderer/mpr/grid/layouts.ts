@@ -1,6 +1,7 @@
 /** How the three planes share the window, among themselves and with the volume in the round. */
 import { createStore } from 'zustand/vanilla'
 import type { Plane } from '../../imaging/index.ts'
+import { readStored, writeStored } from '../../ui/index.ts'
 
 /** Counted from 0. */
 export type Cell = { readonly column: number; readonly row: number; readonly columnSpan?: number; readonly rowSpan?: number }
@@ -28,12 +29,8 @@ export const areaOf = ({ column, row, columnSpan = 1, rowSpan = 1 }: Cell): stri
 const MPR_LAYOUT_STORAGE_KEY = 'orvelle.mpr.layout'
 
 function loadMprLayoutPreset(): MprLayoutPreset {
-  try {
-    const stored = localStorage.getItem(MPR_LAYOUT_STORAGE_KEY)
-    return MPR_LAYOUT_PRESETS.find((preset) => preset === stored) ?? '2x1'
-  } catch {
-    return '2x1'
-  }
+  const stored = readStored(MPR_LAYOUT_STORAGE_KEY)
+  return MPR_LAYOUT_PRESETS.find((preset) => preset === stored) ?? '2x1'
 }
 
 type Arrangement = {
@@ -51,11 +48,7 @@ export const mprArrangement = createStore<Arrangement>(() => ({ preset: loadMprL
 /** With the volume beside them the planes have no choice: it goes. */
 export function chooseLayout(preset: MprLayoutPreset): void {
   mprArrangement.setState({ preset, maximized: null, is3dOpen: false })
-  try {
-    localStorage.setItem(MPR_LAYOUT_STORAGE_KEY, preset)
-  } catch (error) {
-    console.warn('The layout holds for this window only:', error)
-  }
+  writeStored(MPR_LAYOUT_STORAGE_KEY, preset)
 }
 
 export function toggleMaximized(): void {

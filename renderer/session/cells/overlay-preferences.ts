@@ -1,6 +1,7 @@
 /** What the user wants drawn over the images, in every cell. Other windows follow when they start. */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import { readStored, writeStored } from '../../ui/index.ts'
 
 type OverlayPreferences = {
   /** The planes that scanners store in the files' groups 60xx. */
@@ -26,12 +27,8 @@ const DEFAULTS: OverlayPreferences = {
 }
 
 function stored(preference: keyof OverlayPreferences): boolean {
-  try {
-    const text = localStorage.getItem(STORAGE_KEYS[preference])
-    return text === null ? DEFAULTS[preference] : text === 'true'
-  } catch {
-    return DEFAULTS[preference]
-  }
+  const text = readStored(STORAGE_KEYS[preference]) ?? String(DEFAULTS[preference])
+  return text === 'true'
 }
 
 const overlayPreferences = createStore<OverlayPreferences>(() => ({
@@ -45,9 +42,5 @@ export const useOverlayPreferences = (): OverlayPreferences => useStore(overlayP
 
 export function setOverlayPreference(preference: keyof OverlayPreferences, enabled: boolean): void {
   overlayPreferences.setState({ [preference]: enabled })
-  try {
-    localStorage.setItem(STORAGE_KEYS[preference], String(enabled))
-  } catch (error) {
-    console.warn('The choice holds for this window only:', error)
-  }
+  writeStored(STORAGE_KEYS[preference], String(enabled))
 }

@@ -1,5 +1,6 @@
 /** How the user wants drawings to look, in all windows and for the next start. */
 import { createStore } from 'zustand/vanilla'
+import { writeStored } from '../../ui/index.ts'
 import { toolOfAnnotation } from '../records/tools.ts'
 import { normalisedHex } from './colours.ts'
 
@@ -82,11 +83,7 @@ export function withChoice(choices: DrawingChoices, change: Partial<DrawingChoic
 
 function store(next: DrawingChoices): void {
   drawingChoices.setState(next, true)
-  try {
-    localStorage.setItem(KEY, JSON.stringify(next))
-  } catch (error) {
-    console.warn('The look of drawings holds for this window only:', error)
-  }
+  writeStored(KEY, JSON.stringify(next))
 }
 
 export const choose = (change: Partial<DrawingChoices>): void => store(withChoice(drawingChoices.getState(), change))

@@ -1,5 +1,6 @@
 /** Windows for CT, whose values mean the same on every scanner: four of ours, and those that the user saves. */
 import type { VoiWindow } from '#shared/window-records.ts'
+import { writeStored } from '../../ui/index.ts'
 
 export const BUILTIN_CT_WINDOW_PRESETS = [
   { id: 'lung', wl: -600, ww: 1500 },
@@ -30,13 +31,8 @@ export function loadCustomWindowPresets(): readonly CustomWindowPreset[] {
   }
 }
 
-function persistCustomWindowPresets(presets: readonly CustomWindowPreset[]): void {
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(presets.slice(0, MAX_CUSTOM_WINDOW_PRESETS)))
-  } catch (error) {
-    console.warn('The presets hold for this window only:', error)
-  }
-}
+const persistCustomWindowPresets = (presets: readonly CustomWindowPreset[]) =>
+  writeStored(STORAGE_KEY, JSON.stringify(presets.slice(0, MAX_CUSTOM_WINDOW_PRESETS)))
 
 type AddedPreset = {
   readonly presets: readonly CustomWindowPreset[]

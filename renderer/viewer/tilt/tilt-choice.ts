@@ -5,6 +5,7 @@
 import { createStore } from 'zustand/vanilla'
 import { isPlainRecord } from '#shared/plain-record.ts'
 import type { TiltCorrectionStatus } from '../../imaging/index.ts'
+import { writeStored } from '../../ui/index.ts'
 
 type TiltFailureReason = NonNullable<TiltCorrectionStatus['reason']>
 
@@ -52,11 +53,7 @@ function choose(seriesInstanceUID: string, choice: GantryTiltChoice | undefined)
   if (choice) choices.set(seriesInstanceUID, choice)
   else choices.delete(seriesInstanceUID)
   tiltChoices.setState(choices, true)
-  try {
-    localStorage.setItem(CHOICE_KEY, JSON.stringify(Object.fromEntries(choices)))
-  } catch (error) {
-    console.warn('The choice holds for this window only:', error)
-  }
+  writeStored(CHOICE_KEY, JSON.stringify(Object.fromEntries(choices)))
 }
 
 export const wantsGantryTiltCorrection = (seriesInstanceUID: string): boolean =>

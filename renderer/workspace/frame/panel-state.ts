@@ -2,6 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { LayoutPreset } from '../../viewer/index.ts'
 import { viewportSlots } from '../../session/index.ts'
+import { readStored, writeStored } from '../../ui/index.ts'
 
 export type LeftRailMode = 'studies' | 'favourites' | 'history'
 
@@ -20,34 +21,20 @@ const DETAILS_PANEL_PINNED_KEY = 'orvelle-panel-details-pinned'
 const REOPENED_KEY = 'orvelle-panel-2x2-migrated'
 
 function readPanelFlag(key: string, fallback: boolean): boolean {
-  try {
-    const stored = localStorage.getItem(key)
-    return stored === '1' || (stored !== '0' && fallback)
-  } catch {
-    return fallback
-  }
+  const stored = readStored(key)
+  return stored === '1' || (stored !== '0' && fallback)
 }
 
-function writePanelFlag(key: string, flag: boolean): void {
-  try {
-    localStorage.setItem(key, flag ? '1' : '0')
-  } catch (error) {
-    console.warn('The panel keeps its state for this window only:', error)
-  }
-}
+const writePanelFlag = (key: string, flag: boolean) => writeStored(key, flag ? '1' : '0')
 
 /** Both panels closed was once how the four-up grid left them, and not the user's wish. */
 function reopenPanelsOnce(): void {
-  try {
-    if (localStorage.getItem(REOPENED_KEY)) return
-    if ([STUDIES_PANEL_OPEN_KEY, DETAILS_PANEL_OPEN_KEY].every((key) => localStorage.getItem(key) === '0')) {
-      writePanelFlag(STUDIES_PANEL_OPEN_KEY, true)
-      writePanelFlag(DETAILS_PANEL_OPEN_KEY, true)
-    }
-    writePanelFlag(REOPENED_KEY, true)
-  } catch (error) {
-    console.warn('The panels keep their stored state:', error)
+  if (readStored(REOPENED_KEY)) return
+  if ([STUDIES_PANEL_OPEN_KEY, DETAILS_PANEL_OPEN_KEY].every((key) => readStored(key) === '0')) {
+    writePanelFlag(STUDIES_PANEL_OPEN_KEY, true)
+    writePanelFlag(DETAILS_PANEL_OPEN_KEY, true)
   }
+  writePanelFlag(REOPENED_KEY, true)
 }
 
 export function storedPanelState(): PanelState {
