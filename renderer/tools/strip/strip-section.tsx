@@ -17,7 +17,7 @@ type StripSectionProps = {
 /** Its name, and while it is open its tools as icons below. */
 export function SectionInPlace({ id, name, isOpen, onToggle, children }: StripSectionProps) {
   return (
-    <div className={styles.section}>
+    <div>
       <Button look="quiet" className={styles.header} aria-expanded={isOpen} onClick={onToggle}>
         {name}
         <ChevronDown aria-hidden />
