@@ -213,8 +213,10 @@ it('goes as far along the line with a touchpad as with a wheel', async () => {
   await button('Correct curve').click()
   const position = async () => Number.parseInt((await view.locator('[data-view=coronal]').getByText(/^Im: /).textContent())!.slice(4), 10)
   const before = await position()
-  await image('coronal').hover()
-  for (let part = 0; part < 20; part++) await view.mouse.wheel(0, 5)
+  // As one gesture, however slow the machine: a pause would begin another.
+  await image('coronal').evaluate((canvas) => {
+    for (let part = 0; part < 20; part++) canvas.dispatchEvent(new WheelEvent('wheel', { deltaY: 5, bubbles: true, cancelable: true }))
+  })
   await eventually('another position', async () => (await position()) !== before)
   expect((await position()) - before).toBeLessThanOrEqual(10)
 })
