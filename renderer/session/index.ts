@@ -29,5 +29,6 @@ export {
 export {
   isFullyLoaded, noteCellProgress, seriesLoadProgress, useSeriesLoadProgress, useUnreadableFiles,
 } from './source/series-load-progress.ts'
+export { isWholeSeries, wholeSeries } from './source/whole-series.ts'
 export { whyNotShown } from './source/why-not-shown.ts'
 export { windowMessages, type LocalText } from './source/window-messages.ts'

@@ -17,6 +17,7 @@ export function TopLeftControl({ cell, restoreOriginalPlane, copyImageWithOverla
   const { sliceIndex, sliceTotal } = useRestingSlice(cell)
   const activeTool = useStore(cell.tools.activeTool)
   const isReformattedPlane = useStore(cell.reformat.state, ({ plane }) => plane !== null)
+  const isTiltCorrected = useStore(cell.reformat.state, ({ volume }) => volume?.tiltCorrection.applied === true)
   return (
     <div className={styles.control}>
       {render({
@@ -28,6 +29,7 @@ export function TopLeftControl({ cell, restoreOriginalPlane, copyImageWithOverla
         setVolumePanelOpen: cell.tools.lend,
         scrollToSlice: cell.showSlice,
         isReformattedPlane,
+        isTiltCorrected,
         restoreOriginalPlane,
         copyImageWithOverlays,
       })}

@@ -51,6 +51,8 @@ export type TopLeftControlCell = {
   /** 1-based. */
   readonly scrollToSlice: (sliceIndex: number) => void
   readonly isReformattedPlane: boolean
+  /** The plane was rebuilt with the gantry's tilt taken out. */
+  readonly isTiltCorrected: boolean
   readonly restoreOriginalPlane: () => void
   readonly copyImageWithOverlays: () => Promise<{ readonly ok: boolean }>
 }

@@ -17,7 +17,7 @@ import { MeasureCard } from './measure-card.tsx'
 /** The quick estimate: the longest diameter, the one across it, and from which slice to which the lesion reaches. */
 export function AbcFlow() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc' })
-  const { spacing } = useMeasuredCell()
+  const isReady = useMeasuredCell().spacing?.ok === true
   const { drawing } = useActiveLesion()
   const stack = useLesions((cell) => cell.stack)
   const figures = useMemo(() => abcFiguresOf(drawing, stack), [drawing, stack])
@@ -32,10 +32,10 @@ export function AbcFlow() {
         <span>{t('statusDone', { done })}</span>
         <div aria-hidden>{[0, 1, 2].map((part) => <i key={part} data-filled={part < done || undefined} />)}</div>
       </section>
-      <LineCard axis="a" mm={aMm} isReady={spacing.ok} />
-      <LineCard axis="b" mm={bMm} isReady={spacing.ok && aMm !== undefined} />
+      <LineCard axis="a" mm={aMm} isReady={isReady} />
+      <LineCard axis="b" mm={bMm} isReady={isReady && aMm !== undefined} />
       {isInPixels(drawing, stack) && <Notice tone="error">{t('noPixelSpacing')}</Notice>}
-      <HeightCard figures={figures} isReady={spacing.ok} />
+      <HeightCard figures={figures} isReady={isReady} />
       <Result figures={figures} />
       <SaveControls method="abc" />
       <Foot />

@@ -10,8 +10,14 @@ import type { InstanceRecord, Vector3 } from '#shared/instance-record.ts'
  */
 export type StackFrame = { readonly first: Vector3; readonly column: Vector3; readonly row: Vector3; readonly slice: Vector3 }
 
+/**
+ * A tilted gantry takes slices that lie slantwise behind each other. Volumes whose tilt is not corrected have them
+ * straight behind the lowest one, and what is drawn on such a volume must lie as askew as the anatomy in it.
+ */
+export type SliceLayout = 'asTaken' | 'straight'
+
 /** The slices run the way in which their positions follow each other, be it along their normal or against it. */
-export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: number | undefined): StackFrame | undefined {
+export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: number | undefined, layout: SliceLayout = 'asTaken'): StackFrame | undefined {
   const images = pickDisplayableInstances(instances)
   const placed = images.flatMap((image, place) => (getInstancePlane(image) ? [{ image, place }] : []))
   const [start, end] = [placed[0], placed.at(-1)]
@@ -20,9 +26,13 @@ export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: nu
   const [rx, ry, rz, cx, cy, cz] = start.image.imageOrientationPatient!
   const { ipp, normal } = getInstancePlane(start.image)!
   const count = end.place - start.place
-  const slice = along([0, 0, 0], count > 0 ? [1 / count, minus(end.image.imagePositionPatient!, ipp)] : [spacingMm, normal])
+  const way = minus(end.image.imagePositionPatient!, ipp)
+  const height = dot(way, normal)
+  const isStraight = layout === 'straight'
+  const slice = along([0, 0, 0], count === 0 ? [spacingMm, normal] : isStraight ? [height / count, normal] : [1 / count, way])
+  const lowest = isStraight && height < 0 ? end : start
   return {
-    first: along(ipp, [-start.place, slice]),
+    first: along(lowest.image.imagePositionPatient!, [-lowest.place, slice]),
     column: along([0, 0, 0], [columnMm!, [rx, ry, rz]]),
     row: along([0, 0, 0], [rowMm!, [cx, cy, cz]]),
     slice,

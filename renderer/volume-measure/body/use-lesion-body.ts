@@ -5,7 +5,7 @@ import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import type { LesionDrawing } from '../lesions/lesion.ts'
 import type { Stack } from '../lesions/stack.ts'
 import { outlinedSlices } from './outlined-slices.ts'
-import { stackFrameOf, type StackFrame } from './stack-frame.ts'
+import { stackFrameOf, type SliceLayout, type StackFrame } from './stack-frame.ts'
 import { reportFailure, useWork } from './use-work.ts'
 
 /** Who draws stroke after stroke gets one body for them all. */
@@ -19,14 +19,14 @@ async function build({ slices }: { readonly slices: readonly LesionSlice[] }, si
 }
 
 /** The lesion as it lies in the patient. Nothing while it is worked out, and for images that don't say where they lie. */
-export function useLesionBody(drawing: LesionDrawing, stack: Stack, instances: readonly InstanceRecord[], isWanted: boolean) {
+export function useLesionBody(drawing: LesionDrawing, stack: Stack, instances: readonly InstanceRecord[], layout: SliceLayout) {
   const [attempt, setAttempt] = useState(0)
   const input = useMemo(
-    () => (isWanted && stack.spacingMm ? { slices: outlinedSlices(drawing, stack), attempt } : undefined),
-    [isWanted, drawing, stack, attempt],
+    () => (stack.spacingMm ? { slices: outlinedSlices(drawing, stack), attempt } : undefined),
+    [drawing, stack, attempt],
   )
   const { result: body, hasFailed = false } = useWork(input, build, reportFailure)
-  const frame = useMemo(() => stackFrameOf(instances, stack.spacingMm), [instances, stack])
+  const frame = useMemo(() => stackFrameOf(instances, stack.spacingMm, layout), [instances, stack, layout])
   const placed = useMemo((): PlacedBody | undefined => (body && frame ? { body, frame } : undefined), [body, frame])
   return { placed, hasFailed, retry: () => setAttempt(attempt + 1) }
 }

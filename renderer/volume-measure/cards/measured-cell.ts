@@ -10,7 +10,8 @@ import type { SliceSpacingAnalysis } from '../lesions/slice-spacing.ts'
 export type MeasuredCell = {
   readonly viewportId: string
   readonly series: MeasuredSeries
-  readonly spacing: SliceSpacingAnalysis
+  /** Nothing while images of the series may still be found: the slices seem to lie further apart than they do. */
+  readonly spacing: SliceSpacingAnalysis | undefined
   /** What is drawn over the image is placed in it. */
   readonly element: HTMLElement | null
   /** 1-based; 0 while there is none. Only those who show it follow it: it changes with each turn of the wheel. */

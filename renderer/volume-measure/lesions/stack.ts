@@ -35,4 +35,10 @@ export function stackOf(instances: readonly InstanceRecord[]): Stack {
   }
 }
 
+/** While more images may be found: nothing is measured between those that are there. */
+export function partOfStack(instances: readonly InstanceRecord[]): Stack {
+  const { images, places } = stackOf(instances)
+  return { images, places }
+}
+
 export const imageOf = ({ images, places }: Stack, uid: ImageUid): StackImage | undefined => images[places.get(uid) ?? -1]

@@ -6,13 +6,14 @@ import { createStore } from 'zustand/vanilla'
 import type { VolumeResultRecord } from '#shared/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { FeatureRatingCard, useFeatureRatingPrompt } from '../../dialogs/index.ts'
+import { isWholeSeries, useScanSession } from '../../session/index.ts'
 import { tooltip } from '../../ui/index.ts'
 import type { TopLeftControlCell } from '../../viewer/index.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
 import { cellLesions, type MeasuredSeries } from '../lesions/cell-lesions.ts'
 import { activeLesion, changeLesion, chooseLesionMethod } from '../lesions/lesion-list.ts'
 import { analyzeSliceSpacing } from '../lesions/slice-spacing.ts'
-import { stackOf } from '../lesions/stack.ts'
+import { partOfStack, stackOf } from '../lesions/stack.ts'
 import { MeasuredCellContext, useLesions, useMeasuredCell, type MeasuredCell } from '../cards/measured-cell.ts'
 import { middlePlace } from '../results/saved-places.ts'
 import { savedRowState } from '../saving/saved-rows.ts'
@@ -40,27 +41,28 @@ type CellControlProps = {
 
 /** The lesion volumes of one cell: the button in its corner, and what it opens. */
 export function VolumeMeasureCellControl({ cell, series, whyBlocked }: CellControlProps) {
-  const { viewportId, sliceIndex, sliceTotal, scrollToSlice, copyImageWithOverlays, isReformattedPlane, activeTool } = cell
+  const { viewportId, sliceIndex, sliceTotal, scrollToSlice, copyImageWithOverlays, isReformattedPlane, isTiltCorrected, activeTool } = cell
   const root = useRef<HTMLDivElement>(null)
   const latest = useRef(cell)
   const [element, setElement] = useState<HTMLElement | null>(null)
   const [slices] = useState(() => createStore(() => ({ slice: sliceIndex, total: sliceTotal })))
+  const isWhole = useScanSession((session) => isWholeSeries(session, series.seriesInstanceUID))
   const [restorePlane] = useState(() => () => latest.current.restoreOriginalPlane())
   useLayoutEffect(() => {
     latest.current = cell
     slices.setState({ slice: sliceIndex, total: sliceTotal })
   })
   useLayoutEffect(() => setElement(findCellElement(root.current!)), [])
-  useLayoutEffect(() => cellLesions(viewportId).setState({ series, stack: stackOf(series.instances) }), [viewportId, series])
+  useLayoutEffect(() => cellLesions(viewportId).setState({ series, stack: isWhole ? stackOf(series.instances) : partOfStack(series.instances) }), [viewportId, series, isWhole])
   const measured = useMemo((): MeasuredCell => ({
-    viewportId, series, spacing: analyzeSliceSpacing(series.instances), element, slices, showSlice: scrollToSlice, copyImage: copyImageWithOverlays,
-  }), [viewportId, series, element, slices, scrollToSlice, copyImageWithOverlays])
+    viewportId, series, spacing: isWhole ? analyzeSliceSpacing(series.instances) : undefined, element, slices, showSlice: scrollToSlice, copyImage: copyImageWithOverlays,
+  }), [viewportId, series, isWhole, element, slices, scrollToSlice, copyImageWithOverlays])
   return (
     <div ref={root}>
       <MeasuredCellContext value={measured}>
         <Control
           activeTool={activeTool} selectTool={cell.selectTool} lendTools={cell.setVolumePanelOpen}
-          isRebuilt={isReformattedPlane} restorePlane={restorePlane} whyBlocked={whyBlocked}
+          isRebuilt={isReformattedPlane} isTiltCorrected={isTiltCorrected} restorePlane={restorePlane} whyBlocked={whyBlocked}
         />
       </MeasuredCellContext>
     </div>
@@ -70,7 +72,7 @@ export function VolumeMeasureCellControl({ cell, series, whyBlocked }: CellContr
 /** What has the picture of the cell in it. */
 const findCellElement = (inside: Element): HTMLElement | null => inside.parentElement?.closest<HTMLElement>(':has(> .ov-stack-viewport)') ?? null
 
-type ControlProps = Pick<TopLeftControlCell, 'activeTool' | 'selectTool'> & {
+type ControlProps = Pick<TopLeftControlCell, 'activeTool' | 'selectTool' | 'isTiltCorrected'> & {
   readonly lendTools: TopLeftControlCell['setVolumePanelOpen']
   readonly isRebuilt: boolean
   readonly restorePlane: () => void
@@ -78,7 +80,7 @@ type ControlProps = Pick<TopLeftControlCell, 'activeTool' | 'selectTool'> & {
 }
 
 /** Another slice changes nothing here. */
-const Control = memo(function Control({ activeTool, selectTool, lendTools, isRebuilt, restorePlane, whyBlocked }: ControlProps) {
+const Control = memo(function Control({ activeTool, selectTool, lendTools, isRebuilt, isTiltCorrected, restorePlane, whyBlocked }: ControlProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const measured = useMeasuredCell()
   const { viewportId, series, spacing, element, showSlice } = measured
@@ -109,7 +111,7 @@ const Control = memo(function Control({ activeTool, selectTool, lendTools, isReb
     setOpen(true)
     noteMeasuringBegun(viewportId)
     reportUsage({ type: 'featureUsed', feature: 'volume_measure' })
-    reportUsage({ type: 'volumeMeasured', step: 'panel_open', modality, ...(spacing.ok && { spacingGrade: spacing.grade }) })
+    reportUsage({ type: 'volumeMeasured', step: 'panel_open', modality, ...(spacing?.ok && { spacingGrade: spacing.grade }) })
   }
   const close = () => requestLeave({ viewportIds: [viewportId], scope: 'all' }, () => setOpen(false))
   const back = () => requestLeave({ viewportIds: [viewportId], scope: 'active' }, () =>
@@ -165,7 +167,10 @@ const Control = memo(function Control({ activeTool, selectTool, lendTools, isReb
         </>,
         element,
       )}
-      <LesionsOnImage isOpen={isOpen && !isRebuilt} isRebuilt={isRebuilt} saved={onImage} activeTool={activeTool} selectTool={selectTool} />
+      <LesionsOnImage
+        isOpen={isOpen && !isRebuilt} isRebuilt={isRebuilt} isTiltCorrected={isTiltCorrected} saved={onImage}
+        activeTool={activeTool} selectTool={selectTool}
+      />
       {preview && <SavedPreview records={preview} onClose={() => setPreview(null)} />}
       {rating.open && createPortal(<FeatureRatingCard feature="volume_measure" source={rating.source} onAction={rating.onAction} />, document.body)}
     </>

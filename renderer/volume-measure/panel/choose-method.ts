@@ -15,10 +15,10 @@ export function methodState(lesion: Lesion, method: Method): MethodState {
   return (methodOf(lesion) === 'abc') === (method === 'abc') ? 'continue' : 'startNew'
 }
 
-export function chooseMethod(viewportId: string, method: Method, modality: string, spacing: SliceSpacingAnalysis): void {
+export function chooseMethod(viewportId: string, method: Method, modality: string, spacing: SliceSpacingAnalysis | undefined): void {
   const cell = cellLesions(viewportId)
   const active = activeLesion(cell.getState())
   if (methodState(active, method) === 'startNew') beginNewLesion(viewportId, method)
   else cell.setState((now) => changeLesion(now, active.id, (lesion) => chooseLesionMethod(lesion, method)))
-  reportUsage({ type: 'volumeMeasured', step: 'method_chosen', method, modality, ...(spacing.ok && { spacingGrade: spacing.grade }) })
+  reportUsage({ type: 'volumeMeasured', step: 'method_chosen', method, modality, ...(spacing?.ok && { spacingGrade: spacing.grade }) })
 }

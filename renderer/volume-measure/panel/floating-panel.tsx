@@ -21,7 +21,7 @@ type FloatingPanelProps = {
   /** From a method to the choice of them. */
   readonly onBack: () => void
   readonly onClose: () => void
-  readonly spacing: SliceSpacingAnalysis
+  readonly spacing: SliceSpacingAnalysis | undefined
   readonly children: ReactNode
 }
 
@@ -78,8 +78,8 @@ function useKeyboardFocus(panel: RefObject<HTMLElement | null>): void {
 }
 
 /** Slices that are not there are not counted, and the volume gets too small: it is to be seen beside every figure. */
-function HeightWarning({ spacing }: { readonly spacing: SliceSpacingAnalysis }) {
+function HeightWarning({ spacing }: Pick<FloatingPanelProps, 'spacing'>) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.warnings' })
-  if (!spacing.ok || (!spacing.uneven && !spacing.missingSlices)) return null
+  if (!spacing?.ok || (!spacing.uneven && !spacing.missingSlices)) return null
   return <Notice tone="warning">{t(spacing.missingSlices ? 'missingSlices' : 'uneven')}</Notice>
 }

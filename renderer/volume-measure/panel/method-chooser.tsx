@@ -16,13 +16,13 @@ export function MethodChooser() {
   const ids = useId()
   const isFull = !useLesions(canAddLesion)
   // Between slices that lie unevenly nothing can be filled in.
-  const isEven = spacing.ok && !spacing.uneven && !spacing.missingSlices
+  const isEven = spacing?.ok && !spacing.uneven && !spacing.missingSlices
   return (
     <section className={styles.methods}>
       <h3>{t('methods.title')}</h3>
       {(['abc', 'slice', 'auto'] as const).map((method) => {
         const state = methodState(lesion, method)
-        const isUneven = method !== 'abc' && !isEven
+        const isUneven = spacing !== undefined && method !== 'abc' && !isEven
         const why = isUneven ? t('methods.disabledUneven') : state === 'startNew' && isFull ? t('lesions.full', { max: MAX_LESIONS_PER_CELL }) : undefined
         return (
           <div key={method} className={styles.method} data-off={isUneven || undefined}>
@@ -32,7 +32,7 @@ export function MethodChooser() {
               {method === 'slice' && isEven && <span className={styles.recommended}>{t('methods.recommended')}</span>}
             </div>
             <Button
-              look={method === 'slice' && isEven ? 'primary' : 'plain'} disabled={!spacing.ok || why !== undefined}
+              look={method === 'slice' && isEven ? 'primary' : 'plain'} disabled={!spacing?.ok || why !== undefined}
               aria-describedby={`${ids}-${method}`}
               onClick={() => chooseMethod(viewportId, method, series.modality, spacing)}
               {...(why && tooltip(why))}

@@ -74,7 +74,7 @@ function AutoFlow({ lesionId, onCorrectWithSlice }: AutoFlowProps) {
   return (
     <ThresholdFlow
       flow={flow}
-      isReady={spacing.ok}
+      isReady={spacing?.ok === true}
       picture={<MethodPicture id="auto" />}
       result={hasResult && <AutoResult />}
       cellElement={element}

@@ -8,6 +8,7 @@ import { cellLesions, type CellLesions } from '../lesions/cell-lesions.ts'
 import { changeLesion } from '../lesions/lesion-list.ts'
 import type { Lesion } from '../lesions/lesion.ts'
 import { gradeForSpacingMm } from '../lesions/slice-spacing.ts'
+import { wholeStack } from '../lesions/whole-stack.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { nextWizard } from '../wizard/run/next-wizard.ts'
 import { buildLesionRecord } from './build-record.ts'
@@ -60,6 +61,7 @@ export function saveLesions(viewportId: string, lesionIds: readonly string[]): P
 
 async function save(viewportId: string, lesionIds: readonly string[]): Promise<void> {
   const cell = cellLesions(viewportId)
+  await wholeStack(viewportId)
   const state = cell.getState()
   if (!state.series) return
   const results = resultsOfStudy(state.series.studyInstanceUID)

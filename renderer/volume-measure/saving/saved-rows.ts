@@ -8,10 +8,11 @@ import { isEmpty } from './unsaved.ts'
 export type SavedRowState = { readonly canShow: boolean; readonly why?: 'no_position' | 'not_loaded' | 'other_series' }
 
 /** One from another series cannot be measured on here, whatever else it lacks. */
-export function savedRowState(record: VolumeResultRecord, seriesInstanceUID: string, { places }: Stack): SavedRowState {
+export function savedRowState(record: VolumeResultRecord, seriesInstanceUID: string, { places, spacingMm }: Stack): SavedRowState {
   if (record.seriesInstanceUID !== seriesInstanceUID) return { canShow: false, why: 'other_series' }
   if (!hasSavedPlace(record)) return { canShow: false, why: 'no_position' }
-  return imagesOfSaved(record).every((uid) => places.has(uid)) ? { canShow: true } : { canShow: false, why: 'not_loaded' }
+  // It was measured between slices that lie somewhere, so that without a spacing there are more to come.
+  return spacingMm && imagesOfSaved(record).every((uid) => places.has(uid)) ? { canShow: true } : { canShow: false, why: 'not_loaded' }
 }
 
 export const canEditSaved = ({ why }: SavedRowState): boolean => why !== 'other_series' && why !== 'not_loaded'

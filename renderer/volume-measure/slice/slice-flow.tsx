@@ -43,7 +43,7 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
           {t('autoDoneBanner', { n: grownSlices, volume: result ? formatNumber(result.volumeCm3, { decimals: 2 }) : '…' })}
         </Notice>
       )}
-      <SliceToolsSection isReady={spacing.ok} isCompact={isCompact} />
+      <SliceToolsSection isReady={spacing?.ok === true} isCompact={isCompact} />
       {inPixels && <Notice tone="error">{t('noPixelSpacing')}</Notice>}
       <Interpolation />
       <TotalVolumeCard

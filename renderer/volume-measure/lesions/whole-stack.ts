@@ -1,0 +1,14 @@
+import { wholeSeries } from '../../session/index.ts'
+import { cellLesions } from './cell-lesions.ts'
+import { stackOf } from './stack.ts'
+
+/** Settles once the cell's stack has all images of its series: half of a lesion would measure as if it were all of it. */
+export async function wholeStack(viewportId: string): Promise<void> {
+  const cell = cellLesions(viewportId)
+  const uid = cell.getState().series?.seriesInstanceUID
+  const whole = uid && (await wholeSeries(uid))
+  const { series, stack } = cell.getState()
+  if (!whole || series?.seriesInstanceUID !== uid || (series.instances === whole.instances && stack.spacingMm)) return
+  // The list knows of new images a moment before the cell does.
+  cell.setState({ series: { ...series, instances: whole.instances }, stack: stackOf(whole.instances) })
+}
