@@ -27,7 +27,12 @@ export function useFeatureRatingPrompt({ feature, active, modality }: PromptInpu
   useEffect(() => {
     if (!active) return undefined
     const timer = setTimeout(() => comeUp(), FEATURE_RATING_DWELL_MS)
-    const openManual = (event: Event) => (event as CustomEvent).detail === feature && setSource('manual')
+    const openManual = (event: Event) => {
+      if ((event as CustomEvent).detail !== feature) return
+      // It may be in use in several cells; one card is enough.
+      event.stopImmediatePropagation()
+      setSource('manual')
+    }
     window.addEventListener(FEATURE_RATING_OPEN_EVENT, openManual)
     return () => {
       clearTimeout(timer)

@@ -17,6 +17,8 @@ export function edgeSnap({ viewportId, lesionId, color }: Target, start: Place, 
   const { uid, image, imageId } = start
   const clicked: Point2[] = [start.at]
   let way: Polygon = [start.at]
+  /** The way up to each click before the last. */
+  const earlier: Polygon[] = []
   let live: Polygon = []
   let last = { at: start.at, time: startTime }
   let grey: GreyImage | undefined
@@ -57,6 +59,7 @@ export function edgeSnap({ viewportId, lesionId, color }: Target, start: Place, 
         close()
         return true
       }
+      earlier.push(way)
       way = [...way, ...wayTo(at)]
       live = []
       clicked.push(way.at(-1)!)
@@ -64,6 +67,15 @@ export function edgeSnap({ viewportId, lesionId, color }: Target, start: Place, 
       return false
     },
     release: () => false,
+    undo() {
+      const before = earlier.pop()
+      if (!before) return false
+      way = before
+      live = []
+      clicked.pop()
+      lookFrom(way.at(-1)!)
+      return true
+    },
     draft: () => {
       const look = { fill: 'none', stroke: color, 'stroke-width': 1.5 }
       return [

@@ -41,6 +41,7 @@ function ghostPress({ viewportId, lesionId }: Target, { uid }: Place, begin: () 
       if (isClick) void acceptGhosts(viewportId, lesionId, uid)
       return drawing?.release(change, isClick) ?? true
     },
+    undo: () => drawing?.undo() ?? false,
     draft: (change) => drawing?.draft?.(change) ?? [],
   }
 }
@@ -79,6 +80,20 @@ export function followHand(viewportId: string, element: HTMLElement, redraw: () 
     redraw()
   }
 
+  const cancel = () => {
+    while (work?.undo());
+    drop()
+  }
+
+  /** Otherwise it would take back what was drawn before, beneath the user's hand. */
+  const undo = (event: KeyboardEvent) => {
+    if (!work || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.key.toLowerCase() !== 'z') return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    if (work.undo()) redraw()
+    else drop()
+  }
+
   const noteKeys = ({ ctrlKey, metaKey }: { readonly ctrlKey: boolean; readonly metaKey: boolean }) => {
     const isHeld = ctrlKey || metaKey
     if (isHeld === isCtrlHeld) return
@@ -97,7 +112,7 @@ export function followHand(viewportId: string, element: HTMLElement, redraw: () 
       drop()
       work = begin(place, taken, event.timeStamp)
       if (!work) return
-      if (work.press) forgetEscape = pushEscape(drop)
+      forgetEscape = pushEscape(cancel)
     }
     held = { at: event, hasMoved: false }
     // With an empty hand, the cell's own tool may mean to go on from a ghost.
@@ -135,6 +150,7 @@ export function followHand(viewportId: string, element: HTMLElement, redraw: () 
     redraw()
   }, { signal: end.signal })
   window.addEventListener('blur', release, options)
+  window.addEventListener('keydown', undo, options)
   window.addEventListener('keydown', noteKeys, options)
   window.addEventListener('keyup', noteKeys, options)
 

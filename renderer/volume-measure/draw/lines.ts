@@ -28,6 +28,7 @@ export function newLine({ viewportId, lesionId, color }: Target, axis: Axis, { u
       changeHand(cellLesions(viewportId), { draws: null })
       return true
     },
+    undo: () => false,
     draft: () => [{ path: openPath([from, to]), look: { fill: 'none', stroke: color, 'stroke-width': 2 } }],
   }
 }
@@ -47,6 +48,10 @@ export function movedLineEnd({ viewportId, lesionId }: Target, axis: Axis, end: 
     release() {
       edit.finish()
       return true
+    },
+    undo() {
+      edit.cancel()
+      return false
     },
   }
 }

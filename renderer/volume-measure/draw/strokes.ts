@@ -24,6 +24,7 @@ export function penStroke({ viewportId, lesionId, color }: Target, { uid, image,
       editLesion(viewportId, lesionId, (drawing) => withRegion(drawing, uid, withPolygon(drawing.regions.get(uid), points, change, image)))
       return true
     },
+    undo: () => false,
     draft(change) {
       const stroke = change === 'take' ? TAKES : color
       return [{ path: openPath(points), look: { fill: stroke, 'fill-opacity': 0.1, stroke, 'stroke-width': 1.5 } }]
@@ -53,6 +54,10 @@ export function brushStroke({ viewportId, lesionId }: Target, first: Place, diam
     release() {
       edit.finish()
       return true
+    },
+    undo() {
+      edit.cancel()
+      return false
     },
   }
 }

@@ -12,6 +12,8 @@ export type Work = {
   release(change: Change, isClick: boolean): boolean
   /** The next click on the same image; answers whether it was the last. Work without it ends with its first one. */
   press?(place: Place, time: number): boolean
+  /** Takes the latest of it back; answers whether something is left of it. */
+  undo(): boolean
   /** What is not part of the drawing yet. */
   draft?(change: Change): readonly Shape[]
 }

@@ -25,6 +25,7 @@ export function beginLesionEdit(viewportId: string, lesionId: string) {
   const before = drawingOf(viewportId, lesionId)
   return {
     show: (edit: Edit) => show(viewportId, lesionId, edit),
+    cancel: () => show(viewportId, lesionId, (drawing) => before ?? drawing),
     finish() {
       if (!before || drawingOf(viewportId, lesionId) === before) return
       const backTo = (drawing: LesionDrawing): Turn => () => {

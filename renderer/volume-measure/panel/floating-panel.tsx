@@ -42,7 +42,9 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, s
     '--scale': size.scale,
   } as CSSProperties
   return (
-    <aside ref={panel} role="dialog" tabIndex={-1} aria-label={t('title')} data-volume-measure-panel="" className={styles.place} style={style}>
+    <aside ref={panel} role="dialog" tabIndex={-1} aria-label={t('title')} data-volume-measure-panel="" style={style}
+      className={`${styles.place} ${method ? styles.folding : ''}`}
+    >
       <div className={styles.panel}>
         <header className={styles.header} {...handle} {...tooltip(t('dragHint'))}>
           {method && <IconButton label={t('back')} icon={<ArrowLeft />} onClick={onBack} />}

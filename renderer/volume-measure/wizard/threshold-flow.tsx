@@ -1,5 +1,5 @@
 import { Info } from 'lucide-react'
-import { useEffect, useEffectEvent, useMemo, useState, type ReactNode } from 'react'
+import { Fragment, useEffect, useEffectEvent, useMemo, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Button, formatNumber, Notice } from '../../ui/index.ts'
@@ -70,18 +70,22 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
       <WizardOnImage flow={flow} />
       {cards.map(({ id, title, isDone, body }, index) => {
         const number = (index + 1) as WizardStep
+        const isExpanded = shown.expanded === number
         return (
-          <StepCard
-            key={id} title={title} isOpen={step >= number} isDone={isDone} isExpanded={shown.expanded === number}
-            summary={summaries[id]} howTo={<HowTo step={`auto-${id}`} look="sign" cellElement={cellElement} />} onExpand={() => setShown({ step, expanded: number })}
-          >
-            {body}
-          </StepCard>
+          <Fragment key={id}>
+            <StepCard
+              title={title} isOpen={step >= number} isDone={isDone} isExpanded={isExpanded} summary={summaries[id]}
+              howTo={<HowTo step={`auto-${id}`} look="sign" cellElement={cellElement} />} onExpand={() => setShown({ step, expanded: number })}
+            >
+              {body}
+            </StepCard>
+            {/* Beside what it is about: below the earlier result it would look as if that were the new one. */}
+            {isExpanded && error && <Notice tone="error">{t(`errors.${error}`)}</Notice>}
+            {id === 'grow' && !error && cut && step === 5 && <Notice tone="warning">{t('grow.cut', { first: cut[0], last: cut[1] })}</Notice>}
+          </Fragment>
         )
       })}
       {result}
-      {error && <Notice tone="error">{t(`errors.${error}`)}</Notice>}
-      {!error && cut && step === 5 && <Notice tone="warning">{t('grow.cut', { first: cut[0], last: cut[1] })}</Notice>}
       <footer className={styles.foot}>
         <Info aria-hidden />
         <p>{t('note')}</p>
