@@ -5,7 +5,9 @@ import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { IconButton, Notice, tooltip } from '../../ui/index.ts'
 import { CELL_FLOAT_INSET_PX, CELL_FLOAT_RIGHT_INSET_PX } from '../float/cell-float.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
+import { useLesions } from '../cards/measured-cell.ts'
 import type { Method } from '../lesions/lesion.ts'
+import { activeLesion } from '../lesions/lesion-list.ts'
 import type { SliceSpacingAnalysis } from '../lesions/slice-spacing.ts'
 import { SpacingDeltaLabel, SpacingGradeChip, SpacingGradeOnlyChip } from '../spacing/spacing-chips.tsx'
 import styles from './panel.module.css'
@@ -31,7 +33,11 @@ const TITLES = { abc: 'abc.panelTitle', slice: 'slice.panelTitle', auto: 'auto.p
 export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, spacing, children }: FloatingPanelProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const panel = useRef<HTMLElement>(null)
+  const body = useRef<HTMLDivElement>(null)
   useKeyboardFocus(panel)
+  useSteppingAside(panel, cell)
+  // Each method is read from its beginning.
+  useLayoutEffect(() => void body.current?.scrollTo(0, 0), [method])
   const { size, handle } = usePanelPlace(cell, panel, offset, onMove)
   const style = {
     top: CELL_FLOAT_INSET_PX,
@@ -60,11 +66,36 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, s
           )}
         </header>
         {method === 'abc' && <HeightWarning spacing={spacing} />}
-        <div className={styles.body}>{children}</div>
+        <div ref={body} className={styles.body}>{children}</div>
         <footer><FeatureRatingButton feature="volume_measure" /></footer>
       </div>
     </aside>
   )
+}
+
+/**
+ * Who has just asked for a place, a line or a box has the pointer on the panel, and in a small cell the lesion beneath
+ * it: the panel lets the pointer fall onto the image, as if it had been moved there.
+ */
+function useSteppingAside(panel: RefObject<HTMLElement | null>, cell: HTMLElement): void {
+  const isAsked = useLesions((lesions) => {
+    const { draws } = lesions.hand
+    const busy = activeLesion(lesions).wizard?.busy
+    return draws === 'a' || draws === 'b' || busy === 'picking' || busy === 'drawingBox'
+  })
+  useLayoutEffect(() => {
+    const element = panel.current!
+    if (!isAsked) return undefined
+    const comeBack = () => element.style.removeProperty('pointer-events')
+    // What goes away under the pointer still tells the panel of it.
+    const hear = ({ target }: Event) => element.contains(target as Node) || comeBack()
+    element.style.pointerEvents = 'none'
+    cell.addEventListener('pointerover', hear)
+    return () => {
+      cell.removeEventListener('pointerover', hear)
+      comeBack()
+    }
+  }, [isAsked, panel, cell])
 }
 
 /** Who opens it with the keyboard goes on in it, and afterwards where he was. */

@@ -54,11 +54,13 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
     reportStep(flow, { step: 'correction_used', tool: 'pen' })
     onCorrectWithSlice(grownSlices || figures.slices)
   }
+  // Who opens a step again and changes nothing in it goes on too, though the wizard does not move.
+  const open = (expanded: WizardStep) => setShown({ step, expanded })
   const shared = { flow, wizard, isReady }
   const cards = [
     { id: 'seed', title: t('seed.title'), isDone: seed !== null, body: <SeedCard {...shared} picture={picture} /> },
-    { id: 'range', title: t('range.title'), isDone: step > 2 && range !== null, body: <RangeCard {...shared} /> },
-    { id: 'box', title: t('box.stepTitle'), isDone: step > 3 && hasBox(wizard), body: <BoxCard {...shared} /> },
+    { id: 'range', title: t('range.title'), isDone: step > 2 && range !== null, body: <RangeCard {...shared} onContinue={() => open(3)} /> },
+    { id: 'box', title: t('box.stepTitle'), isDone: step > 3 && hasBox(wizard), body: <BoxCard {...shared} onContinue={() => open(4)} /> },
     { id: 'grow', title: t('grow.title'), isDone: step > 4 && grownSlices > 0, body: <GrowCard {...shared} /> },
     {
       id: 'correct', title: t('correct.title'), isDone: summaries.correct !== undefined,
@@ -75,7 +77,7 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
           <Fragment key={id}>
             <StepCard
               title={title} isOpen={step >= number} isDone={isDone} isExpanded={isExpanded} summary={summaries[id]}
-              howTo={<HowTo step={`auto-${id}`} look="sign" cellElement={cellElement} />} onExpand={() => setShown({ step, expanded: number })}
+              howTo={<HowTo step={`auto-${id}`} look="sign" cellElement={cellElement} />} onExpand={() => open(number)}
             >
               {body}
             </StepCard>

@@ -6,12 +6,16 @@ import { tell, type Flow } from '../run/flow.ts'
 import { hasBox } from '../run/next-wizard.ts'
 import styles from './cards.module.css'
 
-type BoxCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean }
+type BoxCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean; readonly onContinue: () => void }
 
-export function BoxCard({ flow, wizard, isReady }: BoxCardProps) {
+export function BoxCard({ flow, wizard, isReady, onContinue }: BoxCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
   const { busy, range, step } = wizard
   const isGrowing = busy === 'growing'
+  const accept = () => {
+    tell(flow, { type: 'boxAccepted' })
+    onContinue()
+  }
   const draw = () => tell(flow, { type: 'drawBox' })
   return (
     <>
@@ -29,7 +33,7 @@ export function BoxCard({ flow, wizard, isReady }: BoxCardProps) {
       <p className={styles.prompt}>{t('box.required')}</p>
       <Button
         look="primary" disabled={!isReady || !range || !hasBox(wizard) || isGrowing}
-        onClick={() => tell(flow, { type: 'boxAccepted' })}
+        onClick={accept}
       >
         {t('range.continue')}
       </Button>

@@ -7,10 +7,14 @@ import type { Bound } from '../run/next-wizard.ts'
 import { suggestAgain } from '../on-image/pick-seed.ts'
 import styles from './cards.module.css'
 
-type RangeCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean }
+type RangeCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean; readonly onContinue: () => void }
 
-export function RangeCard({ flow, wizard, isReady }: RangeCardProps) {
+export function RangeCard({ flow, wizard, isReady, onContinue }: RangeCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
+  const accept = () => {
+    tell(flow, { type: 'rangeAccepted' })
+    onContinue()
+  }
   const canChange = wizard.range !== null && wizard.busy !== 'growing'
   return (
     <>
@@ -28,7 +32,7 @@ export function RangeCard({ flow, wizard, isReady }: RangeCardProps) {
       </label>
       <div className={styles.halves}>
         <Button disabled={!canChange || !wizard.seed} onClick={() => void suggestAgain(flow)}>{t('range.automatic')}</Button>
-        <Button look="primary" disabled={!isReady || !canChange} onClick={() => tell(flow, { type: 'rangeAccepted' })}>
+        <Button look="primary" disabled={!isReady || !canChange} onClick={accept}>
           {t('range.continue')}
         </Button>
       </div>

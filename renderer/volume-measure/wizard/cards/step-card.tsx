@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { useEffect, useRef, type ReactNode } from 'react'
 import styles from './cards.module.css'
 
 export type StepCardProps = {
@@ -18,6 +18,12 @@ export type StepCardProps = {
 
 /** One step of the wizard. Once it is done a line is left of it, which opens it again. */
 export function StepCard({ title, isOpen, isDone, isExpanded, summary, onExpand, howTo, children }: StepCardProps) {
+  const card = useRef<HTMLElement>(null)
+  const shows = isOpen && isExpanded
+  // In a low panel it may come up out of sight.
+  useEffect(() => {
+    if (shows) card.current?.scrollIntoView({ block: 'nearest' })
+  }, [shows])
   // Its number is in the title.
   const badge = <span className={styles.badge}>{isDone && <Check aria-hidden />}</span>
   if (isOpen && isDone && !isExpanded && summary) {
@@ -29,13 +35,13 @@ export function StepCard({ title, isOpen, isDone, isExpanded, summary, onExpand,
     )
   }
   return (
-    <section className={styles.card} data-done={isDone || undefined} data-locked={!isOpen || undefined}>
+    <section ref={card} className={styles.card} data-done={isDone || undefined} data-locked={!isOpen || undefined}>
       <header className={styles.head}>
         {badge}
         <h3>{title}</h3>
-        {isOpen && isExpanded && howTo}
+        {shows && howTo}
       </header>
-      {isOpen && isExpanded && <div className={styles.body}>{children}</div>}
+      {shows && <div className={styles.body}>{children}</div>}
     </section>
   )
 }
