@@ -37,7 +37,9 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, s
   useKeyboardFocus(panel)
   useSteppingAside(panel, cell)
   // Each method is read from its beginning.
-  useLayoutEffect(() => void body.current?.scrollTo(0, 0), [method])
+  useLayoutEffect(() => {
+    if (method) body.current!.scrollTo(0, 0)
+  }, [method])
   const { size, handle } = usePanelPlace(cell, panel, offset, onMove)
   const style = {
     top: CELL_FLOAT_INSET_PX,
@@ -89,7 +91,7 @@ function useSteppingAside(panel: RefObject<HTMLElement | null>, cell: HTMLElemen
     const comeBack = () => element.style.removeProperty('pointer-events')
     // What goes away under the pointer still tells the panel of it.
     const hear = ({ target }: Event) => element.contains(target as Node) || comeBack()
-    element.style.pointerEvents = 'none'
+    element.style.setProperty('pointer-events', 'none')
     cell.addEventListener('pointerover', hear)
     return () => {
       cell.removeEventListener('pointerover', hear)

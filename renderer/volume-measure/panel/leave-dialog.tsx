@@ -2,13 +2,10 @@ import { TriangleAlert } from 'lucide-react'
 import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { Button, Dialog, Notice } from '../../ui/index.ts'
-import { filledInCount } from '../draw/ghosts.ts'
-import { cellLesions } from '../lesions/cell-lesions.ts'
+import { Button, Dialog } from '../../ui/index.ts'
 import { cancelLeave, discardAndLeave, pendingLeave, saveAndLeave, type Unsaved } from '../saving/leaving.ts'
-import { saves } from '../saving/save-lesions.ts'
-import { methodOf, whyNotSavable } from '../saving/unsaved.ts'
 import styles from './panel.module.css'
+import { WhyLeft } from './why-left.tsx'
 
 /** Once per window: whatever would lose a lesion waits for the answer. */
 export function LeaveDialog() {
@@ -39,21 +36,4 @@ function Question({ isSaving, left }: { readonly isSaving: boolean; readonly lef
       </div>
     </Dialog>
   )
-}
-
-function WhyLeft({ viewportId, lesion }: Unsaved) {
-  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const error = useStore(saves, ({ errors }) => errors.get(lesion.id))
-  const cell = cellLesions(viewportId).getState()
-  const count = cell.interpolates ? filledInCount(lesion.drawing, cell.stack) : 0
-  const isAbc = methodOf(lesion) === 'abc'
-  const reasons = {
-    filledIn: t('result.acceptInterpolatedNote', { count }),
-    incomplete: t(isAbc ? 'abc.resultPending' : 'slice.resultPending'),
-    noPixelSpacing: t(isAbc ? 'abc.noPixelSpacing' : 'slice.noPixelSpacing'),
-    noSliceSpacing: t('errors.insufficient_geometry'),
-  }
-  const hindrance = whyNotSavable(lesion, cell, count)
-  const why = hindrance ? reasons[hindrance] : t(`result.saveError.${error ?? 'write_failed'}`)
-  return <Notice tone="error">{`${lesion.saved?.record.name ?? t('result.defaultName', { n: lesion.n })}: ${why}`}</Notice>
 }

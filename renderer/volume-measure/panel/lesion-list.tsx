@@ -13,6 +13,7 @@ import { saveLesions } from '../saving/save-lesions.ts'
 import { unsavedLesions, volumeOf } from '../saving/unsaved.ts'
 import { useStudyResults } from '../saving/use-results.ts'
 import styles from './panel.module.css'
+import { WhyLeft } from './why-left.tsx'
 
 /** The lesions of the cell, of which one is worked on. */
 export function LesionList() {
@@ -24,6 +25,13 @@ export function LesionList() {
   const { lesions, activeId } = cell
   const isFull = !canAddLesion(cell)
   const unsaved = lesions.length > 1 ? unsavedLesions(cell, results) : []
+  /** Of those that were to be saved; each for as long as nothing is done to it. */
+  const [left, setLeft] = useState<readonly Lesion[]>([])
+  const saveAll = async () => {
+    setLeft([])
+    await saveLesions(viewportId, unsaved.map(({ id }) => id))
+    setLeft(unsaved)
+  }
   const activate = (id: string) => {
     setAsked(undefined)
     changeHand(cellLesions(viewportId), { draws: null })
@@ -59,10 +67,11 @@ export function LesionList() {
         ))}
       </div>
       {unsaved.length > 0 && (
-        <Button icon={<Save />} onClick={() => void saveLesions(viewportId, unsaved.map(({ id }) => id))} {...tooltip(t('saveAllTitle'))}>
+        <Button icon={<Save />} onClick={() => void saveAll()} {...tooltip(t('saveAllTitle'))}>
           {t('saveAll', { count: unsaved.length })}
         </Button>
       )}
+      {unsaved.filter((lesion) => left.includes(lesion)).map((lesion) => <WhyLeft key={lesion.id} viewportId={viewportId} lesion={lesion} />)}
     </section>
   )
 }
