@@ -17,7 +17,7 @@ import { partOfStack, stackOf } from '../lesions/stack.ts'
 import { MeasuredCellContext, useLesions, useMeasuredCell, type MeasuredCell } from '../cards/measured-cell.ts'
 import { middlePlace } from '../results/saved-places.ts'
 import { savedRowState } from '../saving/saved-rows.ts'
-import { requestLeave } from '../saving/leaving.ts'
+import { isLeaveDirty, requestLeave } from '../saving/leaving.ts'
 import { openSaved } from '../saving/open-saved.ts'
 import { noteMeasuringBegun } from '../saving/save-lesions.ts'
 import { useStudyResults } from '../saving/use-results.ts'
@@ -85,7 +85,8 @@ const Control = memo(function Control({ activeTool, selectTool, lendTools, isReb
   const measured = useMeasuredCell()
   const { viewportId, series, spacing, element, showSlice } = measured
   const { studyInstanceUID, seriesInstanceUID, modality } = series
-  const [isOpen, setOpen] = useState(false)
+  // The cells go while another window has their images: whoever was at work goes on with it.
+  const [isOpen, setOpen] = useState(() => isLeaveDirty([viewportId]))
   const [offset, setOffset] = useState<Offset>({ x: 0, y: 0 })
   const [isSavedOpen, setSavedOpen] = useSavedPanelOwner(viewportId)
   const [shown, setShown] = useState(NONE_SHOWN)
