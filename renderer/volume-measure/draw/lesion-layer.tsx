@@ -56,6 +56,8 @@ function useHandAsTool(viewportId: string, isOpen: boolean, activeTool: ToolId, 
   useEffect(() => {
     if (!isLesionTool || !isOpen) changeHand(cell, { draws: null })
   }, [cell, isLesionTool, isOpen])
+  // A cell that comes back begins with its usual tool.
+  useEffect(() => () => changeHand(cell, { draws: null }), [cell])
 }
 
 function useBrushKeys(viewportId: string): void {
