@@ -6,6 +6,7 @@ import { benchFirstImage } from './first-image.ts'
 import { benchLesions } from './lesions.ts'
 import { benchMemory } from './memory.ts'
 import { benchMpr } from './mpr.ts'
+import { benchPackage } from './package.ts'
 import { benchScan } from './scan.ts'
 import { benchScrolling } from './scrolling.ts'
 import { benchStart } from './start.ts'
@@ -17,6 +18,7 @@ export const BENCHES: Readonly<Record<string, (importBuilt: ImportBuilt) => Prom
   scan: benchScan,
   bridge: benchBridge,
   start: benchStart,
+  package: benchPackage,
   'first-image': benchFirstImage,
   scrolling: benchScrolling,
   filling: benchFilling,

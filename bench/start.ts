@@ -14,13 +14,14 @@ const firstPaint = (page: Page) =>
     }),
   )
 
-async function startOrvelle(): Promise<number> {
+/** From the sources, or a packaged program. */
+export async function startOrvelle(program?: string): Promise<number> {
   const startedAt = Date.now()
-  const program = await startProgram()
+  const { page, close } = await startProgram(program ? { program } : {})
   try {
-    return (await firstPaint(program.page)) - startedAt
+    return (await firstPaint(page)) - startedAt
   } finally {
-    await program.close()
+    await close()
   }
 }
 
@@ -33,13 +34,13 @@ async function startBrowserAlone(): Promise<number> {
   }
 }
 
-async function fastest(start: () => Promise<number>): Promise<number> {
+export async function fastest(start: () => Promise<number>): Promise<number> {
   const times: number[] = []
   for (let count = 0; count < STARTS; count++) times.push(await start())
   return Math.min(...times)
 }
 
 export async function benchStart(): Promise<Figure[]> {
-  const value = await fastest(startOrvelle)
+  const value = await fastest(() => startOrvelle())
   return [{ name: 'start to first paint', unit: 'ms', value, baseline: { name: 'browser alone', value: await fastest(startBrowserAlone) } }]
 }
