@@ -3,7 +3,7 @@ import { makeDicom, type Attributes } from '../../tests/dicom/make-dicom.ts'
 import { writeFiles } from '../../tests/dicom/write-files.ts'
 import { BACK, HEAD, type Body, type Scanner } from './phantom.ts'
 
-type Plane = 'axial' | 'sagittal'
+type Plane = keyof typeof ORIENTATIONS
 
 type Series = {
   readonly body: Body
@@ -28,33 +28,44 @@ const HEAD_MR: Series = {
 const HEAD_MR_SIDE: Series = {
   body: HEAD, scanner: 'MR', name: 'T1 sagittal', plane: 'sagittal', mm: 1.2, sliceMm: 4, from: [-76, -122, 90], size: [192, 180, 39], window: [400, 900],
 }
+const HEAD_MR_FRONT: Series = {
+  body: HEAD, scanner: 'MR', name: 'T1 coronal', plane: 'coronal', mm: 1.2, sliceMm: 4, from: [-115, -76, 90], size: [192, 180, 42], window: [400, 900],
+}
 const BACK_CT: Series = {
   body: BACK, scanner: 'CT', name: 'Spine', mm: 1.3, sliceMm: 2, from: [-130, -104, -150], size: [200, 160, 150], window: [60, 500],
 }
 
 /** Folders by name, each with the series of one study. */
-const EXAMS = { head: [HEAD_CT], heads: [HEAD_CT, HEAD_MR, HEAD_MR_SIDE], mr: [HEAD_MR], back: [BACK_CT] } as const
+const EXAMS = { head: [HEAD_CT], heads: [HEAD_CT, HEAD_MR, HEAD_MR_SIDE, HEAD_MR_FRONT], mr: [HEAD_MR], back: [BACK_CT] } as const
 export type ExamName = keyof typeof EXAMS
 
-const ORIENTATIONS = { axial: [1, 0, 0, 0, 1, 0], sagittal: [0, 1, 0, 0, 0, -1] } as const
+/** The patient's directions along which the columns, the rows and the slices follow each other. */
+const ORIENTATIONS = {
+  axial: [[1, 0, 0], [0, 1, 0], [0, 0, 1]],
+  sagittal: [[0, 1, 0], [0, 0, -1], [1, 0, 0]],
+  coronal: [[1, 0, 0], [0, 0, -1], [0, 1, 0]],
+} as const
 const IDS = { CT: '1.2.840.10008.5.1.4.1.1.2', MR: '1.2.840.10008.5.1.4.1.1.4' } as const
 
 function imagesOf(series: Series, number: number): [string, Buffer][] {
-  const { scanner, plane = 'axial', mm, sliceMm, from: [x, y, z], size: [Columns, Rows, slices], window: [WindowCenter, WindowWidth] } = series
+  const { scanner, plane = 'axial', mm, sliceMm, from, size: [Columns, Rows, slices], window: [WindowCenter, WindowWidth] } = series
+  const [across, down, through] = ORIENTATIONS[plane]
   const valueAt = series.body(scanner)
   const shift = scanner === 'CT' ? 1024 : 0
   return Array.from({ length: slices }, (_, slice) => {
-    const along = slice * sliceMm
+    const at = (column: number, row: number) => {
+      const along = (axis: 0 | 1 | 2) => from[axis] + mm * (column * across[axis] + row * down[axis]) + sliceMm * slice * through[axis]
+      return [along(0), along(1), along(2)] as const
+    }
     const attributes: Attributes = {
       SOPClassUID: IDS[scanner], Modality: scanner, PatientName: 'Sample^Phantom', PatientID: 'PHANTOM', StudyDate: '20260105',
       StudyDescription: series.body === BACK ? 'Back' : 'Head', SeriesNumber: number, SeriesDescription: series.name, InstanceNumber: slice + 1,
       FrameOfReferenceUID: '1.2.826.0.1.3680043.10.1.9', Rows, Columns, PixelSpacing: [mm, mm], SliceThickness: sliceMm,
-      ImageOrientationPatient: ORIENTATIONS[plane], ImagePositionPatient: plane === 'axial' ? [x, y, z + along] : [x + along, y, z],
+      ImageOrientationPatient: [...across, ...down], ImagePositionPatient: at(0, 0),
       WindowCenter, WindowWidth, ...(scanner === 'CT' && { RescaleIntercept: -shift, RescaleSlope: 1, RescaleType: 'HU' }),
     }
-    const pixel = (column: number, row: number) =>
-      shift + (plane === 'axial' ? valueAt(x + column * mm, y + row * mm, z + along) : valueAt(x + along, y + column * mm, z - row * mm))
-    return [`${series.name}/${slice + 1}.dcm`, makeDicom(attributes, { pixel: (column, row) => Math.max(0, pixel(column, row)) })]
+    const pixel = (column: number, row: number) => Math.max(0, shift + valueAt(...at(column, row)))
+    return [`${series.name}/${slice + 1}.dcm`, makeDicom(attributes, { pixel })]
   })
 }
 

@@ -35,28 +35,29 @@ function paint(scanner: Scanner, layers: readonly (readonly [Tissue, Shape])[]):
 }
 
 const egg = (grow: number): Shape => {
-  const shape = ellipsoid([0, 6, -2], [67 + grow, 86 + grow, 66 + grow])
-  // Narrower in front.
-  return (x, y, z) => shape(x / (1 + y / 900), y, z)
+  const shape = ellipsoid([0, 6, -2], [67 + grow, 86 + grow, 69 + grow])
+  // Narrower in front, and more so at the temples.
+  return (x, y, z) => shape((x / (1 + y / 900)) * (1 + 0.16 * Math.exp(-(((y + 50) / 36) ** 2) - ((z + 14) / 34) ** 2)), y, z)
 }
 
 const skullCap = egg(0)
 const brainRoom = egg(-7)
 
-const sockets = bothSides(joined(4, ellipsoid([31, -74, -34], [18, 20, 15]), ellipsoid([22, -50, -34], [8, 22, 8])))
+const sockets = bothSides(ellipsoid([32, -74, -35], [17, 16, 14]))
 const nose = joined(3, ellipsoid([0, -84, -58], [10, 24, 13]), ellipsoid([0, -78, -44], [5, 14, 10]))
 const skull = without(
   joined(
     8,
     without(skullCap, brainRoom),
-    bothSides(ellipsoid([26, -66, -56], [19, 16, 17])),
+    bothSides(ellipsoid([23, -65, -60], [15, 14, 19])),
+    bothSides(ellipsoid([41, -64, -53], [12, 9, 9])),
     bothSides(rod([14, -78, -22], [46, -66, -22], 6)),
     bothSides(rod([46, -60, -26], [48, -58, -50], 5)),
-    bothSides(rod([46, -60, -52], [62, -8, -48], 4)),
+    bothSides(rod([48, -58, -50], [57, -30, -47], 3.5)), bothSides(rod([57, -30, -47], [50, -2, -43], 3.5)),
     bothSides(rod([8, -82, -76], [32, -54, -76], 6)),
     rod([-10, -83, -106], [10, -83, -106], 9),
     bothSides(rod([8, -82, -106], [38, -44, -98], 7)),
-    bothSides(rod([38, -44, -98], [54, -8, -52], 6)),
+    bothSides(rod([38, -44, -98], [47, -10, -50], 6)),
     rod([0, -76, -26], [0, -88, -38], 5),
   ),
   sockets, nose,
@@ -67,7 +68,7 @@ const teeth: Shape = (x, y, z) => {
 }
 const neck = rod([0, 18, -60], [0, 26, -160], 44)
 const head = joined(
-  14, egg(7), neck, ellipsoid([0, -42, -66], [54, 52, 50]), rod([0, -94, -44], [0, -108, -62], 7), ellipsoid([0, -74, -104], [26, 24, 18]),
+  14, egg(7), neck, ellipsoid([0, -42, -62], [66, 55, 52]), rod([0, -94, -44], [0, -108, -62], 7), ellipsoid([0, -74, -104], [26, 24, 18]),
   bothSides(ellipsoid([72, 8, -36], [7, 9, 17])),
 )
 const neckBones: Shape = (x, y, z) => {
@@ -98,7 +99,7 @@ export const HEAD: Body = (scanner) => {
     ['muscle', (x, y, z) => head(x, y, z) + 5],
     ['air', joined(4, nose, rod([0, -60, -62], [0, -22, -72], 8), rod([0, -22, -72], [0, -8, -160], 7))],
     ['bone', skull],
-    ['marrow', (x, y, z) => Math.max(Math.abs(skullCap(x, y, z) + 3.5) - 1.2, -30 - z)],
+    ['marrow', (x, y, z) => Math.max(Math.abs(skullCap(x, y, z) + 3.5) - 1.2, -20 - z)],
     ['bone', teeth],
     ['bone', neckBones],
     ['water', bothSides(ellipsoid([31, -74, -34], [12, 12, 12]))],
@@ -121,9 +122,15 @@ export const HEAD: Body = (scanner) => {
 
 /** A back that bends to its left, with the great vessel before it. */
 const bend = (z: number) => 24 * Math.sin(z / 62)
+const slope = (z: number) => (24 / 62) * Math.cos(z / 62)
 const hollow = (z: number) => 4 * Math.sin(z / 80 + 1)
 export const BACK: Body = (scanner) => {
-  const straight = (shape: Shape): Shape => (x, y, z) => shape(x - bend(z), y - hollow(z), z)
+  /** Each vertebra stands upright on the bend, so it leans with it. */
+  const straight = (shape: Shape): Shape => (x, y, z) => {
+    const [aside, lean] = [x - bend(z), slope(z)]
+    const along = z + (lean * aside) / (1 + lean * lean)
+    return shape(aside / Math.hypot(1, lean), y - hollow(along), along)
+  }
   const level = (z: number) => (((z % 34) + 34) % 34) - 17
   const column = (rx: number, ry: number, cy: number): Shape => (x, y) => (Math.hypot(x / rx, (y - cy) / ry) - 1) * Math.min(rx, ry)
   const body = joined(2, column(21, 16, 0), (x, y, z) => Math.max(column(24, 18, 0)(x, y, z), 9 - Math.abs(level(z))))

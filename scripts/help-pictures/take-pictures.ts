@@ -9,7 +9,7 @@ import { DIAGRAMS } from './diagrams.ts'
 import { writeExam } from './exams.ts'
 import type { Box, Picture } from './picture.ts'
 import { CURVED_PICTURES } from './pictures/curved.ts'
-import { MPR_PICTURES } from './pictures/mpr.ts'
+import { MPR_PICTURES, README_PICTURE } from './pictures/mpr.ts'
 import { UI_PICTURES } from './pictures/ui.ts'
 import { VOLUME3D_PICTURES } from './pictures/volume3d.ts'
 import { VOLUME_PICTURES } from './pictures/volume.ts'
@@ -17,6 +17,7 @@ import { VOLUME_PICTURES } from './pictures/volume.ts'
 const ASSETS = path.resolve(import.meta.dirname, '../../resources/help/assets')
 const PICTURES: Readonly<Record<string, Picture>> = {
   ...UI_PICTURES, ...MPR_PICTURES, ...VOLUME3D_PICTURES, ...CURVED_PICTURES, ...VOLUME_PICTURES,
+  '../../screenshot.png': README_PICTURE,
 }
 const SIZE = { width: 1280, height: 800 }
 const COLOURS = 96

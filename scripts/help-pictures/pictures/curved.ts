@@ -11,9 +11,10 @@ async function untilBuilt(page: Page): Promise<void> {
   await page.waitForTimeout(1000)
 }
 
+const BEND = [[0.59, 0.13], [0.592, 0.24], [0.57, 0.34], [0.48, 0.5], [0.42, 0.64], [0.414, 0.74], [0.435, 0.86]] as const
 /** Along the bend of the back. */
 const drawLine = (page: Page) =>
-  press(page, page.locator('[data-plane=coronal]'), [0.57, 0.12], [0.58, 0.3], [0.5, 0.5], [0.4, 0.7], [0.38, 0.87])
+  press(page, page.locator('[data-plane=coronal]'), ...BEND)
 
 export const CURVED_PICTURES: Readonly<Record<string, Picture>> = {
   'curved/curved-mpr-overview.png': {
@@ -23,6 +24,8 @@ export const CURVED_PICTURES: Readonly<Record<string, Picture>> = {
       await untilBuilt(page)
       await drawLine(page)
       await button(page, 'Correct curve').click()
+      // Shows the line again, beside what it has made.
+      await button(page, 'Draw').click()
       await page.mouse.move(5, 795)
       await page.waitForTimeout(2000)
     },
@@ -42,7 +45,7 @@ export const CURVED_PICTURES: Readonly<Record<string, Picture>> = {
     show: async (page) => {
       await untilBuilt(page)
       await page.setViewportSize({ width: 700, height: 640 })
-      return around([page.getByRole('toolbar')])
+      return around([page.getByRole('toolbar')], 4)
     },
   },
 }

@@ -62,7 +62,7 @@ export const MPR_PICTURES: Readonly<Record<string, Picture>> = {
     show: async (page) => {
       await untilBuilt(page)
       await page.setViewportSize({ ...SIZE, width: 700 })
-      return around([toolbar(page)])
+      return around([toolbar(page)], 4)
     },
   },
   'mpr/mpr-crosshair-handles.png': {
@@ -74,5 +74,23 @@ export const MPR_PICTURES: Readonly<Record<string, Picture>> = {
       await page.waitForTimeout(500)
       return around([planeOf(page, 'sagittal')])
     },
+  },
+}
+
+/** Of the README: what the program is for, at one look. */
+export const README_PICTURE: Picture = {
+  exam: 'head',
+  window: OPEN,
+  show: async (page) => {
+    await goToBleeding(page)
+    await page.setViewportSize({ width: 1280, height: 800 })
+    await page.getByRole('button', { name: 'Show 3D panel' }).click()
+    await page.waitForTimeout(5000)
+    await page.mouse.move(900, 400)
+    await page.mouse.down()
+    await page.mouse.move(810, 430, { steps: 6 })
+    await page.mouse.up()
+    await page.mouse.move(5, 795)
+    await page.waitForTimeout(5000)
   },
 }

@@ -38,6 +38,7 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
   'ui/02-series-list.png': {
     exam: 'heads',
     show: async (page) => {
+      await page.getByRole('img', { name: 'All slices loaded' }).nth(3).waitFor()
       const { height, ...box } = await around([page.getByRole('navigation'), page.getByRole('complementary', { name: 'Studies' })])
       return { ...box, height: Math.min(height, 400) }
     },
@@ -66,15 +67,15 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
       await showSlice(page, SLICE)
       await openSection(page, 'Measure')
       await choose(page, /^Bidirectional/)
-      await drag(page, imageOf(page), [[0.645, 0.49], [0.645, 0.66]])
+      await drag(page, imageOf(page), [[0.64, 0.512], [0.64, 0.663]])
       await choose(page, /^Length/)
-      await drag(page, imageOf(page), [[0.33, 0.74], [0.68, 0.74]])
+      await drag(page, imageOf(page), [[0.276, 0.744], [0.727, 0.744]])
       await openSection(page, 'Shapes')
       await choose(page, /^Ellipse/)
-      await drag(page, imageOf(page), [[0.38, 0.42], [0.45, 0.58]])
+      await drag(page, imageOf(page), [[0.36, 0.585], [0.4, 0.65]])
       await openSection(page, 'Note')
       await choose(page, /^Arrow/)
-      await drag(page, imageOf(page), [[0.66, 0.5], [0.8, 0.25]])
+      await drag(page, imageOf(page), [[0.665, 0.535], [0.8, 0.25]])
       await page.getByRole('textbox').fill('Bleeding')
       await page.keyboard.press('Enter')
       await page.mouse.move(1200, 760)
@@ -88,7 +89,7 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
       await page.getByRole('button', { name: 'Show details panel' }).click()
       await openSection(page, 'Shapes')
       await choose(page, /^Ellipse/)
-      await drag(page, imageOf(page), [[0.56, 0.38], [0.74, 0.62]])
+      await drag(page, imageOf(page), [[0.6, 0.585], [0.66, 0.67]])
       const title = page.getByText('Region histogram')
       await title.scrollIntoViewIfNeeded()
       await page.waitForTimeout(500)
@@ -109,8 +110,9 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
     exam: 'heads',
     show: async (page) => {
       await page.getByRole('button', { name: 'Four-up grid' }).click()
-      await cellOf(page, 3).getByText('Slice').first().waitFor()
-      await showSlice(page, 20, 3)
+      await cellOf(page, 4).getByText('Slice').first().waitFor()
+      await showSlice(page, 22, 4)
+      await showSlice(page, 29, 3)
       await showSlice(page, 93, 2)
       await showSlice(page, SLICE)
       await page.getByRole('button', { name: 'Reference lines' }).click()

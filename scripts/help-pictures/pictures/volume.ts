@@ -111,6 +111,8 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
     exam: 'head',
     isDense: true,
     show: async (page) => {
+      // High enough for all of them.
+      await page.setViewportSize({ width: 1280, height: 1100 })
       await start(page, 'abc')
       await button(page, 'Draw A diameter').click()
       await panelOf(page).getByText('Draw on the image').waitFor()
@@ -122,7 +124,8 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
       await button(page, /^First slice/).click()
       await showSlice(page, LAST)
       await button(page, /^Last slice/).click()
-      return around([panelOf(page)], 8)
+      await page.mouse.move(5, 1095)
+      return around(await panelOf(page).locator('section', { has: page.getByRole('heading', { name: /^[ABC] · / }) }).all(), 8)
     },
   },
   'volume/vol-slice-tools.png': {
@@ -130,7 +133,7 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
     isDense: true,
     show: async (page) => {
       await outlineSlices(page, MIDDLE)
-      return around([button(page, /^Pen$/), button(page, /^Brush$/), button(page, /^Edge snap$/)], 12)
+      return around([button(page, /^Pen$/), button(page, /^Brush$/), button(page, /^Edge snap$/)], 4)
     },
   },
   'volume/vol-slice-ghost.png': {
@@ -145,7 +148,7 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
   'volume/vol-slice-nav.png': {
     exam: 'head',
     show: async (page) => {
-      await outlineSlices(page, 102, 104)
+      await outlineSlices(page, 102, 105)
       return around([totalOf(page)], 8)
     },
   },
@@ -165,9 +168,11 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
     isDense: true,
     show: async (page) => {
       await saveLesion(page)
-      const copy = button(page, /^Copy/)
-      await copy.scrollIntoViewIfNeeded()
-      return around([panelOf(page).getByRole('textbox', { name: 'Name' }), copy, button(page, /^CSV/)], 14)
+      const card = page.locator('[data-qa=saved-result]')
+      await card.scrollIntoViewIfNeeded()
+      await page.mouse.move(5, 795)
+      await page.waitForTimeout(500)
+      return around([card], 8)
     },
   },
   'volume/vol-saved-list.png': {

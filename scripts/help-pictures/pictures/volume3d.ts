@@ -51,7 +51,7 @@ export const VOLUME3D_PICTURES: Readonly<Record<string, Picture>> = {
     show: async (page) => {
       await untilShown(page)
       await page.setViewportSize({ ...SIZE, width: 700 })
-      return around([page.getByRole('toolbar'), page.getByRole('region', { name: 'Tuning' })])
+      return around([page.getByRole('toolbar'), page.getByRole('region', { name: 'Tuning' })], 4)
     },
   },
   '3d/3d-views-menu.png': {
@@ -119,7 +119,7 @@ export const VOLUME3D_PICTURES: Readonly<Record<string, Picture>> = {
     show: async (page) => {
       await untilShown(page)
       await button(page, /^Arrow/).click()
-      await drag(page, view(page), [[0.54, 0.5], [0.66, 0.36]])
+      await drag(page, view(page), [[0.585, 0.56], [0.7, 0.36]])
       await page.getByRole('textbox').fill('Eye socket')
       await page.keyboard.press('Enter')
       await page.waitForTimeout(500)
