@@ -34,9 +34,8 @@ const withoutValues = (text: string) => text.replace(/\s*[(:]?\s*\{\{.*$/, '')
 const labels = Object.fromEntries(LANGUAGES.map((language) => [language, new Set(leaves(localeResources[language]).flatMap((text) => [text, withoutValues(text)]))]))
 
 const presses = Object.values(KEYS).flatMap((scope) => Object.values(scope).flatMap((key: { readonly presses: readonly string[] }) => key.presses))
-/** What is held while the mouse acts; these are in no table. */
-const HELD = ['Ctrl', 'H']
-const keys = new Set([...presses, ...HELD])
+/** Ctrl alone is held while the mouse acts. */
+const keys = new Set([...presses, 'Ctrl'])
 
 /** Bold words that begin a remark or a point are the text's own: they end as a sentence does. */
 const isOwnWord = (text: string) => /[.:?]$/.test(text)
