@@ -38,6 +38,12 @@ const CORRECTIONS: Corrections = {
     ['shift = scale - 32768', 'shift = 0'],
     ['scale = 65536', 'scale = 65535'],
   ],
+  // The other way of drawing, which is never asked for.
+  '@kitware/vtk.js/Rendering/Misc/RenderingAPIs.js': [['import "../WebGPU/RenderWindow.js";', '']],
+  '@kitware/vtk.js/Rendering/Profiles/Geometry.js': [['import "../WebGPU/Profiles/Geometry.js";', '']],
+  '@kitware/vtk.js/Rendering/Profiles/Volume.js': [['import "../WebGPU/Profiles/Volume.js";', '']],
+  // Each of some sixty loggers looks for its level in the cookies as well, for which the page waits for another process.
+  'dcmjs/build/dcmjs.es.js': [['var cookie = window.document.cookie', "var cookie = ''"]],
   // Without a word about samplers some graphics read pixels with 11 bits: those above 65,504 are all alike.
   '@kitware/vtk.js/Rendering/OpenGL/ShaderCache.js': [['"precision highp int;"', '"precision highp int;", "precision highp sampler2D;"']],
 }

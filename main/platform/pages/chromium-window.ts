@@ -121,6 +121,9 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     },
     'Page.loadEventFired'() {
       isCrashed = leavesOnPurpose = false
+      // Tells what the page has written until now too. From then on each error that is made, thrown or not, has its script
+      // read a second time; that need not hold up the first paint.
+      page.tell('Runtime.enable')
       if (unreachable) void tellFailedLoad(unreachable)
       // Without a gesture of the user a page may not ask before it is closed.
       const title = options.title === undefined ? '' : `document.title = ${JSON.stringify(options.title)}`
@@ -206,7 +209,6 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
   // Not awaited: a window that waits for its debugger answers only once it may run.
   page.tell('Page.enable')
   page.tell('Inspector.enable')
-  page.tell('Runtime.enable')
   page.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
   const source = `(() => { const WINDOW_SECRET = '${secret}';\n${tools.connectScript}\n})()`
   page.tell('Page.addScriptToEvaluateOnNewDocument', { source })
