@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
-import styles from './splash.module.css'
+import './splash.css'
 import { Wordmark } from './wordmark.tsx'
 
 const SHOWN_MS = 1000
@@ -31,7 +31,7 @@ export function Splash({ isWindowReady }: { readonly isWindowReady: boolean }) {
   }, [isWindowReady])
   if (stage === 'gone') return null
   return (
-    <div className={styles.splash} data-fading={stage === 'fading' || undefined}>
+    <div className="splash" data-fading={stage === 'fading' || undefined}>
       <Wordmark />
       <p>{t('tagline')}</p>
     </div>

@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next'
-import styles from './wordmark.module.css'
+import './wordmark.css'
 
 /** The program's name beside its sign: slices within the ring of a scanner. It takes the size of the text around it. */
 export function Wordmark() {
   const { t } = useTranslation()
   return (
-    <span className={styles.wordmark}>
+    <span className="wordmark">
       <svg viewBox="0 0 32 32" aria-hidden>
         <circle cx="16" cy="16" r="13.5" />
         <path d="M11 10h10M8.5 16h15M11 22h10" />

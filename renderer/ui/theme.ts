@@ -1,4 +1,4 @@
-/** The page's theme is the class "dark" on the root element, or its absence. `public/theme.js` sets it before first paint. */
+/** The page's theme is the class "dark" on the root element, or its absence. `public/before-paint.js` sets it before first paint. */
 import { useSyncExternalStore } from 'react'
 import { writeStored } from './page-storage.ts'
 

@@ -1,0 +1,7 @@
+// Runs before the first paint, so that the window never flashes in the other theme or with another window's greeting.
+if (location.hash) document.documentElement.classList.add('advanced')
+try {
+  if (localStorage.getItem('orvelle-theme') !== 'light') document.documentElement.classList.add('dark')
+} catch {
+  // Without storage the page starts light.
+}

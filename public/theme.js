@@ -1,6 +1,0 @@
-// Runs before the first paint, so that the window never flashes in the other theme.
-try {
-  if (localStorage.getItem('orvelle-theme') !== 'light') document.documentElement.classList.add('dark')
-} catch {
-  // Without storage the page starts light.
-}
