@@ -170,6 +170,16 @@ describe('an index that grows', () => {
     expect(builder.apply([])).toEqual(buildDicomIndex([...headers, ...other]))
   })
 
+  test('lets a long series lag behind while more is to come, but not for good', () => {
+    const builder = createIndexBuilder()
+    const shown = (records: readonly InstanceRecord[], isMoreToCome: boolean) => seriesOf(builder.apply(records, isMoreToCome))[0]?.instances.length
+    expect(shown(Array.from({ length: 6000 }, (_, place) => at(place)), true)).toBe(6000)
+    expect(shown([at(-1)], true)).toBe(6000)
+    expect(shown(Array.from({ length: 1000 }, (_, place) => at(6000 + place)), true)).toBe(7001)
+    expect(shown([at(-2)], true)).toBe(7001)
+    expect(shown([], false)).toBe(7002)
+  })
+
   test('makes anew only what a change touches', () => {
     const builder = createIndexBuilder()
     const studies = ['x', 'y'].flatMap((studyInstanceUID) =>

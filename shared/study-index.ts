@@ -47,12 +47,17 @@ type StudyAttachment = {
   readonly label?: string
 }
 
+/** From so many records on, a series costs more than a moment to put in order. */
+const LONG_SERIES = 5000
+/** A long series that still grows is put in order again once it has changed by this part. */
+const CHANGE_TO_SHOW = 1 / 8
+
 type IndexBuilder = {
   /**
    * Lays records over those with the same paths and answers the new index. Only the series, studies and patients that
-   * they touch are made anew; all others stay the same objects.
+   * they touch are made anew; all others stay the same objects. Where more is to follow soon, a long series may lag behind.
    */
-  apply(changed: Iterable<InstanceRecord>): DicomIndex
+  apply(changed: Iterable<InstanceRecord>, isMoreToCome?: boolean): DicomIndex
 }
 
 /** Records of one study that are listed together: a series, or all attachments of one kind. */
@@ -90,7 +95,23 @@ export function createIndexBuilder(): IndexBuilder {
   const groupByPath = new Map<string, Group>()
   /** More than one when documents share the series UID of images, or when it stands under two studies. */
   const groupsByUid = new Map<string, Group[]>()
+  /** The groups that the index lags behind, with the number of their changes. */
+  const changes = new Map<Group, number>()
   let index: DicomIndex = { patients: [] }
+
+  const noteChange = (group: Group) => changes.set(group, (changes.get(group) ?? 0) + 1)
+
+  /** Answers the groups that are to be made anew now. */
+  function takeChanged(isMoreToCome: boolean): Group[] {
+    const due: Group[] = []
+    for (const [group, count] of changes) {
+      const { size } = group.records
+      if (isMoreToCome && size >= LONG_SERIES && count < size * CHANGE_TO_SHOW) continue
+      due.push(group)
+      changes.delete(group)
+    }
+    return due
+  }
 
   /** The group that a record belongs to, made on first use. */
   function groupFor(instance: InstanceRecord): Group | undefined {
@@ -111,29 +132,29 @@ export function createIndexBuilder(): IndexBuilder {
     })
   }
 
-  function apply(changed: Iterable<InstanceRecord>): DicomIndex {
-    const touched = new Set<Group>()
+  function apply(changed: Iterable<InstanceRecord>, isMoreToCome = false): DicomIndex {
     for (const instance of changed) {
       const group = groupFor(instance)
       const before = groupByPath.get(instance.filePath)
       if (before && before !== group) {
         before.records.delete(instance.filePath)
-        touched.add(before)
+        noteChange(before)
       }
       if (group) {
         group.records.set(instance.filePath, instance)
         groupByPath.set(instance.filePath, group)
-        touched.add(group)
+        noteChange(group)
       } else groupByPath.delete(instance.filePath)
     }
-    if (touched.size === 0) return index
+    const touched = takeChanged(isMoreToCome)
+    if (touched.length === 0) return index
 
     const studies = new Set<Study>()
     for (const group of touched) {
       readGroup(group)
       studies.add(group.study)
     }
-    for (const uid of new Set(Array.from(touched, (group) => group.uid))) {
+    for (const uid of new Set(touched.map((group) => group.uid))) {
       for (const { study } of nameRows(groupsByUid.get(uid) ?? [])) studies.add(study)
     }
     const touchedPatients = new Set<Patient>()

@@ -155,23 +155,25 @@ function takePartial(partial: ScanPartial): void {
   }
   for (const instance of partial.instances) recordsByPath.set(instance.filePath, instance)
   lastPhase = partial.phase
-  scanSession.setState(afterPartial(state, partial, builder.apply(partial.instances)), true)
+  // Whoever hears that a series has been read finds all of it.
+  const isMoreToCome = partial.phase === 'metadata' && !partial.enrichedSeriesUIDs?.length
+  scanSession.setState(afterPartial(state, partial, builder.apply(partial.instances, isMoreToCome)), true)
 }
 
 function takeProgress(scanProgress: ScanProgress): void {
   if (isHeard && isBusy(scanSession.getState())) scanSession.setState({ scanProgress })
 }
 
-/** The counts of an open that ends early: the host's own are ahead of the records that it has sent. */
-function countReceived(): Pick<ScanSessionState, 'scan'> {
-  const { scan } = scanSession.getState()
+/** What an open that ends early has found: the host's own counts are ahead of the records that it has sent. */
+function countReceived(): Pick<ScanSessionState, 'scan' | 'index'> {
+  const { scan, index } = scanSession.getState()
   const records = [...recordsByPath.values()]
   const counts = {
     dicomFiles: records.length,
     displayableFiles: countDisplayableInstances(records),
     documentFiles: countDocumentInstances(records),
   }
-  return { scan: scan && { ...scan, ...counts } }
+  return { scan: scan && { ...scan, ...counts }, index: index && builder.apply([]) }
 }
 
 export const scanSessionApi = {
