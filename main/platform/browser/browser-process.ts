@@ -66,6 +66,8 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
     '--disable-sync',
     // Pages could otherwise send out what they know in calls, which neither a proxy nor the pages' headers hold back.
     '--webrtc-ip-handling-policy=disable_non_proxied_udp',
+    // With it the browser keeps the compiled scripts of earlier starts, but never looks for them.
+    '--disable-features=BackgroundResourceFetch',
     '--class=Orvelle',
     '--window-size=1280,800',
     ...graphicsFlags(),
