@@ -1,10 +1,13 @@
-/** From the user's start of the program to the first thing on its page, against the browser alone. */
+/** From the user's start of the program to the first thing on its page, against the browser alone, and to the first image. */
 import type { Page } from 'playwright-core'
 import { eventually, startProgram } from '../tests/start-program.ts'
+import { writeCtSeries } from './ct-series.ts'
 import type { Figure } from './figure.ts'
 import { startPlainBrowser } from '../tests/plain-browser.ts'
+import { withFolder } from './with-folder.ts'
 
 const STARTS = 3
+const SLICES = 200
 
 const firstPaint = (page: Page) =>
   eventually('the first paint', () =>
@@ -20,6 +23,25 @@ export async function startOrvelle(program?: string): Promise<number> {
   const { page, close } = await startProgram(program ? { program } : {})
   try {
     return (await firstPaint(page)) - startedAt
+  } finally {
+    await close()
+  }
+}
+
+/** The folder is named at the start. */
+async function startWithImages(folder: string): Promise<number> {
+  const startedAt = Date.now()
+  const { page, close } = await startProgram({ path: folder })
+  try {
+    const shownAt = await page.evaluate(
+      () =>
+        new Promise<number>((resolve) => {
+          // The program draws a picture beside its page beforehand, to have everything ready.
+          const look = ({ target }: Event) => (target as Element).closest('#root') && resolve(Date.now())
+          addEventListener('CORNERSTONE_IMAGE_RENDERED', look, { capture: true })
+        }),
+    )
+    return shownAt - startedAt
   } finally {
     await close()
   }
@@ -41,6 +63,13 @@ export async function fastest(start: () => Promise<number>): Promise<number> {
 }
 
 export async function benchStart(): Promise<Figure[]> {
-  const value = await fastest(() => startOrvelle())
-  return [{ name: 'start to first paint', unit: 'ms', value, baseline: { name: 'browser alone', value: await fastest(startBrowserAlone) } }]
+  const baseline = { name: 'browser alone', value: await fastest(startBrowserAlone) }
+  const image = await withFolder(async (folder) => {
+    await writeCtSeries(folder, SLICES)
+    return fastest(() => startWithImages(folder))
+  })
+  return [
+    { name: 'start to first paint', unit: 'ms', value: await fastest(() => startOrvelle()), baseline },
+    { name: 'start to first image', unit: 'ms', value: image, baseline },
+  ]
 }
