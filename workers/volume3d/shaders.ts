@@ -216,7 +216,9 @@ void main() {
   for (int each = 0; each < sliceCount; each++) {
     float height = dot(slices[each].xyz, start) + slices[each].w, climb = dot(slices[each].xyz, way);
     float hit = abs(climb) < 1e-7 ? FAR : -height / climb;
-    meets[each] = hit > outerNear && hit < outerFar ? hit : FAR;
+    // Around the skin of a volume that is shown, the dim rim of an image would draw a line.
+    bool isRim = hit > near && hit < far && greyOf(texture(voxels, start + way * hit).r) < 0.2;
+    meets[each] = hit > outerNear && hit < outerFar && !isRim ? hit : FAR;
   }
   float next = min(min(min(meets[0], meets[1]), min(meets[2], meets[3])), meets[4]);
 
