@@ -12,7 +12,9 @@ export function writeCtSeries(folder: string, slices: number, seriesNumber = 1, 
   const pixels = new Uint16Array(SIZE * SIZE)
   for (const index of pixels.keys()) {
     const [x, y] = [(index % SIZE) - SIZE / 2, Math.floor(index / SIZE) - SIZE / 2]
-    pixels[index] = x * x + y * y < 40_000 ? 1000 + ((x * y) & 127) : 0
+    const away = x * x + y * y
+    // Tissue within a ring of bone, which is what the window in the round shows.
+    pixels[index] = away < 40_000 ? (away < 36_000 ? 1000 : 1700) + ((x * y) & 127) : 0
   }
   const image = {
     SeriesNumber: seriesNumber, Rows: SIZE, Columns: SIZE, RescaleIntercept: -1000, RescaleSlope: 1, WindowCenter: 40, WindowWidth: 400,

@@ -96,6 +96,41 @@ it('asks before it strains weak graphics, and takes Escape for the light way', a
   expect(await view.getByRole('slider', { name: 'Render quality' }).getAttribute('aria-valuenow')).toBe('0')
 })
 
+it('follows a hand that was there before the first picture', async () => {
+  await open('Rods')
+  await view.getByRole('alertdialog', { name: '3D graphics' }).waitFor()
+  // No picture comes until it is asked for.
+  await view.evaluate(() => {
+    const { postMessage } = Worker.prototype
+    const waiting: (() => void)[] = []
+    Worker.prototype.postMessage = function (message: { type: string }, transfer?: object) {
+      const send = () => postMessage.call(this, message, transfer)
+      if (message.type === 'scene') waiting.push(send)
+      else send()
+    }
+    addEventListener('let-through', () => {
+      Worker.prototype.postMessage = postMessage
+      for (const send of waiting) send()
+    })
+  })
+  await view.keyboard.press('Escape')
+  const { x, y, width, height } = (await view.locator('#volume3d-view').boundingBox())!
+  const preparing = view.getByRole('progressbar', { name: 'Building volume' })
+  await preparing.waitFor()
+  await view.mouse.move(x + width / 2, y + height / 2)
+  await view.mouse.down()
+  await view.evaluate(() => dispatchEvent(new Event('let-through')))
+  await preparing.waitFor({ state: 'detached' })
+  await view.mouse.move(x + width / 2 + height / 2, y + height / 2, { steps: 8 })
+  await view.mouse.up()
+  const [left, right] = await lit()
+  await button('Snap to anatomical view').click()
+  await view.getByRole('menuitem', { name: 'Anterior' }).click()
+  const front = await lit()
+  // From the side, one rod hides the other.
+  expect(left + right).toBeLessThan((front[0] + front[1]) * 0.6)
+})
+
 it('shows bone from the threshold on, and brings back all that was cut away', async () => {
   await open('Rods')
   await view.getByRole('checkbox', { name: "Don't ask again" }).check()

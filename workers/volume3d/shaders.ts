@@ -216,62 +216,68 @@ void main() {
   for (int each = 0; each < sliceCount; each++) {
     float height = dot(slices[each].xyz, start) + slices[each].w, climb = dot(slices[each].xyz, way);
     float hit = abs(climb) < 1e-7 ? FAR : -height / climb;
-    meets[each] = hit > outerNear && hit < outerFar ? hit : FAR;
+    // Around the skin of a volume that is shown, the dim rim of an image would draw a line.
+    bool isRim = hit > near && hit < far && greyOf(texture(voxels, start + way * hit).r) < 0.2;
+    meets[each] = hit > outerNear && hit < outerFar && !isRim ? hit : FAR;
   }
   float next = min(min(min(meets[0], meets[1]), min(meets[2], meets[3])), meets[4]);
 
   for (int turn = 0; turn < 6000 && sum.a < 0.985; turn++) {
-    if (t >= min(next, far)) {
-      if (next == FAR) break;
-      if (next <= t || t >= far) {
-        vec4 seen = next == meets[4] ? lesion : sliceAt(start + way * next);
-        addBehind(sum, seen.rgb, seen.a);
-        float passed = next;
-        next = FAR;
-        for (int each = 0; each < 5; each++) if (meets[each] > passed) next = min(next, meets[each]);
+    float end = min(next, far), value = 0.0;
+    vec3 at = start;
+    vec4 seen = vec4(0);
+    // A loop of its own: without a graphics card, each turn of a loop pays for all that stands in it, seen or not.
+    while (t < end) {
+      at = start + way * t;
+      vec3 block = floor(clamp(at, 0.0, 0.999999) * size / 8.0);
+      float clear = texelFetch(blocks, ivec3(block), 0).g;
+      if (clear > 0.0) {
+        vec3 ends = ((block + mix(1.0 - vec3(clear), vec3(clear), step(0.0, way))) * 8.0 / size - start) / way;
+        t += max(1.0, ceil((min(ends.x, min(ends.y, ends.z)) - t) / pace)) * pace;
         continue;
       }
+      value = texture(voxels, at).r;
+      seen = lookOf(value);
+      if (seen.a > 0.004) break;
+      t += pace;
     }
-    vec3 at = start + way * t;
-    vec3 block = floor(clamp(at, 0.0, 0.999999) * size / 8.0);
-    float clear = texelFetch(blocks, ivec3(block), 0).g;
-    if (clear > 0.0) {
-      vec3 ends = ((block + mix(1.0 - vec3(clear), vec3(clear), step(0.0, way))) * 8.0 / size - start) / way;
-      t += max(1.0, ceil((min(ends.x, min(ends.y, ends.z)) - t) / pace)) * pace;
+    if (t >= end) {
+      if (next == FAR) break;
+      seen = next == meets[4] ? lesion : sliceAt(start + way * next);
+      addBehind(sum, seen.rgb, seen.a);
+      float passed = next;
+      next = FAR;
+      for (int each = 0; each < 5; each++) if (meets[each] > passed) next = min(next, meets[each]);
       continue;
     }
-    float value = texture(voxels, at).r;
-    vec4 seen = lookOf(value);
-    if (seen.a > 0.004) {
-      bool isCap = t - near < 1.01 * pace;
-      float alpha = 1.0 - pow(1.0 - min(seen.a, 0.9999), pace);
-      vec3 rgb = seen.rgb;
-      bool isHaze = light.x + light.y == 0.0;
-      vec3 slope = isHaze ? vec3(0) : slopeAt(at);
-      float steep = isHaze ? steepnessAt(at, value) : length(slope);
-      alpha *= mix(steepness.y, steepness.w, clamp((steep - steepness.x) / (steepness.z - steepness.x), 0.0, 1.0));
-      vec3 outwards = isCap ? cap : isHaze || steep < 1e-6 ? toEye : outOf(at, slope);
-      if (isCutFaceGrey && texture(removed, at + outwards * 1.5 / size).r > 0.3) {
-        rgb = vec3(greyOf(texture(voxels, at - outwards * 1.5 / size).r));
-        alpha = 1.0;
-      } else if (isCap && !isHaze) {
-        // A flat face shows the tissue; light on it would only wash it out.
-        rgb *= 0.55 + 0.35 * abs(dot(outwards, toLight));
-      } else if (!isHaze) {
-        // At the rim of a surface its slope may seem to lead away from the eye: what is seen there is its edge.
-        float away = min(0.0, dot(outwards, toEye));
-        outwards = away < -0.7 ? -outwards : normalize(outwards - away * toEye);
-        // The outermost voxels are half air: what lies beneath has the colour of the tissue.
-        rgb = lookOf(max(value, texture(voxels, at - outwards * 1.5 / size).r)).rgb;
-        float open = openness(at, outwards);
-        float shine = pow(max(dot(outwards, normalize(toEye + toLight)), 0.0), light.w);
-        float facing = dot(outwards, toLight);
-        // Some of it comes round the edge, or what is turned away would look flat.
-        float reached = mix(max(facing, 0.0), 0.5 + 0.5 * facing, 0.35);
-        rgb = rgb * (light.x * open + light.y * reached * (0.35 + 0.65 * open)) + light.z * shine * open;
-      }
-      addBehind(sum, rgb, alpha);
+    bool isCap = t - near < 1.01 * pace;
+    float alpha = 1.0 - pow(1.0 - min(seen.a, 0.9999), pace);
+    vec3 rgb = seen.rgb;
+    bool isHaze = light.x + light.y == 0.0;
+    vec3 slope = isHaze ? vec3(0) : slopeAt(at);
+    float steep = isHaze ? steepnessAt(at, value) : length(slope);
+    alpha *= mix(steepness.y, steepness.w, clamp((steep - steepness.x) / (steepness.z - steepness.x), 0.0, 1.0));
+    vec3 outwards = isCap ? cap : isHaze || steep < 1e-6 ? toEye : outOf(at, slope);
+    if (isCutFaceGrey && texture(removed, at + outwards * 1.5 / size).r > 0.3) {
+      rgb = vec3(greyOf(texture(voxels, at - outwards * 1.5 / size).r));
+      alpha = 1.0;
+    } else if (isCap && !isHaze) {
+      // A flat face shows the tissue; light on it would only wash it out.
+      rgb *= 0.55 + 0.35 * abs(dot(outwards, toLight));
+    } else if (!isHaze) {
+      // At the rim of a surface its slope may seem to lead away from the eye: what is seen there is its edge.
+      float away = min(0.0, dot(outwards, toEye));
+      outwards = away < -0.7 ? -outwards : normalize(outwards - away * toEye);
+      // The outermost voxels are half air: what lies beneath has the colour of the tissue.
+      rgb = lookOf(max(value, texture(voxels, at - outwards * 1.5 / size).r)).rgb;
+      float open = openness(at, outwards);
+      float shine = pow(max(dot(outwards, normalize(toEye + toLight)), 0.0), light.w);
+      float facing = dot(outwards, toLight);
+      // Some of it comes round the edge, or what is turned away would look flat.
+      float reached = mix(max(facing, 0.0), 0.5 + 0.5 * facing, 0.35);
+      rgb = rgb * (light.x * open + light.y * reached * (0.35 + 0.65 * open)) + light.z * shine * open;
     }
+    addBehind(sum, rgb, alpha);
     t += pace;
   }
   colour = sum;

@@ -19,7 +19,7 @@ const tell = (message: FromPainter, transfer: Transferable[] = []) => postMessag
 const AT_A_STRETCH_MS = 24
 /** What a picture may take while things move: about as much as the eye forgives. */
 const QUICK_MS = 120
-const MOST_COARSE = 4
+const MOST_COARSE = 6
 const HALF_FINE = 2.5
 /** Of a voxel, from one look to the next: with longer steps thin bone has gaps, and what is smooth has rings. */
 const FINE_PACE = 0.7
@@ -87,10 +87,11 @@ async function prepare({ grid, isMr, isAngio }: Start): Promise<void> {
 }
 
 /** How many px of the screen share one line of sight while things move, along each side; found out by trying. */
-let coarseness = 2
+let coarseness = 4
 /** What a row took at last, for each px of its width. */
 let msPerPixel = 0.00005
 
+/** Bit by bit, as long as `goesOn` says so. */
 async function strokes(drawn: Scene, stroke: Stroke, goesOn: () => boolean): Promise<boolean> {
   for (let row = 0; row < stroke.height; ) {
     const rows = Math.min(stroke.height - row, Math.max(4, Math.round(AT_A_STRETCH_MS / (msPerPixel * stroke.width))))
@@ -125,8 +126,8 @@ async function draw(drawn: Scene): Promise<void> {
     width: Math.ceil(drawn.width / coarseness), height: Math.ceil(drawn.height / coarseness), turn: 0, pace: Math.max(pace, finestSpacing(store!.grid)),
   }
   const began = performance.now()
-  // Always to its end, or a hand that never rests would see nothing.
-  await strokes(drawn, quick, () => true)
+  // At one go: in bits it would take up to three times as long, and a hand that never rests is to see it all the same.
+  painter!.stroke(drawn, quick, 0, quick.height)
   const took = performance.now() - began
   coarseness = Math.min(MOST_COARSE, Math.max(1, coarseness * Math.sqrt(took / QUICK_MS) ** 0.7))
   show(drawn, quick, false)

@@ -57,7 +57,8 @@ function holdScene(move: Move, start: Point): Hold {
     move(to) {
       const from = last
       last = to
-      changeScene((scene) => move(scene, from, to))
+      // A hand that was there before the first picture takes hold as soon as there is one.
+      changeScene((scene) => (scene.isShown ? move(scene, from, to) : {}))
     },
     end: noteRest,
   }
@@ -66,7 +67,9 @@ function holdScene(move: Move, start: Point): Hold {
 const MOVES: Readonly<Record<Exclude<PrimaryTool, 'scissors' | 'arrow'>, Move>> = { rotate, roll, pan, scalpel: pushPlane }
 
 function holdLeft(scene: VolumeScene, at: Point): Hold | undefined {
-  const { tool, isCropOn, cutting, cutPlane } = scene
+  const { tool, isShown, isCropOn, cutting, cutPlane } = scene
+  // There is nothing yet to draw on.
+  if (!isShown && !(tool in MOVES)) return undefined
   if (tool === 'scissors') return cutting === null ? drawLasso(at) : undefined
   const arrow = holdArrow(scene, at)
   if (arrow) return arrow
@@ -91,7 +94,7 @@ export function followMouse(view: HTMLElement): () => void {
     const scene = sceneNow()
     // A question over the picture, or a handle, has presses of its own.
     const isOnView = event.target instanceof Element && event.target.closest('form, button, [data-handle]') === null
-    if (!scene?.isShown || held || !isOnView) return
+    if (!scene || held || !isOnView) return
     const at = placeIn(view, event)
     const hold = event.button === 2 ? holdScene(zoom, at) : event.button === 1 ? holdScene(pan, at) : event.button === 0 ? holdLeft(scene, at) : undefined
     if (!hold) return
