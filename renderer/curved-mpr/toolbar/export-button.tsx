@@ -12,7 +12,7 @@ const BACKGROUND = '#050505'
 const pictureOfImages = () => pictureOfViews(document.getElementById(CPR_PANEL_ID)!, BACKGROUND)
 
 async function exportCprViewportPng(picture: HTMLCanvasElement): Promise<string | undefined> {
-  const reply = await savePicture(picture, `Orvelle_CPR_viewport_${new Date().toISOString().slice(0, 10)}`)
+  const reply = await savePicture(picture, 'Orvelle_CPR_viewport')
   return 'error' in reply ? reply.error : undefined
 }
 

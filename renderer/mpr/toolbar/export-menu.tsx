@@ -20,7 +20,7 @@ export function ExportMenu() {
   const { isBusy, run, failure } = usePictureExport(pictureOfPlanes)
   const save = async (picture: HTMLCanvasElement) => {
     const { preset, maximized } = mprArrangement.getState()
-    const reply = await savePicture(picture, `Orvelle_mpr_${maximized ?? preset}_${new Date().toISOString().slice(0, 10)}`)
+    const reply = await savePicture(picture, `Orvelle_mpr_${maximized ?? preset}`)
     return 'error' in reply ? reply.error : undefined
   }
   const print = async (picture: HTMLCanvasElement) =>

@@ -6,7 +6,7 @@ import { boxAround, sample } from '../../../workers/lesions/body/sample.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { imageIdsForInstance, imageValues } from '../../imaging/index.ts'
 import type { LesionDrawing } from '../lesions/lesion.ts'
-import { outlinedSlices, spacingOf } from './outlined-slices.ts'
+import { outlinedSlices, spacingOf } from '../lesions/outlined-slices.ts'
 import type { Stack } from '../lesions/stack.ts'
 
 export type LesionExtras = Pick<VolumeResultRecord, 'uncertainty' | 'voxelCount' | 'signal'>

@@ -5,7 +5,7 @@ import { areaOf, type Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { drawingOf, editLesion } from '../lesions/edit-lesion.ts'
 import type { ImageUid, LesionDrawing } from '../lesions/lesion.ts'
-import { outlinedSlices, spacingOf } from './outlined-slices.ts'
+import { outlinedSlices, spacingOf } from '../lesions/outlined-slices.ts'
 import type { Stack } from '../lesions/stack.ts'
 
 export type PartsOfLesion = {

@@ -4,7 +4,7 @@ import type { Body, LesionSlice } from '../../../workers/lesions/body/body.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import type { LesionDrawing } from '../lesions/lesion.ts'
 import type { Stack } from '../lesions/stack.ts'
-import { outlinedSlices } from './outlined-slices.ts'
+import { outlinedSlices } from '../lesions/outlined-slices.ts'
 import { stackFrameOf, type SliceLayout, type StackFrame } from './stack-frame.ts'
 import { reportFailure, useWork } from './use-work.ts'
 

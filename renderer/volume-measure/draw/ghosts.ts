@@ -9,6 +9,7 @@ import { cellLesions } from '../lesions/cell-lesions.ts'
 import { drawingOf, editLesion } from '../lesions/edit-lesion.ts'
 import { activeLesion } from '../lesions/lesion-list.ts'
 import type { ImageUid, LesionDrawing } from '../lesions/lesion.ts'
+import { outlinedSlices } from '../lesions/outlined-slices.ts'
 import type { Stack } from '../lesions/stack.ts'
 
 type Gap = { readonly after: number; readonly from: Region; readonly to: Region; readonly shares: readonly number[] }
@@ -25,20 +26,17 @@ export const ghostsMade = createStore(() => 0)
 const gaps = new WeakMap<LesionDrawing['regions'], { readonly stack: Stack; readonly gaps: readonly Gap[] }>()
 
 /** Where at least one slice lies between two outlined ones. */
-function gapsOf({ regions }: LesionDrawing, stack: Stack): readonly Gap[] {
-  const known = gaps.get(regions)
+function gapsOf(drawing: LesionDrawing, stack: Stack): readonly Gap[] {
+  const known = gaps.get(drawing.regions)
   if (known?.stack === stack) return known.gaps
-  const outlined = [...regions].flatMap(([uid, region]) => {
-    const place = stack.places.get(uid)
-    return place === undefined ? [] : [{ place, region }]
-  }).toSorted((a, b) => a.place - b.place)
-  const found = outlined.slice(1).flatMap(({ place, region }, index): Gap[] => {
+  const outlined = outlinedSlices(drawing, stack)
+  const found = outlined.slice(1).flatMap(({ slice, region }, index): Gap[] => {
     const before = outlined[index]!
-    const steps = place - before.place
+    const steps = slice - before.slice
     const shares = Array.from({ length: steps - 1 }, (_, at) => (at + 1) / steps)
-    return steps > 1 ? [{ after: before.place, from: before.region, to: region, shares }] : []
+    return steps > 1 ? [{ after: before.slice, from: before.region, to: region, shares }] : []
   })
-  gaps.set(regions, { stack, gaps: found })
+  gaps.set(drawing.regions, { stack, gaps: found })
   return found
 }
 

@@ -2,18 +2,17 @@
 import { areaOf } from '../../../workers/lesions/region.ts'
 import { GAP_WARN_MM } from './limits.ts'
 import type { LesionDrawing, Line } from './lesion.ts'
+import { outlinedSlices } from './outlined-slices.ts'
 import { imageOf, type Stack } from './stack.ts'
 
 export type OutlinedSlice = { readonly slice: number; readonly areaMm2: number }
 
 /** In the order of the stack; images that are not in it, or have no pixel spacing, count for nothing. */
-export function outlinedSlicesOf({ regions }: LesionDrawing, stack: Stack): readonly OutlinedSlice[] {
-  const slices = [...regions].flatMap(([uid, region]) => {
-    const { pixelSpacing } = imageOf(stack, uid) ?? {}
-    return pixelSpacing ? [{ slice: stack.places.get(uid)!, areaMm2: areaOf(region) * pixelSpacing[0] * pixelSpacing[1] }] : []
+export const outlinedSlicesOf = (drawing: LesionDrawing, stack: Stack): readonly OutlinedSlice[] =>
+  outlinedSlices(drawing, stack).flatMap(({ slice, region }) => {
+    const { pixelSpacing } = stack.images[slice]!
+    return pixelSpacing ? [{ slice, areaMm2: areaOf(region) * pixelSpacing[0] * pixelSpacing[1] }] : []
   })
-  return slices.toSorted((a, b) => a.slice - b.slice)
-}
 
 export type SliceVolume = {
   readonly volumeCm3: number

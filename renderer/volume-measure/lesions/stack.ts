@@ -24,21 +24,16 @@ export const NO_STACK: Stack = { images: [], places: new Map() }
 
 const isKnown = (spacing: InstanceRecord['pixelSpacing']) => spacing?.every((mm) => mm > 0 && Number.isFinite(mm)) === true
 
-export function stackOf(instances: readonly InstanceRecord[]): Stack {
-  const images = pickDisplayableInstances(instances).map(({ sopInstanceUID = '', rows = 0, columns = 0, pixelSpacing }): StackImage =>
-    ({ uid: sopInstanceUID, rows, columns, ...(isKnown(pixelSpacing) && { pixelSpacing: pixelSpacing! }) }))
-  const analysis = analyzeSliceSpacing(instances)
-  return {
-    images,
-    places: new Map(images.flatMap(({ uid }, place) => (uid ? [[uid, place] as const] : []))),
-    ...(analysis.ok && { spacingMm: analysis.spacingMm }),
-  }
-}
-
 /** While more images may be found: nothing is measured between those that are there. */
 export function partOfStack(instances: readonly InstanceRecord[]): Stack {
-  const { images, places } = stackOf(instances)
-  return { images, places }
+  const images = pickDisplayableInstances(instances).map(({ sopInstanceUID = '', rows = 0, columns = 0, pixelSpacing }): StackImage =>
+    ({ uid: sopInstanceUID, rows, columns, ...(isKnown(pixelSpacing) && { pixelSpacing: pixelSpacing! }) }))
+  return { images, places: new Map(images.flatMap(({ uid }, place) => (uid ? [[uid, place] as const] : []))) }
+}
+
+export function stackOf(instances: readonly InstanceRecord[]): Stack {
+  const analysis = analyzeSliceSpacing(instances)
+  return { ...partOfStack(instances), ...(analysis.ok && { spacingMm: analysis.spacingMm }) }
 }
 
 export const imageOf = ({ images, places }: Stack, uid: ImageUid): StackImage | undefined => images[places.get(uid) ?? -1]

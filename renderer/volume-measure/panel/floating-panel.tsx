@@ -11,9 +11,7 @@ import { activeLesion } from '../lesions/lesion-list.ts'
 import type { SliceSpacingAnalysis } from '../lesions/slice-spacing.ts'
 import { SpacingDeltaLabel, SpacingGradeChip, SpacingGradeOnlyChip } from '../spacing/spacing-chips.tsx'
 import styles from './panel.module.css'
-import { usePanelPlace } from './panel-place.ts'
-
-export type Offset = { readonly x: number; readonly y: number }
+import { usePanelPlace, type Offset } from './panel-place.ts'
 
 type FloatingPanelProps = {
   readonly cell: HTMLElement

@@ -2,7 +2,7 @@
 import { useLayoutEffect, useRef, useState, type PointerEvent, type RefObject } from 'react'
 import { CELL_FLOAT_INSET_PX, measureBottomBarsClearance, volumePanelUiScaleForWindow, volumePanelWidthForCell } from '../float/cell-float.ts'
 
-type Offset = { readonly x: number; readonly y: number }
+export type Offset = { readonly x: number; readonly y: number }
 type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
 
 const LEAST_HEIGHT_PX = 160

@@ -9,10 +9,11 @@ async function pngOf(canvas: HTMLCanvasElement): Promise<Blob> {
 
 const bytesOf = async (canvas: HTMLCanvasElement) => new Uint8Array(await (await pngOf(canvas)).arrayBuffer())
 
-/** The user says where to. `name` without its ending. */
+/** The user says where to. The day is added to the name. */
 export async function savePicture(canvas: HTMLCanvasElement, name: string) {
   const t = i18n.getFixedT(null, 'common')
-  return vexa.saveExportFile(await bytesOf(canvas), `${name}.png`, [{ name: t('exportFilters.imagePng'), extensions: ['png'] }])
+  const date = new Date().toISOString().slice(0, 10)
+  return vexa.saveExportFile(await bytesOf(canvas), `${name}_${date}.png`, [{ name: t('exportFilters.imagePng'), extensions: ['png'] }])
 }
 
 /** For another program. */

@@ -1,5 +1,6 @@
 /** Whether the volume opens in a way that weak graphics can bear, and whether the user is asked. */
 import { getGpuClass, type GpuFacts } from '../../analytics/index.ts'
+import { readStored, writeStored } from '../../ui/index.ts'
 
 export type RenderMode = 'light' | 'normal'
 
@@ -20,21 +21,11 @@ export function resolveWeakGpu3dPrompt({ gpuClass, remembered, previousGpuCrash 
 const WEAK_GPU_3D_PREF_KEY = 'orvelle.volume3d.weakGpuPrompt.v1'
 
 function readWeakGpu3dPref(): RenderMode | undefined {
-  try {
-    const stored = localStorage.getItem(WEAK_GPU_3D_PREF_KEY)
-    return stored === 'light' || stored === 'normal' ? stored : undefined
-  } catch {
-    return undefined
-  }
+  const stored = readStored(WEAK_GPU_3D_PREF_KEY)
+  return stored === 'light' || stored === 'normal' ? stored : undefined
 }
 
-export function writeWeakGpu3dPref(choice: RenderMode): void {
-  try {
-    localStorage.setItem(WEAK_GPU_3D_PREF_KEY, choice)
-  } catch {
-    // The choice holds for this window all the same.
-  }
-}
+export const writeWeakGpu3dPref = (choice: RenderMode): void => void writeStored(WEAK_GPU_3D_PREF_KEY, choice)
 
 export type GpuDecision = WeakGpu3dDecision & { readonly gpuClass: GpuClass }
 

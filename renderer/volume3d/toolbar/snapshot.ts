@@ -24,7 +24,7 @@ const attempt = async (work: () => Promise<Outcome>): Promise<Outcome> => {
 
 export const saveVolume3dSnapshot = (): Promise<Outcome> =>
   attempt(async () => {
-    const reply = await savePicture(await captureVolume3dSnapshot(), `Orvelle_3d_${new Date().toISOString().slice(0, 10)}`)
+    const reply = await savePicture(await captureVolume3dSnapshot(), 'Orvelle_3d')
     return reply.ok ? 'saved' : 'canceled' in reply ? 'canceled' : 'saveFailed'
   })
 

@@ -42,8 +42,6 @@ function Drawn({ name, ends: [from, to], letter, className }: Diameter) {
   )
 }
 
-export const Diameters = () => <><Finished {...A} /><Finished {...B} /></>
-
 export function AbcSchematicA() {
   return <Drawing seconds={4} on="slice" picture={<AxialSlice />}><Drawn {...A} /></Drawing>
 }

@@ -1,9 +1,9 @@
 import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
-import type { LesionDrawing } from '../lesions/lesion.ts'
-import type { Stack } from '../lesions/stack.ts'
+import type { LesionDrawing } from './lesion.ts'
+import type { Stack } from './stack.ts'
 
-/** As the work on whole lesions wants them. Images that are not in the stack are left out. */
+/** In the order of the stack. Images that are not in the stack are left out. */
 export const outlinedSlices = ({ regions }: LesionDrawing, { places }: Stack): readonly LesionSlice[] =>
   [...regions]
     .flatMap(([uid, region]) => (places.has(uid) ? [{ slice: places.get(uid)!, region }] : []))
