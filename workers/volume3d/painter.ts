@@ -119,11 +119,13 @@ export function createPainter(canvas: OffscreenCanvas, grid: VolumeGrid) {
   }
 
   let blocks: Blocks | undefined
-  let shownLook: Look | undefined
+  let shownLook: string | undefined
   let seen: number | undefined
   const writeLook = (look: Look) => {
-    if (look === shownLook || !blocks) return
-    shownLook = look
+    // Each scene comes with a copy of it.
+    const text = JSON.stringify(look)
+    if (text === shownLook || !blocks) return
+    shownLook = text
     const { from, to, rgba } = lookTable(look)
     bind('look', gl.TEXTURE_2D)
     gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, TABLE_LENGTH, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, rgba)
@@ -197,7 +199,8 @@ export function createPainter(canvas: OffscreenCanvas, grid: VolumeGrid) {
     writeSlice: (index: number, halfFloats: Uint16Array) => writeLayer('voxels', index, size, gl.RED, gl.HALF_FLOAT, halfFloats),
     writeBlocks(next: Blocks) {
       blocks = next
-      shownLook = seen = undefined
+      shownLook = undefined
+      seen = undefined
     },
     writeCoarse(layers: readonly Float32Array[], coarseSize: Size) {
       createSolid('coarse', gl.R16F, coarseSize)

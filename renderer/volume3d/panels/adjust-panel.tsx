@@ -6,11 +6,12 @@ import {
   intensityFor, MR_3D_BRIGHTNESS_MAX, MR_3D_BRIGHTNESS_MIN, MR_3D_INTENSITY_MAX, MR_3D_INTENSITY_MIN, MR_3D_VESSEL_INTENSITY_MAX,
   MR_SURFACE_COLORS, MR_VESSEL_COLORS, type MrTuning, type Projection,
 } from '../looks/mr-looks.ts'
-import { changeScene, type VolumeScene } from '../scene/volume-scene.ts'
+import type { SceneSettings } from '../scene/use-scene-settings.ts'
+import { changeScene } from '../scene/volume-scene.ts'
 import styles from './panels.module.css'
 
 /** How the volume looks. */
-export function AdjustPanel({ scene }: { readonly scene: VolumeScene }) {
+export function AdjustPanel({ scene }: { readonly scene: SceneSettings }) {
   const { t } = useTranslation('viewer')
   const { isMr, boneThreshold, quality } = scene
   return (
@@ -32,7 +33,7 @@ export function AdjustPanel({ scene }: { readonly scene: VolumeScene }) {
   )
 }
 
-function MrControls({ scene: { mr, isAngio } }: { readonly scene: VolumeScene }) {
+function MrControls({ scene: { mr, isAngio } }: { readonly scene: SceneSettings }) {
   const { t } = useTranslation('viewer')
   const { projection, intensity, brightness, appearance, color, vesselColor } = mr
   const isMip = projection === 'mip'

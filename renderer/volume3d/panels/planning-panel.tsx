@@ -8,6 +8,7 @@ import type { VolumeViewProps } from '../../volume-window/index.ts'
 import {
   MOST_TILT_DEG, PLANE_ORDER, planesThroughMiddle, rangeOf, tilted, TILT_AXES, withPosition, type PlaneId, type ThreePlanes,
 } from '../scene/three-planes.ts'
+import { useSceneSettings, type SceneSettings } from '../scene/use-scene-settings.ts'
 import { changeScene, volumeScene, type VolumeScene } from '../scene/volume-scene.ts'
 import { EyeToggle } from './eye-toggle.tsx'
 import { LesionList } from './lesion-list.tsx'
@@ -41,7 +42,7 @@ export function PlanningPanel({ session }: Pick<VolumeViewProps, 'session'>) {
 
 function OpenPanel({ session }: Pick<VolumeViewProps, 'session'>) {
   const { t } = useTranslation('viewer')
-  const scene = useStore(volumeScene, (state) => state.scene)
+  const scene = useSceneSettings()
   if (!scene) return null
   const isCloud = scene.mr.appearance === 'cloud'
   return (
@@ -56,7 +57,7 @@ function OpenPanel({ session }: Pick<VolumeViewProps, 'session'>) {
   )
 }
 
-function Slices({ scene: { planes } }: { readonly scene: VolumeScene }) {
+function Slices({ scene: { planes } }: { readonly scene: SceneSettings }) {
   const { t } = useTranslation('viewer')
   return (
     <>
@@ -91,7 +92,7 @@ function Slices({ scene: { planes } }: { readonly scene: VolumeScene }) {
 
 function PlaneRow({ id }: { readonly id: PlaneId }) {
   const { t } = useTranslation('viewer')
-  const scene = useStore(volumeScene, (state) => state.scene)
+  const scene = useSceneSettings()
   if (!scene) return null
   const { planes, grid } = scene
   const isVisible = planes.visible[id]
@@ -116,7 +117,7 @@ function PlaneRow({ id }: { readonly id: PlaneId }) {
   )
 }
 
-function CloudSwitch({ scene: { mr } }: { readonly scene: VolumeScene }) {
+function CloudSwitch({ scene: { mr } }: { readonly scene: SceneSettings }) {
   const { t } = useTranslation('viewer')
   const isOn = mr.appearance === 'cloud'
   const isAvailable = mr.projection === 'vr'

@@ -64,7 +64,6 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     ready({ range }) {
       isReady = true
       changeScene({ range })
-      draw()
     },
     picture({ picture, scene, isFinal: isFinest }) {
       const { eye } = scene

@@ -92,22 +92,10 @@ export function changeScene(change: Partial<VolumeScene> | ((scene: VolumeScene)
   if (scene) volumeScene.setState({ scene: { ...scene, ...(typeof change === 'function' ? change(scene) : change) } })
 }
 
-type LookSource = Pick<VolumeScene, 'range' | 'boneThreshold' | 'isAngio' | 'mr'>
-
-function chooseLook({ range, boneThreshold, isAngio, mr }: LookSource): Look {
+function lookOf({ range, boneThreshold, isAngio, mr }: VolumeScene): Look {
   if (!range) return mr.projection === 'mip' ? CT_MIP_LOOK : buildBoneVrPreset(boneThreshold)
   if (mr.projection === 'mip') return buildMrMipPreset(range, mr)
   return isAngio ? buildMrVesselPreset(range, mr) : buildMrSurfacePreset(range, mr)
-}
-
-let chosen: { readonly from: LookSource; readonly look: Look } | undefined
-
-/** The same one as long as nothing about it changes. */
-function lookOf({ range, boneThreshold, isAngio, mr }: VolumeScene): Look {
-  const from = { range, boneThreshold, isAngio, mr }
-  const isSame = chosen && (Object.keys(from) as (keyof LookSource)[]).every((key) => chosen!.from[key] === from[key])
-  if (!isSame || !chosen) chosen = { from, look: chooseLook(from) }
-  return chosen.look
 }
 
 export function cutPlaneOf({ cutPlane: { axis, origin }, grid }: Pick<VolumeScene, 'cutPlane' | 'grid'>): Plane {
@@ -115,7 +103,7 @@ export function cutPlaneOf({ cutPlane: { axis, origin }, grid }: Pick<VolumeScen
 }
 
 /** The box and the plane take turns: the plane waits while the box is on. */
-export const isPlaneCutting = ({ cutPlane, isCropOn }: Pick<VolumeScene, 'cutPlane' | 'isCropOn'>): boolean => cutPlane.isCutting && !isCropOn
+const isPlaneCutting = ({ cutPlane, isCropOn }: Pick<VolumeScene, 'cutPlane' | 'isCropOn'>): boolean => cutPlane.isCutting && !isCropOn
 
 /** Where the image on a cut lies: just outside of what is left, or it would be hidden by it. */
 function beside({ origin, normal }: Plane, { spacing }: VolumeGrid): Plane {

@@ -5,12 +5,13 @@ import { IconButton, Segments } from '../../ui/index.ts'
 import { ToolGroup } from '../../volume-window/index.ts'
 import { choosePrimaryTool, resetAllCuts, setCutAxis } from '../scene/actions.ts'
 import { ANATOMICAL_PRESETS } from '../scene/eye.ts'
-import { changeScene, type VolumeScene } from '../scene/volume-scene.ts'
+import type { SceneSettings } from '../scene/use-scene-settings.ts'
+import { changeScene } from '../scene/volume-scene.ts'
 import styles from './toolbar.module.css'
 import { ToolButton } from './tool-button.tsx'
 
 /** What takes parts of the volume away, and what brings them back. */
-export function CutGroup({ scene }: { readonly scene: VolumeScene }) {
+export function CutGroup({ scene }: { readonly scene: SceneSettings }) {
   const { t } = useTranslation('viewer')
   const { tool, cutPlane, isCropOn, isSliceOnCut, isMr, isShown, areGraphicsLost } = scene
   const boxHint = t(!isShown ? 'mpr3d.tools.cropUnavailableVolume' : areGraphicsLost ? 'mpr3d.tools.cropUnavailableWebgl' : 'mpr3d.tools.cropBox')

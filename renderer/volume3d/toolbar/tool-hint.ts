@@ -1,5 +1,5 @@
 import type { ParseKeys } from 'i18next'
-import { isPlaneCutting, type PrimaryTool, type VolumeScene } from '../scene/volume-scene.ts'
+import type { PrimaryTool, VolumeScene } from '../scene/volume-scene.ts'
 
 const HINTS: Readonly<Record<PrimaryTool, ParseKeys<'viewer'>>> = {
   rotate: 'mpr3d.tools.rotateHint',
@@ -11,9 +11,8 @@ const HINTS: Readonly<Record<PrimaryTool, ParseKeys<'viewer'>>> = {
 }
 
 /** What the mouse does now. The crop box, while it is on, has more to say than the tool. */
-export function hintFor(scene: VolumeScene): ParseKeys<'viewer'> {
-  const { tool, isCropOn, cutPlane, cutting } = scene
-  if (isCropOn && (tool === 'scalpel' || (cutPlane.isCutting && !isPlaneCutting(scene)))) return 'mpr3d.tools.cropScalpelPaused'
+export function hintFor({ tool, isCropOn, cutPlane, cutting }: Pick<VolumeScene, 'tool' | 'isCropOn' | 'cutPlane' | 'cutting'>): ParseKeys<'viewer'> {
+  if (isCropOn && (tool === 'scalpel' || cutPlane.isCutting)) return 'mpr3d.tools.cropScalpelPaused'
   if (isCropOn) return tool === 'scissors' ? 'mpr3d.tools.cropWithScissors' : 'mpr3d.tools.cropHint'
   return tool === 'scissors' && cutting !== null ? 'mpr3d.tools.scissorsApplying' : HINTS[tool]
 }

@@ -9,7 +9,7 @@ import { AdjustPanel } from '../panels/adjust-panel.tsx'
 import { useSeriesLesions } from '../panels/lesions.ts'
 import { planningPanel } from '../panels/planning-panel-state.ts'
 import { choosePrimaryTool, fitVolume, zoomBy } from '../scene/actions.ts'
-import { volumeScene } from '../scene/volume-scene.ts'
+import { useSceneSettings } from '../scene/use-scene-settings.ts'
 import { CutGroup } from './cut-group.tsx'
 import { PictureButtons } from './picture-buttons.tsx'
 import { ToolButton } from './tool-button.tsx'
@@ -20,7 +20,7 @@ const MESSAGE_MS = 4000
 
 export function Volume3dToolbar({ session, onExit }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
-  const scene = useStore(volumeScene, (state) => state.scene)
+  const scene = useSceneSettings()
   const [message, setMessage] = useState<{ readonly text: string }>()
   useEffect(() => {
     if (!message) return undefined

@@ -3,13 +3,14 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { ProgressBar } from '../../ui/index.ts'
 import { inPicture } from '../../volume-window/index.ts'
-import { volumeScene, type VolumeScene } from '../scene/volume-scene.ts'
+import { useSceneSettings } from '../scene/use-scene-settings.ts'
+import type { VolumeScene } from '../scene/volume-scene.ts'
 import { lasso } from './lasso.ts'
 import styles from './overlay.module.css'
 
 export function ModeTexts() {
   const { t } = useTranslation('viewer')
-  const scene = useStore(volumeScene, (state) => state.scene)
+  const scene = useSceneSettings()
   if (!scene?.isShown) return null
   const { tool, cutPlane, cutting } = scene
   return (

@@ -1,7 +1,8 @@
 import { useStore } from 'zustand'
 import { placeOnView, type Point } from '../scene/eye.ts'
 import { pictureOnScreen } from '../scene/show-volume.ts'
-import { volumeScene, type VolumeScene } from '../scene/volume-scene.ts'
+import { useSceneSettings } from '../scene/use-scene-settings.ts'
+import type { VolumeScene } from '../scene/volume-scene.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 
 export type ShownScene = VolumeScene & {
@@ -11,7 +12,7 @@ export type ShownScene = VolumeScene & {
 
 /** The scene as the picture on screen shows it, which may be a moment behind the hand. */
 export function useShownScene(): ShownScene | null {
-  const scene = useStore(volumeScene, (state) => state.scene)
+  const scene = useSceneSettings()
   const eye = useStore(pictureOnScreen, (state) => state.eye)
   return scene && eye && { ...scene, eye, place: (point) => placeOnView(eye, scene.size, point) }
 }
