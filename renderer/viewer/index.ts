@@ -10,7 +10,7 @@ export { setAttribute } from './layers/set-attribute.ts'
 export { placeOfImage } from './layers/overlay-picture.ts'
 export { getFirstImageStage } from './loading/first-image-stage.ts'
 export {
-  forgetPresentationChoice, presentationChoice, presentations, selectPresentation, turnPresentationOff, turnPresentationOn,
+  forgetPresentationChoice, preferredPresentation, presentationChoice, presentations, selectPresentation, turnPresentationOff, turnPresentationOn,
   type LoadedPresentation,
 } from './state/presentations.ts'
 export {

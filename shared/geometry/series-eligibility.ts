@@ -65,7 +65,16 @@ function hasConsistentIop(images: readonly InstanceRecord[]): boolean {
 
 type Check = readonly [code: IneligibilityCode, fails: (images: readonly InstanceRecord[], sliceCount: number) => boolean]
 
+const checked = new WeakMap<CheckedSeries, SeriesEligibility>()
+
+/** Several buttons ask about the series on screen. A new index brings new records. */
 export function checkSeriesEligibility(series: CheckedSeries): SeriesEligibility {
+  const result = checked.get(series) ?? check(series)
+  checked.set(series, result)
+  return result
+}
+
+function check(series: CheckedSeries): SeriesEligibility {
   if (isNonImageKind(series.kind)) return { ok: false, code: 'unsupported_modality', sliceCount: 0, estimatedBytes: 0 }
   const images = pickDisplayableInstances(series.instances)
   const sliceCount = getSeriesFrameCount(series)

@@ -105,8 +105,9 @@ export function generateCpr(): void {
 }
 
 export function setPosition(position: number): void {
-  const total = curve.getState().bundle?.polyline.length ?? 0
-  curve.setState({ position: clampCprSliceIndex(position, total) })
+  const { bundle, position: before } = curve.getState()
+  const next = clampCprSliceIndex(position, bundle?.polyline.length ?? 0)
+  if (next !== before) curve.setState({ position: next })
 }
 
 function turn(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {

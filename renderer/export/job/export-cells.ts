@@ -24,6 +24,9 @@ export async function readyCell(slot: () => number, limitMs: number, signal?: Ab
   }
 }
 
+const READY_LIMIT_MS = 4000
+export const readyActiveCell = (signal?: AbortSignal) => readyCell(() => viewportSlots.getState().activeSlot, READY_LIMIT_MS, signal)
+
 /** Of the slice that is on screen, be it of a rebuilt plane. */
 export function paramsFor({ viewportId, handle }: ExportCell, settings: ExportSettings): CaptureParams {
   const { shown, total } = cellView(viewportId)?.slice() ?? { shown: 0, total: 0 }

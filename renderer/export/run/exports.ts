@@ -6,7 +6,7 @@ import { reportUsage } from '../../analytics/index.ts'
 import { noteIssue } from '../../imaging/index.ts'
 import { scanSession, viewportSlots, type LocalText } from '../../session/index.ts'
 import { provideFrameCapture } from '../../viewer/index.ts'
-import { keepActiveCell, paramsFor, readyCell } from '../job/export-cells.ts'
+import { keepActiveCell, paramsFor, readyActiveCell } from '../job/export-cells.ts'
 import { ExportFailure, failureFromHost, type FailureReason } from '../job/export-failure.ts'
 import type { ExportJob, ExportProgress, SavedReply } from '../job/export-job.ts'
 import { saveLayout } from '../layout/save-layout.ts'
@@ -69,12 +69,9 @@ async function run(asked: ExportSettings, save: (job: ExportJob) => Promise<Save
 
 const save = (job: ExportJob) => (job.settings.kind === 'layoutSnapshot' ? saveLayout(job) : saveActiveCell(job))
 
-const READY_LIMIT_MS = 4000
-const activeCell = () => readyCell(() => viewportSlots.getState().activeSlot, READY_LIMIT_MS)
-
 /** What the export dialog asks for. It stays open, with all that was chosen in it, until there is something to export. */
 export async function startExport(settings: ExportSettings, sliceCount: number): Promise<void> {
-  if (settings.kind !== 'layoutSnapshot' && !(await activeCell())) {
+  if (settings.kind !== 'layoutSnapshot' && !(await readyActiveCell())) {
     exports.setState({ failure: (t) => t('scan.viewerNotReady') })
     return
   }
@@ -108,7 +105,7 @@ export function noteCopied(isCopied: boolean): void {
 }
 
 async function copyActiveCell(): Promise<boolean> {
-  const cell = await activeCell()
+  const cell = await readyActiveCell()
   if (!cell) return false
   const isCopied = await copyPicture(paramsFor(cell, QUICK_SETTINGS)).then(({ ok }) => ok, () => false)
   if (!isCopied) noteIssue('export_frame_failed')

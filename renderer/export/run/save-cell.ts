@@ -1,7 +1,7 @@
 /** The active cell as one picture, or its whole series. */
 import { noteIssue, stackView } from '../../imaging/index.ts'
 import { activeSeriesUID, findSeries, framesOf, isSeriesGrowing, scanSession, viewportSlots, type ScanSessionState } from '../../session/index.ts'
-import { paramsFor, readyCell, type ExportCell } from '../job/export-cells.ts'
+import { paramsFor, readyActiveCell, type ExportCell } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
 import { baseName, imageExtension, imageFilter, sliceNumber } from '../job/file-names.ts'
@@ -9,8 +9,6 @@ import { encodePicture } from '../picture/encode-picture.ts'
 import { takePicture } from '../picture/take-picture.ts'
 import { saveZip } from '../series/save-zip.ts'
 import { untilAborted } from '../job/until-aborted.ts'
-
-const READY_LIMIT_MS = 4000
 
 async function savePicture(cell: ExportCell, name: string, { settings, signal, report }: ExportJob): Promise<SavedReply> {
   report({ current: 0, total: 1, label: (t) => t('exportProgress.capturing') })
@@ -48,7 +46,7 @@ async function awaitWholeSeries({ handle, viewportId }: ExportCell, { signal, re
 
 export async function saveActiveCell(job: ExportJob): Promise<SavedReply> {
   const { settings, signal } = job
-  const cell = await readyCell(() => viewportSlots.getState().activeSlot, READY_LIMIT_MS, signal)
+  const cell = await readyActiveCell(signal)
   signal.throwIfAborted()
   if (!cell) throw new ExportFailure('failed', { text: (t) => t('scan.viewerNotReady') })
   const name = baseName(activeSeries(scanSession.getState()) ?? {}, settings.anonymize)

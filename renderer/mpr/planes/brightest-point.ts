@@ -1,5 +1,6 @@
 /** What a maximum intensity projection shows at a place: the brightest voxel behind it, within the slab. */
-import { along, dot, minus } from '#shared/geometry/vectors.ts'
+import { along } from '#shared/geometry/vectors.ts'
+import { voxelAt } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 
@@ -9,8 +10,7 @@ const SAMPLES = 4
 type Volume = Pick<SeriesVolume, 'grid' | 'slices'>
 
 function valueAt({ grid, slices }: Volume, point: Vector3): number | undefined {
-  const way = minus(point, grid.origin)
-  const [column, row, slice] = grid.direction.map((axis, index) => Math.round(dot(way, axis) / grid.spacing[index]!)) as [number, number, number]
+  const [column, row, slice] = voxelAt(grid, point).map(Math.round) as [number, number, number]
   if (column < 0 || row < 0 || column >= grid.columns || row >= grid.rows) return undefined
   return slices[slice]?.[row * grid.columns + column]
 }

@@ -6,7 +6,7 @@ import type { IndexStudy } from '#shared/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { Select } from '../../ui/index.ts'
 import {
-  presentationChoice, presentations, selectPresentation, slotRuntime, turnPresentationOff, turnPresentationOn, type LoadedPresentation,
+  preferredPresentation, presentationChoice, presentations, selectPresentation, slotRuntime, turnPresentationOff, turnPresentationOn, type LoadedPresentation,
 } from '../../viewer/index.ts'
 import { Choice } from './choice.tsx'
 import styles from './details-panel.module.css'
@@ -25,7 +25,7 @@ export function PresentationChoice({ slot, study, seriesUID, disabled }: Present
   const { matching, shown } = useStore(slotRuntime(slot), ({ saved }) => saved)
   const filePath = useStore(presentationChoice, (choice) => choice.filePath)
   if (study.presentationStates.length === 0 || loaded?.length === 0) return null
-  const chosen = matching.find((each) => each.filePath === filePath) ?? matching[0]
+  const chosen = preferredPresentation(matching, filePath)
 
   const show = (isOn: boolean) => {
     if (!isOn) return turnPresentationOff()

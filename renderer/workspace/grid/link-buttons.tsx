@@ -2,6 +2,7 @@ import { Crosshair, Link2, Link2Off, LocateFixed, type LucideIcon } from 'lucide
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
 import { findSeries, relationOf, setLink, useScanSession, useViewportSlots, visibleSlotCount } from '../../session/index.ts'
 import { IconButton } from '../../ui/index.ts'
 import { linkedViews, type LinkName } from '../../viewer/index.ts'
@@ -27,7 +28,8 @@ const LINKS: readonly Link[] = [
 /** What several cells can have in common. Nothing while there is only one. */
 export function LinkButtons() {
   const { t } = useTranslation('viewer')
-  const views = useStore(linkedViews)
+  // The point that the cursor shows moves with the pointer.
+  const views = useStore(linkedViews, useShallow(({ linkedScroll, referenceLines, cursor }) => ({ linkedScroll, referenceLines, cursor })))
   const layout = useViewportSlots(({ layoutPreset }) => layoutPreset)
   const slots = useViewportSlots(({ series }) => series)
   const index = useScanSession((session) => session.index)

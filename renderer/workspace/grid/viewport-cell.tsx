@@ -10,7 +10,7 @@ import { NonImagePane } from '../../objects/index.ts'
 import {
   DicomViewport, type PatientTexts, type StackViewportCallbacks, type StackViewportProps,
 } from '../../viewer/index.ts'
-import { isVolumeMeasureModality, VolumeMeasureCellControl, volumeMeasureEligibilityCached } from '../../volume-measure/index.ts'
+import { checkVolumeMeasureEligibility, isVolumeMeasureModality, VolumeMeasureCellControl } from '../../volume-measure/index.ts'
 import { CellMessage } from './cell-message.tsx'
 import {
   assignPhaseToSlot, findSeries, isBusy, noteCellProgress, noteSlice, pickPoint, scanSessionApi,
@@ -55,7 +55,7 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
   const callbacks = useMemo(() => cellCallbacks(slot, seriesInstanceUID, modality), [slot, seriesInstanceUID, modality])
   const keyImageSliceIndexes = useKeyImages()(study).slicesBySeries.get(seriesInstanceUID)
   const measured = useMeasuredSeries(place)
-  const eligibility = volumeMeasureEligibilityCached(series)
+  const eligibility = checkVolumeMeasureEligibility(series)
   const whyBlocked = eligibility.ok ? undefined : t(`mpr.errors.${eligibility.code}`)
   return (
     <DicomViewport
