@@ -21,7 +21,7 @@ export type DicomDataSet = {
   readonly itemOffset?: number
 }
 
-export type DicomFile = DicomDataSet & {
+type DicomFile = DicomDataSet & {
   /**
    * Set when the bytes ended before the last element asked for: how many bytes would have shown the next one.
    * The elements before it are all there.

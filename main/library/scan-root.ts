@@ -39,7 +39,7 @@ export function logFailure(what: string, error: unknown): void {
   console.error(`[zip] ${what}:`, discreetText(error as Error), cause instanceof Error ? discreetText(cause) : '')
 }
 
-export async function resolveScanRoot(entry: LibraryEntry, options?: OpenOptions): Promise<ScanRootResult> {
+async function resolveScanRoot(entry: LibraryEntry, options?: OpenOptions): Promise<ScanRootResult> {
   if (entry.sourceType === 'zip') {
     try {
       return { ok: true, ...(await extractLibraryZip(entry, options)) }

@@ -42,7 +42,7 @@ function tellHost(locale: Locale): void {
   vexa.setLocale(locale).catch((error: unknown) => console.warn('The host keeps its language:', error))
 }
 
-export function setLocale(locale: Locale): void {
+function setLocale(locale: Locale): void {
   apply(locale)
   writeStored(STORAGE_KEY, locale)
   tellHost(locale)

@@ -1,6 +1,6 @@
 /** Solid shapes in millimetres: how far a point lies outside of one, negative inside. */
 
-export type Point = readonly [x: number, y: number, z: number]
+type Point = readonly [x: number, y: number, z: number]
 export type Shape = (x: number, y: number, z: number) => number
 
 export const ellipsoid = ([cx, cy, cz]: Point, [rx, ry, rz]: Point): Shape => {

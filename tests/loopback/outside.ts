@@ -11,7 +11,7 @@ import { gunzipSync } from 'node:zlib'
 /** Good for this machine's loopback address alone. */
 export const CERTIFICATE = path.join(import.meta.dirname, 'certificate.pem')
 
-export type Update = {
+type Update = {
   readonly version: string
   readonly archive: Buffer
   /** What is wrong with it this time. */

@@ -4,7 +4,7 @@ import type { ViewCamera, VolumeGrid } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import type { Outline } from './messages.ts'
 
-export type OutlineMask = {
+type OutlineMask = {
   readonly width: number
   readonly height: number
   /** Row after row, 1 inside. */

@@ -5,7 +5,7 @@ const MOST = 65_504
 const number = new Float32Array(1)
 const bits = new Uint32Array(number.buffer)
 
-export function halfFloatOf(value: number): number {
+function halfFloatOf(value: number): number {
   number[0] = Math.min(MOST, Math.max(-MOST, value))
   const [whole] = bits as unknown as [number]
   const sign = (whole >>> 16) & 0x8000

@@ -3,7 +3,7 @@ import type { Look } from './messages.ts'
 
 export const TABLE_LENGTH = 1024
 
-export type LookTable = { readonly from: number; readonly to: number; readonly rgba: Uint8Array }
+type LookTable = { readonly from: number; readonly to: number; readonly rgba: Uint8Array }
 
 /** Points that only say how it goes on for ever would make the table coarse. */
 const inner = <Point>(points: readonly Point[]) => (points.length > 3 ? points.slice(1, -1) : points)

@@ -25,7 +25,7 @@ const SAMPLES = 50_000
 const AIR_HU = -1000
 
 /** What stands where something was cut away. */
-export function pickAirFromData(voxels: Voxels): number {
+function pickAirFromData(voxels: Voxels): number {
   const stride = Math.max(1, Math.floor(voxels.length / SAMPLES))
   let lowest = Infinity
   for (let at = 0; at < voxels.length; at += stride) lowest = Math.min(lowest, voxels[at]!)

@@ -17,7 +17,7 @@ type Properties = Readonly<Record<string, Test<unknown>>>
 /** Without one of the "must" properties there is no event. */
 type Event = { readonly must?: Properties; readonly may?: Properties }
 
-export const COMMENT_MAX_LENGTH = 500
+const COMMENT_MAX_LENGTH = 500
 /** The user's own words, for the makers to read. */
 const comment: Test<string> = (value) => (typeof value === 'string' ? value.trim().slice(0, COMMENT_MAX_LENGTH) : undefined)
 

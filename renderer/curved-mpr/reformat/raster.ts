@@ -30,7 +30,7 @@ function placesAlong({ from, length, at, start, scale, count }: Axis, isMirrored
   return places
 }
 
-export type Raster = Size & {
+type Raster = Size & {
   readonly left: number
   readonly top: number
   /** Red, green, blue and opacity of each pixel. */

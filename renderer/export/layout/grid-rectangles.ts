@@ -1,6 +1,6 @@
 /** Where the cells of a grid lie in one picture of it. */
-export type Size = { readonly width: number; readonly height: number }
-export type Rectangle = Size & { readonly left: number; readonly top: number }
+type Size = { readonly width: number; readonly height: number }
+type Rectangle = Size & { readonly left: number; readonly top: number }
 
 type GridPicture = Size & { readonly cells: readonly Rectangle[] }
 

@@ -2,7 +2,7 @@
 import { canEncodeVideo, Quality, type VideoEncodingConfig } from 'mediabunny'
 import type { ExportSettings } from '#shared/export-settings.ts'
 
-export type VideoShape = { readonly width: number; readonly height: number; readonly fps: number }
+type VideoShape = { readonly width: number; readonly height: number; readonly fps: number }
 
 /** Slices differ more from each other than the frames of a film. */
 const BITS_PER_PIXEL = 0.6

@@ -2,8 +2,8 @@
 
 export type HelpSize = { readonly w: number; readonly h: number }
 
-export const HELP_MIN_W = 560
-export const HELP_MIN_H = 360
+const HELP_MIN_W = 560
+const HELP_MIN_H = 360
 /** On both sides together. */
 const HELP_VIEWPORT_MARGIN = 32
 const DEFAULT_W = 896

@@ -6,7 +6,7 @@ import type { Plane } from '../../imaging/index.ts'
 import { PLANES, type PlaneCameras } from './plane-camera.ts'
 
 export type Point = readonly [x: number, y: number]
-export type Size = { readonly width: number; readonly height: number }
+type Size = { readonly width: number; readonly height: number }
 
 export type CrosshairLine = {
   /** The one that it stands for. */

@@ -13,7 +13,7 @@ import { createIndexBuilder, type DicomIndex, type IndexSeries } from '#shared/s
 import { noteHostReading, noteReadingStopped } from './series-load-progress.ts'
 import type { LocalText } from './window-messages.ts'
 
-export type ScanStatus = 'idle' | 'scanning' | 'done' | 'error'
+type ScanStatus = 'idle' | 'scanning' | 'done' | 'error'
 
 export type ScanSessionState = {
   /**
@@ -88,7 +88,7 @@ export function isSeriesGrowing(session: Pick<ScanSessionState, 'scanStatus' | '
 }
 
 /** The state after a partial result, given the index that already holds its records. */
-export function afterPartial(state: ScanSessionState, partial: ScanPartial, index: DicomIndex): ScanSessionState {
+function afterPartial(state: ScanSessionState, partial: ScanPartial, index: DicomIndex): ScanSessionState {
   const { folderPath, totalFiles, dicomFiles, displayableFiles, documentFiles, phase, refusedFiles, refusals, fileLimit } = partial
   const { scan, scanProgress, scanStatus } = state
   const next: ScanSessionState = {

@@ -3,7 +3,7 @@ export type Tick = 'current' | 'range' | 'idle'
 
 type Ticks = { readonly total: number; readonly current: number; readonly first: number | undefined; readonly last: number | undefined }
 
-export const TICK_COUNT = 36
+const TICK_COUNT = 36
 
 /** Slices are counted from 1. Of few slices some ticks stand for none. */
 export function buildAbc2SliceTicks({ total, current, first, last }: Ticks, count = TICK_COUNT): readonly Tick[] {

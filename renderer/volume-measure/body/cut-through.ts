@@ -8,7 +8,7 @@ export type CutPlane = { readonly start: Vector3; readonly right: Vector3; reado
 /** Cells of the plane, counted from its start. */
 export type CutArea = { readonly left: number; readonly top: number; readonly width: number; readonly height: number }
 
-export const OUTSIDE = 0
+const OUTSIDE = 0
 export const INSIDE = 1
 export const BORDER = 2
 

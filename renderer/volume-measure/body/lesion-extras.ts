@@ -9,7 +9,7 @@ import type { LesionDrawing } from '../lesions/lesion.ts'
 import { outlinedSlices, spacingOf } from '../lesions/outlined-slices.ts'
 import type { Stack } from '../lesions/stack.ts'
 
-export type LesionExtras = Pick<VolumeResultRecord, 'uncertainty' | 'voxelCount' | 'signal'>
+type LesionExtras = Pick<VolumeResultRecord, 'uncertainty' | 'voxelCount' | 'signal'>
 
 type Series = { readonly modality?: string; readonly instances: readonly InstanceRecord[] }
 

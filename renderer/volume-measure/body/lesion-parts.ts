@@ -8,7 +8,7 @@ import type { ImageUid, LesionDrawing } from '../lesions/lesion.ts'
 import { outlinedSlices, spacingOf } from '../lesions/outlined-slices.ts'
 import type { Stack } from '../lesions/stack.ts'
 
-export type PartsOfLesion = {
+type PartsOfLesion = {
   /** What they were found in. They mean nothing for any other. */
   readonly drawing: LesionDrawing
   readonly stack: Stack
@@ -32,7 +32,7 @@ export function volumeOfPartsCm3({ drawing, stack }: PartsOfLesion, parts: reado
 }
 
 /** Images that are not in the stack were not looked at, and stay. */
-export function onlyParts({ drawing, stack: { images, places } }: PartsOfLesion, kept: readonly LesionPart[]): LesionDrawing {
+function onlyParts({ drawing, stack: { images, places } }: PartsOfLesion, kept: readonly LesionPart[]): LesionDrawing {
   const found = new Map<ImageUid, Region[]>()
   for (const { slice, region } of kept.flatMap(({ slices }) => slices)) {
     const { uid } = images[slice]!

@@ -43,7 +43,7 @@ export const placeInPatient = ({ first, column, row, slice }: StackFrame, [x, y,
   along(first, [x - 0.5, column], [y - 0.5, row], [k - 0.5, slice])
 
 /** A direction in the patient, or with a point the way from the stack's first pixel to it, in columns, rows and slices. */
-export function wayInStack({ column, row, slice }: StackFrame, way: Vector3): Vector3 {
+function wayInStack({ column, row, slice }: StackFrame, way: Vector3): Vector3 {
   // Slices of a tilted gantry don't lie straight behind each other.
   const [besideColumn, besideRow, besideSlice] = [cross(row, slice), cross(slice, column), cross(column, row)]
   return [dot(way, besideColumn) / dot(column, besideColumn), dot(way, besideRow) / dot(row, besideRow), dot(way, besideSlice) / dot(slice, besideSlice)]

@@ -40,7 +40,7 @@ function labelOf({ line, axis, mm, color }: LineLabel, view: CellView): SVGEleme
   return [svgElement('text', { x: right[0] + 8, y: right[1] + 4, ...look }, [mm === undefined ? axis.toUpperCase() : `${axis.toUpperCase()} ${formatMm(mm)} mm`])]
 }
 
-export type LesionPicture = {
+type LesionPicture = {
   draw(): void
   /** Of what is on screen at this very moment, for a picture of the cell. */
   copy(): SVGSVGElement | undefined

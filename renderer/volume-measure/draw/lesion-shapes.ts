@@ -9,7 +9,7 @@ import type { ImageUid, Lesion, Line } from '../lesions/lesion.ts'
 import { INACTIVE_LESION_FILL_FACTOR, USUAL_FILL } from '../lesions/limits.ts'
 import { ghostOn } from './ghosts.ts'
 
-export type Look = Readonly<Record<string, string | number>>
+type Look = Readonly<Record<string, string | number>>
 
 export type Shape = {
   readonly path: string
@@ -31,7 +31,7 @@ export const dot = ([x, y]: readonly [number, number]): string => `M${x} ${y}h0`
 /** A region never changes, so neither do the lines around it. */
 const paths = new WeakMap<Region, string>()
 
-export function pathOf(region: Region): string {
+function pathOf(region: Region): string {
   const path = paths.get(region) ?? piecesOf(region).flatMap(({ outer, holes }) => [outer, ...holes].map(closedPath)).join('')
   paths.set(region, path)
   return path

@@ -21,7 +21,7 @@ export const DRAWINGS = {
   result: ResultSchematic,
 } as const
 
-export type HowToStepId = keyof typeof DRAWINGS
+type HowToStepId = keyof typeof DRAWINGS
 
 /** As large as its box. Whoever asked for less motion gets the finished picture. */
 export function HowToStepAnimation({ stepId }: { readonly stepId: HowToStepId }) {

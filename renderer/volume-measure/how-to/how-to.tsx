@@ -10,7 +10,7 @@ import { STEPS, type HowToStep } from './steps.ts'
 
 type HowToButtonProps = { readonly label: string; readonly onClick: () => void }
 
-export function HowToButton({ label, onClick }: HowToButtonProps) {
+function HowToButton({ label, onClick }: HowToButtonProps) {
   return <IconButton className={styles.button} label={label} icon={<Info />} onClick={onClick} />
 }
 

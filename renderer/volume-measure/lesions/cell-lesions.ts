@@ -35,7 +35,7 @@ export type CellLesions = LesionList & {
   readonly hand: Hand
 }
 
-export type CellStore = StoreApi<CellLesions>
+type CellStore = StoreApi<CellLesions>
 
 const EMPTY_HAND: Hand = { draws: null, mode: 'pen', pen: 'add', brush: 'add', brushMm: BRUSH_SIZE_DEFAULT_MM }
 

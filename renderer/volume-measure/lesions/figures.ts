@@ -5,7 +5,7 @@ import type { LesionDrawing, Line } from './lesion.ts'
 import { outlinedSlices } from './outlined-slices.ts'
 import { imageOf, type Stack } from './stack.ts'
 
-export type OutlinedSlice = { readonly slice: number; readonly areaMm2: number }
+type OutlinedSlice = { readonly slice: number; readonly areaMm2: number }
 
 /** In the order of the stack; images that are not in it, or have no pixel spacing, count for nothing. */
 export const outlinedSlicesOf = (drawing: LesionDrawing, stack: Stack): readonly OutlinedSlice[] =>

@@ -15,7 +15,7 @@ export const VOLUME_RESULT_COLORS = [
   'rgb(147, 51, 234)', 'rgb(8, 145, 178)', 'rgb(219, 39, 119)', 'rgb(101, 163, 13)',
 ] as const
 
-export const nextResultColor = (used: readonly string[]): string =>
+const nextResultColor = (used: readonly string[]): string =>
   VOLUME_RESULT_COLORS.find((color) => !used.includes(color)) ?? VOLUME_RESULT_COLORS[used.length % VOLUME_RESULT_COLORS.length]!
 
 let lastNumber = 0

@@ -7,7 +7,7 @@ import type { Lesion, Method } from '../lesions/lesion.ts'
 import type { SliceSpacingAnalysis } from '../lesions/slice-spacing.ts'
 import { isEmpty, methodOf } from '../saving/unsaved.ts'
 
-export type MethodState = 'start' | 'continue' | 'startNew'
+type MethodState = 'start' | 'continue' | 'startNew'
 
 /** Outlines and diameters are two measurements. Both ways to outlines go on with the same ones. */
 export function methodState(lesion: Lesion, method: Method): MethodState {

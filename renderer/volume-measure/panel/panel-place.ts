@@ -8,7 +8,7 @@ type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
 const LEAST_HEIGHT_PX = 160
 
 /** Further than its cell nothing can be dragged. */
-export function keptInCell({ x, y }: Offset, panel: Edges, cell: Edges): Offset {
+function keptInCell({ x, y }: Offset, panel: Edges, cell: Edges): Offset {
   return {
     x: x + Math.max(0, cell.left - panel.left) - Math.max(0, panel.right - cell.right),
     y: y + Math.max(0, cell.top - panel.top) - Math.max(0, panel.bottom - cell.bottom),

@@ -3,7 +3,7 @@ import type { Vector3 } from '#shared/instance-record.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import type { Look } from './look.ts'
 
-export type Shape = { readonly surface: Surface; readonly color: Vector3; readonly opacity: number }
+type Shape = { readonly surface: Surface; readonly color: Vector3; readonly opacity: number }
 
 export type Scene = {
   readonly shapes: readonly Shape[]

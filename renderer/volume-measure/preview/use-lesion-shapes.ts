@@ -14,7 +14,7 @@ import { partViewsOf } from './part-views.ts'
 
 export type PreviewedLesion = Pick<Lesion, 'id' | 'color' | 'drawing'>
 
-export type LesionShape = {
+type LesionShape = {
   readonly surface: Surface
   readonly color: Vector3
   /** One that is shown for company. */

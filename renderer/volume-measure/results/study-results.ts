@@ -10,14 +10,14 @@ import { reportUsage } from '../../analytics/index.ts'
 
 type Failure = Extract<VolumeStoreReply, { ok: false }>['code']
 
-export type ShownResults = VolumeMeasurementsLoad & {
+type ShownResults = VolumeMeasurementsLoad & {
   readonly isLoading: boolean
   readonly loadError: 'load_failed' | null
   /** Of the last write. */
   readonly saveError: Failure | null
 }
 
-export type ResultsList = {
+type ResultsList = {
   readonly state: StoreApi<ShownResults>
   reload(): Promise<void>
   save(records: readonly VolumeResultRecord[]): Promise<VolumeStoreReply>

@@ -21,7 +21,7 @@ export type Unsaved = { readonly viewportId: string; readonly lesion: Lesion }
 
 export const pendingLeave = createStore((): { readonly leave: PendingLeave | null } => ({ leave: null }))
 
-export const resultsOf = ({ series }: Pick<CellLesions, 'series'>) =>
+const resultsOf = ({ series }: Pick<CellLesions, 'series'>) =>
   series ? resultsOfStudy(series.studyInstanceUID).state.getState().results : []
 
 const unsavedIn = ({ viewportIds, scope }: Place): readonly Unsaved[] =>

@@ -14,7 +14,7 @@ import { nextWizard } from '../wizard/run/next-wizard.ts'
 import { buildLesionRecord } from './build-record.ts'
 import { methodOf, whyNotSavable, type Hindrance } from './unsaved.ts'
 
-export type SaveError = 'invalid' | 'too_large' | 'write_failed'
+type SaveError = 'invalid' | 'too_large' | 'write_failed'
 
 type Saves = {
   /** Lesions on their way into the file. */

@@ -21,7 +21,7 @@ export const canEditSaved = ({ why }: SavedRowState): boolean => why !== 'other_
  * Where a saved lesion is opened: where it is open already, in the active lesion while that is empty, else beside the
  * others. Only where there is no room for another does it take the place of the active one.
  */
-export type OpenPlace = { readonly type: 'open' | 'empty' | 'active'; readonly lesionId: string } | { readonly type: 'new' }
+type OpenPlace = { readonly type: 'open' | 'empty' | 'active'; readonly lesionId: string } | { readonly type: 'new' }
 
 export function placeToOpen({ id }: Pick<VolumeResultRecord, 'id'>, list: LesionList): OpenPlace {
   const open = list.lesions.find(({ saved }) => saved?.record.id === id)

@@ -5,7 +5,7 @@ import { abcFiguresOf, isInPixels, outlinedSlicesOf, sliceVolumeOf } from '../le
 import { activeLesion } from '../lesions/lesion-list.ts'
 import type { Lesion, LesionDrawing, Method } from '../lesions/lesion.ts'
 
-export type Figures = Pick<CellLesions, 'stack' | 'interpolates'>
+type Figures = Pick<CellLesions, 'stack' | 'interpolates'>
 
 export const isEmpty = ({ regions, lines, marks }: LesionDrawing): boolean =>
   regions.size === 0 && !lines.a && !lines.b && !marks.first && !marks.last

@@ -21,7 +21,7 @@ import { WizardOnImage } from './on-image/wizard-on-image.tsx'
 import { resetFlow } from './run/reset-flow.ts'
 import styles from './threshold-flow.module.css'
 
-export type AutoStep = 'seed' | 'range' | 'box' | 'grow' | 'correct'
+type AutoStep = 'seed' | 'range' | 'box' | 'grow' | 'correct'
 
 type ThresholdFlowProps = {
   /** Another lesion or cell is another component: give it a key. */

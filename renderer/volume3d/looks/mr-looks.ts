@@ -17,8 +17,8 @@ const MR_3D_DEFAULT_VESSEL_BRIGHTNESS = 68
 
 export const MR_VESSEL_COLORS = ['silver', 'red', 'gold'] as const
 export const MR_SURFACE_COLORS = ['skin', 'gray'] as const
-export type MrVesselColor = (typeof MR_VESSEL_COLORS)[number]
-export type MrSurfaceColor = (typeof MR_SURFACE_COLORS)[number]
+type MrVesselColor = (typeof MR_VESSEL_COLORS)[number]
+type MrSurfaceColor = (typeof MR_SURFACE_COLORS)[number]
 /** All of the volume, or only the brightest point of each line of sight. */
 export type Projection = 'vr' | 'mip'
 

@@ -2,7 +2,7 @@
 import type { SeriesVolume } from '../../imaging/index.ts'
 import type { FromPainter, ToPainter } from '../../../workers/volume3d/messages.ts'
 
-export type PainterListener = { readonly [Type in FromPainter['type']]: (message: Extract<FromPainter, { type: Type }>) => void }
+type PainterListener = { readonly [Type in FromPainter['type']]: (message: Extract<FromPainter, { type: Type }>) => void }
 
 export type Painter = { tell(message: ToPainter): void; end(): void }
 

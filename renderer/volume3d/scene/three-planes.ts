@@ -7,7 +7,7 @@ import type { Plane as Place } from '../../../workers/volume3d/messages.ts'
 export const PLANE_ORDER = ['axial', 'coronal', 'sagittal'] as const
 export type PlaneId = (typeof PLANE_ORDER)[number]
 export const TILT_AXES = ['x', 'y', 'z'] as const
-export type TiltAxis = (typeof TILT_AXES)[number]
+type TiltAxis = (typeof TILT_AXES)[number]
 export const MOST_TILT_DEG = 45
 
 /** Of the patient. */

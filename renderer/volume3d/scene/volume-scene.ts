@@ -16,7 +16,7 @@ import { placesOf, planesThroughMiddle, type ThreePlanes } from './three-planes.
 /** What the left button does. */
 export type PrimaryTool = 'rotate' | 'roll' | 'pan' | 'scalpel' | 'scissors' | 'arrow'
 
-export type CutPlane = {
+type CutPlane = {
   readonly axis: Side
   readonly origin: Vector3
   /** Before, it is only shown where it would cut. */
@@ -27,7 +27,7 @@ export type CutPlane = {
 export type CropBox = readonly [from: Vector3, to: Vector3]
 export const WHOLE_BOX: CropBox = [[0, 0, 0], [1, 1, 1]]
 
-export type ShownLesion = { readonly id: string; readonly colour: Vector3; readonly isVisible: boolean }
+type ShownLesion = { readonly id: string; readonly colour: Vector3; readonly isVisible: boolean }
 
 export type VolumeScene = {
   readonly grid: VolumeGrid

@@ -6,7 +6,7 @@ export type RenderMode = 'light' | 'normal'
 
 type GpuClass = ReturnType<typeof getGpuClass>
 
-export type WeakGpu3dDecision = { readonly showPrompt: boolean; readonly apply: RenderMode; readonly gpuPrompt: GpuFacts['gpuPrompt'] }
+type WeakGpu3dDecision = { readonly showPrompt: boolean; readonly apply: RenderMode; readonly gpuPrompt: GpuFacts['gpuPrompt'] }
 
 type Known = { readonly gpuClass: GpuClass; readonly remembered: RenderMode | undefined; readonly previousGpuCrash: boolean }
 

@@ -30,7 +30,7 @@ function distanceToLine(at: Point, from: Point, to: Point): number {
 }
 
 /** Ends go before words, and words before the line between the ends. */
-export function gripAt({ eye, size }: Pick<VolumeScene, 'eye' | 'size'>, shown: readonly Arrow[], at: Point): Grip | undefined {
+function gripAt({ eye, size }: Pick<VolumeScene, 'eye' | 'size'>, shown: readonly Arrow[], at: Point): Grip | undefined {
   const nearest = (part: Part, reach: number, away: (arrow: Arrow) => number): Grip | undefined => {
     const [best] = shown.map((arrow) => ({ arrow, part, away: away(arrow) })).toSorted((a, b) => a.away - b.away)
     return best && best.away <= reach ? best : undefined

@@ -13,11 +13,11 @@ export const lasso = createStore<readonly Point[]>(() => [])
 const distance = ([x, y]: Point, [toX, toY]: Point) => Math.hypot(toX - x, toY - y)
 
 /** A hand that rests adds nothing. */
-export const withPoint = (points: readonly Point[], point: Point): readonly Point[] =>
+const withPoint = (points: readonly Point[], point: Point): readonly Point[] =>
   points.length > 0 && distance(points.at(-1)!, point) < SAMPLE_SPACING_PX ? points : [...points, point]
 
 /** A click or a twitch is no loop. */
-export function isOutline(points: readonly Point[]): boolean {
+function isOutline(points: readonly Point[]): boolean {
   const path = points.reduce((sum, point, index) => sum + (index > 0 ? distance(points[index - 1]!, point) : 0), 0)
   return points.length >= MIN_POINTS && path >= MIN_PATH_PX
 }

@@ -31,7 +31,7 @@ const pushPlane: Move = (scene, from, to) => {
   return { cutPlane: { ...cutPlane, origin: along(origin, [dot(moved, normal), normal]) } }
 }
 
-export const placeIn = (element: HTMLElement, { clientX, clientY }: MouseEvent): Point => {
+const placeIn = (element: HTMLElement, { clientX, clientY }: MouseEvent): Point => {
   const { left, top } = element.getBoundingClientRect()
   return [clientX - left - element.clientLeft, clientY - top - element.clientTop]
 }

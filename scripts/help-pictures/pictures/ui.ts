@@ -2,11 +2,11 @@ import type { Page } from 'playwright-core'
 import { around, drag, type Picture } from '../picture.ts'
 
 export const cellOf = (page: Page, number = 1) => page.getByRole('region', { name: `Viewport ${number}` })
-export const imageOf = (page: Page, number = 1) => cellOf(page, number).locator('.ov-stack-viewport')
-export const stripOf = (page: Page) => page.getByRole('toolbar', { name: 'Viewport tools' })
+const imageOf = (page: Page, number = 1) => cellOf(page, number).locator('.ov-stack-viewport')
+const stripOf = (page: Page) => page.getByRole('toolbar', { name: 'Viewport tools' })
 const layouts = (page: Page) => page.getByRole('toolbar', { name: 'Viewport layout' })
 
-export const openSection = (page: Page, name: string) => stripOf(page).getByRole('button', { name, exact: true }).click()
+const openSection = (page: Page, name: string) => stripOf(page).getByRole('button', { name, exact: true }).click()
 const choose = (page: Page, tool: RegExp) => stripOf(page).getByRole('button', { name: tool }).click()
 
 /** By the slice's number. */
@@ -25,7 +25,7 @@ export async function showSlice(page: Page, number: number, cell = 1): Promise<v
 }
 
 /** Through the bleeding, and the ventricles beside it. */
-export const SLICE = 103
+const SLICE = 103
 
 export const UI_PICTURES: Readonly<Record<string, Picture>> = {
   'ui/01-start-screen.png': {

@@ -2,7 +2,7 @@
 import { bodyOf, type Body, type LesionSlice } from './body.ts'
 
 /** In voxels; `step` of them make one of the stack. */
-export type BodyFigures = { readonly voxels: number; readonly inner: number; readonly outer: number; readonly step: Body['step'] }
+type BodyFigures = { readonly voxels: number; readonly inner: number; readonly outer: number; readonly step: Body['step'] }
 
 export function bodyFiguresOf(outlined: readonly LesionSlice[]): BodyFigures | undefined {
   const body = bodyOf(outlined)

@@ -4,7 +4,7 @@ import { areaOf, FINE, regionOf, type Region, type Resolution } from '../region.
 import { regionsBetween } from './region-between.ts'
 
 /** A disc around (60, 60), in pixels. */
-export function disc(radius: number, resolution: Resolution = FINE, centre = 60): Region {
+function disc(radius: number, resolution: Resolution = FINE, centre = 60): Region {
   const width = 120 * resolution
   const inside = Uint8Array.from({ length: width ** 2 }, (_, at) => {
     const [x, y] = [(at % width) + 0.5, Math.floor(at / width) + 0.5]

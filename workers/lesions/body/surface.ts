@@ -16,7 +16,7 @@ export type Surface = {
   readonly triangles: Uint32Array<ArrayBuffer>
 }
 
-export type SurfaceRequest = {
+type SurfaceRequest = {
   /** Bodies for themselves: nothing is filled in between them. */
   readonly parts: readonly (readonly LesionSlice[])[]
   readonly spacing: Spacing

@@ -9,7 +9,7 @@ import type { ImageSize } from './shapes.ts'
 import { regionOfSpans, spansOf } from './spans.ts'
 
 /** By SOP Instance UID. */
-export type Regions = ReadonlyMap<string, Region>
+type Regions = ReadonlyMap<string, Region>
 
 /**
  * One for each piece on each image, in the order of the images. Of a lesion in very many pieces the smallest go along

@@ -23,7 +23,7 @@ export type GrowRequest = {
 }
 
 export type GrowRefusal = 'seedInOtherLesion' | 'seedOutOfRange' | 'leaked' | 'nothingFound'
-export type Grown =
+type Grown =
   | { readonly ok: true; readonly regions: readonly (Region | undefined)[] }
   | { readonly ok: false; readonly reason: GrowRefusal }
 

@@ -1,7 +1,7 @@
 /** Which values belong to the tissue at a place of one image. */
 
 /** The values of an image, row after row. */
-export type Plane = { readonly values: ArrayLike<number>; readonly columns: number; readonly rows: number }
+type Plane = { readonly values: ArrayLike<number>; readonly columns: number; readonly rows: number }
 
 export type SuggestedRange = {
   readonly low: number

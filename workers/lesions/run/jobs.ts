@@ -14,7 +14,7 @@ import { smoothAll } from '../growing/smooth.ts'
 /** From 0 to 1. */
 export type OnProgress = (share: number) => void
 
-export const JOBS = {
+const JOBS = {
   between: (gaps: readonly Gap[]) => gaps.map(regionsBetween),
   body: bodyOf,
   figures: bodyFiguresOf,

@@ -7,7 +7,7 @@ import { appears, Moving, passes, type Place } from './moving.tsx'
 import { Pointer } from './pointer.tsx'
 import { lesionOf, SliceStack } from './slice-stack.tsx'
 
-export function SeedTargetCursor() {
+function SeedTargetCursor() {
   const ticks = 'M0 -17V-7M0 17V7M-17 0H-7M17 0H7'
   return (
     <g className={styles.target}>

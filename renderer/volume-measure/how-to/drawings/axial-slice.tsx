@@ -15,7 +15,7 @@ export function lesionPoint(angle: number, inset = 0): Place {
   return [LESION_CENTRE[0] + along * cos - across * sin, LESION_CENTRE[1] + along * sin + across * cos]
 }
 
-export const pathOf = (places: readonly Place[]): string => `M${places.map((place) => place.map((value) => value.toFixed(1)).join(' ')).join('L')}`
+const pathOf = (places: readonly Place[]): string => `M${places.map((place) => place.map((value) => value.toFixed(1)).join(' ')).join('L')}`
 
 /** Along the border, from one angle to another. */
 export const borderPath = (from: number, to: number, inset = 0): string =>

@@ -3,7 +3,7 @@ import { useId, type ReactNode } from 'react'
 import styles from './drawings.module.css'
 import { Moving, passes } from './moving.tsx'
 
-export type Stroke = { readonly path: string; readonly from: number; readonly to: number }
+type Stroke = { readonly path: string; readonly from: number; readonly to: number }
 
 export const BRUSH_RADIUS = 14.5
 

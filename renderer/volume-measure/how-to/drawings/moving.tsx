@@ -26,7 +26,7 @@ const WRITTEN: { readonly [Name in keyof Moves]-?: (value: never) => Keyframe } 
 }
 
 /** The end of a cycle is also its beginning: what holds at 1 holds until all begins anew. */
-export function keyframesOf<Value>(track: Track<Value>, write: (value: Value) => Keyframe, easing: string): Keyframe[] {
+function keyframesOf<Value>(track: Track<Value>, write: (value: Value) => Keyframe, easing: string): Keyframe[] {
   const [first, last] = [track[0]![1], track.at(-1)![1]]
   const points: Track<Value> = [[0, last], [BEGIN, last], [BEGIN, first], ...track, [1, last]]
   return points.map(([offset, value]) => ({ ...write(value), offset, easing }))

@@ -2,7 +2,7 @@ import { Check } from 'lucide-react'
 import { useEffect, useRef, type ReactNode } from 'react'
 import styles from './cards.module.css'
 
-export type StepCardProps = {
+type StepCardProps = {
   readonly title: string
   /** The wizard has come this far. */
   readonly isOpen: boolean

@@ -1,7 +1,7 @@
 /** Where a lesion may grow: the box that the user has drawn, as deep as it is wide. */
 import type { Box } from '../../lesions/wizard.ts'
 
-export type GrowRoom = {
+type GrowRoom = {
   /** Whole pixels and slices of the stack, from 0: the first, and how many. */
   readonly corner: readonly [column: number, row: number, slice: number]
   readonly size: readonly [columns: number, rows: number, slices: number]
