@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { appErrorDetail, sanitizeErrorStack, sanitizeErrorText } from './error-text.ts'
+import { sanitizeErrorStack, sanitizeErrorText } from './error-text.ts'
 
 describe('sanitizeErrorText', () => {
   it.each([
@@ -53,14 +53,5 @@ describe('sanitizeErrorStack', () => {
   it('hides function names that are paths, and answers nothing without frames', () => {
     expect(sanitizeErrorStack('at /home/doe/x (/home/doe/x.js:4:1)')).toBe('anonymous@x.js:4')
     expect(sanitizeErrorStack('Error: nothing here')).toBeUndefined()
-  })
-})
-
-describe('appErrorDetail', () => {
-  it('prefers the error itself and falls back to the record', () => {
-    const bare = Object.assign(new Error('broken'), { stack: undefined })
-    expect(appErrorDetail({ error: bare, message: 'other', stack: 'at f (a.js:1:1)' })).toEqual({ error_message: 'broken', error_stack: 'f@a.js:1' })
-    expect(appErrorDetail({ error: 'text' })).toEqual({ error_message: 'text' })
-    expect(appErrorDetail({ message: '/a/b' })).toEqual({})
   })
 })

@@ -68,14 +68,3 @@ export function sanitizeErrorStack(value: unknown): string | undefined {
   }
   return frames.join('\n').slice(0, MAX_STACK) || undefined
 }
-
-type AppErrorDetail = { readonly error_message?: string; readonly error_stack?: string }
-
-/** The two properties of an application-error report that describe the error. */
-export function appErrorDetail(report: { error?: unknown; message?: unknown; stack?: unknown }): AppErrorDetail {
-  const { error } = report
-  const message = sanitizeErrorText(error instanceof Error ? error.message : typeof error === 'string' ? error : report.message)
-  const ownStack = error instanceof Error ? error.stack : undefined
-  const stack = sanitizeErrorStack(typeof ownStack === 'string' ? ownStack : report.stack)
-  return { ...(message && { error_message: message }), ...(stack && { error_stack: stack }) }
-}

@@ -237,8 +237,6 @@ export const scanSessionApi = {
   instances: (): Iterable<InstanceRecord> => recordsByPath.values(),
 }
 
-export type ScanSessionApi = typeof scanSessionApi
-
 /** Answers the function that ends it. */
 export function followScan(): () => void {
   const stops = [

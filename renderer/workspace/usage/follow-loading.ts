@@ -1,9 +1,10 @@
 /** Tells the statistics how openings go. Only where there are any. */
 import { isDisplayableInstance, isNonImageKind } from '#shared/instance-predicates.ts'
+import { countParentImageSeries } from '#shared/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { takeOpenIssueCounts } from '../../imaging/index.ts'
 import {
-  activeSeriesUID, countIndex, isFullyLoaded, pathKey, scanSession, scanSessionApi, seriesLoadProgress, viewportSlots,
+  activeSeriesUID, isFullyLoaded, pathKey, scanSession, scanSessionApi, seriesLoadProgress, viewportSlots,
   type ScanSessionState,
 } from '../../session/index.ts'
 import { getFirstImageStage } from '../../viewer/index.ts'
@@ -50,7 +51,7 @@ async function finishScan({ epoch, scan, index, scanEnriching, isCutShort }: Sca
   await noteReadSpeed().catch((error: unknown) => console.warn('The speed of reading is not known:', error))
   if (record?.epoch !== epoch || !scan || !index) return
   if (images.length > 0) {
-    const contents = { images, seriesCount: countIndex(index).series }
+    const contents = { images, seriesCount: countParentImageSeries(index) }
     note({ type: 'scanned', contents, mix: computeContentMix(instances, index) }, at)
   } else {
     const isEmpty = !instances.some(({ kind }) => isNonImageKind(kind))
