@@ -25,7 +25,7 @@ beforeEach(async () => {
 
 afterEach(async () => {
   clearGrantedPaths()
-  clearAllowedReadRoots(true)
+  clearAllowedReadRoots()
   await rm(root, { recursive: true, force: true })
 })
 

@@ -70,8 +70,9 @@ export async function assertPathAllowedForRead(file: string): Promise<void> {
   if (!(await isPathAllowedForRead(file))) throw new Error('PATH_NOT_GRANTED')
 }
 
-export function clearAllowedReadRoots(ofAllWindows = false): void {
-  for (const list of ofAllWindows ? allowlist.all().values() : [allowlist()]) {
+/** Of every window. */
+export function clearAllowedReadRoots(): void {
+  for (const list of allowlist.all().values()) {
     list.roots = []
     list.inside = new Set()
   }

@@ -1,6 +1,6 @@
 /**
  * What the host needs of a desktop. Everything else in the host sees only this; which browser or
- * shell stands behind it is known in this folder alone.
+ * shell stands behind it is known in main/platform alone.
  */
 import type { FileFilter } from '#bridge/channels.ts'
 

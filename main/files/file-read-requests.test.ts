@@ -25,7 +25,7 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   clearFileReadCache(true)
-  clearAllowedReadRoots(true)
+  clearAllowedReadRoots()
   await rm(root, { recursive: true })
 })
 

@@ -61,7 +61,7 @@ beforeEach(async () => {
 })
 
 afterEach(async () => {
-  clearAllowedReadRoots(true)
+  clearAllowedReadRoots()
   await clearZipCache()
   await rm(userData, { recursive: true, force: true, maxRetries: 3 })
 })

@@ -22,7 +22,7 @@ async function clearLocalData(stores: readonly ClearStore[]): Promise<boolean> {
   }
   clearGrantedPaths()
   clearFileReadCache(true)
-  clearAllowedReadRoots(true)
+  clearAllowedReadRoots()
 
   const results = await Promise.allSettled(stores.map(async (clear) => clear()))
   const failures = results.filter((result) => result.status === 'rejected')

@@ -59,7 +59,7 @@ async function writeFiles(
 }
 
 /** Fills the folder. What a failure leaves behind is the caller's to remove. */
-export async function extractZipEntriesSafely(zipPath: string, folder: string, options: ExtractionOptions = {}): Promise<Extraction> {
+export async function extractZipEntriesSafely(zipPath: string, folder: string, options: ExtractionOptions): Promise<Extraction> {
   const archive = await openZipArchive(zipPath)
   try {
     const { folders, files, bytes, lost: unusable } = await planExtraction(archive, folder)

@@ -3,7 +3,7 @@ export type Fetch = (address: string, init?: RequestInit) => Promise<Response>
 
 const MAX_REDIRECTS = 5
 
-export async function fetchSecurely(fetch: Fetch, address: string, init: RequestInit = {}, redirects = MAX_REDIRECTS): Promise<Response> {
+export async function fetchSecurely(fetch: Fetch, address: string, init: RequestInit, redirects = MAX_REDIRECTS): Promise<Response> {
   if (new URL(address).protocol !== 'https:') throw new Error('An update must come over HTTPS')
   const response = await fetch(address, { ...init, redirect: 'manual' })
   const next = response.headers.get('location')

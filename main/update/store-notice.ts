@@ -1,5 +1,6 @@
 /** Copies from the shop are updated there; the program only says that a newer one exists. */
 import semver from 'semver'
+import { isPlainRecord } from '#shared/plain-record.ts'
 import type { UpdateNotice } from '#shared/window-records.ts'
 import { fetchSecurely, type Fetch } from './secure-fetch.ts'
 
@@ -13,8 +14,8 @@ function isAllowedStoreUrl(address: string): boolean {
 }
 
 function parseStoreLatestFeed(feed: unknown): { version: string; storeUrl: string } | undefined {
-  if (typeof feed !== 'object' || feed === null) return undefined
-  const { version, storeUrl } = feed as Record<string, unknown>
+  if (!isPlainRecord(feed)) return undefined
+  const { version, storeUrl } = feed
   if (typeof version !== 'string' || typeof storeUrl !== 'string') return undefined
   const parsed = { version: version.trim(), storeUrl: storeUrl.trim() }
   return semver.valid(parsed.version) && /^\d/.test(parsed.version) && isAllowedStoreUrl(parsed.storeUrl) ? parsed : undefined

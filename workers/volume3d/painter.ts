@@ -76,8 +76,8 @@ export function createPainter(canvas: OffscreenCanvas, grid: VolumeGrid) {
     for (const side of [gl.TEXTURE_WRAP_S, gl.TEXTURE_WRAP_T, gl.TEXTURE_WRAP_R]) gl.texParameteri(target, side, gl.CLAMP_TO_EDGE)
     for (const way of [gl.TEXTURE_MIN_FILTER, gl.TEXTURE_MAG_FILTER]) gl.texParameteri(target, way, filter)
   }
-  const createSolid = (unit: Unit, format: number, [columns, rows, slices]: Size, filter = gl.LINEAR) => {
-    create(unit, gl.TEXTURE_3D, filter)
+  const createSolid = (unit: Unit, format: number, [columns, rows, slices]: Size) => {
+    create(unit, gl.TEXTURE_3D, gl.LINEAR)
     gl.texStorage3D(gl.TEXTURE_3D, 1, format, columns, rows, slices)
   }
   const writeLayer = (unit: Unit, index: number, [columns, rows]: readonly number[], format: number, type: number, data: ArrayBufferView) => {

@@ -31,14 +31,10 @@ const source = oneOf('folder', 'file', 'zip', 'cd')
 const count = oneOf(...bucketCount.names)
 const duration = oneOf(...bucketDurationMs.names)
 const appLocale = oneOf('en', 'tr')
-const stars = oneOfNumbers(1, 2, 3, 4, 5)
+const stars: Test<number> = oneOf(1, 2, 3, 4, 5)
 const gpuClass = oneOf('software', 'discrete', 'integrated', 'unknown')
 const transferSyntaxClass = oneOf('uncompressed', 'rle', 'jpeg_baseline', 'jpeg_lossless', 'jpeg_ls', 'jpeg2000', 'video', 'other')
 const decodeError = oneOf('unsupported_syntax', 'corrupt', 'out_of_memory', 'other')
-
-function oneOfNumbers(...values: readonly number[]): Test<number> {
-  return (value) => values.find((each) => each === value)
-}
 
 const FIRST_INSTANCE = { transfer_syntax_class: transferSyntaxClass, frames_bucket: oneOf(...bucketFrames.names) }
 const CONTENTS = { displayable_files_bucket: count, series_count_bucket: count }

@@ -3,7 +3,7 @@
 export type Test<T> = (value: unknown) => T | undefined
 
 export const oneOf =
-  <const T extends string>(...values: readonly T[]): Test<T> =>
+  <const T extends string | number>(...values: readonly T[]): Test<T> =>
   (value) =>
     values.find((each) => each === value)
 

@@ -15,9 +15,7 @@ export type CprPlacement = {
   readonly scale: number
   readonly scaleY: number
   readonly startCol: number
-  readonly colsToDraw: number
   readonly startRow: number
-  readonly rowsToDraw: number
   /** The drawn rectangle. */
   readonly x: number
   readonly y: number
@@ -28,6 +26,7 @@ export type CprPlacement = {
 export type CprViewportLayout = CprPlacement & {
   /** The row that stands for the position along the line. */
   readonly displayRow: number
+  readonly rowsToDraw: number
   /** The largest first row that there is; 0 where all of them fit. */
   readonly maxScrollRow: number
 }
@@ -54,7 +53,7 @@ const roomFor = (count: number, scale: number, room: number) => (count * scale >
 /** The samples in the middle. */
 function centred(count: number, scale: number, room: number) {
   const drawn = roomFor(count, scale, room)
-  return { start: Math.max(0, Math.floor((count - drawn) / 2)), drawn, length: drawn * scale, at: (room - drawn * scale) / 2 }
+  return { start: Math.max(0, Math.floor((count - drawn) / 2)), length: drawn * scale, at: (room - drawn * scale) / 2 }
 }
 
 /** A strip follows the position along the line, which stays in the middle wherever there is enough on both sides of it. */
@@ -71,7 +70,7 @@ export function computeCprViewportLayout(image: CprImage, canvas: Size, sliceInd
   const drawH = visible * scaleY
   return {
     scale, scaleY, displayRow, maxScrollRow, startRow,
-    rowsToDraw: visible, startCol: columns.start, colsToDraw: columns.drawn,
+    rowsToDraw: visible, startCol: columns.start,
     x: columns.at, drawW: columns.length, y: (canvas.height - drawH) / 2, drawH,
   }
 }
@@ -82,7 +81,7 @@ export function computeCrossSectionLayout(image: CprImage, canvas: Size, userZoo
   const columns = centred(image.width, scale, canvas.width)
   const rows = centred(image.height, scale, canvas.height)
   return {
-    scale, scaleY: scale, startCol: columns.start, colsToDraw: columns.drawn, startRow: rows.start, rowsToDraw: rows.drawn,
+    scale, scaleY: scale, startCol: columns.start, startRow: rows.start,
     x: columns.at, y: rows.at, drawW: columns.length, drawH: rows.length,
   }
 }

@@ -80,7 +80,7 @@ it('fits a strip into its view, and follows the position once it is larger', () 
   expect(computeCprViewportLayout(strip(true), canvas, 0, 1)).toMatchObject({
     scale: 0.8, scaleY: 1, x: expect.closeTo(109.6, 6), drawW: expect.closeTo(280.8, 6), rowsToDraw: 400, maxScrollRow: 0,
   })
-  const zoomed = { scale: 1.6, scaleY: 2, startCol: 19, colsToDraw: 313, rowsToDraw: 200, maxScrollRow: 200 }
+  const zoomed = { scale: 1.6, scaleY: 2, startCol: 19, rowsToDraw: 200, maxScrollRow: 200 }
   expect(computeCprViewportLayout(strip(true), canvas, 250, 2)).toMatchObject({ ...zoomed, displayRow: 250, startRow: 150 })
   expect(computeCprViewportLayout(strip(false), canvas, 250, 2)).toMatchObject({ ...zoomed, displayRow: 149, startRow: 49 })
   expect(cprRowAspect({ ...strip(true), spacingAlongMm: 4 })).toBe(8)
@@ -99,7 +99,7 @@ it('knows a place of the strip again after it was zoomed and moved', () => {
 
 it('shows the window’s values from black to white, and turns the picture where it is told to', () => {
   const image: CprImage = { width: 4, height: 1, spacingAcrossMm: 1, spacingAlongMm: 1, data: Float32Array.of(-160, 0, 40, 240) }
-  const layout = { scale: 1, scaleY: 1, startCol: 0, colsToDraw: 4, startRow: 0, rowsToDraw: 1, x: 0, y: 0, drawW: 4, drawH: 1 }
+  const layout = { scale: 1, scaleY: 1, startCol: 0, startRow: 0, x: 0, y: 0, drawW: 4, drawH: 1 }
   const greys = (sideways: boolean, isInverted = false) => {
     const { pixels } = rasterizeCprRegion(image, greysFor({ isInverted }, { center: 40, width: 400 }), layout, { width: 4, height: 1 }, { sideways, upright: false })
     return [...pixels].filter((_, at) => at % 4 === 0)

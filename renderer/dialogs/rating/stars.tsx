@@ -7,12 +7,11 @@ type StarsProps = {
   readonly label: string
   readonly nameOf: (count: number) => string
   readonly value: number | undefined
-  readonly disabled?: boolean
   readonly onChange: (stars: number) => void
 }
 
 /** Once chosen they can be changed, not taken back. */
-export function Stars({ label, nameOf, value = 0, disabled, onChange }: StarsProps) {
+export function Stars({ label, nameOf, value = 0, onChange }: StarsProps) {
   return (
     <div role="radiogroup" aria-label={label} className={styles.stars}>
       {STAR_VALUES.map((count) => (
@@ -23,7 +22,6 @@ export function Stars({ label, nameOf, value = 0, disabled, onChange }: StarsPro
           aria-checked={count === value}
           aria-label={nameOf(count)}
           data-filled={count <= value || undefined}
-          disabled={disabled}
           onClick={() => onChange(count)}
           {...(count === 1 && { 'data-first-stop': true })}
         >

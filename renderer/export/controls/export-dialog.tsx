@@ -14,7 +14,7 @@ type ExportDialogProps = {
   readonly seriesLabel: string
   readonly sliceCount: number
   readonly layoutPreset: LayoutPreset
-  readonly layoutSnapshotAvailable?: boolean
+  readonly layoutSnapshotAvailable: boolean
   readonly onClose: () => void
   readonly onExport: (settings: ExportSettings) => void
 }
@@ -32,7 +32,7 @@ const INCLUDED = {
 const keysOf = <Key extends string>(record: Readonly<Record<Key, unknown>>) => Object.keys(record) as Key[]
 
 /** What to export, and how. Each time it begins anew, so that nobody exports a name because he once wanted one. */
-export function ExportDialog({ seriesLabel, sliceCount, layoutPreset, layoutSnapshotAvailable = false, onClose, onExport }: ExportDialogProps) {
+export function ExportDialog({ seriesLabel, sliceCount, layoutPreset, layoutSnapshotAvailable, onClose, onExport }: ExportDialogProps) {
   const { t } = useTranslation()
   const [settings, setSettings] = useState(DEFAULT_EXPORT_SETTINGS)
   const { kind, imageFormat, videoFormat, videoResolution = '1080p', jpegQuality, resolution, fps, anonymize } = settings

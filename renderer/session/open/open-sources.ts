@@ -118,7 +118,7 @@ async function openSource(
     if (!(error instanceof Refusal)) console.error('The source could not be opened:', error)
     const { message, disc } = error instanceof Refusal ? error : new Refusal(SCAN_FAILED[source])
     reportUsage({ type: 'openFailed', reason: disc ? 'unavailable' : 'failed', ...(disc && { disc }), ...(source === 'file' && { path }) })
-    scanSessionApi.fail(message)
+    scanSessionApi.fail()
     showError(message)
     return undefined
   }

@@ -11,7 +11,6 @@ import type { ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records
 import { progressUidFor } from '#shared/series-queries.ts'
 import { createIndexBuilder, type DicomIndex, type IndexSeries } from '#shared/study-index.ts'
 import { noteHostReading, noteReadingStopped } from './series-load-progress.ts'
-import type { LocalText } from './window-messages.ts'
 
 type ScanStatus = 'idle' | 'scanning' | 'done' | 'error'
 
@@ -39,7 +38,6 @@ export type ScanSessionState = {
   readonly scanProgress: ScanProgress | null
   /** By `Date.now()`. */
   readonly startedAt: number | null
-  readonly scanErrorMessage: LocalText | null
   /** Some cell has shown the first image of this open: what would compete with it may start. */
   readonly firstImageShown: boolean
   /** Since then the user has pressed, turned or typed something: what is on screen stays as it is. */
@@ -61,7 +59,6 @@ export const initialScanState: ScanSessionState = {
   enrichedSeriesUIDs: new Set(),
   scanProgress: null,
   startedAt: null,
-  scanErrorMessage: null,
   firstImageShown: false,
   isTouched: false,
   isCutShort: false,
@@ -192,9 +189,9 @@ export const scanSessionApi = {
   reset: (): number => startOver({}),
 
   /** What was found before the failure stays listed. */
-  fail(scanErrorMessage: LocalText): void {
+  fail(): void {
     scanSession.setState({
-      ...countReceived(), scanStatus: 'error', scanErrorMessage, scanProgress: null, scanEnriching: false, seriesEnrichProgress: null,
+      ...countReceived(), scanStatus: 'error', scanProgress: null, scanEnriching: false, seriesEnrichProgress: null,
     })
   },
 
@@ -207,7 +204,6 @@ export const scanSessionApi = {
       scan,
       index: index ?? builder.apply([]),
       scanStatus: 'done',
-      scanErrorMessage: null,
       scanEnriching,
       scanProgress: scanEnriching
         ? { filesProcessed: scanProgress?.filesProcessed ?? 0, dicomFilesFound: scan.dicomFiles, totalFilesExpected: scan.totalFiles }

@@ -62,8 +62,7 @@ export const labelTextCallbacks = (viewportId: string) => ({
 })
 
 /** For an arrow that the toolkit knows nothing of. */
-export const askForArrowText = (viewportId: string, text: string, done: (text: string | undefined) => void): void =>
-  request('arrow', viewportId, text, done)
+export const askForArrowText = (viewportId: string, done: (text: string | undefined) => void): void => request('arrow', viewportId, '', done)
 
 export const arrowTextCallbacks = (viewportId: string) => ({
   getTextCallback(done: Done) {

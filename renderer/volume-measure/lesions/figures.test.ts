@@ -20,7 +20,7 @@ const volume = (drawing: LesionDrawing, stack: ReturnType<typeof series>, interp
 test('the slices between two outlines are filled in evenly', () => {
   const drawing = outlined({ '1.7': square(20), '1.3': square(10), 'not in the stack': square(5) })
   expect(volume(drawing, series(2))).toEqual({
-    volumeCm3: 1.5, firstSlice: 2, lastSlice: 6, outlinedCount: 2, interpolatedCount: 3, largestGap: 8, gapWarning: true,
+    volumeCm3: 1.5, outlinedCount: 2, interpolatedCount: 3, largestGap: 8, gapWarning: true,
   })
   expect(volume(drawing, series(2), false)).toMatchObject({ volumeCm3: 0.6, interpolatedCount: 0 })
   expect(volume(outlined({ '1.3': square(5) }), series(3))).toMatchObject({ volumeCm3: 0.15, largestGap: 0, gapWarning: false })

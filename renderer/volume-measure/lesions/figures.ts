@@ -16,8 +16,6 @@ export const outlinedSlicesOf = (drawing: LesionDrawing, stack: Stack): readonly
 
 export type SliceVolume = {
   readonly volumeCm3: number
-  readonly firstSlice: number
-  readonly lastSlice: number
   readonly outlinedCount: number
   /** Filled in between them. */
   readonly interpolatedCount: number
@@ -37,8 +35,6 @@ export function sliceVolumeOf(outlined: readonly OutlinedSlice[], spacingMm: num
   const largestGap = Math.max(0, ...pairs.map(({ slices }) => slices)) * spacingMm
   return {
     volumeCm3: ((interpolates ? drawn + between : drawn) * spacingMm) / 1000,
-    firstSlice: first.slice,
-    lastSlice: last.slice,
     outlinedCount: outlined.length,
     interpolatedCount: interpolates ? last.slice - first.slice + 1 - outlined.length : 0,
     largestGap,

@@ -30,7 +30,7 @@ const unsavedIn = ({ viewportIds, scope }: Place): readonly Unsaved[] =>
     return unsavedLesions(cell, resultsOf(cell), scope).map((lesion) => ({ viewportId, lesion }))
   })
 
-export const isLeaveDirty = (viewportIds: readonly string[], scope: LeaveScope = 'all'): boolean => unsavedIn({ viewportIds, scope }).length > 0
+export const isLeaveDirty = (viewportIds: readonly string[]): boolean => unsavedIn({ viewportIds, scope: 'all' }).length > 0
 
 /** `proceed` runs at once where there is nothing to lose. */
 export function requestLeave(place: Place, proceed: () => void, stay: () => void = () => {}): void {

@@ -96,7 +96,7 @@ export function drawArrow({ eye, size }: VolumeScene, start: Point) {
       if (isCancelled || distance(start, last) < SHORTEST_PX) return arrowDraft.setState({ tip: null, tail: null }, true)
       await found
       show()
-      askForArrowText(ARROW_VIEW_ID, '', (text) => {
+      askForArrowText(ARROW_VIEW_ID, (text) => {
         const { tip: at, tail } = arrowDraft.getState()
         arrowDraft.setState({ tip: null, tail: null }, true)
         if (text !== undefined && at) addArrow({ tip: at, tail, text })
