@@ -1,5 +1,5 @@
 /** Which part of an image is drawn where on its canvas. Lengths in CSS pixels. */
-import type { Point, Size } from '../line/flat-view.ts'
+import type { Point, Size } from '#shared/geometry/view-place.ts'
 import type { CprImage } from './cpr-image.ts'
 
 /** For each sample, before the user zooms. */

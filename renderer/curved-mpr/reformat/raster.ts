@@ -1,5 +1,5 @@
 /** An image as greys, as large as it is drawn. */
-import type { Size } from '../line/flat-view.ts'
+import type { Size } from '#shared/geometry/view-place.ts'
 import type { CprImage } from './cpr-image.ts'
 import type { CprPlacement } from './layout.ts'
 import type { CprVolume } from './sample-volume.ts'

@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import { placeIn } from '../../volume-window/index.ts'
 import { pictures, type ReferencePicture } from '../engine/reference-cameras.ts'
 import { placeOf, pointAt } from '../line/flat-view.ts'
 import { curve, deletePoint, endMove, movePoint } from '../state/centerline.ts'
 import type { DrawPlane } from '../state/modes.ts'
 import { followDrag } from './drag.ts'
-import { placeIn } from './place-in.ts'
 import styles from './overlay.module.css'
 
 const POINT_RADIUS = 7

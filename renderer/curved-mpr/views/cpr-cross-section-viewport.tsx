@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import type { Size } from '../line/flat-view.ts'
+import type { Size } from '#shared/geometry/view-place.ts'
 import { greysFor } from '../reformat/raster.ts'
 import { mirroringOf } from '../reformat/sides.ts'
 import { frameAtPosition, sampleCprCrossSection } from '../reformat/straighten.ts'

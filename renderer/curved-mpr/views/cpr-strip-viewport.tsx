@@ -1,8 +1,9 @@
 import { useState, type PointerEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import type { Size } from '#shared/geometry/view-place.ts'
 import { formatNumber } from '../../ui/index.ts'
-import type { Size } from '../line/flat-view.ts'
+import { placeIn } from '../../volume-window/index.ts'
 import type { CprImage } from '../reformat/cpr-image.ts'
 import { computeCprViewportLayout, lengthInStrip, stripPointAt, type StripPoint } from '../reformat/layout.ts'
 import { greysFor } from '../reformat/raster.ts'
@@ -11,8 +12,8 @@ import { frameAtPosition } from '../reformat/straighten.ts'
 import { curve } from '../state/centerline.ts'
 import { looks } from '../state/modes.ts'
 import { drawCprImageToCanvas, drawMeasurement } from './draw-image.ts'
-import { placeIn, sizeOf } from './place-in.ts'
 import { ReformatPane } from './reformat-pane.tsx'
+import { sizeOf } from './size-of.ts'
 
 /** Belongs to the image that it was made on. */
 type Measurement = { readonly on: CprImage; readonly points: readonly StripPoint[] }

@@ -1,11 +1,12 @@
 import type { PointerEvent } from 'react'
 import { cross, dot } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
+import type { Point } from '#shared/geometry/view-place.ts'
+import { placeIn } from '../../volume-window/index.ts'
 import { otherThan, turnOtherPlane, type ReferencePicture } from '../engine/reference-cameras.ts'
-import { placeOf, type Point } from '../line/flat-view.ts'
+import { placeOf } from '../line/flat-view.ts'
 import type { DrawPlane } from '../state/modes.ts'
 import { followDrag } from './drag.ts'
-import { placeIn } from './place-in.ts'
 import styles from './overlay.module.css'
 
 /** Of the line that stands for a plane. */

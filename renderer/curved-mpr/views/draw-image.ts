@@ -1,12 +1,12 @@
 /** Paints the images across the centre line, and what marks them. Lengths in CSS pixels. */
-import type { Point, Size } from '../line/flat-view.ts'
+import type { Point, Size } from '#shared/geometry/view-place.ts'
 import type { CprImage } from '../reformat/cpr-image.ts'
 import {
   computeCprViewportLayout, computeCrossSectionLayout, placeOfStripPoint, type CprPlacement, type CprViewportLayout, type StripPoint,
 } from '../reformat/layout.ts'
 import { rasterizeCprRegion, type CprWindowLevel } from '../reformat/raster.ts'
 import type { Mirroring } from '../reformat/sides.ts'
-import { sizeOf } from './place-in.ts'
+import { sizeOf } from './size-of.ts'
 
 const MARKER = 'rgba(255, 200, 80, 0.95)'
 const SCROLL_TRACK = 'rgba(255, 255, 255, 0.15)'

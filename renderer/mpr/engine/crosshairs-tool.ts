@@ -1,11 +1,13 @@
 import { getEnabledElementByViewportId, type Types } from '@cornerstonejs/core'
 import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/tools'
+import type { Point } from '#shared/geometry/view-place.ts'
 import type { Plane } from '../../imaging/index.ts'
-import { crosshairLines, type CrosshairLine, type Point } from '../planes/crosshair-lines.ts'
+import { crosshairLines, type CrosshairLine } from '../planes/crosshair-lines.ts'
 import { crossingOf, PLANES } from '../planes/plane-camera.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
 import { mprControls } from './controls.ts'
 import { MPR_VIEWPORT_IDS, mprView } from './mpr-view.ts'
+import { svgGroup } from './svg-group.ts'
 
 type Crosshair = { readonly centre: Point; readonly lines: readonly CrosshairLine[] }
 
@@ -19,7 +21,6 @@ export function crosshairIn(plane: Plane): Crosshair | undefined {
   return { centre, lines: crosshairLines(view.cameras, plane, centre, { width, height }) }
 }
 
-const SVG = 'http://www.w3.org/2000/svg'
 const RING_PX = 8
 const SQUARE_PX = 3
 
@@ -40,15 +41,8 @@ export class CrosshairsTool extends AnnotationDisplayTool {
     const plane = PLANES.find((each) => MPR_VIEWPORT_IDS[each] === viewport.id)
     const crosshair = plane && crosshairIn(plane)
     if (!crosshair) return false
-    let group = drawing.getSvgNode('crosshairs') as SVGGElement | undefined
-    if (!group) {
-      group = document.createElementNS(SVG, 'g')
-      group.setAttribute('fill', 'none')
-      drawing.appendNode(group, 'crosshairs')
-    }
-    drawing.setNodeTouched('crosshairs')
     const [x, y] = crosshair.centre
-    group.innerHTML = `${crosshair.lines.map(drawnLine).join('')}<circle cx="${x}" cy="${y}" r="2.5" fill="#ffffffe6"/>`
+    svgGroup(drawing, 'crosshairs', 'none').innerHTML = `${crosshair.lines.map(drawnLine).join('')}<circle cx="${x}" cy="${y}" r="2.5" fill="#ffffffe6"/>`
     return true
   }
 }

@@ -1,9 +1,7 @@
 import type { Types } from '@cornerstonejs/core'
 import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/tools'
 import { colourOfDrawing, selectedDrawings } from '../../tools/index.ts'
-
-const SVG = 'http://www.w3.org/2000/svg'
-const KEY = 'handle-dots'
+import { svgGroup } from './svg-group.ts'
 
 /**
  * Marks the points by which the selected drawing can be changed, so that they are easy to find whatever its colour. In
@@ -16,14 +14,7 @@ export class HandleDotsTool extends AnnotationDisplayTool {
     const [selected, another] = selectedDrawings.getState()
     const points = selected?.data.handles?.points
     if (!selected || another || !points) return false
-    let group = drawing.getSvgNode(KEY) as SVGGElement | undefined
-    if (!group) {
-      group = document.createElementNS(SVG, 'g')
-      group.setAttribute('fill', '#00000059')
-      drawing.appendNode(group, KEY)
-    }
-    drawing.setNodeTouched(KEY)
-    group.innerHTML = points
+    svgGroup(drawing, 'handle-dots', '#00000059').innerHTML = points
       .map((point) => {
         const [x, y] = viewport.worldToCanvas(point)
         const at = `cx="${x.toFixed(1)}" cy="${y.toFixed(1)}"`

@@ -1,5 +1,5 @@
 /** Enlarges what lies under the pointer. The toolkit's own loupe knows acquired images only. */
-import type { Point } from '../planes/crosshair-lines.ts'
+import type { Point } from '#shared/geometry/view-place.ts'
 
 const SIDE_PX = 240
 const ZOOM = 3

@@ -1,12 +1,14 @@
 /** What the left button does with the crosshairs and the loupe: at once, where the toolkit first waits for a second press. */
 import { createStore } from 'zustand/vanilla'
 import { movedOnto } from '#shared/geometry/view-camera.ts'
+import type { Point } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { deselectAnnotations, isDrawingAt, selectedAnnotations, type Plane } from '../../imaging/index.ts'
 import { debugLog } from '../../ui/index.ts'
+import { placeIn } from '../../volume-window/index.ts'
 import { brightestPointAlongRay } from '../planes/brightest-point.ts'
-import { gripAt, type Grip, type Point } from '../planes/crosshair-lines.ts'
+import { gripAt, type Grip } from '../planes/crosshair-lines.ts'
 import { drawsInPlanes, shouldJumpOnClick } from '../planes/mpr-tools.ts'
 import { crossingOf, PLANES } from '../planes/plane-camera.ts'
 import { mprControls } from './controls.ts'
@@ -24,12 +26,7 @@ const CLICK_PX = 3
 /** While another tool has the left button, the lines leave it more room. */
 const REACH_BESIDE_TOOL = 0.5
 
-type Press = Pick<MouseEvent, 'clientX' | 'clientY'>
-
-function placeIn(plane: Plane, { clientX, clientY }: Press): Point {
-  const { left, top } = planeViewport(plane)!.element.getBoundingClientRect()
-  return [clientX - left, clientY - top]
-}
+const placeInPlane = (plane: Plane, event: MouseEvent): Point => placeIn(planeViewport(plane)!.element, event)
 
 /** Beyond the edge, the view would run after the crossing, and the crossing after the view. */
 function keptInView(plane: Plane, [x, y]: Point): Point {
@@ -89,7 +86,7 @@ function keepHold(plane: Plane, { move, end }: Hold): void {
     released.abort()
     end?.()
   }
-  window.addEventListener('mousemove', (event) => (event.buttons & 1 ? move(placeIn(plane, event)) : release()), { signal })
+  window.addEventListener('mousemove', (event) => (event.buttons & 1 ? move(placeInPlane(plane, event)) : release()), { signal })
   window.addEventListener('mouseup', release, { signal })
 }
 
@@ -118,7 +115,7 @@ export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
   let pressedAt: Point | undefined
   const isInView = ({ target }: Event) => planeViewport(plane)?.element.contains(target as Node) === true
   const hint = (event: MouseEvent) => {
-    const grip = event.buttons === 0 && isInView(event) ? gripIn(plane, placeIn(plane, event))?.kind : undefined
+    const grip = event.buttons === 0 && isInView(event) ? gripIn(plane, placeInPlane(plane, event))?.kind : undefined
     frame.dataset.grip = grip ?? ''
     crosshairHint.setState({ grip: grip ?? null })
   }
@@ -126,7 +123,7 @@ export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
     pressedAt = undefined
     crosshairHint.setState({ grip: null })
     if (event.button !== 0 || !isInView(event)) return
-    const place = placeIn(plane, event)
+    const place = placeInPlane(plane, event)
     if (isDrawingAt(MPR_VIEWPORT_IDS[plane], place)) return
     deselectAnnotations(selectedAnnotations())
     const grip = gripIn(plane, place)
@@ -138,7 +135,7 @@ export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
   }
   const up = (event: MouseEvent) => {
     if (!pressedAt || !isInView(event)) return
-    const [x, y] = placeIn(plane, event)
+    const [x, y] = placeInPlane(plane, event)
     if (Math.hypot(x - pressedAt[0], y - pressedAt[1]) < CLICK_PX) click(plane, [x, y])
   }
   frame.addEventListener('mousedown', down, { capture: true, signal })

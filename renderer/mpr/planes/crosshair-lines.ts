@@ -2,11 +2,9 @@
 import { clipLine, ENDLESS } from '#shared/geometry/clip-line.ts'
 import { cross, dot } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
+import { distanceInView, type Point, type Size } from '#shared/geometry/view-place.ts'
 import type { Plane } from '../../imaging/index.ts'
 import { PLANES, type PlaneCameras } from './plane-camera.ts'
-
-export type Point = readonly [x: number, y: number]
-type Size = { readonly width: number; readonly height: number }
 
 export type CrosshairLine = {
   /** The one that it stands for. */
@@ -41,16 +39,14 @@ export type Grip = { readonly kind: 'rotate' | 'center' } | { readonly kind: 'mo
 /** In px. */
 const REACH = { rotate: 16, center: 12, move: 10 }
 
-const distance = ([ax, ay]: Point, [bx, by]: Point) => Math.hypot(ax - bx, ay - by)
-
 function distanceToLine([x, y]: Point, [[ax, ay], [bx, by]]: CrosshairLine['ends']): number {
   return Math.abs((bx - ax) * (ay - y) - (ax - x) * (by - ay)) / Math.hypot(bx - ax, by - ay)
 }
 
 /** `reach` below 1 leaves more room to whatever else the mouse does there. */
 export function gripAt(point: Point, lines: readonly CrosshairLine[], centre: Point, reach = 1): Grip | undefined {
-  if (lines.some(({ handles }) => handles.some((handle) => distance(point, handle) < REACH.rotate * reach))) return { kind: 'rotate' }
-  if (distance(point, centre) < REACH.center * reach) return { kind: 'center' }
+  if (lines.some(({ handles }) => handles.some((handle) => distanceInView(point, handle) < REACH.rotate * reach))) return { kind: 'rotate' }
+  if (distanceInView(point, centre) < REACH.center * reach) return { kind: 'center' }
   const [nearest] = lines
     .map(({ plane, ends }) => ({ plane, away: distanceToLine(point, ends) }))
     .toSorted((a, b) => a.away - b.away)

@@ -1,5 +1,6 @@
 /** What the toolbar does to the scene. */
-import { anatomicalViewOrientation, fitted, resized, zoomed, type Side, type Size } from './eye.ts'
+import type { Size } from '#shared/geometry/view-place.ts'
+import { anatomicalViewOrientation, fitted, resized, zoomed, type Side } from './eye.ts'
 import { undoFreehandCuts } from './show-volume.ts'
 import { changeScene, sceneNow, startingCutPlane, WHOLE_BOX, type PrimaryTool } from './volume-scene.ts'
 

@@ -1,8 +1,8 @@
 /** The box outside of which nothing of the volume is seen. */
 import { along } from '#shared/geometry/vectors.ts'
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { Point } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
-import type { Point } from './eye.ts'
 import type { CropBox } from './volume-scene.ts'
 
 /** One for each of its sides: the first or the second end of one of the volume's three directions. */

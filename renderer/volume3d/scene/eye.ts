@@ -1,11 +1,8 @@
 /** Where the volume is seen from, and how the hand moves it. */
 import { along, cross, dot } from '#shared/geometry/vectors.ts'
 import { middleOf, rightOf, turnedAbout, type ViewCamera, type VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { Point, Size } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
-
-/** In px. */
-export type Size = { readonly width: number; readonly height: number }
-export type Point = readonly [x: number, y: number]
 
 /** The sides of the patient from which the volume can be seen. */
 export const ANATOMICAL_PRESETS = ['A', 'P', 'L', 'R', 'S', 'I'] as const
@@ -79,18 +76,4 @@ export function rolled(camera: ViewCamera, from: Point, to: Point, { width, heig
 export function panned(camera: ViewCamera, [x, y]: Point, { height }: Size): ViewCamera {
   const mm = camera.height / Math.max(1, height)
   return { ...camera, centre: along(camera.centre, [-x * mm, rightOf(camera)], [y * mm, camera.up]) }
-}
-
-/** Where a point of the patient is seen, in px from the upper left corner. */
-export function placeOnView({ centre, normal, up, height: mm }: ViewCamera, { width, height }: Size, point: Vector3): Point {
-  const away = along(point, [-1, centre])
-  const scale = height / mm
-  return [width / 2 + dot(away, rightOf({ up, normal })) * scale, height / 2 - dot(away, up) * scale]
-}
-
-/** As deep as `like`. */
-export function pointBehind(camera: ViewCamera, { width, height }: Size, [x, y]: Point, like: Vector3 = camera.centre): Vector3 {
-  const mm = camera.height / height
-  const depth = dot(along(like, [-1, camera.centre]), camera.normal)
-  return along(camera.centre, [(x - width / 2) * mm, rightOf(camera)], [(height / 2 - y) * mm, camera.up], [depth, camera.normal])
 }

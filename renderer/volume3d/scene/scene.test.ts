@@ -1,7 +1,8 @@
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import { placeOnView, pointBehind } from '#shared/geometry/view-place.ts'
 import { expect, it } from 'vitest'
 import { faceMiddle, withFaceAt } from './crop.ts'
-import { anatomicalViewOrientation, ANATOMICAL_PRESETS, fitted, placeOnView, pointBehind, rotated, zoomed } from './eye.ts'
+import { anatomicalViewOrientation, ANATOMICAL_PRESETS, fitted, rotated, zoomed } from './eye.ts'
 import { planesThroughMiddle, rangeOf, throughPoint, tilted, withPosition } from './three-planes.ts'
 import { startingScene, toDraw, type VolumeScene } from './volume-scene.ts'
 

@@ -1,12 +1,12 @@
 /** Brings a volume on screen, and keeps the picture in step with the scene. */
 import { createStore } from 'zustand/vanilla'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
+import type { Size } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import { followDisplayScale } from '../../ui/index.ts'
 import type { Outline, ToPainter } from '../../../workers/volume3d/messages.ts'
-import type { Size } from './eye.ts'
 import { startPainter, type Painter } from './painter.ts'
 import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeKind } from './volume-scene.ts'
 

@@ -2,6 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { along } from '#shared/geometry/vectors.ts'
 import { middleOf, type ViewCamera, type VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { Size } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import type { Look, Plane, Scene } from '../../../workers/volume3d/messages.ts'
 import type { MrIntensityRange } from '../../../workers/volume3d/mr-range.ts'
@@ -10,7 +11,7 @@ import { CT_MIP_LOOK } from '../looks/ct-mip-look.ts'
 import {
   buildMrMipPreset, buildMrSurfacePreset, buildMrVesselPreset, mrSliceGreys, startingMrTuning, type MrTuning,
 } from '../looks/mr-looks.ts'
-import { anatomicalViewOrientation, fitted, type Side, type Size } from './eye.ts'
+import { anatomicalViewOrientation, fitted, type Side } from './eye.ts'
 import { placesOf, planesThroughMiddle, type ThreePlanes } from './three-planes.ts'
 
 /** What the left button does. */

@@ -1,8 +1,8 @@
 /** Draws arrows, and moves them by their ends, by their words or as a whole. */
 import { createStore } from 'zustand/vanilla'
+import { distanceInView, placeOnView, pointBehind, type Point } from '#shared/geometry/view-place.ts'
 import { askForArrowText } from '../../tools/index.ts'
 import { addArrow, arrows, changeArrow, selectArrow, type Arrow } from '../engine/arrows.ts'
-import { placeOnView, pointBehind, type Point } from '../scene/eye.ts'
 import { pickPoint } from '../scene/show-volume.ts'
 import { sceneNow, type VolumeScene } from '../scene/volume-scene.ts'
 
@@ -20,13 +20,11 @@ const SHORTEST_PX = 8
 type Part = 'tip' | 'tail' | 'textAt' | 'body'
 type Grip = { readonly arrow: Arrow; readonly part: Part }
 
-const distance = ([x, y]: Point, [toX, toY]: Point) => Math.hypot(toX - x, toY - y)
-
 function distanceToLine(at: Point, from: Point, to: Point): number {
-  const [way, length] = [[to[0] - from[0], to[1] - from[1]] as const, distance(from, to)]
-  if (length === 0) return distance(at, from)
+  const [way, length] = [[to[0] - from[0], to[1] - from[1]] as const, distanceInView(from, to)]
+  if (length === 0) return distanceInView(at, from)
   const share = Math.min(1, Math.max(0, ((at[0] - from[0]) * way[0] + (at[1] - from[1]) * way[1]) / length ** 2))
-  return distance(at, [from[0] + way[0] * share, from[1] + way[1] * share])
+  return distanceInView(at, [from[0] + way[0] * share, from[1] + way[1] * share])
 }
 
 /** Ends go before words, and words before the line between the ends. */
@@ -36,12 +34,12 @@ function gripAt({ eye, size }: Pick<VolumeScene, 'eye' | 'size'>, shown: readonl
     return best && best.away <= reach ? best : undefined
   }
   const seen = (point: Arrow['tip']) => placeOnView(eye, size, point)
-  const ends = (['tip', 'tail'] as const).map((part) => nearest(part, HANDLE_PROXIMITY, (arrow) => distance(at, seen(arrow[part]))))
+  const ends = (['tip', 'tail'] as const).map((part) => nearest(part, HANDLE_PROXIMITY, (arrow) => distanceInView(at, seen(arrow[part]))))
   const [tip, tail] = ends
-  const end = tip && tail ? (distance(at, seen(tip.arrow.tip)) <= distance(at, seen(tail.arrow.tail)) ? tip : tail) : (tip ?? tail)
+  const end = tip && tail ? (distanceInView(at, seen(tip.arrow.tip)) <= distanceInView(at, seen(tail.arrow.tail)) ? tip : tail) : (tip ?? tail)
   return (
     end ??
-    nearest('textAt', TEXT_PROXIMITY, ({ text, textAt }) => (text && textAt ? distance(at, seen(textAt)) : Infinity)) ??
+    nearest('textAt', TEXT_PROXIMITY, ({ text, textAt }) => (text && textAt ? distanceInView(at, seen(textAt)) : Infinity)) ??
     nearest('body', HIT_PROXIMITY, (arrow) => distanceToLine(at, seen(arrow.tip), seen(arrow.tail)))
   )
 }
@@ -93,7 +91,7 @@ export function drawArrow({ eye, size }: VolumeScene, start: Point) {
       show()
     },
     async end(isCancelled: boolean) {
-      if (isCancelled || distance(start, last) < SHORTEST_PX) return arrowDraft.setState({ tip: null, tail: null }, true)
+      if (isCancelled || distanceInView(start, last) < SHORTEST_PX) return arrowDraft.setState({ tip: null, tail: null }, true)
       await found
       show()
       askForArrowText(ARROW_VIEW_ID, (text) => {

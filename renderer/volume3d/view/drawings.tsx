@@ -1,11 +1,12 @@
 /** What belongs to the picture and goes with it when it is saved. Its looks stand in the elements: a style sheet would stay behind. */
 import { dot } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
+import type { Point } from '#shared/geometry/view-place.ts'
 import { useStore } from 'zustand'
 import { styleOfDrawing, useMeasurementLabelsVisible } from '../../tools/index.ts'
 import { arrows, type Arrow } from '../engine/arrows.ts'
 import { lookFrom } from '../scene/actions.ts'
-import { ANATOMICAL_PRESETS, DIRECTION_OF, type Point } from '../scene/eye.ts'
+import { ANATOMICAL_PRESETS, DIRECTION_OF } from '../scene/eye.ts'
 import { arrowDraft } from './arrow-mouse.ts'
 import styles from './overlay.module.css'
 import { useShownScene, type ShownScene } from './use-shown-scene.ts'

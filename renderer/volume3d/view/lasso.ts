@@ -1,6 +1,6 @@
 /** The freehand loop around what is to be cut away. */
 import { createStore } from 'zustand/vanilla'
-import type { Point } from '../scene/eye.ts'
+import { distanceInView, type Point } from '#shared/geometry/view-place.ts'
 import { cutFreehand } from '../scene/show-volume.ts'
 
 const MIN_POINTS = 6
@@ -10,15 +10,13 @@ const SAMPLE_SPACING_PX = 2.5
 /** While it is drawn. */
 export const lasso = createStore<readonly Point[]>(() => [])
 
-const distance = ([x, y]: Point, [toX, toY]: Point) => Math.hypot(toX - x, toY - y)
-
 /** A hand that rests adds nothing. */
 const withPoint = (points: readonly Point[], point: Point): readonly Point[] =>
-  points.length > 0 && distance(points.at(-1)!, point) < SAMPLE_SPACING_PX ? points : [...points, point]
+  points.length > 0 && distanceInView(points.at(-1)!, point) < SAMPLE_SPACING_PX ? points : [...points, point]
 
 /** A click or a twitch is no loop. */
 function isOutline(points: readonly Point[]): boolean {
-  const path = points.reduce((sum, point, index) => sum + (index > 0 ? distance(points[index - 1]!, point) : 0), 0)
+  const path = points.reduce((sum, point, index) => sum + (index > 0 ? distanceInView(points[index - 1]!, point) : 0), 0)
   return points.length >= MIN_POINTS && path >= MIN_PATH_PX
 }
 

@@ -1,6 +1,8 @@
 /** What the mouse does in the view: the left button as the toolbar says, the others and the wheel always the same. */
 import { along, dot } from '#shared/geometry/vectors.ts'
-import { panned, pointBehind, rolled, rotated, zoomed, type Point } from '../scene/eye.ts'
+import { pointBehind, type Point } from '#shared/geometry/view-place.ts'
+import { placeIn } from '../../volume-window/index.ts'
+import { panned, rolled, rotated, zoomed } from '../scene/eye.ts'
 import { changeScene, cutPlaneOf, sceneNow, type PrimaryTool, type VolumeScene } from '../scene/volume-scene.ts'
 import { drawArrow, holdArrow } from './arrow-mouse.ts'
 import { drawLasso } from './lasso.ts'
@@ -29,11 +31,6 @@ const pushPlane: Move = (scene, from, to) => {
   const { normal, origin } = cutPlaneOf(scene)
   const moved = along(pointBehind(eye, size, to), [-1, pointBehind(eye, size, from)])
   return { cutPlane: { ...cutPlane, origin: along(origin, [dot(moved, normal), normal]) } }
-}
-
-const placeIn = (element: HTMLElement, { clientX, clientY }: MouseEvent): Point => {
-  const { left, top } = element.getBoundingClientRect()
-  return [clientX - left - element.clientLeft, clientY - top - element.clientTop]
 }
 
 let resting: ReturnType<typeof setTimeout> | undefined

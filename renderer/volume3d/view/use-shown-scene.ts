@@ -1,8 +1,8 @@
 import { useStore } from 'zustand'
-import { placeOnView, type Point } from '../scene/eye.ts'
 import { pictureOnScreen } from '../scene/show-volume.ts'
 import { useSceneSettings } from '../scene/use-scene-settings.ts'
 import type { VolumeScene } from '../scene/volume-scene.ts'
+import { placeOnView, type Point } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 
 export type ShownScene = VolumeScene & {

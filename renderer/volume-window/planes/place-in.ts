@@ -1,0 +1,7 @@
+import type { Point } from '#shared/geometry/view-place.ts'
+
+/** Of the pointer, in px from the element's upper left corner. */
+export function placeIn(element: Element, { clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): Point {
+  const { left, top } = element.getBoundingClientRect()
+  return [clientX - left, clientY - top]
+}

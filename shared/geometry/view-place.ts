@@ -1,0 +1,23 @@
+/** Where points of the patient lie in a view, and the other way round. Places in px from its upper left corner. */
+import type { Vector3 } from '../instance-record.ts'
+import { along, dot, minus } from './vectors.ts'
+import { rightOf, type ViewCamera } from './view-camera.ts'
+
+export type Point = readonly [x: number, y: number]
+export type Size = { readonly width: number; readonly height: number }
+
+export const distanceInView = ([x, y]: Point, [toX, toY]: Point): number => Math.hypot(toX - x, toY - y)
+
+/** Dropped onto the view's plane. */
+export function placeOnView(camera: ViewCamera, { width, height }: Size, point: Vector3): Point {
+  const away = minus(point, camera.centre)
+  const scale = height / camera.height
+  return [width / 2 + dot(away, rightOf(camera)) * scale, height / 2 - dot(away, camera.up) * scale]
+}
+
+/** As deep as `like`; on the view's plane without it. */
+export function pointBehind(camera: ViewCamera, { width, height }: Size, [x, y]: Point, like: Vector3 = camera.centre): Vector3 {
+  const mm = camera.height / height
+  const depth = dot(minus(like, camera.centre), camera.normal)
+  return along(camera.centre, [(x - width / 2) * mm, rightOf(camera)], [(height / 2 - y) * mm, camera.up], [depth, camera.normal])
+}
