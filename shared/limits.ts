@@ -84,3 +84,7 @@ export const MAX_POLYGON_POINTS = 20_000
 export const MAX_OUTLINE_HOLES = 64
 export const MAX_BRUSH_MASK_SIDE = 8192
 export const MAX_BRUSH_MASK_PIXELS = 32 * 1024 * 1024
+export const MAX_RESULT_NAME_CHARS = 120
+
+/** Of what the user writes beside a rating. */
+export const MAX_RATING_COMMENT_CHARS = 500

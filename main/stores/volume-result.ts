@@ -1,12 +1,11 @@
 /** What a page, or a file, may call a saved lesion result. Members that are not named here are dropped. */
 import { validateBrushMaskRle } from '#shared/brush-mask.ts'
-import { MAX_OUTLINE_HOLES, MAX_POLYGON_POINTS, MAX_STORED_OUTLINES } from '#shared/limits.ts'
+import { MAX_OUTLINE_HOLES, MAX_POLYGON_POINTS, MAX_RESULT_NAME_CHARS, MAX_STORED_OUTLINES } from '#shared/limits.ts'
 import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
 import type { Point2, Polygon, StoredOutline, VolumeResultRecord } from '#shared/volume-records.ts'
 
 const MAX_UID_CHARS = 128
 const MAX_ID_CHARS = 64
-export const MAX_NAME_CHARS = 120
 
 /** Trimmed text of 1 to `maxChars` characters. */
 export function parseText(value: unknown, maxChars: number): string | undefined {
@@ -112,7 +111,7 @@ function parseThreshold(value: unknown): VolumeResultRecord['threshold'] {
 export function parseVolumeResult(value: unknown): VolumeResultRecord | undefined {
   if (!isPlainRecord(value)) return undefined
   const id = cutFilledText(value.id, MAX_ID_CHARS)
-  const name = cutFilledText(value.name, MAX_NAME_CHARS)
+  const name = cutFilledText(value.name, MAX_RESULT_NAME_CHARS)
   const color = cutFilledText(value.color, 64)
   const method = oneOf(value.method, ['abc', 'slice', 'auto'])
   const createdAt = cutText(value.createdAt, 40)

@@ -3,11 +3,12 @@ import { createHash } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
 import { applyVolumeOp, MAX_STUDY_RESULTS } from '#shared/apply-volume-op.ts'
+import { MAX_RESULT_NAME_CHARS } from '#shared/limits.ts'
 import { isPlainRecord } from '#shared/plain-record.ts'
 import type { VolumeMeasurementsLoad, VolumeStoreOp, VolumeStoreReply } from '#shared/volume-records.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
 import { readStoreFile, removeUnfinishedSaves, SCHEMA_VERSION, setAside, writeStoreFile } from './store-file.ts'
-import { MAX_NAME_CHARS, parseResultId, parseText, parseVolumeResult } from './volume-result.ts'
+import { parseResultId, parseText, parseVolumeResult } from './volume-result.ts'
 import { writerLock } from './writer-lock.ts'
 
 const MAX_STUDY_BYTES = 5 * 1024 * 1024
@@ -72,7 +73,7 @@ export function parseVolumeStoreOp(value: unknown): VolumeStoreOp | undefined {
     }
     case 'rename': {
       const id = parseResultId(value.id)
-      const name = parseText(value.name, MAX_NAME_CHARS)
+      const name = parseText(value.name, MAX_RESULT_NAME_CHARS)
       return id === undefined || name === undefined ? undefined : { type: 'rename', id, name }
     }
     case 'setRemember':

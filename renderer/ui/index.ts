@@ -1,5 +1,6 @@
 import './base.css'
 
+export { colourParts } from './colour-parts.ts'
 export { Button, IconButton } from './controls/button.tsx'
 export { ColourChoice } from './controls/colour-choice.tsx'
 export { Segments } from './controls/segments.tsx'

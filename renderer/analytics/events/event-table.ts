@@ -4,6 +4,7 @@
  */
 import { isDiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
 import { sanitizeErrorStack } from '#shared/error-text.ts'
+import { MAX_RATING_COMMENT_CHARS } from '#shared/limits.ts'
 import {
   bucketCineFps, bucketCores, bucketCount, bucketDeviceMemoryGb, bucketDpr, bucketDurationMs, bucketFrames, bucketLesionCount,
   bucketMbPerS, bucketMeasureElapsed, bucketScreenWidth, bucketSizeBytes, bucketSliceCount, bucketSmallChanges,
@@ -17,9 +18,8 @@ type Properties = Readonly<Record<string, Test<unknown>>>
 /** Without one of the "must" properties there is no event. */
 type Event = { readonly must?: Properties; readonly may?: Properties }
 
-const COMMENT_MAX_LENGTH = 500
 /** The user's own words, for the makers to read. */
-const comment: Test<string> = (value) => (typeof value === 'string' ? value.trim().slice(0, COMMENT_MAX_LENGTH) : undefined)
+const comment: Test<string> = (value) => (typeof value === 'string' ? value.trim().slice(0, MAX_RATING_COMMENT_CHARS) : undefined)
 
 const modality: Test<string> = (value) => (typeof value === 'string' ? coarseAnalyticsModality(value) : undefined)
 const issueCount: Test<string> = (value) => {

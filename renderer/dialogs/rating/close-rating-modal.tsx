@@ -1,9 +1,10 @@
 import { useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { MAX_RATING_COMMENT_CHARS } from '#shared/limits.ts'
 import { Button, Dialog } from '../../ui/index.ts'
 import { answerCloseRating } from './close-rating.ts'
 import styles from './close-rating-modal.module.css'
-import { COMMENT_MAX_LENGTH, normalizeComment } from './rating-action.ts'
+import { normalizeComment } from './rating-action.ts'
 import { Stars } from './stars.tsx'
 
 /** Whatever the user answers, the window closes. */
@@ -39,16 +40,16 @@ export function CloseRatingModal() {
       <textarea
         id={commentId}
         rows={4}
-        maxLength={COMMENT_MAX_LENGTH}
+        maxLength={MAX_RATING_COMMENT_CHARS}
         placeholder={t('closeRating.commentPlaceholder')}
         className={styles.comment}
         value={comment}
-        onChange={({ target }) => setComment(target.value.slice(0, COMMENT_MAX_LENGTH))}
+        onChange={({ target }) => setComment(target.value.slice(0, MAX_RATING_COMMENT_CHARS))}
       />
       <p className={styles.foot}>
         <span>{t('closeRating.noPhi')}</span>
         <span>
-          {normalizeComment(comment).length}/{COMMENT_MAX_LENGTH}
+          {normalizeComment(comment).length}/{MAX_RATING_COMMENT_CHARS}
         </span>
       </p>
     </Dialog>

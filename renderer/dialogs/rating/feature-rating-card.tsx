@@ -1,11 +1,12 @@
 import { MessageSquareHeart, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { MAX_RATING_COMMENT_CHARS } from '#shared/limits.ts'
 import type { RatedFeature } from '../../analytics/index.ts'
 import { Button, IconButton, pushEscape } from '../../ui/index.ts'
 import styles from './feature-rating-card.module.css'
 import { FEATURE_RATING_OPEN_EVENT, type RatedUse } from './feature-rating.ts'
-import { COMMENT_MAX_LENGTH, type RatingAction } from './rating-action.ts'
+import type { RatingAction } from './rating-action.ts'
 import { Stars } from './stars.tsx'
 
 type FeatureRatingCardProps = Pick<RatedUse, 'feature' | 'source'> & { readonly onAction: (action: RatingAction) => void }
@@ -33,7 +34,7 @@ export function FeatureRatingCard({ feature, source, onAction }: FeatureRatingCa
         aria-label={t('featureRating.commentLabel')}
         placeholder={t('featureRating.commentPlaceholder')}
         value={comment}
-        onChange={({ target }) => setComment(target.value.slice(0, COMMENT_MAX_LENGTH))}
+        onChange={({ target }) => setComment(target.value.slice(0, MAX_RATING_COMMENT_CHARS))}
       />
       <p className={styles.small}>{t('featureRating.privacy')}</p>
       <footer>

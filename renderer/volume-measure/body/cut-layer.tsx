@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef } from 'react'
 import { minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { addPictureLayer, cellView, followPictures } from '../../imaging/index.ts'
+import { colourParts } from '../../ui/index.ts'
 import styles from './cut-layer.module.css'
 import { BORDER, cutThrough, INSIDE, type CutArea, type CutPlane } from './cut-through.ts'
 import { placeInPatient, placeInStack, type StackFrame } from './stack-frame.ts'
@@ -16,7 +17,6 @@ const LINE = 217
 type CutLayerProps = {
   readonly viewportId: string
   readonly placed: PlacedBody
-  /** Like "rgb(220, 38, 38)". */
   readonly color: string
 }
 
@@ -64,10 +64,10 @@ function drawCut(canvas: HTMLCanvasElement, viewportId: string, { body, frame }:
   const area = areaOf(body, frame, view.placeOf, columns, rows)
   if (!start || !right || !down || !area) return
   const plane: CutPlane = { start, right: minus(right, start), down: minus(down, start) }
-  const [red = 0, green = 0, blue = 0] = [...color.matchAll(/\d+/g)].map(Number)
+  const colour = colourParts(color)
   const picture = new ImageData(area.width, area.height)
   for (const [at, cell] of cutThrough(body, plane, area).entries()) {
-    if (cell === INSIDE || cell === BORDER) picture.data.set([red, green, blue, cell === BORDER ? LINE : FILL], at * 4)
+    if (cell === INSIDE || cell === BORDER) picture.data.set([...colour, cell === BORDER ? LINE : FILL], at * 4)
   }
   canvas.getContext('2d')!.putImageData(picture, area.left, area.top)
 }

@@ -5,8 +5,9 @@ import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import type { LesionDrawing } from '../lesions/lesion.ts'
 import type { Stack } from '../lesions/stack.ts'
 import { outlinedSlices } from '../lesions/outlined-slices.ts'
+import { reportFailure } from '../lesions/report-failure.ts'
 import { stackFrameOf, type SliceLayout, type StackFrame } from './stack-frame.ts'
-import { reportFailure, useWork } from './use-work.ts'
+import { useWork } from './use-work.ts'
 
 /** Who draws stroke after stroke gets one body for them all. */
 const WAIT_MS = 200

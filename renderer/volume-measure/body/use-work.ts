@@ -1,7 +1,4 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { reportUsage } from '../../analytics/index.ts'
-
-export const reportFailure = (error: unknown): void => reportUsage({ type: 'appError', area: 'volume_measure', code: 'other', error })
 
 /** Long work on one input after the other; a new input, or the end of the component, ends the work before. */
 export function useWork<Input extends object, Result>(

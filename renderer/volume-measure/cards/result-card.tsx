@@ -1,6 +1,7 @@
 import { Check, ChevronRight, Copy, FileSpreadsheet, Image } from 'lucide-react'
 import { useEffect, useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { MAX_RESULT_NAME_CHARS } from '#shared/limits.ts'
 import type { VolumeResultRecord } from '#shared/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { Button, formatNumber, tooltip } from '../../ui/index.ts'
@@ -19,7 +20,6 @@ type ResultCardProps = {
   readonly onCopyPng: () => Promise<boolean>
 }
 
-const MOST_NAME_CHARS = 120
 const SAVED_SIGN_MS = 2000
 
 /** A saved lesion: its name, its figures, and ways to take them elsewhere. */
@@ -107,7 +107,7 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
       <label htmlFor={id}>{t('name')}</label>
       <input
         id={id}
-        maxLength={MOST_NAME_CHARS}
+        maxLength={MAX_RESULT_NAME_CHARS}
         value={typed ?? name}
         onChange={({ target }) => onType(target.value)}
         onBlur={commit}

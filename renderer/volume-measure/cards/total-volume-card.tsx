@@ -1,15 +1,15 @@
 import { useTranslation } from 'react-i18next'
 import { formatMm, formatNumber, Notice, tooltip } from '../../ui/index.ts'
-import type { Diameters } from '../../../workers/lesions/body/diameters.ts'
 import type { SliceVolume } from '../lesions/figures.ts'
 import { formatCm3 } from '../results/result-text.ts'
-import { MethodPicture } from './method-picture.tsx'
 import styles from './cards.module.css'
+import { useActiveLesion, useLesions } from './measured-cell.ts'
+import { MethodPicture } from './method-picture.tsx'
+import { useDiameters } from './use-diameters.ts'
 
 type TotalVolumeCardProps = {
   readonly result: SliceVolume | undefined
   readonly method: 'slice' | 'auto'
-  readonly diameters: Diameters | undefined
   /** Slices between outlines are left out. */
   readonly ignoresGaps: boolean
 }
@@ -18,8 +18,9 @@ type TotalVolumeCardProps = {
 const rough = (mm: number) => (mm < 10 ? formatMm(mm) : formatNumber(Math.round(mm)))
 
 /** What the outlines amount to, while they are drawn. */
-export function TotalVolumeCard({ result, method, diameters, ignoresGaps }: TotalVolumeCardProps) {
+export function TotalVolumeCard({ result, method, ignoresGaps }: TotalVolumeCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const diameters = useDiameters(useActiveLesion().drawing, useLesions((cell) => cell.stack))
   const lengths = diameters && { major: rough(diameters.majorMm), minor: rough(diameters.minorMm), height: rough(diameters.heightMm) }
   return (
     <section className={styles.total} data-qa="total-volume">

@@ -8,7 +8,7 @@ export const CELL_FLOAT_RIGHT_INSET_PX = 28
 const WIDTH_PX = 300
 const SMALL_WIDTH_PX = 220
 const LEAST_WIDTH_PX = 180
-const LEAST_HEIGHT_PX = 160
+export const LEAST_HEIGHT_PX = 160
 /** In place of bars that are not there yet. */
 const USUAL_BARS_PX = 56
 const USUAL_WINDOW_PX = 1080

@@ -2,6 +2,7 @@ import { Plus, Save, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button, IconButton, tooltip } from '../../ui/index.ts'
+import { DeleteQuestion } from '../cards/delete-question.tsx'
 import { beginNewLesion } from '../cards/new-lesion.ts'
 import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
 import { activateLesion, canAddLesion, removeLesion } from '../lesions/lesion-list.ts'
@@ -57,12 +58,7 @@ export function LesionList() {
           <div key={lesion.id} className={styles.lesion} data-active={lesion.id === activeId || undefined}>
             <LesionRow lesion={lesion} isActive={lesion.id === activeId} volumeCm3={volumeOf(lesion, cell)} onActivate={activate} />
             {lesions.length > 1 && asked !== lesion.id && <IconButton label={t('delete')} icon={<Trash2 />} onClick={() => setAsked(lesion.id)} />}
-            {asked === lesion.id && (
-              <>
-                <Button look="danger" autoFocus onClick={() => remove(lesion.id)}>{t('deleteYes')}</Button>
-                <Button onClick={() => setAsked(undefined)}>{t('deleteNo')}</Button>
-              </>
-            )}
+            {asked === lesion.id && <DeleteQuestion onDelete={() => remove(lesion.id)} onKeep={() => setAsked(undefined)} />}
           </div>
         ))}
       </div>

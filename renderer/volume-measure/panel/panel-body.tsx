@@ -4,12 +4,11 @@ import { useTranslation } from 'react-i18next'
 import { Button, Notice } from '../../ui/index.ts'
 import { AbcFlow } from '../abc/abc-flow.tsx'
 import { Lesion3dButton, LEAST_OUTLINES_3D } from '../cards/lesion-3d.tsx'
+import { useActiveLesion, useMeasuredCell } from '../cards/measured-cell.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { TotalVolumeCard } from '../cards/total-volume-card.tsx'
-import { useDiameters } from '../cards/use-diameters.ts'
-import { outlinedSlicesOf, sliceVolumeOf } from '../lesions/figures.ts'
-import { useActiveLesion, useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
+import { useSliceVolume } from '../cards/use-slice-volume.ts'
 import { useStudyResults } from '../saving/use-results.ts'
 import { SliceFlow } from '../slice/slice-flow.tsx'
 import { SpacingCard } from '../spacing/spacing-card.tsx'
@@ -84,13 +83,10 @@ function AutoFlow({ lesionId, onCorrectWithSlice }: AutoFlowProps) {
 }
 
 function AutoResult() {
-  const { drawing } = useActiveLesion()
-  const stack = useLesions((cell) => cell.stack)
-  const interpolates = useLesions((cell) => cell.interpolates)
-  const result = useMemo(() => sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack.spacingMm, interpolates), [drawing, stack, interpolates])
+  const result = useSliceVolume()
   return (
     <>
-      <TotalVolumeCard result={result} method="auto" diameters={useDiameters(drawing, stack)} ignoresGaps={false} />
+      <TotalVolumeCard result={result} method="auto" ignoresGaps={false} />
       <SaveControls method="auto">
         <Lesion3dButton method="auto" canShow={(result?.outlinedCount ?? 0) >= LEAST_OUTLINES_3D} />
       </SaveControls>

@@ -1,11 +1,9 @@
 /** Where the panel floats in its cell: at the upper right until the user drags it elsewhere. */
 import { useLayoutEffect, useRef, useState, type PointerEvent, type RefObject } from 'react'
-import { CELL_FLOAT_INSET_PX, measureBottomBarsClearance, volumePanelUiScaleForWindow, volumePanelWidthForCell } from '../float/cell-float.ts'
+import { CELL_FLOAT_INSET_PX, LEAST_HEIGHT_PX, measureBottomBarsClearance, volumePanelUiScaleForWindow, volumePanelWidthForCell } from '../float/cell-float.ts'
 
 export type Offset = { readonly x: number; readonly y: number }
 type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
-
-const LEAST_HEIGHT_PX = 160
 
 /** Further than its cell nothing can be dragged. */
 function keptInCell({ x, y }: Offset, panel: Edges, cell: Edges): Offset {

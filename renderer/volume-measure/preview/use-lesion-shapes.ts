@@ -5,10 +5,12 @@ import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
+import { colourParts } from '../../ui/index.ts'
 import { partsOfLesion } from '../body/lesion-parts.ts'
+import { useWork } from '../body/use-work.ts'
 import { outlinedSlices, spacingOf } from '../lesions/outlined-slices.ts'
-import { reportFailure, useWork } from '../body/use-work.ts'
 import type { Lesion } from '../lesions/lesion.ts'
+import { reportFailure } from '../lesions/report-failure.ts'
 import type { Stack } from '../lesions/stack.ts'
 import { partViewsOf } from './part-views.ts'
 
@@ -38,8 +40,8 @@ type ToBuild = {
 
 const NOBODY: readonly PreviewedLesion[] = []
 
-/** From "rgb(220, 38, 38)", as shares of 1. */
-const sharesOf = (color: string) => [...color.matchAll(/\d+/g)].slice(0, 3).map(([part]) => Number(part) / 255) as unknown as Vector3
+/** Of 1. */
+const sharesOf = (color: string) => colourParts(color).map((part) => part / 255) as unknown as Vector3
 
 /** One after the other: each may take much memory meanwhile. */
 async function build({ bodies, spacing }: ToBuild, signal: AbortSignal): Promise<readonly LesionShape[]> {

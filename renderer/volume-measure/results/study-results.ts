@@ -5,8 +5,9 @@
  */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { applyVolumeOp, type StudyResults } from '#shared/apply-volume-op.ts'
+import { MAX_RESULT_NAME_CHARS } from '#shared/limits.ts'
 import type { VolumeMeasurementsLoad, VolumeResultRecord, VolumeStoreOp, VolumeStoreReply } from '#shared/volume-records.ts'
-import { reportUsage } from '../../analytics/index.ts'
+import { reportFailure } from '../lesions/report-failure.ts'
 
 type Failure = Extract<VolumeStoreReply, { ok: false }>['code']
 
@@ -30,7 +31,6 @@ type ResultsList = {
 
 type Host = Pick<typeof vexa.volumeMeasure, 'load' | 'apply'>
 
-const MAX_NAME_CHARS = 120
 const EMPTY: StudyResults = { remember: true, results: [] }
 
 export function createResultsList(study: string, host: Host): ResultsList {
@@ -91,7 +91,7 @@ export function createResultsList(study: string, host: Host): ResultsList {
           show({ notice, isLoading: false })
         },
         (error: unknown) => {
-          reportUsage({ type: 'appError', area: 'volume_measure', code: 'other', error: error instanceof Error ? error : new Error('volume_load_failed') })
+          reportFailure(error instanceof Error ? error : new Error('volume_load_failed'))
           written = EMPTY
           show({ notice: 'corrupt', isLoading: false, loadError: 'load_failed' })
         },
@@ -106,7 +106,7 @@ export function createResultsList(study: string, host: Host): ResultsList {
       return answerAtOnce()
     },
     async rename(id, name) {
-      const text = name.trim().slice(0, MAX_NAME_CHARS)
+      const text = name.trim().slice(0, MAX_RESULT_NAME_CHARS)
       if (!text) return { ok: false, code: 'invalid' }
       if (!isHeld(id)) return write({ type: 'rename', id, name: text })
       held = held.map((record) => (record.id === id ? { ...record, name: text } : record))

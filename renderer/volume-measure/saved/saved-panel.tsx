@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { VolumeResultRecord } from '#shared/volume-records.ts'
 import { Button, IconButton, Notice, tooltip, useEscape } from '../../ui/index.ts'
+import { DeleteQuestion } from '../cards/delete-question.tsx'
 import { useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { formatCm3 } from '../results/result-text.ts'
@@ -53,17 +54,14 @@ export function SavedLesionsPanel({ shown, onShownChange, onGoTo, onEdit, onShow
       {isAskingAll && results.length > 0 && (
         <div className={styles.question}>
           <p>{t('savedPanel.deleteAllConfirm', { count: results.length })}</p>
-          <Button
-            look="danger" autoFocus
-            onClick={() => {
+          <DeleteQuestion
+            onDelete={() => {
               setAskingAll(false)
               onShownChange({ all: false, ids: new Set() })
               void deleteAllSaved(series)
             }}
-          >
-            {t('lesions.deleteYes')}
-          </Button>
-          <Button onClick={() => setAskingAll(false)}>{t('lesions.deleteNo')}</Button>
+            onKeep={() => setAskingAll(false)}
+          />
         </div>
       )}
       {saveError && <Notice tone="error">{t(`result.saveError.${saveError}`)}</Notice>}
@@ -78,18 +76,13 @@ export function SavedLesionsPanel({ shown, onShownChange, onGoTo, onEdit, onShow
           <li key={record.id} data-shown={(state.canShow && isShown(shown, record.id)) || undefined}>
             <ShowButton record={record} state={state} isShown={state.canShow && isShown(shown, record.id)} onClick={() => toggle(record)} />
             {asked === record.id ? (
-              <>
-                <Button
-                  look="danger" autoFocus
-                  onClick={() => {
-                    setAsked(undefined)
-                    void deleteSaved(series, record)
-                  }}
-                >
-                  {t('lesions.deleteYes')}
-                </Button>
-                <Button onClick={() => setAsked(undefined)}>{t('lesions.deleteNo')}</Button>
-              </>
+              <DeleteQuestion
+                onDelete={() => {
+                  setAsked(undefined)
+                  void deleteSaved(series, record)
+                }}
+                onKeep={() => setAsked(undefined)}
+              />
             ) : (
               <>
                 <IconButton

@@ -7,6 +7,7 @@ import { filledInCount, makeGhosts } from '../draw/ghosts.ts'
 import { cellLesions, type CellLesions } from '../lesions/cell-lesions.ts'
 import { changeLesion } from '../lesions/lesion-list.ts'
 import type { Lesion } from '../lesions/lesion.ts'
+import { reportFailure } from '../lesions/report-failure.ts'
 import { gradeForSpacingMm } from '../lesions/slice-spacing.ts'
 import { wholeStack } from '../lesions/whole-stack.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
@@ -53,7 +54,7 @@ export function saveLesions(viewportId: string, lesionIds: readonly string[]): P
   saves.setState({ running: new Set([...running, ...ids]) })
   const saved = queue.then(() => save(viewportId, ids)).catch((error: unknown) => {
     noteSaveErrors(ids, 'write_failed')
-    reportUsage({ type: 'appError', area: 'volume_measure', code: 'other', error })
+    reportFailure(error)
   }).finally(() => saves.setState((now) => ({ running: new Set([...now.running].filter((id) => !ids.includes(id))) })))
   queue = saved
   return saved
@@ -76,7 +77,7 @@ async function save(viewportId: string, lesionIds: readonly string[]): Promise<v
   if (built.length === 0) return
   const reply = await results.save(built.map(({ record }) => record))
   noteSaveErrors(built.map(({ lesion }) => lesion.id), reply.ok ? undefined : reply.code)
-  if (!reply.ok) reportUsage({ type: 'appError', area: 'volume_measure', code: 'other', error: new Error(`volume_save_${reply.code}`) })
+  if (!reply.ok) reportFailure(new Error(`volume_save_${reply.code}`))
   for (const { lesion, record } of built) {
     reportSaved(viewportId, state, lesion, reply.ok ? undefined : reply.code)
     if (!reply.ok) continue

@@ -1,21 +1,21 @@
 import { ChevronDown, Info, Layers, Trash2 } from 'lucide-react'
-import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { Button, Dialog, formatNumber, IconButton, Notice } from '../../ui/index.ts'
 import { Lesion3dButton, LEAST_OUTLINES_3D } from '../cards/lesion-3d.tsx'
+import { useActiveLesion, useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { TotalVolumeCard } from '../cards/total-volume-card.tsx'
+import { useSliceVolume } from '../cards/use-slice-volume.ts'
 import { HowTo } from '../how-to/how-to.tsx'
 import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
 import { editLesion } from '../lesions/edit-lesion.ts'
-import { isInPixels, outlinedSlicesOf, sliceVolumeOf, type SliceVolume } from '../lesions/figures.ts'
-import { useActiveLesion, useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
+import { isInPixels, type SliceVolume } from '../lesions/figures.ts'
 import styles from './slice.module.css'
 import { SliceToolsSection } from './tools-section.tsx'
 import { useCompact } from './use-compact.ts'
-import { useDiameters } from '../cards/use-diameters.ts'
 
 type SliceFlowProps = {
   /** So many have just grown by themselves, and are here to be corrected. */
@@ -31,8 +31,7 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
   const { drawing } = useActiveLesion()
   const stack = useLesions((cell) => cell.stack)
   const interpolates = useLesions((cell) => cell.interpolates)
-  const result = useMemo(() => sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack.spacingMm, interpolates), [drawing, stack, interpolates])
-  const diameters = useDiameters(drawing, stack)
+  const result = useSliceVolume()
   const inPixels = isInPixels(drawing, stack)
   const canPreview = !inPixels && (result?.outlinedCount ?? 0) >= LEAST_OUTLINES_3D
   useCompletedReport(result)
@@ -47,7 +46,7 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
       {inPixels && <Notice tone="error">{t('noPixelSpacing')}</Notice>}
       <Interpolation />
       <TotalVolumeCard
-        result={result} method="slice" diameters={diameters}
+        result={result} method="slice"
         ignoresGaps={!interpolates && (result?.largestGap ?? 0) > (stack.spacingMm ?? Infinity)}
       />
       <SaveControls method="slice">

@@ -41,10 +41,3 @@ export function sizeOfLesion(outlines: LesionOutlines, { origin, spacing, direct
     diagonal: Math.hypot(...ends.map(([low, high]) => high - low)),
   }
 }
-
-/** Red, green and blue, from 0 to 255. */
-export function colourParts(text: string): Vector3 {
-  const hex = /^#([0-9a-f]{2})([0-9a-f]{2})([0-9a-f]{2})$/i.exec(text)
-  const parts = hex ? hex.slice(1).map((part) => Number.parseInt(part, 16)) : (text.match(/[\d.]+/g) ?? []).map(Number)
-  return parts.length >= 3 ? [parts[0]!, parts[1]!, parts[2]!] : [220, 38, 38]
-}

@@ -1,7 +1,8 @@
 /** The saved lesions as bodies in the volume. */
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { VolumeResultRecord } from '#shared/volume-records.ts'
-import { colourParts, outlinesInVolume, sizeOfLesion, type LesionSize } from './lesion-outlines.ts'
+import { colourParts } from '../../ui/index.ts'
+import { outlinesInVolume, sizeOfLesion, type LesionSize } from './lesion-outlines.ts'
 import { tellPainter } from './show-volume.ts'
 import { throughPoint } from './three-planes.ts'
 import { changeScene, sceneNow } from './volume-scene.ts'

@@ -1,7 +1,7 @@
 import { Layers, X } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { findSeries, isSeriesGrowing, useScanSession } from '../../../session/index.ts'
+import { isWholeSeries, useScanSession } from '../../../session/index.ts'
 import { Button, ProgressBar } from '../../../ui/index.ts'
 import { cellLesions } from '../../lesions/cell-lesions.ts'
 import type { Wizard } from '../../lesions/wizard.ts'
@@ -41,8 +41,5 @@ export function GrowCard({ flow, wizard, isReady }: GrowCardProps) {
 /** A lesion would end where the images end that a scan has found by now. */
 function useIsWhole({ viewportId }: Flow): boolean {
   const uid = useStore(cellLesions(viewportId), ({ series }) => series?.seriesInstanceUID)
-  return useScanSession((session) => {
-    const series = findSeries(session.index, uid ?? null)?.series
-    return !series || !isSeriesGrowing(session, series)
-  })
+  return useScanSession((session) => !uid || isWholeSeries(session, uid))
 }

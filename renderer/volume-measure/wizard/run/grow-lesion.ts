@@ -2,11 +2,12 @@
 import type { GrowRefusal, GrowRequest } from '../../../../workers/lesions/growing/grow.ts'
 import type { Region } from '../../../../workers/lesions/region.ts'
 import { runJob } from '../../../../workers/lesions/run/run-job.ts'
-import { reportUsage, type VolumeMeasureStep } from '../../../analytics/index.ts'
+import type { VolumeMeasureStep } from '../../../analytics/index.ts'
 import { imageIdsOfInstance, imageValues, type ImageId } from '../../../imaging/index.ts'
 import { cellLesions } from '../../lesions/cell-lesions.ts'
 import { editLesion } from '../../lesions/edit-lesion.ts'
 import type { ImageUid } from '../../lesions/lesion.ts'
+import { reportFailure } from '../../lesions/report-failure.ts'
 import { imageOf } from '../../lesions/stack.ts'
 import type { WizardError } from '../../lesions/wizard.ts'
 import { GROW_VOXEL_CAP, MOST_GROW_VOXELS } from '../../lesions/limits.ts'
@@ -24,8 +25,6 @@ function refuse(flow: Flow, error: WizardError, reason?: Reason): void {
   tell(flow, { type: 'failed', error })
   if (reason) reportStep(flow, { step: 'segmentation_failed', reason })
 }
-
-const reportError = (error: unknown) => reportUsage({ type: 'appError', area: 'volume_measure', code: 'other', error })
 
 /** By lesion. */
 const runs = new Map<string, AbortController>()
@@ -57,7 +56,7 @@ export async function growLesion(flow: Flow): Promise<void> {
     else refuse(flow, result.reason, REASONS[result.reason])
   } catch (error) {
     if (run.signal.aborted) return
-    reportError(error)
+    reportFailure(error)
     refuse(flow, 'loadFailed', reason)
   } finally {
     if (runs.get(flow.lesionId) === run) runs.delete(flow.lesionId)
@@ -88,7 +87,7 @@ function planOf(flow: Flow): Plan | { readonly error: WizardError; readonly reas
   const total = stack.images.length
   const { corner: [left, top, first], size } = growRoomOf(box, seedSlice, { columns, rows, slices: total, pixelSpacing, spacingMm: stack.spacingMm })
   if (size[0] * size[1] * size[2] > MOST_GROW_VOXELS) {
-    reportError(new Error('volume_grow_memory'))
+    reportFailure(new Error('volume_grow_memory'))
     return { error: 'tooMuchMemory', reason: 'memory' }
   }
 

@@ -1,0 +1,15 @@
+import { useTranslation } from 'react-i18next'
+import { Button } from '../../ui/index.ts'
+
+type DeleteQuestionProps = { readonly onDelete: () => void; readonly onKeep: () => void }
+
+/** Both answers, beside what would be deleted. */
+export function DeleteQuestion({ onDelete, onKeep }: DeleteQuestionProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.lesions' })
+  return (
+    <>
+      <Button look="danger" autoFocus onClick={onDelete}>{t('deleteYes')}</Button>
+      <Button onClick={onKeep}>{t('deleteNo')}</Button>
+    </>
+  )
+}

@@ -1,0 +1,11 @@
+import { useMemo } from 'react'
+import { outlinedSlicesOf, sliceVolumeOf, type SliceVolume } from '../lesions/figures.ts'
+import { useActiveLesion, useLesions } from './measured-cell.ts'
+
+/** Of the active lesion's outlines. */
+export function useSliceVolume(): SliceVolume | undefined {
+  const { drawing } = useActiveLesion()
+  const stack = useLesions((cell) => cell.stack)
+  const interpolates = useLesions((cell) => cell.interpolates)
+  return useMemo(() => sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack.spacingMm, interpolates), [drawing, stack, interpolates])
+}
