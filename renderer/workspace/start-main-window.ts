@@ -1,4 +1,4 @@
-/** What the main window listens to for as long as it lives. Answers the function that ends it. */
+/** What the main window listens to for as long as it lives. */
 import { reportUsage } from '../analytics/index.ts'
 import { followCloseRequests, followUpdates } from '../dialogs/index.ts'
 import { followExports } from '../export/index.ts'
@@ -29,6 +29,7 @@ function followTouches(): () => void {
   return () => end.abort()
 }
 
+/** Answers the function that ends it. */
 export function startMainWindow(): () => void {
   const stops = [
     followScan(),

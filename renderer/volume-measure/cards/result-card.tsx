@@ -6,7 +6,7 @@ import type { VolumeResultRecord } from '#shared/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { Button, formatNumber, tooltip } from '../../ui/index.ts'
 import { csvFileName, resultsCsv } from '../results/result-csv.ts'
-import { formatCm3, formatDiameters, formatShells, resultText } from '../results/result-text.ts'
+import { formatCm3, formatDiameters, formatShells, oneDecimal, resultText } from '../results/result-text.ts'
 import styles from './cards.module.css'
 
 type ResultCardProps = {
@@ -128,8 +128,6 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
     </div>
   )
 }
-
-const oneDecimal = (value: number) => formatNumber(value, { decimals: 1 })
 
 function Details({ record }: Pick<ResultCardProps, 'record'>) {
   const { t, i18n } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })

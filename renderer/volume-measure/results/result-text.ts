@@ -14,7 +14,7 @@ export function formatDiameters({ diameters, abc }: Pick<VolumeResultRecord, 'di
 export const formatShells = ({ innerShellCm3, outerShellCm3 }: NonNullable<VolumeResultRecord['uncertainty']>): string =>
   `−${formatCm3(innerShellCm3)} / +${formatCm3(outerShellCm3)} cm³`
 
-const oneDecimal = (value: number) => formatNumber(value, { decimals: 1 })
+export const oneDecimal = (value: number) => formatNumber(value, { decimals: 1 })
 
 export function resultText(record: VolumeResultRecord): string {
   const t = i18n.getFixedT(null, 'viewer', 'volumeMeasure.result')

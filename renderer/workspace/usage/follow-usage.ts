@@ -1,4 +1,4 @@
-/** What the main window tells the statistics, in builds that have any. Answers the function that ends it. */
+/** What the main window tells the statistics, in builds that have any. */
 import { isAnalyticsEnabled, keepPrivate, reportUsage } from '../../analytics/index.ts'
 import { advancedWindow, libraryEntries, scanSession, scanSessionApi, viewportSlots, type ScanSessionState } from '../../session/index.ts'
 import { panelState } from '../frame/panel-state.ts'
@@ -21,6 +21,7 @@ function* openFiles(): Generator<unknown> {
   yield* scanSessionApi.instances()
 }
 
+/** Answers the function that ends it. */
 export function followUsage(): () => void {
   if (!isAnalyticsEnabled()) return () => {}
   keepPrivate(openFiles)
