@@ -1,8 +1,9 @@
-import { Info, RotateCcw, Ruler } from 'lucide-react'
+import { RotateCcw, Ruler } from 'lucide-react'
 import { useEffect, useEffectEvent, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { Button, formatMm, Notice } from '../../ui/index.ts'
+import { FlowFoot } from '../cards/flow-foot.tsx'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { HowTo } from '../how-to/how-to.tsx'
 import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
@@ -88,11 +89,9 @@ function Foot() {
     reportUsage({ type: 'volumeMeasured', step: 'reset', method: 'abc' })
   }
   return (
-    <footer className={styles.foot}>
-      <Info aria-hidden />
-      <p>{t('note')}</p>
+    <FlowFoot note={t('note')}>
       <Button look="quiet" icon={<RotateCcw />} onClick={reset}>{t('reset')}</Button>
-    </footer>
+    </FlowFoot>
   )
 }
 

@@ -1,9 +1,10 @@
-import { ChevronDown, Info, Layers, Trash2 } from 'lucide-react'
+import { ChevronDown, Layers, Trash2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { Button, Dialog, formatNumber, IconButton, Notice } from '../../ui/index.ts'
+import { FlowFoot } from '../cards/flow-foot.tsx'
 import { Lesion3dButton, LEAST_OUTLINES_3D } from '../cards/lesion-3d.tsx'
 import { useActiveLesion, useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
 import { SaveControls } from '../cards/save-controls.tsx'
@@ -53,10 +54,7 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
         <DeleteButton />
         <Lesion3dButton method="slice" canShow={canPreview} />
       </SaveControls>
-      <footer className={styles.foot}>
-        <Info aria-hidden />
-        <p>{t('footerNote')}</p>
-      </footer>
+      <FlowFoot note={t('footerNote')} />
     </div>
   )
 }

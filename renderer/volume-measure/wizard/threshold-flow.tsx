@@ -1,8 +1,8 @@
-import { Info } from 'lucide-react'
 import { Fragment, useEffect, useEffectEvent, useMemo, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Button, formatNumber, Notice } from '../../ui/index.ts'
+import { FlowFoot } from '../cards/flow-foot.tsx'
 import { HowTo } from '../how-to/how-to.tsx'
 import { cellLesions } from '../lesions/cell-lesions.ts'
 import { outlinedSlicesOf, sliceVolumeOf } from '../lesions/figures.ts'
@@ -88,11 +88,9 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
         )
       })}
       {result}
-      <footer className={styles.foot}>
-        <Info aria-hidden />
-        <p>{t('note')}</p>
+      <FlowFoot note={t('note')}>
         <Button look="quiet" disabled={wizard.busy === 'growing'} onClick={() => resetFlow(flow)}>{t('reset')}</Button>
-      </footer>
+      </FlowFoot>
     </div>
   )
 }
