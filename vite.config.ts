@@ -42,6 +42,11 @@ const CORRECTIONS: Corrections = {
   '@kitware/vtk.js/Rendering/Misc/RenderingAPIs.js': [['import "../WebGPU/RenderWindow.js";', '']],
   '@kitware/vtk.js/Rendering/Profiles/Geometry.js': [['import "../WebGPU/Profiles/Geometry.js";', '']],
   '@kitware/vtk.js/Rendering/Profiles/Volume.js': [['import "../WebGPU/Profiles/Volume.js";', '']],
+  // So many steps a ray may take, and it ends by itself: a number of its own gave each volume shaders of its own, and the page waits
+  // while they are made.
+  '@kitware/vtk.js/Rendering/OpenGL/VolumeMapper.js': [['`${model.previousState.maximumNumberOfSamples}`', "'100000'"]],
+  // Rules for sorting images, which nobody asks for here: reading them takes a fifth of the time that the toolkit needs to start.
+  '@cornerstonejs/metadata/dist/esm/displayset/compiledDisplaySetRules.js': [['createDisplaySetSplitRules(displaySetRules)', 'undefined']],
   // Each of some sixty loggers looks for its level in the cookies as well, for which the page waits for another process.
   'dcmjs/build/dcmjs.es.js': [['var cookie = window.document.cookie', "var cookie = ''"]],
   // Without a word about samplers some graphics read pixels with 11 bits: those above 65,504 are all alike.

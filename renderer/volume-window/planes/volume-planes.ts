@@ -1,14 +1,17 @@
 /** Views that cut through one volume. Each cuts it along a plane of its own. */
-import { enablePlaneViewport, getEnabledViewport, untilVolumeDrawn, type Plane, type SeriesVolume } from '../../imaging/index.ts'
+import { enablePlaneViewport, getEnabledViewport, giveWay, untilVolumeDrawn, type Plane, type SeriesVolume } from '../../imaging/index.ts'
 
 type PlaneView = { readonly element: HTMLDivElement; readonly viewportId: string; readonly plane: Plane }
 
-/** Answers false where the views were taken down meanwhile. */
+/** One after the other, or the page would answer nobody for as long. Answers false where the views were taken down meanwhile. */
 export async function showVolumeInPlanes(views: readonly PlaneView[], { volumeId }: SeriesVolume): Promise<boolean> {
-  const viewports = views.map(({ element, viewportId, plane }) => enablePlaneViewport(element, viewportId, plane))
+  const viewports: ReturnType<typeof enablePlaneViewport>[] = []
   const areUp = () => viewports.every((viewport) => getEnabledViewport(viewport.id) === viewport)
-  for (const viewport of viewports) {
+  for (const { element, viewportId, plane } of views) {
+    const viewport = enablePlaneViewport(element, viewportId, plane)
+    viewports.push(viewport)
     await viewport.setVolumes([{ volumeId }])
+    await giveWay()
     if (!areUp()) return false
   }
   return (await untilVolumeDrawn(volumeId)) && areUp()

@@ -1,7 +1,8 @@
 import { LogOut } from 'lucide-react'
-import { useEffect, useState, type ComponentType } from 'react'
+import { useDeferredValue, useEffect, useState, type ComponentType } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
 import type { AdvancedViewerSession } from '#shared/window-records.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import { Button, formatNumber, MessageModal, Notice, ProgressBar, useEscape } from '../../ui/index.ts'
@@ -44,14 +45,14 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View, showsGrowing 
   const { t } = useTranslation('viewer')
   const [load] = useState(() => createVolumeLoad(session, { kind, voxels, gpu }))
   useEffect(() => load.start(), [load])
-  const volume = useStore(load.state, (state) => state.volume)
-  const failure = useStore(load.state, (state) => state.failure)
-  const isLoading = useStore(load.state, (state) => state.progress !== undefined)
+  // A whole window of new parts takes a while to make: the page answers in between.
+  const { volume, growing, failure, isLoading } = useDeferredValue(
+    useStore(load.state, useShallow(({ progress, ...made }) => ({ ...made, growing: progress?.growing, isLoading: progress !== undefined }))),
+  )
   useEffect(() => load.releaseOthers(volume), [load, volume])
   const cancel = volume ? load.keepShown : exit
   useEscape(isLoading, cancel)
-  const growing = useStore(load.state, (state) => (showsGrowing ? state.progress?.growing : undefined))
-  const shown = volume ?? growing
+  const shown = volume ?? (showsGrowing ? growing : undefined)
   const view = shown && { session, volume: shown, onExit: exit, onFailed: load.fail }
   return (
     <main className={styles.window}>
