@@ -52,7 +52,7 @@ try {
   // It takes longer to set up than the window to show. Whoever needs it earlier waits for it.
   await nextPaint()
   await ensureImagingInitialized()
-  if (kind === 'main') void warmUpGraphics()
+  if (kind === 'main') void warmUpGraphics('image')
 } catch (error) {
   console.error('The page could not start:', error)
   reportUsage({ type: 'appError', area, code: 'unhandled_rejection', error })

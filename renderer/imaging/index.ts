@@ -59,4 +59,4 @@ export { enableStackViewport, getEnabledViewport, resizeRenderingEngine, viewpor
 export {
   hasGreyTable, initialRange, lacksWindow, ownWindowRange, rangeFromWindow, sameRange, tellsWindow, windowFromRange, type VoiRange,
 } from './headers/voi.ts'
-export { warmUpGraphics } from './engine/warm-up.ts'
+export { warmUpGraphics } from './volume/warm-up.ts'

@@ -1,8 +1,12 @@
+import { useEffect } from 'react'
+import { warmUpGraphics } from '../imaging/index.ts'
 import { VolumeWindow } from '../volume-window/index.ts'
 import { MprToolbar } from './toolbar/mpr-toolbar.tsx'
 import { MprViewportGrid } from './grid/mpr-viewport-grid.tsx'
 
 /** One series in three planes. */
 export function MprWindowApp() {
+  // While the images are still on their way.
+  useEffect(() => void warmUpGraphics('plane'), [])
   return <VolumeWindow kind="mpr" Toolbar={MprToolbar} View={MprViewportGrid} showsGrowing />
 }

@@ -3,13 +3,17 @@ import { enablePlaneViewport, getEnabledViewport, giveWay, untilVolumeDrawn, typ
 
 type PlaneView = { readonly element: HTMLDivElement; readonly viewportId: string; readonly plane: Plane }
 
-/** One after the other, or the page would answer nobody for as long. Answers false where the views were taken down meanwhile. */
+/** Answers false where the views were taken down meanwhile. */
 export async function showVolumeInPlanes(views: readonly PlaneView[], { volumeId }: SeriesVolume): Promise<boolean> {
   const viewports: ReturnType<typeof enablePlaneViewport>[] = []
   const areUp = () => viewports.every((viewport) => getEnabledViewport(viewport.id) === viewport)
+  // The toolkit draws whatever there is again for each viewport that is added: the volume comes after them all.
   for (const { element, viewportId, plane } of views) {
-    const viewport = enablePlaneViewport(element, viewportId, plane)
-    viewports.push(viewport)
+    viewports.push(enablePlaneViewport(element, viewportId, plane))
+    await giveWay()
+    if (!areUp()) return false
+  }
+  for (const viewport of viewports) {
     await viewport.setVolumes([{ volumeId }])
     await giveWay()
     if (!areUp()) return false

@@ -3,13 +3,23 @@
  * longer than reading and decoding a slice.
  */
 import { cache, Enums, imageLoader, utilities, type Types } from '@cornerstonejs/core'
+import { ensureImagingInitialized } from '../engine/set-up.ts'
 import { setStackImages } from '../stack/stack-images.ts'
 import { disableViewport, enabledViewportIds, enableStackViewport, waitFrames } from '../stack/viewports.ts'
+import type { VolumeGrid } from '../voxels/volume-grid.ts'
+import { enablePlaneViewport } from './reformat.ts'
+import { dropVolume, putVolume } from './toolkit-volume.ts'
 
 const SIDE = 2
 
-/** Does nothing once a cell has begun to show something. */
-export async function warmUpGraphics(): Promise<void> {
+const GRID: VolumeGrid = {
+  columns: SIDE, rows: SIDE, slices: SIDE, origin: [0, 0, 0], spacing: [1, 1, 1], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]],
+}
+
+/** Of the kind that the window is to show. Does nothing once something has begun to be shown. */
+export async function warmUpGraphics(kind: 'image' | 'plane'): Promise<void> {
+  await ensureImagingInitialized()
+  await waitFrames(1)
   if (enabledViewportIds().length > 0) return
   const name = 'warm-up'
   const imageId = `${name}:image`
@@ -31,10 +41,18 @@ export async function warmUpGraphics(): Promise<void> {
       frameOfReferenceUID: name,
     })
     enableStackViewport(element, name)
+    await waitFrames(1)
     await setStackImages(name, [imageId], 0)
+    await waitFrames(2)
+    if (kind === 'image') return
+    putVolume({ volumeId: name, grid: GRID, type: 'Int16Array', like: imageId }, Array(SIDE).fill(imageId))
+    const viewport = enablePlaneViewport(element, name, 'axial')
+    await viewport.setVolumes([{ volumeId: name }])
+    viewport.render()
     await waitFrames(2)
   } finally {
     disableViewport(name)
+    dropVolume(name)
     if (cache.getImageLoadObject(imageId)) cache.removeImageLoadObject(imageId, { force: true })
     element.remove()
   }
