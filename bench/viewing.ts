@@ -87,6 +87,14 @@ export async function inOrvelle<T>(folder: string, work: (page: Page, program: R
   }
 }
 
+/** As large as the program's: what is out of sight costs nothing. */
+async function maximise(page: Page): Promise<void> {
+  const browser = await page.context().newCDPSession(page)
+  const { windowId } = await browser.send('Browser.getWindowForTarget')
+  await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } })
+  await browser.detach()
+}
+
 /** The same files in an element of the same size. */
 export async function inBareToolkit<T>(files: readonly string[], size: Size, work: (page: Page) => Promise<T>): Promise<T> {
   const root = path.join(import.meta.dirname, 'bare-toolkit')
@@ -95,6 +103,7 @@ export async function inBareToolkit<T>(files: readonly string[], size: Size, wor
     const browser = await startPlainBrowser({ pagesFolder })
     try {
       await browser.page.waitForFunction(() => 'toolkit' in globalThis)
+      await maximise(browser.page)
       await browser.page.evaluate(installProbe)
       await browser.page.evaluate(
         ([paths, { width, height }]) => {

@@ -1,5 +1,5 @@
 /** The page's rendering engine and the viewports of the grid's cells on it. */
-import { Enums, getRenderingEngine, RenderingEngine, StackViewport as ToolkitStackViewport, type Types } from '@cornerstonejs/core'
+import { Enums, getOrCreateCanvas, getRenderingEngine, RenderingEngine, StackViewport as ToolkitStackViewport, type Types } from '@cornerstonejs/core'
 import { frame, framingOf, type ToolkitViewport } from './camera.ts'
 import { showSlicesOnceLoaded } from './loaded-slices.ts'
 
@@ -36,16 +36,19 @@ function redrawWhenRestored(viewport: AnyViewport): void {
   viewport.canvas.oncontextrestored = () => getEnabledViewport(viewport.id)?.render()
 }
 
+type Enabled = Pick<Types.PublicViewportInput, 'type'> & { readonly orientation?: Enums.OrientationAxis }
+
+function enable(element: HTMLDivElement, viewportId: string, { type, orientation }: Enabled): void {
+  // Nothing shines through an image: the browser need not mix it with what lies behind. The first to ask decides.
+  getOrCreateCanvas(element).getContext('2d', { alpha: false })
+  engine().enableElement({ viewportId, element, type, defaultOptions: { background: IMAGE_BACKGROUND, orientation } })
+}
+
 /** Shows nothing yet. The same element under the same id keeps its viewport with all that it shows. */
 export function enableStackViewport(element: HTMLDivElement, viewportId: string): void {
   const existing = getStackViewport(viewportId)
   if (existing?.element === element) return
-  engine().enableElement({
-    viewportId,
-    element,
-    type: Enums.ViewportType.STACK,
-    defaultOptions: { background: IMAGE_BACKGROUND },
-  })
+  enable(element, viewportId, { type: Enums.ViewportType.STACK })
   const viewport = getStackViewport(viewportId)
   if (!viewport) throw new Error(`Viewport ${viewportId} not available after enableElement`)
   showSlicesOnceLoaded(viewport)
@@ -57,12 +60,7 @@ export function enableOrthographicViewport(
   viewportId: string,
   orientation: Enums.OrientationAxis,
 ): Types.IVolumeViewport {
-  engine().enableElement({
-    viewportId,
-    element,
-    type: Enums.ViewportType.ORTHOGRAPHIC,
-    defaultOptions: { background: IMAGE_BACKGROUND, orientation },
-  })
+  enable(element, viewportId, { type: Enums.ViewportType.ORTHOGRAPHIC, orientation })
   const viewport = getEnabledViewport(viewportId)
   if (!viewport) throw new Error(`Orthographic viewport ${viewportId} not available after enableElement`)
   redrawWhenRestored(viewport)

@@ -34,7 +34,7 @@ function Track({ slices, isActive, aimedSlice, onChange }: SliceScrollBarProps) 
       const { sliceIndex: index, sliceTotal: total } = slices.getState()
       const { thumbFraction, topFraction } = thumbMetrics(index, total, 1)
       thumb.current.style.height = `${thumbFraction * 100}%`
-      thumb.current.style.top = `${topFraction * 100}%`
+      thumb.current.style.translate = `0 ${(topFraction / thumbFraction) * 100}%`
       badge.current.textContent = `${index}/${total}`
       track.current.ariaValueMax = String(total)
       track.current.ariaValueNow = String(index)
