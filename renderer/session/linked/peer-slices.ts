@@ -16,11 +16,23 @@ function representativePlane({ instances }: IndexSeries): InstancePlane | undefi
 const shareSpace = (a: IndexSeries, b: IndexSeries) =>
   getLinkedScrollEligibility(a.instances, b.instances, a.seriesInstanceUID, b.seriesInstanceUID).ok
 
-/** Nothing when their places cannot be compared. */
-export function relationOf(a: IndexSeries, b: IndexSeries): 'parallel' | 'crossing' | undefined {
+type Relation = 'parallel' | 'crossing' | undefined
+
+function compare(a: IndexSeries, b: IndexSeries): Relation {
   const [planeA, planeB] = [representativePlane(a), representativePlane(b)]
   if (!planeA || !planeB || !shareSpace(a, b)) return undefined
   return planesParallel(planeA.normal, planeB.normal) ? 'parallel' : 'crossing'
+}
+
+/** Asked with each slice that is linked. Series that change are new records. */
+const compared = new WeakMap<IndexSeries, WeakMap<IndexSeries, { readonly relation: Relation }>>()
+
+/** Nothing when their places cannot be compared. */
+export function relationOf(a: IndexSeries, b: IndexSeries): Relation {
+  const withA = compared.get(a) ?? new WeakMap()
+  const known = withA.get(b) ?? { relation: compare(a, b) }
+  compared.set(a, withA.set(b, known))
+  return known.relation
 }
 
 /** 0-based. The slice at the same place, or where there is none to compare, the one with the same number. */
