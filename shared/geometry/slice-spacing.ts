@@ -11,7 +11,18 @@ const UNEVEN_GAP = 0.1
 
 const isSingleFrame = (instance: InstanceRecord) => getInstanceFrameCount(instance) === 1
 
-function positionsOf(instances: readonly InstanceRecord[]): number[] {
+const singleFramesOf = (instances: readonly InstanceRecord[]) => (instances.every(isSingleFrame) ? instances : instances.filter(isSingleFrame))
+
+const known = new WeakMap<readonly InstanceRecord[], readonly number[]>()
+
+/** Sorted. Each question about the same images needs them, and there may be a hundred thousand. */
+function positionsOf(instances: readonly InstanceRecord[]): readonly number[] {
+  const positions = known.get(instances) ?? findPositions(instances)
+  known.set(instances, positions)
+  return positions
+}
+
+function findPositions(instances: readonly InstanceRecord[]): number[] {
   const positions = instances.map((instance) => sliceSortValue(instance)).filter((position): position is number => Number.isFinite(position))
   return positions.toSorted((a, b) => a - b)
 }
@@ -30,7 +41,7 @@ export function hasDerivableSliceSpacing(instances: readonly InstanceRecord[]): 
 
 /** The frames of one file have their positions elsewhere and are not compared. */
 export function hasRepeatedSlicePositions(instances: readonly InstanceRecord[]): boolean {
-  const places = positionsOf(instances.filter(isSingleFrame)).map((position) => Math.round(position / REPEATED_WITHIN_MM))
+  const places = positionsOf(singleFramesOf(instances)).map((position) => Math.round(position / REPEATED_WITHIN_MM))
   return new Set(places).size < places.length
 }
 
@@ -50,7 +61,7 @@ export function areEvenlySpaced(positions: readonly number[]): boolean {
 
 /** From the positions, else from the thickness that the file states. */
 export function typicalSliceSpacingMm(instances: readonly InstanceRecord[]): number | undefined {
-  const positions = positionsOf(instances.filter(isSingleFrame))
+  const positions = positionsOf(singleFramesOf(instances))
   const usual = positions.length < 3 ? undefined : medianOf(gapsBetween(positions).filter((gap) => gap > IOP_EPSILON))
   return usual ?? instances.find(({ sliceThickness = 0 }) => sliceThickness > 0)?.sliceThickness
 }

@@ -13,12 +13,22 @@ const PROGRESS_INTERVAL_MS = 100
 
 /** In files; one that cannot be shown counts as loaded. */
 export function loadedFiles({ frames, broken }: SeriesLoad): NonNullable<StackLoadProgress> {
-  const unfinished = new Set<string>()
+  let total = 0
+  let unfinished = 0
+  let file: StackFrame['instance'] | undefined
+  let isFinished = true
+  // The frames of one file stand together.
   for (const { imageId, instance } of frames) {
-    if (!isImageLoaded(imageId) && !broken.has(imageId)) unfinished.add(instance.filePath)
+    if (instance !== file) {
+      file = instance
+      isFinished = true
+      total++
+    }
+    if (!isFinished || isImageLoaded(imageId) || broken.has(imageId)) continue
+    isFinished = false
+    unfinished++
   }
-  const total = new Set(frames.map(({ instance }) => instance.filePath)).size
-  return { loaded: total - unfinished.size, total }
+  return { loaded: total - unfinished, total }
 }
 
 type Filling = {
