@@ -1,6 +1,7 @@
 /** How the slices of a series lie behind each other, in mm along their normal. */
 import { getInstanceFrameCount } from '../instance-predicates.ts'
 import type { InstanceRecord } from '../instance-record.ts'
+import { remember } from '../remember.ts'
 import { sliceSortValue } from '../slice-order.ts'
 
 /** Positions closer than this are one; orientations that differ by less in every part are the same. */
@@ -13,19 +14,11 @@ const isSingleFrame = (instance: InstanceRecord) => getInstanceFrameCount(instan
 
 const singleFramesOf = (instances: readonly InstanceRecord[]) => (instances.every(isSingleFrame) ? instances : instances.filter(isSingleFrame))
 
-const known = new WeakMap<readonly InstanceRecord[], readonly number[]>()
-
-/** Sorted. Each question about the same images needs them, and there may be a hundred thousand. */
-function positionsOf(instances: readonly InstanceRecord[]): readonly number[] {
-  const positions = known.get(instances) ?? findPositions(instances)
-  known.set(instances, positions)
-  return positions
-}
-
-function findPositions(instances: readonly InstanceRecord[]): number[] {
+/** Sorted. */
+const positionsOf = remember((instances: readonly InstanceRecord[]): readonly number[] => {
   const positions = instances.map((instance) => sliceSortValue(instance)).filter((position): position is number => Number.isFinite(position))
   return positions.toSorted((a, b) => a - b)
-}
+})
 
 const gapsBetween = (sorted: readonly number[]) => sorted.slice(1).map((position, index) => position - sorted[index]!)
 

@@ -1,4 +1,5 @@
 /** Loads the images of a cell's stack behind the one on screen. */
+import { remember } from '#shared/remember.ts'
 import {
   createStackPrefetch, imagesThatFit, isImageLoaded, stackView, type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
@@ -10,6 +11,8 @@ import type { StackFrame } from './stack-frames.ts'
 
 const LOADS_AT_ONCE = 6
 const PROGRESS_INTERVAL_MS = 100
+
+const idsOf = remember((frames: readonly StackFrame[]) => frames.map(({ imageId }) => imageId))
 
 /** In files; one that cannot be shown counts as loaded. */
 export function loadedFiles({ frames, broken }: SeriesLoad): NonNullable<StackLoadProgress> {
@@ -44,7 +47,7 @@ export function fillStack({ viewportId, load, read, onProgress }: Filling): Stac
   let reportedAt = 0
   return createStackPrefetch<ImageId>({
     plan() {
-      const items = load().frames.map(({ imageId }) => imageId)
+      const items = idsOf(load().frames)
       const focus = stackView(viewportId)?.slice().aimed ?? 0
       // The cells of the grid share the memory for decoded images.
       const room = imagesThatFit(items[focus] ?? '') / MAX_VIEWPORT_SLOTS
