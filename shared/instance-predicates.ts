@@ -1,5 +1,6 @@
 import type { InstanceKind, InstanceRecord, SeriesRowKind, StudyAttachmentKind } from './instance-record.ts'
 import { capFrameCount } from './limits.ts'
+import { remember } from './remember.ts'
 
 const PDF_SOP_CLASS_UID = '1.2.840.10008.5.1.4.1.1.104.1'
 const PRESENTATION_STATE_SOP_CLASS_UID = '1.2.840.10008.5.1.4.1.1.11.1'
@@ -98,9 +99,8 @@ export function isDisplayableInstance(instance: InstanceRecord): boolean {
   return instance.hasPixelData || getInstanceFrameCount(instance) > 1
 }
 
-export function pickDisplayableInstances(instances: readonly InstanceRecord[]): InstanceRecord[] {
-  return instances.filter(isDisplayableInstance)
-}
+export const pickDisplayableInstances = remember((instances: readonly InstanceRecord[]): readonly InstanceRecord[] =>
+  instances.every(isDisplayableInstance) ? instances : instances.filter(isDisplayableInstance))
 
 export function countDisplayableInstances(instances: readonly InstanceRecord[]): number {
   let count = 0

@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import type { InstanceRecord } from './instance-record.ts'
 import { countIndexedSkippedExemptFiles, countParentImageSeries, followSeries, phaseSiblingsInStudy } from './series-queries.ts'
 import { buildDicomIndex, createIndexBuilder, type DicomIndex, type IndexSeries } from './study-index.ts'
@@ -171,13 +171,16 @@ describe('an index that grows', () => {
   })
 
   test('lets a long series lag behind while more is to come, but not for good', () => {
+    const clock = vi.spyOn(Date, 'now').mockReturnValue(1000)
     const builder = createIndexBuilder()
     const shown = (records: readonly InstanceRecord[], isMoreToCome: boolean) => seriesOf(builder.apply(records, isMoreToCome))[0]?.instances.length
     expect(shown(Array.from({ length: 6000 }, (_, place) => at(place)), true)).toBe(6000)
     expect(shown([at(-1)], true)).toBe(6000)
-    expect(shown(Array.from({ length: 1000 }, (_, place) => at(6000 + place)), true)).toBe(7001)
-    expect(shown([at(-2)], true)).toBe(7001)
-    expect(shown([], false)).toBe(7002)
+    clock.mockReturnValue(1500)
+    expect(shown([at(-2)], true)).toBe(6002)
+    expect(shown([at(-3)], true)).toBe(6002)
+    expect(shown([], false)).toBe(6003)
+    clock.mockRestore()
   })
 
   test('makes anew only what a change touches', () => {

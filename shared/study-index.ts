@@ -49,15 +49,15 @@ type StudyAttachment = {
 
 /** From so many records on, a series costs more than a moment to put in order. */
 const LONG_SERIES = 5000
-/** A long series that still grows is put in order again once it has changed by this part. */
-const CHANGE_TO_SHOW = 1 / 8
+/** One that still grows rests between times for this long for each record, so that the page has most of its time for the user. */
+const REST_MS = 0.05
 
 type IndexBuilder = {
   /**
    * Lays records over those with the same paths and answers the new index. Only the series, studies and patients that
    * they touch are made anew; all others stay the same objects. Where more is to follow soon, a long series may lag behind.
    */
-  apply(changed: Iterable<InstanceRecord>, isMoreToCome?: boolean): DicomIndex
+  apply(records: Iterable<InstanceRecord>, isMoreToCome?: boolean): DicomIndex
 }
 
 /** Records of one study that are listed together: a series, or all attachments of one kind. */
@@ -67,6 +67,8 @@ type Group = {
   readonly kind?: InstanceKind
   /** By path, in the order in which they were met. */
   readonly records: Map<string, InstanceRecord>
+  /** When its rows were made. */
+  readAt: number
   /** Of its rows. */
   rowUid: string
   rows: readonly IndexSeries[]
@@ -95,20 +97,20 @@ export function createIndexBuilder(): IndexBuilder {
   const groupByPath = new Map<string, Group>()
   /** More than one when documents share the series UID of images, or when it stands under two studies. */
   const groupsByUid = new Map<string, Group[]>()
-  /** The groups that the index lags behind, with the number of their changes. */
-  const changes = new Map<Group, number>()
+  /** The groups that the index lags behind. */
+  const changed = new Set<Group>()
   let index: DicomIndex = { patients: [] }
-
-  const noteChange = (group: Group) => changes.set(group, (changes.get(group) ?? 0) + 1)
 
   /** Answers the groups that are to be made anew now. */
   function takeChanged(isMoreToCome: boolean): Group[] {
     const due: Group[] = []
-    for (const [group, count] of changes) {
+    const now = Date.now()
+    for (const group of changed) {
       const { size } = group.records
-      if (isMoreToCome && size >= LONG_SERIES && count < size * CHANGE_TO_SHOW) continue
+      if (isMoreToCome && size >= LONG_SERIES && now < group.readAt + size * REST_MS) continue
+      group.readAt = now
       due.push(group)
-      changes.delete(group)
+      changed.delete(group)
     }
     return due
   }
@@ -126,24 +128,24 @@ export function createIndexBuilder(): IndexBuilder {
     }))
     const groupKey = isStudyAttachmentKind(kind) ? kind : `${seriesInstanceUID}:${kind ?? ''}`
     return getOrMake(study.groups, groupKey, () => {
-      const group: Group = { study, uid: seriesInstanceUID, kind, records: new Map(), rowUid: seriesInstanceUID, rows: [], attachments: [] }
+      const group: Group = { study, uid: seriesInstanceUID, kind, records: new Map(), readAt: -Infinity, rowUid: seriesInstanceUID, rows: [], attachments: [] }
       if (!isStudyAttachmentKind(kind)) getOrMake(groupsByUid, seriesInstanceUID, () => []).push(group)
       return group
     })
   }
 
-  function apply(changed: Iterable<InstanceRecord>, isMoreToCome = false): DicomIndex {
-    for (const instance of changed) {
+  function apply(records: Iterable<InstanceRecord>, isMoreToCome = false): DicomIndex {
+    for (const instance of records) {
       const group = groupFor(instance)
       const before = groupByPath.get(instance.filePath)
       if (before && before !== group) {
         before.records.delete(instance.filePath)
-        noteChange(before)
+        changed.add(before)
       }
       if (group) {
         group.records.set(instance.filePath, instance)
         groupByPath.set(instance.filePath, group)
-        noteChange(group)
+        changed.add(group)
       } else groupByPath.delete(instance.filePath)
     }
     const touched = takeChanged(isMoreToCome)
@@ -289,7 +291,8 @@ function withoutCopies(instances: Iterable<InstanceRecord>): InstanceRecord[] {
   const placeByUid = new Map<string, number>()
   for (const instance of instances) {
     const { sopInstanceUID, instanceNumber } = instance
-    const uid = sopInstanceUID && `${sopInstanceUID} ${instanceNumber}`
+    const first = kept[placeByUid.get(sopInstanceUID ?? '') ?? -1]
+    const uid = first && first.instanceNumber !== instanceNumber ? `${sopInstanceUID} ${instanceNumber}` : sopInstanceUID
     const place = uid === undefined ? undefined : placeByUid.get(uid)
     if (place !== undefined) {
       if (wholeness(instance) > wholeness(kept[place] as InstanceRecord)) kept[place] = instance

@@ -22,17 +22,24 @@ function compareFolders(a: string, b: string): number {
 }
 
 type SkipReason = 'unreadable' | 'link'
+/** What folders hold that somebody has listed a moment ago. */
+export type FolderListings = Map<string, readonly Dirent[]>
 
 /**
  * Yields the paths of the folder's files in portions, its own files before those of its subfolders. Links are not
  * followed; they and subfolders that cannot be read are told to `onSkipped`. A top folder that cannot be read is an error.
  */
-export async function* walkFiles(top: string, onSkipped: (place: string, reason: SkipReason) => void): AsyncGenerator<readonly string[], void> {
+export async function* walkFiles(
+  top: string,
+  onSkipped: (place: string, reason: SkipReason) => void,
+  listings: FolderListings = new Map(),
+): AsyncGenerator<readonly string[], void> {
   const waiting = [top]
   for (let folder = waiting.pop(); folder !== undefined; folder = waiting.pop()) {
     const subfolders: string[] = []
     try {
-      yield* listFolder(folder, subfolders, onSkipped)
+      const entries = listings.get(folder) ?? (await opendir(folder, { bufferSize: BATCH_SIZE }))
+      yield* listFolder(folder, entries, subfolders, onSkipped)
     } catch (error) {
       if (folder === top) throw error
       onSkipped(folder, 'unreadable')
@@ -44,12 +51,14 @@ export async function* walkFiles(top: string, onSkipped: (place: string, reason:
 
 async function* listFolder(
   folder: string,
+  entries: Iterable<Dirent> | AsyncIterable<Dirent>,
   subfolders: string[],
   onSkipped: (place: string, reason: SkipReason) => void,
 ): AsyncGenerator<readonly string[], void> {
   let files: string[] = []
-  const inOrder = () => files.toSorted(naturalOrder.compare).map((name) => path.join(folder, name))
-  for await (const entry of (await opendir(folder, { bufferSize: BATCH_SIZE })) as AsyncIterable<Dirent>) {
+  const start = path.join(folder, path.sep)
+  const inOrder = () => files.toSorted(naturalOrder.compare).map((name) => start + name)
+  for await (const entry of entries) {
     if (entry.isDirectory()) subfolders.push(entry.name)
     if (entry.isSymbolicLink()) onSkipped(path.join(folder, entry.name), 'link')
     if (!entry.isFile()) continue

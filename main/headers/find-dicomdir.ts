@@ -1,30 +1,42 @@
 /** The directory file of a disc, or of a disc's copy. */
+import type { Dirent } from 'node:fs'
 import { opendir } from 'node:fs/promises'
 import path from 'node:path'
+import type { FolderListings } from '../files/walk-files.ts'
 
 /** An unpacked archive often holds the disc's copy one or two folders down. */
 const MAX_DEPTH = 2
 /** A tree with more than this is no disc's copy; searching it whole would only delay the first image. */
 const MAX_ENTRIES = 20_000
+/** The answer to each question takes a while, most of all over a network. */
+const AT_ONCE = 8
 
-/** The DICOMDIR in the folder itself, else the only one in the folders just below it. */
-export async function findDicomdir(top: string): Promise<string | undefined> {
+/** The DICOMDIR in the folder itself, else the only one in the folders just below it. Leaves what it has listed to the walk that may follow. */
+export async function findDicomdir(top: string, listings: FolderListings = new Map()): Promise<string | undefined> {
   const found: string[] = []
   let entries = 0
   let folders = [top]
+
+  const search = async (folder: string, subfolders: string[]) => {
+    const listing: Dirent[] = []
+    try {
+      for await (const entry of await opendir(folder, { bufferSize: 1024 })) {
+        if (++entries > MAX_ENTRIES) return
+        listing.push(entry)
+        if (entry.isDirectory()) subfolders.push(path.join(folder, entry.name))
+        else if (entry.isFile() && entry.name.toUpperCase() === 'DICOMDIR') found.push(path.join(folder, entry.name))
+      }
+      listings.set(folder, listing)
+    } catch {
+      // The walk that follows reports what cannot be read.
+    }
+  }
+
   for (let depth = 0; depth <= MAX_DEPTH; depth++) {
     const subfolders: string[] = []
-    for (const folder of folders) {
-      try {
-        for await (const entry of await opendir(folder, { bufferSize: 1024 })) {
-          if (++entries > MAX_ENTRIES) return undefined
-          const place = path.join(folder, entry.name)
-          if (entry.isDirectory()) subfolders.push(place)
-          else if (entry.isFile() && entry.name.toUpperCase() === 'DICOMDIR') found.push(place)
-        }
-      } catch {
-        // The walk that follows reports what cannot be read.
-      }
+    for (let at = 0; at < folders.length; at += AT_ONCE) {
+      await Promise.all(folders.slice(at, at + AT_ONCE).map((folder) => search(folder, subfolders)))
+      if (entries > MAX_ENTRIES) return undefined
     }
     if (found.length > 1) return undefined
     if (depth === 0 && found.length === 1) return found[0]

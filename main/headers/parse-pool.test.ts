@@ -41,7 +41,7 @@ function fakeWorker(body: string): string {
     `import { parentPort } from 'node:worker_threads'
      parentPort.on('message', (files) => {
        for (const [file] of files) { ${body} }
-       parentPort.postMessage(files.map(([filePath]) => ({ instance: { filePath, hasPixelData: false } })))
+       parentPort.postMessage(JSON.stringify(files.map(([filePath]) => ({ instance: { filePath, hasPixelData: false } }))))
      })
      parentPort.postMessage('ready')`,
   )

@@ -4,6 +4,7 @@ import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { Worker as Thread } from 'node:worker_threads'
 import { parseFileHeader, parseHeaderOfBytes, type HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
+import { unpackResults } from '../../workers/header-parse/packed-results.ts'
 import type { ParseReply, ParseRequest } from '../../workers/header-parse/worker.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import { withinTime } from '../core/time-limit.ts'
@@ -148,7 +149,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
     thread.on('message', (reply: ParseReply) => {
       if (!workers.has(worker)) return
       if (reply === 'ready') worker.isReady = true
-      else takeReply(worker, reply)
+      else takeReply(worker, unpackResults(reply))
       listen(worker)
       scheduleDispatch()
     })

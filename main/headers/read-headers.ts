@@ -13,10 +13,14 @@ export async function readHeaders<F extends HeaderFile>(
   let batch: readonly F[] = []
   let next = 0
   let loading: Promise<boolean> | undefined
+  let upcoming = source.next()
 
   const load = async () => {
-    const { done, value } = await source.next()
+    const { done, value } = await upcoming
     batch = done ? [] : value
+    // Looked up while these are read. Whoever comes to it hears of its failure.
+    upcoming = source.next()
+    Promise.resolve(upcoming).catch(() => {})
     next = 0
     loading = undefined
     return !done

@@ -1,4 +1,4 @@
-import { walkFiles } from '../files/walk-files.ts'
+import { walkFiles, type FolderListings } from '../files/walk-files.ts'
 import type { HeaderFile } from '../headers/read-headers.ts'
 import type { OmissionList } from './scan-omissions.ts'
 
@@ -6,13 +6,14 @@ type Limits = {
   readonly maxFiles: number
   /** Those that are known already count, but are not listed again. */
   readonly known?: { readonly count: number; has(filePath: string): boolean }
+  readonly listings?: FolderListings
 }
 
 /** The files below the folders, in portions; what is left out is noted. */
-export async function* listFiles(folders: readonly string[], { maxFiles, known }: Limits, omissions: OmissionList): AsyncGenerator<HeaderFile[], void> {
+export async function* listFiles(folders: readonly string[], { maxFiles, known, listings }: Limits, omissions: OmissionList): AsyncGenerator<HeaderFile[], void> {
   let listed = known?.count ?? 0
   for (const folder of folders) {
-    for await (const batch of walkFiles(folder, omissions.skip)) {
+    for await (const batch of walkFiles(folder, omissions.skip, listings)) {
       const files = known ? batch.filter((filePath) => !known.has(filePath)) : batch
       yield files.slice(0, maxFiles - listed).map((filePath) => ({ filePath }))
       listed += files.length

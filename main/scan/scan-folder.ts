@@ -5,6 +5,7 @@ import type { ScanResult } from '#shared/scan-records.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import { untilAborted } from '../core/until-aborted.ts'
+import type { FolderListings } from '../files/walk-files.ts'
 import { readDicomdir } from '../headers/dicomdir.ts'
 import { findDicomdir } from '../headers/find-dicomdir.ts'
 import { readHeaders } from '../headers/read-headers.ts'
@@ -16,7 +17,8 @@ import type { ScanOptions } from './scan-options.ts'
 
 /** Lists what a DICOMDIR names at once and reads the files afterwards; without one it reads the files first. */
 export function scanFolder(folder: string, options: ScanOptions): Promise<ScanResult> {
-  const scan = async () => (await listDicomdir(folder, options)) ?? walkFolders([folder], options)
+  const listings: FolderListings = new Map()
+  const scan = async () => (await listDicomdir(folder, options, readHeadersOfDicomdir, listings)) ?? walkFolders([folder], options, listings)
   return untilAborted(options.signal, scan())
 }
 
@@ -25,13 +27,13 @@ export function scanFolders(folders: readonly string[], options: ScanOptions): P
   return untilAborted(options.signal, walkFolders(folders, options))
 }
 
-async function walkFolders(folders: readonly string[], options: ScanOptions): Promise<ScanResult> {
+async function walkFolders(folders: readonly string[], options: ScanOptions, listings?: FolderListings): Promise<ScanResult> {
   const { signal, maxFiles = MAX_SCAN_FILES } = options
   const feed = openScanFeed(folders[0] ?? '', options)
   const { omissions } = feed
   let rejectedFiles = 0
   const tops = withoutNested(folders).map((folder) => path.resolve(folder))
-  await readHeaders(listFiles(tops, { maxFiles }, omissions), signal, ({ filePath }, { instance, refusal }) => {
+  await readHeaders(listFiles(tops, { maxFiles, listings }, omissions), signal, ({ filePath }, { instance, refusal }) => {
     if (instance) feed.put(instance)
     else {
       rejectedFiles++
@@ -55,9 +57,14 @@ function withoutNested(folders: readonly string[]): string[] {
 }
 
 /** Nothing when there is no DICOMDIR, or none of the files that it names. What they hold is read afterwards. */
-export async function listDicomdir(folder: string, options: ScanOptions, readListed = readHeadersOfDicomdir): Promise<ScanResult | undefined> {
+export async function listDicomdir(
+  folder: string,
+  options: ScanOptions,
+  readListed = readHeadersOfDicomdir,
+  listings?: FolderListings,
+): Promise<ScanResult | undefined> {
   const { maxFiles = MAX_SCAN_FILES } = options
-  const dicomdir = await findDicomdir(path.resolve(folder))
+  const dicomdir = await findDicomdir(path.resolve(folder), listings)
   if (!dicomdir) return undefined
   const { records: named, missingFiles } = await readDicomdir(dicomdir, path.resolve(folder)).catch(() => ({ records: [], missingFiles: [] }))
   if (named.length === 0) {

@@ -3,6 +3,7 @@
  * before, so that a volume stacked from them is sheared.
  */
 import type { InstanceRecord, Vector3 } from '../instance-record.ts'
+import { remember } from '../remember.ts'
 import { getInstancePlane, hasValidPlaneGeometry } from './slice-plane.ts'
 import { dot, minus } from './vectors.ts'
 
@@ -46,11 +47,11 @@ function statedAngleDeg(slices: readonly TiltedSlice[]): number {
   return stated.length === 0 ? 0 : Math.abs((stated[Math.floor(middle)]! + stated[Math.ceil(middle)]!) / 2)
 }
 
-export function detectGantryTilt(slices: readonly TiltedSlice[]): GantryTiltDetection {
+export const detectGantryTilt = remember((slices: readonly TiltedSlice[]): GantryTiltDetection => {
   const measured = slices.length < 2 ? undefined : gantryTiltGeometryAngleDeg(slices)
   const stated = slices.length < 2 ? 0 : statedAngleDeg(slices)
   const isStated = stated > THRESHOLD_DEG
   if (measured === undefined) return { tilted: false, angleDeg: isStated ? stated : 0, source: isStated ? 'tag' : 'none' }
   const tilted = measured > THRESHOLD_DEG
   return { tilted, angleDeg: measured, source: tilted ? (isStated ? 'both' : 'geometry') : 'none' }
-}
+})

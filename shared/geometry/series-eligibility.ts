@@ -50,27 +50,35 @@ function angleBetweenDeg(a: readonly number[], b: readonly number[]): number {
 
 /** Measured against the orientation that most images have. */
 function hasConsistentIop(images: readonly InstanceRecord[]): boolean {
-  const orientations = images.flatMap(({ imageOrientationPatient: iop }) => (iop && planeNormalFromIop(iop) ? [iop] : []))
-  const counts = new Map<string, number>()
-  for (const iop of orientations) {
-    const key = iop.map((part) => part.toFixed(4)).join()
-    counts.set(key, (counts.get(key) ?? 0) + 1)
+  const orientations = new Map<string, { readonly iop: readonly number[]; images: number }>()
+  let last: { readonly iop: readonly number[]; images: number } | undefined
+  for (const { imageOrientationPatient: iop } of images) {
+    if (!iop || !planeNormalFromIop(iop)) continue
+    // As a rule each image has that of the one before, and there may be a hundred thousand.
+    if (!last?.iop.every((part, axis) => part === iop[axis])) {
+      const key = iop.map((part) => part.toFixed(4)).join()
+      last = orientations.get(key) ?? { iop, images: 0 }
+      orientations.set(key, last)
+    }
+    last.images++
   }
-  const [[usualKey] = ['']] = [...counts].toSorted(([, a], [, b]) => b - a)
-  const usual = usualKey.split(',').map(Number)
-  return orientations.every((iop) =>
-    [0, 3].every((start) => angleBetweenDeg(iop.slice(start, start + 3), usual.slice(start, start + 3)) <= MAX_DEVIATION_DEG),
+  const [usual] = [...orientations.values()].toSorted((a, b) => b.images - a.images)
+  return [...orientations.values()].every(({ iop }) =>
+    [0, 3].every((start) => angleBetweenDeg(iop.slice(start, start + 3), usual!.iop.slice(start, start + 3)) <= MAX_DEVIATION_DEG),
   )
 }
 
 type Check = readonly [code: IneligibilityCode, fails: (images: readonly InstanceRecord[], sliceCount: number) => boolean]
 
-const checked = new WeakMap<CheckedSeries, SeriesEligibility>()
+const checked = new WeakMap<CheckedSeries['instances'], CheckedSeries & { readonly result: SeriesEligibility }>()
 
-/** Several buttons ask about the series on screen. A new index brings new records. */
-export function checkSeriesEligibility(series: CheckedSeries): SeriesEligibility {
-  const result = checked.get(series) ?? check(series)
-  checked.set(series, result)
+/** Several buttons ask about the series on screen. A new index brings new lists of images. */
+export function checkSeriesEligibility({ kind, modality, seriesDescription, instances }: CheckedSeries): SeriesEligibility {
+  const known = checked.get(instances)
+  if (known && known.kind === kind && known.modality === modality && known.seriesDescription === seriesDescription) return known.result
+  const series = { kind, modality, seriesDescription, instances }
+  const result = check(series)
+  checked.set(instances, { ...series, result })
   return result
 }
 

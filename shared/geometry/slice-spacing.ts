@@ -1,6 +1,7 @@
 /** How the slices of a series lie behind each other, in mm along their normal. */
 import { getInstanceFrameCount } from '../instance-predicates.ts'
 import type { InstanceRecord } from '../instance-record.ts'
+import { remember } from '../remember.ts'
 import { sliceSortValue } from '../slice-order.ts'
 
 /** Positions closer than this are one; orientations that differ by less in every part are the same. */
@@ -11,10 +12,13 @@ const UNEVEN_GAP = 0.1
 
 const isSingleFrame = (instance: InstanceRecord) => getInstanceFrameCount(instance) === 1
 
-function positionsOf(instances: readonly InstanceRecord[]): number[] {
+const singleFramesOf = (instances: readonly InstanceRecord[]) => (instances.every(isSingleFrame) ? instances : instances.filter(isSingleFrame))
+
+/** Sorted. */
+const positionsOf = remember((instances: readonly InstanceRecord[]): readonly number[] => {
   const positions = instances.map((instance) => sliceSortValue(instance)).filter((position): position is number => Number.isFinite(position))
   return positions.toSorted((a, b) => a - b)
-}
+})
 
 const gapsBetween = (sorted: readonly number[]) => sorted.slice(1).map((position, index) => position - sorted[index]!)
 
@@ -30,7 +34,7 @@ export function hasDerivableSliceSpacing(instances: readonly InstanceRecord[]): 
 
 /** The frames of one file have their positions elsewhere and are not compared. */
 export function hasRepeatedSlicePositions(instances: readonly InstanceRecord[]): boolean {
-  const places = positionsOf(instances.filter(isSingleFrame)).map((position) => Math.round(position / REPEATED_WITHIN_MM))
+  const places = positionsOf(singleFramesOf(instances)).map((position) => Math.round(position / REPEATED_WITHIN_MM))
   return new Set(places).size < places.length
 }
 
@@ -50,7 +54,7 @@ export function areEvenlySpaced(positions: readonly number[]): boolean {
 
 /** From the positions, else from the thickness that the file states. */
 export function typicalSliceSpacingMm(instances: readonly InstanceRecord[]): number | undefined {
-  const positions = positionsOf(instances.filter(isSingleFrame))
+  const positions = positionsOf(singleFramesOf(instances))
   const usual = positions.length < 3 ? undefined : medianOf(gapsBetween(positions).filter((gap) => gap > IOP_EPSILON))
   return usual ?? instances.find(({ sliceThickness = 0 }) => sliceThickness > 0)?.sliceThickness
 }

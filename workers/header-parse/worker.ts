@@ -1,15 +1,17 @@
 /** A thread that parses headers: it gets a list of files and answers a result for each, in the same order. */
 import { parentPort } from 'node:worker_threads'
-import { parseFileHeaderSync, type HeaderParseResult } from './parse-file.ts'
+import { packResults } from './packed-results.ts'
+import { parseFileHeaderSync } from './parse-file.ts'
 
 /** Told by the host; short, since every file sends one. */
 export type ParseRequest = readonly (readonly [filePath: string, directoryRecordOrder?: number])[]
-export type ParseReply = 'ready' | readonly HeaderParseResult[]
+/** Else the packed results. */
+export type ParseReply = 'ready' | (string & {})
 
 const host = parentPort
 if (!host) throw new Error('The header parser is started by the host')
 
 host.on('message', (files: ParseRequest) => {
-  host.postMessage(files.map(([filePath, order]) => parseFileHeaderSync(filePath, order)) satisfies ParseReply)
+  host.postMessage(packResults(files.map(([filePath, order]) => parseFileHeaderSync(filePath, order))) satisfies ParseReply)
 })
 host.postMessage('ready' satisfies ParseReply)

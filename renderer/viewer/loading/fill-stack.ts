@@ -1,4 +1,5 @@
 /** Loads the images of a cell's stack behind the one on screen. */
+import { remember } from '#shared/remember.ts'
 import {
   createStackPrefetch, imagesThatFit, isImageLoaded, stackView, type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
@@ -11,14 +12,26 @@ import type { StackFrame } from './stack-frames.ts'
 const LOADS_AT_ONCE = 6
 const PROGRESS_INTERVAL_MS = 100
 
+const idsOf = remember((frames: readonly StackFrame[]) => frames.map(({ imageId }) => imageId))
+
 /** In files; one that cannot be shown counts as loaded. */
 export function loadedFiles({ frames, broken }: SeriesLoad): NonNullable<StackLoadProgress> {
-  const unfinished = new Set<string>()
+  let total = 0
+  let unfinished = 0
+  let file: StackFrame['instance'] | undefined
+  let isFinished = true
+  // The frames of one file stand together.
   for (const { imageId, instance } of frames) {
-    if (!isImageLoaded(imageId) && !broken.has(imageId)) unfinished.add(instance.filePath)
+    if (instance !== file) {
+      file = instance
+      isFinished = true
+      total++
+    }
+    if (!isFinished || isImageLoaded(imageId) || broken.has(imageId)) continue
+    isFinished = false
+    unfinished++
   }
-  const total = new Set(frames.map(({ instance }) => instance.filePath)).size
-  return { loaded: total - unfinished.size, total }
+  return { loaded: total - unfinished, total }
 }
 
 type Filling = {
@@ -34,7 +47,7 @@ export function fillStack({ viewportId, load, read, onProgress }: Filling): Stac
   let reportedAt = 0
   return createStackPrefetch<ImageId>({
     plan() {
-      const items = load().frames.map(({ imageId }) => imageId)
+      const items = idsOf(load().frames)
       const focus = stackView(viewportId)?.slice().aimed ?? 0
       // The cells of the grid share the memory for decoded images.
       const room = imagesThatFit(items[focus] ?? '') / MAX_VIEWPORT_SLOTS

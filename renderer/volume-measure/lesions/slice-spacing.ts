@@ -5,6 +5,7 @@ import { dot } from '#shared/geometry/vectors.ts'
 import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { planeNormalFromIop } from '#shared/plane-normal.ts'
+import { remember } from '#shared/remember.ts'
 import type { VolumeResultRecord } from '#shared/volume-records.ts'
 
 export type SpacingGrade = VolumeResultRecord['spacingGrade']
@@ -63,7 +64,7 @@ function gapKind(gap: number, usual: number): 'regular' | 'missing' | 'uneven' {
 
 const isPlaced = ({ imagePositionPatient: position }: InstanceRecord) => position !== undefined && position.every(Number.isFinite)
 
-export function analyzeSliceSpacing(instances: readonly InstanceRecord[]): SliceSpacingAnalysis {
+export const analyzeSliceSpacing = remember((instances: readonly InstanceRecord[]): SliceSpacingAnalysis => {
   const images = pickDisplayableInstances(instances)
   if (images.length < 2) return { ok: false, reason: 'single_slice' }
   const placed = images.filter(isPlaced)
@@ -89,4 +90,4 @@ export function analyzeSliceSpacing(instances: readonly InstanceRecord[]): Slice
     grade: gradeForSpacingMm(spacingMm),
     thicknessMm,
   }
-}
+})

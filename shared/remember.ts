@@ -1,0 +1,11 @@
+/**
+ * The same work, done once for each thing that it is given: lists of images are never changed, may hold a hundred
+ * thousand, and many parts of a page ask the same of them.
+ */
+export function remember<Given extends object, Found>(find: (given: Given) => Found): (given: Given) => Found {
+  const known = new WeakMap<Given, Found>()
+  return (given) => {
+    if (!known.has(given)) known.set(given, find(given))
+    return known.get(given) as Found
+  }
+}

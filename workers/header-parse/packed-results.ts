@@ -1,0 +1,46 @@
+/** How results go from a parse thread to the host: records of one series are almost alike, so each tells only what is new. */
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { HeaderParseResult } from './parse-file.ts'
+
+/** `change` is laid over the record before it. */
+type PackedResult = HeaderParseResult | { readonly change: Partial<InstanceRecord> }
+
+/** A text, which threads hand over several times faster than objects. */
+export function packResults(results: readonly HeaderParseResult[]): string {
+  let before: InstanceRecord | undefined
+  const packed = results.map((result): PackedResult => {
+    const { instance } = result
+    if (!instance) return result
+    const change = before && changeOf(before, instance)
+    before = instance
+    return change ? { change } : result
+  })
+  return JSON.stringify(packed)
+}
+
+export function unpackResults(text: string): HeaderParseResult[] {
+  let before: InstanceRecord | undefined
+  return (JSON.parse(text) as PackedResult[]).map((result) => {
+    if ('refusal' in result) return result
+    // Equal texts are one and the same from then on, which keeps the records of a long series small.
+    before = 'change' in result ? { ...(before as InstanceRecord), ...result.change } : result.instance
+    return { instance: before as InstanceRecord }
+  })
+}
+
+/** Nothing when the second record lacks a field of the first. */
+function changeOf(before: InstanceRecord, after: InstanceRecord): Partial<InstanceRecord> | undefined {
+  for (const key in before) if (!(key in after)) return undefined
+  const change: Record<string, unknown> = {}
+  for (const key in after) {
+    const value = after[key as keyof InstanceRecord]
+    if (!isSame(before[key as keyof InstanceRecord], value)) change[key] = value
+  }
+  return change
+}
+
+function isSame(left: unknown, right: unknown): boolean {
+  if (left === right) return true
+  if (!Array.isArray(left) || !Array.isArray(right) || left.length !== right.length) return false
+  return left.every((value, index) => value === right[index])
+}
