@@ -132,7 +132,7 @@ function letHostDecideClosing(): void {
   })
 }
 
-if (window === window.top && location.pathname !== '/boot') {
+if (window === window.top) {
   Object.defineProperty(globalThis, 'droppedFiles', { value: new Map(), enumerable: false })
   keepBrowserHabitsAway()
   letHostDecideClosing()

@@ -1,168 +1,48 @@
-/** Start-up of the host, in order. */
+/** Start-up of the host: the browser, which takes longest, and the rest of the program while that starts. */
 import { inspect } from 'node:util'
+import path from 'node:path'
 import { redactLogText } from '#shared/log-text.ts'
-import { registerSourceRequests } from './access/source-requests.ts'
-import { registerLocaleRequests } from './core/host-texts.ts'
-import { answerRequest, handle } from './core/requests.ts'
 import { prepareUserDataFolder } from './core/user-data-folder.ts'
-import { getActiveMainWindow, mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
-import { removeAllDiscCopies } from './discs/disc-copies.ts'
-import { listOpticalMounts, setDiscDrives } from './discs/disc-drives.ts'
-import { registerDiscRequests } from './discs/disc-requests.ts'
-import { leaveAllDiscs } from './discs/disc-session.ts'
-import { createSlowDrive } from './discs/disc-slow-drive.ts'
-import { removeSessionFoldersNow } from './export/export-sessions.ts'
-import { removeUnfinishedFiles } from './export/replace-file.ts'
-import { registerExportRequests } from './export/requests.ts'
-import { sweepExportFolders } from './export/sweep-sessions.ts'
-import { registerFileReadRequests } from './files/file-read-requests.ts'
-import { startParseWorkers } from './headers/parse-pool.ts'
-import { registerLibraryRequests } from './library/library-requests.ts'
-import { clearLibraryStore, tidyLibraryStore } from './library/library-store.ts'
-import { registerZipRequests } from './library/zip-requests.ts'
+import { startBrowser } from './platform/browser/browser-process.ts'
 import { findBrowser } from './platform/browser/find-browser.ts'
-import { testSetting } from './platform/browser/test-setting.ts'
-import { startDesktop } from './platform/chromium-desktop.ts'
+import { startPageOrigin } from './platform/pages/page-origin.ts'
 import { claimInstance } from './platform/system/single-instance.ts'
-import { showSystemDialog } from './platform/system/system-dialogs.ts'
-import { registerObjectRequests } from './readers/requests.ts'
-import { registerScanRequests } from './scan/requests.ts'
-import { advancedWindowClosed, advancedWindowReady, registerAdvancedWindowRequests } from './shell/advanced-windows.ts'
-import { registerClearLocalData } from './shell/clear-local-data.ts'
-import { sendMainAnalytics } from './shell/main-analytics.ts'
-import {
-  bypassCloseRatingAndClose, mainWindowHung, mainWindowMayClose, mainWindowReady, mainWindowResponsive,
-  openMainWindow, registerMainWindowRequests, setPreviousRun, windowCrashed,
-} from './shell/main-window.ts'
 import { openPathFrom } from './shell/open-path.ts'
-import { forwardPageConsole } from './shell/page-console.ts'
-import { beginSession, endSession, markSession } from './shell/session-marker.ts'
-import { openExternalLink, registerSystemRequests } from './shell/system-requests.ts'
-import { registerVolumeMeasureRequests } from './stores/volume-requests.ts'
-import { clearVolumeMeasurementsStore, tidyVolumeMeasurementsStore } from './stores/volume-store.ts'
-import { clearZipCache, sweepExpiredZipCaches } from './stores/zip-cache.ts'
-import { registerUpdateRequests } from './update/update-requests.ts'
 
+const programFolder = import.meta.dirname
 /** The packaged program's file. From its sources the program is started by a script, which is named here. */
 const packagedProgram = process.argv[1] === process.execPath ? process.execPath : undefined
-
-/** The system's own errors name the file that they are about. */
-const withoutPaths = (error: unknown) => redactLogText(inspect(error))
 
 async function fail(message: string): Promise<never> {
   console.error(message)
   // Nobody reads the output of a program that was started from a desktop; where there is no dialog, it is all there is.
-  const dialog = { ask: 'message', kind: 'error', title: 'Orvelle', message, buttons: ['OK'] } as const
-  if (packagedProgram && !process.stderr.isTTY) await showSystemDialog(dialog).catch(() => {})
+  if (packagedProgram && !process.stderr.isTTY) {
+    const { showSystemDialog } = await import('./platform/system/system-dialogs.ts')
+    await showSystemDialog({ ask: 'message', kind: 'error', title: 'Orvelle', message, buttons: ['OK'] }).catch(() => {})
+  }
   process.exit(1)
 }
+const failOf = ({ message }: Error) => fail(message)
 
-// What nobody expected ends here; the windows and what the user has on screen stay.
-process.on('uncaughtException', (error) => console.error('[host]', withoutPaths(error)))
+// What nobody expected ends here; the windows and what the user has on screen stay. The system's own errors name the file
+// that they are about.
+process.on('uncaughtException', (error) => console.error('[host]', redactLogText(inspect(error))))
 
 const userData = await prepareUserDataFolder().catch((error: Error) => fail(`Orvelle has no place for its data: ${error.message}`))
 const openPath = openPathFrom(process.argv.slice(2))
 // The folder of the start may lie on a disc or stick that the user wants to take out again.
 process.chdir(userData)
 
-let isReady = () => {}
-const ready = new Promise<void>((resolve) => (isReady = resolve))
-const instance = await claimInstance(userData, { path: openPath }, async ({ path }) => {
-  await ready
-  await openMainWindow(desktop, path)
-}).catch((error: Error) => fail(error.message))
+type OpenWindow = (path: string | null) => Promise<void>
+let tellRunning: (open: OpenWindow) => void
+const running = new Promise<OpenWindow>((resolve) => (tellRunning = resolve))
+const instance = await claimInstance(userData, { path: openPath }, async ({ path }) => (await running)(path)).catch(failOf)
 if (!instance) process.exit()
 
-const desktop = await startDesktop(
-  {
-    browser: findBrowser() ?? (await fail('Orvelle needs an installed Chrome, Edge or Chromium.')),
-    userData,
-    programFolder: import.meta.dirname,
-  },
-  {
-    request: async (window, channel, args) => answerRequest(window, windowIdForRequest(window.id, channel), channel, args),
-    ready(window) {
-      mainWindowReady(window)
-      advancedWindowReady(window)
-      startParseWorkers()
-    },
-    mayClose: mainWindowMayClose,
-    closed(window) {
-      advancedWindowClosed(window)
-      mainWindowClosed(window.id)
-    },
-    crashed: (window) => void windowCrashed(desktop, window),
-    hung: mainWindowHung,
-    responsive: mainWindowResponsive,
-    loadFailed: (_window, reason) => console.error('[did-fail-load]', reason),
-    console: (window, level, text) => forwardPageConsole(window.id, level, text),
-    refusedNavigation: (_window, address) => void openExternalLink(desktop, address),
-  },
-).catch((error: Error) => fail(error.message))
+const origin = await startPageOrigin(path.join(programFolder, '../pages'))
+const browserProgram = findBrowser() ?? (await fail('Orvelle needs an installed Chrome, Edge or Chromium.'))
+const browser = startBrowser(browserProgram, path.join(userData, 'browser'), origin).catch(failOf)
 
-const previousRun = beginSession(userData)
-setPreviousRun(previousRun)
-desktop.onPower((notice) => {
-  markSession({ phase: notice === 'shutdown' ? 'os_shutdown' : notice === 'suspend' ? 'suspended' : 'running' })
-  // No question may hold up a computer that shuts down.
-  if (notice === 'shutdown') bypassCloseRatingAndClose()
-})
-desktop.onGpuLost(() => {
-  markSession({ gpuGone: true })
-  sendMainAnalytics({ type: 'app_error', area: 'gpu', error_class: 'Error', code: 'child_process_gone' })
-})
-
-async function quit(phase: 'quitting' | 'updating' = 'quitting'): Promise<void> {
-  markSession({ phase })
-  bypassCloseRatingAndClose()
-  await desktop.quit()
-}
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit())
-
-desktop.onAllClosed(async () => {
-  // Whoever starts the program from now on gets one of his own.
-  instance.retire()
-  await desktop.quit()
-  await leaveAllDiscs().catch((error: unknown) => console.error('[disc] copies are left behind:', withoutPaths(error)))
-  removeSessionFoldersNow()
-  removeUnfinishedFiles()
-  endSession()
-  process.exit()
-})
-
-// Tests name a folder that counts as a disc in a slow drive.
-const testDisc = testSetting() && process.env.ORVELLE_TEST_DISC
-if (testDisc) setDiscDrives(createSlowDrive(testDisc))
-
-registerMainWindowRequests()
-registerAdvancedWindowRequests(desktop)
-registerSourceRequests(desktop, async () => (await listOpticalMounts()).map(({ mountPath }) => mountPath))
-registerScanRequests()
-registerDiscRequests(desktop)
-registerFileReadRequests()
-registerObjectRequests()
-registerZipRequests()
-registerLibraryRequests()
-registerVolumeMeasureRequests()
-registerClearLocalData([clearLibraryStore, clearZipCache, clearVolumeMeasurementsStore, leaveAllDiscs, () => sweepExportFolders(true)])
-registerExportRequests(desktop)
-registerLocaleRequests()
-registerSystemRequests(desktop)
-const scheduleStartupUpdateCheck = registerUpdateRequests({ program: packagedProgram, quitForUpdate: () => quit('updating') })
-let tellsOfGpuCrash = previousRun?.exit_hint === 'gpu_crash'
-handle('app:hadPreviousGpuCrash', () => {
-  const answer = tellsOfGpuCrash
-  tellsOfGpuCrash = false
-  return answer
-})
-
-const sweepQuietly = (work: Promise<unknown>) => void work.catch((error: unknown) => console.warn('[sweep]', withoutPaths(error)))
-sweepQuietly(removeAllDiscCopies())
-await openMainWindow(desktop, openPath)
-isReady()
-scheduleStartupUpdateCheck(getActiveMainWindow)
-
-sweepQuietly(sweepExpiredZipCaches())
-sweepQuietly(tidyLibraryStore())
-sweepQuietly(tidyVolumeMeasurementsStore())
-sweepQuietly(sweepExportFolders())
+const { runProgram } = await import('./program.ts')
+const program = runProgram({ userData, programFolder, origin, browser, instance, packagedProgram, path: openPath })
+tellRunning!(await program.catch(failOf))

@@ -39,7 +39,7 @@ function faultOf(file, target) {
     const allowed = target === 'package.json' || ALLOWED[own].some((folder) => isBelow(target, folder))
     return allowed ? undefined : `${own} may not import ${folderOf(target, 1)}`
   }
-  if (own === 'main' && file !== 'main/index.ts' && isBelow(target, 'main/platform') && !isBelow(file, 'main/platform')) {
+  if (own === 'main' && folderOf(file, 2) !== file && isBelow(target, 'main/platform') && !isBelow(file, 'main/platform')) {
     return 'only main/platform knows which desktop it runs on'
   }
   if (own !== 'renderer' || folderOf(file, 2) === folderOf(target, 2)) return undefined

@@ -13,11 +13,17 @@ test.each([
   ['says so when the pages cannot be had at all', () => false, 'a policy of this computer'],
 ])('%s', async (_name, isLetThrough, refusal) => {
   process.env.ORVELLE_TEST = 'headless'
-  const host = createServer((request, response) => (isLetThrough(request.url ?? '') ? response.end('<p>') : request.socket.destroy()))
+  let ask: () => void
+  const asked = new Promise<void>((resolve) => (ask = resolve))
+  const host = createServer((request, response) => {
+    if (!isLetThrough(request.url ?? '')) return request.socket.destroy()
+    ask()
+    response.end('<p>')
+  })
   await new Promise<void>((resolve) => host.listen(0, '127.0.0.1', resolve))
   const profile = await mkdtemp(path.join(tmpdir(), 'orvelle-browser-'))
   try {
-    const started = startBrowser(findBrowser()!, profile, (host.address() as AddressInfo).port)
+    const started = startBrowser(findBrowser()!, profile, { port: (host.address() as AddressInfo).port, asked })
     if (refusal) return await expect(started).rejects.toThrow(refusal)
     const browser = await started
     // This way the host sees nothing of what else the browser wants to reach, so it may reach nothing.

@@ -9,7 +9,7 @@ import type { Page } from 'playwright-core'
 import { WebSocketServer } from 'ws'
 import { startBrowser } from '../main/platform/browser/browser-process.ts'
 import { findBrowser } from '../main/platform/browser/find-browser.ts'
-import { PAGE_ORIGIN, pageFile } from '../main/platform/browser/page-address.ts'
+import { PAGE_ORIGIN, pageAddress, pageFile } from '../main/platform/browser/page-address.ts'
 import { connectTo, eventually } from './start-program.ts'
 
 const TYPES: Readonly<Record<string, string>> = { '.html': 'text/html', '.js': 'text/javascript', '.wasm': 'application/wasm' }
@@ -30,12 +30,16 @@ type PlainContent = {
 
 export async function startPlainBrowser({ pagesFolder, answer = new Uint8Array() }: PlainContent = {}): Promise<PlainBrowser> {
   const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false })
+  let ask: () => void
+  const asked = new Promise<void>((resolve) => (ask = resolve))
   // The browser takes it for its proxy, and the address of the first page is settled.
   const server = createServer((request, response) => {
     const address = new URL(request.url ?? '', PAGE_ORIGIN)
-    const isFirst = address.pathname === '/boot'
-    if (isFirst && !pagesFolder) return response.setHeader('content-type', 'text/html').end('<!doctype html><p>Plain')
-    const file = address.pathname === '/file' ? decodeURIComponent(address.search.slice(1)) : pageFile(isFirst ? `${PAGE_ORIGIN}/index.html` : address.href, pagesFolder ?? '')
+    if (address.href === pageAddress('')) {
+      ask()
+      if (!pagesFolder) return response.setHeader('content-type', 'text/html').end('<!doctype html><p>Plain')
+    }
+    const file = address.pathname === '/file' ? decodeURIComponent(address.search.slice(1)) : pageFile(address.href, pagesFolder ?? '')
     if (!file) return response.writeHead(404).end()
     response.setHeader('content-type', TYPES[path.extname(file)] ?? 'application/octet-stream')
     createReadStream(file).on('error', () => response.writeHead(404).end()).pipe(response)
@@ -53,7 +57,7 @@ export async function startPlainBrowser({ pagesFolder, answer = new Uint8Array()
   process.env.ORVELLE_TEST ??= 'headless'
   const userData = await mkdtemp(path.join(tmpdir(), 'orvelle-plain-browser-'))
   const startedAt = Date.now()
-  const browser = await startBrowser(findBrowser()!, path.join(userData, 'browser'), (server.address() as AddressInfo).port)
+  const browser = await startBrowser(findBrowser()!, path.join(userData, 'browser'), { port: (server.address() as AddressInfo).port, asked })
   const page = await eventually('the plain page', async () => (await connectTo(userData)).contexts()[0]?.pages()[0])
   return {
     page,

@@ -2,24 +2,22 @@
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Desktop, DesktopWindow, WindowEvents, WorkArea } from '../core/desktop.ts'
-import { startBrowser } from './browser/browser-process.ts'
+import type { BrowserProcess } from './browser/browser-process.ts'
 import type { DevTools } from './browser/devtools-pipe.ts'
 import { PAGE_ORIGIN } from './browser/page-address.ts'
 import { showDialog } from './dialogs.ts'
 import { watchWindows } from './pages/chromium-windows.ts'
-import { startPageOrigin, type PageOrigin } from './pages/page-origin.ts'
+import type { PageOrigin } from './pages/page-origin.ts'
 import { createProcessFinder } from './pages/page-process.ts'
 import { openExternal } from './system/open-external.ts'
 import { watchPower } from './system/power-notices.ts'
 import { readProcessMemory } from './system/process-memory.ts'
 import type { DialogRequest } from './system/system-dialogs.ts'
 
-type DesktopOptions = {
-  /** The browser's program file. */
-  readonly browser: string
-  /** Holds the browser's profile: page storage and caches. */
-  readonly userData: string
-  /** Holds the scripts that the host runs in pages; the folder "pages" lies beside it. */
+export type DesktopStart = {
+  readonly browser: Promise<BrowserProcess>
+  readonly origin: PageOrigin
+  /** Holds the scripts that the host runs in pages. */
   readonly programFolder: string
 }
 
@@ -33,34 +31,32 @@ async function listProcesses(devTools: DevTools): Promise<readonly BrowserProces
 }
 
 async function prepareSession(devTools: DevTools, origin: PageOrigin): Promise<void> {
-  await devTools.send('Storage.setCookies', { cookies: [{ ...origin.cookie, url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }] })
-  // Most of what needs a permission is refused by the pages' own headers; this has no header.
-  await devTools.send('Browser.setPermission', { permission: { name: 'notifications' }, setting: 'denied', origin: PAGE_ORIGIN })
-  await devTools.send('Target.setAutoAttach', {
-    autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }],
-  })
+  await Promise.all([
+    devTools.send('Storage.setCookies', { cookies: [{ ...origin.cookie, url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }] }),
+    // Most of what needs a permission is refused by the pages' own headers; this has no header.
+    devTools.send('Browser.setPermission', { permission: { name: 'notifications' }, setting: 'denied', origin: PAGE_ORIGIN }),
+    devTools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }),
+  ])
 }
 
-export async function startDesktop(options: DesktopOptions, events: WindowEvents): Promise<Desktop> {
+export async function startDesktop({ browser, origin, programFolder }: DesktopStart, events: WindowEvents): Promise<Desktop> {
   const gpuLost: (() => void)[] = []
   const allClosed: (() => void)[] = []
   const tellAllClosed = () => {
     for (const callback of allClosed.splice(0)) callback()
   }
 
-  const readScript = (name: string) => readFile(path.join(options.programFolder, name), 'utf8')
+  const readScript = (name: string) => readFile(path.join(programFolder, name), 'utf8')
   const [connectScript, promptScript] = await Promise.all([readScript('page.js'), readScript('page-prompt.js')])
-  const origin = await startPageOrigin({
-    pagesFolder: path.join(options.programFolder, '../pages'),
-    connected(secret, socket) {
+  const { devTools, ended, kill } = await browser
+  const openOrigin = () =>
+    origin.open((secret, socket) => {
       const window = windows.all().find((candidate) => candidate.secret === secret)
       window?.connect(socket)
       return window !== undefined
-    },
-  })
-  const { devTools, ended, kill } = await startBrowser(options.browser, path.join(options.userData, 'browser'), origin.port)
+    })
   const findProcess = createProcessFinder(devTools)
-  const windows = watchWindows({ devTools, events, connectScript, promptScript, findProcess }, tellAllClosed)
+  const windows = watchWindows({ devTools, events, connectScript, promptScript, findProcess }, openOrigin, tellAllClosed)
   await prepareSession(devTools, origin)
 
   let gpuProcess: number | undefined

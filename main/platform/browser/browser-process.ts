@@ -5,10 +5,10 @@ import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { crashReportSettings, discardCrashReports } from './crash-reports.ts'
 import { connectDevTools, type DevTools } from './devtools-pipe.ts'
-import { BOOT_ADDRESS, PAGE_HOST } from './page-address.ts'
+import { pageAddress, PAGE_HOST } from './page-address.ts'
 import { testSetting } from './test-setting.ts'
 
-type BrowserProcess = {
+export type BrowserProcess = {
   readonly devTools: DevTools
   /** Settles when the process has ended, for whatever reason. */
   readonly ended: Promise<void>
@@ -79,7 +79,7 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
   }
   if (testSetting()) flags.push('--remote-debugging-port=0')
   if (testSetting() === 'headless') flags.push('--headless=new', '--screen-info={1600x1000}')
-  return [...flags, `--app=${BOOT_ADDRESS}`]
+  return [...flags, `--app=${pageAddress('')}`]
 }
 
 function spawnBrowser(program: string, profileFolder: string, flags: readonly string[]): BrowserProcess {
@@ -101,6 +101,8 @@ function spawnBrowser(program: string, profileFolder: string, flags: readonly st
 
 /** How long the browser of a program that was killed may take to leave the profile. */
 const PROFILE_FREE_MS = 5000
+/** How often a browser that has not asked for the first page is looked at. */
+const LOOK_INTERVAL_MS = 200
 /** Where debugging is forbidden, or the disk is full, the browser may start all the same and never answer. */
 const ANSWER_LIMIT_MS = 60_000
 
@@ -127,27 +129,35 @@ async function spawnAnswering(program: string, profileFolder: string, flags: rea
   }
 }
 
-/** Whether the first page has come from the host. Fails where pages may not be debugged. */
-async function showsHostPage({ send }: DevTools): Promise<boolean> {
+/** How the browser reaches the host. */
+type PageSource = {
+  readonly port: number
+  /** Settles when the browser asks for its first page. */
+  readonly asked: Promise<void>
+}
+
+/** Whether the browser asks the host for its first page, or shows another. Fails where pages may not be debugged. */
+async function reachesHost({ send }: DevTools, asked: Promise<void>): Promise<boolean> {
   for (; ; await delay(10)) {
     const page = (await send('Target.getTargets')).targetInfos.find(({ type }) => type === 'page')
     if (!page) continue
     const { sessionId } = await send('Target.attachToTarget', { targetId: page.targetId, flatten: true })
+    const isAsked = await Promise.race([asked.then(() => true), delay(LOOK_INTERVAL_MS, false)])
     // Between two documents there is nothing to ask.
-    const answer = await send('Runtime.evaluate', { expression: 'location.protocol' }, sessionId).catch(() => undefined)
+    const shown = isAsked ? undefined : await send('Runtime.evaluate', { expression: 'location.protocol' }, sessionId).catch(() => undefined)
     await send('Target.detachFromTarget', { sessionId })
-    if (answer?.result.value === 'http:') return true
-    if (answer?.result.value === 'chrome-error:') return false
+    if (isAsked) return true
+    if (shown?.result.value === 'chrome-error:') return false
   }
 }
 
-export async function startBrowser(program: string, profileFolder: string, port: number): Promise<BrowserProcess> {
+export async function startBrowser(program: string, profileFolder: string, { port, asked }: PageSource): Promise<BrowserProcess> {
   // Of a run that was killed.
   await discardCrashReports(profileFolder)
   // Companies prescribe a proxy of their own, which outranks ours.
   for (const route of ['proxy', 'resolver'] as const) {
     const browser = await spawnAnswering(program, profileFolder, flagsFor(profileFolder, ROUTE_FLAGS[route](port)))
-    const isShown = await inTime(browser, showsHostPage(browser.devTools)).catch(() => undefined)
+    const isShown = await inTime(browser, reachesHost(browser.devTools, asked)).catch(() => undefined)
     if (isShown) return browser
     browser.kill()
     await browser.ended

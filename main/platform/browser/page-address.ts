@@ -3,8 +3,6 @@ import path from 'node:path'
 
 export const PAGE_HOST = 'orvelle.localhost'
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`
-/** An empty dark page; the browser shows it while the host gets ready. */
-export const BOOT_ADDRESS = `${PAGE_ORIGIN}/boot`
 const INDEX_PATH = '/index.html'
 
 /** The address of the application's page; the fragment says which kind of window it is in. */

@@ -5,7 +5,7 @@ import type { WebSocket } from 'ws'
 import type { ToHost } from '#bridge/wire.ts'
 import type { DesktopWindow, WindowEvents, WindowOptions } from '../../core/desktop.ts'
 import type { DevTools, EventParams } from '../browser/devtools-pipe.ts'
-import { BOOT_ADDRESS, isApplicationPage } from '../browser/page-address.ts'
+import { isApplicationPage } from '../browser/page-address.ts'
 import { answer, listen, sendMessage } from './page-connection.ts'
 import { createPageSession, type PageSession, type Target } from './page-session.ts'
 
@@ -134,7 +134,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
       page.tell('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' && (leavesOnPurpose || events.mayClose(window)) })
     },
     'Fetch.requestPaused'({ requestId, request: { url } }) {
-      if (isApplicationPage(url) || url === BOOT_ADDRESS) return page.tell('Fetch.continueRequest', { requestId })
+      if (isApplicationPage(url)) return page.tell('Fetch.continueRequest', { requestId })
       page.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
       events.refusedNavigation(window, url)
     },

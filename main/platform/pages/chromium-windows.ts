@@ -1,8 +1,7 @@
 /** Which windows there are, and how the browser is brought to open one of ours and no other. */
-import { setTimeout as delay } from 'node:timers/promises'
 import type { DesktopWindow, WindowOptions } from '../../core/desktop.ts'
 import { createWorkQueue } from '../../core/work-queue.ts'
-import { BOOT_ADDRESS, pageAddress } from '../browser/page-address.ts'
+import { pageAddress } from '../browser/page-address.ts'
 import { adoptWindow, PAGE_EVENTS, type ChromiumWindow, type WindowTools } from './chromium-window.ts'
 import type { Target } from './page-session.ts'
 
@@ -15,7 +14,7 @@ type ChromiumWindows = {
   detachAll(): void
 }
 
-export function watchWindows(tools: WindowTools, lastClosed: () => void): ChromiumWindows {
+export function watchWindows(tools: WindowTools, openHost: () => void, lastClosed: () => void): ChromiumWindows {
   const { devTools, events } = tools
   const windows = new Map<string, ChromiumWindow>()
   let expected: { readonly address: string; adopt(target: Target): void } | undefined
@@ -54,13 +53,12 @@ export function watchWindows(tools: WindowTools, lastClosed: () => void): Chromi
     return all.find((window) => window === preferred) ?? all[0]
   }
 
-  /** The browser started with this one. */
+  /** The browser started with this one, whose page waits until the host is open. */
   async function openFirst(options: WindowOptions): Promise<ChromiumWindow> {
     const window = adopt(await first, options)
-    // A page that is left before it has finished loading would miss the script that connects it.
-    const loaded = `document.readyState === 'complete' && location.href`
-    while ((await window.page.evaluate(loaded).catch(() => 'between two documents')) !== BOOT_ADDRESS) await delay(10)
-    window.page.tell('Page.navigate', { url: pageAddress(options.fragment) })
+    // Answered after all that the window has been told before: only now will the page have the script that connects it.
+    await window.page.evaluate('')
+    openHost()
     return window
   }
 

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { startPageOrigin, type PageOrigin } from './page-origin.ts'
 
 let origin: PageOrigin
-beforeAll(async () => void (origin = await startPageOrigin({ pagesFolder: '/nowhere', connected: () => false })))
+beforeAll(async () => void (origin = await startPageOrigin('/nowhere')))
 afterAll(() => origin.close())
 
 const upgrade = (target: string) => `GET ${target} HTTP/1.1\r\nHost: orvelle.localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`
@@ -39,6 +39,17 @@ it.each([
   await delay(20)
   process.off('uncaughtException', complain)
   expect(complain).not.toHaveBeenCalled()
+})
+
+it('keeps the browser waiting for its first page until the host is open', async () => {
+  const browser = connect(origin.port, '127.0.0.1')
+  const answered = once(browser, 'data')
+  browser.write('GET /index.html HTTP/1.1\r\nHost: orvelle.localhost\r\n\r\n')
+  await origin.asked
+  expect(await Promise.race([answered, delay(50, 'nothing')])).toBe('nothing')
+  origin.open(() => true)
+  expect(String(await answered)).toContain('404 Not Found')
+  browser.destroy()
 })
 
 it('leaves room for the host’s files, and hears the browser, however many others hold connections', async () => {

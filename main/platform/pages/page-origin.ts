@@ -11,7 +11,7 @@ import type { AddressInfo, Socket } from 'node:net'
 import path from 'node:path'
 import { pipeline, type Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
-import { BOOT_ADDRESS, PAGE_HOST, PAGE_ORIGIN, pageFile } from '../browser/page-address.ts'
+import { isApplicationPage, PAGE_HOST, PAGE_ORIGIN, pageFile } from '../browser/page-address.ts'
 import { connectToRelay, isRelay, RELAY_ORIGIN } from './analytics-relay.ts'
 
 /** The largest message of a page: a whole exported file. */
@@ -39,19 +39,17 @@ const DENIED = [
   'microphone', 'midi', 'payment', 'serial', 'storage-access', 'usb', 'window-management',
 ]
 
-const BOOT_PAGE = `<!doctype html><title>Orvelle</title><meta name="color-scheme" content="dark"><style>html{background:#0c0e10}</style>`
+/** Takes the connection of the page that knows the secret; false refuses it. */
+type ConnectPage = (secret: string, socket: WebSocket) => boolean
 
 export type PageOrigin = {
   readonly port: number
   /** The cookie that the browser must carry; it is never on a command line or in an address. */
   readonly cookie: { readonly name: string; readonly value: string }
+  /** Settles when the browser asks for its first page, which waits until the host is open. */
+  readonly asked: Promise<void>
+  open(connect: ConnectPage): void
   close(): void
-}
-
-type PageOriginOptions = {
-  readonly pagesFolder: string
-  /** Takes the connection of the page that knows the secret; false refuses it. */
-  connected(secret: string, socket: WebSocket): boolean
 }
 
 /**
@@ -105,12 +103,19 @@ function securityHeaders(): Record<string, string> {
   }
 }
 
-export async function startPageOrigin(options: PageOriginOptions): Promise<PageOrigin> {
+export async function startPageOrigin(pagesFolder: string): Promise<PageOrigin> {
   const cookie = { name: 'orvelle', value: randomBytes(24).toString('hex') }
   const headers = securityHeaders()
   const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: MAX_MESSAGE_BYTES })
 
   const strangers = limitStrangers()
+
+  let ask: () => void
+  let letIn: () => void
+  const asked = new Promise<void>((resolve) => (ask = resolve))
+  const opened = new Promise<void>((resolve) => (letIn = resolve))
+  let connectPage: ConnectPage = () => false
+  let isConnected = false
 
   const isOurBrowser = ({ socket, headers: { host, origin, cookie: sent = '' } }: IncomingMessage) => {
     if (!sent.split('; ').includes(`${cookie.name}=${cookie.value}`)) return false
@@ -125,14 +130,14 @@ export async function startPageOrigin(options: PageOriginOptions): Promise<PageO
   async function servePage(request: IncomingMessage, response: ServerResponse): Promise<void> {
     // As a proxy's client the browser asks with the full address.
     const address = request.url?.startsWith('/') ? PAGE_ORIGIN + request.url : (request.url ?? '')
-    if (address === BOOT_ADDRESS && request.headers.host === PAGE_HOST) {
-      // With other headers than the pages' the browser would need another process for the first of them.
-      response.writeHead(200, { ...headers, 'Content-Type': 'text/html; charset=utf-8' })
-      response.end(BOOT_PAGE)
-      return
+    // The browser asks for its first page before it can have the cookie. Whoever else asks then learns nothing from it.
+    if (!isConnected && isApplicationPage(address) && request.headers.host === PAGE_HOST) {
+      ask()
+      await opened
+    } else if (!isOurBrowser(request)) {
+      return refuse(response, 403, 'Forbidden')
     }
-    if (!isOurBrowser(request)) return refuse(response, 403, 'Forbidden')
-    const file = pageFile(address, options.pagesFolder)
+    const file = pageFile(address, pagesFolder)
     const size = file && (await stat(file).then((status) => (status.isFile() ? status.size : undefined), () => undefined))
     if (!file || size === undefined) return refuse(response, 404, 'Not Found')
     response.writeHead(200, {
@@ -154,7 +159,8 @@ export async function startPageOrigin(options: PageOriginOptions): Promise<PageO
     // Browsers always name the origin of a WebSocket.
     if (!secret || !request.headers.origin || !isOurBrowser(request)) return hangUp(socket)
     sockets.handleUpgrade(request, socket, head, (webSocket) => {
-      if (!options.connected(secret, webSocket)) webSocket.close()
+      if (connectPage(secret, webSocket)) isConnected = true
+      else webSocket.close()
     })
   })
 
@@ -179,6 +185,11 @@ export async function startPageOrigin(options: PageOriginOptions): Promise<PageO
   return {
     port: (server.address() as AddressInfo).port,
     cookie,
+    asked,
+    open(connect) {
+      connectPage = connect
+      letIn()
+    },
     close() {
       sockets.close()
       server.close()

@@ -1,0 +1,143 @@
+/** The program behind the browser's windows, from the first to the last. */
+import { inspect } from 'node:util'
+import { redactLogText } from '#shared/log-text.ts'
+import { registerSourceRequests } from './access/source-requests.ts'
+import { registerLocaleRequests } from './core/host-texts.ts'
+import { answerRequest, handle } from './core/requests.ts'
+import { getActiveMainWindow, mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
+import { removeAllDiscCopies } from './discs/disc-copies.ts'
+import { listOpticalMounts, setDiscDrives } from './discs/disc-drives.ts'
+import { registerDiscRequests } from './discs/disc-requests.ts'
+import { leaveAllDiscs } from './discs/disc-session.ts'
+import { createSlowDrive } from './discs/disc-slow-drive.ts'
+import { removeSessionFoldersNow } from './export/export-sessions.ts'
+import { removeUnfinishedFiles } from './export/replace-file.ts'
+import { registerExportRequests } from './export/requests.ts'
+import { sweepExportFolders } from './export/sweep-sessions.ts'
+import { registerFileReadRequests } from './files/file-read-requests.ts'
+import { startParseWorkers } from './headers/parse-pool.ts'
+import { registerLibraryRequests } from './library/library-requests.ts'
+import { clearLibraryStore, tidyLibraryStore } from './library/library-store.ts'
+import { registerZipRequests } from './library/zip-requests.ts'
+import { testSetting } from './platform/browser/test-setting.ts'
+import { startDesktop, type DesktopStart } from './platform/chromium-desktop.ts'
+import type { Instance } from './platform/system/single-instance.ts'
+import { registerObjectRequests } from './readers/requests.ts'
+import { registerScanRequests } from './scan/requests.ts'
+import { advancedWindowClosed, advancedWindowReady, registerAdvancedWindowRequests } from './shell/advanced-windows.ts'
+import { registerClearLocalData } from './shell/clear-local-data.ts'
+import { sendMainAnalytics } from './shell/main-analytics.ts'
+import {
+  bypassCloseRatingAndClose, mainWindowHung, mainWindowMayClose, mainWindowReady, mainWindowResponsive,
+  openMainWindow, registerMainWindowRequests, setPreviousRun, windowCrashed,
+} from './shell/main-window.ts'
+import { forwardPageConsole } from './shell/page-console.ts'
+import { beginSession, endSession, markSession } from './shell/session-marker.ts'
+import { openExternalLink, registerSystemRequests } from './shell/system-requests.ts'
+import { registerVolumeMeasureRequests } from './stores/volume-requests.ts'
+import { clearVolumeMeasurementsStore, tidyVolumeMeasurementsStore } from './stores/volume-store.ts'
+import { clearZipCache, sweepExpiredZipCaches } from './stores/zip-cache.ts'
+import { registerUpdateRequests } from './update/update-requests.ts'
+
+type ProgramStart = DesktopStart & {
+  readonly userData: string
+  readonly instance: Instance
+  /** The file of a packaged program. */
+  readonly packagedProgram: string | undefined
+  /** What the first window is to open. */
+  readonly path: string | null
+}
+
+/** The system's own errors name the file that they are about. */
+const withoutPaths = (error: unknown) => redactLogText(inspect(error))
+
+const sweepQuietly = (work: Promise<unknown>) => void work.catch((error: unknown) => console.warn('[sweep]', withoutPaths(error)))
+
+/** Opens the first window, and answers how to open others. */
+export async function runProgram(start: ProgramStart): Promise<(path: string | null) => Promise<void>> {
+  const desktop = await startDesktop(start, {
+    request: async (window, channel, args) => answerRequest(window, windowIdForRequest(window.id, channel), channel, args),
+    ready(window) {
+      mainWindowReady(window)
+      advancedWindowReady(window)
+      startParseWorkers()
+    },
+    mayClose: mainWindowMayClose,
+    closed(window) {
+      advancedWindowClosed(window)
+      mainWindowClosed(window.id)
+    },
+    crashed: (window) => void windowCrashed(desktop, window),
+    hung: mainWindowHung,
+    responsive: mainWindowResponsive,
+    loadFailed: (_window, reason) => console.error('[did-fail-load]', reason),
+    console: (window, level, text) => forwardPageConsole(window.id, level, text),
+    refusedNavigation: (_window, address) => void openExternalLink(desktop, address),
+  })
+
+  const previousRun = beginSession(start.userData)
+  setPreviousRun(previousRun)
+  desktop.onPower((notice) => {
+    markSession({ phase: notice === 'shutdown' ? 'os_shutdown' : notice === 'suspend' ? 'suspended' : 'running' })
+    // No question may hold up a computer that shuts down.
+    if (notice === 'shutdown') bypassCloseRatingAndClose()
+  })
+  desktop.onGpuLost(() => {
+    markSession({ gpuGone: true })
+    sendMainAnalytics({ type: 'app_error', area: 'gpu', error_class: 'Error', code: 'child_process_gone' })
+  })
+
+  async function quit(phase: 'quitting' | 'updating' = 'quitting'): Promise<void> {
+    markSession({ phase })
+    bypassCloseRatingAndClose()
+    await desktop.quit()
+  }
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit())
+
+  desktop.onAllClosed(async () => {
+    // Whoever starts the program from now on gets one of his own.
+    start.instance.retire()
+    await desktop.quit()
+    await leaveAllDiscs().catch((error: unknown) => console.error('[disc] copies are left behind:', withoutPaths(error)))
+    removeSessionFoldersNow()
+    removeUnfinishedFiles()
+    endSession()
+    process.exit()
+  })
+
+  // Tests name a folder that counts as a disc in a slow drive.
+  const testDisc = testSetting() && process.env.ORVELLE_TEST_DISC
+  if (testDisc) setDiscDrives(createSlowDrive(testDisc))
+
+  registerMainWindowRequests()
+  registerAdvancedWindowRequests(desktop)
+  registerSourceRequests(desktop, async () => (await listOpticalMounts()).map(({ mountPath }) => mountPath))
+  registerScanRequests()
+  registerDiscRequests(desktop)
+  registerFileReadRequests()
+  registerObjectRequests()
+  registerZipRequests()
+  registerLibraryRequests()
+  registerVolumeMeasureRequests()
+  registerClearLocalData([clearLibraryStore, clearZipCache, clearVolumeMeasurementsStore, leaveAllDiscs, () => sweepExportFolders(true)])
+  registerExportRequests(desktop)
+  registerLocaleRequests()
+  registerSystemRequests(desktop)
+  const scheduleStartupUpdateCheck = registerUpdateRequests({ program: start.packagedProgram, quitForUpdate: () => quit('updating') })
+  let tellsOfGpuCrash = previousRun?.exit_hint === 'gpu_crash'
+  handle('app:hadPreviousGpuCrash', () => {
+    const answer = tellsOfGpuCrash
+    tellsOfGpuCrash = false
+    return answer
+  })
+
+  sweepQuietly(removeAllDiscCopies())
+  await openMainWindow(desktop, start.path)
+  scheduleStartupUpdateCheck(getActiveMainWindow)
+
+  sweepQuietly(sweepExpiredZipCaches())
+  sweepQuietly(tidyLibraryStore())
+  sweepQuietly(tidyVolumeMeasurementsStore())
+  sweepQuietly(sweepExportFolders())
+  return (path) => openMainWindow(desktop, path)
+}
