@@ -8,7 +8,7 @@ import { withFolder } from './with-folder.ts'
 const SLICES = 400
 
 const slicesPerSecond = (page: Page) =>
-  page.evaluate(async (slices) => (slices * 1000) / ((await probe.allRead(slices)) - (await probe.firstImage).shown), SLICES)
+  page.evaluate(async (slices) => (slices * 1000) / ((await probe.allRead(slices)) - (await probe.firstImage).drawn), SLICES)
 
 export function benchFilling(): Promise<Figure[]> {
   return withFolder(async (folder) => {

@@ -8,8 +8,8 @@ import { startPlainBrowser } from '../tests/plain-browser.ts'
 import { withFolder } from './with-folder.ts'
 
 type Probe = {
-  /** Settles once the first image is on screen: the times at which each step of its way was done. */
-  readonly firstImage: Promise<{ opened: number; asked: number; read: number; decoded: number; shown: number }>
+  /** Settles once the toolkit has drawn the first image: when each step of its way was done, and when it could be seen. */
+  readonly firstImage: Promise<{ opened: number; asked: number; read: number; decoded: number; shown: number; drawn: number }>
   /** When the last of so many files had been read. */
   allRead(files: number): Promise<number>
   /** Turns the wheel as soon as a slice is on screen; answers slices a second. */
@@ -27,7 +27,7 @@ declare global {
 function installProbe(): void {
   const reader = (globalThis.toolkit ?? globalThis.vexa) as { readFile(...args: unknown[]): Promise<unknown> }
   const readFile = reader.readFile
-  const times = { opened: 0, asked: 0, read: 0, decoded: 0, shown: 0 }
+  const times = { opened: 0, asked: 0, read: 0, decoded: 0, shown: 0, drawn: 0 }
   const reads: number[] = []
   reader.readFile = async (...args) => {
     times.asked ||= performance.now()
@@ -38,17 +38,26 @@ function installProbe(): void {
   }
   addEventListener('click', () => (times.opened = performance.now()), { capture: true, once: true })
 
+  // The program does not wait for the toolkit.
+  new MutationObserver((_, observer) => {
+    if (!document.querySelector('[data-qa="still-picture"]')) return
+    observer.disconnect()
+    times.decoded = performance.now()
+    requestAnimationFrame(() => setTimeout(() => (times.shown ||= performance.now())))
+  }).observe(document, { childList: true, subtree: true })
+
   const next = (type: string) => new Promise<Event>((resolve) => addEventListener(type, resolve, { capture: true, once: true }))
   const firstImage = async () => {
     // The program draws a picture of its own beforehand, to have everything ready.
     do await next('CORNERSTONE_STACK_NEW_IMAGE')
     while (!times.read)
-    times.decoded = performance.now()
+    times.decoded ||= performance.now()
     const { target } = await next('CORNERSTONE_IMAGE_RENDERED')
     // The event comes before the picture; whoever reads a pixel waits for it.
     const canvas = (target as Element).querySelector('canvas')!
     canvas.getContext('2d')!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1)
-    times.shown = performance.now()
+    times.drawn = performance.now()
+    times.shown ||= times.drawn
     return times
   }
 

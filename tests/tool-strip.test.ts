@@ -26,7 +26,8 @@ const isGone = (shown: Locator) => shown.waitFor({ state: 'detached' })
 const greys = (along: 'columns' | 'rows' = 'columns') =>
   page.evaluate(
     ([axis, count]) => {
-      const canvas = document.querySelector<HTMLCanvasElement>('.ov-stack-viewport canvas')!
+      const canvas = document.querySelector<HTMLCanvasElement>('.ov-stack-viewport canvas')
+      if (!canvas) return undefined
       const side = Math.min(canvas.width, canvas.height)
       return Array.from({ length: count }, (_, stripe) => {
         const offset = ((stripe + 0.5) / count - 0.5) * side
@@ -38,7 +39,7 @@ const greys = (along: 'columns' | 'rows' = 'columns') =>
   )
 /** The toolkit looks the greys up in a table, which takes up to two of 255 steps. */
 const shows = (wanted: readonly number[], along?: 'rows') =>
-  eventually(`the greys ${wanted.join()}`, async () => (await greys(along)).every((grey, at) => Math.abs(grey - wanted[at]!) <= 2))
+  eventually(`the greys ${wanted.join()}`, async () => (await greys(along))?.every((grey, at) => Math.abs(grey - wanted[at]!) <= 2))
 
 const WHOLE = VALUES.map((value) => Math.min(255, Math.max(0, ((value + 360) / 800) * 255)))
 const BRAIN = [0, 0, 64, 128, 191, 255, 255, 255]

@@ -35,11 +35,16 @@ function setUp(): void {
 }
 
 let pending: Promise<void> | undefined
+let isDone = false
+
+/** Whether images can be asked for without waiting. */
+export const isImagingInitialized = (): boolean => isDone
 
 /** Prepares the imaging toolkit once for the page; a failed attempt may be repeated. */
 export function ensureImagingInitialized(): Promise<void> {
   pending ??= Promise.resolve()
     .then(setUp)
+    .then(() => void (isDone = true))
     .catch((error: unknown) => {
       pending = undefined
       throw error

@@ -1,11 +1,11 @@
 /** Small pictures of images, drawn here from the decoded pixels so that nothing about the image itself changes. */
 import type { Types } from '@cornerstonejs/core'
 import type { InstanceRecord } from '#shared/instance-record.ts'
-import { greyCurveOf, shadeAt } from '../headers/grey-curve.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { dropStoredPixels, imageIdsForInstance } from '../files/image-ids.ts'
 import { decodeForOneLook } from '../files/image-loader.ts'
+import { coloursOf } from './plain-picture.ts'
 import { enabledViewportIds, getStackViewport } from './viewports.ts'
 import { initialRange } from '../headers/voi.ts'
 
@@ -51,23 +51,6 @@ export function shrinkToSquare({ pixels, columns, rows, components, aspect }: Ra
   return means
 }
 
-function greyPicture(means: Float32Array, image: Types.IImage): Uint8ClampedArray<ArrayBuffer> {
-  const { lower, upper } = initialRange(image.imageId, image)!
-  const curve = greyCurveOf(headerOfImage(image.imageId))
-  const colours = new Uint8ClampedArray(means.length * 4).fill(255)
-  means.forEach((value, index) => {
-    const grey = shadeAt((value - lower) / (upper - lower), curve) * 255
-    colours.fill(image.invert ? 255 - grey : grey, index * 4, index * 4 + 3)
-  })
-  return colours
-}
-
-function colourPicture(means: Float32Array, components: number): Uint8ClampedArray<ArrayBuffer> {
-  const colours = new Uint8ClampedArray((means.length / components) * 4).fill(255)
-  for (let from = 0, to = 0; from < means.length; from += components, to += 4) colours.set(means.subarray(from, from + 3), to)
-  return colours
-}
-
 function draw(image: Types.IImage, side: number): ImageData {
   const { columns, rows, rowPixelSpacing, columnPixelSpacing, color } = image
   const pixels = image.getPixelData()
@@ -75,7 +58,7 @@ function draw(image: Types.IImage, side: number): ImageData {
   const components = color ? Math.floor(pixels.length / (columns * rows)) : 1
   if (pixels.length < columns * rows || components > 4 || components === 2) throw new Error(`${pixels.length} values for ${columns} × ${rows} pixels`)
   const means = shrinkToSquare({ pixels, columns, rows, components, aspect: rowPixelSpacing / columnPixelSpacing || 1 }, side)
-  return new ImageData(color ? colourPicture(means, components) : greyPicture(means, image), side)
+  return new ImageData(coloursOf(means, image, initialRange(image.imageId, image)!), side)
 }
 
 /** A file of many frames stays in memory for as long as a cell may show them. */

@@ -1,7 +1,7 @@
 /** How a cell's images are looked at. The slot keeps it, so that they come back as they were left. */
 import {
   cellView, hasGreyTable, headerOfImage, initialRange, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow, WHOLE_IMAGE,
-  windowFromRange, type Framing, type ImageId, type Presentation,
+  windowFromRange, type Framing, type ImageId, type Presentation, type VoiRange,
 } from '../../imaging/index.ts'
 import { chooseWindow, spokesmanOf, type ImageWindows } from '../state/chosen-window.ts'
 import type { LoadedPresentation } from '../state/presentations.ts'
@@ -9,6 +9,8 @@ import { savedLook } from '../state/saved-look.ts'
 import type { SlotViewportRuntime } from '../state/slot-runtime.ts'
 
 export type CellLook = {
+  /** The window that `open` will choose for the first image; nothing where the slot remembers how it was looked at. */
+  firstRange(imageId: ImageId, imageIds: readonly ImageId[]): VoiRange | undefined
   /** Dresses the first image of a load. */
   open(): void
   /** The stack shows another image, which may bring its own window. */
@@ -59,6 +61,7 @@ export function createCellLook(viewportId: string, slot: {
   let worn: LoadedPresentation | undefined
 
   const look: CellLook = {
+    firstRange: (imageId, imageIds) => (slot.get().presentation ? undefined : windowsOf(imageId, imageIds).fitting()),
     open() {
       worn = undefined
       const view = stackView(viewportId)

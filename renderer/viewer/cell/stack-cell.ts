@@ -2,11 +2,12 @@
 import { parentSeriesUid } from '#shared/series-queries.ts'
 import {
   attachViewportTools, cellView, disableStackViewportIfBound, followLoadFailures, followRecovery, followViewport,
-  headerOfImage, setViewportScaleOverlayEnabled, stackView, windowFromRange,
+  headerOfImage, plainPicture, setViewportScaleOverlayEnabled, stackView, windowFromRange,
 } from '../../imaging/index.ts'
 import { noteSeriesShown, putDrawingsIntoPictures } from '../../tools/index.ts'
 import { createSeriesLoader, type SeriesLoader } from '../loading/series-loader.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
+import { presentationChoice } from '../state/presentations.ts'
 import { readSliceInfo } from '../state/slice-info.ts'
 import { liveImageOf, slotRuntime, type Live, type LiveImage, type SlotViewportRuntime } from '../state/slot-runtime.ts'
 import type { StackViewportProps } from '../state/stack-viewport-props.ts'
@@ -18,6 +19,7 @@ import type { StackPosition } from './cine-player.ts'
 import { cineFpsOf } from './cine-rate.ts'
 import { createCine, type Cine } from './cine.ts'
 import { createStillPicture } from './still-picture.ts'
+import { untilPainted } from './until-painted.ts'
 
 /** What may change while the cell lives; its slot and its series never do. */
 type CellOwner = Pick<StackViewportProps, 'instances' | 'opticalExclusive' | 'callbacks'>
@@ -83,6 +85,14 @@ export function createStackCell(
     instances: () => owner.instances,
     isOnDisc: () => owner.opticalExclusive,
     callbacks: () => owner.callbacks,
+    async onRead(imageId, imageIds) {
+      // The viewport and its controls take several times as long. One that is turned or zoomed waits for them.
+      const range = presentationChoice.getState().shownFor === seriesInstanceUID ? undefined : look.firstRange(imageId, imageIds)
+      const picture = range && plainPicture(imageId, range)
+      if (!mounted || !picture || still.isHeld()) return
+      still.show(mounted, picture)
+      await untilPainted()
+    },
     onOpened() {
       look.open()
       attachViewportTools(viewportId)

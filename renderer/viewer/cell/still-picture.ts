@@ -6,8 +6,11 @@ import { cellView } from '../../imaging/index.ts'
 import styles from './still-picture.module.css'
 
 type StillPicture = {
+  /** Covers the element with a picture of what its viewport is about to show. */
+  show(element: HTMLElement, picture: HTMLCanvasElement): void
   /** Covers the element with what it shows. An element that shows nothing yet may already be covered. */
   hold(element: HTMLElement): void
+  isHeld(): boolean
   /** Uncovers it once the viewport has drawn. */
   letGo(): Promise<void>
   /** Uncovers it at once: there will be no picture. */
@@ -22,6 +25,14 @@ type Left = { readonly series: string; readonly picture: HTMLElement }
 
 const leftByViewport = new Map<string, Left>()
 
+function coverOf(picture: HTMLCanvasElement): HTMLElement {
+  const cover = document.createElement('div')
+  cover.className = styles.still!
+  cover.dataset.qa = 'still-picture'
+  cover.append(picture)
+  return cover
+}
+
 /** The image, and the scale that lies on it. */
 function copyOf(element: HTMLElement): HTMLElement | undefined {
   const shown = element.querySelector('canvas')
@@ -30,9 +41,7 @@ function copyOf(element: HTMLElement): HTMLElement | undefined {
   picture.width = shown.width
   picture.height = shown.height
   picture.getContext('2d')?.drawImage(shown, 0, 0)
-  const copy = document.createElement('div')
-  copy.className = styles.still!
-  copy.append(picture)
+  const copy = coverOf(picture)
   const drawings = element.querySelector('.svg-layer')
   if (drawings) copy.append(drawings.cloneNode(true))
   return copy
@@ -53,10 +62,12 @@ export function createStillPicture(viewportId: string): StillPicture {
     cover = undefined
   }
   return {
+    show: (element, picture) => coverWith(element, coverOf(picture)),
     hold(element) {
       const picture = hasDrawn && !cover ? copyOf(element) : undefined
       if (picture) coverWith(element, picture)
     },
+    isHeld: () => cover !== undefined,
     async letGo() {
       const covering = cover
       await cellView(viewportId)?.draw()

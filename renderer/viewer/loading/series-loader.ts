@@ -5,7 +5,7 @@ import { redactLogText } from '#shared/log-text.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
   enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, lacksWindow, noteIssue, replaceStackImages,
-  resetSeriesIssues, setStackImages, stackView, type StackPrefetch,
+  resetSeriesIssues, setStackImages, stackView, type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
 import { spokesmanOf } from '../state/chosen-window.ts'
 import type { StackViewportCallbacks } from '../state/stack-viewport-props.ts'
@@ -38,6 +38,8 @@ type LoadingCell = {
   instances(): readonly InstanceRecord[]
   isOnDisc(): boolean
   callbacks(): StackViewportCallbacks
+  /** The first image is there. Its viewport is made once this settles. */
+  onRead(imageId: ImageId, imageIds: readonly ImageId[]): Promise<void>
   /** The first image is on the stack and about to be drawn. */
   onOpened(): void
   /** Another slice is on screen, or the same one has another number; a slice that is named is on its way. */
@@ -76,19 +78,19 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
         await ensureImagingInitialized()
         await waitForNonZeroSize(element!)
         return advance({ type: 'prepared', number })
-      case 'read': {
-        const reading = read(step.frame, number, step.isPatient)
-        // The graphics context is made while the file is on its way.
-        enableStackViewport(element!, viewportId)
-        await reading
+      case 'read':
+        await read(step.frame, number, step.isPatient)
         return
-      }
       case 'open': {
         setFirstImageStage(viewportId, 'render')
-        const { frames } = state.getState()
-        const imageIds = frames.map(({ imageId }) => imageId)
-        await readSpokesman(step.frame, frames, number)
-        await setStackImages(viewportId, imageIds, imageIds.indexOf(step.frame.imageId))
+        const idsOf = () => state.getState().frames.map(({ imageId }) => imageId)
+        await readSpokesman(step.frame, state.getState().frames, number)
+        await cell.onRead(step.frame.imageId, idsOf())
+        if (state.getState().number !== number) return
+        enableStackViewport(element!, viewportId)
+        // A scan may have found others meanwhile.
+        const imageIds = idsOf()
+        await setStackImages(viewportId, imageIds, Math.max(0, imageIds.indexOf(step.frame.imageId)))
         return advance({ type: 'opened', number })
       }
       case 'welcome':

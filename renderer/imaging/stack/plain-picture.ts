@@ -1,0 +1,36 @@
+/** Decoded images drawn without the toolkit and its graphics, as the toolkit would draw them. */
+import { cache, type Types } from '@cornerstonejs/core'
+import { greyCurveOf, shadeAt } from '../headers/grey-curve.ts'
+import { headerOfImage } from '../headers/image-header.ts'
+import type { ImageId } from '../headers/image-id.ts'
+import type { VoiRange } from '../headers/voi.ts'
+
+/** Red, green, blue and opacity of some of the image's pixels, or of means between them. */
+export function coloursOf(values: ArrayLike<number>, image: Types.IImage, { lower, upper }: VoiRange): Uint8ClampedArray<ArrayBuffer> {
+  const components = image.color ? image.numberOfComponents : 1
+  const colours = new Uint8ClampedArray((values.length / components) * 4).fill(255)
+  const curve = greyCurveOf(headerOfImage(image.imageId))
+  for (let from = 0, to = 0; from < values.length; from += components, to += 4) {
+    if (image.color) {
+      for (let part = 0; part < 3; part++) colours[to + part] = values[from + part]!
+    } else {
+      const shade = shadeAt((values[from]! - lower) / (upper - lower), curve)
+      colours[to] = colours[to + 1] = colours[to + 2] = (image.invert ? 1 - shade : shade) * 255
+    }
+  }
+  return colours
+}
+
+/** Of a larger one the toolkit is as quick. */
+const MOST_PIXELS = 2 ** 21
+
+/** Pixel by pixel. Nothing for an image whose pixels are no squares, or too many. */
+export function plainPicture(imageId: ImageId, range: VoiRange): HTMLCanvasElement | undefined {
+  const image = cache.getImage(imageId)
+  if (!image || image.rowPixelSpacing !== image.columnPixelSpacing || image.rows * image.columns > MOST_PIXELS) return undefined
+  const canvas = document.createElement('canvas')
+  canvas.width = image.columns
+  canvas.height = image.rows
+  canvas.getContext('2d', { willReadFrequently: true })!.putImageData(new ImageData(coloursOf(image.getPixelData(), image, range), image.columns), 0, 0)
+  return canvas
+}
