@@ -205,6 +205,11 @@ it('lets the line be changed and taken back, and never shows images of another l
   await button('Undo (Ctrl+Z)').click()
   expect(await points().count()).toBe(3)
   await image('coronal').waitFor()
+
+  await button('Correct curve').click()
+  expect(await points().count()).toBe(0)
+  await button('Undo (Ctrl+Z)').click()
+  expect(await points().count()).toBe(2)
 })
 
 it('goes as far along the line with a touchpad as with a wheel', async () => {

@@ -4,10 +4,12 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { VolumeStoreOp } from '#shared/volume-records.ts'
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { startProgram, type RunningProgram } from './start-program.ts'
+import { lesion } from './stores/lesion.ts'
 
 const SIDE = 96
 /** A bright ball in soft tissue. */
@@ -176,6 +178,16 @@ it('a lesion grows from one click, and once it is given up the next one begins a
   await press('Back')
   await start('auto')
   await press('Select seed')
+})
+
+it('what another window has saved shows once the study is opened again', async () => {
+  const write = (op: VolumeStoreOp) => page.evaluate(([study, change]) => vexa.volumeMeasure.apply(study, change), ['1.2.826.0.1.3680043.10.1.1', op] as const)
+  await write({ type: 'upsertMany', records: [{ ...lesion('other'), seriesInstanceUID: '1.2.826.0.1.3680043.10.1.1.1' }] })
+  await page.getByRole('button', { name: 'Home' }).click()
+  await page.getByRole('button', { name: 'History' }).click()
+  await page.getByRole('button', { name: path.basename(folder) }).first().click()
+  await page.getByRole('button', { name: 'Saved 3' }).waitFor()
+  await write({ type: 'remove', id: 'other' })
 })
 
 it('a saved lesion comes back after a restart as it was', async () => {

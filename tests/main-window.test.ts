@@ -105,3 +105,18 @@ it('says why a drop is refused, and keeps the study', async () => {
   await page.getByRole('alertdialog').waitFor({ state: 'detached' })
   expect(await shown()).toEqual(before)
 })
+
+it('keeps every button of the layout toolbar in sight in the smallest window', async () => {
+  await page.setViewportSize({ width: 960, height: 640 })
+  await page.getByRole('button', { name: 'Show details panel' }).click()
+  await layout('Two viewports side by side').click()
+  await page.mouse.move(500, 500)
+  const hidden = () => page.getByRole('toolbar', { name: 'Viewport layout' }).evaluate((toolbar) => {
+    const room = toolbar.closest('main')!.getBoundingClientRect()
+    const buttons = [...toolbar.querySelectorAll('button')].map((button) => ({ name: button.ariaLabel, place: button.getBoundingClientRect() }))
+    return buttons.filter(({ place }) => place.left < room.left || place.right > room.right).map(({ name }) => name)
+  })
+  await expect.poll(hidden).toEqual([])
+  await page.getByRole('button', { name: 'Hide details panel' }).click()
+  await page.setViewportSize({ width: 1280, height: 800 })
+})

@@ -120,6 +120,8 @@ function turn(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
     line: step.line, bundle, position: clampCprSliceIndex(before.position, bundle?.polyline.length ?? 0),
     [from]: before[from].slice(0, -1), [to]: [...before[to], stepOf(before)],
   })
+  // The other modes need the images, and only this one shows the line.
+  if (!bundle) setMode('draw', true)
 }
 
 export const undoLine = (): void => turn('undo', 'redo')

@@ -20,6 +20,8 @@ type ShownResults = VolumeMeasurementsLoad & {
 
 type ResultsList = {
   readonly state: StoreApi<ShownResults>
+  /** All that the user sees is in the file. */
+  isWritten(): boolean
   reload(): Promise<void>
   save(records: readonly VolumeResultRecord[]): Promise<VolumeStoreReply>
   rename(id: string, name: string): Promise<VolumeStoreReply>
@@ -83,6 +85,7 @@ export function createResultsList(study: string, host: Host): ResultsList {
 
   return {
     state,
+    isWritten: () => unanswered.length + held.length === 0,
     async reload() {
       state.setState({ isLoading: true, loadError: null })
       const loaded = queue.then(() => host.load(study)).then(
@@ -148,3 +151,8 @@ export function resultsOfStudy(studyInstanceUID: string): ResultsList {
 
 /** Their files are gone. */
 export const forgetStudyResults = (): void => lists.clear()
+
+/** Other windows may have written into the files since they were read. */
+export function readStudyResultsAnew(): void {
+  for (const [study, list] of lists) if (list.isWritten()) lists.delete(study)
+}

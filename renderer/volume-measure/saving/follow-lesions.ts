@@ -1,9 +1,9 @@
 /** What the window does about the lesions in its cells for as long as it lives. Answers the function that ends it. */
 import { viewportIdForSlot } from '../../imaging/index.ts'
-import { ALL_SLOTS, localDataCleared, registerVolumeLeaveGate, viewportSlots } from '../../session/index.ts'
+import { ALL_SLOTS, localDataCleared, registerVolumeLeaveGate, scanSession, viewportSlots } from '../../session/index.ts'
 import { cellLesions, forgetCellLesions } from '../lesions/cell-lesions.ts'
 import { isLeaveDirty, requestLeave } from './leaving.ts'
-import { forgetStudyResults } from '../results/study-results.ts'
+import { forgetStudyResults, readStudyResultsAnew } from '../results/study-results.ts'
 
 export function followLesions(): () => void {
   const idsOf = (slots: readonly number[]) => slots.map(viewportIdForSlot)
@@ -23,6 +23,8 @@ export function followLesions(): () => void {
     }),
     ...ALL_SLOTS.map((slot) => cellLesions(viewportIdForSlot(slot)).subscribe(tellHost)),
     localDataCleared.subscribe(forgetStudyResults),
+    // With the first images of a source, when no cell holds lesions of the one before.
+    scanSession.subscribe((now, before) => now.index && !before.index && readStudyResultsAnew()),
   ]
   return () => stops.forEach((stop) => stop())
 }
