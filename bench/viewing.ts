@@ -43,7 +43,8 @@ function installProbe(): void {
     if (!document.querySelector('[data-qa="still-picture"]')) return
     observer.disconnect()
     times.decoded = performance.now()
-    requestAnimationFrame(() => setTimeout(() => (times.shown ||= performance.now())))
+    // Behind the frame that shows it, but before whatever the program does next.
+    requestAnimationFrame(() => void scheduler.postTask(() => (times.shown ||= performance.now()), { priority: 'user-blocking' }))
   }).observe(document, { childList: true, subtree: true })
 
   const next = (type: string) => new Promise<Event>((resolve) => addEventListener(type, resolve, { capture: true, once: true }))
