@@ -36,9 +36,15 @@ async function startWithImages(folder: string): Promise<number> {
     const shownAt = await page.evaluate(
       () =>
         new Promise<number>((resolve) => {
-          // The program draws a picture beside its page beforehand, to have everything ready.
           const look = ({ target }: Event) => (target as Element).closest('#root') && resolve(Date.now())
           addEventListener('CORNERSTONE_IMAGE_RENDERED', look, { capture: true })
+          // The program does not wait for the toolkit. Behind the frame that shows the picture:
+          const painted = () => void scheduler.postTask(() => resolve(Date.now()), { priority: 'user-blocking' })
+          new MutationObserver((_, observer) => {
+            if (!document.querySelector('[data-qa="still-picture"]')) return
+            observer.disconnect()
+            requestAnimationFrame(painted)
+          }).observe(document, { childList: true, subtree: true })
         }),
     )
     return shownAt - startedAt

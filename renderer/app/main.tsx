@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { reportUsage, startAnalytics, type ErrorArea } from '../analytics/index.ts'
 import { Splash } from '../splash/index.ts'
 import { startLocale, UiLayer } from '../ui/index.ts'
+import { readToolkit } from './engine/read-toolkit.ts'
 import { PageErrorBoundary, PageFailure } from './page-failure.tsx'
 import { watchWindowErrors } from './window-errors.ts'
 import { windowKindOf, type WindowKind } from './window-kind.ts'
@@ -40,7 +41,8 @@ try {
   await startLocale()
   show()
   // The imaging toolkit is most of the page's code, and takes longer to read than the browser to paint.
-  const [WindowRoot, { GraphicsFailureDialog }, { ensureImagingInitialized, warmUpGraphics }] = await Promise.all([
+  await readToolkit()
+  const [WindowRoot, { GraphicsFailureDialog }, { ensureImagingInitialized }] = await Promise.all([
     loadWindowRoot(kind), import('./graphics-failure.tsx'), import('../imaging/index.ts'),
   ])
   show(
@@ -52,7 +54,6 @@ try {
   // It takes longer to set up than the window to show. Whoever needs it earlier waits for it.
   await nextPaint()
   await ensureImagingInitialized()
-  if (kind === 'main') void warmUpGraphics('image')
 } catch (error) {
   console.error('The page could not start:', error)
   reportUsage({ type: 'appError', area, code: 'unhandled_rejection', error })

@@ -2,7 +2,7 @@
 import { reportUsage } from '../analytics/index.ts'
 import { followCloseRequests, followUpdates } from '../dialogs/index.ts'
 import { followExports } from '../export/index.ts'
-import { noteIssue } from '../imaging/index.ts'
+import { noteIssue, warmUpGraphics } from '../imaging/index.ts'
 import { endSplash } from '../splash/index.ts'
 import {
   followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followPresentations, followScan, followShownSeries, noteLocalDataCleared, openDropped, scanSession, scanSessionApi,
@@ -12,8 +12,7 @@ import { followLayoutWithPanels, showStudies } from './frame/panel-state.ts'
 import { followThumbnails } from './study-list/series-thumbnails.ts'
 import { followUsage } from './usage/follow-usage.ts'
 
-async function openHandedPath(path: string | undefined): Promise<void> {
-  if (!path) return
+async function openHandedPath(path: string): Promise<void> {
   const found = await vexa.resolveDropPath(path)
   if (!found.ok) return
   reportUsage({ type: 'openAsked', launch: 'shell' })
@@ -54,8 +53,9 @@ export function startMainWindow(): () => void {
     followUpdates(),
     followUsage(),
   ]
-  // The host hands it out once, so a second start of the page opens nothing.
-  void vexa.takePendingShellOpen().then(openHandedPath)
+  // The host hands it out once, so a second start of the page opens nothing. Where something is opened, its first image needs
+  // the page's time more than the graphics do.
+  void vexa.takePendingShellOpen().then((path) => (path ? openHandedPath(path) : warmUpGraphics('image')))
   return () => {
     for (const stop of stops) stop()
   }
