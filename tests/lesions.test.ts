@@ -8,7 +8,7 @@ import type { VolumeStoreOp } from '#shared/volume-records.ts'
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
-import { startProgram, type RunningProgram } from './start-program.ts'
+import { eventually, spawnProgram, startProgram, type RunningProgram } from './start-program.ts'
 import { lesion } from './stores/lesion.ts'
 
 const SIDE = 96
@@ -207,6 +207,18 @@ it('a saved lesion comes back after a restart as it was', async () => {
   await shows('C = 5 × 2.50 mm = 12.5 mm')
 })
 
+it('what one window is told not to remember, no other one writes', async () => {
+  await spawnProgram({ path: folder, userData }).ended
+  const other = await eventually('the second window', () => program.browser.contexts()[0]!.pages().find((each) => each !== page && each.url().includes('/index.html')))
+  const remembers = (window: Page) => window.getByRole('checkbox', { name: 'Remember my measurements' })
+  await other.getByRole('button', { name: 'Saved 2' }).click()
+  for (const wanted of [false, true]) {
+    await remembers(page).setChecked(wanted)
+    await eventually('the other window', async () => (await remembers(other).isChecked()) === wanted)
+  }
+  await other.close()
+})
+
 it('a window with a lesion that is not saved does not close unasked', async () => {
   // The driver of the test would answer the browser's question itself, sometimes before the host.
   page.on('dialog', () => {})
@@ -216,5 +228,7 @@ it('a window with a lesion that is not saved does not close unasked', async () =
   await answer('Cancel')
   await page.close({ runBeforeUnload: true })
   await answer('Discard')
+  // Whoever has opened the third window is asked how he likes the program.
+  await page.getByRole('button', { name: 'Not now' }).click()
   await program.ended
 })

@@ -47,6 +47,18 @@ test('what is not to be remembered stays on screen until it may be written, all 
   expect(list.state.getState().remember).toBe(true)
 })
 
+test('follows another window that is told whether to remember', async () => {
+  const host = fakeHost()
+  const [here, there] = [createResultsList('1.2', host), createResultsList('1.2', host)]
+  await there.setRemember(false)
+  await here.reload()
+  await here.save([lesion('a')])
+  expect([idsOf(here), host.ids()]).toEqual([['a'], []])
+  await there.setRemember(true)
+  await here.reload()
+  expect([host.ids(), here.isWritten()]).toEqual([['a'], true])
+})
+
 test('if what was held cannot be written, it is held on', async () => {
   const host = fakeHost({ refuses: ({ type }) => type === 'upsertMany' })
   const list = createResultsList('1.2', host)

@@ -101,6 +101,8 @@ export function createResultsList(study: string, host: Host): ResultsList {
       )
       queue = loaded
       await loaded
+      // Another window has been told to remember them.
+      if (written.remember && held.length > 0) await writeHeld()
     },
     async save(records) {
       if (state.getState().remember) return write({ type: 'upsertMany', records })
@@ -138,11 +140,27 @@ export function createResultsList(study: string, host: Host): ResultsList {
 
 const lists = new Map<string, ResultsList>()
 
+/**
+ * Told which study's file has changed. Without it a window would go on writing measurements that the user has asked another
+ * one not to remember.
+ */
+const otherWindows = globalThis.window && new BroadcastChannel('orvelle.savedLesions')
+otherWindows?.addEventListener('message', ({ data: study }) => void lists.get(study)?.reload())
+
+const host: Host = {
+  load: (study) => vexa.volumeMeasure.load(study),
+  async apply(study, op) {
+    const reply = await vexa.volumeMeasure.apply(study, op)
+    if (reply.ok) otherWindows?.postMessage(study)
+    return reply
+  },
+}
+
 /** Read when it is first asked for. */
 export function resultsOfStudy(studyInstanceUID: string): ResultsList {
   let list = lists.get(studyInstanceUID)
   if (!list) {
-    list = createResultsList(studyInstanceUID, vexa.volumeMeasure)
+    list = createResultsList(studyInstanceUID, host)
     lists.set(studyInstanceUID, list)
     void list.reload()
   }
