@@ -179,6 +179,17 @@ it('keeps the open study when an entry of the history is gone', async () => {
   await openFromLibrary(gone, () => {})
   expect(scanSession.getState().epoch).toBe(epoch)
   expect(shownMessages()).toEqual(said({ notice: i18n.t('library.errors.cdMissing') }))
+
+  // The disc has been put in, and the list still says that it is gone.
+  const back = { ...gone, available: true }
+  installHost({
+    library: { list: async () => [back], resolveScanRoot: async () => ({ ok: true, scanRoot: '/disc', entry: back }) },
+    scanCdMount: async () => ({ ok: false, code: 'NO_DISC' }),
+  })
+  const onFound = vi.fn()
+  void openFromLibrary(gone, onFound)
+  await settle()
+  expect(onFound).toHaveBeenCalledOnce()
 })
 
 it('keeps what was opened when the history cannot be written', async () => {

@@ -7,7 +7,7 @@ import { reportUsage } from '../../analytics/index.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
 import { forgetCalibrations, noteSourceClosed } from '../../tools/index.ts'
 import { leaveAdvancedWindow } from '../cells/advanced-windows.ts'
-import { refreshLibrary } from './library-entries.ts'
+import { libraryEntries, refreshLibrary } from './library-entries.ts'
 import { pathKey } from '../source/path-key.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { clearSeriesLoadProgress } from '../source/series-load-progress.ts'
@@ -236,10 +236,20 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
   })
 }
 
+/** Its disc or stick may have been put in since the history was last listed. */
+async function lookAgain(missed: ListedLibraryEntry): Promise<ListedLibraryEntry> {
+  await refreshLibrary()
+  return libraryEntries.getState().entries?.find(({ id }) => id === missed.id) ?? missed
+}
+
 /** `onFound` is called once its source turned out to be still there. */
 export async function openFromLibrary(listed: ListedLibraryEntry, onFound: () => void): Promise<void> {
   reportUsage({ type: 'openAsked', launch: 'library' })
-  if (!listed.available) return showNotice(libraryMessage(listed.reason ?? 'generic'))
+  const { epoch } = scanSession.getState()
+  const { available, reason = 'generic' } = listed.available ? listed : await lookAgain(listed)
+  // The user has opened something else meanwhile.
+  if (scanSession.getState().epoch !== epoch) return
+  if (!available) return showNotice(libraryMessage(reason))
   const { id, sourceType, sourcePath } = listed
   const scan = await openSource(sourceType, sourcePath, async (isOver) => {
     const answer = await vexa.library.resolveScanRoot(id)
