@@ -22,8 +22,9 @@ export const copyPicture = async (canvas: HTMLCanvasElement) => vexa.copyImageTo
 /** Some systems never say that they are done. */
 const MOST_PRINTING_MS = 60_000
 
+/** The browser would print the address of the page at the bottom. */
 const PAGE = `
-  @page { margin: 12mm }
+  @page { margin: 12mm; @bottom-left { content: '' } }
   body { margin: 0; text-align: center }
   img { max-width: 100% }
 `
