@@ -209,6 +209,24 @@ it('sets a tilted series upright when asked for it, and remembers the wish', asy
   await leansBy(Math.tan(Math.PI / 12))
 })
 
+it('fits a window that gets another size while the planes are made', async () => {
+  await open('Rod')
+  // Another wish about the tilt has all views made anew.
+  await mpr.evaluate(() => {
+    const main = document.querySelector('main')!
+    const watch = new MutationObserver((changes) => {
+      if (!changes.some(({ addedNodes }) => [...addedNodes].some((node) => node instanceof HTMLElement && node.querySelector('canvas')))) return
+      watch.disconnect()
+      main.style.width = '60%'
+    })
+    watch.observe(main, { childList: true, subtree: true })
+  })
+  await button(/^(Correct tilt|Use original geometry)$/).click()
+  await eventually('narrow views', () => mpr.evaluate(() => document.querySelector('main')!.style.width !== ''))
+  await eventually('as many pixels as there is room for', () =>
+    mpr.evaluate(() => [...document.querySelectorAll<HTMLCanvasElement>('[data-plane] canvas')].every((canvas) => canvas.width === canvas.clientWidth)))
+})
+
 it('says which tilt is too much for it', async () => {
   await open('Steep')
   await button('Correct tilt').click()

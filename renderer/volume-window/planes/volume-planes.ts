@@ -18,7 +18,10 @@ export async function showVolumeInPlanes(views: readonly PlaneView[], { volumeId
     await giveWay()
     if (!areUp()) return false
   }
-  return (await untilVolumeDrawn(volumeId)) && areUp()
+  if (!(await untilVolumeDrawn(volumeId)) || !areUp()) return false
+  // The window may have got another size meanwhile.
+  viewports[0]?.getRenderingEngine().resize(false, true)
+  return true
 }
 
 /** Width by height. A view that is hidden has neither. */
