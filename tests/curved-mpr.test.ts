@@ -75,7 +75,8 @@ async function open(name: string): Promise<void> {
 
 afterEach(async () => {
   if (view.isClosed()) return
-  await Promise.all([view.waitForEvent('close'), button('Exit').click()])
+  // It may be gone before the click is over.
+  await Promise.all([view.waitForEvent('close'), button('Exit').click().catch(() => {})])
 })
 
 type View = 'coronal' | 'sagittal' | 'crossSection'

@@ -221,10 +221,11 @@ it('fits a window that gets another size while the planes are made', async () =>
     })
     watch.observe(main, { childList: true, subtree: true })
   })
-  await button(/^(Correct tilt|Use original geometry)$/).click()
+  await button('Correct tilt').click()
   await eventually('narrow views', () => mpr.evaluate(() => document.querySelector('main')!.style.width !== ''))
   await eventually('as many pixels as there is room for', () =>
     mpr.evaluate(() => [...document.querySelectorAll<HTMLCanvasElement>('[data-plane] canvas')].every((canvas) => canvas.width === canvas.clientWidth)))
+  await button('Use original geometry').click()
 })
 
 it('says which tilt is too much for it', async () => {

@@ -58,7 +58,8 @@ const untilShown = () => view.getByText('3D', { exact: true }).waitFor()
 
 afterEach(async () => {
   if (!view || view.isClosed()) return
-  await Promise.all([view.waitForEvent('close'), view.getByRole('button', { name: /^Exit/ }).click()])
+  // It may be gone before the click is over.
+  await Promise.all([view.waitForEvent('close'), view.getByRole('button', { name: /^Exit/ }).click().catch(() => {})])
 })
 
 /** How much of the picture's left and right half is lit, in percent, once it is as fine as it gets. */
