@@ -1,5 +1,6 @@
+import type { Types } from '@cornerstonejs/core'
 import { expect, test } from 'vitest'
-import { rangeFromWindow, rangeOfValues, windowFromRange } from './voi.ts'
+import { initialRange, ownWindowRange, rangeFromWindow, rangeOfValues, windowFromRange } from './voi.ts'
 
 test.each([
   [{ wl: 40, ww: 80 }, { lower: 0, upper: 80 }],
@@ -20,4 +21,10 @@ test.each([
   ['no uptake at all', [0, 0], true, { lower: 0, upper: 1 }],
 ])('a range that shows %s', (_, values, isUptake, range) => {
   expect(rangeOfValues(values, isUptake)).toEqual(range)
+})
+
+test('an image in colour takes no window from its file, not even one of uptake values', () => {
+  const image = { color: true, preScale: { scalingParameters: { suvbw: 1 } } } as unknown as Types.IImage
+  expect(ownWindowRange('colour', image)).toBeUndefined()
+  expect(initialRange('colour', image)).toEqual({ lower: 0, upper: 255 })
 })

@@ -32,8 +32,9 @@ export function sameRange(a: VoiRange | undefined, b: VoiRange | undefined): boo
   return a !== undefined && b !== undefined && a.lower === b.lower && a.upper === b.upper
 }
 
-/** The range of the first window that the file stores for this image, or of its table of greys. */
+/** The range of the first window that the file stores for this image, or of its table of greys. Both are for greys alone. */
 export function ownWindowRange(imageId: ImageId, image = cache.getImage(imageId)): VoiRange | undefined {
+  if (image?.color) return undefined
   if (image?.preScale?.scalingParameters?.suvbw !== undefined) return PET_UPTAKE_RANGE
   const header = headerOfImage(imageId)
   const [wl] = numbersOf(header?.WindowCenter)

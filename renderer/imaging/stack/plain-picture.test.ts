@@ -12,6 +12,9 @@ it.each([
   expect([...coloursOf(values, image, { lower: 0, upper: 100 })]).toEqual(greys.flatMap((each) => [each, each, each, 255]))
 })
 
-it('leaves colours as they are', () => {
-  expect([...coloursOf([10, 20, 30, 40, 50, 60], colour, { lower: 0, upper: 255 })]).toEqual([10, 20, 30, 255, 40, 50, 60, 255])
+it.each([
+  ['leaves colours as they are', { lower: 0, upper: 255 }, [10, 20, 30, 255, 40, 50, 60, 255]],
+  ['shows colours through a window that the user or the series gives them', { lower: 20, upper: 40 }, [0, 0, 128, 255, 255, 255, 255, 255]],
+])('%s', (_, range, colours) => {
+  expect([...coloursOf([10, 20, 30, 40, 50, 60], colour, range)]).toEqual(colours)
 })

@@ -9,13 +9,16 @@ import type { VoiRange } from '../headers/voi.ts'
 export function coloursOf(values: ArrayLike<number>, image: Types.IImage, { lower, upper }: VoiRange): Uint8ClampedArray<ArrayBuffer> {
   const components = image.color ? image.numberOfComponents : 1
   const colours = new Uint8ClampedArray((values.length / components) * 4).fill(255)
-  const curve = greyCurveOf(headerOfImage(image.imageId))
+  const curve = image.color ? 'line' : greyCurveOf(headerOfImage(image.imageId))
+  const brightnessOf = (value: number) => {
+    const shade = shadeAt((value - lower) / (upper - lower), curve)
+    return (image.invert ? 1 - shade : shade) * 255
+  }
   for (let from = 0, to = 0; from < values.length; from += components, to += 4) {
     if (image.color) {
-      for (let part = 0; part < 3; part++) colours[to + part] = values[from + part]!
+      for (let part = 0; part < 3; part++) colours[to + part] = brightnessOf(values[from + part]!)
     } else {
-      const shade = shadeAt((values[from]! - lower) / (upper - lower), curve)
-      colours[to] = colours[to + 1] = colours[to + 2] = (image.invert ? 1 - shade : shade) * 255
+      colours[to] = colours[to + 1] = colours[to + 2] = brightnessOf(values[from]!)
     }
   }
   return colours

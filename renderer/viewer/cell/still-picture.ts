@@ -11,7 +11,7 @@ type StillPicture = {
   /** Covers the element with what it shows. An element that shows nothing yet may already be covered. */
   hold(element: HTMLElement): void
   isHeld(): boolean
-  /** Uncovers it once the viewport has drawn. */
+  /** Uncovers it once the viewport has drawn, or should have. */
   letGo(): Promise<void>
   /** Uncovers it at once: there will be no picture. */
   drop(): void
@@ -22,6 +22,9 @@ type StillPicture = {
 }
 
 type Left = { readonly series: string; readonly picture: HTMLElement }
+
+/** Without graphics the viewport never draws. Then nothing is better than a picture that looks alive. */
+const LIMIT_MS = 5000
 
 const leftByViewport = new Map<string, Left>()
 
@@ -70,7 +73,7 @@ export function createStillPicture(viewportId: string): StillPicture {
     isHeld: () => cover !== undefined,
     async letGo() {
       const covering = cover
-      await cellView(viewportId)?.draw()
+      await Promise.race([cellView(viewportId)?.draw(), new Promise((resolve) => setTimeout(resolve, LIMIT_MS))])
       hasDrawn = true
       if (cover === covering) drop()
     },
