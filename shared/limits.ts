@@ -33,6 +33,8 @@ export const MAX_GSPS_POINTS_PER_GRAPHIC = 10_000
 export const MAX_GSPS_TEXT_CHARS = 1_024
 
 export const MAX_SCAN_FILES = 200_000
+/** More of a scan's records than these in one message would hold up the host or the page that reads them. */
+export const MAX_RECORDS_PER_PARTIAL = 500
 /** As many as can be dropped together, be it as archives. */
 export const MAX_MULTI_SCAN_FOLDERS = 256
 /** The most records that an advanced window accepts. */

@@ -179,7 +179,11 @@ describe('an index that grows', () => {
     clock.mockReturnValue(1500)
     expect(shown([at(-2)], true)).toBe(6002)
     expect(shown([at(-3)], true)).toBe(6002)
-    expect(shown([], false)).toBe(6003)
+    // However fast it grows.
+    clock.mockReturnValue(2000)
+    expect(shown(Array.from({ length: 20_000 }, (_, place) => at(6000 + place)), true)).toBe(26_003)
+    expect(shown([at(-4)], true)).toBe(26_003)
+    expect(shown([], false)).toBe(26_004)
     clock.mockRestore()
   })
 

@@ -67,8 +67,8 @@ type Group = {
   readonly kind?: InstanceKind
   /** By path, in the order in which they were met. */
   readonly records: Map<string, InstanceRecord>
-  /** When its rows were made. */
-  readAt: number
+  /** A long one that still grows stays as it is until then. */
+  restsUntil: number
   /** Of its rows. */
   rowUid: string
   rows: readonly IndexSeries[]
@@ -107,8 +107,8 @@ export function createIndexBuilder(): IndexBuilder {
     const now = Date.now()
     for (const group of changed) {
       const { size } = group.records
-      if (isMoreToCome && size >= LONG_SERIES && now < group.readAt + size * REST_MS) continue
-      group.readAt = now
+      if (isMoreToCome && size >= LONG_SERIES && now < group.restsUntil) continue
+      group.restsUntil = now + size * REST_MS
       due.push(group)
       changed.delete(group)
     }
@@ -128,7 +128,7 @@ export function createIndexBuilder(): IndexBuilder {
     }))
     const groupKey = isStudyAttachmentKind(kind) ? kind : `${seriesInstanceUID}:${kind ?? ''}`
     return getOrMake(study.groups, groupKey, () => {
-      const group: Group = { study, uid: seriesInstanceUID, kind, records: new Map(), readAt: -Infinity, rowUid: seriesInstanceUID, rows: [], attachments: [] }
+      const group: Group = { study, uid: seriesInstanceUID, kind, records: new Map(), restsUntil: 0, rowUid: seriesInstanceUID, rows: [], attachments: [] }
       if (!isStudyAttachmentKind(kind)) getOrMake(groupsByUid, seriesInstanceUID, () => []).push(group)
       return group
     })

@@ -22,8 +22,10 @@ function compareFolders(a: string, b: string): number {
 }
 
 type SkipReason = 'unreadable' | 'link'
-/** What folders hold that somebody has listed a moment ago. */
-export type FolderListings = Map<string, readonly Dirent[]>
+/** What folders held when somebody listed them, by `performance.now()`. */
+export type FolderListings = Map<string, { readonly entries: readonly Dirent[]; readonly listedAt: number }>
+/** After this a folder is listed anew: its files may still be arriving, and a scan may take minutes. */
+const LISTING_LASTS_MS = 1000
 
 /**
  * Yields the paths of the folder's files in portions, its own files before those of its subfolders. Links are not
@@ -38,7 +40,9 @@ export async function* walkFiles(
   for (let folder = waiting.pop(); folder !== undefined; folder = waiting.pop()) {
     const subfolders: string[] = []
     try {
-      const entries = listings.get(folder) ?? (await opendir(folder, { bufferSize: BATCH_SIZE }))
+      const known = listings.get(folder)
+      const isFresh = known && performance.now() - known.listedAt < LISTING_LASTS_MS
+      const entries = isFresh ? known.entries : await opendir(folder, { bufferSize: BATCH_SIZE })
       yield* listFolder(folder, entries, subfolders, onSkipped)
     } catch (error) {
       if (folder === top) throw error

@@ -19,6 +19,7 @@ export async function findDicomdir(top: string, listings: FolderListings = new M
 
   const search = async (folder: string, subfolders: string[]) => {
     const listing: Dirent[] = []
+    const listedAt = performance.now()
     try {
       for await (const entry of await opendir(folder, { bufferSize: 1024 })) {
         if (++entries > MAX_ENTRIES) return
@@ -26,7 +27,7 @@ export async function findDicomdir(top: string, listings: FolderListings = new M
         if (entry.isDirectory()) subfolders.push(path.join(folder, entry.name))
         else if (entry.isFile() && entry.name.toUpperCase() === 'DICOMDIR') found.push(path.join(folder, entry.name))
       }
-      listings.set(folder, listing)
+      listings.set(folder, { entries: listing, listedAt })
     } catch {
       // The walk that follows reports what cannot be read.
     }

@@ -1,6 +1,7 @@
+import { MAX_RECORDS_PER_PARTIAL } from '#shared/limits.ts'
 import type { ScanPartial } from '#shared/scan-records.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { FEED_INTERVAL_MS, MAX_RECORDS_PER_PARTIAL, openScanFeed } from './scan-feed.ts'
+import { FEED_INTERVAL_MS, openScanFeed } from './scan-feed.ts'
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setImmediate', 'performance'] }))
 afterEach(() => void vi.useRealTimers())

@@ -1,14 +1,13 @@
 /** What a running scan has found so far, and how the page hears of it: often enough to follow, never in a flood. */
 import { isDisplayableInstance } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { MAX_RECORDS_PER_PARTIAL } from '#shared/limits.ts'
 import type { ScanCounts, ScanPartial } from '#shared/scan-records.ts'
 import { pathKey } from '../access/path-key.ts'
 import { createOmissionList, type OmissionList } from './scan-omissions.ts'
 import type { ScanOptions } from './scan-options.ts'
 
 export const FEED_INTERVAL_MS = 250
-/** More records than these in one message would hold up the host or the page that reads them. */
-export const MAX_RECORDS_PER_PARTIAL = 500
 
 export type ScanFeed = {
   /** Stores the record in place of an earlier one of the same file. */

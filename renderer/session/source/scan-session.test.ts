@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { MAX_RECORDS_PER_PARTIAL } from '#shared/limits.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
-import { initialScanState, isSeriesGrowing } from './scan-session.ts'
+import { image, installHost, sendPartial, settle } from './host-stub.ts'
+import { followScan, initialScanState, isSeriesGrowing, scanSession, scanSessionApi } from './scan-session.ts'
 
 const series = (seriesInstanceUID: string, phaseOf?: string) => ({ seriesInstanceUID, instances: [], ...(phaseOf && { phaseOf }) }) as unknown as IndexSeries
 
@@ -11,4 +13,25 @@ test('a series grows until its own headers are read, or all are', () => {
   expect(growing(scanning)).toEqual([false, true, false])
   expect(growing({ ...scanning, scanStatus: 'done', scanEnriching: true })).toEqual([false, true, false])
   expect(growing({ ...scanning, scanStatus: 'done' })).toEqual([false, false, false])
+})
+
+test('of a flood of results several are listed at once, and none is lost however it ends', async () => {
+  installHost()
+  const stop = followScan()
+  const full = (uid: string) => Array.from({ length: MAX_RECORDS_PER_PARTIAL }, (_, n) => image(uid, n))
+  const listed = () => scanSession.getState().index?.patients[0]?.studies[0]?.series.length
+  const flood = async () => {
+    scanSessionApi.begin('folder', '/exam')
+    await settle()
+    sendPartial(full('1'))
+    sendPartial(full('2'), { isDelta: true })
+    return listed()
+  }
+  expect(await flood()).toBe(1)
+  sendPartial([image('3')], { isDelta: true })
+  expect(listed()).toBe(3)
+  expect(await flood()).toBe(1)
+  scanSessionApi.stop()
+  expect(listed()).toBe(2)
+  stop()
 })

@@ -6,6 +6,7 @@ import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { countDisplayableInstances, countDocumentInstances } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { MAX_RECORDS_PER_PARTIAL } from '#shared/limits.ts'
 import type { SourceType } from '#shared/library-records.ts'
 import type { ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records.ts'
 import { progressUidFor } from '#shared/series-queries.ts'
@@ -126,14 +127,24 @@ function afterPartial(state: ScanSessionState, partial: ScanPartial, index: Dico
 
 let builder = createIndexBuilder()
 const recordsByPath = new Map<string, InstanceRecord>()
+/** Those that the index still lacks. */
+let unlisted: InstanceRecord[] = []
+let listedAt = 0
+/** Results may come far faster than the page can draw them: then it draws several at once. */
+const LISTING_INTERVAL_MS = 200
 /** False from a new open until the host has let go of the source before it, whose events may still be on their way. */
 let isHeard = false
 let lastPhase: ScanPartial['phase'] | undefined
 
-function startOver(change: Partial<ScanSessionState>): number {
-  const epoch = scanSession.getState().epoch + 1
+function forgetRecords(): void {
   builder = createIndexBuilder()
   recordsByPath.clear()
+  unlisted = []
+}
+
+function startOver(change: Partial<ScanSessionState>): number {
+  const epoch = scanSession.getState().epoch + 1
+  forgetRecords()
   lastPhase = undefined
   isHeard = false
   void vexa.cancelScan().then(() => {
@@ -143,18 +154,26 @@ function startOver(change: Partial<ScanSessionState>): number {
   return epoch
 }
 
+function listRecords(isMoreToCome = false): DicomIndex {
+  const index = builder.apply(unlisted, isMoreToCome)
+  unlisted = []
+  return index
+}
+
 function takePartial(partial: ScanPartial): void {
   const state = scanSession.getState()
   if (!isHeard || (state.scanStatus !== 'scanning' && state.scanStatus !== 'done')) return
-  if (!partial.isDelta) {
-    builder = createIndexBuilder()
-    recordsByPath.clear()
-  }
+  if (!partial.isDelta) forgetRecords()
   for (const instance of partial.instances) recordsByPath.set(instance.filePath, instance)
+  unlisted.push(...partial.instances)
   lastPhase = partial.phase
   // Whoever hears that a series has been read finds all of it.
   const isMoreToCome = partial.phase === 'metadata' && !partial.enrichedSeriesUIDs?.length
-  scanSession.setState(afterPartial(state, partial, builder.apply(partial.instances, isMoreToCome)), true)
+  // The host had more to tell than one message holds.
+  const isNextUnderWay = isMoreToCome && partial.instances.length === MAX_RECORDS_PER_PARTIAL
+  if (isNextUnderWay && hasStudies(state) && performance.now() < listedAt + LISTING_INTERVAL_MS) return
+  scanSession.setState(afterPartial(state, partial, listRecords(isMoreToCome)), true)
+  listedAt = performance.now()
 }
 
 function takeProgress(scanProgress: ScanProgress): void {
@@ -170,7 +189,7 @@ function countReceived(): Pick<ScanSessionState, 'scan' | 'index'> {
     displayableFiles: countDisplayableInstances(records),
     documentFiles: countDocumentInstances(records),
   }
-  return { scan: scan && { ...scan, ...counts }, index: index && builder.apply([]) }
+  return { scan: scan && { ...scan, ...counts }, index: index && listRecords() }
 }
 
 export const scanSessionApi = {
@@ -202,7 +221,7 @@ export const scanSessionApi = {
     scanSession.setState({
       folderPath: scan.folderPath,
       scan,
-      index: index ?? builder.apply([]),
+      index: index ?? listRecords(),
       scanStatus: 'done',
       scanEnriching,
       scanProgress: scanEnriching
