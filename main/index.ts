@@ -4,6 +4,7 @@ import path from 'node:path'
 import { redactLogText } from '#shared/log-text.ts'
 import { prepareUserDataFolder } from './core/user-data-folder.ts'
 import { startBrowser } from './platform/browser/browser-process.ts'
+import { BrowserEnded } from './platform/browser/devtools-pipe.ts'
 import { findBrowser } from './platform/browser/find-browser.ts'
 import { startPageOrigin } from './platform/pages/page-origin.ts'
 import { claimInstance } from './platform/system/single-instance.ts'
@@ -22,7 +23,8 @@ async function fail(message: string): Promise<never> {
   }
   process.exit(1)
 }
-const failOf = ({ message }: Error) => fail(message)
+/** Who closes the window before there is anything in it needs no words. */
+const failOf = (error: Error) => (error instanceof BrowserEnded ? process.exit() : fail(error.message))
 
 // What nobody expected ends here; the windows and what the user has on screen stay. The system's own errors name the file
 // that they are about.

@@ -4,14 +4,14 @@ import { existsSync, statfsSync } from 'node:fs'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { crashReportSettings, discardCrashReports } from './crash-reports.ts'
-import { connectDevTools, type DevTools } from './devtools-pipe.ts'
+import { BrowserEnded, connectDevTools, type DevTools } from './devtools-pipe.ts'
 import { pageAddress, PAGE_HOST } from './page-address.ts'
 import { testSetting } from './test-setting.ts'
 
 export type BrowserProcess = {
   readonly devTools: DevTools
-  /** Settles when the process has ended, for whatever reason. */
-  readonly ended: Promise<void>
+  /** Settles when the process has ended, for whatever reason, with its exit code if it has one. */
+  readonly ended: Promise<number | null>
   /** Without asking it: it may no longer answer. */
   kill(): void
 }
@@ -88,13 +88,16 @@ function spawnBrowser(program: string, profileFolder: string, flags: readonly st
     env: { GTK_THEME: 'Adwaita:dark', ...process.env, ...crashReportSettings(profileFolder) },
     stdio: ['ignore', 'ignore', process.env.ORVELLE_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
   })
-  const ended = new Promise<void>((resolve) => {
-    child.once('exit', () => resolve())
+  const ended = new Promise<number | null>((resolve) => {
+    child.once('exit', resolve)
     child.once('error', (error) => {
       console.error(`The browser cannot be started: ${error.message}`)
-      resolve()
+      resolve(null)
     })
-  }).then(() => discardCrashReports(profileFolder))
+  }).then(async (code) => {
+    await discardCrashReports(profileFolder)
+    return code
+  })
   const [, , , toBrowser, fromBrowser] = child.stdio
   return { devTools: connectDevTools(toBrowser as Writable, fromBrowser as Readable), ended, kill: () => void child.kill('SIGKILL') }
 }
@@ -138,14 +141,23 @@ type PageSource = {
 
 /** Whether the browser asks the host for its first page, or shows another. Fails where pages may not be debugged. */
 async function reachesHost({ send }: DevTools, asked: Promise<void>): Promise<boolean> {
-  for (; ; await delay(10)) {
-    const page = (await send('Target.getTargets')).targetInfos.find(({ type }) => type === 'page')
-    if (!page) continue
-    const { sessionId } = await send('Target.attachToTarget', { targetId: page.targetId, flatten: true })
+  const findPage = async () => (await send('Target.getTargets')).targetInfos.find(({ type }) => type === 'page')
+  let page = await findPage()
+  for (; !page; page = await findPage()) await delay(10)
+  for (const { targetId } = page; ; await delay(10)) {
+    const attached = await send('Target.attachToTarget', { targetId, flatten: true }).catch((error: Error) => error)
+    if (attached instanceof Error) {
+      if (await findPage()) throw attached
+      // Not every system's browser ends with its last window.
+      await send('Browser.close')
+      throw new BrowserEnded('The window has been closed')
+    }
+    const { sessionId } = attached
     const isAsked = await Promise.race([asked.then(() => true), delay(LOOK_INTERVAL_MS, false)])
     // Between two documents there is nothing to ask.
     const shown = isAsked ? undefined : await send('Runtime.evaluate', { expression: 'location.protocol' }, sessionId).catch(() => undefined)
-    await send('Target.detachFromTarget', { sessionId })
+    // Fails where the window has been closed meanwhile.
+    await send('Target.detachFromTarget', { sessionId }).catch(() => {})
     if (isAsked) return true
     if (shown?.result.value === 'chrome-error:') return false
   }
@@ -157,11 +169,13 @@ export async function startBrowser(program: string, profileFolder: string, { por
   // Companies prescribe a proxy of their own, which outranks ours.
   for (const route of ['proxy', 'resolver'] as const) {
     const browser = await spawnAnswering(program, profileFolder, flagsFor(profileFolder, ROUTE_FLAGS[route](port)))
-    const isShown = await inTime(browser, reachesHost(browser.devTools, asked)).catch(() => undefined)
-    if (isShown) return browser
-    browser.kill()
-    await browser.ended
-    if (isShown === undefined) break
+    const isShown = await inTime(browser, reachesHost(browser.devTools, asked)).catch((error: Error) => error)
+    if (isShown === true) return browser
+    if (!(isShown instanceof BrowserEnded)) browser.kill()
+    const code = await inTime(browser, browser.ended)
+    // With any other code it has crashed.
+    if (isShown instanceof BrowserEnded && code === 0) throw isShown
+    if (isShown instanceof Error) break
   }
   throw new Error(REFUSED)
 }

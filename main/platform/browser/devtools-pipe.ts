@@ -9,6 +9,9 @@ type Reply<C extends Command> = ProtocolMapping.Commands[C]['returnType']
 type Event = keyof ProtocolMapping.Events
 export type EventParams<E extends Event> = ProtocolMapping.Events[E][0]
 
+/** Also what is left of a start whose window the user has closed already. */
+export class BrowserEnded extends Error {}
+
 export type DevTools = {
   /** Rejects when the browser refuses the command or has ended. */
   send<C extends Command>(method: C, params?: CommandParams<C>, sessionId?: string): Promise<Reply<C>>
@@ -50,7 +53,7 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
 
   const end = () => {
     ended = true
-    for (const { reject, method } of waiting.values()) reject(new Error(`${method}: the browser has ended`))
+    for (const { reject, method } of waiting.values()) reject(new BrowserEnded(`${method}: the browser has ended`))
     waiting.clear()
   }
   fromBrowser.on('close', end)
@@ -60,7 +63,7 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
   return {
     send: (method, params = {}, sessionId) =>
       new Promise((resolve, reject) => {
-        if (ended) return reject(new Error(`${method}: the browser has ended`))
+        if (ended) return reject(new BrowserEnded(`${method}: the browser has ended`))
         const id = ++lastId
         waiting.set(id, { resolve, reject, method })
         toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)

@@ -26,6 +26,8 @@ export type ChromiumWindow = DesktopWindow & {
   readonly page: PageSession
   /** The page that knows it is this window's page. */
   readonly secret: string
+  /** Settles when the page has first connected, or never will. Until then the window shows an empty page of no origin. */
+  readonly arrived: Promise<void>
   connect(socket: WebSocket): void
   place(options: WindowOptions): Promise<void>
   /** Takes an event of the page's debugging session. */
@@ -57,6 +59,8 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
   const page = createPageSession(devTools, target, tools.promptScript)
   const secret = randomBytes(24).toString('hex')
 
+  let arrive: () => void
+  const arrived = new Promise<void>((resolve) => (arrive = resolve))
   let socket: WebSocket | undefined
   let isClosed = false
   let isFocused = false
@@ -155,6 +159,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     id: ++lastWindowId,
     page,
     secret,
+    arrived,
     get isClosed() {
       return isClosed
     },
@@ -174,6 +179,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     processId: () => tools.findProcess(sessionId),
     connect(next) {
       socket = next
+      arrive()
       listen(next, (message) => receive(next, message))
     },
     async place({ width, height, position, maximised }) {
@@ -186,6 +192,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
       if (isClosed) return
       isClosed = true
       isFocused = false
+      arrive()
       clearTimeout(resizeTimer)
       socket?.terminate()
       events.closed(window)

@@ -27,10 +27,13 @@ export function watchWindows(tools: WindowTools, openHost: () => void, lastClose
     return window
   }
 
-  let firstArrived: (target: Target) => void
-  const first = new Promise<Target>((resolve) => (firstArrived = resolve))
+  /** Known before any window is asked for, unless the user has closed it by then. */
+  let first: Target | undefined
   devTools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId }, waitingForDebugger }) => {
-    if (!waitingForDebugger) return firstArrived({ sessionId, targetId })
+    if (!waitingForDebugger) {
+      first = { sessionId, targetId }
+      return
+    }
     const address = opening.shift()
     if (expected && address === expected.address) expected.adopt({ sessionId, targetId })
     else void devTools.send('Target.closeTarget', { targetId })
@@ -55,16 +58,24 @@ export function watchWindows(tools: WindowTools, openHost: () => void, lastClose
 
   /** The browser started with this one, whose page waits until the host is open. */
   async function openFirst(options: WindowOptions): Promise<ChromiumWindow> {
-    const window = adopt(await first, options)
+    const window = first && adopt(first, options)
     // Answered after all that the window has been told before: only now will the page have the script that connects it.
-    await window.page.evaluate('')
+    const isThere = await window?.page.evaluate('').then(() => true, () => false)
+    if (!window || !isThere) {
+      // The user has closed it already, which ends the program; nobody is left to wait for it.
+      lastClosed()
+      return new Promise(() => {})
+    }
     openHost()
     return window
   }
 
   /** Only a window that a page opens is without tabs and address bar. */
-  function openFurther(options: WindowOptions): Promise<ChromiumWindow> {
+  async function openFurther(options: WindowOptions): Promise<ChromiumWindow> {
     const address = pageAddress(options.fragment)
+    const opener = alive()
+    // What an empty page opens comes without the cookie.
+    await opener?.arrived
     return new Promise((resolve, reject) => {
       expected = {
         address,
@@ -73,8 +84,7 @@ export function watchWindows(tools: WindowTools, openHost: () => void, lastClose
           resolve(adopt(target, options))
         },
       }
-      const opener = alive()
-      if (!opener) return reject(new Error('No window is left to open another from'))
+      if (!opener || opener.isClosed) return reject(new Error('No window is left to open another from'))
       opener.page.evaluate(`void open('${address}', '_blank', 'popup,noopener')`).catch(reject)
     })
   }
