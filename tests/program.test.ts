@@ -148,6 +148,18 @@ test('twelve starts at once leave one program', async () => {
   await last!.ended
 })
 
+test('a window that is closed while the program starts ends it without a word', async () => {
+  const { ended, output } = spawnProgram({ userData: folder })
+  const browser = await connectTo(folder)
+  const page = await eventually('the window', () => browser.contexts()[0]!.pages()[0])
+  const session = await browser.newBrowserCDPSession()
+  const { targetInfos } = await session.send('Target.getTargets')
+  await session.send('Target.closeTarget', { targetId: targetInfos.find(({ type }) => type === 'page')!.targetId })
+  expect([await ended, page.isClosed()], output()).toEqual([0, true])
+  expect(output()).not.toMatch(/policy|Session/)
+  await eventually('the browser to end', () => browserProcesses(folder).length === 0)
+})
+
 test('a killed program leaves no browser behind and can be started again', async () => {
   const killed = await startProgram({ userData: folder })
   process.kill(killed.processId, 'SIGKILL')

@@ -1,5 +1,5 @@
 /** The folder for everything that outlives a run. Start-up prepares it before any store is used. */
-import { mkdir } from 'node:fs/promises'
+import { access, constants, mkdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import path from 'node:path'
 
@@ -27,6 +27,7 @@ export async function prepareUserDataFolder(): Promise<string> {
   const place = path.resolve(process.env.ORVELLE_USER_DATA || systemPlace())
   // Names of patients and their files are in there.
   await mkdir(place, { recursive: true, mode: 0o700 })
+  await access(place, constants.W_OK)
   setUserDataFolder(place)
   return place
 }

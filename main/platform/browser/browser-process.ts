@@ -82,19 +82,17 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
   return [...flags, `--app=${pageAddress('')}`]
 }
 
+const OTHER_BROWSER = 'Set ORVELLE_BROWSER to the program file of another Chrome, Edge or Chromium.'
+
 function spawnBrowser(program: string, profileFolder: string, flags: readonly string[]): BrowserProcess {
   const child = spawn(program, flags, {
     // On Linux the window shows the toolkit's own background until the first page is painted: no white flash in a dark room.
     env: { GTK_THEME: 'Adwaita:dark', ...process.env, ...crashReportSettings(profileFolder) },
     stdio: ['ignore', 'ignore', process.env.ORVELLE_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
   })
-  const ended = new Promise<number | null>((resolve) => {
-    child.once('exit', resolve)
-    child.once('error', (error) => {
-      console.error(`The browser cannot be started: ${error.message}`)
-      resolve(null)
-    })
-  }).then(async (code) => {
+  child.on('error', () => {})
+  if (child.pid === undefined) throw new Error(`The browser "${program}" cannot be started. ${OTHER_BROWSER}`)
+  const ended = new Promise<number | null>((resolve) => void child.once('exit', resolve)).then(async (code) => {
     await discardCrashReports(profileFolder)
     return code
   })
@@ -109,9 +107,7 @@ const LOOK_INTERVAL_MS = 200
 /** Where debugging is forbidden, or the disk is full, the browser may start all the same and never answer. */
 const ANSWER_LIMIT_MS = 60_000
 
-const REFUSED =
-  'The browser does not show the pages of Orvelle; a policy of this computer may forbid it. ' +
-  'Set ORVELLE_BROWSER to the program file of another Chrome, Edge or Chromium.'
+const REFUSED = `The browser does not show the pages of Orvelle; a policy of this computer may forbid it. ${OTHER_BROWSER}`
 
 /** Ends a browser that keeps silent, so that whoever waits for it hears of that. */
 async function inTime<T>({ kill }: BrowserProcess, answer: Promise<T>): Promise<T> {
@@ -126,7 +122,7 @@ async function spawnAnswering(program: string, profileFolder: string, flags: rea
     // Where another browser still holds the profile, the new one leaves everything to it and ends.
     const isOurs = await inTime(browser, browser.devTools.send('Browser.getVersion')).then(() => true, () => false)
     if (isOurs) return browser
-    await browser.ended
+    await inTime(browser, browser.ended)
     if (Date.now() - started >= ANSWER_LIMIT_MS) throw new Error(REFUSED)
     if (Date.now() > end) throw new Error('The browser ended at once. Set ORVELLE_BROWSER_LOG=1 to see what it says.')
   }

@@ -26,7 +26,7 @@ export type ChromiumWindow = DesktopWindow & {
   readonly page: PageSession
   /** The page that knows it is this window's page. */
   readonly secret: string
-  /** Settles when the page has first connected, or never will. Until then the window shows an empty page of no origin. */
+  /** Settles when the page has connected, or never will. Until then the window shows an empty page of no origin, or a crashed one. */
   readonly arrived: Promise<void>
   connect(socket: WebSocket): void
   place(options: WindowOptions): Promise<void>
@@ -60,7 +60,8 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
   const secret = randomBytes(24).toString('hex')
 
   let arrive: () => void
-  const arrived = new Promise<void>((resolve) => (arrive = resolve))
+  const nextArrival = () => new Promise<void>((resolve) => (arrive = resolve))
+  let arrived = nextArrival()
   let socket: WebSocket | undefined
   let isClosed = false
   let isFocused = false
@@ -151,6 +152,9 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     },
     'Inspector.targetCrashed'() {
       isCrashed = true
+      // Whoever waits already goes on waiting.
+      if (socket) arrived = nextArrival()
+      socket = undefined
       events.crashed(window)
     },
   }
@@ -159,7 +163,9 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     id: ++lastWindowId,
     page,
     secret,
-    arrived,
+    get arrived() {
+      return arrived
+    },
     get isClosed() {
       return isClosed
     },

@@ -73,9 +73,9 @@ export function watchWindows(tools: WindowTools, openHost: () => void, lastClose
   /** Only a window that a page opens is without tabs and address bar. */
   async function openFurther(options: WindowOptions): Promise<ChromiumWindow> {
     const address = pageAddress(options.fragment)
-    const opener = alive()
-    // What an empty page opens comes without the cookie.
-    await opener?.arrived
+    // What an empty page opens comes without the cookie, and a crashed one opens nothing.
+    const openers = [...windows.values()].map((window) => window.arrived.then(() => window))
+    const opener = openers.length > 0 ? await Promise.race(openers) : undefined
     return new Promise((resolve, reject) => {
       expected = {
         address,

@@ -1,0 +1,75 @@
+/** Starts are asked for further windows, and lose theirs, at any moment. */
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { WebSocket } from 'ws'
+import type { WindowEvents, WindowOptions } from '../../core/desktop.ts'
+import type { DevTools } from '../browser/devtools-pipe.ts'
+import { watchWindows } from './chromium-windows.ts'
+
+const OPTIONS: WindowOptions = { fragment: '', width: 1280, height: 800, minWidth: 960, minHeight: 640, maximised: true }
+
+let expressions: unknown[]
+let isPageThere: boolean
+let tell: (event: string, params: object, sessionId?: string) => void
+const openHost = vi.fn()
+const lastClosed = vi.fn()
+
+function startWindows() {
+  const listeners = new Map<string, (params: object, sessionId?: string) => void>()
+  tell = (event, params, sessionId) => listeners.get(event)?.(params, sessionId)
+  const devTools = {
+    async send(method: string, params: { expression?: string } = {}) {
+      if (method !== 'Runtime.evaluate') return {}
+      if (!isPageThere) throw new Error('Session with given id not found.')
+      expressions.push(params.expression)
+      return { result: {} }
+    },
+    on: (event: string, listener: (params: object) => void) => void listeners.set(event, listener),
+  } as unknown as DevTools
+  const events = { closed: () => {}, crashed: () => {} } as unknown as WindowEvents
+  const tools = { devTools, events, connectScript: '', promptScript: '', findProcess: async () => undefined }
+  return watchWindows(tools, openHost, lastClosed)
+}
+const attach = () => tell('Target.attachedToTarget', { sessionId: 's', targetInfo: { targetId: 't' }, waitingForDebugger: false })
+
+beforeEach(() => {
+  expressions = []
+  isPageThere = true
+  vi.clearAllMocks()
+})
+
+it('opens a further window only from a page that has arrived, for an empty one has no cookie', async () => {
+  const windows = startWindows()
+  attach()
+  const first = await windows.open(OPTIONS)
+  void windows.open(OPTIONS)
+  await new Promise((resolve) => setImmediate(resolve))
+  expect(expressions).toEqual([''])
+  first.connect({ on: () => {} } as unknown as WebSocket)
+  await vi.waitFor(() => expect(expressions.at(-1)).toContain('void open('))
+})
+
+it('waits for a crashed page to come back before it opens a further window from it', async () => {
+  const windows = startWindows()
+  attach()
+  const first = await windows.open(OPTIONS)
+  const socket = { on: () => {} } as unknown as WebSocket
+  first.connect(socket)
+  tell('Inspector.targetCrashed', {}, 's')
+  void windows.open(OPTIONS)
+  await new Promise((resolve) => setImmediate(resolve))
+  expect(expressions).toEqual([''])
+  first.connect(socket)
+  await vi.waitFor(() => expect(expressions.at(-1)).toContain('void open('))
+})
+
+it.each([
+  ['before it is looked for', () => {}],
+  ['just then', attach],
+])('takes a first window that the user has closed %s for the end of the program', async (_, arrive) => {
+  isPageThere = false
+  const windows = startWindows()
+  arrive()
+  void windows.open(OPTIONS)
+  await vi.waitFor(() => expect(lastClosed).toHaveBeenCalled())
+  expect(openHost).not.toHaveBeenCalled()
+})
