@@ -7,6 +7,7 @@ import { reportMainIssue } from '../core/issue-reporter.ts'
 import { untilAborted } from '../core/until-aborted.ts'
 import { logDisc } from '../files/disc-log.ts'
 import { peekCachedFileBytes } from '../files/read-cache.ts'
+import type { FolderListings } from '../files/walk-files.ts'
 import type { DicomdirContents } from '../headers/dicomdir.ts'
 import { refuseMissing } from '../scan/enrichment.ts'
 import { listFiles } from '../scan/list-files.ts'
@@ -25,9 +26,10 @@ const ROWS_INTERVAL_MS = 250
 let fillsBegun = 0
 
 export function scanDisc(disc: OpenDisc, options: ScanOptions): Promise<ScanResult> {
+  const listings: FolderListings = new Map()
   const scan = async () =>
-    (await listDicomdir(disc.mountPath, options, (contents, _folder, feed) => readListed(contents, disc, feed, options))) ??
-    readUnlisted(disc, options)
+    (await listDicomdir(disc.mountPath, options, (contents, _folder, feed) => readListed(contents, disc, feed, options), listings)) ??
+    readUnlisted(disc, options, listings)
   return untilAborted(options.signal, scan())
 }
 
@@ -107,9 +109,9 @@ async function readAll(disc: OpenDisc, fill: DiscFill, signal: AbortSignal): Pro
 }
 
 /** Without a DICOMDIR the disc has to be gone through file by file. */
-async function readUnlisted(disc: OpenDisc, options: ScanOptions): Promise<ScanResult> {
+async function readUnlisted(disc: OpenDisc, options: ScanOptions, listings: FolderListings): Promise<ScanResult> {
   const omissions = createOmissionList()
-  const files = await listDisc(disc, { maxFiles: options.maxFiles ?? MAX_SCAN_FILES }, omissions, options.signal)
+  const files = await listDisc(disc, { maxFiles: options.maxFiles ?? MAX_SCAN_FILES, listings }, omissions, options.signal)
   const feed = openScanFeed(disc.mountPath, options, files.length, omissions)
   const fill = createDiscFill(feed)
   let rejectedFiles = 0

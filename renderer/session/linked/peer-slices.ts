@@ -4,6 +4,7 @@ import { displayableIndexForStackImageIndex, findNearestStackImageIndex, findNea
 import { getInstancePlane, hasValidPlaneGeometry, planesParallel, type InstancePlane } from '#shared/geometry/slice-plane.ts'
 import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
+import { remember } from '#shared/remember.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
 import { framesOf } from '../source/index-counts.ts'
 
@@ -25,15 +26,10 @@ function compare(a: IndexSeries, b: IndexSeries): Relation {
 }
 
 /** Asked with each slice that is linked. Series that change are new records. */
-const compared = new WeakMap<IndexSeries, WeakMap<IndexSeries, { readonly relation: Relation }>>()
+const relationsOf = remember((a: IndexSeries) => remember((b: IndexSeries) => compare(a, b)))
 
 /** Nothing when their places cannot be compared. */
-export function relationOf(a: IndexSeries, b: IndexSeries): Relation {
-  const withA = compared.get(a) ?? new WeakMap()
-  const known = withA.get(b) ?? { relation: compare(a, b) }
-  compared.set(a, withA.set(b, known))
-  return known.relation
-}
+export const relationOf = (a: IndexSeries, b: IndexSeries): Relation => relationsOf(a)(b)
 
 /** 0-based. The slice at the same place, or where there is none to compare, the one with the same number. */
 export function sliceBeside(source: IndexSeries, slice: number, peer: IndexSeries): number {

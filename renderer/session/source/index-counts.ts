@@ -1,16 +1,11 @@
+import { remember } from '#shared/remember.ts'
 import { getSeriesFrameCount } from '#shared/series-queries.ts'
 import type { DicomIndex, IndexSeries } from '#shared/study-index.ts'
 
 type IndexCounts = { readonly patients: number; readonly studies: number; readonly series: number; readonly frames: number }
 
-const framesBySeries = new WeakMap<IndexSeries, number>()
-
 /** Counted once for each series record, because a scan brings a new index several times a second. */
-export function framesOf(series: IndexSeries): number {
-  const frames = framesBySeries.get(series) ?? getSeriesFrameCount(series)
-  framesBySeries.set(series, frames)
-  return frames
-}
+export const framesOf = remember((series: IndexSeries): number => getSeriesFrameCount(series))
 
 /** What the status bar says of the open source. */
 export function countIndex(index: DicomIndex): IndexCounts {

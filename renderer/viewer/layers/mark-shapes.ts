@@ -1,7 +1,6 @@
 /** Marks as shapes on the screen. */
+import { distanceInView, type Point } from '#shared/geometry/view-place.ts'
 import type { PresentationGraphic } from '#shared/object-records.ts'
-
-type Point = readonly [x: number, y: number]
 
 export type Attributes = Readonly<Record<string, string | number>>
 
@@ -10,8 +9,6 @@ export type MarkShape =
   | { readonly tag: 'text'; readonly at: Point; readonly lines: readonly string[]; readonly isBelow: boolean }
 
 const DOT_RADIUS = 3
-
-const distance = ([x1, y1]: Point, [x2, y2]: Point) => Math.hypot(x2 - x1, y2 - y1)
 
 function placesOf(points: readonly number[], placeOf: (x: number, y: number) => Point | undefined): readonly Point[] | undefined {
   const places = Array.from({ length: Math.floor(points.length / 2) }, (_, at) => placeOf(points[2 * at]!, points[2 * at + 1]!))
@@ -33,10 +30,10 @@ export function shapeOf(
   if (kind === 'polyline' || kind === 'interpolated') {
     return { tag: closed ? 'polygon' : 'polyline', attributes: { points: places.map((place) => place.join()).join(' ') } }
   }
-  const r = distance(first, second)
+  const r = distanceInView(first, second)
   if (!(r > 0)) return undefined
   if (kind === 'circle') return { tag: 'circle', attributes: { cx, cy, r } }
-  const minor = third && fourth ? distance(third, fourth) : 0
+  const minor = third && fourth ? distanceInView(third, fourth) : 0
   if (!(minor > 0)) return undefined
   const middle = { cx: (cx + second[0]) / 2, cy: (cy + second[1]) / 2 }
   const degrees = (Math.atan2(second[1] - cy, second[0] - cx) * 180) / Math.PI

@@ -1,5 +1,4 @@
 /** Loads the images of a cell's stack behind the one on screen. */
-import { remember } from '#shared/remember.ts'
 import {
   createStackPrefetch, imagesThatFit, isImageLoaded, stackView, type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
@@ -7,12 +6,10 @@ import { MAX_VIEWPORT_SLOTS } from '../state/slot-runtime.ts'
 import type { StackLoadProgress } from '../state/stack-viewport-props.ts'
 import type { FrameOutcome } from './read-frame.ts'
 import type { SeriesLoad } from './series-load.ts'
-import type { StackFrame } from './stack-frames.ts'
+import { idsOf, type StackFrame } from './stack-frames.ts'
 
 const LOADS_AT_ONCE = 6
 const PROGRESS_INTERVAL_MS = 100
-
-const idsOf = remember((frames: readonly StackFrame[]) => frames.map(({ imageId }) => imageId))
 
 /** In files; one that cannot be shown counts as loaded. */
 export function loadedFiles({ frames, broken }: SeriesLoad): NonNullable<StackLoadProgress> {

@@ -15,7 +15,7 @@ import { setFirstImageStage } from './first-image-stage.ts'
 import { loadErrorKey, messageOf } from './load-error.ts'
 import { readFrame, type FrameOutcome } from './read-frame.ts'
 import { advanceLoad, NOTHING_LOADED, type LoadEvent, type LoadStep, type SeriesLoad } from './series-load.ts'
-import { stackFramesOf, type StackFrame } from './stack-frames.ts'
+import { idsOf, stackFramesOf, type StackFrame } from './stack-frames.ts'
 
 export type SeriesLoader = {
   readonly state: StoreApi<SeriesLoad>
@@ -83,13 +83,12 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
         return
       case 'open': {
         setFirstImageStage(viewportId, 'render')
-        const idsOf = () => state.getState().frames.map(({ imageId }) => imageId)
         await readSpokesman(step.frame, state.getState().frames, number)
-        await cell.onRead(step.frame.imageId, idsOf())
+        await cell.onRead(step.frame.imageId, idsOf(state.getState().frames))
         if (state.getState().number !== number) return
         enableStackViewport(element!, viewportId)
         // A scan may have found others meanwhile.
-        const imageIds = idsOf()
+        const imageIds = idsOf(state.getState().frames)
         await setStackImages(viewportId, imageIds, Math.max(0, imageIds.indexOf(step.frame.imageId)))
         return advance({ type: 'opened', number })
       }
@@ -99,7 +98,7 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
       case 'giveUp':
         return giveUp(step.error)
       case 'replaceImages':
-        return replaceStackImages(viewportId, state.getState().frames.map(({ imageId }) => imageId))
+        return replaceStackImages(viewportId, idsOf(state.getState().frames))
       case 'show':
         await stackView(viewportId)?.showSlice(step.slice)
         return cell.onPosition()

@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react'
+import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
@@ -25,7 +25,7 @@ const dismissed = createStore<ReadonlySet<string>>(() => new Set())
 /** Says of a volume that its gantry was tilted, and lets the user choose how it is shown. Nothing for other series. */
 export function GantryTiltNotice({ seriesInstanceUID, instances, isLoading, shown }: GantryTiltNoticeProps) {
   const { t } = useTranslation('viewer')
-  const { tilted, angleDeg } = useMemo(() => detectGantryTilt(instances), [instances])
+  const { tilted, angleDeg } = detectGantryTilt(instances)
   const choice = useStore(tiltChoices, (choices) => choices.get(seriesInstanceUID))
   const isHidden = useStore(dismissed, (series) => series.has(seriesInstanceUID)) || !tilted
   const angleBucket = gantryTiltAngleBucket(angleDeg)

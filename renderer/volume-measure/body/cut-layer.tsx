@@ -65,9 +65,10 @@ function drawCut(canvas: HTMLCanvasElement, viewportId: string, { body, frame }:
   if (!start || !right || !down || !area) return
   const plane: CutPlane = { start, right: minus(right, start), down: minus(down, start) }
   const colour = colourParts(color)
+  const [fill, line] = [[...colour, FILL], [...colour, LINE]]
   const picture = new ImageData(area.width, area.height)
   for (const [at, cell] of cutThrough(body, plane, area).entries()) {
-    if (cell === INSIDE || cell === BORDER) picture.data.set([...colour, cell === BORDER ? LINE : FILL], at * 4)
+    if (cell === INSIDE || cell === BORDER) picture.data.set(cell === BORDER ? line : fill, at * 4)
   }
   canvas.getContext('2d')!.putImageData(picture, area.left, area.top)
 }

@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { detectGantryTilt } from '#shared/geometry/gantry-tilt.ts'
@@ -12,7 +11,7 @@ type TiltRowProps = { readonly seriesInstanceUID: string; readonly slices: reado
 /** Lets the user choose how volumes of a series with a tilted gantry are built. Nothing for other series. */
 export function TiltRow({ seriesInstanceUID, slices }: TiltRowProps) {
   const { t } = useTranslation('viewer')
-  const { tilted } = useMemo(() => detectGantryTilt(slices), [slices])
+  const { tilted } = detectGantryTilt(slices)
   const choice = useStore(tiltChoices, (choices) => choices.get(seriesInstanceUID))
   if (!tilted) return null
   const failure = tiltFailureMessageKey(choice?.failureReason)
