@@ -42,6 +42,11 @@ const CORRECTIONS: Corrections = {
   '@kitware/vtk.js/Rendering/Misc/RenderingAPIs.js': [['import "../WebGPU/RenderWindow.js";', '']],
   '@kitware/vtk.js/Rendering/Profiles/Geometry.js': [['import "../WebGPU/Profiles/Geometry.js";', '']],
   '@kitware/vtk.js/Rendering/Profiles/Volume.js': [['import "../WebGPU/Profiles/Volume.js";', '']],
+  // The mean of a thick slice: what is left of its last step counts as a whole one, and a slice thinner than a step is too dark.
+  '@kitware/vtk.js/Rendering/OpenGL/glsl/vtkVolumeFS.glsl.js': [
+    ['sum += value;\\n      #if', 'sum += value * (raySteps - stepsTraveled);\\n      #if'],
+    ['value * raySteps', 'value'],
+  ],
   // So many steps a ray may take, and it ends by itself: a number of its own gave each volume shaders of its own, and the page waits
   // while they are made.
   '@kitware/vtk.js/Rendering/OpenGL/VolumeMapper.js': [['`${model.previousState.maximumNumberOfSamples}`', "'100000'"]],

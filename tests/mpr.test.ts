@@ -164,6 +164,21 @@ it('goes to the ball that a click in a thick slice points at', async () => {
   })
 })
 
+it('shows the mean of a thick slice as bright as the tissue in it', async () => {
+  await open('Balls')
+  const grey = () =>
+    mpr.locator('[data-plane=axial] canvas').first().evaluate((canvas: HTMLCanvasElement) =>
+      canvas.getContext('2d')!.getImageData(canvas.width / 2 + 9, canvas.height / 2 + 9, 1, 1).data[0]!)
+  const thin = await grey()
+  await button('Thick slice').click()
+  await mpr.getByLabel('Thick slice on').check()
+  for (const mm of ['2', '5']) {
+    await mpr.getByRole('slider', { name: 'Slab thickness' }).fill(mm)
+    await mpr.waitForTimeout(100)
+    expect(Math.abs((await grey()) - thin)).toBeLessThan(3)
+  }
+})
+
 it('keeps something to see in every plane, however far the crosshairs are dragged', async () => {
   await open('Balls')
   const [first] = await balls('coronal', 3) as [Spot, Spot, Spot]
