@@ -15,6 +15,11 @@ it('is laid over the slices from the lowest to the highest, in whatever order th
   })
 })
 
+it('has the middle of a tilted series where it was taken', () => {
+  const slices = [0, 1, 2].map((z) => slice(z, { ipp: [-5, z * 4, z] }))
+  expect(gridOfSlices(slices)?.grid.origin).toEqual([-5, 4, 0])
+})
+
 it.each([
   ['one slice', [slice(0)]],
   ['a missing slice', [slice(0), slice(1), slice(3), slice(4)]],

@@ -1,7 +1,7 @@
 /** Where the voxels of a volume lie in the patient. */
 import { areEvenlySpaced } from '#shared/geometry/slice-spacing.ts'
 import type { SliceGeometry, TiltGrid } from '#shared/geometry/tilt-plan.ts'
-import { dot } from '#shared/geometry/vectors.ts'
+import { along, dot, minus } from '#shared/geometry/vectors.ts'
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
 import { planeNormalFromIop } from '#shared/plane-normal.ts'
 
@@ -23,14 +23,16 @@ export function gridOfSlices(slices: readonly SliceGeometry[]): { readonly grid:
   const heights = slices.map(({ ipp }) => dot(ipp, normal))
   const order = heights.map((_, index) => index).toSorted((a, b) => heights[a]! - heights[b]!)
   const sorted = order.map((index) => heights[index]!)
-  const spacing = (sorted.at(-1)! - sorted[0]!) / (slices.length - 1)
+  const reach = sorted.at(-1)! - sorted[0]!
   if (!slices.every(isLikeFirst) || !areEvenlySpaced(sorted)) return undefined
   const [rx, ry, rz, cx, cy, cz] = first.iop as [number, number, number, number, number, number]
   const { rows, columns, pixelSpacing: [rowSpacing, columnSpacing] } = first
+  const [lowest, highest] = [slices[order[0]!]!.ipp, slices[order.at(-1)!]!.ipp]
   const grid: VolumeGrid = {
     columns, rows, slices: slices.length,
-    origin: slices[order[0]!]!.ipp,
-    spacing: [columnSpacing, rowSpacing, spacing],
+    // Of slices that lie more and more beside each other, the middle one is where it was taken.
+    origin: along(lowest, [0.5, minus(highest, lowest)], [-reach / 2, normal]),
+    spacing: [columnSpacing, rowSpacing, reach / (slices.length - 1)],
     direction: [[rx, ry, rz], [cx, cy, cz], normal],
   }
   return { grid, order }
