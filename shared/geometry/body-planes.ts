@@ -1,7 +1,7 @@
 /** The planes in which doctors look at a body, and which side of it is where in a view. */
 import type { Vector3 } from '../instance-record.ts'
 import { dot } from './vectors.ts'
-import { fittingHeight, middleOf, rightOf, type ViewCamera, type VolumeGrid } from './view-camera.ts'
+import { centredIn, fittingHeight, rightOf, type ViewCamera, type VolumeGrid } from './view-camera.ts'
 
 type BodyPlane = 'axial' | 'sagittal' | 'coronal'
 
@@ -17,7 +17,7 @@ const STANDARD: Readonly<Record<BodyPlane, Pick<ViewCamera, 'normal' | 'up'>>> =
 
 export function standardCamera(plane: BodyPlane, grid: VolumeGrid, aspect: Aspect): ViewCamera {
   const standard = STANDARD[plane]
-  return { ...standard, centre: middleOf(grid), height: fittingHeight(grid, standard, aspect) }
+  return centredIn(grid, { ...standard, centre: grid.origin, height: fittingHeight(grid, standard, aspect) })
 }
 
 /** The plane that shows the slices as they were taken, or nearly so. */

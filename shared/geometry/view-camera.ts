@@ -54,6 +54,13 @@ export function movedTo<Camera extends ViewCamera>(camera: Camera, point: Vector
   return { ...camera, centre: along(camera.centre, [dot(minus(point, camera.centre), camera.normal), camera.normal]) }
 }
 
+/** To the middle of the volume, on a plane of its voxels: halfway between two slices one would see a blend of both. */
+export function centredIn<Camera extends ViewCamera>(grid: VolumeGrid, camera: Camera): Camera {
+  const { origin, spacing, direction, columns, rows, slices } = grid
+  const voxel = (count: number, axis: 0 | 1 | 2) => [Math.floor((count - 1) / 2) * spacing[axis], direction[axis]] as const
+  return movedTo({ ...camera, centre: middleOf(grid) }, along(origin, voxel(columns, 0), voxel(rows, 1), voxel(slices, 2)))
+}
+
 /** How far the volume reaches along a direction, from its one end to the other. */
 export function reachOf({ spacing, direction, columns, rows, slices }: VolumeGrid, along: Vector3): number {
   return [columns, rows, slices].reduce((sum, count, axis) => sum + count * spacing[axis]! * Math.abs(dot(direction[axis]!, along)), 0)

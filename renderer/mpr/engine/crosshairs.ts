@@ -1,6 +1,6 @@
 /** Moves the planes by the point that they all pass through. */
 import { standardCamera } from '#shared/geometry/body-planes.ts'
-import { fittingHeight, middleOf, movedTo, nearestInVolume, turnedAbout } from '#shared/geometry/view-camera.ts'
+import { centredIn, fittingHeight, movedTo, nearestInVolume, turnedAbout } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { redrawAnnotations, type Plane } from '../../imaging/index.ts'
 import { crossingOf, keptInSight, PLANES, type PlaneCamera, type PlaneCameras } from '../planes/plane-camera.ts'
@@ -40,7 +40,7 @@ export function syncMprCrosshairsFromCameras(plane: Plane): void {
 /** All planes and views go to the middle of the volume; how they are turned and zoomed stays. */
 export function centerAllMprCrosshairs(): void {
   const grid = shownVolume()?.grid
-  if (grid) changeCameras(PLANES, (camera) => ({ ...camera, centre: middleOf(grid) }))
+  if (grid) changeCameras(PLANES, (camera) => centredIn(grid, camera))
 }
 
 export function resetMprView(): void {

@@ -20,7 +20,8 @@ it('looks at each plane as doctors do: from the feet, from the left, from the fr
 })
 
 it('finds where the planes cross, however they were moved and turned', () => {
-  expect(crossingOf(cameras)).toEqual(near([49, 29.5, 18]))
+  // At first in the middle of a voxel.
+  expect(crossingOf(cameras)).toEqual(near([48, 29, 16]))
   const point: Vector3 = [20, 40, 12]
   const moved = { ...cameras, ...Object.fromEntries(PLANES.map((plane) => [plane, movedTo(cameras[plane], point)])) }
   expect(crossingOf(moved)).toEqual(near(point))
@@ -42,7 +43,7 @@ it('pans a view no further than it takes to see the point', () => {
   expect(keptInSight(axial, [80, 20, 18], 1)).toBe(axial)
   // Its right edge lies at 99 mm.
   const { centre } = keptInSight(axial, [109, 20, 18], 1)
-  expect(centre).toEqual(near([109 - 50 + 3, 29.5, 18]))
+  expect(centre).toEqual(near([109 - 50 + 3, 29.5, 16]))
 })
 
 it('keeps a point in the volume, however that lies in the patient', () => {
