@@ -167,6 +167,14 @@ it('shows bone from the threshold on, and brings back all that was cut away', as
   expect(lower[0]).toBeLessThan(whole[0] * 0.7)
   await button('Crop box').click()
   expect(await lit()).toEqual(whole)
+  // A face that was pulled far past the end comes back with the hand.
+  const face = (await view.locator('circle[data-handle]').first().boundingBox())!
+  const [x, y] = [face.x + face.width / 2, face.y + face.height / 2]
+  await view.mouse.move(x, y)
+  await view.mouse.down()
+  for (const way of [-150, 0]) await view.mouse.move(x + way, y, { steps: 8 })
+  await view.mouse.up()
+  expect(await lit()).toEqual(whole)
   await button('Crop box').click()
   expect(await lit()).toEqual(lower)
   await button('Reset all cuts (plane, scalpel, and crop box)').click()

@@ -1,5 +1,5 @@
 /** The cutting tools over the picture. They are no part of it. */
-import type { PointerEvent } from 'react'
+import { useRef, type PointerEvent } from 'react'
 import { useStore } from 'zustand'
 import { along, cross } from '#shared/geometry/vectors.ts'
 import { reachOf } from '#shared/geometry/view-camera.ts'
@@ -103,17 +103,21 @@ type HandleProps = { readonly face: Face; readonly placed: (share: Vector3) => P
 
 function Handle({ face, placed, scene: { cropBox } }: HandleProps) {
   const [cx, cy] = placed(faceMiddle(cropBox, face))
-  const drag = ({ buttons, movementX, movementY }: PointerEvent) => {
+  /** From where the hand began: past the end of the volume the face waits until it comes back. */
+  const start = useRef({ x: 0, y: 0, share: 0 })
+  const drag = ({ buttons, clientX, clientY }: PointerEvent) => {
     if (buttons !== 1) return
+    const { x, y, share: before } = start.current
     const side = (share: number) => placed(faceMiddle(cropBox, face).map((part, axis) => (axis === face.axis ? share : part)) as unknown as Vector3)
-    const moved = shareAlong(side(0), side(1), [movementX, movementY])
-    changeScene((scene) => ({ cropBox: withFaceAt(scene.cropBox, face, scene.cropBox[face.end][face.axis] + moved) }))
+    const moved = shareAlong(side(0), side(1), [clientX - x, clientY - y])
+    changeScene((scene) => ({ cropBox: withFaceAt(scene.cropBox, face, before + moved) }))
   }
   return (
     <circle
       data-handle className={styles.handle} cx={cx} cy={cy} r={7}
-      onPointerDown={({ currentTarget, pointerId, button }) => {
+      onPointerDown={({ currentTarget, pointerId, button, clientX, clientY }) => {
         if (button !== 0) return
+        start.current = { x: clientX, y: clientY, share: cropBox[face.end][face.axis] }
         currentTarget.setPointerCapture(pointerId)
         noteMoving()
       }}
