@@ -2,7 +2,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
 import { writeFiles } from './dicom/write-files.ts'
@@ -82,6 +82,11 @@ async function drag(...places: readonly (readonly [x: number, y: number])[]): Pr
   await view.mouse.down()
   for (const place of places.slice(1)) await view.mouse.move(...at(place), { steps: 8 })
   await view.mouse.up()
+}
+
+async function middleOf(part: Locator): Promise<readonly [x: number, y: number]> {
+  const { x, y, width, height } = (await part.boundingBox())!
+  return [x + width / 2, y + height / 2]
 }
 
 const setThreshold = async (steps: number) => {
@@ -168,8 +173,7 @@ it('shows bone from the threshold on, and brings back all that was cut away', as
   await button('Crop box').click()
   expect(await lit()).toEqual(whole)
   // A face that was pulled far past the end comes back with the hand.
-  const face = (await view.locator('circle[data-handle]').first().boundingBox())!
-  const [x, y] = [face.x + face.width / 2, face.y + face.height / 2]
+  const [x, y] = await middleOf(view.locator('circle[data-handle]').first())
   await view.mouse.move(x, y)
   await view.mouse.down()
   for (const way of [-150, 0]) await view.mouse.move(x + way, y, { steps: 8 })
@@ -194,7 +198,13 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   await drag([16 * mm, 0], [16 * mm + 60, -60])
   await view.getByRole('dialog', { name: 'Enter annotation text' }).getByRole('textbox').fill('Dense')
   await view.keyboard.press('Enter')
-  await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor()
+  const words = view.locator('.svg-layer text', { hasText: 'Dense' })
+  const [x, y] = await middleOf(words)
+  await view.mouse.move(x, y)
+  await view.mouse.down()
+  await view.mouse.move(x + 40, y + 90, { steps: 4 })
+  await view.mouse.up()
+  await eventually('the words where they were put', async () => Math.hypot((await middleOf(words))[0] - x - 40, (await middleOf(words))[1] - y - 90) < 2)
   const tip = async () => (await view.locator('.svg-layer polygon').last().getAttribute('points'))!.split(/[ ,]/).slice(0, 2).map(Number) as [number, number]
   await button('Snap to anatomical view').click()
   await view.getByRole('menuitem', { name: 'Left' }).click()

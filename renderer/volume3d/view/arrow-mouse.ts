@@ -12,13 +12,14 @@ export const ARROW_VIEW_ID = 'volume3d'
 export const arrowDraft = createStore<Pick<Arrow, 'tip' | 'tail'> | Record<'tip' | 'tail', null>>(() => ({ tip: null, tail: null }))
 
 const HANDLE_PROXIMITY = 10
-const TEXT_PROXIMITY = HANDLE_PROXIMITY + 10
 const HIT_PROXIMITY = 6
 /** A press that hardly moved draws nothing. */
 const SHORTEST_PX = 8
 
 type Part = 'tip' | 'tail' | 'textAt' | 'body'
 type Grip = { readonly arrow: Arrow; readonly part: Part }
+/** Those of an arrow that the pointer is on. */
+export type Words = { readonly arrowId: string; readonly middle: Point }
 
 function distanceToLine(at: Point, from: Point, to: Point): number {
   const [way, length] = [[to[0] - from[0], to[1] - from[1]] as const, distanceInView(from, to)]
@@ -28,7 +29,7 @@ function distanceToLine(at: Point, from: Point, to: Point): number {
 }
 
 /** Ends go before words, and words before the line between the ends. */
-function gripAt({ eye, size }: Pick<VolumeScene, 'eye' | 'size'>, shown: readonly Arrow[], at: Point): Grip | undefined {
+function gripAt({ eye, size }: Pick<VolumeScene, 'eye' | 'size'>, shown: readonly Arrow[], at: Point, words?: Words): Grip | undefined {
   const nearest = (part: Part, reach: number, away: (arrow: Arrow) => number): Grip | undefined => {
     const [best] = shown.map((arrow) => ({ arrow, part, away: away(arrow) })).toSorted((a, b) => a.away - b.away)
     return best && best.away <= reach ? best : undefined
@@ -37,14 +38,15 @@ function gripAt({ eye, size }: Pick<VolumeScene, 'eye' | 'size'>, shown: readonl
   const ends = (['tip', 'tail'] as const).map((part) => nearest(part, HANDLE_PROXIMITY, (arrow) => distanceInView(at, seen(arrow[part]))))
   const [tip, tail] = ends
   const end = tip && tail ? (distanceInView(at, seen(tip.arrow.tip)) <= distanceInView(at, seen(tail.arrow.tail)) ? tip : tail) : (tip ?? tail)
+  const arrow = shown.find(({ id }) => id === words?.arrowId)
   return (
     end ??
-    nearest('textAt', TEXT_PROXIMITY, ({ text, textAt }) => (text && textAt ? distanceInView(at, seen(textAt)) : Infinity)) ??
+    (arrow && { arrow, part: 'textAt' }) ??
     nearest('body', HIT_PROXIMITY, (arrow) => distanceToLine(at, seen(arrow.tip), seen(arrow.tail)))
   )
 }
 
-function moveArrow({ arrow: { id }, part }: Grip, start: Point) {
+function moveArrow({ arrow: { id }, part }: Grip, start: Point, words?: Words) {
   let last = start
   return {
     move(to: Point) {
@@ -59,7 +61,7 @@ function moveArrow({ arrow: { id }, part }: Grip, start: Point) {
       }
       const { tip, tail, textAt } = arrow
       if (part === 'body') changeArrow(arrow, { tip: moved(tip), tail: moved(tail), ...(textAt && { textAt: moved(textAt) }) })
-      else changeArrow(arrow, { [part]: moved(arrow[part] ?? tail) })
+      else changeArrow(arrow, { [part]: moved(arrow[part] ?? pointBehind(eye, size, words?.middle ?? from, tail)) })
     },
     async end() {
       const arrow = arrows.getState().find((each) => each.id === id)
@@ -71,10 +73,10 @@ function moveArrow({ arrow: { id }, part }: Grip, start: Point) {
 }
 
 /** Nothing where there is no arrow to take hold of. */
-export function holdArrow(scene: VolumeScene, at: Point) {
-  const grip = gripAt(scene, arrows.getState(), at)
+export function holdArrow(scene: VolumeScene, at: Point, words?: Words) {
+  const grip = gripAt(scene, arrows.getState(), at, words)
   selectArrow(grip?.arrow.id)
-  return grip && moveArrow(grip, at)
+  return grip && moveArrow(grip, at, words)
 }
 
 export function drawArrow({ eye, size }: VolumeScene, start: Point) {

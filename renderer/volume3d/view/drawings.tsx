@@ -91,6 +91,7 @@ function ArrowWithText({ arrow, scene: { place } }: { readonly arrow: Arrow; rea
       {arrow.isSelected && [tip, tail].map(([cx, cy], end) => <circle key={end} cx={cx} cy={cy} r={5} fill="none" stroke={colour} strokeWidth={1.5} />)}
       {areTextsShown && (
         <text
+          data-words={arrow.id} className={styles.words}
           x={x} y={y} fill={colour} fontFamily={FONT} fontSize={fontSize} textAnchor={anchor} dominantBaseline="central"
           stroke="#000" strokeOpacity={0.8} strokeWidth={3} strokeLinejoin="round" paintOrder="stroke"
         >

@@ -4,7 +4,7 @@ import { pointBehind, type Point } from '#shared/geometry/view-place.ts'
 import { placeIn } from '../../volume-window/index.ts'
 import { panned, rolled, rotated, zoomed } from '../scene/eye.ts'
 import { changeScene, cutPlaneOf, sceneNow, type PrimaryTool, type VolumeScene } from '../scene/volume-scene.ts'
-import { drawArrow, holdArrow } from './arrow-mouse.ts'
+import { drawArrow, holdArrow, type Words } from './arrow-mouse.ts'
 import { drawLasso } from './lasso.ts'
 
 /** What the hand holds until the button is let go. Places in px of the view. */
@@ -63,12 +63,19 @@ function holdScene(move: Move, start: Point): Hold {
 
 const MOVES: Readonly<Record<Exclude<PrimaryTool, 'scissors' | 'arrow'>, Move>> = { rotate, roll, pan, scalpel: pushPlane }
 
-function holdLeft(scene: VolumeScene, at: Point): Hold | undefined {
+function wordsAt(view: HTMLElement, target: Element): Words | undefined {
+  const words = target.closest<SVGTextElement>('[data-words]')
+  if (!words) return undefined
+  const { left, top, width, height } = words.getBoundingClientRect()
+  return { arrowId: words.dataset.words!, middle: placeIn(view, { clientX: left + width / 2, clientY: top + height / 2 }) }
+}
+
+function holdLeft(scene: VolumeScene, at: Point, words?: Words): Hold | undefined {
   const { tool, isShown, isCropOn, cutting, cutPlane } = scene
   // There is nothing yet to draw on.
   if (!isShown && !(tool in MOVES)) return undefined
   if (tool === 'scissors') return cutting === null ? drawLasso(at) : undefined
-  const arrow = holdArrow(scene, at)
+  const arrow = holdArrow(scene, at, words)
   if (arrow) return arrow
   // Beside the handles of the box, the hand turns the volume.
   if (isCropOn) return holdScene(rotate, at)
@@ -90,10 +97,9 @@ export function followMouse(view: HTMLElement): () => void {
   view.addEventListener('pointerdown', (event) => {
     const scene = sceneNow()
     // A question over the picture, or a handle, has presses of its own.
-    const isOnView = event.target instanceof Element && event.target.closest('form, button, [data-handle]') === null
-    if (!scene || held || !isOnView) return
+    if (!scene || held || !(event.target instanceof Element) || event.target.closest('form, button, [data-handle]')) return
     const at = placeIn(view, event)
-    const hold = event.button === 2 ? holdScene(zoom, at) : event.button === 1 ? holdScene(pan, at) : event.button === 0 ? holdLeft(scene, at) : undefined
+    const hold = event.button === 2 ? holdScene(zoom, at) : event.button === 1 ? holdScene(pan, at) : event.button === 0 ? holdLeft(scene, at, wordsAt(view, event.target)) : undefined
     if (!hold) return
     event.preventDefault()
     view.setPointerCapture(event.pointerId)
