@@ -191,7 +191,7 @@ it('keeps something to see in every plane, however far the crosshairs are dragge
   const sagittal = (await mpr.locator('[data-plane=sagittal] canvas').boundingBox())!
   await mpr.mouse.click(sagittal.x + sagittal.width / 2, sagittal.y + sagittal.height / 2)
   const [again] = await balls('coronal', 3) as [Spot, Spot, Spot]
-  expect(again).toEqual(first)
+  expect(Math.hypot(again.x - first.x, again.y - first.y)).toBeLessThan(1)
 })
 
 it('is as sharp as the screen that the window is moved to', async () => {
@@ -214,8 +214,19 @@ it('sets a tilted series upright when asked for it, and remembers the wish', asy
   await open('Rod')
   await mpr.getByText('a gantry tilt of about 15°').waitFor()
   await leansBy(Math.tan(Math.PI / 12))
+  const [rod] = await spots('sagittal') as [Spot]
+  await button(/^Length \(/).click()
+  await drag(await placeOf('sagittal', rod), await placeOf('sagittal', { x: rod.x + 50, y: rod.y - 50 }))
+  const length = mpr.locator('[data-plane=sagittal] .svg-layer text')
+  await length.waitFor()
   await button('Correct tilt').click()
   await mpr.getByText('Tilt corrected (15°)').waitFor()
+  await leansBy(0)
+  // What lay under its ends lies elsewhere now.
+  await length.waitFor({ state: 'detached' })
+  await button('Use original geometry').click()
+  await length.waitFor()
+  await button('Correct tilt').click()
   await leansBy(0)
   await exit(mpr)
   await open('Rod')

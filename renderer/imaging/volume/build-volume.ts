@@ -41,7 +41,9 @@ export async function buildFromVoxels(
 ): Promise<VolumeVoxels> {
   const slices = cutIntoSlices(voxels, grid.slices)
   const like = images.find(({ image }) => image)!.imageId
-  await cacheVolume({ volumeId, grid, slices: slices.map((slice) => ({ voxels: slice })), type: values.type, like }, signal)
+  // Moved, they are not where a drawing on the images found them.
+  const frameOfReferenceUID = volumeId
+  await cacheVolume({ volumeId, grid, slices: slices.map((slice) => ({ voxels: slice })), type: values.type, like, frameOfReferenceUID }, signal)
   return { grid, slices, voxels }
 }
 

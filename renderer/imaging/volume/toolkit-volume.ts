@@ -25,6 +25,8 @@ type Content = {
   readonly type: VoxelType
   /** An image of the series: what else there is to know of the volume is read from it. */
   readonly like: ImageId
+  /** Without it, that of the image. What was drawn in one is not shown in another. */
+  readonly frameOfReferenceUID?: string
 }
 
 const { MetadataModules } = Enums
@@ -57,11 +59,13 @@ function cacheOwnSlice({ volumeId, grid, like }: Content, slice: number, voxels:
 }
 
 /** Images may still be on their way: until they come, their places are blank. */
-export function putVolume({ volumeId, grid, type, like }: Omit<Content, 'slices'>, imageIds: ImageId[]): void {
+export function putVolume({ volumeId, grid, type, like, frameOfReferenceUID }: Omit<Content, 'slices'>, imageIds: ImageId[]): void {
+  const metadata = utilities.makeVolumeMetadata([like])
   const volume = new ImageVolume({
     volumeId,
     metadata: {
-      ...utilities.makeVolumeMetadata([like]),
+      ...metadata,
+      FrameOfReferenceUID: frameOfReferenceUID ?? metadata.FrameOfReferenceUID,
       ImageOrientationPatient: grid.direction.slice(0, 2).flat(),
       PixelSpacing: [grid.spacing[1], grid.spacing[0]],
       Columns: grid.columns,
