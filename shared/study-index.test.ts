@@ -145,6 +145,11 @@ describe('the tree', () => {
     const dates = ['20231231', undefined, '20240105'].map((studyDate) => record({ studyDate, studyInstanceUID: `${studyDate}` }))
     expect(buildDicomIndex(dates).patients[0]?.studies.map((study) => study.studyDate)).toEqual(['20240105', '20231231', undefined])
 
+    const twins = ['1.10', '1.9'].map((studyInstanceUID) => record({ studyDate: '20240105', studyInstanceUID }))
+    for (const found of [twins, twins.toReversed()]) {
+      expect(buildDicomIndex(found).patients[0]?.studies.map((study) => study.studyInstanceUID)).toEqual(['1.9', '1.10'])
+    }
+
     const series: [number | undefined, string][] = [[2, ''], [undefined, ''], [1, 'b'], [1, 'A']]
     const numbered = series.map(([seriesNumber, seriesDescription], index) =>
       record({ seriesNumber, seriesDescription, seriesInstanceUID: `${index}` }),

@@ -363,7 +363,10 @@ function compareSeries(left: IndexSeries, right: IndexSeries): number {
 function patientRow(patient: Patient): IndexPatient | undefined {
   const studies = rowsOf(patient.studies.values()).toSorted(
     (left, right) =>
-      compareTexts(right.studyDate, left.studyDate) || compareTexts(left.studyDescription, right.studyDescription),
+      compareTexts(right.studyDate, left.studyDate) ||
+      compareTexts(left.studyDescription, right.studyDescription) ||
+      // Files are met in another order each time; a folder opened again still looks the same.
+      compareTexts(left.studyInstanceUID, right.studyInstanceUID),
   )
   if (studies.length === 0) return undefined
   const first = [...patient.studies.values()].map(firstRecord).find(Boolean)
