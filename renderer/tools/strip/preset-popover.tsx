@@ -26,7 +26,10 @@ export function PresetPopover({ viewportId, hasWindow }: PresetPopoverProps) {
       label={t('toolStrip.presets.title')}
       side="right"
       open={isOpen && hasWindow}
-      onOpenChange={(next) => setOpen(next && hasWindow)}
+      onOpenChange={(next) => {
+        setPresets(loadCustomWindowPresets())
+        setOpen(next && hasWindow)
+      }}
       closesOnEscape={false}
       trigger={<StripButton icon={<Bookmark />} text={title} title={title} disabled={!hasWindow} />}
     >
@@ -50,7 +53,7 @@ export function PresetPopover({ viewportId, hasWindow }: PresetPopoverProps) {
               <IconButton
                 label={t('toolStrip.presets.delete')}
                 icon={<Trash2 />}
-                onClick={() => setPresets(removeCustomWindowPreset(presets, preset.id))}
+                onClick={() => setPresets(removeCustomWindowPreset(loadCustomWindowPresets(), preset.id))}
               />
             </li>
           ))}
@@ -59,7 +62,8 @@ export function PresetPopover({ viewportId, hasWindow }: PresetPopoverProps) {
           onSave={(name) => {
             const range = cellView(viewportId)?.presentation().range
             if (!range) return undefined
-            const added = addCustomWindowPreset(presets, name, windowFromRange(range))
+            // Another cell or window may have saved some since.
+            const added = addCustomWindowPreset(loadCustomWindowPresets(), name, windowFromRange(range))
             setPresets(added.presets)
             return added.error
           }}
