@@ -96,7 +96,10 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   const key = event.key.toLowerCase()
   if (['f3', 'f5', 'f6', 'f7', 'f12'].includes(key)) return true
   if (event.altKey && !isTextField(event.target) && ['arrowleft', 'arrowright', 'home'].includes(key)) return true
+  // The browser's own task manager.
+  if (event.shiftKey && key === 'escape') return true
   if (!event.ctrlKey && !event.metaKey) return false
+  if (key === 'f4') return true
   if (event.shiftKey && 'bcijmnotw'.includes(key)) return true
   return key.length === 1 ? 'defghjklnoprstuw+-=0'.includes(key) : key === 'tab' || key === 'pageup' || key === 'pagedown'
 }
