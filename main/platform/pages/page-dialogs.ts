@@ -72,7 +72,7 @@ export async function showPageDialog(page: PromptingPage, request: DialogRequest
     }
     case 'save': {
       const place = freeDownloadPath(request.defaultPath ?? 'orvelle')
-      const { button } = await ask(page, { title: request.title, message: place, buttons: ['OK', tMain('dialog.cancel')] })
+      const { button } = await ask(page, { title: request.title, message: place, buttons: [tMain('dialog.save'), tMain('dialog.cancel')] })
       return button === 0 ? place : undefined
     }
     case 'file': {

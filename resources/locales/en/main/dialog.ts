@@ -12,6 +12,7 @@ export const dialog = {
   selectCdTitle: 'Select CD/DVD',
   selectCdMessage: 'Multiple optical drives detected. Which disc should be opened?',
   cancel: 'Cancel',
+  save: 'Save',
   reloadViewer: 'Reload',
   rendererGoneMessage: 'The viewer stopped unexpectedly.',
   saveZipTitle: 'Save series export',

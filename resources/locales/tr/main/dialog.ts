@@ -12,6 +12,7 @@ export const dialog = {
   selectCdTitle: 'CD/DVD Seç',
   selectCdMessage: 'Birden fazla optik sürücü algılandı. Hangi disk açılsın?',
   cancel: 'İptal',
+  save: 'Kaydet',
   reloadViewer: 'Yeniden Yükle',
   rendererGoneMessage: 'Görüntüleyici beklenmedik şekilde durdu.',
   saveZipTitle: 'Seri dışa aktarmasını kaydet',
