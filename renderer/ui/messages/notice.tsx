@@ -22,8 +22,10 @@ export function Notice({ tone = 'info', children, action, onClose, closeLabel }:
     <div role={tone === 'error' ? 'alert' : 'status'} className={`${styles.notice} ${styles[tone]}`}>
       <Icon aria-hidden className={styles.icon} />
       <div className={styles.text}>{children}</div>
-      {action}
-      {onClose && closeLabel && <IconButton label={closeLabel} icon={<X />} onClick={onClose} />}
+      <div className={styles.buttons}>
+        {action}
+        {onClose && closeLabel && <IconButton label={closeLabel} icon={<X />} onClick={onClose} />}
+      </div>
     </div>
   )
 }
