@@ -92,6 +92,20 @@ it('shows brain between 0 and 80 HU, keeps windows under a name and finds the wa
   await isGone(button('Reset window, zoom and pan to default'))
 })
 
+it('takes the window from the values in a drawn rectangle', async () => {
+  const image = (await page.locator('.ov-stack-viewport').boundingBox())!
+  const side = Math.min(image.width, image.height)
+  const at = (stripe: number, height: number) =>
+    [image.x + image.width / 2 + (stripe / VALUES.length - 0.5) * side, image.y + image.height / 2 + (height - 0.5) * side] as const
+  await page.getByRole('region', { name: 'Viewport 1' }).focus()
+  await page.keyboard.press('r')
+  await page.mouse.move(...at(1.05, 0.4))
+  await page.mouse.down()
+  await page.mouse.move(...at(4.95, 0.6), { steps: 4 })
+  await page.mouse.up()
+  await page.getByText('WL: 30 · WW: 60').waitFor()
+})
+
 it('turns, mirrors and inverts', async () => {
   await button('Image').click()
   await button('Rotate 90° CW').click()

@@ -25,6 +25,7 @@ const rectangle = ([a, b, c, d]: Points): Vector3[] => (a && b && c && d ? [a, b
 /** By the toolkit's names. */
 const OUTLINES: Readonly<Record<string, (data: Types.Annotation['data']) => readonly Vector3[]>> = {
   RectangleROI: ({ handles }) => rectangle(handles?.points ?? []),
+  WindowLevelRegion: ({ handles }) => rectangle(handles?.points ?? []),
   EllipticalROI: ({ handles }) => ellipse(handles?.points ?? []),
   PlanarFreehandROI: ({ contour }) => (contour?.closed ? (contour.polyline ?? []) : []),
 }

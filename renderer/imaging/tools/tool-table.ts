@@ -1,13 +1,14 @@
 /** The toolkit's tools as a stack viewport has them, and how each is set up. Features add theirs with `provideTool`. */
 import {
   AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LabelTool, LengthTool, MagnifyTool, PanTool,
-  WindowLevelRegionTool, WindowLevelTool, ZoomTool, type Types,
+  WindowLevelTool, ZoomTool, type Types,
 } from '@cornerstonejs/tools'
 import { regionTools } from './region-tools.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { SliceScrollTool } from './slice-scroll-tool.ts'
 import { StackProbeTool } from './stack-probe-tool.ts'
 import { keepTextsClose } from './text-places.ts'
+import { WindowRegionTool } from './window-region-tool.ts'
 
 type ToolClass = { new (props?: Types.PublicToolProps): Types.IBaseTool; toolName: string }
 
@@ -35,7 +36,7 @@ export function toolDefinitions(): ReadonlyMap<string, ToolDefinition> {
 
 const toolkitTools = [
   SliceScrollTool, WindowLevelTool, PanTool, ZoomTool, MagnifyTool, LengthTool, BidirectionalTool, StackProbeTool,
-  WindowLevelRegionTool, AngleTool, CobbAngleTool, LabelTool, ArrowAnnotateTool, ...regionTools, ScaleOverlayTool,
+  WindowRegionTool, AngleTool, CobbAngleTool, LabelTool, ArrowAnnotateTool, ...regionTools, ScaleOverlayTool,
 ]
 for (const tool of toolkitTools) provideTool({ tool: tool as unknown as ToolClass })
 keepTextsClose()
