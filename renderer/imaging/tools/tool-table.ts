@@ -1,8 +1,9 @@
 /** The toolkit's tools as a stack viewport has them, and how each is set up. Features add theirs with `provideTool`. */
 import {
-  AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LabelTool, LengthTool, MagnifyTool, PanTool,
-  WindowLevelTool, ZoomTool, type Types,
+  AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LabelTool, LengthTool, PanTool, WindowLevelTool, ZoomTool,
+  type Types,
 } from '@cornerstonejs/tools'
+import { MagnifierTool } from './magnifier-tool.ts'
 import { regionTools } from './region-tools.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { SliceScrollTool } from './slice-scroll-tool.ts'
@@ -35,7 +36,7 @@ export function toolDefinitions(): ReadonlyMap<string, ToolDefinition> {
 }
 
 const toolkitTools = [
-  SliceScrollTool, WindowLevelTool, PanTool, ZoomTool, MagnifyTool, LengthTool, BidirectionalTool, StackProbeTool,
+  SliceScrollTool, WindowLevelTool, PanTool, ZoomTool, MagnifierTool, LengthTool, BidirectionalTool, StackProbeTool,
   WindowRegionTool, AngleTool, CobbAngleTool, LabelTool, ArrowAnnotateTool, ...regionTools, ScaleOverlayTool,
 ]
 for (const tool of toolkitTools) provideTool({ tool: tool as unknown as ToolClass })

@@ -1,0 +1,37 @@
+import { getEnabledElement, StackViewport } from '@cornerstonejs/core'
+import { MagnifyTool, type Types } from '@cornerstonejs/tools'
+import { showLoupe } from './loupe.ts'
+
+/** Until the button is let go. */
+function magnifyPicture(element: HTMLDivElement, start: readonly [number, number]): void {
+  const { move, end } = showLoupe(element, start)
+  const released = new AbortController()
+  const { signal } = released
+  const release = () => {
+    released.abort()
+    end()
+  }
+  const follow = ({ buttons, clientX, clientY }: MouseEvent) => {
+    const { left, top } = element.getBoundingClientRect()
+    if (buttons & 1) move([clientX - left, clientY - top])
+    else release()
+  }
+  window.addEventListener('mousemove', follow, { signal })
+  window.addEventListener('mouseup', release, { signal })
+}
+
+/** The toolkit's own draws acquired images anew, in all their detail, but knows no rebuilt planes. */
+export class MagnifierTool extends MagnifyTool {
+  static override toolName = 'Magnify'
+
+  constructor(...props: ConstructorParameters<typeof MagnifyTool>) {
+    super(...props)
+    const magnifyImage = this.preMouseDownCallback
+    this.preMouseDownCallback = (event: Types.EventTypes.InteractionEventType) => {
+      const { element, currentPoints } = event.detail
+      if (getEnabledElement(element)?.viewport instanceof StackViewport) return magnifyImage(event)
+      magnifyPicture(element, currentPoints.canvas)
+      return true
+    }
+  }
+}
