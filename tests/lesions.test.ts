@@ -1,5 +1,5 @@
 /** Lesions are measured with the mouse, as their user does, and come back as they were saved. */
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
@@ -180,14 +180,29 @@ it('a lesion grows from one click, and once it is given up the next one begins a
   await press('Select seed')
 })
 
-it('what another window has saved shows once the study is opened again', async () => {
-  const write = (op: VolumeStoreOp) => page.evaluate(([study, change]) => vexa.volumeMeasure.apply(study, change), ['1.2.826.0.1.3680043.10.1.1', op] as const)
-  await write({ type: 'upsertMany', records: [{ ...lesion('other'), seriesInstanceUID: '1.2.826.0.1.3680043.10.1.1.1' }] })
+async function openAgain(): Promise<void> {
   await page.getByRole('button', { name: 'Home' }).click()
   await page.getByRole('button', { name: 'History' }).click()
   await page.getByRole('button', { name: path.basename(folder) }).first().click()
+}
+
+it('what another window has saved shows once the study is opened again', async () => {
+  const write = (op: VolumeStoreOp) => page.evaluate(([study, change]) => vexa.volumeMeasure.apply(study, change), ['1.2.826.0.1.3680043.10.1.1', op] as const)
+  await write({ type: 'upsertMany', records: [{ ...lesion('other'), seriesInstanceUID: '1.2.826.0.1.3680043.10.1.1.1' }] })
+  await openAgain()
   await page.getByRole('button', { name: 'Saved 3' }).waitFor()
   await write({ type: 'remove', id: 'other' })
+})
+
+it('says that the saved lesions cannot be read, before new ones are measured', async () => {
+  const [name] = await readdir(store())
+  const file = path.join(store(), name!)
+  const whole = await readFile(file)
+  await writeFile(file, whole.subarray(0, 100))
+  await openAgain()
+  await page.getByRole('button', { name: 'Volume Measurement' }).click()
+  await shows(/^Saved measurements file was unreadable/)
+  await writeFile(file, whole)
 })
 
 it('a saved lesion comes back after a restart as it was', async () => {

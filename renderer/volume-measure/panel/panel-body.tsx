@@ -9,6 +9,7 @@ import { MethodPicture } from '../cards/method-picture.tsx'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { TotalVolumeCard } from '../cards/total-volume-card.tsx'
 import { useSliceVolume } from '../cards/use-slice-volume.ts'
+import { FileNotice } from '../saved/file-notice.tsx'
 import { useStudyResults } from '../saving/use-results.ts'
 import { SliceFlow } from '../slice/slice-flow.tsx'
 import { SpacingCard } from '../spacing/spacing-card.tsx'
@@ -56,6 +57,7 @@ function Home({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
   const { results: { length: count } } = useStudyResults(series.studyInstanceUID)
   return (
     <>
+      <FileNotice studyInstanceUID={series.studyInstanceUID} />
       <SpacingCard analysis={spacing} />
       {count > 0 && <Button icon={<Bookmark />} onClick={onOpenSaved}>{t('savedPanel.openList', { count })}</Button>}
       <MethodChooser />

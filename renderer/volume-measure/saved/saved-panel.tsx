@@ -2,7 +2,7 @@ import { Box, Eye, EyeOff, Pencil, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { VolumeResultRecord } from '#shared/volume-records.ts'
-import { Button, IconButton, Notice, tooltip, useEscape } from '../../ui/index.ts'
+import { IconButton, Notice, tooltip, useEscape } from '../../ui/index.ts'
 import { DeleteQuestion } from '../cards/delete-question.tsx'
 import { useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
@@ -10,6 +10,7 @@ import { formatCm3 } from '../results/result-text.ts'
 import { deleteAllSaved, deleteSaved } from '../saving/delete-saved.ts'
 import { canEditSaved, savedRowState, type SavedRowState } from '../saving/saved-rows.ts'
 import { useStudyResults } from '../saving/use-results.ts'
+import { FileNotice } from './file-notice.tsx'
 import styles from './saved.module.css'
 import { isShown, toggled, type ShownSaved } from './shown-saved.ts'
 
@@ -27,7 +28,7 @@ export function SavedLesionsPanel({ shown, onShownChange, onGoTo, onEdit, onShow
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const { series } = useMeasuredCell()
   const stack = useLesions((cell) => cell.stack)
-  const { results, remember, saveError, loadError, notice } = useStudyResults(series.studyInstanceUID)
+  const { results, remember, saveError } = useStudyResults(series.studyInstanceUID)
   const [asked, setAsked] = useState<string>()
   const [isAskingAll, setAskingAll] = useState(false)
   useEscape(true, onClose)
@@ -65,11 +66,7 @@ export function SavedLesionsPanel({ shown, onShownChange, onGoTo, onEdit, onShow
         </div>
       )}
       {saveError && <Notice tone="error">{t(`result.saveError.${saveError}`)}</Notice>}
-      {notice && notice !== 'missing' && (
-        <Notice tone="warning" action={loadError && <Button onClick={() => void resultsOfStudy(series.studyInstanceUID).reload()}>{t('retryMask')}</Button>}>
-          {t(`saved.notice.${notice}`)}
-        </Notice>
-      )}
+      <FileNotice studyInstanceUID={series.studyInstanceUID} />
       {results.length === 0 && <p className={styles.empty}>{t('saved.empty')}</p>}
       <ul role="list">
         {rows.map(({ record, state }) => (
