@@ -170,7 +170,8 @@ export const tidyLibraryStore = () => inTurn(() => removeUnfinishedSaves(userDat
 /** Empties the store and deletes the copies and unfinished files that earlier mishaps left beside it. */
 export function clearLibraryStore(): Promise<void> {
   return inTurn(async () => {
-    await writeStoreFile(storeFile(), JSON.stringify({ entries: [] }, null, 2))
+    // On a full disk there is no room for an empty one.
+    await writeStoreFile(storeFile(), JSON.stringify({ entries: [] }, null, 2)).catch(() => rm(storeFile(), { force: true }))
     const leftover = /^library\.json\.(corrupt|tmp)-\d+$/
     const names = await readdir(userDataFolder())
     await Promise.all(names.filter((name) => leftover.test(name)).map((name) => rm(path.join(userDataFolder(), name), { force: true })))
