@@ -1,6 +1,7 @@
 /** Where the pointer is, on which image of the cell. */
+import { numberedUid } from '#shared/own-uids.ts'
 import type { Point2 } from '#shared/volume-records.ts'
-import { headerOfImage, stackView, type ImageId } from '../../imaging/index.ts'
+import { headerOfImage, numbersOf, stackView, type ImageId } from '../../imaging/index.ts'
 import { cellLesions } from '../lesions/cell-lesions.ts'
 import type { ImageUid } from '../lesions/lesion.ts'
 import { imageOf, type StackImage } from '../lesions/stack.ts'
@@ -16,8 +17,11 @@ export type Place = {
 /** The acquired image on screen. A rebuilt plane has none. */
 export function imageOnScreen(viewportId: string): { readonly uid: ImageUid; readonly imageId: ImageId } | undefined {
   const imageId = stackView(viewportId)?.imageId()
-  const uid = imageId && headerOfImage(imageId)?.SOPInstanceUID
-  return typeof uid === 'string' ? { uid, imageId: imageId! } : undefined
+  const header = imageId && headerOfImage(imageId)
+  if (!header) return undefined
+  const uid = header.SOPInstanceUID as string | undefined
+  const isOwn = cellLesions(viewportId).getState().stack.places.has(uid ?? '')
+  return { uid: isOwn ? uid! : numberedUid(uid, numbersOf(header.InstanceNumber)[0]), imageId }
 }
 
 export function placeAt(viewportId: string, pointer: Pick<PointerEvent, 'clientX' | 'clientY'>): Place | undefined {

@@ -1,3 +1,4 @@
+import { withOwnUids } from '#shared/own-uids.ts'
 import { wholeSeries } from '../../session/index.ts'
 import { cellLesions } from './cell-lesions.ts'
 import { stackOf } from './stack.ts'
@@ -7,8 +8,9 @@ export async function wholeStack(viewportId: string): Promise<void> {
   const cell = cellLesions(viewportId)
   const uid = cell.getState().series?.seriesInstanceUID
   const whole = uid && (await wholeSeries(uid))
+  const instances = whole ? withOwnUids(whole.instances) : []
   const { series, stack } = cell.getState()
-  if (!whole || series?.seriesInstanceUID !== uid || (series.instances === whole.instances && stack.spacingMm)) return
+  if (!whole || series?.seriesInstanceUID !== uid || (series.instances === instances && stack.spacingMm)) return
   // The list knows of new images a moment before the cell does.
-  cell.setState({ series: { ...series, instances: whole.instances }, stack: stackOf(whole.instances) })
+  cell.setState({ series: { ...series, instances }, stack: stackOf(instances) })
 }

@@ -2,6 +2,7 @@
 import { along } from '#shared/geometry/vectors.ts'
 import { voxelAt, type VolumeGrid } from '#shared/geometry/view-camera.ts'
 import type { InstanceRecord, Vector3 } from '#shared/instance-record.ts'
+import { withOwnUids } from '#shared/own-uids.ts'
 import type { StoredOutline, VolumeResultRecord } from '#shared/volume-records.ts'
 import type { LesionOutlines, Outline } from '../../../workers/volume3d/messages.ts'
 
@@ -15,7 +16,7 @@ function outerOf({ outer, brushMaskRle }: StoredOutline): Outline {
 
 /** Nothing of those on images that the volume does not hold. */
 export function outlinesInVolume({ outlines }: VolumeResultRecord, instances: readonly InstanceRecord[], grid: VolumeGrid): LesionOutlines {
-  const images = new Map(instances.map((instance) => [instance.sopInstanceUID?.trim(), instance]))
+  const images = new Map(withOwnUids(instances).map((instance) => [instance.sopInstanceUID?.trim(), instance]))
   return outlines.flatMap((outline) => {
     const corner = images.get(outline.sopInstanceUID.trim())?.imagePositionPatient
     const polygons = [outerOf(outline), ...outline.holes].filter(({ length }) => length >= 3)

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { VOLUME_MEASURE_ENABLED } from '#shared/build-settings.ts'
+import { withOwnUids } from '#shared/own-uids.ts'
 import { phaseSiblingsInStudy } from '#shared/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { isExporting, noteCopied, useIsExporting } from '../../export/index.ts'
@@ -87,8 +88,8 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
 function useMeasuredSeries({ study: { studyInstanceUID }, series }: SeriesPlace) {
   return useMemo(() => {
     const { seriesInstanceUID, seriesDescription = '', modality = '', instances } = series
-    const isMeasured = VOLUME_MEASURE_ENABLED && isVolumeMeasureModality(series)
-    return isMeasured ? { studyInstanceUID, seriesInstanceUID, seriesDescription, modality: modality.toUpperCase(), instances } : undefined
+    if (!VOLUME_MEASURE_ENABLED || !isVolumeMeasureModality(series)) return undefined
+    return { studyInstanceUID, seriesInstanceUID, seriesDescription, modality: modality.toUpperCase(), instances: withOwnUids(instances) }
   }, [studyInstanceUID, series])
 }
 
