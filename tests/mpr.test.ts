@@ -294,6 +294,9 @@ it('keeps what was drawn and where the planes stand, in every layout and after t
   await length.waitFor()
   await mpr.keyboard.press('F4')
   await balls('axial', 2)
+
+  await mpr.keyboard.press('Tab')
+  expect(await mpr.evaluate(() => document.activeElement?.tagName)).toBe('BUTTON')
 })
 
 /** The rod seen from the front, upright, and nothing beside it. */

@@ -59,8 +59,6 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
         style={{ '--covered-below': `${coveredBelow}px` } as CSSProperties}
         inert={overlays.exportLocked}
         onPointerMove={notePointer}
-        // The toolkit keeps every key on the image from the browser, and so would hold the focus there for ever.
-        onKeyDownCapture={(event) => event.key === 'Tab' && event.stopPropagation()}
       >
         <div
           ref={setElement}

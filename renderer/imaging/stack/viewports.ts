@@ -36,11 +36,15 @@ function redrawWhenRestored(viewport: AnyViewport): void {
   viewport.canvas.oncontextrestored = () => getEnabledViewport(viewport.id)?.render()
 }
 
+/** The toolkit keeps every key on the image from the browser, and so would hold the focus there for ever. */
+const keepTabFromToolkit = (event: KeyboardEvent) => event.key === 'Tab' && event.stopPropagation()
+
 type Enabled = Pick<Types.PublicViewportInput, 'type'> & { readonly orientation?: Enums.OrientationAxis }
 
 function enable(element: HTMLDivElement, viewportId: string, { type, orientation }: Enabled): void {
   // Nothing shines through an image: the browser need not mix it with what lies behind. The first to ask decides.
   getOrCreateCanvas(element).getContext('2d', { alpha: false })
+  element.addEventListener('keydown', keepTabFromToolkit, true)
   engine().enableElement({ viewportId, element, type, defaultOptions: { background: IMAGE_BACKGROUND, orientation } })
 }
 
