@@ -82,10 +82,12 @@ export function movePoint(index: number, point: Vector3): void {
   const before = curve.getState()
   if (!before.volume || index >= before.line.length) return
   const line = before.line.with(index, point)
-  const bundle = before.bundle && straighten(before.volume, line, DRAG_BUDGET_MS)
+  // Where the line has no length for a moment there are none, and then again.
+  const isStraightened = isDragging ? before.undo.at(-1)!.isStraightened : before.bundle !== null
+  const bundle = isStraightened ? straighten(before.volume, line, DRAG_BUDGET_MS) : null
   const history = isDragging ? {} : { undo: [...before.undo, stepOf(before)], redo: [] }
   isDragging = true
-  curve.setState({ line, bundle, position: clampCprSliceIndex(before.position, bundle?.polyline.length ?? 0), ...history })
+  curve.setState({ line, bundle, position: bundle ? clampCprSliceIndex(before.position, bundle.polyline.length) : before.position, ...history })
 }
 
 /** The strips get back whatever they were too coarse for. */
