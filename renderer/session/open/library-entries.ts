@@ -1,6 +1,7 @@
 /** The history as last fetched from the host. */
 import { createStore } from 'zustand/vanilla'
 import type { ListedLibraryEntry } from '#shared/library-records.ts'
+import { showNotice } from '../source/window-messages.ts'
 
 const LIMIT_MESSAGE_MS = 4000
 
@@ -22,21 +23,24 @@ export async function refreshLibrary(): Promise<void> {
   if (fetch === lastFetch) libraryEntries.setState({ entries })
 }
 
-export async function toggleFavourite({ id }: ListedLibraryEntry): Promise<void> {
-  const { ok } = await vexa.library.toggleFavourite(id)
-  clearTimeout(limitTimer)
-  libraryEntries.setState({ favouriteLimitReached: !ok })
-  if (ok) return refreshLibrary()
-  limitTimer = setTimeout(() => libraryEntries.setState({ favouriteLimitReached: false }), LIMIT_MESSAGE_MS)
-}
-
-export async function removeFromLibrary({ id }: ListedLibraryEntry): Promise<void> {
-  await vexa.library.remove(id)
+/** Then shows the history as it is. */
+async function change(work: () => Promise<unknown>): Promise<void> {
+  await work().catch((error: unknown) => {
+    console.error('The history was not changed:', error)
+    showNotice((t) => t('library.errors.notChanged'))
+  })
   await refreshLibrary()
 }
+
+export const toggleFavourite = ({ id }: ListedLibraryEntry): Promise<void> =>
+  change(async () => {
+    const { ok } = await vexa.library.toggleFavourite(id)
+    clearTimeout(limitTimer)
+    libraryEntries.setState({ favouriteLimitReached: !ok })
+    if (!ok) limitTimer = setTimeout(() => libraryEntries.setState({ favouriteLimitReached: false }), LIMIT_MESSAGE_MS)
+  })
+
+export const removeFromLibrary = ({ id }: ListedLibraryEntry): Promise<void> => change(() => vexa.library.remove(id))
 
 /** Favourites stay. */
-export async function clearRecent(): Promise<void> {
-  await vexa.library.clearHistory()
-  await refreshLibrary()
-}
+export const clearRecent = (): Promise<void> => change(() => vexa.library.clearHistory())

@@ -25,5 +25,6 @@ export const library = {
     cdMissing: 'No disc was found. Insert the CD/DVD or open it again.',
     zipExtractFailed: 'The ZIP archive could not be extracted.',
     generic: 'This source cannot be opened right now.',
+    notChanged: 'The history could not be changed. The disk may be full.',
   },
 } as const

@@ -25,5 +25,6 @@ export const library = {
     cdMissing: "Disk algılanmadı. CD/DVD'yi takın veya yeniden açın.",
     zipExtractFailed: 'ZIP arşivi çıkarılamadı.',
     generic: 'Bu kaynak şu anda açılamıyor.',
+    notChanged: 'Geçmiş değiştirilemedi. Disk dolu olabilir.',
   },
 } as const
