@@ -41,6 +41,16 @@ const ALIKE: readonly (readonly [name: string, value: number, more: Attributes, 
   ['Table of greys', 1, { '00283010:SQ': [{ '00283002:US': [3, 0, 16], '00283006:OW': greyTable }] }, 128],
 ]
 
+/** Images of one series, all of the value 1, and their greys. */
+const MIXED: readonly (readonly [more: Attributes, grey: number])[] = [
+  [{}, 1],
+  [{ PhotometricInterpretation: 'MONOCHROME1' }, 254],
+  [{ '00281056:CS': 'SIGMOID' }, 31],
+  [{}, 1],
+  [ALIKE.find(([name]) => name === 'Colours')![2], 90],
+  [{}, 1],
+]
+
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-imaging-'))
   const files = makeSeries({ slices: SLICES }, { WindowCenter: 100, WindowWidth: 200 }).map((attributes, index) => {
@@ -53,8 +63,11 @@ beforeAll(async () => {
   const head = makeSeries({ slices: 3 }, { Modality: 'MR', SeriesNumber: 9, SeriesDescription: 'No window' }).map((attributes, index) => [
     `MR${index}`, makeDicom(attributes, { pixel: (x) => x * [1, 20, 3][index]! }),
   ])
+  const mixed = makeSeries({ slices: MIXED.length }, { SeriesNumber: 11, SeriesDescription: 'All kinds', WindowCenter: 100, WindowWidth: 200 }).map((attributes, index) => [
+    `MIX${index}`, makeDicom({ ...attributes, ...MIXED[index]![0] }, { pixel: () => 1 }),
+  ])
   const single = makeDicom({ SeriesNumber: 10, SeriesDescription: 'Late', WindowCenter: 100, WindowWidth: 200 }, { pixel: () => 100 })
-  await writeFiles(folder, Object.fromEntries([...files, ...alike, ...head, ['LATE', single]]))
+  await writeFiles(folder, Object.fromEntries([...files, ...alike, ...head, ...mixed, ['LATE', single]]))
   program = await startProgram({ path: folder })
   page = program.page
   await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
@@ -77,6 +90,17 @@ it('begins with the first slice, a deflated file that is found late, and passes 
 it.each(ALIKE)('shows the grey that a file asks for: %s', async (name, _value, _more, grey) => {
   await page.getByText(name).first().click()
   await eventually(`the grey ${grey}`, async () => Math.abs(((await greyOnScreen()) ?? 0) - grey) < 3)
+})
+
+it('shows each image of a series in its own way, whatever the one before it was', async () => {
+  await page.getByText('All kinds').first().click()
+  await page.getByText(`1 / ${MIXED.length}`, { exact: true }).waitFor()
+  await page.locator('.ov-stack-viewport').click()
+  for (const [index, [, grey]] of MIXED.entries()) {
+    if (index > 0) await page.keyboard.press('ArrowDown')
+    await eventually(`the grey ${grey} of slice ${index + 1}`, async () => (await sliceOnBar()) === index + 1 && Math.abs(((await greyOnScreen()) ?? 0) - grey) < 3)
+  }
+  await page.getByText('#1').first().click()
 })
 
 it('gives a series without windows one that fits its middle, for all of its slices', async () => {

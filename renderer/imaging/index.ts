@@ -59,6 +59,6 @@ export { UnreadableImageError } from './decoding/unreadable-image.ts'
 export { followLoadFailures, followPictures, followViewport } from './stack/viewport-events.ts'
 export { enableStackViewport, getEnabledViewport, resizeRenderingEngine, viewportIdForSlot } from './stack/viewports.ts'
 export {
-  hasGreyTable, initialRange, lacksWindow, ownWindowRange, rangeFromWindow, sameRange, tellsWindow, windowFromRange, type VoiRange,
+  hasGreyTable, initialRange, isColour, lacksWindow, ownWindowRange, rangeFromWindow, sameRange, tellsWindow, windowFromRange, type VoiRange,
 } from './headers/voi.ts'
 export { warmUpGraphics } from './volume/warm-up.ts'

@@ -1,6 +1,6 @@
 import type { Types } from '@cornerstonejs/core'
 import { expect, test } from 'vitest'
-import { initialRange, ownWindowRange, rangeFromWindow, rangeOfValues, windowFromRange } from './voi.ts'
+import { initialRange, rangeFromWindow, rangeOfValues, windowFromRange } from './voi.ts'
 
 test.each([
   [{ wl: 40, ww: 80 }, { lower: 0, upper: 80 }],
@@ -25,6 +25,5 @@ test.each([
 
 test('an image in colour takes no window from its file, not even one of uptake values', () => {
   const image = { color: true, preScale: { scalingParameters: { suvbw: 1 } } } as unknown as Types.IImage
-  expect(ownWindowRange('colour', image)).toBeUndefined()
   expect(initialRange('colour', image)).toEqual({ lower: 0, upper: 255 })
 })

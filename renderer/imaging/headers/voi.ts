@@ -11,6 +11,9 @@ import type { ImageId } from './image-id.ts'
 
 export type VoiRange = { readonly lower: number; readonly upper: number }
 
+/** Colours are shown as they are. */
+const COLOUR_RANGE: VoiRange = { lower: 0, upper: 255 }
+
 /** Uptake values of interest; the window in the file is for values before their conversion. */
 const PET_UPTAKE_RANGE: VoiRange = { lower: 0, upper: 5 }
 
@@ -32,9 +35,9 @@ export function sameRange(a: VoiRange | undefined, b: VoiRange | undefined): boo
   return a !== undefined && b !== undefined && a.lower === b.lower && a.upper === b.upper
 }
 
-/** The range of the first window that the file stores for this image, or of its table of greys. Both are for greys alone. */
+/** The range of the first window that the file stores for this image, or of its table of greys. Both are for greys alone; colours have the same one always. */
 export function ownWindowRange(imageId: ImageId, image = cache.getImage(imageId)): VoiRange | undefined {
-  if (image?.color) return undefined
+  if (image?.color) return COLOUR_RANGE
   if (image?.preScale?.scalingParameters?.suvbw !== undefined) return PET_UPTAKE_RANGE
   const header = headerOfImage(imageId)
   const [wl] = numbersOf(header?.WindowCenter)
@@ -67,16 +70,18 @@ export function lacksWindow(imageId: ImageId): boolean {
 /** A table of greys was made for its image alone. */
 export const hasGreyTable = (imageId: ImageId): boolean => typeof greyCurveOf(headerOfImage(imageId)) === 'object'
 
-/** An image of one value, such as the empty first slice of a head, says nothing of the window for the others. */
+/** Of a decoded image. */
+export const isColour = (imageId: ImageId): boolean => cache.getImage(imageId)?.color === true
+
+/** An image of one value, such as the empty first slice of a head, says nothing of the window for the others, nor does one in colour. */
 export function tellsWindow(imageId: ImageId): boolean {
   const image = cache.getImage(imageId)
-  return image !== undefined && (image.color || image.maxPixelValue > image.minPixelValue || ownWindowRange(imageId) !== undefined)
+  return image?.color === false && (image.maxPixelValue > image.minPixelValue || ownWindowRange(imageId) !== undefined)
 }
 
 /** The range to show a decoded image with at first: its own, else one that fits its values. */
 export function initialRange(imageId: ImageId, image = cache.getImage(imageId)): VoiRange | undefined {
   if (!image) return undefined
-  if (image.color) return { lower: 0, upper: 255 }
   const isUptake = UPTAKE_MODALITIES.includes(textOf(headerOfImage(imageId)?.Modality))
   return ownWindowRange(imageId, image) ?? rangeOfValues(image.getPixelData(), isUptake)
 }

@@ -12,6 +12,7 @@ import { pixelValueAt, type PixelValue } from '../headers/pixel-values.ts'
 import type { VoiRange } from '../headers/voi.ts'
 import { frame, framingOf, type Framing, type ToolkitViewport } from './camera.ts'
 import { displayedGrey } from './displayed-grey.ts'
+import { isInvertedByUser, noteInvertedByUser } from './grey-tables.ts'
 import { getEnabledViewport, getStackViewport } from './viewports.ts'
 
 /** How a slice is looked at. It can be kept and given to another cell, of another size, or to another series. */
@@ -111,8 +112,7 @@ function viewOf(viewport: ToolkitViewport): CellView {
     },
     range: () => viewport.getProperties()?.voiRange,
     presentation() {
-      const { voiRange, invert = false } = viewport.getProperties() ?? {}
-      return { ...framingOf(viewport), range: voiRange, inverted: invert !== isStoredInverted() }
+      return { ...framingOf(viewport), range: view.range(), inverted: isInvertedByUser(viewport) }
     },
     present(changes) {
       const { range, inverted } = changes
@@ -122,6 +122,7 @@ function viewOf(viewport: ToolkitViewport): CellView {
         Object.assign(viewport, { voiUpdatedWithSetProperties: true })
       }
       if (inverted !== undefined) {
+        noteInvertedByUser(viewport, inverted)
         viewport.setProperties({ invert: inverted !== isStoredInverted() })
         // The toolkit keeps it to itself; whoever follows the window follows this with it.
         triggerEvent(viewport.element, Enums.Events.VOI_MODIFIED, { viewportId: viewport.id, range: view.range() })

@@ -1,6 +1,7 @@
 /**
- * Some images bring a table of greys instead of a window. The toolkit knows straight lines only, whose ends it moves with
- * the window; so the table takes the place of what is between them.
+ * How greys rise, and whether from black or from white, is each image's own, also among others of another kind. The
+ * toolkit goes on with what the image before had. It also knows no tables of greys, but straight lines, whose ends it
+ * moves with the window; so a table takes the place of what is between them.
  */
 import { Enums, type Types } from '@cornerstonejs/core'
 import { greyCurveOf, shadeAt, type GreyCurve } from '../headers/grey-curve.ts'
@@ -26,14 +27,30 @@ function coloursOf(curve: GreyCurve, steps: number, isInverted: boolean): readon
 /** Functions that are no straight line now. */
 const curved = new WeakSet<GreyFunction>()
 
+/** Viewports that the user has inverted. */
+const inverted = new WeakSet<object>()
+
+export const isInvertedByUser = (viewport: object): boolean => inverted.has(viewport)
+
+export function noteInvertedByUser(viewport: object, isInverted: boolean): void {
+  if (isInverted) inverted.add(viewport)
+  else inverted.delete(viewport)
+}
+
 function dress({ detail: { image, viewportId } }: Types.EventTypes.StackNewImageEvent): void {
   const viewport = getStackViewport(viewportId)
-  const greys = (viewport as unknown as { getTransferFunction(): GreyFunction | undefined } | undefined)?.getTransferFunction()
+  if (!viewport) return
   const curve = image.color ? 'line' : greyCurveOf(headerOfImage(image.imageId))
+  const wanted = curve === 'sigmoid' ? Enums.VOILUTFunctionType.SAMPLED_SIGMOID : Enums.VOILUTFunctionType.LINEAR
+  const isInverted = isInvertedByUser(viewport) !== (image.invert === true)
+  const now = viewport.getProperties()
+  if (now.VOILUTFunction !== wanted) viewport.setProperties({ VOILUTFunction: wanted }, true)
+  if (now.invert !== isInverted) viewport.setProperties({ invert: isInverted }, true)
+
+  const greys = (viewport as unknown as { getTransferFunction(): GreyFunction | undefined }).getTransferFunction()
   const isTable = typeof curve === 'object'
-  if (!viewport || !greys || (!isTable && !curved.has(greys))) return
+  if (!greys || (!isTable && !curved.has(greys))) return
   const steps = isTable ? STEPS : 2
-  const isInverted = viewport.getProperties().invert === true
   greys.buildFunctionFromTable(...greys.getRange(), steps, coloursOf(isTable ? curve : 'line', steps, isInverted))
   if (isTable) curved.add(greys)
   else curved.delete(greys)

@@ -1,6 +1,6 @@
 /** How a cell's images are looked at. The slot keeps it, so that they come back as they were left. */
 import {
-  cellView, hasGreyTable, headerOfImage, initialRange, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow, WHOLE_IMAGE,
+  cellView, hasGreyTable, headerOfImage, initialRange, isColour, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow, WHOLE_IMAGE,
   windowFromRange, type Framing, type ImageId, type Presentation, type VoiRange,
 } from '../../imaging/index.ts'
 import { chooseWindow, spokesmanOf, type ImageWindows } from '../state/chosen-window.ts'
@@ -36,10 +36,10 @@ function windowsOf(imageId: ImageId, imageIds: readonly ImageId[]): ImageWindows
   const spokesman = spokesmanOf(imageIds) ?? imageId
   const stored = () => ownWindowRange(imageId)
   return {
-    isItsOwn: isMr(imageId) || hasGreyTable(imageId),
+    isItsOwn: isMr(imageId) || hasGreyTable(imageId) || isColour(imageId),
     stored,
     fitting: () => stored() ?? initialRange(tellsWindow(spokesman) ? spokesman : imageId),
-    tellsWindow: () => tellsWindow(imageId) || tellsWindow(spokesman),
+    tellsWindow: () => !isColour(imageId) && (tellsWindow(imageId) || tellsWindow(spokesman)),
   }
 }
 

@@ -16,6 +16,7 @@ it.each<[string, ChosenWindow | undefined, VoiRange | undefined, ImageWindows, C
   ['other images keep the window of the first', chosen(80), range(80), image(50), chosen(80)],
   ['MR images bring their own', chosen(80), range(80), image(50, mr), chosen(50)],
   ['unless they store none', chosen(80), range(80), image(50, { ...mr, stored: () => undefined }), chosen(80)],
+  ['so does one in colour, which leaves the choice to the next', chosen(80), range(80), image(255, { ...mr, tellsWindow: () => false }), chosen(255, true)],
   ['never over what the user has set', chosen(80), range(33), image(50, mr), chosen(80)],
   ['nor over what the user has set on an empty image', chosen(1, true), range(33), image(50), chosen(1, true)],
 ])('%s', (_, before, onScreen, next, after) => {

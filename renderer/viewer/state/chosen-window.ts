@@ -9,7 +9,7 @@ export const spokesmanOf = <Image>(images: readonly Image[]): Image | undefined 
 
 export type ChosenWindow = {
   readonly range: VoiRange | undefined
-  /** From an image that says nothing of a window for the others, such as the empty first slice of a head. */
+  /** From an image that says nothing of a window for the others, such as the empty first slice of a head, or one in colour. */
   readonly isGuess: boolean
 }
 
@@ -33,5 +33,5 @@ export function chooseWindow(
   if (!sameRange(chosen.range, onScreen)) return chosen
   if (chosen.isGuess) return { range: image.fitting() ?? chosen.range, isGuess: !image.tellsWindow() }
   const stored = image.isItsOwn ? image.stored() : undefined
-  return stored && !sameRange(stored, onScreen) ? { range: stored, isGuess: false } : chosen
+  return stored && !sameRange(stored, onScreen) ? { range: stored, isGuess: !image.tellsWindow() } : chosen
 }
