@@ -1,6 +1,7 @@
 /** A series that shows the same positions at several times: one phase for each time. */
 import type { InstanceRecord } from './instance-record.ts'
 import type { ImagesByPosition } from './slice-order.ts'
+import { RECORDS_PER_STEP, type Steps } from './steps.ts'
 
 /** Hearts beat faster and slower within one examination, but not more than by this factor. */
 const MAX_PACE = 1.5
@@ -35,12 +36,16 @@ function pastMidnight(positions: ImagesByPosition, key: TemporalKey): TemporalKe
  * The phases in order of time, all with their positions in the given order, so that a step in time stays at its place;
  * nothing when the series has none.
  */
-export function detectPhases(positions: ImagesByPosition): Phases | undefined {
+export function* detectPhases(positions: ImagesByPosition): Steps<Phases | undefined> {
   const count = positions[0]?.length ?? 0
   // One position at many times is a film of that slice, to be played as it is.
   if (count < 2 || positions.length < 2 || positions.some((images) => images.length !== count)) return undefined
-  for (const key of [...TEMPORAL_KEYS, ...TIMES_OF_DAY.map((time) => pastMidnight(positions, time))]) {
-    const phases = phasesForKey(positions, key)
+  for (const key of TEMPORAL_KEYS) {
+    const phases = yield* phasesForKey(positions, key)
+    if (phases) return phases
+  }
+  for (const time of TIMES_OF_DAY) {
+    const phases = yield* phasesForKey(positions, pastMidnight(positions, time))
     if (phases) return phases
   }
   return undefined
@@ -50,10 +55,11 @@ export function detectPhases(positions: ImagesByPosition): Phases | undefined {
  * The n-th image of every position makes the n-th phase, provided that none of them is as late as any of the next phase:
  * slices of one phase are rarely taken at quite the same time.
  */
-function phasesForKey(positions: ImagesByPosition, key: TemporalKey): Phases | undefined {
+function* phasesForKey(positions: ImagesByPosition, key: TemporalKey): Steps<Phases | undefined> {
   const phases: { readonly instances: InstanceRecord[]; earliest: number; latest: number }[] = []
   let firstSpan: number | undefined
-  for (const images of positions) {
+  for (const [place, images] of positions.entries()) {
+    if (place % RECORDS_PER_STEP === 0) yield
     const timed: { instance: InstanceRecord; time: number }[] = []
     for (const instance of images) {
       const time = key(instance)

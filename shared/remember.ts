@@ -1,3 +1,5 @@
+import { finish, type Steps } from './steps.ts'
+
 /**
  * The same work, done once for each thing that it is given: lists of images are never changed, may hold a hundred
  * thousand, and many parts of a page ask the same of them.
@@ -8,4 +10,14 @@ export function remember<Given extends object, Found>(find: (given: Given) => Fo
     if (!known.has(given)) known.set(given, find(given))
     return known.get(given) as Found
   }
+}
+
+/** For work that takes a moment: `inSteps` does it with pauses, before somebody asks. */
+export function rememberSteps<Given extends object, Found>(find: (given: Given) => Steps<Found>): ((given: Given) => Found) & { readonly inSteps: (given: Given) => Steps<Found> } {
+  const known = new WeakMap<Given, Found>()
+  function* inSteps(given: Given): Steps<Found> {
+    if (!known.has(given)) known.set(given, yield* find(given))
+    return known.get(given) as Found
+  }
+  return Object.assign((given: Given) => finish(inSteps(given)), { inSteps })
 }

@@ -1,5 +1,7 @@
 /** Questions that the pages ask of a built index. */
-import { getInstanceFrameCount, isDisplayableInstance, isNonImageKind } from './instance-predicates.ts'
+import { getInstanceFrameCount, isNonImageKind, pickDisplayableInstances } from './instance-predicates.ts'
+import type { InstanceRecord } from './instance-record.ts'
+import { remember } from './remember.ts'
 import type { DicomIndex, IndexSeries, IndexStudy } from './study-index.ts'
 
 export type SeriesLoadProgress = {
@@ -24,12 +26,14 @@ export function seriesLoadProgressFor(
   return known ?? progress?.get(series.instances[0]?.seriesInstanceUID ?? '')
 }
 
-/** The frames of all images of the series together. */
-export function getSeriesFrameCount(series: Pick<IndexSeries, 'instances'>): number {
+const countFrames = remember((instances: readonly InstanceRecord[]): number => {
   let count = 0
-  for (const instance of series.instances) if (isDisplayableInstance(instance)) count += getInstanceFrameCount(instance)
+  for (const image of pickDisplayableInstances(instances)) count += getInstanceFrameCount(image)
   return count
-}
+})
+
+/** The frames of all images of the series together. */
+export const getSeriesFrameCount = ({ instances }: Pick<IndexSeries, 'instances'>): number => countFrames(instances)
 
 type PhaseSibling = {
   readonly seriesInstanceUID: string

@@ -2,6 +2,7 @@
 import type { InstanceRecord, Vector3 } from './instance-record.ts'
 import { planeNormalFromIop } from './plane-normal.ts'
 import { compareNumbers, compareTexts } from './record-order.ts'
+import { RECORDS_PER_STEP, sortInSteps, type Steps } from './steps.ts'
 
 /** Planes closer than about five degrees count as parallel. */
 const PARALLEL_COSINE = 0.996
@@ -15,9 +16,12 @@ export type ImagesByPosition = readonly (readonly InstanceRecord[])[]
  * Images whose places cannot be compared all stand together, by their numbers. Of several images at one position the
  * lower number comes first, whichever way the positions run.
  */
-export function orderByPosition(instances: readonly InstanceRecord[]): ImagesByPosition {
-  const groups = groupByPosition(instances) ?? [[...instances]]
-  for (const group of groups) if (group.length > 1) group.sort(compareAtPosition)
+export function* orderByPosition(instances: readonly InstanceRecord[]): Steps<ImagesByPosition> {
+  const groups: (readonly InstanceRecord[])[] = []
+  for (const group of (yield* groupByPosition(instances)) ?? [instances]) {
+    groups.push(group.length > 1 ? yield* sortInSteps(group, compareAtPosition) : group)
+  }
+  yield
   return isCountedBackwards(groups) ? groups.toReversed() : groups
 }
 
@@ -30,11 +34,13 @@ function compareAtPosition(left: InstanceRecord, right: InstanceRecord): number 
   )
 }
 
-function groupByPosition(instances: readonly InstanceRecord[]): InstanceRecord[][] | undefined {
-  const positions = slicePositions(instances)
-  if (!positions) return undefined
-  const placed = instances.map((instance, index) => ({ instance, position: positions[index] as number }))
-  placed.sort((left, right) => left.position - right.position)
+type Placed = { readonly instance: InstanceRecord; readonly position: number }
+
+function* groupByPosition(instances: readonly InstanceRecord[]): Steps<InstanceRecord[][] | undefined> {
+  const images = yield* placeImages(instances)
+  if (!images) return undefined
+  const placed = yield* sortInSteps(images, (left, right) => left.position - right.position)
+  yield
   const groups: InstanceRecord[][] = []
   let start = Number.NEGATIVE_INFINITY
   for (const { instance, position } of placed) {
@@ -51,8 +57,8 @@ function groupByPosition(instances: readonly InstanceRecord[]): InstanceRecord[]
  * Every image's place along the common normal, in mm. Nothing when one has none or the planes are not parallel, as in a
  * localizer of three directions: their positions say nothing about each other.
  */
-function slicePositions(instances: readonly InstanceRecord[]): number[] | undefined {
-  const positions: number[] = []
+function* placeImages(instances: readonly InstanceRecord[]): Steps<Placed[] | undefined> {
+  const placed: Placed[] = []
   let common: Vector3 | undefined
   for (const instance of instances) {
     const normal = normalOf(instance)
@@ -60,9 +66,10 @@ function slicePositions(instances: readonly InstanceRecord[]): number[] | undefi
     if (!normal || !common || dot(normal, common) < PARALLEL_COSINE) return undefined
     const position = sliceSortValue(instance, common)
     if (position === undefined) return undefined
-    positions.push(position)
+    placed.push({ instance, position })
+    if (placed.length % RECORDS_PER_STEP === 0) yield
   }
-  return positions
+  return placed
 }
 
 /** Where the image lies along a normal, its own unless another is given, in mm. */

@@ -4,6 +4,7 @@ import type { InstanceKind, InstanceRecord, SeriesRowKind } from './instance-rec
 import { detectPhases } from './phase-split.ts'
 import { compareNumbers, compareTexts } from './record-order.ts'
 import { orderByPosition, type ImagesByPosition } from './slice-order.ts'
+import { finish, RECORDS_PER_STEP, type Steps } from './steps.ts'
 
 export type DicomIndex = { readonly patients: readonly IndexPatient[] }
 
@@ -48,7 +49,7 @@ type StudyAttachment = {
 }
 
 /** From so many records on, a series costs more than a moment to put in order. */
-const LONG_SERIES = 5000
+export const LONG_SERIES = 5000
 /** One that still grows rests between times for this long for each record, so that the page has most of its time for the user. */
 const REST_MS = 0.05
 
@@ -58,6 +59,8 @@ type IndexBuilder = {
    * they touch are made anew; all others stay the same objects. Where more is to follow soon, a long series may lag behind.
    */
   apply(records: Iterable<InstanceRecord>, isMoreToCome?: boolean): DicomIndex
+  /** The same. One call ends before the next begins. */
+  applyInSteps(records: Iterable<InstanceRecord>, isMoreToCome?: boolean): Steps<DicomIndex>
 }
 
 /** Records of one study that are listed together: a series, or all attachments of one kind. */
@@ -134,8 +137,10 @@ export function createIndexBuilder(): IndexBuilder {
     })
   }
 
-  function apply(records: Iterable<InstanceRecord>, isMoreToCome = false): DicomIndex {
+  function* applyInSteps(records: Iterable<InstanceRecord>, isMoreToCome = false): Steps<DicomIndex> {
+    let taken = 0
     for (const instance of records) {
+      if (++taken % RECORDS_PER_STEP === 0) yield
       const group = groupFor(instance)
       const before = groupByPath.get(instance.filePath)
       if (before && before !== group) {
@@ -153,7 +158,7 @@ export function createIndexBuilder(): IndexBuilder {
 
     const studies = new Set<Study>()
     for (const group of touched) {
-      readGroup(group)
+      yield* readGroup(group)
       studies.add(group.study)
     }
     for (const uid of new Set(touched.map((group) => group.uid))) {
@@ -171,7 +176,7 @@ export function createIndexBuilder(): IndexBuilder {
     return index
   }
 
-  return { apply }
+  return { applyInSteps, apply: (records, isMoreToCome) => finish(applyInSteps(records, isMoreToCome)) }
 }
 
 /** The record that was met first; groups, studies and records stand in the order in which they were met. */
@@ -216,10 +221,10 @@ function patientKeyOf({ patientId, patientName }: InstanceRecord): string {
   return parts.join(' | ') || 'Unknown'
 }
 
-function readGroup(group: Group): void {
+function* readGroup(group: Group): Steps<void> {
   const { kind } = group
   if (isStudyAttachmentKind(kind)) group.attachments = attachmentsOf(group.records.values())
-  else group.rows = seriesRows(group, kind)
+  else group.rows = yield* seriesRows(group, kind)
 }
 
 /**
@@ -265,11 +270,11 @@ function attachmentsOf(instances: Iterable<InstanceRecord>): StudyAttachment[] {
 }
 
 /** The rows of one series: itself, its phases, or nothing when it has nothing to show. */
-function seriesRows({ rowUid, records }: Group, kind: SeriesRowKind | undefined): IndexSeries[] {
+function* seriesRows({ rowUid, records }: Group, kind: SeriesRowKind | undefined): Steps<IndexSeries[]> {
   const [first] = records.values()
   if (!first) return []
-  const unique = withoutCopies(records.values())
-  const positions = orderByPosition(kind ? unique : unique.filter(isDisplayableInstance))
+  const unique = yield* withoutCopies(records.values())
+  const positions = yield* orderByPosition(kind ? unique : unique.filter(isDisplayableInstance))
   const series: IndexSeries = {
     seriesInstanceUID: rowUid,
     seriesDescription: first.seriesDescription,
@@ -279,14 +284,15 @@ function seriesRows({ rowUid, records }: Group, kind: SeriesRowKind | undefined)
     instances: positions.flat(),
   }
   if (kind) return [series]
-  return isViewableSeries(series) ? splitPhaseChildren(series, positions) : []
+  yield
+  return isViewableSeries(series) ? yield* splitPhaseChildren(series, positions) : []
 }
 
 /**
  * Of several copies of one object the first stays, unless a later one has pixels that it lacks. Some programs give all
  * images of a series one UID when they remove the patient's name; those are told apart by their numbers.
  */
-function withoutCopies(instances: Iterable<InstanceRecord>): InstanceRecord[] {
+function* withoutCopies(instances: Iterable<InstanceRecord>): Steps<InstanceRecord[]> {
   const kept: InstanceRecord[] = []
   const placeByUid = new Map<string, number>()
   for (const instance of instances) {
@@ -300,6 +306,7 @@ function withoutCopies(instances: Iterable<InstanceRecord>): InstanceRecord[] {
     }
     if (uid !== undefined) placeByUid.set(uid, kept.length)
     kept.push(instance)
+    if (kept.length % RECORDS_PER_STEP === 0) yield
   }
   return kept
 }
@@ -313,8 +320,8 @@ export function isViewableSeries(series: IndexSeries): boolean {
   return shown !== undefined && !isNonImageModality(series.modality ?? shown.modality)
 }
 
-function splitPhaseChildren(series: IndexSeries, positions: ImagesByPosition): IndexSeries[] {
-  const phases = detectPhases(positions)
+function* splitPhaseChildren(series: IndexSeries, positions: ImagesByPosition): Steps<IndexSeries[]> {
+  const phases = yield* detectPhases(positions)
   if (!phases) return [series]
   return phases.map((instances, index) => ({
     ...series,

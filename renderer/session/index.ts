@@ -21,7 +21,7 @@ export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared, openFromLib
 export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage } from './saved/key-images.ts'
 export { followPresentations } from './saved/presentation-files.ts'
 export { findSeries, type SeriesPlace } from './source/find-series.ts'
-export { countIndex, framesOf } from './source/index-counts.ts'
+export { countIndex } from './source/index-counts.ts'
 export { pathKey } from './source/path-key.ts'
 export {
   followScan, hasStudies, isBusy, isSeriesGrowing, scanSession, scanSessionApi, useScanSession, type ScanSessionState,

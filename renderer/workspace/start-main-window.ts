@@ -9,6 +9,7 @@ import {
 } from '../session/index.ts'
 import { followLesions } from '../volume-measure/index.ts'
 import { followLayoutWithPanels, showStudies } from './frame/panel-state.ts'
+import { lookAhead } from './grid/look-ahead.ts'
 import { followThumbnails } from './study-list/series-thumbnails.ts'
 import { followUsage } from './usage/follow-usage.ts'
 
@@ -31,7 +32,7 @@ function followTouches(): () => void {
 /** Answers the function that ends it. */
 export function startMainWindow(): () => void {
   const stops = [
-    followScan(),
+    followScan(lookAhead),
     followTouches(),
     scanSession.subscribe(({ scanStatus }) => scanStatus !== 'idle' && endSplash()),
     // Without a source there is only its list to begin from.

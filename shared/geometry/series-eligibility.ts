@@ -3,6 +3,7 @@ import { isNonImageKind, pickDisplayableInstances } from '../instance-predicates
 import type { InstanceRecord } from '../instance-record.ts'
 import { planeNormalFromIop } from '../plane-normal.ts'
 import { getSeriesFrameCount } from '../series-queries.ts'
+import { finish, type Steps } from '../steps.ts'
 import type { IndexSeries } from '../study-index.ts'
 import { isScoutOrLocalizerSeries } from './localizer-series.ts'
 import { hasDerivableSliceSpacing, hasRepeatedSlicePositions, hasUniformSliceSpacing } from './slice-spacing.ts'
@@ -53,9 +54,10 @@ function hasConsistentIop(images: readonly InstanceRecord[]): boolean {
   const orientations = new Map<string, { readonly iop: readonly number[]; images: number }>()
   let last: { readonly iop: readonly number[]; images: number } | undefined
   for (const { imageOrientationPatient: iop } of images) {
-    if (!iop || !planeNormalFromIop(iop)) continue
+    if (!iop) continue
     // As a rule each image has that of the one before, and there may be a hundred thousand.
     if (!last?.iop.every((part, axis) => part === iop[axis])) {
+      if (!planeNormalFromIop(iop)) continue
       const key = iop.map((part) => part.toFixed(4)).join()
       last = orientations.get(key) ?? { iop, images: 0 }
       orientations.set(key, last)
@@ -73,18 +75,21 @@ type Check = readonly [code: IneligibilityCode, fails: (images: readonly Instanc
 const checked = new WeakMap<CheckedSeries['instances'], CheckedSeries & { readonly result: SeriesEligibility }>()
 
 /** Several buttons ask about the series on screen. A new index brings new lists of images. */
-export function checkSeriesEligibility({ kind, modality, seriesDescription, instances }: CheckedSeries): SeriesEligibility {
+export const checkSeriesEligibility = (series: CheckedSeries): SeriesEligibility => finish(checkEligibilityInSteps(series))
+
+export function* checkEligibilityInSteps({ kind, modality, seriesDescription, instances }: CheckedSeries): Steps<SeriesEligibility> {
   const known = checked.get(instances)
   if (known && known.kind === kind && known.modality === modality && known.seriesDescription === seriesDescription) return known.result
   const series = { kind, modality, seriesDescription, instances }
-  const result = check(series)
+  const result = yield* check(series)
   checked.set(instances, { ...series, result })
   return result
 }
 
-function check(series: CheckedSeries): SeriesEligibility {
+function* check(series: CheckedSeries): Steps<SeriesEligibility> {
   if (isNonImageKind(series.kind)) return { ok: false, code: 'unsupported_modality', sliceCount: 0, estimatedBytes: 0 }
   const images = pickDisplayableInstances(series.instances)
+  yield
   const sliceCount = getSeriesFrameCount(series)
   const modality = (series.modality || images[0]?.modality || '').toUpperCase()
   const checks: readonly Check[] = [
@@ -92,12 +97,16 @@ function check(series: CheckedSeries): SeriesEligibility {
     ['localizer_series', () => isScoutOrLocalizerSeries(series, images)],
     ['too_few_slices', () => sliceCount < mprMinSliceCountForModality(modality)],
     ['missing_pixel_data', () => images.some(({ hasPixelData }) => !hasPixelData)],
-    ['inconsistent_geometry', () => !hasConsistentRowsCols(images) || !hasConsistentIop(images)],
+    ['inconsistent_geometry', () => !hasConsistentRowsCols(images)],
+    ['inconsistent_geometry', () => !hasConsistentIop(images)],
     ['bad_spacing', () => !hasDerivableSliceSpacing(images)],
     ['duplicate_positions', () => hasRepeatedSlicePositions(images)],
     ['irregular_spacing', () => !hasUniformSliceSpacing(images)],
   ]
   const size = { sliceCount, estimatedBytes: estimateVolumeBytes(images, sliceCount) }
-  const failed = checks.find(([, fails]) => fails(images, sliceCount))
-  return failed ? { ok: false, code: failed[0], ...size } : { ok: true, ...size }
+  for (const [code, fails] of checks) {
+    yield
+    if (fails(images, sliceCount)) return { ok: false, code, ...size }
+  }
+  return { ok: true, ...size }
 }

@@ -1,6 +1,7 @@
 /** The active cell as one picture, or its whole series. */
+import { getSeriesFrameCount } from '#shared/series-queries.ts'
 import { noteIssue, stackView } from '../../imaging/index.ts'
-import { activeSeriesUID, findSeries, framesOf, isSeriesGrowing, scanSession, viewportSlots, type ScanSessionState } from '../../session/index.ts'
+import { activeSeriesUID, findSeries, isSeriesGrowing, scanSession, viewportSlots, type ScanSessionState } from '../../session/index.ts'
 import { paramsFor, readyActiveCell, type ExportCell } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
@@ -37,11 +38,11 @@ async function awaitWholeSeries({ handle, viewportId }: ExportCell, { signal, re
     await untilAborted(signal, complete).finally(stop)
   }
   const series = activeSeries(scanSession.getState())
-  if (!series || !stackView(viewportId) || (await handle.resyncStack()) === framesOf(series)) return
+  if (!series || !stackView(viewportId) || (await handle.resyncStack()) === getSeriesFrameCount(series)) return
   noteIssue('export_slice_count_mismatch')
   // The cell hears of new images a moment after the list does.
   await new Promise((resolve) => setTimeout(resolve, 500))
-  if ((await handle.resyncStack()) !== framesOf(series)) throw new ExportFailure('seriesIncomplete')
+  if ((await handle.resyncStack()) !== getSeriesFrameCount(series)) throw new ExportFailure('seriesIncomplete')
 }
 
 export async function saveActiveCell(job: ExportJob): Promise<SavedReply> {

@@ -6,7 +6,7 @@ import { frame, framingOf, orientationOf } from './camera.ts'
 /** What the toolkit keeps to itself. */
 type ToolkitStack = {
   imageIds: ImageId[]
-  readonly imageKeyToIndexMap: Map<string, number>
+  imageKeyToIndexMap: Map<string, number>
   currentImageIdIndex: number
   targetImageIdIndex: number
 }

@@ -10,6 +10,8 @@ import { getStackViewport } from './viewports.ts'
 
 /** Where an image stands after the list changed: at its own place, else where its nearest surviving neighbour is. */
 export function indexAfterChange(before: readonly ImageId[], after: readonly ImageId[], index: number): number {
+  const own = after.indexOf(before[index] ?? '')
+  if (own >= 0) return own
   const places = new Map(after.map((id, place) => [id, place]))
   for (let distance = 0; distance < before.length; distance++) {
     for (const neighbour of [index + distance, index - distance]) {
@@ -18,6 +20,36 @@ export function indexAfterChange(before: readonly ImageId[], after: readonly Ima
     }
   }
   return 0
+}
+
+/** The toolkit's index of a stack, made when it looks for an image: a scan changes a stack many times before that. */
+class PlacesOnDemand extends Map<string, number> {
+  #imageIds: readonly ImageId[]
+
+  constructor(imageIds: readonly ImageId[]) {
+    super()
+    this.#imageIds = imageIds
+  }
+
+  #fill(): void {
+    for (const [index, id] of this.#imageIds.entries()) this.set(id, index).set(utilities.imageIdToURI(id), index)
+    this.#imageIds = []
+  }
+
+  override get(key: string) {
+    this.#fill()
+    return super.get(key)
+  }
+
+  override has(key: string) {
+    this.#fill()
+    return super.has(key)
+  }
+
+  override clear() {
+    this.#imageIds = []
+    super.clear()
+  }
 }
 
 /** The image on screen stays on screen; when it is no longer on the stack, its nearest neighbour takes its place. */
@@ -31,11 +63,7 @@ export function replaceStackImages(viewportId: string, imageIds: readonly ImageI
   const target = indexAfterChange(before, imageIds, stack.targetImageIdIndex)
 
   stack.imageIds = [...imageIds]
-  stack.imageKeyToIndexMap.clear()
-  for (const [index, id] of imageIds.entries()) {
-    stack.imageKeyToIndexMap.set(id, index)
-    stack.imageKeyToIndexMap.set(utilities.imageIdToURI(id), index)
-  }
+  stack.imageKeyToIndexMap = new PlacesOnDemand(imageIds)
   stack.targetImageIdIndex = target
   if (imageIds[current] === shown) {
     stack.currentImageIdIndex = current

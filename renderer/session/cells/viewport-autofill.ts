@@ -1,9 +1,8 @@
 /** Puts series into cells without the user: one as soon as there is one, the others once the scan has ended. */
-import { followSeries } from '#shared/series-queries.ts'
+import { followSeries, getSeriesFrameCount } from '#shared/series-queries.ts'
 import type { DicomIndex, IndexSeries } from '#shared/study-index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
 import { findSeries, seriesPlaces, type SeriesPlace } from '../source/find-series.ts'
-import { framesOf } from '../source/index-counts.ts'
 import { pathKey } from '../source/path-key.ts'
 import { isBusy, scanSession } from '../source/scan-session.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
@@ -34,7 +33,7 @@ function largest(rows: readonly IndexSeries[]): IndexSeries | undefined {
   let found: IndexSeries | undefined
   let most = 0
   for (const series of rows) {
-    const frames = framesOf(series)
+    const frames = getSeriesFrameCount(series)
     if (frames <= most) continue
     found = series
     most = frames

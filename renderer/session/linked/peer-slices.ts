@@ -5,8 +5,8 @@ import { getInstancePlane, hasValidPlaneGeometry, planesParallel, type InstanceP
 import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { remember } from '#shared/remember.ts'
+import { getSeriesFrameCount } from '#shared/series-queries.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
-import { framesOf } from '../source/index-counts.ts'
 
 /** One that stands for all: the slices of a series rarely differ in direction. */
 function representativePlane({ instances }: IndexSeries): InstancePlane | undefined {
@@ -36,7 +36,7 @@ export function sliceBeside(source: IndexSeries, slice: number, peer: IndexSerie
   const image = pickDisplayableInstances(source.instances)[displayableIndexForStackImageIndex(source.instances, slice)]
   const plane = image && hasValidPlaneGeometry(image) ? getInstancePlane(image) : undefined
   if (plane && relationOf(source, peer) === 'parallel') return findNearestStackImageIndex(peer.instances, plane.ipp, plane.normal)
-  return Math.min(slice, framesOf(peer) - 1)
+  return Math.min(slice, getSeriesFrameCount(peer) - 1)
 }
 
 /** 0-based. Nothing where the point means nothing. */

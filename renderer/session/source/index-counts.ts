@@ -1,17 +1,13 @@
-import { remember } from '#shared/remember.ts'
 import { getSeriesFrameCount } from '#shared/series-queries.ts'
-import type { DicomIndex, IndexSeries } from '#shared/study-index.ts'
+import type { DicomIndex } from '#shared/study-index.ts'
 
 type IndexCounts = { readonly patients: number; readonly studies: number; readonly series: number; readonly frames: number }
-
-/** Counted once for each series record, because a scan brings a new index several times a second. */
-export const framesOf = remember((series: IndexSeries): number => getSeriesFrameCount(series))
 
 /** What the status bar says of the open source. */
 export function countIndex(index: DicomIndex): IndexCounts {
   const studies = index.patients.flatMap((patient) => patient.studies)
   // Every row of the list, as its studies count them.
   const series = studies.flatMap((study) => study.series)
-  const frames = series.reduce((sum, one) => sum + framesOf(one), 0)
+  const frames = series.reduce((sum, one) => sum + getSeriesFrameCount(one), 0)
   return { patients: index.patients.length, studies: studies.length, series: series.length, frames }
 }

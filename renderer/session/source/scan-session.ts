@@ -10,8 +10,11 @@ import { MAX_RECORDS_PER_PARTIAL } from '#shared/limits.ts'
 import type { SourceType } from '#shared/library-records.ts'
 import type { ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records.ts'
 import { progressUidFor } from '#shared/series-queries.ts'
-import { createIndexBuilder, type DicomIndex, type IndexSeries } from '#shared/study-index.ts'
+import { finish, type Steps } from '#shared/steps.ts'
+import { createIndexBuilder, LONG_SERIES, type DicomIndex, type IndexSeries } from '#shared/study-index.ts'
+import { seriesPlaces } from './find-series.ts'
 import { noteHostReading, noteReadingStopped } from './series-load-progress.ts'
+import { createTurns } from './turns.ts'
 
 type ScanStatus = 'idle' | 'scanning' | 'done' | 'error'
 
@@ -125,11 +128,30 @@ function afterPartial(state: ScanSessionState, partial: ScanPartial, index: Dico
   }
 }
 
+function afterReply({ index, scanProgress }: ScanSessionState, scan: ScanResult): Partial<ScanSessionState> {
+  const scanEnriching = lastPhase === 'bootstrap'
+  return {
+    folderPath: scan.folderPath,
+    scan,
+    index: index ?? finish(listRecords()),
+    scanStatus: 'done',
+    scanEnriching,
+    scanProgress: scanEnriching
+      ? { filesProcessed: scanProgress?.filesProcessed ?? 0, dicomFilesFound: scan.dicomFiles, totalFilesExpected: scan.totalFiles }
+      : null,
+  }
+}
+
 let builder = createIndexBuilder()
 const recordsByPath = new Map<string, InstanceRecord>()
 /** Those that the index still lacks. */
 let unlisted: InstanceRecord[] = []
 let listedAt = 0
+const listing = createTurns()
+/** What the host has said while the index was being brought up to date: the last partial, with all series that were named as read, and its reply. */
+let untold: { partial?: ScanPartial; reply?: ScanResult } = {}
+/** Finds what the page will ask of a long series. */
+let lookAhead: (series: IndexSeries) => Steps<void> = function* () {}
 /** Results may come far faster than the page can draw them: then it draws several at once. */
 const LISTING_INTERVAL_MS = 200
 /** False from a new open until the host has let go of the source before it, whose events may still be on their way. */
@@ -140,6 +162,8 @@ function forgetRecords(): void {
   builder = createIndexBuilder()
   recordsByPath.clear()
   unlisted = []
+  listing.drop()
+  untold = {}
 }
 
 function startOver(change: Partial<ScanSessionState>): number {
@@ -154,10 +178,37 @@ function startOver(change: Partial<ScanSessionState>): number {
   return epoch
 }
 
-function listRecords(isMoreToCome = false): DicomIndex {
-  const index = builder.apply(unlisted, isMoreToCome)
+function* listRecords(isMoreToCome = false): Steps<DicomIndex> {
+  const records = unlisted
   unlisted = []
+  const index = yield* builder.applyInSteps(records, isMoreToCome)
+  for (const { series } of seriesPlaces(index).values()) if (!series.kind && series.instances.length >= LONG_SERIES) yield* lookAhead(series)
   return index
+}
+
+/** Whoever hears that a series has been read finds all of it. */
+const isMoreToCome = ({ phase, enrichedSeriesUIDs }: ScanPartial) => phase === 'metadata' && !enrichedSeriesUIDs?.length
+
+/** Brings the state up to what the host has said, in that order. */
+function tellNext(): void {
+  const { partial, reply } = untold
+  if (listing.isUnderWay()) return
+  if (partial) {
+    untold = { reply }
+    listing.begin(listRecords(isMoreToCome(partial)), (index) => {
+      scanSession.setState(afterPartial(scanSession.getState(), partial, index), true)
+      listedAt = performance.now()
+      tellNext()
+    })
+  } else if (reply) {
+    untold = {}
+    scanSession.setState(afterReply(scanSession.getState(), reply))
+  }
+}
+
+function tellAll(): void {
+  tellNext()
+  while (listing.isUnderWay()) listing.finish()
 }
 
 function takePartial(partial: ScanPartial): void {
@@ -167,13 +218,12 @@ function takePartial(partial: ScanPartial): void {
   for (const instance of partial.instances) recordsByPath.set(instance.filePath, instance)
   unlisted.push(...partial.instances)
   lastPhase = partial.phase
-  // Whoever hears that a series has been read finds all of it.
-  const isMoreToCome = partial.phase === 'metadata' && !partial.enrichedSeriesUIDs?.length
+  const enrichedSeriesUIDs = [...(untold.partial?.enrichedSeriesUIDs ?? []), ...(partial.enrichedSeriesUIDs ?? [])]
+  untold.partial = { ...partial, enrichedSeriesUIDs }
   // The host had more to tell than one message holds.
-  const isNextUnderWay = isMoreToCome && partial.instances.length === MAX_RECORDS_PER_PARTIAL
+  const isNextUnderWay = isMoreToCome(untold.partial) && partial.instances.length === MAX_RECORDS_PER_PARTIAL
   if (isNextUnderWay && hasStudies(state) && performance.now() < listedAt + LISTING_INTERVAL_MS) return
-  scanSession.setState(afterPartial(state, partial, listRecords(isMoreToCome)), true)
-  listedAt = performance.now()
+  tellNext()
 }
 
 function takeProgress(scanProgress: ScanProgress): void {
@@ -189,7 +239,7 @@ function countReceived(): Pick<ScanSessionState, 'scan' | 'index'> {
     displayableFiles: countDisplayableInstances(records),
     documentFiles: countDocumentInstances(records),
   }
-  return { scan: scan && { ...scan, ...counts }, index: index && listRecords() }
+  return { scan: scan && { ...scan, ...counts }, index: index && finish(listRecords()) }
 }
 
 export const scanSessionApi = {
@@ -209,25 +259,16 @@ export const scanSessionApi = {
 
   /** What was found before the failure stays listed. */
   fail(): void {
+    tellAll()
     scanSession.setState({
       ...countReceived(), scanStatus: 'error', scanProgress: null, scanEnriching: false, seriesEnrichProgress: null,
     })
   },
 
   /** The host's reply. It comes after the records; where those were only a directory's, their headers follow. */
-  complete(scan: ScanResult): void {
-    const scanEnriching = lastPhase === 'bootstrap'
-    const { index, scanProgress } = scanSession.getState()
-    scanSession.setState({
-      folderPath: scan.folderPath,
-      scan,
-      index: index ?? listRecords(),
-      scanStatus: 'done',
-      scanEnriching,
-      scanProgress: scanEnriching
-        ? { filesProcessed: scanProgress?.filesProcessed ?? 0, dicomFilesFound: scan.dicomFiles, totalFilesExpected: scan.totalFiles }
-        : null,
-    })
+  complete(reply: ScanResult): void {
+    untold.reply = reply
+    tellNext()
   },
 
   /** The user has seen enough: what was found so far is the result. */
@@ -235,6 +276,9 @@ export const scanSessionApi = {
     void vexa.cancelScan()
     isHeard = false
     noteReadingStopped()
+    tellAll()
+    // The last of it had arrived.
+    if (!isBusy(scanSession.getState())) return
     scanSession.setState({
       ...countReceived(), scanStatus: 'done', scanEnriching: false, scanProgress: null, seriesEnrichProgress: null, isCutShort: true,
     })
@@ -253,7 +297,8 @@ export const scanSessionApi = {
 }
 
 /** Answers the function that ends it. */
-export function followScan(): () => void {
+export function followScan(look = lookAhead): () => void {
+  lookAhead = look
   const stops = [
     vexa.onScanPartial(takePartial),
     vexa.onScanProgress(takeProgress),

@@ -1,15 +1,19 @@
 /** The frames of a series in the order in which they stand on the stack. */
 import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
-import { remember } from '#shared/remember.ts'
+import { remember, rememberSteps } from '#shared/remember.ts'
+import { RECORDS_PER_STEP, type Steps } from '#shared/steps.ts'
 import { imageIdsOfInstance, type ImageId } from '../../imaging/index.ts'
 
 export type StackFrame = { readonly imageId: ImageId; readonly instance: InstanceRecord }
 
-export function stackFramesOf(instances: readonly InstanceRecord[]): StackFrame[] {
-  return pickDisplayableInstances(instances).flatMap((instance) =>
-    imageIdsOfInstance(instance).map((imageId) => ({ imageId, instance })),
-  )
-}
+export const stackFramesOf = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<readonly StackFrame[]> {
+  const frames: StackFrame[] = []
+  for (const [place, instance] of pickDisplayableInstances(instances).entries()) {
+    if (place % RECORDS_PER_STEP === 0) yield
+    for (const imageId of imageIdsOfInstance(instance)) frames.push({ imageId, instance })
+  }
+  return frames
+})
 
 export const idsOf = remember((frames: readonly StackFrame[]): readonly ImageId[] => frames.map(({ imageId }) => imageId))

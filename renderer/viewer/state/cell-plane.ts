@@ -3,6 +3,7 @@ import { checkSeriesEligibility, type CheckedSeries, type IneligibilityCode } fr
 import { hasUsableVolumeGeometry } from '#shared/geometry/slice-plane.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { remember } from '#shared/remember.ts'
 import type { Plane } from '../../imaging/index.ts'
 
 export const PLANES: readonly Plane[] = ['axial', 'sagittal', 'coronal']
@@ -22,10 +23,12 @@ export function acquisitionPlaneFromInstances(instances: readonly InstanceRecord
   return undefined
 }
 
+const isPlaced = (image: InstanceRecord) => getInstanceFrameCount(image) > 1 || hasUsableVolumeGeometry(image)
+const areAllPlaced = remember((instances: readonly InstanceRecord[]) => pickDisplayableInstances(instances).every(isPlaced))
+
 /** Why other planes cannot be cut from the series: a message key of the viewer. */
 export function otherPlanesRefusal(series: CheckedSeries): `mpr.errors.${IneligibilityCode | 'geometry'}` | undefined {
   const eligibility = checkSeriesEligibility(series)
   if (!eligibility.ok) return `mpr.errors.${eligibility.code}`
-  const isPlaced = (image: InstanceRecord) => getInstanceFrameCount(image) > 1 || hasUsableVolumeGeometry(image)
-  return pickDisplayableInstances(series.instances).every(isPlaced) ? undefined : 'mpr.errors.geometry'
+  return areAllPlaced(series.instances) ? undefined : 'mpr.errors.geometry'
 }

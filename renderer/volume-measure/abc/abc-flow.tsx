@@ -9,7 +9,7 @@ import { HowTo } from '../how-to/how-to.tsx'
 import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
 import { editLesion } from '../lesions/edit-lesion.ts'
 import { abcFiguresOf, isInPixels, type AbcFigures } from '../lesions/figures.ts'
-import { useActiveLesion, useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
+import { useActiveLesion, useLesions, useMeasuredCell, useSpacing } from '../cards/measured-cell.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import styles from './abc.module.css'
 import { HeightCard } from './height-card.tsx'
@@ -18,7 +18,7 @@ import { MeasureCard } from './measure-card.tsx'
 /** The quick estimate: the longest diameter, the one across it, and from which slice to which the lesion reaches. */
 export function AbcFlow() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc' })
-  const isReady = useMeasuredCell().spacing?.ok === true
+  const isReady = useSpacing()?.ok === true
   const { drawing } = useActiveLesion()
   const stack = useLesions((cell) => cell.stack)
   const figures = useMemo(() => abcFiguresOf(drawing, stack), [drawing, stack])

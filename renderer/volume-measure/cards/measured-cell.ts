@@ -5,13 +5,13 @@ import type { StoreApi } from 'zustand/vanilla'
 import { cellLesions, type CellLesions, type MeasuredSeries } from '../lesions/cell-lesions.ts'
 import { activeLesion } from '../lesions/lesion-list.ts'
 import type { Lesion } from '../lesions/lesion.ts'
-import type { SliceSpacingAnalysis } from '../lesions/slice-spacing.ts'
+import { analyzeSliceSpacing, type SliceSpacingAnalysis } from '../lesions/slice-spacing.ts'
 
 export type MeasuredCell = {
   readonly viewportId: string
   readonly series: MeasuredSeries
-  /** Nothing while images of the series may still be found: the slices seem to lie further apart than they do. */
-  readonly spacing: SliceSpacingAnalysis | undefined
+  /** No more images of the series can be found. */
+  readonly isWhole: boolean
   /** What is drawn over the image is placed in it. */
   readonly element: HTMLElement | null
   /** 1-based; 0 while there is none. Only those who show it follow it: it changes with each turn of the wheel. */
@@ -27,6 +27,13 @@ export function useMeasuredCell(): MeasuredCell {
   if (!cell) throw new Error('Only what stands in a cell is measured')
   return cell
 }
+
+/** Nothing while images may still be found: the slices seem to lie further apart than they do. */
+export const spacingIn = ({ series, isWhole }: MeasuredCell): SliceSpacingAnalysis | undefined =>
+  isWhole ? analyzeSliceSpacing(series.instances) : undefined
+
+/** Only for what is on screen while somebody measures: of a long series it takes a moment. */
+export const useSpacing = () => spacingIn(useMeasuredCell())
 
 export const useLesions = <T>(select: (cell: CellLesions) => T): T => useStore(cellLesions(useMeasuredCell().viewportId), select)
 

@@ -4,9 +4,9 @@ import type { LesionDrawing } from './lesion.ts'
 import type { Stack } from './stack.ts'
 
 /** In the order of the stack. Images that are not in the stack are left out. */
-export const outlinedSlices = ({ regions }: LesionDrawing, { places }: Stack): readonly LesionSlice[] =>
+export const outlinedSlices = ({ regions }: LesionDrawing, stack: Stack): readonly LesionSlice[] =>
   [...regions]
-    .flatMap(([uid, region]) => (places.has(uid) ? [{ slice: places.get(uid)!, region }] : []))
+    .flatMap(([uid, region]) => (stack.places.has(uid) ? [{ slice: stack.places.get(uid)!, region }] : []))
     .toSorted((a, b) => a.slice - b.slice)
 
 /** Nothing where the images don't say how large their pixels are or how far apart they lie: then there is nothing to measure. */

@@ -1,6 +1,7 @@
 /** The images of a series in their order, as far as measuring on them needs to know them. */
 import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { remember } from '#shared/remember.ts'
 import { analyzeSliceSpacing } from './slice-spacing.ts'
 import type { ImageUid } from './lesion.ts'
 
@@ -24,16 +25,25 @@ export const NO_STACK: Stack = { images: [], places: new Map() }
 
 const isKnown = (spacing: InstanceRecord['pixelSpacing']) => spacing?.every((mm) => mm > 0 && Number.isFinite(mm)) === true
 
-/** While more images may be found: nothing is measured between those that are there. */
-export function partOfStack(instances: readonly InstanceRecord[]): Stack {
-  const images = pickDisplayableInstances(instances).map(({ sopInstanceUID = '', rows = 0, columns = 0, pixelSpacing }): StackImage =>
-    ({ uid: sopInstanceUID, rows, columns, ...(isKnown(pixelSpacing) && { pixelSpacing: pixelSpacing! }) }))
-  return { images, places: new Map(images.flatMap(({ uid }, place) => (uid ? [[uid, place] as const] : []))) }
-}
+const imagesOf = remember((instances: readonly InstanceRecord[]): readonly StackImage[] =>
+  pickDisplayableInstances(instances).map(({ sopInstanceUID = '', rows = 0, columns = 0, pixelSpacing }) =>
+    ({ uid: sopInstanceUID, rows, columns, ...(isKnown(pixelSpacing) && { pixelSpacing: pixelSpacing! }) })))
 
-export function stackOf(instances: readonly InstanceRecord[]): Stack {
-  const analysis = analyzeSliceSpacing(instances)
-  return { ...partOfStack(instances), ...(analysis.ok && { spacingMm: analysis.spacingMm }) }
-}
+const placesOf = remember((images: readonly StackImage[]): Stack['places'] =>
+  new Map(images.flatMap(({ uid }, place) => (uid ? [[uid, place] as const] : []))))
+
+/** Put together when somebody measures. While more images may be found, nothing is measured between those that are there. */
+export const stackOf = (instances: readonly InstanceRecord[], isWhole = true): Stack => ({
+  get images() {
+    return imagesOf(instances)
+  },
+  get places() {
+    return placesOf(imagesOf(instances))
+  },
+  get spacingMm() {
+    const analysis = isWhole && analyzeSliceSpacing(instances)
+    return analysis && analysis.ok ? analysis.spacingMm : undefined
+  },
+})
 
 export const imageOf = ({ images, places }: Stack, uid: ImageUid): StackImage | undefined => images[places.get(uid) ?? -1]

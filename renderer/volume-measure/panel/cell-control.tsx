@@ -12,9 +12,8 @@ import type { TopLeftControlCell } from '../../viewer/index.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
 import { cellLesions, type MeasuredSeries } from '../lesions/cell-lesions.ts'
 import { activeLesion, changeLesion, chooseLesionMethod } from '../lesions/lesion-list.ts'
-import { analyzeSliceSpacing } from '../lesions/slice-spacing.ts'
-import { partOfStack, stackOf } from '../lesions/stack.ts'
-import { MeasuredCellContext, useLesions, useMeasuredCell, type MeasuredCell } from '../cards/measured-cell.ts'
+import { stackOf } from '../lesions/stack.ts'
+import { MeasuredCellContext, spacingIn, useLesions, useMeasuredCell, type MeasuredCell } from '../cards/measured-cell.ts'
 import { middlePlace } from '../results/saved-places.ts'
 import { isLeaveDirty, requestLeave } from '../saving/leaving.ts'
 import { openSaved } from '../saving/open-saved.ts'
@@ -53,9 +52,9 @@ export function VolumeMeasureCellControl({ cell, series, whyBlocked }: CellContr
     slices.setState({ slice: sliceIndex, total: sliceTotal })
   })
   useLayoutEffect(() => setElement(findCellElement(root.current!)), [])
-  useLayoutEffect(() => cellLesions(viewportId).setState({ series, stack: isWhole ? stackOf(series.instances) : partOfStack(series.instances) }), [viewportId, series, isWhole])
+  useLayoutEffect(() => cellLesions(viewportId).setState({ series, stack: stackOf(series.instances, isWhole) }), [viewportId, series, isWhole])
   const measured = useMemo((): MeasuredCell => ({
-    viewportId, series, spacing: isWhole ? analyzeSliceSpacing(series.instances) : undefined, element, slices, showSlice: scrollToSlice, copyImage: copyImageWithOverlays,
+    viewportId, series, isWhole, element, slices, showSlice: scrollToSlice, copyImage: copyImageWithOverlays,
   }), [viewportId, series, isWhole, element, slices, scrollToSlice, copyImageWithOverlays])
   return (
     <div ref={root}>
@@ -83,7 +82,7 @@ type ControlProps = Pick<TopLeftControlCell, 'activeTool' | 'selectTool' | 'isTi
 const Control = memo(function Control({ activeTool, selectTool, lendTools, isRebuilt, isTiltCorrected, restorePlane, whyBlocked }: ControlProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const measured = useMeasuredCell()
-  const { viewportId, series, spacing, element, showSlice } = measured
+  const { viewportId, series, element, showSlice } = measured
   const { studyInstanceUID, seriesInstanceUID, modality } = series
   // The cells go while another window has their images: whoever was at work goes on with it.
   const [isOpen, setOpen] = useState(() => isLeaveDirty([viewportId]))
@@ -112,6 +111,7 @@ const Control = memo(function Control({ activeTool, selectTool, lendTools, isReb
     setOpen(true)
     noteMeasuringBegun(viewportId)
     reportUsage({ type: 'featureUsed', feature: 'volume_measure' })
+    const spacing = spacingIn(measured)
     reportUsage({ type: 'volumeMeasured', step: 'panel_open', modality, ...(spacing?.ok && { spacingGrade: spacing.grade }) })
   }
   const close = () => requestLeave({ viewportIds: [viewportId], scope: 'all' }, () => setOpen(false))
@@ -157,7 +157,7 @@ const Control = memo(function Control({ activeTool, selectTool, lendTools, isReb
             />
           )}
           {isOpen && (
-            <FloatingPanel cell={element} method={method} spacing={spacing} offset={offset} onMove={setOffset} onBack={back} onClose={close}>
+            <FloatingPanel cell={element} method={method} offset={offset} onMove={setOffset} onBack={back} onClose={close}>
               {isRebuilt ? <PlaneGuard onRestore={restorePlane} /> : (
                 <PanelBoundary>
                   <PanelBody whyBlocked={whyBlocked} onOpenSaved={() => setSavedOpen(true)} />

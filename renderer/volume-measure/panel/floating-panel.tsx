@@ -5,10 +5,9 @@ import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { IconButton, Notice, tooltip } from '../../ui/index.ts'
 import { CELL_FLOAT_INSET_PX, CELL_FLOAT_RIGHT_INSET_PX } from '../float/cell-float.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
-import { useLesions } from '../cards/measured-cell.ts'
+import { useLesions, useSpacing } from '../cards/measured-cell.ts'
 import type { Method } from '../lesions/lesion.ts'
 import { activeLesion } from '../lesions/lesion-list.ts'
-import type { SliceSpacingAnalysis } from '../lesions/slice-spacing.ts'
 import { SpacingDeltaLabel, SpacingGradeChip, SpacingGradeOnlyChip } from '../spacing/spacing-chips.tsx'
 import styles from './panel.module.css'
 import { usePanelPlace, type Offset } from './panel-place.ts'
@@ -21,14 +20,14 @@ type FloatingPanelProps = {
   /** From a method to the choice of them. */
   readonly onBack: () => void
   readonly onClose: () => void
-  readonly spacing: SliceSpacingAnalysis | undefined
   readonly children: ReactNode
 }
 
 const TITLES = { abc: 'abc.panelTitle', slice: 'slice.panelTitle', auto: 'auto.panelTitle' } as const
 
 /** Lies over the image and can be dragged out of the way by its header. */
-export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, spacing, children }: FloatingPanelProps) {
+export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, children }: FloatingPanelProps) {
+  const spacing = useSpacing()
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const panel = useRef<HTMLElement>(null)
   const body = useRef<HTMLDivElement>(null)
@@ -65,7 +64,7 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, s
             </div>
           )}
         </header>
-        {method === 'abc' && <HeightWarning spacing={spacing} />}
+        {method === 'abc' && <HeightWarning />}
         <div ref={body} className={styles.body}>{children}</div>
         <footer><FeatureRatingButton feature="volume_measure" /></footer>
       </div>
@@ -111,7 +110,8 @@ function useKeyboardFocus(panel: RefObject<HTMLElement | null>): void {
 }
 
 /** Slices that are not there are not counted, and the volume gets too small: it is to be seen beside every figure. */
-function HeightWarning({ spacing }: Pick<FloatingPanelProps, 'spacing'>) {
+function HeightWarning() {
+  const spacing = useSpacing()
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.warnings' })
   if (!spacing?.ok || (!spacing.uneven && !spacing.missingSlices)) return null
   return <Notice tone="warning">{t(spacing.missingSlices ? 'missingSlices' : 'uneven')}</Notice>

@@ -4,14 +4,15 @@ import { Button, tooltip } from '../../ui/index.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
 import { canAddLesion } from '../lesions/lesion-list.ts'
 import { MAX_LESIONS_PER_CELL } from '../lesions/limits.ts'
-import { useActiveLesion, useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
+import { useActiveLesion, useLesions, useMeasuredCell, useSpacing } from '../cards/measured-cell.ts'
 import { chooseMethod, methodState } from './choose-method.ts'
 import styles from './panel.module.css'
 
 /** The three ways to a volume. */
 export function MethodChooser() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const { viewportId, series, spacing } = useMeasuredCell()
+  const { viewportId, series } = useMeasuredCell()
+  const spacing = useSpacing()
   const lesion = useActiveLesion()
   const ids = useId()
   const isFull = !useLesions(canAddLesion)

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { Button, Notice } from '../../ui/index.ts'
 import { AbcFlow } from '../abc/abc-flow.tsx'
 import { Lesion3dButton, LEAST_OUTLINES_3D } from '../cards/lesion-3d.tsx'
-import { useActiveLesion, useMeasuredCell } from '../cards/measured-cell.ts'
+import { useActiveLesion, useMeasuredCell, useSpacing } from '../cards/measured-cell.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { TotalVolumeCard } from '../cards/total-volume-card.tsx'
@@ -32,7 +32,8 @@ export function PanelBody({ whyBlocked, onOpenSaved }: PanelBodyProps) {
 }
 
 function MethodFlow({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
-  const { viewportId, series, spacing } = useMeasuredCell()
+  const { viewportId, series } = useMeasuredCell()
+  const spacing = useSpacing()
   const { id, method } = useActiveLesion()
   const [grown, setGrown] = useState<{ readonly lesionId: string; readonly slices: number }>()
   // Whoever has gone elsewhere since comes back to go on, not to check what has just grown.
@@ -53,7 +54,8 @@ function MethodFlow({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
 
 function Home({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const { series, spacing } = useMeasuredCell()
+  const { series } = useMeasuredCell()
+  const spacing = useSpacing()
   const { results: { length: count } } = useStudyResults(series.studyInstanceUID)
   return (
     <>
@@ -68,7 +70,8 @@ function Home({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
 type AutoFlowProps = { readonly lesionId: string; readonly onCorrectWithSlice: (slices: number) => void }
 
 function AutoFlow({ lesionId, onCorrectWithSlice }: AutoFlowProps) {
-  const { viewportId, series: { modality, instances }, spacing, element } = useMeasuredCell()
+  const { viewportId, series: { modality, instances }, element } = useMeasuredCell()
+  const spacing = useSpacing()
   const { drawing, wizard } = useActiveLesion()
   const hasResult = drawing.regions.size > 0 || (wizard?.grownSlices ?? 0) > 0
   const flow = useMemo(() => ({ viewportId, lesionId, modality, instances }), [viewportId, lesionId, modality, instances])

@@ -6,7 +6,7 @@ import { reportUsage } from '../../analytics/index.ts'
 import { Button, Dialog, formatNumber, IconButton, Notice } from '../../ui/index.ts'
 import { FlowFoot } from '../cards/flow-foot.tsx'
 import { Lesion3dButton, LEAST_OUTLINES_3D } from '../cards/lesion-3d.tsx'
-import { useActiveLesion, useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
+import { useActiveLesion, useLesions, useMeasuredCell, useSpacing } from '../cards/measured-cell.ts'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { TotalVolumeCard } from '../cards/total-volume-card.tsx'
 import { useSliceVolume } from '../cards/use-slice-volume.ts'
@@ -27,7 +27,7 @@ type SliceFlowProps = {
 /** Outlines on some slices, by hand; those in between follow. */
 export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
-  const { spacing } = useMeasuredCell()
+  const spacing = useSpacing()
   const [ref, isCompact] = useCompact<HTMLDivElement>()
   const { drawing } = useActiveLesion()
   const stack = useLesions((cell) => cell.stack)

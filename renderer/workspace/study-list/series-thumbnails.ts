@@ -6,7 +6,7 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
-import { getInstanceFrameCount, isDisplayableInstance } from '#shared/instance-predicates.ts'
+import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { MAX_THUMBNAIL_TARGET_PATHS } from '#shared/limits.ts'
 import { progressUidFor, seriesLoadProgressFor } from '#shared/series-queries.ts'
@@ -52,7 +52,7 @@ export function thumbnailTarget(row: IndexSeries, study: IndexStudy): ThumbnailT
 }
 
 function middleImage(series: IndexSeries): ThumbnailTarget | undefined {
-  const images = series.kind ? [] : series.instances.filter(isDisplayableInstance)
+  const images = series.kind ? [] : pickDisplayableInstances(series.instances)
   const instance = images[middleOf(images.length)]
   if (!instance || (instance.rows ?? 0) * (instance.columns ?? 0) > MAX_PIXELS) return undefined
   return { key: progressUidFor(series), series, instance, frame: middleOf(getInstanceFrameCount(instance)) }

@@ -2,12 +2,12 @@ import { Activity, CircleCheck, FileText, Film, Layers, Ruler, Star, TriangleAle
 import { memo, type DragEvent, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SeriesRowKind } from '#shared/instance-record.ts'
-import { progressUidFor } from '#shared/series-queries.ts'
+import { getSeriesFrameCount, progressUidFor } from '#shared/series-queries.ts'
 import type { IndexPatient, IndexSeries, IndexStudy } from '#shared/study-index.ts'
 import { ProgressBar, tooltip } from '../../ui/index.ts'
 import { displaySeriesLabel, formatDicomDate, formatPersonName } from '../../viewer/index.ts'
 import {
-  framesOf, isBusy, isFullyLoaded, selectSeries, useScanSession, useSeriesLoadProgress, useUnreadableFiles, whyNotShown,
+  isBusy, isFullyLoaded, selectSeries, useScanSession, useSeriesLoadProgress, useUnreadableFiles, whyNotShown,
 } from '../../session/index.ts'
 import { isVolumeMeasureModality, useSavedVolumeCount } from '../../volume-measure/index.ts'
 import { startSeriesDrag } from './series-drag.ts'
@@ -143,7 +143,7 @@ function FrameCount({ series }: { readonly series: IndexSeries }) {
       scanEnriching && seriesEnrichProgress !== null && !enrichedSeriesUIDs.has(progressUidFor(series)),
   )
   return (
-    <span data-preliminary={isPreliminary || undefined}> · {t('studyBrowser.framesCount', { count: framesOf(series) })}</span>
+    <span data-preliminary={isPreliminary || undefined}> · {t('studyBrowser.framesCount', { count: getSeriesFrameCount(series) })}</span>
   )
 }
 

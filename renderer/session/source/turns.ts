@@ -1,0 +1,35 @@
+import type { Steps } from '#shared/steps.ts'
+
+/** How long work may hold the page at a stretch; well below what a user notices. */
+const TURN_MS = 8
+
+/** Does one long work at a time, in turns between which the page answers its user. What takes no longer than one is done at once. */
+export function createTurns() {
+  let goOn: ((ms: number) => void) | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+  return {
+    isUnderWay: () => goOn !== undefined,
+    begin<Found>(steps: Steps<Found>, onFound: (found: Found) => void): void {
+      goOn = (ms) => {
+        clearTimeout(timer)
+        const end = performance.now() + ms
+        for (;;) {
+          const { done, value } = steps.next()
+          if (done) {
+            goOn = undefined
+            return onFound(value)
+          }
+          if (performance.now() > end) break
+        }
+        timer = setTimeout(() => goOn?.(TURN_MS))
+      }
+      goOn(TURN_MS)
+    },
+    /** Without pauses. */
+    finish: () => goOn?.(Infinity),
+    drop(): void {
+      clearTimeout(timer)
+      goOn = undefined
+    },
+  }
+}

@@ -1,0 +1,32 @@
+/**
+ * Long work that pauses at each `yield`. A page does a few steps at a time and answers its user in between; whoever has
+ * nobody to answer finishes at once.
+ */
+export type Steps<Found> = Generator<void, Found, void>
+
+/** One step goes through about so many records: far less than a user notices, and enough to make pausing cheap. */
+export const RECORDS_PER_STEP = 2000
+
+export function finish<Found>(steps: Steps<Found>): Found {
+  for (;;) {
+    const { done, value } = steps.next()
+    if (done) return value
+  }
+}
+
+/** Like `toSorted`. */
+export function* sortInSteps<Item>(items: readonly Item[], compare: (left: Item, right: Item) => number): Steps<Item[]> {
+  if (items.length <= RECORDS_PER_STEP) return items.toSorted(compare)
+  const middle = items.length >> 1
+  const lower = yield* sortInSteps(items.slice(0, middle), compare)
+  const upper = yield* sortInSteps(items.slice(middle), compare)
+  yield
+  const sorted: Item[] = []
+  let taken = 0
+  for (const item of lower) {
+    while (taken < upper.length && compare(upper[taken]!, item) < 0) sorted.push(upper[taken++]!)
+    sorted.push(item)
+  }
+  while (taken < upper.length) sorted.push(upper[taken++]!)
+  return sorted
+}
