@@ -1,8 +1,9 @@
 /** How the slices of a series lie behind each other, in mm along their normal. */
 import { getInstanceFrameCount } from '../instance-predicates.ts'
 import type { InstanceRecord } from '../instance-record.ts'
-import { remember } from '../remember.ts'
+import { remember, rememberSteps } from '../remember.ts'
 import { sliceSortValue } from '../slice-order.ts'
+import { RECORDS_PER_STEP, type Steps } from '../steps.ts'
 
 /** Positions closer than this are one; orientations that differ by less in every part are the same. */
 export const IOP_EPSILON = 0.0001
@@ -15,12 +16,18 @@ const isSingleFrame = (instance: InstanceRecord) => getInstanceFrameCount(instan
 const singleFramesOf = (instances: readonly InstanceRecord[]) => (instances.every(isSingleFrame) ? instances : instances.filter(isSingleFrame))
 
 /** Sorted. */
-const positionsOf = remember((instances: readonly InstanceRecord[]): readonly number[] => {
-  const positions = instances.map((instance) => sliceSortValue(instance)).filter((position): position is number => Number.isFinite(position))
+export const positionsOf = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<readonly number[]> {
+  const positions: number[] = []
+  for (const [place, instance] of instances.entries()) {
+    if (place % RECORDS_PER_STEP === 0) yield
+    const position = sliceSortValue(instance)
+    if (Number.isFinite(position)) positions.push(position!)
+  }
+  yield
   return positions.toSorted((a, b) => a - b)
 })
 
-const gapsBetween = (sorted: readonly number[]) => sorted.slice(1).map((position, index) => position - sorted[index]!)
+const gapsBetween = remember((sorted: readonly number[]) => sorted.slice(1).map((position, index) => position - sorted[index]!))
 
 /** The upper one of two in the middle. */
 const medianOf = (numbers: readonly number[]) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)]
