@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { MAX_RECORDS_PER_PARTIAL } from '#shared/limits.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
 import { image, installHost, sendPartial, settle } from './host-stub.ts'
@@ -33,5 +33,33 @@ test('of a flood of results several are listed at once, and none is lost however
   expect(await flood()).toBe(1)
   scanSessionApi.stop()
   expect(listed()).toBe(2)
+  stop()
+})
+
+test('a long series is listed in turns, and a scan is not over before all of it is there', async () => {
+  installHost()
+  const COUNT = 30_000
+  const stop = followScan()
+  const listed = () => scanSession.getState().index?.patients[0]?.studies[0]?.series[0]?.instances.length ?? 0
+  const send = async () => {
+    scanSessionApi.begin('folder', '/exam')
+    await settle()
+    sendPartial(Array.from({ length: COUNT }, (_, n) => image('1', n)), { phase: 'complete' })
+  }
+  const ends: number[] = []
+  const unfollow = scanSession.subscribe(({ scanStatus }) => scanStatus === 'done' && ends.push(listed()))
+  await send()
+  scanSessionApi.complete({ folderPath: '/exam', totalFiles: COUNT, dicomFiles: COUNT, displayableFiles: COUNT, documentFiles: 0, rejectedFiles: 0, warnings: [] })
+  await vi.waitFor(() => expect(ends).toEqual([COUNT]))
+  // Whoever has seen enough gets what has arrived.
+  await send()
+  scanSessionApi.stop()
+  expect(ends).toEqual([COUNT, COUNT])
+  // Another source has nothing of the one before.
+  await send()
+  scanSessionApi.begin('folder', '/other')
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(listed()).toBe(0)
+  unfollow()
   stop()
 })

@@ -10,20 +10,19 @@ export function createTurns() {
   return {
     isUnderWay: () => goOn !== undefined,
     begin<Found>(steps: Steps<Found>, onFound: (found: Found) => void): void {
-      goOn = (ms) => {
+      const turn = (ms: number): void => {
         clearTimeout(timer)
+        goOn = undefined
         const end = performance.now() + ms
         for (;;) {
           const { done, value } = steps.next()
-          if (done) {
-            goOn = undefined
-            return onFound(value)
-          }
+          if (done) return onFound(value)
           if (performance.now() > end) break
         }
-        timer = setTimeout(() => goOn?.(TURN_MS))
+        goOn = turn
+        timer = setTimeout(turn, 0, TURN_MS)
       }
-      goOn(TURN_MS)
+      turn(TURN_MS)
     },
     /** Without pauses. */
     finish: () => goOn?.(Infinity),
