@@ -9,8 +9,7 @@ export { svgElement } from './layers/draw-marks.ts'
 export { setAttribute } from './layers/set-attribute.ts'
 export { placeOfImage } from './layers/overlay-picture.ts'
 export { getFirstImageStage } from './loading/first-image-stage.ts'
-export { stackFramesOf } from './loading/stack-frames.ts'
-export { otherPlanesRefusal } from './state/cell-plane.ts'
+export { lookAhead } from './loading/look-ahead.ts'
 export {
   forgetPresentationChoice, preferredPresentation, presentationChoice, presentations, selectPresentation, turnPresentationOff, turnPresentationOn,
   type LoadedPresentation,

@@ -9,7 +9,6 @@ import {
 } from '../session/index.ts'
 import { followLesions } from '../volume-measure/index.ts'
 import { followLayoutWithPanels, showStudies } from './frame/panel-state.ts'
-import { lookAhead } from './grid/look-ahead.ts'
 import { followThumbnails } from './study-list/series-thumbnails.ts'
 import { followUsage } from './usage/follow-usage.ts'
 
@@ -32,7 +31,7 @@ function followTouches(): () => void {
 /** Answers the function that ends it. */
 export function startMainWindow(): () => void {
   const stops = [
-    followScan(lookAhead),
+    followScan(),
     followTouches(),
     scanSession.subscribe(({ scanStatus }) => scanStatus !== 'idle' && endSplash()),
     // Without a source there is only its list to begin from.

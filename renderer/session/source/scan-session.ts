@@ -12,6 +12,7 @@ import type { ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records
 import { progressUidFor } from '#shared/series-queries.ts'
 import { finish, type Steps } from '#shared/steps.ts'
 import { createIndexBuilder, LONG_SERIES, type DicomIndex, type IndexSeries } from '#shared/study-index.ts'
+import { lookAhead } from '../../viewer/index.ts'
 import { seriesPlaces } from './find-series.ts'
 import { noteHostReading, noteReadingStopped } from './series-load-progress.ts'
 import { createTurns } from './turns.ts'
@@ -150,8 +151,6 @@ let listedAt = 0
 const listing = createTurns()
 /** What the host has said while the index was being brought up to date: the last partial, with all series that were named as read, and its reply. */
 let untold: { partial?: ScanPartial; reply?: ScanResult } = {}
-/** Finds what the page will ask of a long series. */
-let lookAhead: (series: IndexSeries) => Steps<void> = function* () {}
 /** Results may come far faster than the page can draw them: then it draws several at once. */
 const LISTING_INTERVAL_MS = 200
 /** False from a new open until the host has let go of the source before it, whose events may still be on their way. */
@@ -297,8 +296,7 @@ export const scanSessionApi = {
 }
 
 /** Answers the function that ends it. */
-export function followScan(look = lookAhead): () => void {
-  lookAhead = look
+export function followScan(): () => void {
   const stops = [
     vexa.onScanPartial(takePartial),
     vexa.onScanProgress(takeProgress),

@@ -3,16 +3,20 @@ import { positionsOf } from '#shared/geometry/slice-spacing.ts'
 import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { Steps } from '#shared/steps.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
-import { otherPlanesRefusal, stackFramesOf } from '../../viewer/index.ts'
+import { otherPlanesRefusal } from '../state/cell-plane.ts'
+import { idsOf, stackFramesOf } from './stack-frames.ts'
 
 /**
- * What the study list, the cells and the toolbar ask of all images of a series. For a long one each answer takes a
- * moment. They are remembered, so whoever finds them one by one beforehand spares the page a wait.
+ * What cells, toolbar and study list ask of all images of a series. For a long one each answer takes a moment. All are
+ * remembered, so whoever finds them one by one beforehand spares the page a wait.
  */
 export function* lookAhead(series: IndexSeries): Steps<void> {
   yield* positionsOf.inSteps(pickDisplayableInstances(series.instances))
   yield* checkEligibilityInSteps(series)
   yield
   otherPlanesRefusal(series)
-  yield* stackFramesOf.inSteps(series.instances)
+  const frames = yield* stackFramesOf.inSteps(series.instances)
+  yield
+  idsOf(frames)
+  yield
 }
