@@ -89,6 +89,8 @@ it('reads on after a directory was listed, until the host is done', async () => 
   void openFolderPath('/disc')
   await settle()
   sendPartial([image('1')], { phase: 'bootstrap' })
+  // The page may have been busy with the list for so long that the first headers are there.
+  sendPartial([image('1')], { isDelta: true })
   scans[0]!.answer()
   await settle()
   expect([status(), isBusy(scanSession.getState())]).toEqual(['done', true])

@@ -130,7 +130,7 @@ function afterPartial(state: ScanSessionState, partial: ScanPartial, index: Dico
 }
 
 function afterReply({ index, scanProgress }: ScanSessionState, scan: ScanResult): Partial<ScanSessionState> {
-  const scanEnriching = lastPhase === 'bootstrap'
+  const scanEnriching = milestone === 'bootstrap'
   return {
     folderPath: scan.folderPath,
     scan,
@@ -155,7 +155,8 @@ let untold: { partial?: ScanPartial; reply?: ScanResult } = {}
 const LISTING_INTERVAL_MS = 200
 /** False from a new open until the host has let go of the source before it, whose events may still be on their way. */
 let isHeard = false
-let lastPhase: ScanPartial['phase'] | undefined
+/** The source is listed and its headers are still to be read, or all is done. */
+let milestone: Exclude<ScanPartial['phase'], 'metadata'> | undefined
 
 function forgetRecords(): void {
   builder = createIndexBuilder()
@@ -168,7 +169,7 @@ function forgetRecords(): void {
 function startOver(change: Partial<ScanSessionState>): number {
   const epoch = scanSession.getState().epoch + 1
   forgetRecords()
-  lastPhase = undefined
+  milestone = undefined
   isHeard = false
   void vexa.cancelScan().then(() => {
     isHeard ||= scanSession.getState().epoch === epoch
@@ -216,7 +217,7 @@ function takePartial(partial: ScanPartial): void {
   if (!partial.isDelta) forgetRecords()
   for (const instance of partial.instances) recordsByPath.set(instance.filePath, instance)
   unlisted.push(...partial.instances)
-  lastPhase = partial.phase
+  if (partial.phase !== 'metadata') milestone = partial.phase
   const enrichedSeriesUIDs = [...(untold.partial?.enrichedSeriesUIDs ?? []), ...(partial.enrichedSeriesUIDs ?? [])]
   untold.partial = { ...partial, enrichedSeriesUIDs }
   // The host had more to tell than one message holds.
