@@ -5,13 +5,22 @@
 export type Steps<Found> = Generator<void, Found, void>
 
 /** One step goes through about so many records: far less than a user notices, and enough to make pausing cheap. */
-export const RECORDS_PER_STEP = 2000
+export const RECORDS_PER_STEP = 500
 
 export function finish<Found>(steps: Steps<Found>): Found {
   for (;;) {
     const { done, value } = steps.next()
     if (done) return value
   }
+}
+
+/** Like `some`. */
+export function* someInSteps<Item>(items: readonly Item[], test: (item: Item) => boolean): Steps<boolean> {
+  for (let start = 0; start < items.length; start += RECORDS_PER_STEP) {
+    if (items.slice(start, start + RECORDS_PER_STEP).some(test)) return true
+    yield
+  }
+  return false
 }
 
 /** Like `toSorted`. */

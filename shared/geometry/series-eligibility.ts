@@ -3,7 +3,7 @@ import { isNonImageKind, pickDisplayableInstances } from '../instance-predicates
 import type { InstanceRecord } from '../instance-record.ts'
 import { planeNormalFromIop } from '../plane-normal.ts'
 import { getSeriesFrameCount } from '../series-queries.ts'
-import { finish, type Steps } from '../steps.ts'
+import { finish, RECORDS_PER_STEP, someInSteps, type Steps } from '../steps.ts'
 import type { IndexSeries } from '../study-index.ts'
 import { isScoutOrLocalizerSeries } from './localizer-series.ts'
 import { hasDerivableSliceSpacing, hasRepeatedSlicePositions, hasUniformSliceSpacing } from './slice-spacing.ts'
@@ -38,9 +38,11 @@ export function estimateVolumeBytes(instances: readonly InstanceRecord[], sliceC
   return Math.max(0, sliceCount) * rows * columns * Math.max(1, Math.ceil(bitsAllocated / 8))
 }
 
-function hasConsistentRowsCols(images: readonly InstanceRecord[]): boolean {
-  const sized = images.filter(({ rows = 0, columns = 0 }) => rows > 0 && columns > 0)
-  return sized.every(({ rows, columns }) => rows === sized[0]?.rows && columns === sized[0]?.columns)
+const isSized = ({ rows = 0, columns = 0 }: InstanceRecord) => rows > 0 && columns > 0
+
+function hasOtherSizes(images: readonly InstanceRecord[]): Steps<boolean> {
+  const first = images.find(isSized)
+  return someInSteps(images, (image) => isSized(image) && (image.rows !== first?.rows || image.columns !== first?.columns))
 }
 
 /** Direction cosines, that is vectors of length 1. */
@@ -50,10 +52,11 @@ function angleBetweenDeg(a: readonly number[], b: readonly number[]): number {
 }
 
 /** Measured against the orientation that most images have. */
-function hasConsistentIop(images: readonly InstanceRecord[]): boolean {
+function* hasOtherDirections(images: readonly InstanceRecord[]): Steps<boolean> {
   const orientations = new Map<string, { readonly iop: readonly number[]; images: number }>()
   let last: { readonly iop: readonly number[]; images: number } | undefined
-  for (const { imageOrientationPatient: iop } of images) {
+  for (const [place, { imageOrientationPatient: iop }] of images.entries()) {
+    if (place % RECORDS_PER_STEP === 0) yield
     if (!iop) continue
     // As a rule each image has that of the one before, and there may be a hundred thousand.
     if (!last?.iop.every((part, axis) => part === iop[axis])) {
@@ -65,12 +68,12 @@ function hasConsistentIop(images: readonly InstanceRecord[]): boolean {
     last.images++
   }
   const [usual] = [...orientations.values()].toSorted((a, b) => b.images - a.images)
-  return [...orientations.values()].every(({ iop }) =>
+  return ![...orientations.values()].every(({ iop }) =>
     [0, 3].every((start) => angleBetweenDeg(iop.slice(start, start + 3), usual!.iop.slice(start, start + 3)) <= MAX_DEVIATION_DEG),
   )
 }
 
-type Check = readonly [code: IneligibilityCode, fails: (images: readonly InstanceRecord[], sliceCount: number) => boolean]
+type Check = readonly [code: IneligibilityCode, fails: (images: readonly InstanceRecord[], sliceCount: number) => boolean | Steps<boolean>]
 
 const checked = new WeakMap<CheckedSeries['instances'], CheckedSeries & { readonly result: SeriesEligibility }>()
 
@@ -96,9 +99,9 @@ function* check(series: CheckedSeries): Steps<SeriesEligibility> {
     ['unsupported_modality', () => !MODALITIES.has(modality)],
     ['localizer_series', () => isScoutOrLocalizerSeries(series, images)],
     ['too_few_slices', () => sliceCount < mprMinSliceCountForModality(modality)],
-    ['missing_pixel_data', () => images.some(({ hasPixelData }) => !hasPixelData)],
-    ['inconsistent_geometry', () => !hasConsistentRowsCols(images)],
-    ['inconsistent_geometry', () => !hasConsistentIop(images)],
+    ['missing_pixel_data', () => someInSteps(images, ({ hasPixelData }) => !hasPixelData)],
+    ['inconsistent_geometry', () => hasOtherSizes(images)],
+    ['inconsistent_geometry', () => hasOtherDirections(images)],
     ['bad_spacing', () => !hasDerivableSliceSpacing(images)],
     ['duplicate_positions', () => hasRepeatedSlicePositions(images)],
     ['irregular_spacing', () => !hasUniformSliceSpacing(images)],
@@ -106,7 +109,8 @@ function* check(series: CheckedSeries): Steps<SeriesEligibility> {
   const size = { sliceCount, estimatedBytes: estimateVolumeBytes(images, sliceCount) }
   for (const [code, fails] of checks) {
     yield
-    if (fails(images, sliceCount)) return { ok: false, code, ...size }
+    const isFailed = fails(images, sliceCount)
+    if (typeof isFailed === 'boolean' ? isFailed : yield* isFailed) return { ok: false, code, ...size }
   }
   return { ok: true, ...size }
 }

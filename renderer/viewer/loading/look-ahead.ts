@@ -3,19 +3,20 @@ import { positionsOf } from '#shared/geometry/slice-spacing.ts'
 import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { Steps } from '#shared/steps.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
-import { otherPlanesRefusal } from '../state/cell-plane.ts'
-import { idsOf, stackFramesOf } from './stack-frames.ts'
+import { hasUnplacedImages } from '../state/cell-plane.ts'
+import { idsOf, isTruncated, stackFramesOf } from './stack-frames.ts'
 
 /**
  * What cells, toolbar and study list ask of all images of a series. For a long one each answer takes a moment. All are
  * remembered, so whoever finds them one by one beforehand spares the page a wait.
  */
 export function* lookAhead(series: IndexSeries): Steps<void> {
-  yield* positionsOf.inSteps(pickDisplayableInstances(series.instances))
+  const { instances } = series
+  yield* positionsOf.inSteps(pickDisplayableInstances(instances))
   yield* checkEligibilityInSteps(series)
-  yield
-  otherPlanesRefusal(series)
-  const frames = yield* stackFramesOf.inSteps(series.instances)
+  yield* hasUnplacedImages.inSteps(instances)
+  yield* isTruncated.inSteps(instances)
+  const frames = yield* stackFramesOf.inSteps(instances)
   yield
   idsOf(frames)
   yield

@@ -2,7 +2,7 @@
 import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { remember, rememberSteps } from '#shared/remember.ts'
-import { RECORDS_PER_STEP, type Steps } from '#shared/steps.ts'
+import { RECORDS_PER_STEP, someInSteps, type Steps } from '#shared/steps.ts'
 import { imageIdsOfInstance, type ImageId } from '../../imaging/index.ts'
 
 export type StackFrame = { readonly imageId: ImageId; readonly instance: InstanceRecord }
@@ -15,5 +15,8 @@ export const stackFramesOf = rememberSteps(function* (instances: readonly Instan
   }
   return frames
 })
+
+/** Some file has more frames than are shown. */
+export const isTruncated = rememberSteps((instances: readonly InstanceRecord[]) => someInSteps(instances, ({ frameCountTruncated }) => frameCountTruncated === true))
 
 export const idsOf = remember((frames: readonly StackFrame[]): readonly ImageId[] => frames.map(({ imageId }) => imageId))

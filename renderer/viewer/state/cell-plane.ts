@@ -3,7 +3,8 @@ import { checkSeriesEligibility, type CheckedSeries, type IneligibilityCode } fr
 import { hasUsableVolumeGeometry } from '#shared/geometry/slice-plane.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
-import { remember } from '#shared/remember.ts'
+import { rememberSteps } from '#shared/remember.ts'
+import { someInSteps } from '#shared/steps.ts'
 import type { Plane } from '../../imaging/index.ts'
 
 export const PLANES: readonly Plane[] = ['axial', 'sagittal', 'coronal']
@@ -23,12 +24,12 @@ export function acquisitionPlaneFromInstances(instances: readonly InstanceRecord
   return undefined
 }
 
-const isPlaced = (image: InstanceRecord) => getInstanceFrameCount(image) > 1 || hasUsableVolumeGeometry(image)
-const areAllPlaced = remember((instances: readonly InstanceRecord[]) => pickDisplayableInstances(instances).every(isPlaced))
+const isUnplaced = (image: InstanceRecord) => getInstanceFrameCount(image) === 1 && !hasUsableVolumeGeometry(image)
+export const hasUnplacedImages = rememberSteps((instances: readonly InstanceRecord[]) => someInSteps(pickDisplayableInstances(instances), isUnplaced))
 
 /** Why other planes cannot be cut from the series: a message key of the viewer. */
 export function otherPlanesRefusal(series: CheckedSeries): `mpr.errors.${IneligibilityCode | 'geometry'}` | undefined {
   const eligibility = checkSeriesEligibility(series)
   if (!eligibility.ok) return `mpr.errors.${eligibility.code}`
-  return areAllPlaced(series.instances) ? undefined : 'mpr.errors.geometry'
+  return hasUnplacedImages(series.instances) ? 'mpr.errors.geometry' : undefined
 }

@@ -5,6 +5,7 @@ import { useStore } from 'zustand'
 import { MAX_FRAMES_PER_FILE } from '#shared/limits.ts'
 import { toolHint, toolOf, type ToolId } from '../../tools/index.ts'
 import { formatMm, formatNumber, tooltip } from '../../ui/index.ts'
+import { isTruncated } from '../loading/stack-frames.ts'
 import styles from './cell-header.module.css'
 import type { LiveImage } from '../state/slot-runtime.ts'
 import { LiveText } from './live-text.tsx'
@@ -69,13 +70,12 @@ function useWarnings(cell: StackCell, instances: StackViewportProps['instances']
   const total = useStore(state, ({ frames }) => frames.length)
   const hasSpacing = useStore(cell.image, ({ sliceInfo }) => sliceInfo.rows === undefined || sliceInfo.pixelSpacing !== undefined)
   const reformatFailure = useStore(cell.reformat.state, ({ failure }) => failure)
-  const isTruncated = useMemo(() => instances.some(({ frameCountTruncated }) => frameCountTruncated), [instances])
   const number = (value: number) => formatNumber(value, { isCount: true })
 
   const warnings: string[] = []
   if (reformatFailure) warnings.push(t(reformatFailure))
   if (!hasSpacing && toolOf(activeTool).inMm) warnings.push(t('viewport.measurementWarning'))
-  if (isTruncated) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
+  if (isTruncated(instances)) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
   // Without any slice on screen the cell itself says what is wrong.
   if (failed > 0 && total > 0) warnings.push(t('viewport.sliceLoadIssues', { failed: number(failed), total: number(total) }))
   return warnings
