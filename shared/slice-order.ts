@@ -17,8 +17,10 @@ export type ImagesByPosition = readonly (readonly InstanceRecord[])[]
  * lower number comes first, whichever way the positions run.
  */
 export function* orderByPosition(instances: readonly InstanceRecord[]): Steps<ImagesByPosition> {
+  const placed = (yield* groupByPosition(instances)) ?? [instances]
+  yield
   const groups: (readonly InstanceRecord[])[] = []
-  for (const group of (yield* groupByPosition(instances)) ?? [instances]) {
+  for (const group of placed) {
     groups.push(group.length > 1 ? yield* sortInSteps(group, compareAtPosition) : group)
   }
   yield

@@ -275,6 +275,7 @@ function* seriesRows({ rowUid, records }: Group, kind: SeriesRowKind | undefined
   if (!first) return []
   const unique = yield* withoutCopies(records.values())
   const positions = yield* orderByPosition(kind ? unique : unique.filter(isDisplayableInstance))
+  yield
   const series: IndexSeries = {
     seriesInstanceUID: rowUid,
     seriesDescription: first.seriesDescription,

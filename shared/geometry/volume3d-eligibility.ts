@@ -1,6 +1,7 @@
 /** Which series can be shown in the round, judged by their records alone. */
 import { pickDisplayableInstances } from '../instance-predicates.ts'
 import type { InstanceRecord } from '../instance-record.ts'
+import { remember } from '../remember.ts'
 import { checkSeriesEligibility, type CheckedSeries, type SeriesEligibility } from './series-eligibility.ts'
 import { typicalSliceSpacingMm } from './slice-spacing.ts'
 
@@ -29,7 +30,7 @@ export function isMrAngioSeries(instances: readonly InstanceRecord[]): boolean {
   return instances.some(({ angioFlag }) => angioFlag) || ANGIO_WORDS.test((firstDescription(instances) ?? '').toUpperCase())
 }
 
-export function checkVolume3dEligibility(series: CheckedSeries): Volume3dEligibility {
+export const checkVolume3dEligibility = remember((series: CheckedSeries): Volume3dEligibility => {
   const eligibility = checkSeriesEligibility(series)
   const images = pickDisplayableInstances(series.instances)
   if (!eligibility.ok || (series.modality || images[0]?.modality || '').trim().toUpperCase() !== 'MR') return eligibility
@@ -38,4 +39,4 @@ export function checkVolume3dEligibility(series: CheckedSeries): Volume3dEligibi
   if (eligibility.sliceCount < MR_3D_MIN_SLICES) return refused('mr_too_few_slices')
   const spacing = typicalSliceSpacingMm(images)
   return spacing !== undefined && spacing > MR_3D_MAX_SLICE_SPACING_MM + SPACING_MARGIN_MM ? refused('mr_thick_slices') : eligibility
-}
+})

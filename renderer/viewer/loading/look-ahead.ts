@@ -1,5 +1,6 @@
 import { checkEligibilityInSteps } from '#shared/geometry/series-eligibility.ts'
 import { positionsOf } from '#shared/geometry/slice-spacing.ts'
+import { checkVolume3dEligibility } from '#shared/geometry/volume3d-eligibility.ts'
 import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { Steps } from '#shared/steps.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
@@ -14,6 +15,9 @@ export function* lookAhead(series: IndexSeries): Steps<void> {
   const { instances } = series
   yield* positionsOf.inSteps(pickDisplayableInstances(instances))
   yield* checkEligibilityInSteps(series)
+  yield
+  checkVolume3dEligibility(series)
+  yield
   yield* hasUnplacedImages.inSteps(instances)
   yield* isTruncated.inSteps(instances)
   const frames = yield* stackFramesOf.inSteps(instances)
