@@ -23,6 +23,8 @@ const { MetadataModules } = Enums
 const RECENT_SERIES_WINDOW = 4
 
 type DicomFile = {
+  /** Counted: a path may stand for another file in the next source. */
+  readonly source: number
   readonly path: string
   readonly seriesUID: string
   readonly id: ImageId
@@ -40,6 +42,7 @@ const filesById = new Map<ImageId, DicomFile>()
 /** Least recently shown first. */
 let recentSeries: readonly string[] = []
 let lastFileNumber = -1
+let openSource = 0
 /** Reads that began under an older token are dropped when they return. */
 let opticalReadToken = 0
 
@@ -51,7 +54,7 @@ function fileOf(instance: InstanceRecord): DicomFile {
   let file = filesByPath.get(instance.filePath)
   if (!file) {
     const id = `dicomfile:${++lastFileNumber}`
-    file = { path: instance.filePath, seriesUID: instance.seriesInstanceUID ?? '', id, frameIds: [id], overlays: [] }
+    file = { source: openSource, path: instance.filePath, seriesUID: instance.seriesInstanceUID ?? '', id, frameIds: [id], overlays: [] }
     filesByPath.set(file.path, file)
     filesById.set(id, file)
   }
@@ -148,17 +151,13 @@ function release(file: DicomFile): void {
   }
 }
 
-function isOfOpenSource(file: DicomFile): boolean {
-  return filesByPath.get(file.path) === file
-}
-
 /** The main window names the series on screen; those shown long ago, and earlier sources, give their memory back. */
 export function releaseImageIdsForSeriesExcept(shownSeries: readonly string[]): void {
   recentSeries = [...recentSeries.filter((uid) => !shownSeries.includes(uid)), ...shownSeries]
   recentSeries = recentSeries.slice(-Math.max(RECENT_SERIES_WINDOW, shownSeries.length))
   const kept = new Set(recentSeries)
   for (const file of filesById.values()) {
-    if (!isOfOpenSource(file)) {
+    if (file.source !== openSource) {
       release(file)
       filesById.delete(file.id)
     } else if (!kept.has(file.seriesUID) && recordOf(file)) {
@@ -170,6 +169,7 @@ export function releaseImageIdsForSeriesExcept(shownSeries: readonly string[]): 
 /** Another source opens: a path may now stand for another file, so every file gets new ids. */
 export function resetTrackedImageIds(): void {
   bumpOpticalReadToken()
+  openSource++
   filesByPath.clear()
   recentSeries = []
 }
