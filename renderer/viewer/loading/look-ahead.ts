@@ -2,13 +2,14 @@ import { checkEligibilityInSteps } from '#shared/geometry/series-eligibility.ts'
 import { positionsOf } from '#shared/geometry/slice-spacing.ts'
 import { checkVolume3dEligibility } from '#shared/geometry/volume3d-eligibility.ts'
 import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
+import { placesByUid } from '#shared/own-uids.ts'
 import type { Steps } from '#shared/steps.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
 import { hasUnplacedImages } from '../state/cell-plane.ts'
 import { idsOf, isTruncated, stackFramesOf } from './stack-frames.ts'
 
 /**
- * What cells, toolbar and study list ask of all images of a series. For a long one each answer takes a moment. All are
+ * What cells, their tools, toolbar and study list ask of all images of a series. For a long one each answer takes a moment. All are
  * remembered, so whoever finds them one by one beforehand spares the page a wait.
  */
 export function* lookAhead(series: IndexSeries): Steps<void> {
@@ -19,6 +20,7 @@ export function* lookAhead(series: IndexSeries): Steps<void> {
   checkVolume3dEligibility(series)
   yield
   yield* hasUnplacedImages.inSteps(instances)
+  yield* placesByUid.inSteps(instances)
   yield* isTruncated.inSteps(instances)
   const frames = yield* stackFramesOf.inSteps(instances)
   yield

@@ -1,6 +1,7 @@
 /** The images of a series in their order, as far as measuring on them needs to know them. */
 import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { placesByUid } from '#shared/own-uids.ts'
 import { remember } from '#shared/remember.ts'
 import { analyzeSliceSpacing } from './slice-spacing.ts'
 import type { ImageUid } from './lesion.ts'
@@ -29,16 +30,13 @@ const imagesOf = remember((instances: readonly InstanceRecord[]): readonly Stack
   pickDisplayableInstances(instances).map(({ sopInstanceUID = '', rows = 0, columns = 0, pixelSpacing }) =>
     ({ uid: sopInstanceUID, rows, columns, ...(isKnown(pixelSpacing) && { pixelSpacing: pixelSpacing! }) })))
 
-const placesOf = remember((images: readonly StackImage[]): Stack['places'] =>
-  new Map(images.flatMap(({ uid }, place) => (uid ? [[uid, place] as const] : []))))
-
 /** Put together when somebody measures. While more images may be found, nothing is measured between those that are there. */
 export const stackOf = (instances: readonly InstanceRecord[], isWhole = true): Stack => ({
   get images() {
     return imagesOf(instances)
   },
   get places() {
-    return placesOf(imagesOf(instances))
+    return placesByUid(pickDisplayableInstances(instances))
   },
   get spacingMm() {
     const analysis = isWhole && analyzeSliceSpacing(instances)
