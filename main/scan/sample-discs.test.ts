@@ -42,7 +42,7 @@ describe.runIf(hasSamples)('sample files', () => {
     const disc = path.join(sampleFolder, 'ct-head-disc')
     const byDicomdir = tree(await listed(scanFolder, disc))
     expect(byDicomdir).toEqual(tree(await listed((folder, options) => scanFolders([folder], options), disc)))
-    expect(byDicomdir.map(({ studies }) => studies.map(({ series }) => series.length))).toEqual([[6, 1]])
+    expect(byDicomdir.map(({ studies }) => studies.map(({ series }) => series.length))).toEqual([[1, 6]])
   })
 
   test.each(['', '-bigEnd', '-implicit', '-nooffset', '-nopatient', '-reordered'])(
