@@ -1,4 +1,5 @@
 /** A host for unit tests, imported before anything that reads page storage: no history, no disc, and scans that the test ends. */
+import { vi } from 'vitest'
 import type { Vexa } from '#bridge/vexa.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { ScanPartial, ScanResult } from '#shared/scan-records.ts'
@@ -53,6 +54,8 @@ export type HostReplies = Partial<Omit<Vexa, 'library'>> & { readonly library?: 
 
 export function installHost({ library, ...replies }: HostReplies = {}): void {
   scans.length = 0
+  // However busy the machine: nothing takes so long that the page goes on with it later.
+  vi.spyOn(performance, 'now').mockReturnValue(0)
   globalThis.vexa = {
     cancelScan: async () => {},
     closeAdvancedWindow: async () => ({ ok: true }),

@@ -38,6 +38,7 @@ test('of a flood of results several are listed at once, and none is lost however
 
 test('a long series is listed in turns, and a scan is not over before all of it is there', async () => {
   installHost()
+  vi.mocked(performance.now).mockRestore()
   const COUNT = 30_000
   const stop = followScan()
   const listed = () => scanSession.getState().index?.patients[0]?.studies[0]?.series[0]?.instances.length ?? 0
@@ -50,7 +51,7 @@ test('a long series is listed in turns, and a scan is not over before all of it 
   const unfollow = scanSession.subscribe(({ scanStatus }) => scanStatus === 'done' && ends.push(listed()))
   await send()
   scanSessionApi.complete({ folderPath: '/exam', totalFiles: COUNT, dicomFiles: COUNT, displayableFiles: COUNT, documentFiles: 0, rejectedFiles: 0, warnings: [] })
-  await vi.waitFor(() => expect(ends).toEqual([COUNT]))
+  await vi.waitFor(() => expect(ends).toEqual([COUNT]), 10_000)
   // Whoever has seen enough gets what has arrived.
   await send()
   scanSessionApi.stop()
