@@ -1,5 +1,5 @@
 /** DICOM bytes as elements. Values are located, not decoded; sequences are read when somebody asks for their items. */
-import { parseCharacterSets } from './dicom-text.ts'
+import { parseCharacterSets, textOfCodes } from './dicom-text.ts'
 
 type DicomElement = {
   /** Absent where the encoding does not state it. */
@@ -198,7 +198,7 @@ function dataSetOf(
 }
 
 function asciiAt(bytes: Uint8Array, element: DicomElement): string {
-  return String.fromCharCode(...bytes.subarray(element.offset, element.offset + Math.min(element.length, 1024)))
+  return textOfCodes(bytes.subarray(element.offset, element.offset + Math.min(element.length, 1024)))
 }
 
 /**

@@ -11,11 +11,7 @@ const PIXEL_ELEMENTS = [PIXEL_DATA, FLOAT_PIXEL_DATA, DOUBLE_PIXEL_DATA]
 type Orientation = NonNullable<InstanceRecord['imageOrientationPatient']>
 
 /** Nothing without the study and the series that the file belongs to. */
-export function buildInstanceFromDataSet(
-  filePath: string,
-  dataSet: DicomDataSet,
-  directoryRecordOrder?: number,
-): InstanceRecord | undefined {
+export function buildInstanceFromDataSet(filePath: string, dataSet: DicomDataSet): InstanceRecord | undefined {
   const text = (tag: number): string | undefined => getString(dataSet, tag)
   const number = (tag: number): number | undefined => getNumber(dataSet, tag)
   const numbers = (tag: number, count: number): number[] | undefined => {
@@ -68,7 +64,6 @@ export function buildInstanceFromDataSet(
     transferSyntaxUID,
     kind,
     hasPixelData: !isNonImageKind(kind) && PIXEL_ELEMENTS.some((tag) => dataSet.elements.has(tag)),
-    directoryRecordOrder,
     temporalPositionIdentifier: number(0x00200100),
     numberOfTemporalPositions: number(0x00200105),
     acquisitionTime: text(0x00080032),

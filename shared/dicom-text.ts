@@ -77,12 +77,13 @@ function decodeBytes(bytes: Uint8Array, characterSets: readonly string[]): strin
 /** Most values are plain ASCII, which all character sets share; decoders are slow for short texts. */
 function asciiText(bytes: Uint8Array): string | undefined {
   if (bytes.length > 256) return undefined
-  let text = ''
-  for (const byte of bytes) {
-    if (byte >= 0x80 || byte === ESCAPE) return undefined
-    text += String.fromCharCode(byte)
-  }
-  return text
+  for (const byte of bytes) if (byte >= 0x80 || byte === ESCAPE) return undefined
+  return textOfCodes(bytes)
+}
+
+/** Each byte as the character of its number, for short texts. `apply` is several times as fast as spreading them. */
+export function textOfCodes(bytes: Uint8Array): string {
+  return String.fromCharCode.apply(null, bytes as unknown as number[])
 }
 
 /** What an escape sequence puts in force: for bytes below 0x80 (`low`) or for those above (`high`). */

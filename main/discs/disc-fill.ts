@@ -113,10 +113,9 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
       const group = seriesOfFile.get(file)
       if (!group || isOver) return
       countStray(group)
-      const known = feed.get(file)
-      const parsed = bytes && parseHeaderOfBytes(file, bytes, known?.directoryRecordOrder).instance
+      const parsed = bytes && parseHeaderOfBytes(file, bytes).instance
       if (parsed) {
-        feed.put(mergeInstance(known, parsed))
+        feed.put(mergeInstance(feed.get(file), parsed))
         group.rows = undefined
       }
       // A scratched disc may give a file at the second try.

@@ -27,6 +27,21 @@ export type FolderListings = Map<string, { readonly entries: readonly Dirent[]; 
 /** After this a folder is listed anew: its files may still be arriving, and a scan may take minutes. */
 const LISTING_LASTS_MS = 1000
 
+/** What the folder holds, in portions. */
+export async function* readFolder(folder: string): AsyncGenerator<readonly Dirent[], void> {
+  const listing = await opendir(folder, { bufferSize: BATCH_SIZE })
+  try {
+    for (let entry = await listing.read(); entry; entry = await listing.read()) {
+      const entries: Dirent[] = []
+      // The first one has brought the others with it: to wait for each would take several times as long.
+      for (let next: Dirent | null = entry; next; next = entries.length < BATCH_SIZE ? listing.readSync() : null) entries.push(next)
+      yield entries
+    }
+  } finally {
+    await listing.close()
+  }
+}
+
 /**
  * Yields the paths of the folder's files in portions, its own files before those of its subfolders. Links are not
  * followed; they and subfolders that cannot be read are told to `onSkipped`. A top folder that cannot be read is an error.
@@ -42,8 +57,7 @@ export async function* walkFiles(
     try {
       const known = listings.get(folder)
       const isFresh = known && performance.now() - known.listedAt < LISTING_LASTS_MS
-      const entries = isFresh ? known.entries : await opendir(folder, { bufferSize: BATCH_SIZE })
-      yield* listFolder(folder, entries, subfolders, onSkipped)
+      yield* listFolder(folder, isFresh ? [known.entries] : readFolder(folder), subfolders, onSkipped)
     } catch (error) {
       if (folder === top) throw error
       onSkipped(folder, 'unreadable')
@@ -55,21 +69,23 @@ export async function* walkFiles(
 
 async function* listFolder(
   folder: string,
-  entries: Iterable<Dirent> | AsyncIterable<Dirent>,
+  portions: Iterable<readonly Dirent[]> | AsyncIterable<readonly Dirent[]>,
   subfolders: string[],
   onSkipped: (place: string, reason: SkipReason) => void,
 ): AsyncGenerator<readonly string[], void> {
   let files: string[] = []
   const start = path.join(folder, path.sep)
   const inOrder = () => files.toSorted(naturalOrder.compare).map((name) => start + name)
-  for await (const entry of entries) {
-    if (entry.isDirectory()) subfolders.push(entry.name)
-    if (entry.isSymbolicLink()) onSkipped(path.join(folder, entry.name), 'link')
-    if (!entry.isFile()) continue
-    files.push(entry.name)
-    if (files.length < BATCH_SIZE) continue
-    yield inOrder()
-    files = []
+  for await (const entries of portions) {
+    for (const entry of entries) {
+      if (entry.isDirectory()) subfolders.push(entry.name)
+      if (entry.isSymbolicLink()) onSkipped(path.join(folder, entry.name), 'link')
+      if (!entry.isFile()) continue
+      files.push(entry.name)
+      if (files.length < BATCH_SIZE) continue
+      yield inOrder()
+      files = []
+    }
   }
   if (files.length > 0) yield inOrder()
 }

@@ -1,8 +1,7 @@
 /** The directory file of a disc, or of a disc's copy. */
 import type { Dirent } from 'node:fs'
-import { opendir } from 'node:fs/promises'
 import path from 'node:path'
-import type { FolderListings } from '../files/walk-files.ts'
+import { readFolder, type FolderListings } from '../files/walk-files.ts'
 
 /** An unpacked archive often holds the disc's copy one or two folders down. */
 const MAX_DEPTH = 2
@@ -21,11 +20,14 @@ export async function findDicomdir(top: string, listings: FolderListings = new M
     const listing: Dirent[] = []
     const listedAt = performance.now()
     try {
-      for await (const entry of await opendir(folder, { bufferSize: 1024 })) {
-        if (++entries > MAX_ENTRIES) return
-        listing.push(entry)
-        if (entry.isDirectory()) subfolders.push(path.join(folder, entry.name))
-        else if (entry.isFile() && entry.name.toUpperCase() === 'DICOMDIR') found.push(path.join(folder, entry.name))
+      for await (const portion of readFolder(folder)) {
+        entries += portion.length
+        if (entries > MAX_ENTRIES) return
+        for (const entry of portion) {
+          listing.push(entry)
+          if (entry.isDirectory()) subfolders.push(path.join(folder, entry.name))
+          else if (entry.isFile() && entry.name.toUpperCase() === 'DICOMDIR') found.push(path.join(folder, entry.name))
+        }
       }
       listings.set(folder, { entries: listing, listedAt })
     } catch {

@@ -9,7 +9,6 @@ export function mergeInstance(fromDirectory: InstanceRecord | undefined, fromHea
   return {
     ...known,
     ...fromHeader,
-    directoryRecordOrder: fromDirectory.directoryRecordOrder ?? fromHeader.directoryRecordOrder,
     hasPixelData: kind === undefined && (fromHeader.hasPixelData || fromDirectory.hasPixelData),
     ...(kind ? { kind } : {}),
   }

@@ -4,6 +4,7 @@ import path from 'node:path'
 import { rolldown } from 'rolldown'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { makeDicom } from '../../tests/dicom/make-dicom.ts'
+import type { HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
 import { createParsePool, type ParsePool } from './parse-pool.ts'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'parse-pool-'))
@@ -28,9 +29,11 @@ function startPool(script: string, limits: { workers?: number; startTimeoutMs?: 
   pool = createParsePool({ script, workers: 1, startTimeoutMs: 10_000, timeoutMs: 10_000, ...limits, onUnavailable })
 }
 
+const parseOne = async (file: string): Promise<HeaderParseResult> => (await pool.parse([file]))[0] as HeaderParseResult
+
 /** Until then the host parses, which knows nothing of the fake workers' files. */
 function untilWorkersAnswer(): Promise<void> {
-  return vi.waitFor(async () => expect((await pool.parse('first')).instance).toBeDefined(), 10_000)
+  return vi.waitFor(async () => expect((await parseOne('first')).instance).toBeDefined(), 10_000)
 }
 
 /** A worker that answers every file by its name, except where the body does something else. */
@@ -40,8 +43,8 @@ function fakeWorker(body: string): string {
     script,
     `import { parentPort } from 'node:worker_threads'
      parentPort.on('message', (files) => {
-       for (const [file] of files) { ${body} }
-       parentPort.postMessage(JSON.stringify(files.map(([filePath]) => ({ instance: { filePath, hasPixelData: false } }))))
+       for (const file of files) { ${body} }
+       parentPort.postMessage(JSON.stringify(files.map((filePath) => ({ instance: { filePath, hasPixelData: false } }))))
      })
      parentPort.postMessage('ready')`,
   )
@@ -53,9 +56,9 @@ vi.setConfig({ testTimeout: 20_000 })
 
 test('every file gets its own answer, whoever parses it', async () => {
   startPool(realWorker, { workers: 2 })
-  const results = await Promise.all([...files, folder, realWorker].map((file, order) => pool.parse(file, order)))
-  const numbers = results.map((result) => [result.instance?.instanceNumber, result.instance?.directoryRecordOrder])
-  expect(numbers.slice(0, 40)).toEqual(files.map((_, index) => [index, index]))
+  const asked = [files.slice(0, 10), files.slice(10, 11), files.slice(11), [], [folder, realWorker]]
+  const results = (await Promise.all(asked.map((some) => pool.parse(some)))).flat()
+  expect(results.slice(0, 40).map(({ instance }) => instance?.instanceNumber)).toEqual(files.map((_, index) => index))
   expect(results.slice(40)).toEqual([{ refusal: 'unreadable' }, { refusal: 'notDicom' }])
 })
 
@@ -65,7 +68,7 @@ test.each([
 ])('a file that %s is given up alone; the others are parsed', async (_, body) => {
   startPool(fakeWorker(body), { timeoutMs: 1000 })
   await untilWorkersAnswer()
-  const results = await Promise.all(['a', 'b', 'bad', 'c', 'd'].map((file) => pool.parse(file)))
+  const results = (await Promise.all([['a', 'b', 'bad'], ['c', 'd']].map((some) => pool.parse(some)))).flat()
   expect(results.map((result) => result.instance?.filePath ?? result.refusal)).toEqual(['a', 'b', 'abandoned', 'c', 'd'])
   expect(onUnavailable).not.toHaveBeenCalled()
 })
@@ -77,9 +80,9 @@ test.each([
   const broken = path.join(folder, 'broken.mjs')
   writeFileSync(broken, script)
   startPool(broken, { workers: 2, startTimeoutMs: 200 })
-  await pool.parse(files[0] as string)
+  await parseOne(files[0] as string)
   await vi.waitFor(() => expect(onUnavailable).toHaveBeenCalled(), 10_000)
-  const results = await Promise.all(files.map((file) => pool.parse(file)))
+  const results = await pool.parse(files)
   expect(results.every((result) => result.instance)).toBe(true)
   expect(onUnavailable).toHaveBeenCalledTimes(1)
 })
@@ -87,15 +90,16 @@ test.each([
 test('job after job lost means no more workers', async () => {
   startPool(fakeWorker('if (file.startsWith("/")) process.exit(1)'))
   await untilWorkersAnswer()
-  await Promise.all(files.map((file) => pool.parse(file)))
+  await pool.parse(files)
   expect(onUnavailable).toHaveBeenCalledTimes(1)
-  expect((await pool.parse(files[3] as string)).instance?.instanceNumber).toBe(3)
+  expect((await parseOne(files[3] as string)).instance?.instanceNumber).toBe(3)
 })
 
 test('what waits for a cancelled scan is not parsed', async () => {
   startPool(realWorker)
   const scan = new AbortController()
-  const parses = files.map((file) => pool.parse(file, undefined, scan.signal))
+  const parses = files.map((file) => pool.parse([file], scan.signal))
   scan.abort()
-  expect((await Promise.all(parses)).every((result) => !result.instance)).toBe(true)
+  // The first few are under way already.
+  expect((await Promise.all(parses)).flat().slice(4).every((result) => !result.instance)).toBe(true)
 })

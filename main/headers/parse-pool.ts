@@ -10,14 +10,6 @@ import { reportMainIssue } from '../core/issue-reporter.ts'
 import { withinTime } from '../core/time-limit.ts'
 import { peekCachedFileBytes } from '../files/read-cache.ts'
 
-/** A scan keeps the workers busy with as many parses as this at a time; more only wait. */
-export const PARSE_LANES = 256
-
-type ParseOptions = {
-  /** Once it has fired, what still waits is not parsed; its answer means nothing. */
-  readonly signal?: AbortSignal
-}
-
 type Settings = {
   /** The workers' program. Without it the host parses. */
   readonly script: string
@@ -28,23 +20,21 @@ type Settings = {
   readonly onUnavailable: () => void
 }
 
+/** Files that one worker parses in one go. */
 type Job = {
-  readonly filePath: string
-  readonly order?: number
+  readonly files: readonly string[]
   readonly signal?: AbortSignal
-  readonly settle: (result: HeaderParseResult) => void
-  /** A worker was lost over it or over a file beside it: it gets a worker for itself. */
-  retried: boolean
+  readonly settle: (results: readonly HeaderParseResult[]) => void
+  /** A worker was lost over this file or over one beside it: it gets a worker for itself. */
+  readonly isRetry?: true
 }
 
 type Worker = {
   readonly thread: Thread
   isReady: boolean
   /** Answered in order. The second one saves the worker from waiting for the host. */
-  readonly batches: Job[][]
-  /** Follows the pace of the files, so that a cancelled scan leaves no long work behind. */
-  batchSize: number
-  /** When it began with the batch that it works on. */
+  readonly jobs: Job[]
+  /** When it began with the job that it works on. */
   since: number
   silence: NodeJS.Timeout
 }
@@ -55,11 +45,15 @@ const BATCH_MS = 50
 const HOST_PARSES = 4
 /** So many lost workers without one answer in between mean that workers do not work here. */
 const MAX_LOSSES = 4
+const ABANDONED: HeaderParseResult = { refusal: 'abandoned' }
 
 export type ParsePool = {
   /** Before there is something to parse, so that it need not wait for the workers. */
   start(): void
-  parse(filePath: string, order?: number, signal?: AbortSignal): Promise<HeaderParseResult>
+  /** One worker takes them all: ask for as many at a time as `batchSize` says. */
+  parse(files: readonly string[], signal?: AbortSignal): Promise<readonly HeaderParseResult[]>
+  /** Follows the pace of the files, so that a cancelled scan leaves no long work behind and a slow one is seen to go on. */
+  batchSize(): number
   close(): void
 }
 
@@ -69,21 +63,12 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
   let isOff = workerCount === 0 || !existsSync(script)
   let losses = 0
   let hostParses = 0
-  let isScheduled = false
+  let batchSize = 4
 
-  function parse(filePath: string, order?: number, signal?: AbortSignal): Promise<HeaderParseResult> {
+  function parse(files: readonly string[], signal?: AbortSignal): Promise<readonly HeaderParseResult[]> {
+    if (files.length === 0) return Promise.resolve([])
     return new Promise((settle) => {
-      queue.push({ filePath, order, signal, settle, retried: false })
-      scheduleDispatch()
-    })
-  }
-
-  /** Callers ask for many files in one turn, also as soon as they are answered: these leave together. */
-  function scheduleDispatch(): void {
-    if (isScheduled) return
-    isScheduled = true
-    setImmediate(() => {
-      isScheduled = false
+      queue.push({ files, signal, settle })
       dispatch()
     })
   }
@@ -95,7 +80,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
     if (hasReadyWorker()) return
     while (hostParses < HOST_PARSES) {
       // What may have ended a worker must not end the host.
-      if (queue[0]?.retried && !isOff) return
+      if (queue[0]?.isRetry && !isOff) return
       const job = takeJob()
       if (!job) break
       void parseInHost(job)
@@ -115,25 +100,20 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
   function takeJob(): Job | undefined {
     for (let job = queue.shift(); job; job = queue.shift()) {
       if (!job.signal?.aborted) return job
-      job.settle({ refusal: 'abandoned' })
+      job.settle(job.files.map(() => ABANDONED))
     }
     return undefined
   }
 
   function fill(worker: Worker): void {
-    while (worker.batches.length < 2 && !worker.batches[0]?.[0]?.retried) {
-      if (queue[0]?.retried && worker.batches.length > 0) return
-      const batch: Job[] = []
-      const size = queue[0]?.retried ? 1 : worker.batchSize
-      while (batch.length < size) {
-        const job = takeJob()
-        if (!job) break
-        batch.push(job)
-      }
-      if (batch.length === 0) return
-      worker.batches.push(batch)
-      if (worker.batches.length === 1) listen(worker)
-      worker.thread.postMessage(batch.map(({ filePath, order }) => [filePath, order]) satisfies ParseRequest)
+    const { jobs, thread } = worker
+    while (jobs.length < 2 && !jobs[0]?.isRetry) {
+      if (queue[0]?.isRetry && jobs.length > 0) return
+      const job = takeJob()
+      if (!job) return
+      jobs.push(job)
+      if (jobs.length === 1) listen(worker)
+      thread.postMessage(job.files satisfies ParseRequest)
     }
   }
 
@@ -142,7 +122,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
     // The host may end while workers wait.
     thread.unref()
     const lose = (): void => loseWorker(worker)
-    const worker: Worker = { thread, isReady: false, batches: [], batchSize: 4, since: 0, silence: setTimeout(lose, startTimeoutMs) }
+    const worker: Worker = { thread, isReady: false, jobs: [], since: 0, silence: setTimeout(lose, startTimeoutMs) }
     workers.add(worker)
     thread.on('error', lose)
     thread.on('exit', lose)
@@ -151,7 +131,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
       if (reply === 'ready') worker.isReady = true
       else takeReply(worker, unpackResults(reply))
       listen(worker)
-      scheduleDispatch()
+      dispatch()
     })
   }
 
@@ -159,15 +139,16 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
   function listen(worker: Worker): void {
     worker.since = performance.now()
     clearTimeout(worker.silence)
-    if (worker.batches.length > 0) worker.silence = setTimeout(() => loseWorker(worker), timeoutMs)
+    if (worker.jobs.length > 0) worker.silence = setTimeout(() => loseWorker(worker), timeoutMs)
   }
 
   function takeReply(worker: Worker, results: readonly HeaderParseResult[]): void {
     losses = 0
-    const pace = BATCH_MS / (performance.now() - worker.since)
-    worker.batchSize = Math.round(Math.min(MAX_BATCH, worker.batchSize * 2, Math.max(1, worker.batchSize * pace)))
-    const batch = worker.batches.shift() ?? []
-    for (const [index, job] of batch.entries()) job.settle(results[index] ?? { refusal: 'abandoned' })
+    const job = worker.jobs.shift()
+    if (!job) return
+    const inTime = (job.files.length * BATCH_MS) / (performance.now() - worker.since)
+    batchSize = Math.round(Math.min(MAX_BATCH, batchSize * 2, Math.max(1, inTime)))
+    job.settle(results)
   }
 
   /** The worker hangs or has ended. One file of those it had may be to blame: each gets one more try, alone. */
@@ -175,13 +156,20 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
     if (!workers.delete(worker)) return
     clearTimeout(worker.silence)
     void worker.thread.terminate()
-    for (const job of worker.batches.flat().toReversed()) {
-      if (job.retried) job.settle({ refusal: 'abandoned' })
-      else queue.unshift({ ...job, retried: true })
+    for (const job of worker.jobs.toReversed()) {
+      if (job.isRetry) job.settle([ABANDONED])
+      else retry(job)
     }
     const neverWorked = !worker.isReady && !hasReadyWorker()
     if (++losses >= MAX_LOSSES || neverWorked) switchOff()
-    scheduleDispatch()
+    dispatch()
+  }
+
+  function retry({ files, signal, settle }: Job): void {
+    const results = files.map((file) => new Promise<HeaderParseResult>((settleOne) => {
+      queue.unshift({ files: [file], signal, settle: ([result = ABANDONED]) => settleOne(result), isRetry: true })
+    }))
+    void Promise.all(results).then(settle)
   }
 
   function switchOff(): void {
@@ -191,16 +179,19 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
     for (const worker of workers) loseWorker(worker)
   }
 
-  async function parseInHost(job: Job): Promise<void> {
+  async function parseInHost({ files, settle }: Job): Promise<void> {
     hostParses++
-    job.settle(await withinTime(timeoutMs, parseFileHeader(job.filePath, job.order), { refusal: 'abandoned' }))
+    const results: HeaderParseResult[] = []
+    for (const file of files) results.push(await withinTime(timeoutMs, parseFileHeader(file), ABANDONED))
+    settle(results)
     hostParses--
-    scheduleDispatch()
+    dispatch()
   }
 
   return {
-    start: scheduleDispatch,
+    start: dispatch,
     parse,
+    batchSize: () => batchSize,
     close() {
       isOff = true
       for (const worker of workers) loseWorker(worker)
@@ -210,24 +201,30 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
 
 const pool = createParsePool({
   script: fileURLToPath(new URL('header-parse.js', import.meta.url)),
-  // One core is left to the host, which can hardly keep more than four workers busy.
-  workers: process.env.ORVELLE_PARSE_IN_HOST ? 0 : Math.max(1, Math.min(4, availableParallelism() - 1)),
+  // One core is left to the host. Each thread has to warm up by itself, so that more of them gain little.
+  workers: process.env.ORVELLE_PARSE_IN_HOST ? 0 : Math.max(1, Math.min(6, availableParallelism() - 1)),
   startTimeoutMs: 20_000,
   timeoutMs: 20_000,
   onUnavailable: () => reportMainIssue('parse_worker_unavailable'),
 })
 
 export const startParseWorkers = pool.start
+export const parseBatchSize = pool.batchSize
 
-/** The file's header, or why there is none. */
-export async function parseHeader(filePath: string, directoryRecordOrder?: number, options: ParseOptions = {}): Promise<HeaderParseResult> {
-  const held = peekCachedFileBytes(filePath)
-  const result = held
-    ? parseHeaderOfBytes(filePath, held, directoryRecordOrder)
-    : await pool.parse(filePath, directoryRecordOrder, options.signal)
-  if (result.refusal === 'unreadable') reportMainIssue('slice_read_failed')
-  if ((result.refusal === 'unparsable' || result.refusal === 'abandoned') && !options.signal?.aborted) {
-    reportMainIssue('instance_parse_failed')
+/**
+ * The files' headers, or why there are none. Once the signal has fired, what still waits is not parsed; its answer means
+ * nothing.
+ */
+export async function parseHeaders(files: readonly string[], signal?: AbortSignal): Promise<readonly HeaderParseResult[]> {
+  const held = files.map(peekCachedFileBytes)
+  const read = (await pool.parse(files.filter((_, index) => !held[index]), signal)).values()
+  const results = files.map((file, index) => {
+    const bytes = held[index]
+    return bytes ? parseHeaderOfBytes(file, bytes) : (read.next().value ?? ABANDONED)
+  })
+  for (const { refusal } of results) {
+    if (refusal === 'unreadable') reportMainIssue('slice_read_failed')
+    if ((refusal === 'unparsable' || refusal === 'abandoned') && !signal?.aborted) reportMainIssue('instance_parse_failed')
   }
-  return result
+  return results
 }

@@ -1,7 +1,10 @@
 import type { HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
-import { PARSE_LANES, parseHeader } from './parse-pool.ts'
+import { parseBatchSize, parseHeaders } from './parse-pool.ts'
 
-export type HeaderFile = { readonly filePath: string; readonly directoryRecordOrder?: number }
+export type HeaderFile = { readonly filePath: string }
+
+/** Enough to keep all workers busy while the host is at something else; more only wait. */
+const LANES = 16
 
 /** Reads the headers in order, many at a time, while the list of files still grows. */
 export async function readHeaders<F extends HeaderFile>(
@@ -29,14 +32,16 @@ export async function readHeaders<F extends HeaderFile>(
   const lane = async () => {
     for (;;) {
       while (next >= batch.length) if (!(await (loading ??= load()))) return
-      const file = batch[next++] as F
-      const result = await parseHeader(file.filePath, file.directoryRecordOrder, { signal })
-      signal.throwIfAborted()
-      onHeader(file, result)
+      const files = batch.slice(next, (next += parseBatchSize()))
+      const results = await parseHeaders(files.map(({ filePath }) => filePath), signal)
+      for (const [index, file] of files.entries()) {
+        signal.throwIfAborted()
+        onHeader(file, results[index] as HeaderParseResult)
+      }
     }
   }
   try {
-    await Promise.all(Array.from({ length: PARSE_LANES }, lane))
+    await Promise.all(Array.from({ length: LANES }, lane))
   } finally {
     // A walk that is left in the middle of a folder must still close it.
     void source.return?.()

@@ -6,7 +6,7 @@ import { buildDicomIndex } from '#shared/study-index.ts'
 import { describe, expect, test } from 'vitest'
 import { hasSamples, sampleFolder } from '../../tests/dicom/sample-files.ts'
 import { readDicomdir } from '../headers/dicomdir.ts'
-import { parseHeader } from '../headers/parse-pool.ts'
+import { parseHeaders } from '../headers/parse-pool.ts'
 import { scanFolder, scanFolders } from './scan-folder.ts'
 
 async function listed(scan: typeof scanFolder, folder: string): Promise<InstanceRecord[]> {
@@ -50,7 +50,7 @@ describe.runIf(hasSamples)('sample files', () => {
     async (variant) => {
       const { records, missingFiles } = await readDicomdir(path.join(discs, `DICOMDIR${variant}`), discs)
       expect([records.length, missingFiles]).toEqual([31, []])
-      const headers = await Promise.all(records.map(({ filePath }) => parseHeader(filePath)))
+      const headers = await parseHeaders(records.map(({ filePath }) => filePath))
       expect(records.map(belonging)).toEqual(headers.map(({ instance }) => belonging(instance)))
     },
   )

@@ -31,7 +31,7 @@ export function openScanFeed(
   omissions = createOmissionList(),
 ): ScanFeed {
   const records = new Map<string, InstanceRecord>()
-  const unsent = new Map<string, InstanceRecord>()
+  const unsent: InstanceRecord[] = []
   const enrichedSeriesUIDs: string[] = []
   let seriesEnrichedCount = 0
   let seriesEnrichedTotal: number | undefined
@@ -52,19 +52,11 @@ export function openScanFeed(
     if (record?.seriesInstanceUID && isDisplayableInstance(record)) displayableFiles += by
   }
 
-  const takeUnsent = () => {
-    const instances: InstanceRecord[] = []
-    for (const [key, record] of unsent) {
-      if (instances.length === MAX_RECORDS_PER_PARTIAL) break
-      instances.push(record)
-      unsent.delete(key)
-    }
-    return instances
-  }
+  const takeUnsent = () => unsent.splice(0, MAX_RECORDS_PER_PARTIAL)
 
   const sendPartial = (phase: ScanPartial['phase'], instances: readonly InstanceRecord[]) => {
     // A series is named no earlier than with the last of its records.
-    const ready = unsent.size === 0 ? enrichedSeriesUIDs.splice(0) : []
+    const ready = unsent.length === 0 ? enrichedSeriesUIDs.splice(0) : []
     const series = seriesEnrichedTotal === undefined ? {} : { enrichedSeriesUIDs: ready, seriesEnrichedCount, seriesEnrichedTotal }
     const left = phase === 'complete' ? omissions.summary(records.values()) : {}
     onPartial?.({ ...counts(), instances, isDelta, phase, ...expected(), ...series, ...left })
@@ -80,10 +72,10 @@ export function openScanFeed(
     lastSent = performance.now()
     if (signal.aborted) return
     // A partial tells of the progress too.
-    if (unsent.size > 0 || enrichedSeriesUIDs.length > 0) sendPartial('metadata', takeUnsent())
+    if (unsent.length > 0 || enrichedSeriesUIDs.length > 0) sendPartial('metadata', takeUnsent())
     else sendProgress()
     // The rest follows in turns of its own, so that the host answers others in between.
-    if (unsent.size > 0) timer = setTimeout(send)
+    if (unsent.length > 0) timer = setTimeout(send)
   }
 
   const sendSoon = () => {
@@ -106,7 +98,7 @@ export function openScanFeed(
       count(records.get(key), -1)
       count(record, 1)
       records.set(key, record)
-      unsent.set(key, record)
+      unsent.push(record)
       if (isFirstToShow && displayableFiles > 0) sendNow()
       else sendSoon()
     },
@@ -126,7 +118,7 @@ export function openScanFeed(
       for (;;) {
         signal.throwIfAborted()
         const instances = takeUnsent()
-        const isLast = unsent.size === 0
+        const isLast = unsent.length === 0
         if (isLast) sendProgress()
         sendPartial(isLast || phase === 'bootstrap' ? phase : 'metadata', instances)
         if (isLast) return

@@ -1,9 +1,10 @@
 import path from 'node:path'
 import { isDisplayableInstance } from '#shared/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type ScanResult } from '#shared/scan-records.ts'
+import type { HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
 import { untilAborted } from '../core/until-aborted.ts'
 import { walkFiles } from '../files/walk-files.ts'
-import { parseHeader } from '../headers/parse-pool.ts'
+import { parseHeaders } from '../headers/parse-pool.ts'
 import { readHeaders, type HeaderFile } from '../headers/read-headers.ts'
 import { openScanFeed } from './scan-feed.ts'
 import { scanFolder } from './scan-folder.ts'
@@ -19,7 +20,7 @@ async function scanOneFile(filePath: string, options: ScanOptions): Promise<Scan
   const { signal } = options
   const folder = path.dirname(filePath)
   const feed = openScanFeed(folder, options)
-  const { instance, refusal } = await parseHeader(filePath, undefined, { signal })
+  const [{ instance, refusal }] = (await parseHeaders([filePath], signal)) as [HeaderParseResult]
   feed.countFile()
   if (!instance) {
     const refusals = refusal === 'directory' ? [] : [{ filePath, reason: refusal }]

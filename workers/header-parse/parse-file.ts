@@ -32,12 +32,7 @@ const DIRECTORY_RECORDS = 0x00041220
  * Parses what has been read of a file of the given size; answers the number of bytes to read instead when they do not
  * reach the pixel data.
  */
-function parseStart(
-  filePath: string,
-  bytes: Uint8Array,
-  fileBytes: number,
-  directoryRecordOrder: number | undefined,
-): HeaderParseResult | number {
+function parseStart(filePath: string, bytes: Uint8Array, fileBytes: number): HeaderParseResult | number {
   if (fileBytes === 0) return { refusal: 'empty' }
   if (fileBytes > MAX_DICOM_FILE_BYTES) return { refusal: 'tooLarge' }
   const file = parseDicomFile(bytes, { until: PIXEL_DATA, inflate })
@@ -49,7 +44,7 @@ function parseStart(
   if (file.cutAt !== undefined && !hasFrames && bytes.length < limit) {
     return Math.min(limit, Math.max(file.cutAt + FIRST_READ_BYTES / 2, bytes.length * 2))
   }
-  const instance = buildInstanceFromDataSet(filePath, file, directoryRecordOrder)
+  const instance = buildInstanceFromDataSet(filePath, file)
   if (!instance) {
     if (!hasDicomMarker(bytes)) return { refusal: 'notDicom' }
     // One that lists nothing may lack the records.
@@ -70,7 +65,7 @@ function inflate(bytes: Uint8Array, from: number): Uint8Array {
 }
 
 /** For a thread of its own: waits for the disk, which is several times faster than asking it to call back. */
-export function parseFileHeaderSync(filePath: string, directoryRecordOrder?: number): HeaderParseResult {
+export function parseFileHeaderSync(filePath: string): HeaderParseResult {
   let opened: ReturnType<typeof openFileSync>
   try {
     opened = openFileSync(filePath)
@@ -83,7 +78,7 @@ export function parseFileHeaderSync(filePath: string, directoryRecordOrder?: num
     for (let wanted = FIRST_READ_BYTES; ; ) {
       if (wanted > bytes.length) bytes = new Uint8Array(wanted)
       const length = readSync(file, bytes, 0, wanted, 0)
-      const result = parseStart(filePath, bytes.subarray(0, length), length < wanted ? length : size, directoryRecordOrder)
+      const result = parseStart(filePath, bytes.subarray(0, length), length < wanted ? length : size)
       if (typeof result !== 'number') return result
       wanted = result
     }
@@ -97,7 +92,7 @@ export function parseFileHeaderSync(filePath: string, directoryRecordOrder?: num
 /** Used again for every file: records keep no bytes. */
 const firstBytes = new Uint8Array(FIRST_READ_BYTES)
 
-export async function parseFileHeader(filePath: string, directoryRecordOrder?: number): Promise<HeaderParseResult> {
+export async function parseFileHeader(filePath: string): Promise<HeaderParseResult> {
   const opened = await openFile(filePath).catch(() => undefined)
   if (!opened) return { refusal: 'unreadable' }
   const { file, size } = opened
@@ -105,7 +100,7 @@ export async function parseFileHeader(filePath: string, directoryRecordOrder?: n
     for (let wanted = FIRST_READ_BYTES; ; ) {
       const { buffer, bytesRead } = await file.read(new Uint8Array(wanted), 0, wanted, 0)
       const whole = bytesRead < wanted ? bytesRead : size
-      const result = parseStart(filePath, buffer.subarray(0, bytesRead), whole, directoryRecordOrder)
+      const result = parseStart(filePath, buffer.subarray(0, bytesRead), whole)
       if (typeof result !== 'number') return result
       wanted = result
     }
@@ -117,9 +112,9 @@ export async function parseFileHeader(filePath: string, directoryRecordOrder?: n
 }
 
 /** For a file that is in memory already. */
-export function parseHeaderOfBytes(filePath: string, bytes: Uint8Array, directoryRecordOrder?: number): HeaderParseResult {
+export function parseHeaderOfBytes(filePath: string, bytes: Uint8Array): HeaderParseResult {
   try {
-    return parseStart(filePath, bytes, bytes.length, directoryRecordOrder) as HeaderParseResult
+    return parseStart(filePath, bytes, bytes.length) as HeaderParseResult
   } catch {
     return { refusal: 'unparsable' }
   }

@@ -3,8 +3,8 @@ import { parentPort } from 'node:worker_threads'
 import { packResults } from './packed-results.ts'
 import { parseFileHeaderSync } from './parse-file.ts'
 
-/** Told by the host; short, since every file sends one. */
-export type ParseRequest = readonly (readonly [filePath: string, directoryRecordOrder?: number])[]
+/** The files' paths. */
+export type ParseRequest = readonly string[]
 /** Else the packed results. */
 export type ParseReply = 'ready' | (string & {})
 
@@ -12,6 +12,6 @@ const host = parentPort
 if (!host) throw new Error('The header parser is started by the host')
 
 host.on('message', (files: ParseRequest) => {
-  host.postMessage(packResults(files.map(([filePath, order]) => parseFileHeaderSync(filePath, order))) satisfies ParseReply)
+  host.postMessage(packResults(files.map(parseFileHeaderSync)) satisfies ParseReply)
 })
 host.postMessage('ready' satisfies ParseReply)
