@@ -23,6 +23,8 @@ function graphicsFlags(): string[] {
   const flags = ['--enable-unsafe-swiftshader', '--disable-domain-blocking-for-3d-apis']
   // Smoothed edges, which images have none of, quadruple the work that is left to the processor.
   if (noDevice) flags.push('--ignore-gpu-blocklist', '--webgl-antialiasing-mode=none')
+  // The software driver first compiles a program for each kind of line and text; the browser's own drawing needs none.
+  if (noDevice) flags.push('--disable-gpu-rasterization')
   // After three crashes of the graphics process the browser would fall back to the processor; here it is there already,
   // and would give up drawing.
   if (noDevice) flags.push('--disable-gpu-process-crash-limit')
@@ -152,8 +154,8 @@ async function reachesHost({ send }: DevTools, asked: Promise<void>): Promise<bo
     const isAsked = await Promise.race([asked.then(() => true), delay(LOOK_INTERVAL_MS, false)])
     // Between two documents there is nothing to ask.
     const shown = isAsked ? undefined : await send('Runtime.evaluate', { expression: 'location.protocol' }, sessionId).catch(() => undefined)
-    // Fails where the window has been closed meanwhile.
-    await send('Target.detachFromTarget', { sessionId }).catch(() => {})
+    // Fails where the window has been closed meanwhile. What is sent later comes later: nothing waits for the answer.
+    void send('Target.detachFromTarget', { sessionId }).catch(() => {})
     if (isAsked) return true
     if (shown?.result.value === 'chrome-error:') return false
   }
