@@ -4,12 +4,11 @@
  * Other programs of this machine can reach the port too: they get nothing without the browser's cookie.
  */
 import { randomBytes } from 'node:crypto'
-import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import path from 'node:path'
-import { pipeline, type Duplex } from 'node:stream'
+import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { isApplicationPage, PAGE_HOST, PAGE_ORIGIN, pageFile } from '../browser/page-address.ts'
 import { connectToRelay, isRelay, RELAY_ORIGIN } from './analytics-relay.ts'
@@ -133,22 +132,21 @@ export async function startPageOrigin(pagesFolder: string): Promise<PageOrigin> 
     // The browser asks for its first page before it can have the cookie. Whoever else asks then learns nothing from it.
     if (!isConnected && isApplicationPage(address) && request.headers.host === PAGE_HOST) {
       ask()
-      await opened
     } else if (!isOurBrowser(request)) {
       return refuse(response, 403, 'Forbidden')
     }
     const file = pageFile(address, pagesFolder)
-    const size = file && (await stat(file).then((status) => (status.isFile() ? status.size : undefined), () => undefined))
-    if (!file || size === undefined) return refuse(response, 404, 'Not Found')
+    const content = file && (await readFile(file).catch(() => undefined))
+    // Read by then, the page leaves in the moment in which it may.
+    await opened
+    if (!content) return refuse(response, 404, 'Not Found')
     response.writeHead(200, {
       ...headers,
       'Content-Type': TYPES[path.extname(file)] ?? 'application/octet-stream',
-      'Content-Length': size,
+      'Content-Length': content.length,
       // The build names these files after their content.
       'Cache-Control': path.basename(path.dirname(file)) === 'assets' ? 'max-age=31536000, immutable' : 'no-cache',
-    })
-    // An error here is a browser that no longer listens.
-    pipeline(createReadStream(file), response, () => {})
+    }).end(content)
   }
 
   const server = createServer((request, response) => void servePage(request, response))
