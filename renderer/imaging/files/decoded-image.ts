@@ -24,7 +24,7 @@ export function decodedImage(imageId: ImageId, { frame, layout, mapping, header 
   const { rows, columns, photometric } = layout
   const components = pixels.length / (rows * columns)
   const { columnPixelSpacing, rowPixelSpacing } = (metaData.get(MetadataModules.IMAGE_PLANE, imageId) ?? {}) as Partial<Types.ImagePlaneModule>
-  const { slope, intercept, uptakeFactor } = mapping
+  const { slope, intercept } = mapping
   const image: Types.IImage & StoredPixelValues = {
     imageId,
     rows,
@@ -51,7 +51,7 @@ export function decodedImage(imageId: ImageId, { frame, layout, mapping, header 
     preScale: {
       enabled: true,
       scaled: components === 1,
-      scalingParameters: { modality: textOf(header.Modality), rescaleSlope: slope, rescaleIntercept: intercept, suvbw: uptakeFactor },
+      scalingParameters: { modality: textOf(header.Modality), rescaleSlope: slope, rescaleIntercept: intercept },
     },
     // The toolkit draws a new stack once with the window it finds here, and never asks again.
     get windowCenter() {

@@ -17,7 +17,7 @@ async function readAndDecode(imageId: ImageId): Promise<Types.IImage> {
   const layout = frameLayoutOf(header, pixels)
   assertShowable(layout)
   const palette = layout.photometric === 'PALETTE COLOR' ? paletteOf(header) : undefined
-  const mapping = modalityMappingOf(imageId, header)
+  const mapping = modalityMappingOf(header)
   const kind = { compression: pixels.compression, layout, mapping, palette }
   const frame = await decodeBeside(kind, () => pixels.frame(layout, frameIndexOf(imageId)))
   dropStoredPixels(imageId)

@@ -1,7 +1,5 @@
-/** What turns the stored values of an image into those of its modality: Hounsfield units, uptake, dose. */
-import { Enums, metaData } from '@cornerstonejs/metadata'
+/** What turns the stored values of an image into those of its modality: Hounsfield units, activity, dose. */
 import { numbersOf, textOf, type ImageHeader } from './header-values.ts'
-import type { ImageId } from './image-id.ts'
 import { firstItem, lookupTable, type LookupTable } from './lookup-table.ts'
 
 export type ModalityMapping = {
@@ -9,26 +7,20 @@ export type ModalityMapping = {
   readonly intercept: number
   /** In place of the line. */
   readonly table?: LookupTable
-  /** Of uptake by body weight, where the line includes it. */
-  readonly uptakeFactor?: number
 }
 
 /** In these the table leads to the strength of the rays, and is not meant for the picture. */
 const ANGIOGRAPHY = /^1\.2\.840\.10008\.5\.1\.4\.1\.1\.12\.[12]$/
 
-type Scaling = { readonly suvbw?: number; readonly DoseGridScaling?: number }
-
-export function modalityMappingOf(imageId: ImageId, header: ImageHeader): ModalityMapping {
+export function modalityMappingOf(header: ImageHeader): ModalityMapping {
   const [slope = 1] = numbersOf(header.RescaleSlope)
   const [intercept = 0] = numbersOf(header.RescaleIntercept)
-  const scaling = header.Modality === 'PT' || header.Modality === 'RTDOSE' ? (metaData.get(Enums.MetadataModules.SCALING, imageId) as Scaling | undefined) : undefined
-  const factor = scaling?.suvbw || scaling?.DoseGridScaling || 1
+  const factor = (header.Modality === 'RTDOSE' && numbersOf(header.DoseGridScaling)[0]) || 1
   const item = ANGIOGRAPHY.test(textOf(header.SOPClassUID)) ? undefined : firstItem(header.ModalityLUTSequence)
   return {
     // A slope of 0 would leave no picture.
     slope: (slope || 1) * factor,
     intercept: intercept * factor,
     table: item && lookupTable(header, item.LUTDescriptor, item.LUTData, numbersOf(header.PixelRepresentation)[0] === 1),
-    uptakeFactor: scaling?.suvbw || undefined,
   }
 }

@@ -18,12 +18,9 @@ export type PixelValue = {
 export type StoredPixelValues = { readonly stored?: ArrayLike<number> }
 
 /** 'HU' and the like; may be empty. */
-export function valueUnitOf(imageId: ImageId, image = cache.getImage(imageId)): string {
+export function valueUnitOf(imageId: ImageId): string {
   const modality = textOf(headerOfImage(imageId)?.Modality).toUpperCase()
-  return toolUtilities.getPixelValueUnits(modality, imageId, {
-    isPreScaled: true,
-    isSuvScaled: image?.preScale?.scalingParameters?.suvbw !== undefined,
-  })
+  return toolUtilities.getPixelValueUnits(modality, imageId, { isPreScaled: true, isSuvScaled: false })
 }
 
 /** Decoding has turned the voxels into values of the modality. Of a colour image: the red part. */
@@ -34,7 +31,7 @@ export function pixelValueAt(imageId: ImageId, column: number, row: number): Pix
   const image = cache.getImage(imageId)
   if (!image || column < 0 || row < 0 || column >= image.columns || row >= image.rows) return undefined
   const voxel: unknown = image.voxelManager?.getAtIJKPoint([column, row, 0])
-  const unit = valueUnitOf(imageId, image)
+  const unit = valueUnitOf(imageId)
   const value = valueOfVoxel(voxel)
   if (image.color) return { value, unit }
   if (typeof voxel !== 'number' || !Number.isFinite(voxel)) return undefined

@@ -23,7 +23,7 @@ test.each([
   expect(rangeOfValues(values, isUptake)).toEqual(range)
 })
 
-test('an image in colour takes no window from its file, not even one of uptake values', () => {
-  const image = { color: true, preScale: { scalingParameters: { suvbw: 1 } } } as unknown as Types.IImage
+test('an image in colour takes no window from its file', () => {
+  const image = { color: true } as Types.IImage
   expect(initialRange('colour', image)).toEqual({ lower: 0, upper: 255 })
 })

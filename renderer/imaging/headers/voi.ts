@@ -14,9 +14,6 @@ export type VoiRange = { readonly lower: number; readonly upper: number }
 /** Colours are shown as they are. */
 const COLOUR_RANGE: VoiRange = { lower: 0, upper: 255 }
 
-/** Uptake values of interest; the window in the file is for values before their conversion. */
-const PET_UPTAKE_RANGE: VoiRange = { lower: 0, upper: 5 }
-
 const NARROW = 10
 
 /** In whole numbers, except for a narrow window, such as that of a dose or an uptake: rounded it would be another one. */
@@ -38,7 +35,6 @@ export function sameRange(a: VoiRange | undefined, b: VoiRange | undefined): boo
 /** The range of the first window that the file stores for this image, or of its table of greys. Both are for greys alone; colours have the same one always. */
 export function ownWindowRange(imageId: ImageId, image = cache.getImage(imageId)): VoiRange | undefined {
   if (image?.color) return COLOUR_RANGE
-  if (image?.preScale?.scalingParameters?.suvbw !== undefined) return PET_UPTAKE_RANGE
   const header = headerOfImage(imageId)
   const [wl] = numbersOf(header?.WindowCenter)
   const [ww = 0] = numbersOf(header?.WindowWidth)

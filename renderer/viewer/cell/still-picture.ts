@@ -36,6 +36,17 @@ function coverOf(picture: HTMLCanvasElement): HTMLElement {
   return cover
 }
 
+/** As large as the element, the image in its very middle, where the toolkit draws it too: the browser would move it by half a pixel. */
+function fittedInto({ clientWidth, clientHeight }: HTMLElement, image: HTMLCanvasElement): HTMLCanvasElement {
+  const picture = document.createElement('canvas')
+  picture.width = Math.floor(clientWidth * devicePixelRatio)
+  picture.height = Math.floor(clientHeight * devicePixelRatio)
+  const scale = Math.min(picture.width / image.width, picture.height / image.height)
+  const [width, height] = [image.width * scale, image.height * scale]
+  picture.getContext('2d')?.drawImage(image, (picture.width - width) / 2, (picture.height - height) / 2, width, height)
+  return picture
+}
+
 /** The image, and the scale that lies on it. */
 function copyOf(element: HTMLElement): HTMLElement | undefined {
   const shown = element.querySelector('canvas')
@@ -65,7 +76,7 @@ export function createStillPicture(viewportId: string): StillPicture {
     cover = undefined
   }
   return {
-    show: (element, picture) => coverWith(element, coverOf(picture)),
+    show: (element, picture) => coverWith(element, coverOf(fittedInto(element, picture))),
     hold(element) {
       const picture = hasDrawn && !cover ? copyOf(element) : undefined
       if (picture) coverWith(element, picture)
