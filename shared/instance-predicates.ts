@@ -6,13 +6,6 @@ const PDF_SOP_CLASS_UID = '1.2.840.10008.5.1.4.1.1.104.1'
 const PRESENTATION_STATE_SOP_CLASS_UID = '1.2.840.10008.5.1.4.1.1.11.1'
 const KEY_OBJECT_SOP_CLASS_UID = '1.2.840.10008.5.1.4.1.1.88.59'
 
-/** Endoscopic, microscopic and photographic video. */
-const VIDEO_SOP_CLASS_UIDS: ReadonlySet<string> = new Set([
-  '1.2.840.10008.5.1.4.1.1.77.1.1.1',
-  '1.2.840.10008.5.1.4.1.1.77.1.2.1',
-  '1.2.840.10008.5.1.4.1.1.77.1.4.1',
-])
-
 /** 12-lead, general and ambulatory ECG. */
 const WAVEFORM_SOP_CLASS_UIDS: ReadonlySet<string> = new Set([
   '1.2.840.10008.5.1.4.1.1.9.1.1',
@@ -44,7 +37,6 @@ export function cleanUid(uid: string | undefined): string {
 }
 
 export const isEncapsulatedPdfSopClass = (uid?: string): boolean => cleanUid(uid) === PDF_SOP_CLASS_UID
-export const isVideoSopClass = (uid?: string): boolean => VIDEO_SOP_CLASS_UIDS.has(cleanUid(uid))
 export const isWaveformSopClass = (uid?: string): boolean => WAVEFORM_SOP_CLASS_UIDS.has(cleanUid(uid))
 export const isReportSopClass = (uid?: string): boolean => REPORT_SOP_CLASS_UIDS.has(cleanUid(uid))
 export const isPresentationStateSopClass = (uid?: string): boolean => cleanUid(uid) === PRESENTATION_STATE_SOP_CLASS_UID
@@ -60,11 +52,11 @@ export function isVideoTransferSyntax(uid?: string): boolean {
 /** What a non-image object is; nothing for an image. */
 export function resolveInstanceKind(sopClassUID?: string, transferSyntaxUID?: string): InstanceKind | undefined {
   if (isEncapsulatedPdfSopClass(sopClassUID)) return 'document'
-  if (isVideoSopClass(sopClassUID)) return 'video'
   if (isWaveformSopClass(sopClassUID)) return 'waveform'
   if (isReportSopClass(sopClassUID)) return 'report'
   if (isPresentationStateSopClass(sopClassUID)) return 'presentationState'
   if (isKeyObjectSopClass(sopClassUID)) return 'keyObject'
+  // Its class does not tell: ultrasound may come as a video, and an endoscopy as single pictures.
   return isVideoTransferSyntax(transferSyntaxUID) ? 'video' : undefined
 }
 

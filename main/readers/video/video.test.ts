@@ -4,12 +4,12 @@ import { CLIP } from '../../../tests/dicom/clip.ts'
 import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
 import { extractEncapsulatedVideo } from './video.ts'
 
-const ENDOSCOPY: Attributes = { SOPClassUID: '1.2.840.10008.5.1.4.1.1.77.1.1.1', Rows: 32, Columns: 32, CineRate: 10 }
+const ULTRASOUND: Attributes = { SOPClassUID: '1.2.840.10008.5.1.4.1.1.3.1', Rows: 32, Columns: 32, CineRate: 10 }
 const MP4 = Buffer.from('\0\0\0\x14ftypisom\0\0\0\0isom', 'latin1')
 
 const syntax = (end: number) => `1.2.840.10008.1.2.4.${end}`
 const file = (stream: Uint8Array, end = 102, attributes: Attributes = {}) =>
-  makeDicom({ ...ENDOSCOPY, ...attributes }, { transferSyntax: syntax(end), frames: [[stream]] })
+  makeDicom({ ...ULTRASOUND, ...attributes }, { transferSyntax: syntax(end), frames: [[stream]] })
 
 async function bytesOf(content: Uint8Array): Promise<Uint8Array<ArrayBuffer>> {
   const reply = await extractEncapsulatedVideo(content)
@@ -34,7 +34,7 @@ test.each([
   [103, 'h264', 'video/mp4'],
   [108, 'hevc', 'video/mp4'],
 ])('transfer syntax %i holds %s', async (end, codec, mimeHint) => {
-  const reply = await extractEncapsulatedVideo(makeDicom(ENDOSCOPY, { transferSyntax: syntax(end), frames: [[MP4.subarray(0, 8), new Uint8Array(0)], [MP4.subarray(8)]] }))
+  const reply = await extractEncapsulatedVideo(makeDicom(ULTRASOUND, { transferSyntax: syntax(end), frames: [[MP4.subarray(0, 8), new Uint8Array(0)], [MP4.subarray(8)]] }))
   expect(reply).toMatchObject({ ok: true, codec, mimeHint })
   expect(reply.ok && Buffer.compare(reply.bytes, MP4)).toBe(0)
 })
@@ -58,8 +58,7 @@ const whole = file(MP4)
 const at = whole.indexOf(MP4)
 
 test.each([
-  ['another kind of object', file(MP4, 102, { SOPClassUID: '1.2.840.10008.5.1.4.1.1.7.4' }), 'notVideo'],
-  ['a video class without a video', makeDicom(ENDOSCOPY), 'notVideo'],
+  ['a file without a video', makeDicom(ULTRASOUND), 'notVideo'],
   ['fragments without content', file(new Uint8Array(0)), 'notVideo'],
   ['a missing end', whole.subarray(0, -8), 'readFailed'],
   ['a cut video', whole.subarray(0, at + 4), 'readFailed'],

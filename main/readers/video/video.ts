@@ -1,12 +1,10 @@
 /** The video inside an image object, as a file that a browser may know how to play. */
 import { parseDicomFile, PIXEL_DATA, TRANSFER_SYNTAX_UID, UNDEFINED_LENGTH, type DicomDataSet } from '#shared/dicom-data-set.ts'
 import { getNumber, getString, getUint16 } from '#shared/dicom-values.ts'
-import { isVideoSopClass } from '#shared/instance-predicates.ts'
 import type { EncapsulatedVideoResult } from '#shared/object-records.ts'
 import { concatEncapsulatedFragments } from './fragments.ts'
 import { asMp4, type VideoShape } from './mp4.ts'
 
-const SOP_CLASS = 0x00080016
 const RECOMMENDED_RATE = 0x00082144
 const CINE_RATE = 0x00180040
 const FRAME_TIME_MS = 0x00181063
@@ -25,7 +23,7 @@ const CODINGS: readonly (readonly [syntax: RegExp, coding: Coding])[] = [
 export async function extractEncapsulatedVideo(bytes: Uint8Array): Promise<EncapsulatedVideoResult> {
   const file = parseDicomFile(bytes, { until: PIXEL_DATA })
   if (!file || file.elements.size === 0) return { ok: false, error: 'readFailed' }
-  const coding = isVideoSopClass(getString(file, SOP_CLASS)) && videoCodingOf(getString(file, TRANSFER_SYNTAX_UID))
+  const coding = videoCodingOf(getString(file, TRANSFER_SYNTAX_UID))
   const pixelData = file.elements.get(PIXEL_DATA)
   if (!coding || pixelData?.length !== UNDEFINED_LENGTH) return { ok: false, error: 'notVideo' }
   const stream = concatEncapsulatedFragments(bytes, pixelData.offset)
