@@ -109,16 +109,16 @@ describe('the tree', () => {
 
   test('lists documents beside images of the same series, and attachments on their study', () => {
     const index = buildDicomIndex([
+      record({ seriesInstanceUID: 'empty', hasPixelData: false, modality: 'RTPLAN' }),
       record({ kind: 'document', hasPixelData: false }),
       record(),
       record({ kind: 'keyObject', hasPixelData: false, seriesDescription: ' Marks ' }),
       record({ kind: 'presentationState', sopInstanceUID: undefined }),
       record({ seriesInstanceUID: 'report', kind: 'report', hasPixelData: false }),
       record({ seriesInstanceUID: 'hidden', modality: 'pr' }),
-      record({ seriesInstanceUID: 'empty', hasPixelData: false }),
     ])
     expect(seriesOf(index).map((series) => series.seriesInstanceUID)).toEqual(['series:document', 'series', 'report'])
-    expect(index.patients[0]?.studies[0]).toMatchObject({ keyObjects: [{ label: 'Marks' }], presentationStates: [] })
+    expect(index.patients[0]?.studies[0]).toMatchObject({ modality: 'MR', keyObjects: [{ label: 'Marks' }], presentationStates: [] })
     expect(countIndexedSkippedExemptFiles(index)).toBe(2)
   })
 

@@ -340,19 +340,17 @@ function studyRow(study: Study): IndexStudy | undefined {
   const presentationStates = study.groups.get('presentationState')?.attachments ?? []
   const keyObjects = study.groups.get('keyObject')?.attachments ?? []
   if (series.length + presentationStates.length + keyObjects.length === 0) return undefined
-  return { studyInstanceUID: study.uid, ...describeStudy(groups), series, presentationStates, keyObjects }
+  return { studyInstanceUID: study.uid, ...describeStudy(groups, series), series, presentationStates, keyObjects }
 }
 
-/** By its images first: reports and marks made later may leave out what the study is. */
-function describeStudy(groups: readonly Group[]): Pick<IndexStudy, 'studyDate' | 'studyDescription' | 'modality'> {
-  const firstRecords = [...groups.filter(({ kind }) => !kind), ...groups.filter(({ kind }) => kind)].flatMap(({ records }) => {
-    const [first] = records.values()
-    return first ? [first] : []
-  })
+/** By its first images: what else lies there may leave out what the study is, or be the work of another device. */
+function describeStudy(groups: readonly Group[], series: readonly IndexSeries[]): Pick<IndexStudy, 'studyDate' | 'studyDescription' | 'modality'> {
+  const images = series.filter(({ kind }) => !kind)
+  const firstRecords = [...images.map(({ instances }) => instances[0]), ...groups.map(({ records }) => records.values().next().value)]
   return {
-    studyDate: firstRecords.find(({ studyDate }) => studyDate)?.studyDate,
-    studyDescription: firstRecords.find(({ studyDescription }) => studyDescription)?.studyDescription,
-    modality: firstRecords.find(({ modality }) => modality)?.modality,
+    studyDate: firstRecords.find((record) => record?.studyDate)?.studyDate,
+    studyDescription: firstRecords.find((record) => record?.studyDescription)?.studyDescription,
+    modality: firstRecords.find((record) => record?.modality)?.modality,
   }
 }
 
