@@ -53,10 +53,10 @@ describe('each lead has its place', () => {
   })
 })
 
-test('a short recording leaves the rest of its columns blank', () => {
-  const ranges = layout([group(LEADS, 6)]).boxes.slice(0, 12).map(({ sampleStart, sampleEnd }) => [sampleStart, sampleEnd])
+test('of a short recording each lead is shown from its beginning, and none is left blank', () => {
   // I, V2, V5: from the first, third and last column.
-  expect([ranges[0], ranges[7], ranges[10]]).toEqual([[0, 1250], [2500, 3000], [3000, 3000]])
+  const starts = (seconds: number) => [0, 7, 10].map((lead) => layout([group(LEADS, seconds)]).boxes[lead]!.sampleStart)
+  expect([starts(10), starts(6)]).toEqual([[0, 2500, 3750], [0, 0, 0]])
 })
 
 test('a trace without calibration fills its row whatever its numbers are', () => {

@@ -163,9 +163,11 @@ function layoutAt({ groups, paperSpeedMmPerS, gainMmPerUnit }: EcgLayoutInput, z
 
   const leads = standardLeads(groups[0]?.channels.map(({ label }) => label) ?? [])
   if (leads) {
+    // A short recording would leave the last leads without a beat: all of them are shown from its beginning then.
+    const isLong = groups[0]!.durationSeconds > 3.5 * ECG_COLUMN_SECONDS
     for (const [channel, lead] of leads.entries()) {
       const [row, column] = GRID_SLOT[lead]
-      const start = column * ECG_COLUMN_SECONDS
+      const start = isLong ? column * ECG_COLUMN_SECONDS : 0
       addBox(0, channel, row, pad + column * columnWidth, columnWidth, start, start + ECG_COLUMN_SECONDS)
     }
     rows = 3
