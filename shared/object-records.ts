@@ -70,7 +70,7 @@ export type ReportNode = ReportItem &
     | { readonly type: 'container'; readonly continuity: string | null }
     | { readonly type: 'text'; readonly text: string }
     | { readonly type: 'num'; readonly value: string; readonly unit: string }
-    | { readonly type: 'reference'; readonly refKind: ReferenceKind; readonly sopInstanceUID?: string }
+    | { readonly type: 'reference'; readonly refKind: ReferenceKind; readonly sopInstanceUID?: string; readonly frames?: readonly number[] }
     | { readonly type: 'unsupported'; readonly valueType: string }
   )
 
@@ -86,8 +86,11 @@ type ReportFailure = ObjectFailure<RoadError | 'tooLarge' | 'notReport' | 'malfo
 
 export type StructuredReportResult = StructuredReport | ReportFailure
 
+/** From 1 on; the first where the whole image is meant. */
+export type FrameReference = { readonly sopInstanceUID: string; readonly frame: number }
+
 export type KeyObjectRefsResult =
-  | { readonly ok: true; readonly sopInstanceUIDs: readonly string[]; readonly label: string | null }
+  | { readonly ok: true; readonly images: readonly FrameReference[]; readonly label: string | null }
   | ReportFailure
 
 /** One mark. Its points are x, y, x, y and so on in pixels of the image, whose upper left corner is at 0, 0. */

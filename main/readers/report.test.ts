@@ -10,7 +10,8 @@ const nodesOf = (content: readonly Attributes[], rest?: Attributes): readonly Re
   if (!reply.ok) throw new Error(reply.error)
   return reply.nodes
 }
-const image = (type: string, uid: string) => reportItem(type, undefined, { ReferencedSOPSequence: [{ ReferencedSOPInstanceUID: uid }] })
+const image = (type: string, uid: string, frames: Attributes = {}) =>
+  reportItem(type, undefined, { ReferencedSOPSequence: [{ ReferencedSOPInstanceUID: uid, ...frames }] })
 
 test('keeps what qualifies a value, at every level', () => {
   const size = reportNumber('Diameter', '12.5', 'mm', [reportCode('Side', 'Left')])
@@ -72,10 +73,10 @@ test('a report without end is cut', () => {
   expect(nodesOf([reportText('x', 'a'.repeat(100_000))])).toMatchObject([{ text: `${'a'.repeat(65_535)}…` }])
 })
 
-test('a selection of key images names each of them once', () => {
-  const content = [image('IMAGE', '1.1'), reportItem('CONTAINER', 'More', {}, [image('COMPOSITE', '1.1'), image('IMAGE', '1.2'), image('WAVEFORM', '1.3')])]
+test('a selection of key images names them and their frames', () => {
+  const content = [image('IMAGE', '1.1'), reportItem('CONTAINER', 'More', {}, [image('IMAGE', '1.2', { '00081160:IS': [7, 9] }), image('WAVEFORM', '1.3')])]
   const keyObject = makeDicom(report('Of Interest', content, { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59' }))
-  expect(extractKeyObjectRefs(keyObject)).toEqual({ ok: true, label: 'Of Interest', sopInstanceUIDs: ['1.1', '1.2'] })
+  expect(extractKeyObjectRefs(keyObject)).toEqual({ ok: true, label: 'Of Interest', images: [['1.1', 1], ['1.2', 7], ['1.2', 9]].map(([sopInstanceUID, frame]) => ({ sopInstanceUID, frame })) })
   expect(extractReport(keyObject)).toEqual({ ok: false, error: 'notReport' })
   expect(extractKeyObjectRefs(makeDicom(report('Report', content)))).toEqual({ ok: false, error: 'notReport' })
 })

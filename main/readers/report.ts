@@ -1,14 +1,15 @@
 /** The content of a structured report as a tree of ready texts. */
 import { eachItem, firstItem, type DicomDataSet } from '#shared/dicom-data-set.ts'
-import { getString } from '#shared/dicom-values.ts'
+import { getNumberArray, getString } from '#shared/dicom-values.ts'
 import { isKeyObjectSopClass, isReportSopClass } from '#shared/instance-predicates.ts'
 import { MAX_SR_DEPTH, MAX_SR_NODES } from '#shared/limits.ts'
-import type { KeyObjectRefsResult, ReferenceKind, ReportNode, StructuredReport, StructuredReportResult } from '#shared/object-records.ts'
+import type { FrameReference, KeyObjectRefsResult, ReferenceKind, ReportNode, StructuredReport, StructuredReportResult } from '#shared/object-records.ts'
 import { parseObject } from './parse-object.ts'
 import { capString, codeLabel, measurement, textForValueType } from './report-texts.ts'
 
 const SOP_CLASS = 0x00080016
 const REFERENCED_INSTANCE = 0x00081155
+const REFERENCED_FRAMES = 0x00081160
 const REFERENCED_SOP = 0x00081199
 const RELATIONSHIP = 0x0040a010
 const VALUE_TYPE = 0x0040a040
@@ -32,10 +33,10 @@ export function extractReport(bytes: Uint8Array): StructuredReportResult {
   return parseReport(bytes, isReportSopClass)
 }
 
-/** The images that a selection of key images names, each once. */
+/** The images that a selection of key images names. */
 export function extractKeyObjectRefs(bytes: Uint8Array): KeyObjectRefsResult {
   const report = parseReport(bytes, isKeyObjectSopClass)
-  return report.ok ? { ok: true, sopInstanceUIDs: [...new Set(imageReferences(report.nodes))], label: report.title } : report
+  return report.ok ? { ok: true, images: imageReferences(report.nodes), label: report.title } : report
 }
 
 function parseReport(bytes: Uint8Array, isWanted: (sopClass?: string) => boolean): StructuredReportResult {
@@ -86,15 +87,18 @@ function parseItem(item: DicomDataSet, valueType: string, depth: number, budget:
     : { type: 'text', ...common, text, children }
 }
 
-function referencedInstance(item: DicomDataSet, kind: ReferenceKind): { sopInstanceUID?: string } {
+function referencedInstance(item: DicomDataSet, kind: ReferenceKind): { sopInstanceUID?: string; frames?: readonly number[] } {
   const reference = kind === 'coordinates' ? undefined : firstItem(item, REFERENCED_SOP)
   const sopInstanceUID = reference && getString(reference, REFERENCED_INSTANCE)
-  return sopInstanceUID ? { sopInstanceUID } : {}
+  const frames = reference && getNumberArray(reference, REFERENCED_FRAMES)
+  return sopInstanceUID ? { sopInstanceUID, ...(frames ? { frames } : {}) } : {}
 }
 
-function imageReferences(nodes: readonly ReportNode[]): string[] {
+function imageReferences(nodes: readonly ReportNode[]): FrameReference[] {
   return nodes.flatMap((node) => {
-    const isImage = node.type === 'reference' && (node.refKind === 'image' || node.refKind === 'composite')
-    return [...(isImage && node.sopInstanceUID ? [node.sopInstanceUID] : []), ...imageReferences(node.children)]
+    const below = imageReferences(node.children)
+    if (node.type !== 'reference' || (node.refKind !== 'image' && node.refKind !== 'composite')) return below
+    const { sopInstanceUID, frames = [1] } = node
+    return [...(sopInstanceUID ? frames.map((frame) => ({ sopInstanceUID, frame })) : []), ...below]
   })
 }

@@ -10,13 +10,16 @@ const [study] = buildDicomIndex([
   image('2', 1, { kind: 'document', hasPixelData: false }),
 ]).patients[0]!.studies
 
+const one = (sopInstanceUID: string, frame = 1) => ({ sopInstanceUID, frame })
+
 it('finds images by the frames before them, each once, and lists those that are not there last', () => {
   const { images, slicesBySeries } = resolveKeyImages(study!.series, [
-    { label: 'First', sopInstanceUIDs: ['gone', ' 1.3 ', '', '1.1'] },
-    { label: 'Second', sopInstanceUIDs: ['1.3', '1.2', '2.1'] },
+    { label: 'First', images: [one('gone'), one('1.3'), one('1.1')] },
+    { label: 'Second', images: [one('1.3'), one('1.2', 4), one('2.1'), one('1.2', 6)] },
   ])
-  expect(images.map(({ sopInstanceUID, label, place }) => [sopInstanceUID, label, place?.sliceIndex0])).toEqual([
-    ['1.3', 'First', 6], ['1.1', 'First', 0], ['1.2', 'Second', 1], ['gone', 'First', undefined], ['2.1', 'Second', undefined],
+  expect(images.map(({ key, label, place }) => [key, label, place?.sliceIndex0])).toEqual([
+    ['1.3 1', 'First', 6], ['1.1 1', 'First', 0], ['1.2 4', 'Second', 4],
+    ['gone 1', 'First', undefined], ['2.1 1', 'Second', undefined], ['1.2 6', 'Second', undefined],
   ])
-  expect([...slicesBySeries]).toEqual([['1', new Set([6, 0, 1])]])
+  expect([...slicesBySeries]).toEqual([['1', new Set([6, 0, 4])]])
 })

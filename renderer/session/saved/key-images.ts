@@ -3,6 +3,7 @@ import { useCallback } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/instance-predicates.ts'
+import type { FrameReference } from '#shared/object-records.ts'
 import type { IndexSeries, IndexStudy } from '#shared/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
@@ -13,10 +14,11 @@ import { followAttachments } from './study-attachments.ts'
 const KEY_OBJECT_FILE_CAP = 32
 const KEY_IMAGE_REF_CAP = 500
 
-type KeyObjectFileRefs = { readonly label: string; readonly sopInstanceUIDs: readonly string[] }
+type KeyObjectFileRefs = { readonly label: string; readonly images: readonly FrameReference[] }
 
 export type KeyImage = {
-  readonly sopInstanceUID: string
+  /** No other image of the study has it. */
+  readonly key: string
   /** Of the selection that named it first. */
   readonly label: string
   /** Absent where the study has no such image. */
@@ -39,36 +41,41 @@ export function followKeyObjects(): () => void {
     pathsOf: (study) => study.keyObjects.map(({ filePath }) => filePath),
     async read(filePath) {
       const reply = await vexa.readKeyObjectRefs(filePath)
-      return reply.ok ? { label: reply.label?.trim() ?? '', sopInstanceUIDs: reply.sopInstanceUIDs } : undefined
+      return reply.ok ? { label: reply.label?.trim() ?? '', images: reply.images } : undefined
     },
   })
 }
 
-/** An image with several frames stands for its first one. */
-function placesIn(series: readonly IndexSeries[]): ReadonlyMap<string, KeyImage['place']> {
-  const places = new Map<string, KeyImage['place']>()
+/** By image and frame. */
+function placesIn(series: readonly IndexSeries[]): (image: FrameReference) => KeyImage['place'] {
+  const places = new Map<string, { readonly series: IndexSeries; readonly start: number; readonly frames: number }>()
   for (const row of series) {
     if (row.kind) continue
-    let sliceIndex0 = 0
+    let start = 0
     for (const instance of pickDisplayableInstances(row.instances)) {
       const uid = instance.sopInstanceUID?.trim()
-      if (uid && !places.has(uid)) places.set(uid, { series: row, sliceIndex0 })
-      sliceIndex0 += getInstanceFrameCount(instance)
+      const frames = getInstanceFrameCount(instance)
+      if (uid && !places.has(uid)) places.set(uid, { series: row, start, frames })
+      start += frames
     }
   }
-  return places
+  return ({ sopInstanceUID, frame }) => {
+    const found = places.get(sopInstanceUID)
+    return found && frame >= 1 && frame <= found.frames ? { series: found.series, sliceIndex0: found.start + frame - 1 } : undefined
+  }
 }
 
 export function resolveKeyImages(series: readonly IndexSeries[], files: readonly KeyObjectFileRefs[]): KeyImages {
-  const places = placesIn(series)
+  const placeOf = placesIn(series)
   const images = new Map<string, KeyImage>()
   const slicesBySeries = new Map<string, Set<number>>()
-  for (const { label, sopInstanceUIDs } of files) {
-    for (const sopInstanceUID of sopInstanceUIDs.map((uid) => uid.trim())) {
+  for (const { label, images: named } of files) {
+    for (const image of named) {
+      const key = `${image.sopInstanceUID} ${image.frame}`
       if (images.size === KEY_IMAGE_REF_CAP) break
-      if (!sopInstanceUID || images.has(sopInstanceUID)) continue
-      const place = places.get(sopInstanceUID)
-      images.set(sopInstanceUID, { sopInstanceUID, label, place })
+      if (images.has(key)) continue
+      const place = placeOf(image)
+      images.set(key, { key, label, place })
       if (!place) continue
       const row = place.series.seriesInstanceUID
       slicesBySeries.set(row, (slicesBySeries.get(row) ?? new Set()).add(place.sliceIndex0))

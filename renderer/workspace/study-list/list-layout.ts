@@ -26,7 +26,7 @@ type ListedKeyImages = { readonly images: readonly KeyImage[]; readonly isOpen: 
 
 function keyImageRows(key: string, top: number, { images, isOpen }: ListedKeyImages): KeyImageRow[] {
   if (images.length === 0) return []
-  const rows = [{ key: `${key} key images` }, ...(isOpen ? images.map((image) => ({ key: `${key} ${image.sopInstanceUID}`, image })) : [])]
+  const rows = [{ key: `${key} key images` }, ...(isOpen ? images.map((image) => ({ key: `${key} ${image.key}`, image })) : [])]
   return rows.map((row, at) => ({ ...row, start: top + at * KEY_IMAGE_HEIGHT, height: KEY_IMAGE_HEIGHT }))
 }
 
