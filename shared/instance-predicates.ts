@@ -26,7 +26,8 @@ const REPORT_SOP_CLASS_UIDS: ReadonlySet<string> = new Set([
 
 const VIDEO_TRANSFER_SYNTAX_PREFIX = '1.2.840.10008.1.2.4.'
 
-const NON_IMAGE_MODALITIES: ReadonlySet<string> = new Set(['PR', 'SR', 'KO', 'DOC'])
+/** Not DOC: a scanned letter may be a picture. */
+const NON_IMAGE_MODALITIES: ReadonlySet<string> = new Set(['PR', 'SR', 'KO'])
 const IMAGE_MODALITIES: ReadonlySet<string> = new Set([
   'CT', 'MR', 'US', 'CR', 'DX', 'MG', 'PT', 'NM', 'XA', 'RF', 'SC', 'OT',
 ])
