@@ -52,7 +52,7 @@ function Prompt({ request, onClose }: { readonly request: TextRequest; readonly 
   }, [])
 
   return (
-    <div className={styles.backdrop}>
+    <div className={`dark ${styles.backdrop}`}>
       <form
         role="dialog"
         aria-label={t('viewport.annotationDialog')}
