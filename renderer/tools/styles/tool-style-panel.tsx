@@ -1,7 +1,7 @@
 import { RotateCcw } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { Button, Segments } from '../../ui/index.ts'
+import { Button, formatNumber, Segments } from '../../ui/index.ts'
 import { selectedDrawings } from '../drawings/drawings.ts'
 import { toolOf, type ToolId } from '../records/tools.ts'
 import { choose, chooseForTool, drawingChoices, THICKNESSES, type Thickness } from './drawing-choices.ts'
@@ -45,7 +45,7 @@ export function ToolStylePanel({ tool, name }: ToolStylePanelProps) {
     restyle(own, { colour: colorHex, thickness: thicknessOf(toolkit, lineWidth) })
   }
   return (
-    <div className={styles.panel}>
+    <div className={styles.toolPanel}>
       <h3>{name}</h3>
       <p className={styles.scope} role="status">
         {t(own.length > 0 ? 'mpr.style.appliesSelected' : 'mpr.style.appliesNew')}
@@ -61,7 +61,7 @@ export function ToolStylePanel({ tool, name }: ToolStylePanelProps) {
           options={THICKNESSES.map((id) => ({
             id,
             name: t(isArrow ? ARROW_NAMES[id] : `mpr.style.thickness.${id}`),
-            content: `${t(isArrow ? ARROW_NAMES[id] : `mpr.style.thickness.${id}`)} ${lineWidthOf(toolkit, id)} px`,
+            content: `${t(isArrow ? ARROW_NAMES[id] : `mpr.style.thickness.${id}`)} ${formatNumber(lineWidthOf(toolkit, id))} px`,
           }))}
           value={thickness}
           onChange={(id) => change({ thickness: id })}
