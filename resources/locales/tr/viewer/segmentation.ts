@@ -14,7 +14,7 @@ export const segmentation = {
   },
   ramWarning: 'Büyük hacim — bölütleme çok bellek kullanabilir.',
   ramBlocked: 'Bölütleme kullanılamıyor — hacim, güvenli bir etiket haritası için çok büyük.',
-  cacheExceeded: 'Bölütleme kullanılamıyor — görüntü önbelleği dolu. Diğer çalışmaları kapatın veya daha küçük bir seri kullanın.',
+  cacheExceeded: 'Bölütleme kullanılamıyor — görüntü önbelleği dolu. Diğer tetkikleri kapatın veya daha küçük bir seri kullanın.',
   tools: {
     brush: 'Fırça',
     lasso: 'Kement',

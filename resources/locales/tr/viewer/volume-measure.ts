@@ -349,7 +349,7 @@ export const volumeMeasure = {
     result: "Kaydet'e basın; ölçüm kayıtlı listede görünür.",
   },
   result: {
-    help: 'Kaydet, bu hacmi açık çalışma için bu bilgisayarda saklar.',
+    help: 'Kaydet, bu hacmi açık tetkik için bu bilgisayarda saklar.',
     save: 'Sonucu kaydet',
     saveChanges: 'Değişiklikleri kaydet',
     acceptInterpolatedNote: '{{count}} kesit uygulama tarafından dolduruldu ve henüz onaylanmadı. Kaydetmeden önce kontrol edip onaylayın (tek tek veya hepsini birden).',
@@ -388,7 +388,7 @@ export const volumeMeasure = {
       date: 'Tarih',
     },
     saveError: {
-      too_large: 'Bu çalışmanın kayıtlı ölçümleri fazla büyük (5 MB sınırı). Eski bir sonucu silip yeniden deneyin.',
+      too_large: 'Bu tetkikin kayıtlı ölçümleri fazla büyük (5 MB sınırı). Eski bir sonucu silip yeniden deneyin.',
       write_failed: 'Bu bilgisayara kaydedilemedi (disk dolu veya izin yok). Sonuç ekranda kalır.',
       invalid: 'Kaydedilemedi: veriler geçersiz.',
       missing_sop: 'Bazı çizimler kaydedilemiyor: görüntü kimliği eksik',
@@ -397,7 +397,7 @@ export const volumeMeasure = {
   saved: {
     title: 'Kayıtlı ölçümler',
     openList: 'Kayıtlı ölçümler ({{count}})',
-    empty: 'Bu çalışma için henüz kayıtlı ölçüm yok.',
+    empty: 'Bu tetkik için henüz kayıtlı ölçüm yok.',
     remember: 'Ölçümlerimi hatırla',
     forget: 'Unut',
     open: 'Aç',
@@ -405,7 +405,7 @@ export const volumeMeasure = {
     delete: 'Sil',
     seriesNotLoaded: 'Seri yüklü değil',
     notice: {
-      missing: 'Bu çalışma için henüz kayıtlı dosya yok.',
+      missing: 'Bu tetkik için henüz kayıtlı dosya yok.',
       corrupt: 'Kayıtlı ölçümler dosyası okunamadı; boş başlanıyor.',
       old_schema: 'Kayıtlı ölçümler eski bir biçimdeydi; boş başlanıyor.',
     },
@@ -426,7 +426,7 @@ export const volumeMeasure = {
     edit: 'Düzenle',
     editTitle: 'Eklemek veya silmek için bu lezyonu ölçüm yönteminde aç',
     csvAll: 'CSV',
-    csvAllTitle: 'Bu çalışmanın tüm kayıtlı lezyonlarını CSV olarak kaydet',
+    csvAllTitle: 'Bu tetkikin tüm kayıtlı lezyonlarını CSV olarak kaydet',
     why: {
       other_series: 'Başka bir seride ölçüldü',
       no_position: 'Eski sonuç: konumu kaydedilmemiş',
