@@ -24,7 +24,7 @@ export function ModeTexts() {
         {tool === 'scissors' && cutting === null && <span className={styles.rose}>{t('mpr3d.scissors.modeReady')}</span>}
         {cutting !== null && <Cutting share={cutting} />}
       </div>
-      {tool === 'scalpel' && !scene.isCropOn && <PlaneHint cutPlane={cutPlane} />}
+      {tool === 'scalpel' && <PlaneHint cutPlane={cutPlane} isPaused={scene.isCropOn} />}
       {tool === 'scissors' && cutting === null && <LassoHint />}
     </>
   )
@@ -43,13 +43,18 @@ function Cutting({ share }: { readonly share: number }) {
   )
 }
 
-function PlaneHint({ cutPlane: { axis, isCutting } }: Pick<VolumeScene, 'cutPlane'>) {
+type PlaneHintProps = Pick<VolumeScene, 'cutPlane'> & {
+  /** By the crop box. The toolbar says so too, but seldom has room for it. */
+  readonly isPaused: boolean
+}
+
+function PlaneHint({ cutPlane: { axis, isCutting }, isPaused }: PlaneHintProps) {
   const { t } = useTranslation('viewer')
   const names = { axis, label: t(`mpr3d.views.${axis}`) }
   return (
     <p role="status" className={styles.hint}>
       <b aria-hidden>{axis}</b>
-      {t(isCutting ? 'mpr3d.scalpel.viewportCut' : 'mpr3d.scalpel.viewportPreview', names)}
+      {isPaused ? t('mpr3d.tools.cropScalpelPaused') : t(isCutting ? 'mpr3d.scalpel.viewportCut' : 'mpr3d.scalpel.viewportPreview', names)}
     </p>
   )
 }
