@@ -61,7 +61,7 @@ export function ToolStylePanel({ tool, name }: ToolStylePanelProps) {
           options={THICKNESSES.map((id) => ({
             id,
             name: t(isArrow ? ARROW_NAMES[id] : `mpr.style.thickness.${id}`),
-            content: `${t(isArrow ? ARROW_NAMES[id] : `mpr.style.thickness.${id}`)} ${formatNumber(lineWidthOf(toolkit, id))} px`,
+            content: `${t(isArrow ? ARROW_NAMES[id] : `mpr.style.thickness.${id}`)} ${formatNumber(Number(lineWidthOf(toolkit, id)))} px`,
           }))}
           value={thickness}
           onChange={(id) => change({ thickness: id })}
