@@ -90,7 +90,13 @@ export type StructuredReportResult = StructuredReport | ReportFailure
 export type FrameReference = { readonly sopInstanceUID: string; readonly frame: number }
 
 export type KeyObjectRefsResult =
-  | { readonly ok: true; readonly images: readonly FrameReference[]; readonly label: string | null }
+  | {
+      readonly ok: true
+      /** Each once. */
+      readonly sopInstanceUIDs: readonly string[]
+      readonly images: readonly FrameReference[]
+      readonly label: string | null
+    }
   | ReportFailure
 
 /** One mark. Its points are x, y, x, y and so on in pixels of the image, whose upper left corner is at 0, 0. */

@@ -76,7 +76,8 @@ test('a report without end is cut', () => {
 test('a selection of key images names them and their frames', () => {
   const content = [image('IMAGE', '1.1'), reportItem('CONTAINER', 'More', {}, [image('IMAGE', '1.2', { '00081160:IS': [7, 9] }), image('WAVEFORM', '1.3')])]
   const keyObject = makeDicom(report('Of Interest', content, { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59' }))
-  expect(extractKeyObjectRefs(keyObject)).toEqual({ ok: true, label: 'Of Interest', images: [['1.1', 1], ['1.2', 7], ['1.2', 9]].map(([sopInstanceUID, frame]) => ({ sopInstanceUID, frame })) })
+  const images = [['1.1', 1], ['1.2', 7], ['1.2', 9]].map(([sopInstanceUID, frame]) => ({ sopInstanceUID, frame }))
+  expect(extractKeyObjectRefs(keyObject)).toEqual({ ok: true, label: 'Of Interest', sopInstanceUIDs: ['1.1', '1.2'], images })
   expect(extractReport(keyObject)).toEqual({ ok: false, error: 'notReport' })
   expect(extractKeyObjectRefs(makeDicom(report('Report', content)))).toEqual({ ok: false, error: 'notReport' })
 })

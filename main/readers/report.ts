@@ -36,7 +36,9 @@ export function extractReport(bytes: Uint8Array): StructuredReportResult {
 /** The images that a selection of key images names. */
 export function extractKeyObjectRefs(bytes: Uint8Array): KeyObjectRefsResult {
   const report = parseReport(bytes, isKeyObjectSopClass)
-  return report.ok ? { ok: true, images: imageReferences(report.nodes), label: report.title } : report
+  if (!report.ok) return report
+  const images = imageReferences(report.nodes)
+  return { ok: true, sopInstanceUIDs: [...new Set(images.map(({ sopInstanceUID }) => sopInstanceUID))], images, label: report.title }
 }
 
 function parseReport(bytes: Uint8Array, isWanted: (sopClass?: string) => boolean): StructuredReportResult {
