@@ -1,6 +1,7 @@
 /** What the user wants drawn over the images, in every cell. Other windows follow when they start. */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import { reportUsage } from '../../analytics/index.ts'
 import { readStored, writeStored } from '../../ui/index.ts'
 
 type OverlayPreferences = {
@@ -43,4 +44,5 @@ export const useOverlayPreferences = (): OverlayPreferences => useStore(overlayP
 export function setOverlayPreference(preference: keyof OverlayPreferences, enabled: boolean): void {
   overlayPreferences.setState({ [preference]: enabled })
   writeStored(STORAGE_KEYS[preference], String(enabled))
+  if (preference === 'cursorValueEnabled') reportUsage({ type: 'featureUsed', feature: 'cursor_value', enabled })
 }

@@ -1,4 +1,5 @@
 /** How a cell's images are looked at. The slot keeps it, so that they come back as they were left. */
+import { reportUsage } from '../../analytics/index.ts'
 import {
   cellView, hasGreyTable, headerOfImage, initialRange, isColour, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow, WHOLE_IMAGE,
   windowFromRange, type Framing, type ImageId, type Presentation, type VoiRange,
@@ -81,7 +82,9 @@ export function createCellLook(viewportId: string, slot: {
       const chosen = chooseWindow(chosenWindow, onScreen, windowsOf(imageId, view?.imageIds() ?? []))
       if (chosen === chosenWindow) return
       slot.note({ chosenWindow: chosen })
-      if (!sameRange(chosen.range, onScreen)) view?.present({ range: chosen.range })
+      if (sameRange(chosen.range, onScreen)) return
+      view?.present({ range: chosen.range })
+      if (isMr(imageId)) reportUsage({ type: 'featureUsed', feature: 'mr_window_auto' })
     },
     noteChange() {
       const view = cellView(viewportId)
