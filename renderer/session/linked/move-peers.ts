@@ -2,6 +2,7 @@
 import type { IndexSeries } from '#shared/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { cellView, frameOfReferenceOf, viewportIdForSlot } from '../../imaging/index.ts'
+import { debugLog } from '../../ui/index.ts'
 import { followedBy, linkedViews, NOTHING_LINKED, withLink, type LinkName, type PatientPoint } from '../../viewer/index.ts'
 import { viewportHandles, viewportSlots, visibleSlotCount } from '../cells/viewport-slots.ts'
 import { findSeries } from '../source/find-series.ts'
@@ -24,6 +25,7 @@ const seriesIn = (slot: number): IndexSeries | undefined =>
 async function moveCell(slot: number, slice: number): Promise<void> {
   const handle = viewportHandles[slot]
   if (!handle?.isReady()) return
+  debugLog(linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll', 'peer jump', { slot, slice })
   sentTo[slot] = slice
   moving[slot]! += 1
   try {
@@ -73,9 +75,11 @@ function middleOf(slot: number): PatientPoint | undefined {
   return position && { position, frameOfReference: frameOfReferenceOf(view?.imageId() ?? '') }
 }
 
+const CATEGORIES = { linkedScroll: 'linked-scroll', referenceLines: 'ref-lines', cursor: '3d-cursor' } as const
 const FEATURES = { linkedScroll: 'linked_scroll', referenceLines: 'reference_lines', cursor: 'linked_3d_cursor' } as const
 
 export function setLink(name: LinkName, isOn: boolean): void {
+  debugLog(CATEGORIES[name], isOn ? 'on' : 'off')
   linkedViews.setState(withLink(linkedViews.getState(), name, isOn), true)
   if (!isOn) return
   reportUsage({ type: 'featureUsed', feature: FEATURES[name] })

@@ -6,6 +6,7 @@ import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
 import { forgetCalibrations, noteSourceClosed } from '../../tools/index.ts'
+import { debugLog } from '../../ui/index.ts'
 import { leaveAdvancedWindow } from '../cells/advanced-windows.ts'
 import { libraryEntries, refreshLibrary } from './library-entries.ts'
 import { pathKey } from '../source/path-key.ts'
@@ -177,7 +178,10 @@ export async function openFolderPath(path: string): Promise<void> {
 }
 
 export async function openCdMount(mountPath: string): Promise<void> {
+  const startedAt = performance.now()
+  debugLog('cd-load', 'opening', mountPath)
   const scan = await openSource('cd', mountPath, () => scanDisc(mountPath))
+  debugLog('cd-load', scan ? 'listed' : 'not opened', { ms: Math.round(performance.now() - startedAt), dicomFiles: scan?.dicomFiles })
   if (scan) await remember('cd', mountPath)
 }
 

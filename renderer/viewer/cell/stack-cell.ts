@@ -5,6 +5,7 @@ import {
   headerOfImage, plainPicture, setViewportScaleOverlayEnabled, stackView, windowFromRange,
 } from '../../imaging/index.ts'
 import { noteSeriesShown, putDrawingsIntoPictures } from '../../tools/index.ts'
+import { debugLog } from '../../ui/index.ts'
 import { createSeriesLoader, type SeriesLoader } from '../loading/series-loader.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
 import { presentationChoice } from '../state/presentations.ts'
@@ -134,6 +135,7 @@ export function createStackCell(
     notePosition(slice)
     if (cine.state.getState().playing) return
     const { sliceIndex, sliceTotal } = runtime.getState()
+    debugLog('viewport-load', 'slice', { viewportId, sliceIndex, sliceTotal })
     owner.callbacks.onSliceChange?.(sliceIndex, sliceTotal)
   }
 

@@ -1,6 +1,7 @@
 import { useState, type DragEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { changeSlotSeries, setActiveSlot, useViewportSlots, visibleSlotCount } from '../../session/index.ts'
+import { debugLog } from '../../ui/index.ts'
 import { draggedSeries, isSeriesDrag } from '../study-list/series-drag.ts'
 import { ViewportCell } from './viewport-cell.tsx'
 import styles from './viewport-grid.module.css'
@@ -44,7 +45,9 @@ export function ViewportGrid() {
           onDropCapture={(event) => {
             if (!take(event)) return
             setHoveredSlot(undefined)
-            changeSlotSeries(slot, draggedSeries(event.dataTransfer))
+            const seriesUID = draggedSeries(event.dataTransfer)
+            debugLog('drag-drop', 'series drop', { slot, seriesUID })
+            changeSlotSeries(slot, seriesUID)
           }}
         >
           <ViewportCell slot={slot} isActive={slot === activeSlot} />
