@@ -115,7 +115,7 @@ export function featureEvent(report: UsageReport, locale: 'en' | 'tr'): Outgoing
     case 'volumeOpened': {
       const { kind, result, reason, durationMs, gpuClass, gpuPrompt } = report
       return event('volume_open_result', {
-        kind,
+        kind: kind === 'curvedMpr' ? 'curved_mpr' : kind,
         result,
         reason: result === 'fail' ? mapVolumeReason(reason ?? '') : undefined,
         duration_bucket: ifGiven(durationMs, bucketDurationMs),

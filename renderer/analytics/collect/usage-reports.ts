@@ -8,7 +8,7 @@ import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { SourceType } from '#shared/library-records.ts'
 import type { ObjectError } from '#shared/object-records.ts'
 import type { CdOpenCode } from '#shared/scan-records.ts'
-import type { MainAnalyticsEvent } from '#shared/window-records.ts'
+import type { AdvancedWindowKind, MainAnalyticsEvent } from '#shared/window-records.ts'
 import type { EventProperties, FEATURE_NAMES } from '../events/event-table.ts'
 
 export type ErrorArea = 'viewer' | 'mpr' | 'volume3d' | 'curved_mpr' | 'open' | 'volume_measure'
@@ -132,7 +132,7 @@ export type GpuFacts = {
 type VolumeReport =
   | ({
       readonly type: 'volumeOpened'
-      readonly kind: EventProperties<'volume_open_result'>['kind']
+      readonly kind: Exclude<AdvancedWindowKind, 'segmentation'>
       readonly result: 'ok' | 'fail'
       /** Why the series is refused or did not load. */
       readonly reason?: string

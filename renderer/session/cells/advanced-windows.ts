@@ -7,6 +7,7 @@ import { createStore } from 'zustand/vanilla'
 import { ADVANCED_WINDOW_KINDS } from '#shared/advanced-window-kinds.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/window-records.ts'
+import { reportUsage } from '../../analytics/index.ts'
 import { windowFromRange } from '../../imaging/index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
 import { viewportSlots } from './viewport-slots.ts'
@@ -72,6 +73,7 @@ export async function launchAdvancedWindow(kind: AdvancedWindowKind, series: Ind
   else {
     if (hasClosedMeanwhile) advancedWindow.setState({ session: null })
     showNotice(refusalMessage(reply.reason))
+    if (kind !== 'segmentation') reportUsage({ type: 'volumeOpened', kind, result: 'fail' })
   }
   // An earlier window that closed meanwhile took the pins with it; one that stayed needs its own again.
   await pinFilesOf(advancedWindow.getState().session)

@@ -51,7 +51,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
   const reportOpening = (result: 'ok' | 'fail', reason?: string) => {
     if (held.length > 0) return
     const durationMs = performance.now() - openedAt
-    reportUsage({ type: 'volumeOpened', kind: kind === 'curvedMpr' ? 'curved_mpr' : kind, result, reason, durationMs, ...gpu })
+    reportUsage({ type: 'volumeOpened', kind, result, reason, durationMs, ...gpu })
   }
   const fail = (reason: 'memory' | 'geometry' | 'other') => {
     stopLoading()
