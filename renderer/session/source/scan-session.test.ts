@@ -64,3 +64,20 @@ test('a long series is listed in turns, and a scan is not over before all of it 
   unfollow()
   stop()
 })
+
+test('what a disc lacks is known also when its last headers arrive while its long list is being made', async () => {
+  installHost()
+  vi.mocked(performance.now).mockRestore()
+  const COUNT = 30_000
+  const stop = followScan()
+  scanSessionApi.begin('folder', '/exam')
+  await settle()
+  const counts = { folderPath: '/exam', totalFiles: COUNT, dicomFiles: COUNT, displayableFiles: COUNT, documentFiles: 0 }
+  sendPartial(Array.from({ length: COUNT }, (_, n) => image('1', n)), { ...counts, phase: 'bootstrap', totalFiles: 0 })
+  scanSessionApi.complete({ ...counts, rejectedFiles: 0, refusedFiles: 0, refusals: [], warnings: ['DICOMDIR'] })
+  sendPartial([image('2')], { ...counts, isDelta: true, phase: 'complete', dicomFiles: COUNT + 1, refusedFiles: 3 })
+  expect(scanSession.getState().scanStatus).toBe('scanning')
+  await vi.waitFor(() => expect(scanSession.getState().scanStatus).toBe('done'), 10_000)
+  expect(scanSession.getState()).toMatchObject({ scanEnriching: false, scan: { dicomFiles: COUNT + 1, refusedFiles: 3, warnings: ['DICOMDIR'] } })
+  stop()
+})

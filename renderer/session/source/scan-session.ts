@@ -129,8 +129,11 @@ function afterPartial(state: ScanSessionState, partial: ScanPartial, index: Dico
   }
 }
 
-function afterReply({ index, scanProgress }: ScanSessionState, scan: ScanResult): Partial<ScanSessionState> {
+function afterReply({ index, scanProgress, scan: told }: ScanSessionState, reply: ScanResult): Partial<ScanSessionState> {
   const scanEnriching = milestone === 'bootstrap'
+  const { rejectedFiles, warnings } = reply
+  // Headers read since the reply may have been told of before it: they know more.
+  const scan = { ...reply, ...told, totalFiles: Math.max(reply.totalFiles, told?.totalFiles ?? 0), rejectedFiles, warnings }
   return {
     folderPath: scan.folderPath,
     scan,
