@@ -64,6 +64,8 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
     // Keeps the browser from warning of some of these flags in every window.
     '--test-type',
     '--disable-background-networking',
+    // Long work goes on in a window that is minimised or covered.
+    '--disable-background-timer-throttling',
     '--disable-component-update',
     '--disable-sync',
     // Pages could otherwise send out what they know in calls, which neither a proxy nor the pages' headers hold back.
