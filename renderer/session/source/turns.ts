@@ -1,7 +1,4 @@
-import type { Steps } from '#shared/steps.ts'
-
-/** How long work may hold the page at a stretch; well below what a user notices. */
-const TURN_MS = 8
+import { TURN_MS, type Steps } from '#shared/steps.ts'
 
 /** Does one long work at a time, in turns between which the page answers its user. What takes no longer than one is done at once. */
 export function createTurns() {
