@@ -108,12 +108,17 @@ export default function VideoPane({ filePath, isActive }: PaneProps) {
     seekBy(step)
   }
 
+  const refuse = () => {
+    setPhase('unsupported')
+    reportUsage({ type: 'featureResult', feature: 'video', result: 'unsupported_codec' })
+  }
   const onError = () => {
-    const isUnsupported = element.current?.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED && !loaded?.isKnownCodec
-    if (isUnsupported) reportUsage({ type: 'featureResult', feature: 'video', result: 'unsupported_codec' })
-    setPhase(isUnsupported ? 'unsupported' : 'error')
+    if (element.current?.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED && !loaded?.isKnownCodec) refuse()
+    else setPhase('error')
   }
   const onLoadedData = () => {
+    // Of a film whose pictures it cannot decode, the browser would play the sound.
+    if (!element.current?.videoWidth) return refuse()
     setPhase('ready')
     reportUsage({ type: 'featureUsed', feature: 'video' })
     reportUsage({ type: 'featureResult', feature: 'video', result: 'ok' })
