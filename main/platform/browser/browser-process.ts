@@ -5,6 +5,7 @@ import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { crashReportSettings, discardCrashReports } from './crash-reports.ts'
 import { BrowserEnded, connectDevTools, type DevTools } from './devtools-pipe.ts'
+import { makeRoomForSettings } from './make-room.ts'
 import { pageAddress, PAGE_HOST } from './page-address.ts'
 import { testSetting } from './test-setting.ts'
 
@@ -166,6 +167,7 @@ async function reachesHost({ send }: DevTools, asked: Promise<void>): Promise<bo
 export async function startBrowser(program: string, profileFolder: string, { port, asked }: PageSource): Promise<BrowserProcess> {
   // Of a run that was killed.
   await discardCrashReports(profileFolder)
+  await makeRoomForSettings(profileFolder)
   // Companies prescribe a proxy of their own, which outranks ours.
   for (const route of ['proxy', 'resolver'] as const) {
     const browser = await spawnAnswering(program, profileFolder, flagsFor(profileFolder, ROUTE_FLAGS[route](port)))
