@@ -5,6 +5,8 @@ export type CodestreamHead = {
   readonly rows: number
   /** Of each sample. */
   readonly bits: number
+  /** In a JPEG 2000 samples may be below zero. */
+  readonly isSigned?: boolean
   /** How many low bits of each sample a lossless JPEG has left out. */
   readonly pointTransform: number
   /** Of a JPEG. */
@@ -18,6 +20,8 @@ const uint32 = (bytes: Uint8Array, at: number) => uint16(bytes, at) * 0x10000 + 
 
 const JPEG_START = 0xffd8
 const JPEG_2000_START = 0xff4f
+/** Where a JPEG 2000 tells of its first component whether it has a sign, the highest bit, and how many bits. */
+export const SAMPLE_KIND = 42
 const SCAN = 0xda
 const LOSSLESS_FRAME = 0xc3
 /** Tables that lie among the frame markers. */
@@ -30,7 +34,8 @@ const isFrame = (marker: number) => marker === JPEG_LS_FRAME || (marker >= 0xc0 
 export function codestreamHead(bytes: Uint8Array): CodestreamHead | undefined {
   if (uint16(bytes, 0) === JPEG_2000_START) {
     const [right, bottom, left, top] = [8, 12, 16, 20].map((at) => uint32(bytes, at)) as [number, number, number, number]
-    return { columns: right - left, rows: bottom - top, bits: ((bytes[42] ?? 0) & 0x7f) + 1, pointTransform: 0 }
+    const kind = bytes[SAMPLE_KIND] ?? 0
+    return { columns: right - left, rows: bottom - top, bits: (kind & 0x7f) + 1, isSigned: kind > 0x7f, pointTransform: 0 }
   }
   if (uint16(bytes, 0) !== JPEG_START) return undefined
   let frame: Omit<CodestreamHead, 'pointTransform'> | undefined

@@ -1,10 +1,11 @@
 /** Compressed frames, by the toolkit's decoders. Where one of them is wrong, what goes in or comes out is put right here. */
 import { decodeImageFrame } from '@cornerstonejs/dicom-image-loader'
 import { joinBytes } from './join-bytes.ts'
-import { codestreamHead, type CodestreamHead } from './codestream-head.ts'
+import { codestreamHead, SAMPLE_KIND, type CodestreamHead } from './codestream-head.ts'
 import { nativeFrameBits, type FrameLayout } from './frame-layout.ts'
 import { interleaved, type Samples } from './native-samples.ts'
 import { unpackRunLengths } from './run-lengths.ts'
+import { storedRange } from './stored-values.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 
 type Shape = Pick<FrameLayout, 'rows' | 'columns' | 'samplesPerPixel' | 'bitsAllocated'>
@@ -64,6 +65,15 @@ function undoPointTransform(samples: Samples, bits: number, left: number): void 
   for (let at = 0; at < samples.length; at++) samples[at] = (samples[at]! - tooHigh) << left
 }
 
+const LOSSY = /^1\.2\.840\.10008\.1\.2\.4\.(?:5[0-5]|81|91|93|203)$/
+
+/** Lossy compression goes beyond the brightest value. Where the header has no bits for that, white would turn black. */
+function cutOff(samples: Samples, layout: FrameLayout): void {
+  const [least, most] = storedRange(layout)
+  const values = layout.isSigned ? new Int16Array(samples.buffer) : samples
+  for (let at = 0; at < values.length; at++) values[at] = Math.min(most, Math.max(least, values[at]!))
+}
+
 /** Where it is missing some decoders refuse a whole picture, and run on for seconds behind one that is cut off. */
 const END_OF_IMAGE = Uint8Array.of(0xff, 0xd9)
 
@@ -89,10 +99,17 @@ export async function codestreamSamples(
   const decoder = decoderFor(syntax, head)
   const isPlainJpeg = decoder === JPEG
   const start = isPlainJpeg && layout.photometric === 'RGB' && head?.firstComponent === 0 ? START_OF_RGB : bytes.subarray(0, 2)
-  const { pixelData, interleaveMode } = await decode(joinBytes([start, bytes.subarray(2), END_OF_IMAGE]), decoder, layout)
+  const codestream = joinBytes([start, bytes.subarray(2), END_OF_IMAGE])
+  // Of 8 bits with a sign the toolkit makes everything below zero 0; without the sign they begin that much higher.
+  const tooHigh = head?.isSigned && head.bits <= 8 ? 2 ** (head.bits - 1) : 0
+  if (tooHigh) codestream[SAMPLE_KIND]! &= 0x7f
+  const { pixelData, interleaveMode } = await decode(codestream, decoder, layout)
   const count = layout.rows * layout.columns * layout.samplesPerPixel
   if (pixelData.length !== count) throw new UnreadableImageError('damaged', `${pixelData.length} samples instead of ${count}`)
   const samples = new (layout.bitsAllocated > 8 ? Uint16Array : Uint8Array)(pixelData)
+  if (tooHigh) for (let at = 0; at < count; at++) samples[at]! -= tooHigh
+  const isCutByHeader = head && head.bits > layout.bitsStored && layout.highBit === layout.bitsStored - 1
+  if (isCutByHeader && LOSSY.test(syntax) && (head.isSigned ?? false) === layout.isSigned) cutOff(samples, layout)
   if (head?.pointTransform) undoPointTransform(samples, head.bits, head.pointTransform)
   const isInPlanes = interleaveMode === 0 && layout.samplesPerPixel > 1
   // Halved colour, which only JPEG can hold, is what the file had before another program compressed it.

@@ -6,6 +6,7 @@ import { findDecodersIn } from '../decoding/compressed-samples.ts'
 import { decodeFrame, type FrameTask } from '../decoding/decode-frame.ts'
 import type { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { pixelValueAt } from '../headers/pixel-values.ts'
+import { initialRange } from '../headers/voi.ts'
 import { imageIdsForInstance } from './image-ids.ts'
 import { loadImage } from './image-loader.ts'
 
@@ -118,6 +119,15 @@ it.each<[name: string, attributes: Attributes, column: number, value: number, st
   expect(pixelValueAt(imageId, column, 0)).toMatchObject({ value: expect.closeTo(value), stored })
 })
 
+it.each<[name: string, attributes: Attributes, lower: number, upper: number]>([
+  ['greys for a screen', { Modality: 'US', BitsAllocated: 8, PixelData: Uint8Array.of(20, 60, 130, 200) }, 0, 255],
+  ['a few labels', { BitsAllocated: 8, PixelData: Uint8Array.of(0, 1, 2, 3) }, 0, 3],
+  ['an image that is filled up', { PixelRepresentation: 1, '00280120:SS': -2000, RescaleIntercept: -10, PixelData: wide(0xf830, 0, 90, 0xf830) }, -10, 80],
+])('finds a window for %s', async (_, attributes, lower, upper) => {
+  const image = await load(makeDicom(row(4, attributes)))
+  expect(initialRange(image.imageId, image)).toEqual({ lower, upper })
+})
+
 /** Two runs of one byte each: 0, and 1 four times. */
 const RLE_FRAME = Buffer.concat([Buffer.from(Uint32Array.of(2, 64, 66, ...Array.from({ length: 13 }, () => 0)).buffer), Buffer.of(0xfd, 0, 0xfd, 1)])
 const rle = (attributes: Attributes) => makeDicom(attributes, { transferSyntax: '1.2.840.10008.1.2.5', frames: [[RLE_FRAME]] })
@@ -158,6 +168,20 @@ it('takes nothing for the picture of a damaged file that a decoder still holds f
   const attributes = { Rows: 16, Columns: 16, BitsAllocated: 8 }
   expect((await load(makeDicom(attributes, JPEG_2000))).getPixelData()).toContain(10)
   await expect(load(makeDicom(attributes, cut(JPEG_2000, 20)))).rejects.toMatchObject({ reason: 'damaged' })
+})
+
+it.each<[name: string, attributes: Attributes, base64: string, pixels: readonly number[]]>([
+  // Decoded, one of its pixels is 1048.
+  ['white that lossy compression has made brighter still', { BitsStored: 10 },
+    '/0//UQApAAAAAAAQAAAAEAAAAAAAAAAAAAAAEAAAABAAAAAAAAAAAAABDwEB/1IADAAAAAEAAwQEAAH/XAANQICIiJCIiJCIiJD/ZAAqAAFDcmVhdGVkIGJ5IEdEQ00vT3BlbkpQRUcgdmVyc2lvbiAyLjUuMP+QAAoAAAAAACwAAf+T35A4CPfe60hiI8A4IAlYwBwYFyuiwD9QUCIaDyhf/9k=',
+    [0, 0, 0, 0, 0, 0, 0, 980, 976, 1012, 1023, 1020]],
+  ['8 bits below zero', { BitsAllocated: 8, PixelRepresentation: 1 },
+    '/0//UQApAAAAAAAQAAAAEAAAAAAAAAAAAAAAEAAAABAAAAAAAAAAAAABhwEB/1IADAAAAAEAAwQEAAH/XAANQEBISFBISFBISFD/ZAAqAAFDcmVhdGVkIGJ5IEdEQ00vT3BlbkpQRUcgdmVyc2lvbiAyLjUuMP+QAAoAAAAAADcAAf+T34AwCUCOK9B/x9oKAAjwmym/x9oQABcrtDy5Y7Z/x9oOACFuB6talL//2Q==',
+    [-100, -100, -100, -100, -100, -100, -100, -100, 100]],
+])('takes from a JPEG 2000 %s', async (_, attributes, base64, pixels) => {
+  findDecoder('openjpeg')
+  const image = await load(makeDicom({ Rows: 16, Columns: 16, ...attributes }, stream('1.2.840.10008.1.2.4.91', base64)))
+  expect([...image.getPixelData()].slice(0, pixels.length)).toEqual(pixels)
 })
 
 it('takes JPEG for red, green and blue where only the header says so', async () => {

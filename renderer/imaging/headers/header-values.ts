@@ -22,3 +22,6 @@ export function positivePair(value: unknown): readonly [number, number] | undefi
 }
 
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+/** Where the kind of an attribute depends on the pixels, the toolkit may take a number below zero for a large one. */
+export const signedWord = (value: number, mayBeNegative: boolean): number => (mayBeNegative && value > 0x7fff ? value - 0x10000 : value)

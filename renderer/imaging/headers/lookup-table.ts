@@ -1,5 +1,5 @@
 /** The lookup tables of a header: for the modality's values, for shades of grey, and for the colours of a palette. */
-import { numbersOf, textOf, type ImageHeader } from './header-values.ts'
+import { numbersOf, signedWord, textOf, type ImageHeader } from './header-values.ts'
 
 export type LookupTable = {
   /** The value that the first entry stands for. Those below it have the first entry, those above the last one the last. */
@@ -31,7 +31,7 @@ export function lookupTable(header: ImageHeader, descriptor: unknown, data: unkn
   // Two entries of 8 bits may share a word.
   const entries = words.length >= length ? words.subarray(0, length) : new Uint8Array(words.buffer, 0, Math.min(length, words.length * 2))
   if (entries.length < length) return undefined
-  return { first: mayBeNegative && first > 0x7fff ? first - 0x10000 : first, entries, bits }
+  return { first: signedWord(first, mayBeNegative), entries, bits }
 }
 
 export function lookUp({ first, entries }: LookupTable, value: number): number {

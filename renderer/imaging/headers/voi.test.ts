@@ -17,6 +17,7 @@ test.each([
   ['uptake from nothing', [0, 0, 0, 0, 7, 9, NaN], true, { lower: 0, upper: 9 }],
   ['fractions', [0, 0.25, 0.5], false, { lower: 0, upper: 0.5 }],
   ['few among many that are alike', [...Array.from({ length: 999 }, () => 0), 4], false, { lower: 0, upper: 4 }],
+  ['letters on a page', [...Array.from({ length: 999 }, () => 255), 4], false, { lower: 4, upper: 255 }],
   ['a single value', [5, 5], false, { lower: 5, upper: 6 }],
   ['no uptake at all', [0, 0], true, { lower: 0, upper: 1 }],
 ])('a range that shows %s', (_, values, isUptake, range) => {

@@ -2,17 +2,17 @@
  * The one conversion between a window (centre and width) and the range of values that it spans, and the window
  * that a file itself asks for. The toolkit's own reading turns 40/80 into 0 to 79 and makes one up where none is.
  */
-import { cache } from '@cornerstonejs/core'
+import { cache, type Types } from '@cornerstonejs/core'
 import type { VoiWindow } from '#shared/window-records.ts'
 import { greyCurveOf } from './grey-curve.ts'
-import { numbersOf, textOf } from './header-values.ts'
+import { numbersOf, signedWord, textOf, type ImageHeader } from './header-values.ts'
 import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
 
 export type VoiRange = { readonly lower: number; readonly upper: number }
 
-/** Colours are shown as they are. */
-const COLOUR_RANGE: VoiRange = { lower: 0, upper: 255 }
+/** Colours are shown as they are, and so are greys for a screen. */
+const SCREEN_RANGE: VoiRange = { lower: 0, upper: 255 }
 
 const NARROW = 10
 
@@ -34,7 +34,7 @@ export function sameRange(a: VoiRange | undefined, b: VoiRange | undefined): boo
 
 /** The range of the first window that the file stores for this image, or of its table of greys. Both are for greys alone; colours have the same one always. */
 export function ownWindowRange(imageId: ImageId, image = cache.getImage(imageId)): VoiRange | undefined {
-  if (image?.color) return COLOUR_RANGE
+  if (image?.color) return SCREEN_RANGE
   const header = headerOfImage(imageId)
   const [wl] = numbersOf(header?.WindowCenter)
   const [ww = 0] = numbersOf(header?.WindowWidth)
@@ -47,13 +47,32 @@ export function ownWindowRange(imageId: ImageId, image = cache.getImage(imageId)
 const SAMPLES = 20_000
 
 /** A range that shows most of the values. Uptake images are mostly empty and begin at nothing. */
-export function rangeOfValues(values: ArrayLike<number>, isUptake: boolean): VoiRange {
+export function rangeOfValues(values: ArrayLike<number>, isUptake: boolean, isPadding?: (value: number) => boolean): VoiRange {
   const step = Math.max(1, Math.floor(values.length / SAMPLES))
   const sampled = Float32Array.from({ length: Math.floor(values.length / step) }, (_, at) => values[at * step]!)
-  const counted = sampled.filter((value) => Number.isFinite(value) && (!isUptake || value > 0)).toSorted()
+  const counted = sampled.filter((value) => Number.isFinite(value) && !isPadding?.(value) && (!isUptake || value > 0)).toSorted()
   const at = (share: number) => counted[Math.round(share * (counted.length - 1))] ?? 0
-  const lower = isUptake ? 0 : at(0.01)
-  return { lower, upper: [at(0.99), at(1)].find((upper) => upper > lower) ?? lower + 1 }
+  const between = (from: number, to: number): VoiRange => ({ lower: isUptake ? 0 : at(from), upper: at(to) })
+  const whole = between(0, 1)
+  // Few may stand out from many that are alike, such as the letters on a page.
+  return [between(0.01, 0.99), whole].find(({ lower, upper }) => upper > lower) ?? { lower: whole.lower, upper: whole.lower + 1 }
+}
+
+/** What fills an image up to its corners, mostly far below everything in it. */
+function paddingOf(header: ImageHeader, { slope, intercept }: Types.IImage): (value: number) => boolean {
+  const [first = NaN] = numbersOf(header.PixelPaddingValue)
+  const [last = first] = numbersOf(header.PixelPaddingRangeLimit)
+  const mayBeNegative = numbersOf(header.PixelRepresentation)[0] === 1
+  const [from, to] = [first, last].map((stored) => signedWord(stored, mayBeNegative)).toSorted((a, b) => a - b) as [number, number]
+  return (value) => {
+    const stored = Math.round((value - intercept) / slope)
+    return stored >= from && stored <= to
+  }
+}
+
+/** Eight bits that come without a window are greys for a screen. Where all are dark, they are something else. */
+function isMadeForScreen(header: ImageHeader, { slope, intercept, minPixelValue, maxPixelValue }: Types.IImage): boolean {
+  return numbersOf(header.BitsStored)[0] === 8 && slope === 1 && intercept === 0 && minPixelValue >= 0 && maxPixelValue > 127
 }
 
 const UPTAKE_MODALITIES = ['PT', 'NM']
@@ -78,6 +97,10 @@ export function tellsWindow(imageId: ImageId): boolean {
 /** The range to show a decoded image with at first: its own, else one that fits its values. */
 export function initialRange(imageId: ImageId, image = cache.getImage(imageId)): VoiRange | undefined {
   if (!image) return undefined
-  const isUptake = UPTAKE_MODALITIES.includes(textOf(headerOfImage(imageId)?.Modality))
-  return ownWindowRange(imageId, image) ?? rangeOfValues(image.getPixelData(), isUptake)
+  const own = ownWindowRange(imageId, image)
+  if (own) return own
+  const header = headerOfImage(imageId) ?? {}
+  const isUptake = UPTAKE_MODALITIES.includes(textOf(header.Modality))
+  if (!isUptake && isMadeForScreen(header, image)) return SCREEN_RANGE
+  return rangeOfValues(image.getPixelData(), isUptake, paddingOf(header, image))
 }
