@@ -155,6 +155,18 @@ it('asks an arrow and a label for their words', async () => {
   expect(await lines()).toEqual(['here'])
 })
 
+it('writes a label where it can be read, and moves it by its first letter', async () => {
+  await draw('label', [60, 10], [60, 10])
+  await page.keyboard.type('as far as the edge of the bone')
+  await page.keyboard.press('Enter')
+  const words = page.locator('.svg-layer text', { hasText: 'as far' })
+  const { x, width } = (await words.boundingBox())!
+  const { right } = await page.locator('canvas').evaluate((canvas) => canvas.getBoundingClientRect())
+  expect(x + width).toBeLessThanOrEqual(right)
+  await draw('label', [60, 10], [20, 10])
+  expect([await page.getByRole('dialog').count(), (await words.boundingBox())!.x < x - 100]).toEqual([0, true])
+})
+
 it('drops an angle that was begun when another tool is chosen', async () => {
   await draw('angle', [20, 10], [30, 20])
   await draw('label', [40, 30], [40, 30])

@@ -19,6 +19,25 @@ function sizeOf(lines: readonly string[], fontSize: string): Pick<Box, 'width' |
   return { width: Math.max(...lines.map((line) => pen?.measureText(line).width ?? 0)), height: (lines.length * 1.2 + 0.2) * Number.parseFloat(fontSize) }
 }
 
+const WIDEST_PX = 280
+
+/** What the user wrote, in lines that leave the image free. */
+export function linesOf(words: string, fontSize: string, cell: Element): string[] {
+  const widest = Math.min(WIDEST_PX, roomIn(cell).width)
+  return words.split(' ').reduce<string[]>((lines, word) => {
+    const longer = [...lines.slice(-1), word].join(' ')
+    return sizeOf([longer], fontSize).width <= widest ? [...lines.slice(0, -1), longer] : [...lines, word]
+  }, [])
+}
+
+/** The upper left corner for a text at this place, which is moved no further than it takes to read it. Nobody reads one whose place is out of sight. */
+export function keepInView([x, y]: CoreTypes.Point2, lines: readonly string[], fontSize: string, cell: Element): CoreTypes.Point2 {
+  const { clientWidth, clientHeight } = cell
+  if (x < 0 || y < 0 || x > clientWidth || y > clientHeight) return [x, y]
+  const { width, height } = sizeOf(lines, fontSize)
+  return [Math.max(0, Math.min(x, clientWidth - width)), Math.max(0, Math.min(y, clientHeight - height))]
+}
+
 /** What the toolkit's tools ask for when they write beside a drawing. */
 type Writing = {
   readonly enabledElement: CoreTypes.IEnabledElement
@@ -42,9 +61,11 @@ const PADDING = 25
 /** By other words, of those that are drawn in the same go. */
 const takenIn = new WeakMap<object, Box[]>()
 
+const isArrow = ({ metadata }: Types.Annotation) => metadata?.toolName === 'ArrowAnnotate'
+
 function placeFor(tool: Writer, { enabledElement: { viewport }, annotation, ...writing }: Writing, taken: readonly Box[]): CoreTypes.Point3 {
   // An arrow's words stand where it comes from.
-  const points = annotation.metadata?.toolName === 'ArrowAnnotate' ? writing.canvasCoordinates.slice(1) : (writing.placementPoints ?? writing.canvasCoordinates)
+  const points = isArrow(annotation) ? writing.canvasCoordinates.slice(1) : (writing.placementPoints ?? writing.canvasCoordinates)
   const { fontSize } = tool.getLinkedTextBoxStyle(writing.styleSpecifier, annotation)
   const { x, y } = placeBeside(boxAround(points), sizeOf(writing.textLines, fontSize), roomIn(viewport.element), taken)
   return viewport.canvasToWorld([x - PADDING, y - PADDING])
@@ -54,9 +75,12 @@ function placeFor(tool: Writer, { enabledElement: { viewport }, annotation, ...w
 export function keepTextsClose(): void {
   const writer = AnnotationTool.prototype as unknown as Writer
   const write = writer.renderLinkedTextBoxAnnotation
-  writer.renderLinkedTextBoxAnnotation = function (writing) {
-    const { annotation: { data: { handles } }, svgDrawingHelper, enabledElement: { viewport } } = writing
-    if (!handles || writing.textLines.length === 0) return write.call(this, writing)
+  writer.renderLinkedTextBoxAnnotation = function (asked) {
+    const { annotation, svgDrawingHelper, enabledElement: { viewport } } = asked
+    const { handles } = annotation.data
+    if (!handles || asked.textLines.length === 0) return write.call(this, asked)
+    const { fontSize } = this.getLinkedTextBoxStyle(asked.styleSpecifier, annotation)
+    const writing = isArrow(annotation) ? { ...asked, textLines: linesOf(asked.textLines.join(' '), fontSize, viewport.element) } : asked
     const taken = takenIn.get(svgDrawingHelper) ?? []
     takenIn.set(svgDrawingHelper, taken)
     const isFree = !handles.textBox?.hasMoved

@@ -1,6 +1,6 @@
 /** The toolkit's tools as a stack viewport has them, and how each is set up. Features add theirs with `provideTool`. */
 import {
-  AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LabelTool, LengthTool, PanTool, WindowLevelTool, ZoomTool,
+  AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LengthTool, PanTool, WindowLevelTool, ZoomTool,
   type Types,
 } from '@cornerstonejs/tools'
 import { MagnifierTool } from './magnifier-tool.ts'
@@ -8,6 +8,7 @@ import { regionTools } from './region-tools.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { SliceScrollTool } from './slice-scroll-tool.ts'
 import { StackProbeTool } from './stack-probe-tool.ts'
+import { TextLabelTool } from './text-label-tool.ts'
 import { keepTextsClose } from './text-places.ts'
 import { WindowRegionTool } from './window-region-tool.ts'
 
@@ -37,7 +38,7 @@ export function toolDefinitions(): ReadonlyMap<string, ToolDefinition> {
 
 const toolkitTools = [
   SliceScrollTool, WindowLevelTool, PanTool, ZoomTool, MagnifierTool, LengthTool, BidirectionalTool, StackProbeTool,
-  WindowRegionTool, AngleTool, CobbAngleTool, LabelTool, ArrowAnnotateTool, ...regionTools, ScaleOverlayTool,
+  WindowRegionTool, AngleTool, CobbAngleTool, TextLabelTool, ArrowAnnotateTool, ...regionTools, ScaleOverlayTool,
 ]
 for (const tool of toolkitTools) provideTool({ tool: tool as unknown as ToolClass })
 keepTextsClose()

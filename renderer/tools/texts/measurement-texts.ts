@@ -79,8 +79,9 @@ export const regionLines: Lines = ({ contour, cachedStats }, target) => {
   ]
 }
 
-/** A line drawn by hand encloses nothing; it has a length. */
+/** A line drawn by hand encloses nothing; it has a length, once it is finished. */
 function openContourLines(points: readonly Vector3[], target: string): readonly string[] {
+  if (points.length === 0) return []
   const length = points.slice(1).reduce((sum, point, index) => sum + distance(points[index]!, point), 0)
   return [`${formatNumber(length, { decimals: decimalsFor(length) })} ${lengthUnitOf(imageOfTarget(target))}`]
 }
