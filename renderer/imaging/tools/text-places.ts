@@ -20,6 +20,7 @@ function sizeOf(lines: readonly string[], fontSize: string): Pick<Box, 'width' |
 }
 
 const WIDEST_PX = 280
+const EDGE_PX = 4
 
 /** What the user wrote, in lines that leave the image free. */
 export function linesOf(words: string, fontSize: string, cell: Element): string[] {
@@ -35,7 +36,7 @@ export function keepInView([x, y]: CoreTypes.Point2, lines: readonly string[], f
   const { clientWidth, clientHeight } = cell
   if (x < 0 || y < 0 || x > clientWidth || y > clientHeight) return [x, y]
   const { width, height } = sizeOf(lines, fontSize)
-  return [Math.max(0, Math.min(x, clientWidth - width)), Math.max(0, Math.min(y, clientHeight - height))]
+  return [Math.max(0, Math.min(x, clientWidth - width - EDGE_PX)), Math.max(0, Math.min(y, clientHeight - height - EDGE_PX))]
 }
 
 /** What the toolkit's tools ask for when they write beside a drawing. */
