@@ -30,6 +30,8 @@ type Loading = {
 
 /** More do not make it faster: the page's own thread is busy by then. */
 const CONCURRENT_LOADS = 4
+/** The most voxels that graphics cards take along one side of a volume. With more, it would be plain grey. */
+const MOST_SLICES = 2048
 /** One damaged file does not cost the volume; a source that fails does. */
 const MOST_UNREADABLE = 0.1
 
@@ -64,7 +66,10 @@ function framesOf(instances: readonly InstanceRecord[]): readonly Frame[] {
   const displayable = pickDisplayableInstances(instances)
   const isPlaceless = (instance: InstanceRecord) => getInstanceFrameCount(instance) === 1 && !hasUsableVolumeGeometry(instance)
   if (displayable.some(isPlaceless)) throw new MprGeometryError()
-  return displayable.flatMap((instance) => imageIdsOfInstance(instance).map((imageId) => ({ instance, imageId })))
+  const frames = displayable.flatMap((instance) => imageIdsOfInstance(instance).map((imageId) => ({ instance, imageId })))
+  // Where there are so many, they lie so close that every second one tells as much.
+  const step = Math.ceil(frames.length / MOST_SLICES)
+  return frames.filter((_, place) => place % step === 0)
 }
 
 function makeRoomFor(frames: readonly Frame[], like: Types.IImage): void {
