@@ -153,6 +153,7 @@ it('shows another plane and returns to the slice it came from', async () => {
   const reset = page.getByRole('button', { name: 'Reset window, zoom and pan to default' })
   await reset.click()
   await reset.waitFor({ state: 'detached' })
+  await reaches(shown + 1)
   const magnifier = page.getByRole('button', { name: /^Magnify/ })
   await magnifier.click()
   const { x, y, width, height } = (await page.locator('.ov-stack-viewport').boundingBox())!

@@ -108,7 +108,7 @@ export async function codestreamSamples(
   if (pixelData.length !== count) throw new UnreadableImageError('damaged', `${pixelData.length} samples instead of ${count}`)
   const samples = new (layout.bitsAllocated > 8 ? Uint16Array : Uint8Array)(pixelData)
   if (tooHigh) for (let at = 0; at < count; at++) samples[at]! -= tooHigh
-  const isCutByHeader = head && head.bits > layout.bitsStored && layout.highBit === layout.bitsStored - 1
+  const isCutByHeader = head && head.bits > Math.max(8, layout.bitsStored) && layout.highBit === layout.bitsStored - 1
   if (isCutByHeader && LOSSY.test(syntax) && (head.isSigned ?? false) === layout.isSigned) cutOff(samples, layout)
   if (head?.pointTransform) undoPointTransform(samples, head.bits, head.pointTransform)
   const isInPlanes = interleaveMode === 0 && layout.samplesPerPixel > 1

@@ -71,8 +71,11 @@ export function framingOf(viewport: ToolkitViewport): Framing {
 
 /** A rebuilt plane stands as the body does: it takes zoom and centre alone, and keeps its slice. */
 export function frame(viewport: ToolkitViewport, { rotation, mirrored, zoom, centre }: Framing): void {
-  viewport.resetCameraForResize()
-  if (viewport instanceof StackViewport) {
+  if (!(viewport instanceof StackViewport)) {
+    // Its way for a new size would go to the slice in the middle.
+    viewport.resetCamera({ resetToCenter: false, resetRotation: false, suppressEvents: true })
+  } else {
+    viewport.resetCameraForResize()
     if (mirrored) viewport.setCamera({ flipHorizontal: true })
     if (rotation) hidden(viewport).setRotation(rotation)
   }

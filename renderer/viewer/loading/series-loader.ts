@@ -174,6 +174,8 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
     },
     end() {
       stopFilling()
+      // What was half loaded would look as if it still went on.
+      cell.callbacks().onStackLoadProgress?.(null)
       setFirstImageStage(viewportId, undefined)
       void advance({ type: 'end' })
       element = undefined
