@@ -9,16 +9,16 @@ import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { goToLesion, setLesionVisible, showLesions } from '../scene/lesions.ts'
 import { volumeScene } from '../scene/volume-scene.ts'
 import { EyeToggle } from './eye-toggle.tsx'
-import { useSeriesLesions } from './lesions.ts'
+import { savedLesions } from './lesions.ts'
 import styles from './planning-panel.module.css'
 
 export function LesionList({ session }: Pick<VolumeViewProps, 'session'>) {
   const { t } = useTranslation('viewer')
-  const { lesions, isLoading, hasFailed } = useSeriesLesions(session)
+  const { lesions, isLoading, hasFailed } = useStore(savedLesions)
   const isMarking = useStore(volumeScene, ({ scene }) => scene?.isMarking === true)
   useEffect(() => {
     const shown = volumeScene.getState().scene?.lesions ?? []
-    if (lesions.some(({ id }, index) => shown[index]?.id !== id)) showLesions(lesions, session.instances)
+    if (lesions.length !== shown.length || lesions.some((lesion, index) => shown[index]!.record !== lesion)) showLesions(lesions, session.instances)
   }, [lesions, session])
   return (
     <section aria-labelledby="lesions-title" className={styles.section}>
@@ -53,7 +53,7 @@ const volumeText = (cm3: number) => formatNumber(cm3, { decimals: Math.round(cm3
 
 function LesionRow({ lesion: { id, name, color, volumeCm3, method } }: { readonly lesion: VolumeResultRecord }) {
   const { t } = useTranslation('viewer')
-  const isVisible = useStore(volumeScene, ({ scene }) => scene?.lesions.find((lesion) => lesion.id === id)?.isVisible !== false)
+  const isVisible = useStore(volumeScene, ({ scene }) => scene?.lesions.find(({ record }) => record.id === id)?.isVisible !== false)
   const toggle = (isOn: boolean) => {
     if (isOn) reportUsage({ type: 'featureUsed', feature: 'mr3d_lesions' })
     setLesionVisible(id, isOn)

@@ -14,7 +14,7 @@ type SavedLesions = {
 
 const NONE: SavedLesions = { seriesInstanceUID: '', lesions: [], isLoading: false, hasFailed: false }
 
-const savedLesions = createStore<SavedLesions>(() => NONE)
+export const savedLesions = createStore<SavedLesions>(() => NONE)
 
 /** Without outlines there is nothing to be shown. */
 const isSeriesLesionRecord = (record: VolumeResultRecord, seriesInstanceUID: string): boolean =>
@@ -23,7 +23,7 @@ const isSeriesLesionRecord = (record: VolumeResultRecord, seriesInstanceUID: str
 async function read({ seriesInstanceUID, instances }: AdvancedViewerSession): Promise<void> {
   const study = instances.find(({ studyInstanceUID }) => studyInstanceUID)?.studyInstanceUID
   if (!study) return savedLesions.setState({ ...NONE, seriesInstanceUID }, true)
-  savedLesions.setState({ ...NONE, seriesInstanceUID, isLoading: true }, true)
+  if (savedLesions.getState().seriesInstanceUID !== seriesInstanceUID) savedLesions.setState({ ...NONE, seriesInstanceUID, isLoading: true }, true)
   const answer = await vexa.volumeMeasure.load(study).then(
     ({ results }) => ({ lesions: results.filter((record) => isSeriesLesionRecord(record, seriesInstanceUID)), hasFailed: false }),
     (error: unknown) => {
@@ -31,13 +31,20 @@ async function read({ seriesInstanceUID, instances }: AdvancedViewerSession): Pr
       return { lesions: [], hasFailed: true }
     },
   )
-  if (savedLesions.getState().seriesInstanceUID === seriesInstanceUID) savedLesions.setState({ ...answer, isLoading: false })
+  const { seriesInstanceUID: shown, lesions: before } = savedLesions.getState()
+  if (shown !== seriesInstanceUID) return
+  // Nothing is made anew for those that are as they were.
+  const lesions = JSON.stringify(answer.lesions) === JSON.stringify(before) ? before : answer.lesions
+  savedLesions.setState({ ...answer, lesions, isLoading: false })
 }
 
-/** Read once for each series. */
+/** Read for each series, and again whenever the user comes back from another window: that is where he measures. */
 export function useSeriesLesions(session: AdvancedViewerSession): SavedLesions {
   useEffect(() => {
-    if (savedLesions.getState().seriesInstanceUID !== session.seriesInstanceUID) void read(session)
+    const readNow = () => void read(session)
+    readNow()
+    window.addEventListener('focus', readNow)
+    return () => window.removeEventListener('focus', readNow)
   }, [session])
   return useStore(savedLesions)
 }

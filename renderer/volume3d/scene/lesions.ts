@@ -1,7 +1,6 @@
 /** The saved lesions as bodies in the volume. */
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import type { VolumeResultRecord } from '#shared/volume-records.ts'
-import { colourParts } from '../../ui/index.ts'
 import { outlinesInVolume, sizeOfLesion, type LesionSize } from './lesion-outlines.ts'
 import { tellPainter } from './show-volume.ts'
 import { throughPoint } from './three-planes.ts'
@@ -9,7 +8,7 @@ import { changeScene, sceneNow } from './volume-scene.ts'
 
 const sizes = new Map<string, LesionSize>()
 
-/** In place of those before. */
+/** In place of those before. One that was hidden stays so. */
 export function showLesions(lesions: readonly VolumeResultRecord[], instances: readonly InstanceRecord[]): void {
   const grid = sceneNow()?.grid
   if (!grid) return
@@ -19,12 +18,15 @@ export function showLesions(lesions: readonly VolumeResultRecord[], instances: r
     const size = sizeOfLesion(outlines[index]!, grid)
     if (size) sizes.set(id, size)
   }
-  changeScene({ lesions: lesions.map(({ id, color }) => ({ id, colour: colourParts(color), isVisible: true })), isMarking: true })
+  changeScene(({ lesions: before }) => ({
+    lesions: lesions.map((record) => ({ record, isVisible: before.find((lesion) => lesion.record.id === record.id)?.isVisible !== false })),
+    isMarking: true,
+  }))
   tellPainter({ type: 'lesions', lesions: outlines })
 }
 
 export const setLesionVisible = (id: string, isVisible: boolean): void =>
-  changeScene(({ lesions }) => ({ lesions: lesions.map((lesion) => (lesion.id === id ? { ...lesion, isVisible } : lesion)) }))
+  changeScene(({ lesions }) => ({ lesions: lesions.map((lesion) => (lesion.record.id === id ? { ...lesion, isVisible } : lesion)) }))
 
 /** Of the view's height. */
 const GO_TO_LESION_FILL_FRACTION = 0.35

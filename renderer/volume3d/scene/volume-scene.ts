@@ -4,6 +4,8 @@ import { along } from '#shared/geometry/vectors.ts'
 import { middleOf, type ViewCamera, type VolumeGrid } from '#shared/geometry/view-camera.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
+import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import { colourParts } from '../../ui/index.ts'
 import type { Look, Plane, Scene } from '../../../workers/volume3d/messages.ts'
 import type { MrIntensityRange } from '../../../workers/volume3d/mr-range.ts'
 import { buildBoneVrPreset, MPR_3D_DEFAULT_BONE_THRESHOLD_HU } from '../looks/bone-look.ts'
@@ -28,7 +30,7 @@ type CutPlane = {
 export type CropBox = readonly [from: Vector3, to: Vector3]
 export const WHOLE_BOX: CropBox = [[0, 0, 0], [1, 1, 1]]
 
-type ShownLesion = { readonly id: string; readonly colour: Vector3; readonly isVisible: boolean }
+type ShownLesion = { readonly record: VolumeResultRecord; readonly isVisible: boolean }
 
 export type VolumeScene = {
   readonly grid: VolumeGrid
@@ -127,7 +129,7 @@ export function toDraw(scene: VolumeScene): Scene {
     slices: range ? [...(arePlanesOn ? placesOf(planes, grid) : []), ...(isPlaneOn && isSliceOnCut ? [beside(plane, grid)] : [])] : [],
     greys: range ? mrSliceGreys(range) : [0, 1],
     isCutFaceGrey: range !== null && isSliceOnCut,
-    lesionColours: scene.lesions.map(({ colour, isVisible }) => (isVisible ? colour : null)),
+    lesionColours: scene.lesions.map(({ record, isVisible }) => (isVisible ? colourParts(record.color) : null)),
     quality: quality / 100,
   }
 }

@@ -64,7 +64,7 @@ function VolumesButton({ session }: Pick<VolumeViewProps, 'session'>) {
   return (
     <IconButton
       label={t('mpr3d.planning.title')} hint={canOpen ? undefined : t('mpr3d.planning.noVolumesHint')} caption={t('mpr3d.short.planning')}
-      icon={<PanelRight />} pressed={isOpen} disabled={!canOpen} onClick={() => planningPanel.setState({ isOpen: !isOpen })}
+      icon={<PanelRight />} pressed={isOpen} disabled={!canOpen && !isOpen} onClick={() => planningPanel.setState({ isOpen: !isOpen })}
     />
   )
 }
