@@ -28,6 +28,7 @@ export type ChromiumWindow = DesktopWindow & {
   readonly secret: string
   /** Settles when the page has connected, or never will. Until then the window shows an empty page of no origin, or a crashed one. */
   readonly arrived: Promise<void>
+  readonly isCrashed: boolean
   connect(socket: WebSocket): void
   place(options: WindowOptions): Promise<void>
   /** Takes an event of the page's debugging session. */
@@ -165,6 +166,9 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     secret,
     get arrived() {
       return arrived
+    },
+    get isCrashed() {
+      return isCrashed
     },
     get isClosed() {
       return isClosed

@@ -7,6 +7,7 @@ import { watchWindows } from './chromium-windows.ts'
 
 const OPTIONS: WindowOptions = { fragment: '', width: 1280, height: 800, minWidth: 960, minHeight: 640, maximised: true }
 
+let methods: string[]
 let expressions: unknown[]
 let isPageThere: boolean
 let tell: (event: string, params: object, sessionId?: string) => void
@@ -18,6 +19,7 @@ function startWindows() {
   tell = (event, params, sessionId) => listeners.get(event)?.(params, sessionId)
   const devTools = {
     async send(method: string, params: { expression?: string } = {}) {
+      methods.push(method)
       if (method !== 'Runtime.evaluate') return {}
       if (!isPageThere) throw new Error('Session with given id not found.')
       expressions.push(params.expression)
@@ -32,6 +34,7 @@ function startWindows() {
 const attach = () => tell('Target.attachedToTarget', { sessionId: 's', targetInfo: { targetId: 't' }, waitingForDebugger: false })
 
 beforeEach(() => {
+  methods = []
   expressions = []
   isPageThere = true
   vi.clearAllMocks()
@@ -48,7 +51,7 @@ it('opens a further window only from a page that has arrived, for an empty one h
   await vi.waitFor(() => expect(expressions.at(-1)).toContain('void open('))
 })
 
-it('waits for a crashed page to come back before it opens a further window from it', async () => {
+it('brings a crashed page back before it opens a further window from it', async () => {
   const windows = startWindows()
   attach()
   const first = await windows.open(OPTIONS)
@@ -58,6 +61,7 @@ it('waits for a crashed page to come back before it opens a further window from 
   void windows.open(OPTIONS)
   await new Promise((resolve) => setImmediate(resolve))
   expect(expressions).toEqual([''])
+  expect(methods).toContain('Page.reload')
   first.connect(socket)
   await vi.waitFor(() => expect(expressions.at(-1)).toContain('void open('))
 })

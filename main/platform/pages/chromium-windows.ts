@@ -73,8 +73,11 @@ export function watchWindows(tools: WindowTools, openHost: () => void, lastClose
   /** Only a window that a page opens is without tabs and address bar. */
   async function openFurther(options: WindowOptions): Promise<ChromiumWindow> {
     const address = pageAddress(options.fragment)
-    // What an empty page opens comes without the cookie, and a crashed one opens nothing.
-    const openers = [...windows.values()].map((window) => window.arrived.then(() => window))
+    const all = [...windows.values()]
+    // What an empty page opens comes without the cookie, and a crashed one opens nothing. Who starts the program again need
+    // not have brought that back.
+    if (all.every(({ isCrashed }) => isCrashed)) all[0]?.reload()
+    const openers = all.map((window) => window.arrived.then(() => window))
     const opener = openers.length > 0 ? await Promise.race(openers) : undefined
     return new Promise((resolve, reject) => {
       expected = {
