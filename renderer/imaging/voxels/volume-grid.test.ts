@@ -25,6 +25,8 @@ it.each([
   ['a missing slice', [slice(0), slice(1), slice(3), slice(4)]],
   ['three images at each place', [0, 0, 0, 1, 1, 1].map((z) => slice(z))],
   ['slices of two sizes', [slice(0), slice(1, { rows: 11 })]],
+  ['slices of which one shows twice as much', [slice(0), slice(1), slice(2, { pixelSpacing: [4, 1] })]],
+  ['slices of which one lies beside the others', [slice(0), slice(1, { ipp: [-15, 0, 1] }), slice(2)]],
   ['slices that cross', [slice(0), slice(1, { iop: [1, 0, 0, 0, 0, 1] })]],
 ])('is not to be had for %s', (_, slices) => {
   expect(gridOfSlices(slices)).toBeUndefined()

@@ -9,17 +9,24 @@ export type { VolumeGrid }
 
 /** About 2.5 degrees. */
 const PARALLEL_COSINE = 0.999
+/** As a share: files round the same spacing in different ways. */
+const SAME_SPACING = 0.005
+/** Further than this beside the way from the first slice to the last, one shows another part of the body. */
+const MOST_BESIDE_MM = 2
 
 /**
  * The grid of slices that lie straight behind each other, and the order in which they do. Nothing where they make no
- * volume: planes that are not parallel, images of several sizes, or gaps that are not even.
+ * volume: planes that are not parallel, images of several sizes or places beside each other, or gaps that are not even.
  */
 export function gridOfSlices(slices: readonly SliceGeometry[]): { readonly grid: VolumeGrid; readonly order: readonly number[] } | undefined {
   const [first] = slices
   const normal = first && planeNormalFromIop(first.iop)
   if (!first || !normal || slices.length < 2) return undefined
-  const isLikeFirst = ({ iop, rows, columns }: SliceGeometry) =>
-    rows === first.rows && columns === first.columns && dot(planeNormalFromIop(iop) ?? [0, 0, 0], normal) > PARALLEL_COSINE
+  const isLikeFirst = ({ iop, rows, columns, pixelSpacing }: SliceGeometry) =>
+    rows === first.rows &&
+    columns === first.columns &&
+    pixelSpacing.every((mm, axis) => Math.abs(mm / first.pixelSpacing[axis]! - 1) <= SAME_SPACING) &&
+    dot(planeNormalFromIop(iop) ?? [0, 0, 0], normal) > PARALLEL_COSINE
   const heights = slices.map(({ ipp }) => dot(ipp, normal))
   const order = heights.map((_, index) => index).toSorted((a, b) => heights[a]! - heights[b]!)
   const sorted = order.map((index) => heights[index]!)
@@ -28,10 +35,13 @@ export function gridOfSlices(slices: readonly SliceGeometry[]): { readonly grid:
   const [rx, ry, rz, cx, cy, cz] = first.iop as [number, number, number, number, number, number]
   const { rows, columns, pixelSpacing: [rowSpacing, columnSpacing] } = first
   const [lowest, highest] = [slices[order[0]!]!.ipp, slices[order.at(-1)!]!.ipp]
+  const way = minus(highest, lowest)
+  const besideWay = ({ ipp }: SliceGeometry) => Math.hypot(...minus(ipp, along(lowest, [(dot(ipp, normal) - sorted[0]!) / reach, way])))
+  if (slices.some((slice) => besideWay(slice) > MOST_BESIDE_MM)) return undefined
   const grid: VolumeGrid = {
     columns, rows, slices: slices.length,
     // Of slices that lie more and more beside each other, the middle one is where it was taken.
-    origin: along(lowest, [0.5, minus(highest, lowest)], [-reach / 2, normal]),
+    origin: along(lowest, [0.5, way], [-reach / 2, normal]),
     spacing: [columnSpacing, rowSpacing, reach / (slices.length - 1)],
     direction: [[rx, ry, rz], [cx, cy, cz], normal],
   }
