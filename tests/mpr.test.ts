@@ -277,9 +277,13 @@ it('keeps what was drawn and where the planes stand, in every layout and after t
   await length.waitFor()
   expect(await mpr.locator('.svg-layer text').count()).toBe(1)
 
+  // As after a dialog. Were a button to get the keyboard from the menu, Enter would press it.
+  const keyboardOwner = () => mpr.evaluate(() => document.activeElement?.tagName)
+  await mpr.evaluate(() => (document.activeElement as HTMLElement).blur())
   await button('MPR layout').click()
   await mpr.getByRole('menuitemradio', { name: '3 columns' }).click()
   await balls('axial', 2)
+  expect(await keyboardOwner()).toBe('BODY')
   await mpr.locator('[data-plane=coronal]').click({ position: { x: 5, y: 5 } })
   await mpr.keyboard.press('Enter')
   await mpr.locator('[data-plane=axial]').waitFor({ state: 'hidden' })
@@ -296,7 +300,7 @@ it('keeps what was drawn and where the planes stand, in every layout and after t
   await balls('axial', 2)
 
   await mpr.keyboard.press('Tab')
-  expect(await mpr.evaluate(() => document.activeElement?.tagName)).toBe('BUTTON')
+  expect(await keyboardOwner()).toBe('BUTTON')
 })
 
 /** The rod seen from the front, upright, and nothing beside it. */

@@ -26,7 +26,7 @@ export function Popover({ label, trigger, id, side = 'bottom', beside, children,
             aria-label={label}
             // Who opens it with the mouse goes on with the mouse.
             initialFocus={(openedBy) => openedBy === 'keyboard'}
-            finalFocus={popup.focusBefore}
+            finalFocus={popup.finalFocus}
             className={styles.popover}
           >
             {children}

@@ -30,8 +30,11 @@ export function usePopup({ open, onOpenChange, closesOnEscape = true }: PopupCon
     isOpen,
     setOpen,
     setAnchor,
-    /** Not always the button that opened it: a press on the image's controls leaves the keyboard with the image. */
-    focusBefore,
+    /**
+     * Not always the button that opened it: a press on the image's controls leaves the keyboard with the image. Where
+     * nobody had the keyboard, nobody gets it: of the whole page, it would be the first button.
+     */
+    finalFocus: () => focusBefore.current !== document.body && focusBefore.current,
     /** Beneath an open dialog nothing can be pressed. */
     container: anchor?.closest('dialog') ?? undefined,
     place: {
