@@ -99,8 +99,15 @@ export type KeyObjectRefsResult =
     }
   | ReportFailure
 
+export type ImageSelection = {
+  /** None stands for all that there are. */
+  readonly sopInstanceUIDs: readonly string[]
+  /** From 1 on, of the images of which only some are meant. */
+  readonly frames?: Readonly<Record<string, readonly number[]>>
+}
+
 /** One mark. Its points are x, y, x, y and so on in pixels of the image, whose upper left corner is at 0, 0. */
-export type PresentationGraphic = {
+export type PresentationGraphic = ImageSelection & {
   readonly kind: 'point' | 'polyline' | 'interpolated' | 'circle' | 'ellipse' | 'text'
   readonly points: readonly number[]
   readonly closed?: true
@@ -109,14 +116,11 @@ export type PresentationGraphic = {
   /** Of a text that belongs to a place; any other has the upper left corner of its box as its point. */
   readonly anchor?: readonly [x: number, y: number]
   readonly layer: string | null
-  /** None stands for every image that the state refers to. */
-  readonly sopInstanceUIDs: readonly string[]
 }
 
 export type PresentationLayer = { readonly name: string; readonly colorRgb: readonly [red: number, green: number, blue: number] | null }
 
-/** None stands for every image of the series. */
-export type PresentationReference = { readonly seriesInstanceUID: string; readonly sopInstanceUIDs: readonly string[] }
+export type PresentationReference = ImageSelection & { readonly seriesInstanceUID: string }
 
 /** How somebody looked at images, and what they marked on them. */
 export type PresentationState = {

@@ -59,7 +59,7 @@ test.each<[string, Attributes, Partial<PresentationState>]>([
   ['a flip of its own before that', { '00700041:CS': 'N', '0070005a:SQ': [{ '00700041:CS': 'Y' }] }, { flipHorizontal: false }],
   ['a whole series', { ReferencedSeriesSequence: [{ SeriesInstanceUID: '1.2' }] }, { references: [{ seriesInstanceUID: '1.2', sopInstanceUIDs: [] }], partial: false }],
   ['images without a name', { ReferencedSeriesSequence: [{ SeriesInstanceUID: '1.2', ReferencedImageSequence: [{ ReferencedSOPInstanceUID: '' }] }] }, { references: [], partial: true }],
-  ['one frame of an image', marks([shape('POINT', [1, 1])], [], { ReferencedImageSequence: [{ ReferencedSOPInstanceUID: '1.2.3', '00081160:IS': 2 }] }), { partial: true }],
+  ['one frame of an image', marks([shape('POINT', [1, 1])], [], { ReferencedImageSequence: [{ ReferencedSOPInstanceUID: '1.2.3', '00081160:IS': 2 }] }), { graphics: [expect.objectContaining({ sopInstanceUIDs: ['1.2.3'], frames: { '1.2.3': [2] } })], partial: false }],
 ])('understands %s', (_, rest, expected) => {
   expect(read(rest)).toMatchObject(expected)
 })

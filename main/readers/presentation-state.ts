@@ -74,8 +74,8 @@ function readReferences(dataSet: DicomDataSet, reading: Reading): PresentationRe
       break
     }
     const seriesInstanceUID = getString(item, SERIES_UID)
-    const sopInstanceUIDs = seriesInstanceUID && referencedImages(item, reading)
-    if (sopInstanceUIDs) references.push({ seriesInstanceUID, sopInstanceUIDs })
+    const images = seriesInstanceUID && referencedImages(item, reading)
+    if (images) references.push({ seriesInstanceUID, ...images })
   }
   return references
 }

@@ -10,8 +10,8 @@ export { numbersOf, type ImageHeader } from './headers/header-values.ts'
 export { headerOfImage } from './headers/image-header.ts'
 export type { ImageId } from './headers/image-id.ts'
 export {
-  bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, overlaysOfImage, releaseImageIdsForSeriesExcept, resetTrackedImageIds,
-  seriesOfImage,
+  bumpOpticalReadToken, frameIndexOf, imageIdsForInstance, imageIdsOfInstance, overlaysOfImage, releaseImageIdsForSeriesExcept,
+  resetTrackedImageIds, seriesOfImage,
 } from './files/image-ids.ts'
 export { imagesThatFit, isImageLoaded, loadImage } from './files/image-loader.ts'
 export { imageValues, type ImageValues } from './files/image-values.ts'

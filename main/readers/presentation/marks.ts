@@ -2,7 +2,7 @@
 import { eachItem, type DicomDataSet } from '#shared/dicom-data-set.ts'
 import { getFloat32Array, getString, getUint16 } from '#shared/dicom-values.ts'
 import { MAX_GSPS_GRAPHICS, MAX_GSPS_POINTS_PER_GRAPHIC, MAX_GSPS_TEXT_CHARS } from '#shared/limits.ts'
-import type { PresentationGraphic } from '#shared/object-records.ts'
+import type { ImageSelection, PresentationGraphic } from '#shared/object-records.ts'
 import { referencedImages, type Reading } from './referenced-images.ts'
 
 const ANNOTATIONS = 0x00700001
@@ -21,7 +21,7 @@ const POINTS = 0x00700022
 const SHAPE_TYPE = 0x00700023
 const FILLED = 0x00700024
 
-type Mark = Omit<PresentationGraphic, 'layer' | 'sopInstanceUIDs'>
+type Mark = Omit<PresentationGraphic, 'layer' | keyof ImageSelection>
 
 const KINDS: Readonly<Record<string, { readonly kind: PresentationGraphic['kind']; readonly fits: (points: number) => boolean }>> = {
   POINT: { kind: 'point', fits: (points) => points === 1 },
@@ -40,15 +40,15 @@ export function cappedText(dataSet: DicomDataSet, tag: number): string | undefin
 export function readMarks(dataSet: DicomDataSet, reading: Reading): PresentationGraphic[] {
   const marks: PresentationGraphic[] = []
   for (const annotation of eachItem(dataSet, ANNOTATIONS)) {
-    const sopInstanceUIDs = referencedImages(annotation, reading)
-    if (!sopInstanceUIDs) continue
+    const images = referencedImages(annotation, reading)
+    if (!images) continue
     const layer = cappedText(annotation, LAYER) ?? null
     for (const mark of marksOf(annotation, reading)) {
       if (marks.length === MAX_GSPS_GRAPHICS) {
         reading.truncated = true
         return marks
       }
-      marks.push({ ...mark, layer, sopInstanceUIDs })
+      marks.push({ ...mark, layer, ...images })
     }
   }
   return marks

@@ -1,6 +1,7 @@
 import { eachItem, firstItem, type DicomDataSet } from '#shared/dicom-data-set.ts'
-import { getString } from '#shared/dicom-values.ts'
+import { getNumberArray, getString } from '#shared/dicom-values.ts'
 import { MAX_GSPS_REFERENCED_IMAGES } from '#shared/limits.ts'
+import type { ImageSelection } from '#shared/object-records.ts'
 
 const REFERENCED_IMAGES = 0x00081140
 const REFERENCED_INSTANCE = 0x00081155
@@ -10,22 +11,23 @@ const REFERENCED_FRAMES = 0x00081160
 export type Reading = { partial: boolean; truncated: boolean; images: number }
 
 /** The images that an item is about, none for all; nothing when the item names images but not one that could be found. */
-export function referencedImages(item: DicomDataSet, reading: Reading): readonly string[] | undefined {
-  if (!firstItem(item, REFERENCED_IMAGES)) return []
+export function referencedImages(item: DicomDataSet, reading: Reading): ImageSelection | undefined {
+  if (!firstItem(item, REFERENCED_IMAGES)) return { sopInstanceUIDs: [] }
   const uids: string[] = []
+  const frames: Record<string, readonly number[]> = {}
   for (const image of eachItem(item, REFERENCED_IMAGES)) {
     if (reading.images === MAX_GSPS_REFERENCED_IMAGES) {
       reading.truncated = true
-      return uids.length > 0 ? uids : undefined
+      break
     }
-    // It then holds for the other frames too.
-    if (getString(image, REFERENCED_FRAMES)) reading.partial = true
     const uid = getString(image, REFERENCED_INSTANCE)
     if (!uid) continue
+    const meant = getNumberArray(image, REFERENCED_FRAMES)
+    if (meant) frames[uid] = [...(frames[uid] ?? []), ...meant]
     uids.push(uid)
     reading.images++
   }
-  if (uids.length > 0) return uids
+  if (uids.length > 0) return { sopInstanceUIDs: uids, ...(Object.keys(frames).length > 0 && { frames }) }
   reading.partial = true
   return undefined
 }

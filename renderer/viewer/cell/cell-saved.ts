@@ -1,5 +1,5 @@
 /** Which saved presentations are about the image on screen, and the one that the user sees it in. */
-import { headerOfImage, stackView } from '../../imaging/index.ts'
+import { frameIndexOf, headerOfImage, stackView } from '../../imaging/index.ts'
 import {
   matchingPresentations, preferredPresentation, presentationChoice, presentations, turnPresentationOff, type LoadedPresentation,
 } from '../state/presentations.ts'
@@ -37,8 +37,10 @@ export function createCellSaved(cell: SavedCell): CellSaved {
     const all = presentations.getState().get(cell.studyInstanceUID)
     const imageId = all?.length && cell.showsOwnImages() ? stackView(cell.viewportId)?.imageId() : undefined
     const { SeriesInstanceUID, SOPInstanceUID } = (imageId && headerOfImage(imageId)) || {}
-    if (!all || !SeriesInstanceUID || !SOPInstanceUID) return NONE
-    return matchingPresentations(all, { seriesInstanceUID: String(SeriesInstanceUID), sopInstanceUID: String(SOPInstanceUID) })
+    if (!all || !imageId || !SeriesInstanceUID || !SOPInstanceUID) return NONE
+    return matchingPresentations(all, {
+      seriesInstanceUID: String(SeriesInstanceUID), sopInstanceUID: String(SOPInstanceUID), frame: frameIndexOf(imageId) + 1,
+    })
   }
 
   function update(): void {

@@ -1,7 +1,6 @@
-import type { PresentationGraphic } from '#shared/object-records.ts'
-import { cellView, headerOfImage } from '../../imaging/index.ts'
+import { cellView, frameIndexOf, headerOfImage } from '../../imaging/index.ts'
 import { shapeOf, type Attributes, type MarkShape } from './mark-shapes.ts'
-import type { LoadedPresentation } from '../state/presentations.ts'
+import { isMeant, type LoadedPresentation } from '../state/presentations.ts'
 
 /** Of layers that name none: readable on bone, on air and on film. */
 const USUAL_COLOUR = 'rgb(255, 200, 87)'
@@ -32,9 +31,8 @@ export function drawMarks(viewportId: string, { graphics, layers }: LoadedPresen
   const view = cellView(viewportId)
   const imageId = view?.imageId()
   if (!view || !imageId) return []
-  const uid = String(headerOfImage(imageId)?.SOPInstanceUID)
-  const isHere = ({ sopInstanceUIDs }: PresentationGraphic) => sopInstanceUIDs.length === 0 || sopInstanceUIDs.includes(uid)
-  return graphics.filter(isHere).flatMap((graphic) => {
+  const image = { sopInstanceUID: String(headerOfImage(imageId)?.SOPInstanceUID), frame: frameIndexOf(imageId) + 1 }
+  return graphics.filter((graphic) => isMeant(graphic, image)).flatMap((graphic) => {
     const shape = shapeOf(graphic, view.placeOfPixel)
     if (!shape || (shape.tag === 'text' && !withTexts)) return []
     const rgb = layers.find(({ name }) => name === graphic.layer)?.colorRgb

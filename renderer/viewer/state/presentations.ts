@@ -3,11 +3,12 @@
  * the images themselves, so that they also find them in one phase of a series.
  */
 import { createStore } from 'zustand/vanilla'
-import type { PresentationReference, PresentationState } from '#shared/object-records.ts'
+import type { ImageSelection, PresentationState } from '#shared/object-records.ts'
 
 export type LoadedPresentation = PresentationState & { readonly filePath: string }
 
-type ImageIdentity = { readonly seriesInstanceUID: string; readonly sopInstanceUID: string }
+/** `frame` counts from 1. */
+type ImageIdentity = { readonly seriesInstanceUID: string; readonly sopInstanceUID: string; readonly frame: number }
 
 /** By study. A study is missing until its files have been read. */
 export const presentations = createStore<ReadonlyMap<string, readonly LoadedPresentation[]>>(() => new Map())
@@ -30,12 +31,12 @@ export function turnPresentationOff(): void {
   if (presentationChoice.getState().shownFor !== null) presentationChoice.setState({ shownFor: null })
 }
 
-function refersTo({ seriesInstanceUID, sopInstanceUIDs }: PresentationReference, image: ImageIdentity): boolean {
-  return seriesInstanceUID === image.seriesInstanceUID && (sopInstanceUIDs.length === 0 || sopInstanceUIDs.includes(image.sopInstanceUID))
+export function isMeant({ sopInstanceUIDs, frames }: ImageSelection, { sopInstanceUID, frame }: Omit<ImageIdentity, 'seriesInstanceUID'>): boolean {
+  return sopInstanceUIDs.length === 0 || (sopInstanceUIDs.includes(sopInstanceUID) && frames?.[sopInstanceUID]?.includes(frame) !== false)
 }
 
 export function matchingPresentations(all: readonly LoadedPresentation[], image: ImageIdentity): readonly LoadedPresentation[] {
-  return all.filter(({ references }) => references.some((reference) => refersTo(reference, image)))
+  return all.filter(({ references }) => references.some((each) => each.seriesInstanceUID === image.seriesInstanceUID && isMeant(each, image)))
 }
 
 /** Of those that are about the image on screen, the one to switch on or to show. */
