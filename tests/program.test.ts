@@ -77,9 +77,8 @@ describe('a running program', () => {
     const outcome = await page.evaluate(async () => ({
       outside: await fetch('https://example.com/').then(() => 'reached', () => 'refused'),
       notifications: await Notification.requestPermission(),
-      isolated: crossOriginIsolated,
     }))
-    expect(outcome).toEqual({ outside: 'refused', notifications: 'denied', isolated: true })
+    expect(outcome).toEqual({ outside: 'refused', notifications: 'denied' })
 
     await page.evaluate(() => void window.open('/index.html#/mpr'))
     await page.evaluate(() => void (location.href = 'http://example.com/'))

@@ -92,9 +92,6 @@ function securityHeaders(): Record<string, string> {
   ]
   return {
     'Content-Security-Policy': policy.join('; '),
-    // Together these two isolate the page, which shared memory for its workers needs.
-    'Cross-Origin-Opener-Policy': 'same-origin',
-    'Cross-Origin-Embedder-Policy': 'require-corp',
     'Cross-Origin-Resource-Policy': 'same-origin',
     'Permissions-Policy': DENIED.map((feature) => `${feature}=()`).join(', '),
     'Referrer-Policy': 'no-referrer',
