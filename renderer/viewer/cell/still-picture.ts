@@ -37,10 +37,12 @@ function coverOf(picture: HTMLCanvasElement): HTMLElement {
 }
 
 /** As large as the element, the image in its very middle, where the toolkit draws it too: the browser would move it by half a pixel. */
-function fittedInto({ clientWidth, clientHeight }: HTMLElement, image: HTMLCanvasElement): HTMLCanvasElement {
+function fittedInto(element: HTMLElement, image: HTMLCanvasElement): HTMLCanvasElement {
   const picture = document.createElement('canvas')
-  picture.width = Math.floor(clientWidth * devicePixelRatio)
-  picture.height = Math.floor(clientHeight * devicePixelRatio)
+  // Where a px is no whole number of pixels, the element's own sizes are rounded already.
+  const { width: elementWidth, height: elementHeight } = element.getBoundingClientRect()
+  picture.width = Math.round(elementWidth * devicePixelRatio)
+  picture.height = Math.round(elementHeight * devicePixelRatio)
   const scale = Math.min(picture.width / image.width, picture.height / image.height)
   const [width, height] = [image.width * scale, image.height * scale]
   picture.getContext('2d')?.drawImage(image, (picture.width - width) / 2, (picture.height - height) / 2, width, height)
