@@ -116,7 +116,7 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
     const isFirst = state.getState().phase === 'loading'
     const onDecode = () => isFirst && setFirstImageStage(viewportId, 'decode')
     const outcome = await readFrame(frame, { isWanted, isPatient, onDecode })
-    if (!outcome) return undefined
+    if (!outcome || !isWanted()) return undefined
     if (!outcome.ok && outcome.lost === 'frame') noteIssue('slice_decode_failed', { seriesUID })
     void advance({ type: 'read', number, frame, outcome })
     return outcome
