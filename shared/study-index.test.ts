@@ -104,6 +104,8 @@ describe('the tree', () => {
     }
     // Given one UID by a careless program, they are still two images.
     expect(rows([1, 2].map((instanceNumber) => record({ sopInstanceUID: 'a', instanceNumber })))).toEqual([['series', 2]])
+    const places = [0, 1, 2, 2].map((z) => record({ sopInstanceUID: 'a', imagePositionPatient: [0, 0, z] }))
+    expect(rows(places)).toEqual([['series', 3]])
     expect(rows([record({ sopInstanceUID: undefined }), record({ sopInstanceUID: undefined })])).toEqual([['series', 2]])
   })
 

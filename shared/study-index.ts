@@ -291,15 +291,16 @@ function* seriesRows({ rowUid, records }: Group, kind: SeriesRowKind | undefined
 
 /**
  * Of several copies of one object the first stays, unless a later one has pixels that it lacks. Some programs give all
- * images of a series one UID when they remove the patient's name; those are told apart by their numbers.
+ * images of a series one UID when they remove the patient's name; those are told apart by their numbers and places.
  */
 function* withoutCopies(instances: Iterable<InstanceRecord>): Steps<InstanceRecord[]> {
   const kept: InstanceRecord[] = []
   const placeByUid = new Map<string, number>()
   for (const instance of instances) {
-    const { sopInstanceUID, instanceNumber } = instance
+    const { sopInstanceUID, instanceNumber, imagePositionPatient } = instance
     const first = kept[placeByUid.get(sopInstanceUID ?? '') ?? -1]
-    const uid = first && first.instanceNumber !== instanceNumber ? `${sopInstanceUID} ${instanceNumber}` : sopInstanceUID
+    const isOther = first && (first.instanceNumber !== instanceNumber || isElsewhere(first, instance))
+    const uid = isOther ? `${sopInstanceUID} ${instanceNumber} ${imagePositionPatient}` : sopInstanceUID
     const place = uid === undefined ? undefined : placeByUid.get(uid)
     if (place !== undefined) {
       if (wholeness(instance) > wholeness(kept[place] as InstanceRecord)) kept[place] = instance
@@ -310,6 +311,11 @@ function* withoutCopies(instances: Iterable<InstanceRecord>): Steps<InstanceReco
     if (kept.length % RECORDS_PER_STEP === 0) yield
   }
   return kept
+}
+
+/** Of a damaged copy the place may be unknown. */
+function isElsewhere({ imagePositionPatient: place }: InstanceRecord, { imagePositionPatient: other }: InstanceRecord): boolean {
+  return place !== undefined && other !== undefined && place.some((value, axis) => value !== other[axis])
 }
 
 const wholeness = ({ hasPixelData, isDamaged }: InstanceRecord): number => (hasPixelData ? (isDamaged ? 1 : 2) : 0)
