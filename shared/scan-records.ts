@@ -77,6 +77,8 @@ export type RefusalReason =
   | 'missing'
   /** Links are not followed. */
   | 'link'
+  /** Nor are archives in a folder, or in an archive, unpacked. */
+  | 'archive'
 
 /** The warning that says a whole series was opened for one chosen file. */
 export const SINGLE_FILE_SERIES_FALLBACK = 'singleFileSeriesFallback'

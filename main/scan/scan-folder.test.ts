@@ -80,6 +80,7 @@ test('a DICOMDIR lists its files before they are read; the headers, and files th
 describe('names what it leaves out', () => {
   const named = (...names: string[]) => makeDicomdir(names.map((name, index) => ({ path: name, attributes: { InstanceNumber: index + 1 } })))
   const damaged = slice(1).subarray(0, 140)
+  const zip = Buffer.from('PK')
   const link = (target: string) => ({ target })
   test.each<[string, Record<string, Uint8Array | { target: string }>, Record<string, string>, number?]>([
     ['a damaged image', { 1: slice(1), bad: damaged }, { bad: 'unparsable' }],
@@ -90,6 +91,8 @@ describe('names what it leaves out', () => {
     ['not a list of other files, whatever its name', { 'index.dcm': named('9'), 1: slice(1) }, {}],
     ['a folder of links', { a: link('/x/1'), b: link('/x/2') }, { a: 'link', b: 'link' }],
     ['a link among images, not one among programs', { 1: slice(1), 2: link('/x/2'), 'bin/java': link('/x/java') }, { 2: 'link' }],
+    ['an archive where nothing else is', { 'a/1.zip': zip }, { 'a/1.zip': 'archive' }],
+    ['not an archive beside images', { 1: slice(1), 'other.zip': zip }, {}],
     ['an empty file among images, not one among programs', { 1: slice(1), 2: new Uint8Array(), 'bin/lock': new Uint8Array(), 'b/3.dcm': new Uint8Array() }, { 2: 'empty', 'b/3.dcm': 'empty' }],
     ['files beyond the limit', { 1: slice(1), 2: slice(2), 3: slice(3) }, {}, 2],
     ['files beyond the limit, beside a DICOMDIR', { DICOMDIR: named('1'), 1: slice(1), 2: slice(2), 3: slice(3) }, {}, 2],

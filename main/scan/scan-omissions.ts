@@ -34,6 +34,7 @@ export function createOmissionList(): OmissionList {
 
   return {
     refuse(filePath, reason) {
+      if (reason === 'notDicom' && /\.zip$/i.test(filePath)) return void doubtful.push({ filePath, reason: 'archive' })
       const isNamedImage = /\.(dcm|dicom)$/i.test(filePath)
       if (reason === 'directory' || (reason === 'notDicom' && !isNamedImage)) return
       if (reason === 'empty' && !isNamedImage) doubtful.push({ filePath, reason })
@@ -61,10 +62,12 @@ export function createOmissionList(): OmissionList {
   }
 }
 
-/** Programs are full of links and empty files that nobody misses. A folder of links alone may be one of images. */
+/** Programs are full of links and empty files that nobody misses. A folder of links or archives alone may be one of images. */
 function amongImages(doubtful: readonly FileRefusal[], listed: Iterable<InstanceRecord>): readonly FileRefusal[] {
   const folders = new Set<string>()
   for (const { filePath } of listed) folders.add(path.dirname(filePath))
-  if (folders.size === 0) return doubtful.filter(({ reason }) => reason === 'link')
-  return doubtful.filter(({ filePath }) => folders.has(path.dirname(filePath)) && !path.basename(filePath).startsWith('.'))
+  if (folders.size === 0) return doubtful.filter(({ reason }) => reason !== 'empty')
+  return doubtful.filter(
+    ({ filePath, reason }) => reason !== 'archive' && folders.has(path.dirname(filePath)) && !path.basename(filePath).startsWith('.'),
+  )
 }

@@ -12,7 +12,7 @@ import { endsWithinValue, isCutOff } from './cut-off.ts'
 import { openFile, openFileSync } from './open-file.ts'
 
 /** A directory lists other files, whatever its own name is: nobody misses it. */
-export type HeaderRefusal = Exclude<RefusalReason, 'missing' | 'link'> | 'directory'
+export type HeaderRefusal = Exclude<RefusalReason, 'missing' | 'link' | 'archive'> | 'directory'
 
 export type HeaderParseResult =
   | { readonly instance: InstanceRecord; readonly refusal?: undefined }

@@ -20,6 +20,7 @@ export const studyBrowser = {
     abandoned: 'took too long to read',
     missing: 'stands in the disc’s table of contents, but is not there',
     link: 'is a link; open the folder that it leads to',
+    archive: 'is a ZIP archive; open it by itself',
   },
   unknownPatient: 'Unknown patient',
   patientId: 'ID: {{id}}',

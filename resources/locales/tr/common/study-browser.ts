@@ -20,6 +20,7 @@ export const studyBrowser = {
     abandoned: 'okunması çok uzun sürdü',
     missing: 'diskin içindekiler listesinde var, ama yerinde yok',
     link: 'bir bağlantı; gösterdiği klasörü açın',
+    archive: 'bir ZIP arşivi; onu ayrıca açın',
   },
   unknownPatient: 'Bilinmeyen hasta',
   patientId: 'Kimlik: {{id}}',
