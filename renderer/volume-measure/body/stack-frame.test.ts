@@ -20,10 +20,10 @@ test.each<[string, InstanceRecord[], Vector3]>([
 test.each([
   ['upwards', images([10, 20, 30], [10, 21, 33], [10, 22, 36])],
   ['downwards', images([10, 22, 36], [10, 21, 33], [10, 20, 30])],
-])('slices of a tilted gantry, numbered %s, lie straight behind the lowest one where nobody has corrected them', (_, instances) => {
+])('slices of a tilted gantry, numbered %s, lie straight behind the middle one where nobody has corrected them', (_, instances) => {
   const frame = stackFrameOf(instances, 3, 'straight')!
   for (const [place, { imagePositionPatient }] of instances.entries()) {
-    expect(placeInPatient(frame, [0.5, 0.5, place + 0.5])).toEqual([10, 20, imagePositionPatient![2]])
+    expect(placeInPatient(frame, [0.5, 0.5, place + 0.5])).toEqual([10, 21, imagePositionPatient![2]])
   }
 })
 

@@ -12,7 +12,8 @@ export type StackFrame = { readonly first: Vector3; readonly column: Vector3; re
 
 /**
  * A tilted gantry takes slices that lie slantwise behind each other. Volumes whose tilt is not corrected have them
- * straight behind the lowest one, and what is drawn on such a volume must lie as askew as the anatomy in it.
+ * straight behind each other, the middle one where it was taken, and what is drawn on such a volume must lie as askew as
+ * the anatomy in it.
  */
 export type SliceLayout = 'asTaken' | 'straight'
 
@@ -28,11 +29,10 @@ export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: nu
   const count = end.place - start.place
   const way = minus(end.image.imagePositionPatient!, ipp)
   const height = dot(way, normal)
-  const isStraight = layout === 'straight'
-  const slice = along([0, 0, 0], count === 0 ? [spacingMm, normal] : isStraight ? [height / count, normal] : [1 / count, way])
-  const lowest = isStraight && height < 0 ? end : start
+  const stack = layout === 'straight' ? along([0, 0, 0], [height, normal]) : way
+  const slice = along([0, 0, 0], count === 0 ? [spacingMm, normal] : [1 / count, stack])
   return {
-    first: along(lowest.image.imagePositionPatient!, [-lowest.place, slice]),
+    first: along(ipp, [0.5, minus(way, stack)], [-start.place, slice]),
     column: along([0, 0, 0], [columnMm!, [rx, ry, rz]]),
     row: along([0, 0, 0], [rowMm!, [cx, cy, cz]]),
     slice,
