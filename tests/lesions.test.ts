@@ -92,8 +92,8 @@ it('three lengths make a volume, whichever way the slices are marked', async () 
 })
 
 /** The button stays until the file has the lesion. */
-async function save(): Promise<void> {
-  await press('Save result')
+async function save(button = 'Save result'): Promise<void> {
+  await press(button)
   await panel().getByRole('button', { name: /^Save (result|changes)$/ }).waitFor({ state: 'detached' })
 }
 
@@ -122,6 +122,11 @@ it('goes to another series only once each lesion is saved or given up', async ()
   await save()
   await page.getByRole('button', { name: 'Saved 1' }).waitFor()
   await panel().getByText(/^Could not save/).waitFor({ state: 'detached' })
+  await press(/^Last slice/)
+  await panel().getByRole('textbox', { name: 'Name' }).fill('Cyst')
+  await save('Save changes')
+  const [file] = await readdir(store())
+  expect(await readFile(path.join(store(), file!), 'utf8')).toContain('"Cyst"')
   await choose('Thorax 2')
   await isShown('Thorax 2')
   await choose('Thorax 1')
@@ -211,7 +216,7 @@ it('a saved lesion comes back after a restart as it was', async () => {
   page = program.page
   await page.getByRole('button', { name: 'Saved 2' }).click()
   const saved = page.getByRole('dialog', { name: 'Saved lesions' })
-  await saved.getByRole('button', { name: /^Lesion 2/ }).click()
+  await saved.getByRole('button', { name: /^Lesion 1/ }).click()
   await page.locator('[data-qa="lesions"] path').first().waitFor()
   await saved.getByRole('button', { name: 'Edit' }).nth(1).click()
   await shows('Manual: 5 slices')

@@ -75,7 +75,10 @@ async function save(viewportId: string, lesionIds: readonly string[]): Promise<v
     built.push({ lesion, record })
   }
   if (built.length === 0) return
-  const reply = await results.save(built.map(({ record }) => record))
+  // A name that the user has just given is in the list before the lesion itself knows of it.
+  const listed = results.state.getState().results
+  const nameOf = ({ id, name }: VolumeResultRecord) => listed.find((each) => each.id === id)?.name ?? name
+  const reply = await results.save(built.map(({ record }) => ({ ...record, name: nameOf(record) })))
   noteSaveErrors(built.map(({ lesion }) => lesion.id), reply.ok ? undefined : reply.code)
   if (!reply.ok) reportFailure(new Error(`volume_save_${reply.code}`))
   for (const { lesion, record } of built) {
