@@ -73,6 +73,10 @@ function* hasOtherDirections(images: readonly InstanceRecord[]): Steps<boolean> 
   )
 }
 
+/** Several images of one place; of slices in several directions nobody can tell. */
+export const hasRepeatedSlices = (images: readonly InstanceRecord[]): boolean =>
+  !finish(hasOtherDirections(images)) && hasRepeatedSlicePositions(images)
+
 type Check = readonly [code: IneligibilityCode, fails: (images: readonly InstanceRecord[], sliceCount: number) => boolean | Steps<boolean>]
 
 const checked = new WeakMap<CheckedSeries['instances'], CheckedSeries & { readonly result: SeriesEligibility }>()

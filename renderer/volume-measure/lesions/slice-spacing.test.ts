@@ -43,5 +43,7 @@ test('the grade goes by the distance between slices', () => {
 test('few and uneven slices are enough to draw on; repeated ones are not', () => {
   const check = (instances: readonly InstanceRecord[]) => checkVolumeMeasureEligibility({ kind: undefined, modality: 'CT', seriesDescription: '', instances } as never)
   expect([check(stack([1, 1])), check(stack(Array.from({ length: 40 }, (_, index) => (index === 7 ? 1.5 : 1))))]).toMatchObject([{ ok: true }, { ok: true }])
-  expect(check(stack(Array.from({ length: 40 }, (_, index) => (index === 7 ? 0 : 1))))).toMatchObject({ ok: false, code: 'duplicate_positions' })
+  for (const length of [9, 40]) {
+    expect(check(stack(Array.from({ length }, (_, index) => (index === 7 ? 0 : 1))))).toMatchObject({ ok: false, code: 'duplicate_positions' })
+  }
 })

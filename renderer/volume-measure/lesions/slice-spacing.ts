@@ -1,5 +1,5 @@
 /** How far the slices of a series lie apart, and how far a volume made of them can be trusted. */
-import { checkSeriesEligibility, type CheckedSeries, type SeriesEligibility } from '#shared/geometry/series-eligibility.ts'
+import { checkSeriesEligibility, hasRepeatedSlices, type CheckedSeries, type SeriesEligibility } from '#shared/geometry/series-eligibility.ts'
 import { detectGantryTilt } from '#shared/geometry/gantry-tilt.ts'
 import { dot } from '#shared/geometry/vectors.ts'
 import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
@@ -40,8 +40,11 @@ const SAME_POSITION_MM = 1e-6
 export function checkVolumeMeasureEligibility(series: CheckedSeries): SeriesEligibility {
   const result = checkSeriesEligibility(series)
   const { sliceCount, estimatedBytes } = result
-  const isEnough = !result.ok && (result.code === 'irregular_spacing' || (result.code === 'too_few_slices' && sliceCount >= 1))
-  return isEnough ? { ok: true, sliceCount, estimatedBytes } : result
+  if (result.ok) return result
+  const isFew = result.code === 'too_few_slices' && sliceCount >= 1
+  // Few slices have not been looked at any further, and each place would count as often as it was taken.
+  if (isFew && hasRepeatedSlices(pickDisplayableInstances(series.instances))) return { ...result, code: 'duplicate_positions' }
+  return isFew || result.code === 'irregular_spacing' ? { ok: true, sliceCount, estimatedBytes } : result
 }
 
 function median(values: readonly number[]): number | undefined {
