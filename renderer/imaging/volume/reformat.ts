@@ -20,7 +20,7 @@ export function enablePlaneViewport(element: HTMLDivElement, viewportId: string,
 }
 
 /** How a plane was looked at, and where. */
-export type ReformatView = Presentation & { readonly index: number }
+export type ReformatView = Presentation & ReformatSlice
 
 type Reformat = {
   readonly element: HTMLDivElement
@@ -48,7 +48,8 @@ export async function showReformat(
   if (getEnabledViewport(viewportId) !== viewport) return undefined
   const shown = cellView(viewportId)
   shown?.present(view ?? { range, inverted })
-  if (view) await shown?.showSlice(view.index)
+  // Correcting the tilt adds as much before the planes that were there as behind them.
+  if (view) await shown?.showSlice(view.index + Math.round((viewport.getNumberOfSlices() - view.total) / 2))
   attachViewportTools(viewportId)
   return { index: viewport.getSliceIndex(), total: viewport.getNumberOfSlices() }
 }

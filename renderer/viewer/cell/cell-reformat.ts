@@ -107,8 +107,10 @@ export function createCellReformat(cell: {
       cell.showOwnImages()
     },
     noteView() {
-      const shown = state.getState().plane ? cellView(viewportId) : undefined
-      if (shown?.isRebuilt) view = { ...shown.presentation(), index: shown.slice().shown }
+      const cellNow = state.getState().plane ? cellView(viewportId) : undefined
+      if (!cellNow?.isRebuilt) return
+      const { shown, total } = cellNow.slice()
+      view = { ...cellNow.presentation(), index: shown, total }
     },
     end() {
       switching?.abort()
