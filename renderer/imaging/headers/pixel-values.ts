@@ -17,8 +17,9 @@ export type PixelValue = {
 /** Of an image whose stored values went through a table. */
 export type StoredPixelValues = { readonly stored?: ArrayLike<number> }
 
-/** 'HU' and the like; may be empty. */
+/** 'HU' and the like; may be empty, as for colours, whatever scanner they come from. */
 export function valueUnitOf(imageId: ImageId): string {
+  if (cache.getImage(imageId)?.color) return ''
   const modality = textOf(headerOfImage(imageId)?.Modality).toUpperCase()
   return toolUtilities.getPixelValueUnits(modality, imageId, { isPreScaled: true, isSuvScaled: false })
 }
