@@ -1,6 +1,7 @@
 import { Contrast, Move, RotateCcw, RotateCwSquare, ScanSearch, Search, SunMedium, ZoomIn, ZoomOut } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import type { SeriesVolume } from '../../imaging/index.ts'
 import { isCtModality } from '../../tools/index.ts'
 import { IconButton } from '../../ui/index.ts'
 import { Toolbar, ToolGroup, type VolumeViewProps } from '../../volume-window/index.ts'
@@ -15,7 +16,10 @@ import { PrimaryToolButton } from './primary-tool-button.tsx'
 import { SlabMenu } from './slab-menu.tsx'
 import { VolumeGroup } from './volume-group.tsx'
 
-export function MprToolbar({ session, onExit }: VolumeViewProps) {
+/** Their voxels have several parts, which do not make a colour of the picture when each is blended by itself. */
+const isColoured = ({ grid, slices }: SeriesVolume) => slices[0]!.length > grid.rows * grid.columns
+
+export function MprToolbar({ session, volume, onExit }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
   const isCt = isCtModality(session.modality)
   const has3d = useStore(mprArrangement, (arrangement) => isCt && is3dSeen(arrangement))
@@ -35,7 +39,7 @@ export function MprToolbar({ session, onExit }: VolumeViewProps) {
       <ToolGroup label={t('mpr.sections.window')}>
         <PrimaryToolButton tool="windowLevel" label={t('mpr.tools.windowLevel')} icon={<Contrast />} />
         <IconButton label={t('mpr.tools.resetLevel')} icon={<SunMedium />} onClick={resetMprWindowLevel} />
-        <SlabMenu />
+        {!isColoured(volume) && <SlabMenu />}
       </ToolGroup>
       <MeasureGroup />
       <ToolGroup label={t('mpr.sections.layout')}>
