@@ -52,6 +52,8 @@ export async function saveActiveCell(job: ExportJob): Promise<SavedReply> {
   if (!cell) throw new ExportFailure('failed', { text: (t) => t('scan.viewerNotReady') })
   const name = baseName(activeSeries(scanSession.getState()) ?? {}, settings.anonymize)
   if (settings.kind === 'current') return savePicture(cell, name, job)
+  // It can take a while to the first slice, and the user may want to stop by then.
+  job.report({ current: 0, total: 0, label: (t) => t('exportProgress.capturing') })
   await awaitWholeSeries(cell, job)
   if (settings.kind === 'seriesZip') return saveZip(cell, name, job)
   const { saveVideo } = await import('../series/save-video.ts')
