@@ -179,11 +179,15 @@ const TOOLS: Partial<Record<NodeJS.Platform, readonly CommandFor[]>> = { win32: 
 /** Nothing where the program is missing, may not run, or crashes. */
 function run(program: string, args: readonly string[], env: Readonly<Record<string, string>> = {}): Promise<Outcome | undefined> {
   return new Promise((resolve) => {
-    execFile(program, args, { env: { ...process.env, ...env }, encoding: 'utf8' }, (error: ExecFileException | null, output) => {
+    // Nobody is left to take the answer.
+    const leave = () => void tool.kill()
+    const tool = execFile(program, args, { env: { ...process.env, ...env }, encoding: 'utf8' }, (error: ExecFileException | null, output) => {
+      process.off('exit', leave)
       if (typeof error?.code === 'string' || error?.signal) return resolve(undefined)
       // Only the line's end belongs to the program; a name may end in a blank.
       resolve({ code: error ? Number(error.code ?? 1) : 0, output: output.replace(/\r?\n$/, '') })
     })
+    process.once('exit', leave)
   })
 }
 

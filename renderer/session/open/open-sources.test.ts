@@ -5,6 +5,7 @@ import type { CdOpenResult } from '#shared/scan-records.ts'
 import { i18n } from '../../ui/index.ts'
 import {
   cancelOpen, goHome, openCdMount, openDicomFilePath, openFolderPath, openFromLibrary, openMultipleSources, openZipPath, pickCd,
+  pickFolder,
 } from './open-sources.ts'
 import { followScan, isBusy, scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { followAutofill } from '../cells/viewport-autofill.ts'
@@ -204,4 +205,17 @@ it('keeps what was opened when the history cannot be written', async () => {
   expect([status(), shownMessages()]).toEqual(['done', said({})])
   expect(warn).toHaveBeenCalledOnce()
   warn.mockRestore()
+})
+
+it('shows one dialog to somebody who presses again before it has appeared', async () => {
+  const picked = answerLater<{ canceled: true }>()
+  const openFolder = vi.fn(() => picked.promise)
+  installHost({ openFolder })
+  void pickFolder()
+  void pickFolder()
+  expect(openFolder).toHaveBeenCalledOnce()
+  picked.answer({ canceled: true })
+  await settle()
+  void pickFolder()
+  expect(openFolder).toHaveBeenCalledTimes(2)
 })

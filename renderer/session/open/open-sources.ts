@@ -271,29 +271,37 @@ async function scanEntry({ sourceType, sourcePath }: LibraryEntry, scanRoot: str
   return sourceType === 'cd' ? scanDisc(scanRoot) : vexa.scanFolder(scanRoot)
 }
 
-const notePick = () => reportUsage({ type: 'openAsked', launch: 'menu' })
+let isPicking = false
+
+/** The system's dialogs take a moment to appear. Whoever presses again meanwhile wants no second one. */
+async function pick<T>(ask: () => Promise<T>): Promise<T | undefined> {
+  if (isPicking) return undefined
+  isPicking = true
+  reportUsage({ type: 'openAsked', launch: 'menu' })
+  try {
+    return await ask()
+  } finally {
+    isPicking = false
+  }
+}
 
 export async function pickFolder(): Promise<void> {
-  notePick()
-  const picked = await vexa.openFolder()
-  if ('folderPath' in picked) await openFolderPath(picked.folderPath)
+  const picked = await pick(() => vexa.openFolder())
+  if (picked && 'folderPath' in picked) await openFolderPath(picked.folderPath)
 }
 
 export async function pickDicomFile(): Promise<void> {
-  notePick()
-  const picked = await vexa.openDicomFile()
-  if ('filePath' in picked) await openDicomFilePath(picked.filePath)
+  const picked = await pick(() => vexa.openDicomFile())
+  if (picked && 'filePath' in picked) await openDicomFilePath(picked.filePath)
 }
 
 export async function pickZip(): Promise<void> {
-  notePick()
-  const picked = await vexa.openZip()
-  if ('zipPath' in picked) await openZipPath(picked.zipPath)
+  const picked = await pick(() => vexa.openZip())
+  if (picked && 'zipPath' in picked) await openZipPath(picked.zipPath)
 }
 
 export async function pickCd(): Promise<void> {
-  notePick()
-  const picked = await vexa.pickCdMount()
-  if (picked.ok) await openCdMount(picked.mountPath ?? '')
-  else if (picked.code !== 'CANCELED') showError(cdMessage(picked.code))
+  const picked = await pick(() => vexa.pickCdMount())
+  if (picked?.ok) await openCdMount(picked.mountPath ?? '')
+  else if (picked && picked.code !== 'CANCELED') showError(cdMessage(picked.code))
 }
