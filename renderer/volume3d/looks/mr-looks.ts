@@ -101,7 +101,6 @@ export function buildMrVesselPreset(range: MrIntensityRange, { intensity, bright
     const [r, g, b] = VESSEL_COLOR_RGB[vesselColor]
     return [r * level, g * level, b * level]
   }
-  const fade = least(0.8 * span, 0.001)
   return {
     opacity: [[lowest, 0], [start, 0], [mid, 0.35], [edge, 0.88], [solid, 1], [highest, 1]],
     colours: [
@@ -109,7 +108,6 @@ export function buildMrVesselPreset(range: MrIntensityRange, { intensity, bright
       [lowest, 0, 0, 0], [start, ...rgb(0.4 * low, 0.95)], [mid, ...rgb(low, 0.97)], [edge, ...rgb(middle)], [solid, ...rgb(peak)], [highest, ...rgb(peak)],
     ],
     light: { ambient: 0.36, diffuse: 0.78, specular: 0.16, specularPower: 16 },
-    steepness: [[fade, 0], [least(2.5 * span, 2 * fade), 1]],
   }
 }
 
