@@ -26,10 +26,11 @@ afterAll(async () => {
 })
 
 /** The question is out of reach of the page and of those who look at it as the page does. */
-async function find(role: string, name: string) {
+async function findNode(role: string, name: string) {
   const { nodes } = await session.send('Accessibility.getFullAXTree')
-  return nodes.find((node) => node.role?.value === role && String(node.name?.value).includes(name))?.backendDOMNodeId
+  return nodes.find((node) => node.role?.value === role && String(node.name?.value).includes(name))
 }
+const find = async (role: string, name: string) => (await findNode(role, name))?.backendDOMNodeId
 async function click(role: string, name: string): Promise<void> {
   const backendNodeId = await eventually(`${role} ${name}`, () => find(role, name))
   const { model } = await session.send('DOM.getBoxModel', { backendNodeId })
@@ -100,7 +101,8 @@ it('lets the user look through his folders, or write the path', async () => {
   await ask()
   await click('button', 'studies')
   await click('button', 'CT 1')
-  await eventually('the folder', () => find('textbox', 'Path'))
+  // Each folder brings a question of its own, and the one before it still takes a click that comes too soon.
+  await eventually('the folder', async () => (await findNode('textbox', 'Path'))?.value?.value === path.join(home, 'studies/CT 1'))
   await click('button', 'Select Folder')
   expect(await answered()).toEqual({ canceled: false, folderPath: path.join(home, 'studies/CT 1') })
 
