@@ -5,7 +5,7 @@ import { editLesion, emptyLesion } from '../lesions/edit-lesion.ts'
 import type { Lesion } from '../lesions/lesion.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { saveLesions } from './save-lesions.ts'
-import { unsavedLesions, type LeaveScope } from './unsaved.ts'
+import { lesionsToLose, type LeaveScope } from './unsaved.ts'
 
 type Place = { readonly viewportIds: readonly string[]; readonly scope: LeaveScope }
 
@@ -27,7 +27,7 @@ const resultsOf = ({ series }: Pick<CellLesions, 'series'>) =>
 const unsavedIn = ({ viewportIds, scope }: Place): readonly Unsaved[] =>
   viewportIds.flatMap((viewportId) => {
     const cell = cellLesions(viewportId).getState()
-    return unsavedLesions(cell, resultsOf(cell), scope).map((lesion) => ({ viewportId, lesion }))
+    return lesionsToLose(cell, resultsOf(cell), scope).map((lesion) => ({ viewportId, lesion }))
   })
 
 export const isLeaveDirty = (viewportIds: readonly string[]): boolean => unsavedIn({ viewportIds, scope: 'all' }).length > 0

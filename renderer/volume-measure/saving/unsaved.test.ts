@@ -5,7 +5,7 @@ import { initialLesionList } from '../lesions/lesion-list.ts'
 import { NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../lesions/lesion.ts'
 import type { Stack } from '../lesions/stack.ts'
 import { placeToOpen, savedRowState } from './saved-rows.ts'
-import { isSavedUnchanged, methodOf, unsavedLesions, volumeOf, whyNotSavable } from './unsaved.ts'
+import { isSavedUnchanged, lesionsToLose, methodOf, unsavedLesions, volumeOf, whyNotSavable } from './unsaved.ts'
 
 const uids = ['1', '2', '3', '4', '5']
 const stack: Stack = {
@@ -39,7 +39,10 @@ test('what counts as saved', () => {
 
   const list = { lesions: [whole, { ...empty, id: 'new', drawing: measured }, empty], activeId: whole.id, nextN: 4, series: null, hand: {} as never, ...cell }
   expect(unsavedLesions(list, results).map(({ id }) => id)).toEqual(['new'])
-  expect(unsavedLesions(list, results, 'active')).toEqual([])
+  expect(lesionsToLose(list, results, 'active')).toEqual([])
+  // Whoever discards his changes is not asked again.
+  const counted = { ...list, lesions: [withGap], interpolates: false }
+  expect([unsavedLesions(counted, results), lesionsToLose(counted, results, 'all')]).toEqual([[withGap], []])
 })
 
 test.each([

@@ -41,17 +41,21 @@ export const volumeChangedSinceSaved = ({ volumeCm3 }: Pick<VolumeResultRecord, 
 type Results = readonly Pick<VolumeResultRecord, 'id'>[]
 
 /** As the study's list has it, and only that counts. */
-export function isSavedUnchanged(lesion: Pick<Lesion, 'drawing' | 'saved'>, cell: Figures, results: Results): boolean {
-  const { drawing, saved } = lesion
-  if (!saved || saved.drawing !== drawing || !results.some(({ id }) => id === saved.record.id)) return false
-  return !volumeChangedSinceSaved(saved.record, volumeOf(lesion, cell))
-}
+const isDrawingSaved = ({ drawing, saved }: Pick<Lesion, 'drawing' | 'saved'>, results: Results): boolean =>
+  saved?.drawing === drawing && results.some(({ id }) => id === saved.record.id)
+
+export const isSavedUnchanged = (lesion: Pick<Lesion, 'drawing' | 'saved'>, cell: Figures, results: Results): boolean =>
+  isDrawingSaved(lesion, results) && !volumeChangedSinceSaved(lesion.saved!.record, volumeOf(lesion, cell))
+
+export const unsavedLesions = (cell: CellLesions, results: Results): readonly Lesion[] =>
+  cell.lesions.filter((lesion) => !isEmpty(lesion.drawing) && !isSavedUnchanged(lesion, cell, results))
 
 export type LeaveScope = 'active' | 'all'
 
-export function unsavedLesions(cell: CellLesions, results: Results, scope: LeaveScope = 'all'): readonly Lesion[] {
+/** Whether slices between outlines count is chosen for all lesions of the cell: nobody loses a lesion by that. */
+export function lesionsToLose(cell: CellLesions, results: Results, scope: LeaveScope): readonly Lesion[] {
   const lesions = scope === 'all' ? cell.lesions : [activeLesion(cell)]
-  return lesions.filter((lesion) => !isEmpty(lesion.drawing) && !isSavedUnchanged(lesion, cell, results))
+  return lesions.filter((lesion) => !isEmpty(lesion.drawing) && !isDrawingSaved(lesion, results))
 }
 
 export type Hindrance = 'noSliceSpacing' | 'noPixelSpacing' | 'filledIn' | 'incomplete'
