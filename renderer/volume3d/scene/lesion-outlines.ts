@@ -18,13 +18,15 @@ function outerOf({ outer, brushMaskRle }: StoredOutline): Outline {
 export function outlinesInVolume({ outlines }: VolumeResultRecord, instances: readonly InstanceRecord[], grid: VolumeGrid): LesionOutlines {
   const images = new Map(withOwnUids(instances).map((instance) => [instance.sopInstanceUID?.trim(), instance]))
   return outlines.flatMap((outline) => {
-    const corner = images.get(outline.sopInstanceUID.trim())?.imagePositionPatient
+    const { imagePositionPatient: corner, rows, columns } = images.get(outline.sopInstanceUID.trim()) ?? {}
     const polygons = [outerOf(outline), ...outline.holes].filter(({ length }) => length >= 3)
     if (!corner || outerOf(outline).length < 3) return []
     const [right, down, slice] = voxelAt(grid, corner)
     const place = Math.round(slice)
     if (place < 0 || place >= grid.slices) return []
-    return [{ slice: place, polygons: polygons.map((polygon) => polygon.map(([x, y]) => [x + right, y + down] as const)) }]
+    // Only a volume with the tilt corrected, which takes more room, has its slices moved to where they lie.
+    const isMoved = rows !== grid.rows || columns !== grid.columns
+    return [{ slice: place, polygons: isMoved ? polygons.map((polygon) => polygon.map(([x, y]) => [x + right, y + down] as const)) : polygons }]
   })
 }
 
