@@ -53,10 +53,9 @@ export type WindowEvents = {
 }
 
 export type MessageBox = {
-  readonly kind: 'info' | 'warning' | 'error' | 'question'
+  readonly kind: 'error' | 'question'
   readonly title: string
   readonly message: string
-  readonly detail?: string
   /** The first is the default, the last the answer to Escape. */
   readonly buttons: readonly string[]
 }

@@ -66,10 +66,8 @@ function freeDownloadPath(suggested: string): string {
 
 export async function showPageDialog(page: PromptingPage, request: DialogRequest): Promise<DialogAnswer> {
   switch (request.ask) {
-    case 'message': {
-      const message = [request.message, request.detail].filter(Boolean).join('\n\n')
-      return (await ask(page, { title: request.title, message, buttons: request.buttons })).button ?? request.buttons.length - 1
-    }
+    case 'message':
+      return (await ask(page, request)).button ?? request.buttons.length - 1
     case 'save': {
       const place = freeDownloadPath(request.defaultPath ?? 'orvelle')
       const { button } = await ask(page, { title: request.title, message: place, buttons: [tMain('dialog.save'), tMain('dialog.cancel')] })

@@ -32,15 +32,14 @@ const isChosen = ({ code, output }: Outcome) => (code === 0 && output !== '' ? o
 export const zenity: CommandFor = (request, owner) => {
   const common = [`--title=${request.title}`, ...(owner ? [`--attach=${owner}`, '--modal'] : [])]
   if (request.ask === 'message') {
-    const { buttons, kind, message, detail } = request
+    const { buttons, kind, message } = request
     const [first = 'OK', ...others] = buttons
     const last = others.pop()
     const type = last === undefined ? (kind === 'question' ? '--info' : `--${kind}`) : '--question'
-    const text = [message, detail].filter(Boolean).join('\n\n')
     return {
       program: 'zenity',
       args: [
-        type, ...common, '--no-markup', `--text=${text}`, `--ok-label=${first}`,
+        type, ...common, '--no-markup', `--text=${message}`, `--ok-label=${first}`,
         ...(last === undefined ? [] : [`--cancel-label=${last}`]), ...others.map((button) => `--extra-button=${button}`),
       ],
       // Further buttons end like the last one, but print their text.
@@ -64,17 +63,16 @@ export const zenity: CommandFor = (request, owner) => {
 export const kdialog: CommandFor = (request, owner) => {
   const common = ['--title', request.title, ...(owner ? ['--attach', owner] : [])]
   if (request.ask === 'message') {
-    const { buttons, kind, message, detail } = request
-    const text = [message, detail].filter(Boolean).join('\n\n')
+    const { buttons, kind, message } = request
     const last = buttons.length - 1
     if (last > 2) {
       const choices = buttons.slice(0, last).flatMap((button, index) => [String(index), button])
-      return { program: 'kdialog', args: [...common, '--menu', text, ...choices], read: ({ code, output }) => (code === 0 ? Number(output) : last) }
+      return { program: 'kdialog', args: [...common, '--menu', message, ...choices], read: ({ code, output }) => (code === 0 ? Number(output) : last) }
     }
-    const single = kind === 'error' ? '--error' : kind === 'warning' ? '--sorry' : '--msgbox'
+    const single = kind === 'error' ? '--error' : '--msgbox'
     const type = [single, '--warningyesno', '--warningyesnocancel'][last] ?? single
     const labels = last > 0 ? buttons.flatMap((button, index) => [['--yes-label', '--no-label', '--cancel-label'][index]!, button]) : []
-    return { program: 'kdialog', args: [...common, ...labels, type, text], read: ({ code }) => Math.min(code, last) }
+    return { program: 'kdialog', args: [...common, ...labels, type, message], read: ({ code }) => Math.min(code, last) }
   }
   const { ask, defaultPath, filters = [] } = request
   const type = { folder: '--getexistingdirectory', file: '--getopenfilename', save: '--getsavefilename' }[ask]
@@ -91,7 +89,7 @@ $owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
 if ($r.ask -eq 'message') {
   $form = New-Object Windows.Forms.Form -Property @{ Text = $r.title; TopMost = $true; StartPosition = 'CenterScreen'; FormBorderStyle = 'FixedDialog'; MaximizeBox = $false; MinimizeBox = $false; AutoSize = $true; AutoSizeMode = 'GrowAndShrink'; Padding = 16 }
   $rows = New-Object Windows.Forms.FlowLayoutPanel -Property @{ FlowDirection = 'TopDown'; AutoSize = $true }
-  $rows.Controls.Add((New-Object Windows.Forms.Label -Property @{ Text = (@($r.message, $r.detail) -ne $null) -join "\`n\`n"; AutoSize = $true; MaximumSize = '420,0' }))
+  $rows.Controls.Add((New-Object Windows.Forms.Label -Property @{ Text = $r.message; AutoSize = $true; MaximumSize = '420,0' }))
   $row = New-Object Windows.Forms.FlowLayoutPanel -Property @{ AutoSize = $true }
   $script:answer = $r.buttons.Count - 1
   for ($i = 0; $i -lt $r.buttons.Count; $i++) {
@@ -137,9 +135,9 @@ function ask(r) {
       const chosen = app.chooseFromList(r.buttons.slice(0, last), { withTitle: r.title, withPrompt: r.message })
       return String(chosen ? r.buttons.indexOf(chosen[0]) : last)
     }
-    const shown = app.displayDialog([r.message, r.detail].filter(Boolean).join('\\n\\n'), {
+    const shown = app.displayDialog(r.message, {
       withTitle: r.title, buttons: [...r.buttons].reverse(), defaultButton: r.buttons[0],
-      ...(last > 0 && { cancelButton: r.buttons[last] }), withIcon: r.kind === 'error' ? 'stop' : r.kind === 'warning' ? 'caution' : 'note',
+      ...(last > 0 && { cancelButton: r.buttons[last] }), withIcon: r.kind === 'error' ? 'stop' : 'note',
     })
     return String(r.buttons.indexOf(shown.buttonReturned))
   }
