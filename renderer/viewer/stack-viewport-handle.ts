@@ -4,9 +4,6 @@ import type { CapturedSlice, CaptureParams } from './capture-params.ts'
 /** What others may ask of a mounted stack viewport. Hold it only while the cell is mounted. */
 export type StackViewportHandle = {
   isReady(): boolean
-  /** 1-based; below 1 while not yet known. */
-  getCurrentSliceIndex(): number
-  getSliceCount(): number
   buildCaptureParams(settings: ExportSettings, slice: CapturedSlice): CaptureParams
   /** Loads anew where images are missing. */
   tryAgain(): void

@@ -17,8 +17,6 @@ export function useViewportHandle(
       const showsOwnImages = () => reformat.state.getState().plane === null
       return {
         isReady: () => loader.state.getState().phase === 'ready',
-        getCurrentSliceIndex: () => slotRuntime(slot).getState().sliceIndex,
-        getSliceCount: () => loader.state.getState().frames.length,
         buildCaptureParams: capture.buildCaptureParams,
         tryAgain,
         async resyncStack() {

@@ -29,8 +29,6 @@ export type ScanSessionState = {
   readonly scanSource: SourceType | null
   /** The folder, file, archive or disc that the user chose. */
   readonly openedPath: string | null
-  /** The same, and from the first results on the folder that is scanned. */
-  readonly folderPath: string | null
   /** The counts so far; null until something is known. */
   readonly scan: ScanResult | null
   /** Unchanged patients, studies and series stay the same objects from one partial result to the next. */
@@ -56,7 +54,6 @@ export const initialScanState: ScanSessionState = {
   scanStatus: 'idle',
   scanSource: null,
   openedPath: null,
-  folderPath: null,
   scan: null,
   index: null,
   scanEnriching: false,
@@ -95,7 +92,6 @@ function afterPartial(state: ScanSessionState, partial: ScanPartial, index: Dico
   const { scan, scanProgress, scanStatus } = state
   const next: ScanSessionState = {
     ...state,
-    folderPath,
     index,
     scan: {
       rejectedFiles: 0,
@@ -135,7 +131,6 @@ function afterReply({ index, scanProgress, scan: told }: ScanSessionState, reply
   // Headers read since the reply may have been told of before it: they know more.
   const scan = { ...reply, ...told, totalFiles: Math.max(reply.totalFiles, told?.totalFiles ?? 0), rejectedFiles, warnings }
   return {
-    folderPath: scan.folderPath,
     scan,
     index: index ?? finish(listRecords()),
     scanStatus: 'done',
@@ -252,7 +247,6 @@ export const scanSessionApi = {
       scanStatus: 'scanning',
       scanSource,
       openedPath: path,
-      folderPath: path,
       startedAt: Date.now(),
       scanProgress: { filesProcessed: 0, dicomFilesFound: 0 },
     }),

@@ -2,7 +2,6 @@ import { headerOfImage, numbersOf, pixelSpacingOfImage, ultrasoundDisplaySpacing
 
 export type SliceInfo = {
   readonly sliceThickness?: number
-  readonly sliceLocation?: number
   /** Row spacing, column spacing in mm; absent when the file gives none. */
   readonly pixelSpacing?: readonly [number, number]
   readonly ultrasoundUncalibrated?: true
@@ -16,7 +15,6 @@ export function readSliceInfo(imageId: ImageId | undefined): SliceInfo {
   const numberAt = (keyword: string) => numbersOf(header[keyword])[0]
   return {
     sliceThickness: numberAt('SliceThickness'),
-    sliceLocation: numberAt('SliceLocation'),
     pixelSpacing: pixelSpacingOfImage(imageId),
     rows: numberAt('Rows'),
     columns: numberAt('Columns'),

@@ -83,5 +83,4 @@ export type StackViewportProps = {
   readonly callbacks: StackViewportCallbacks
   readonly opticalExclusive: boolean
   readonly phase: { readonly phaseIndex: number; readonly phaseCount: number; readonly availableCount: number } | null
-  readonly stackSegmentationActive: boolean
 }

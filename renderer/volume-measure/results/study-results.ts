@@ -12,7 +12,6 @@ import { reportFailure } from '../lesions/report-failure.ts'
 type Failure = Extract<VolumeStoreReply, { ok: false }>['code']
 
 type ShownResults = VolumeMeasurementsLoad & {
-  readonly isLoading: boolean
   readonly loadError: 'load_failed' | null
   /** Of the last write. */
   readonly saveError: Failure | null
@@ -36,7 +35,7 @@ type Host = Pick<typeof vexa.volumeMeasure, 'load' | 'apply'>
 const EMPTY: StudyResults = { remember: true, results: [] }
 
 export function createResultsList(study: string, host: Host): ResultsList {
-  const state = createStore<ShownResults>(() => ({ ...EMPTY, notice: null, isLoading: false, loadError: null, saveError: null }))
+  const state = createStore<ShownResults>(() => ({ ...EMPTY, notice: null, loadError: null, saveError: null }))
   /** As the host last answered. */
   let written = EMPTY
   let unanswered: readonly VolumeStoreOp[] = []
@@ -87,16 +86,16 @@ export function createResultsList(study: string, host: Host): ResultsList {
     state,
     isWritten: () => unanswered.length + held.length === 0,
     async reload() {
-      state.setState({ isLoading: true, loadError: null })
+      state.setState({ loadError: null })
       const loaded = queue.then(() => host.load(study)).then(
         ({ remember, results, notice }) => {
           written = { remember, results }
-          show({ notice, isLoading: false })
+          show({ notice })
         },
         (error: unknown) => {
           reportFailure(error instanceof Error ? error : new Error('volume_load_failed'))
           written = EMPTY
-          show({ notice: 'corrupt', isLoading: false, loadError: 'load_failed' })
+          show({ notice: 'corrupt', loadError: 'load_failed' })
         },
       )
       queue = loaded

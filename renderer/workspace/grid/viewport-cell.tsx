@@ -78,7 +78,6 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
       callbacks={callbacks}
       opticalExclusive={opticalExclusive}
       phase={phaseOf(place)}
-      stackSegmentationActive={false}
       {...(measured && { renderTopLeftControl: (cell) => <VolumeMeasureCellControl cell={cell} series={measured} whyBlocked={whyBlocked} /> })}
     />
   )
