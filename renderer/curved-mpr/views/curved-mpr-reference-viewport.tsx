@@ -61,6 +61,7 @@ export function CurvedMprReferenceViewport({ plane }: { readonly plane: DrawPlan
   const { t } = useTranslation('viewer')
   const isSeen = useStore(looks, ({ drawPlane }) => drawPlane === plane)
   const isTarget = useStore(looks, ({ mode }) => mode === 'draw') && isSeen
+  const isDrawn = useStore(pictures, ({ [plane]: picture }) => picture !== undefined)
   const position = slices[plane === 'coronal' ? 0 : 1]!
   /** Of a double click it is the first one that may set a point; the second one would delete it. */
   const clickedFirst = useRef<EventTarget>(null)
@@ -77,7 +78,7 @@ export function CurvedMprReferenceViewport({ plane }: { readonly plane: DrawPlan
           if (event.target !== clickedFirst.current) event.stopPropagation()
         }}
       >
-        <div data-view className={styles.image} onPointerDownCapture={(event) => press(event, plane)} />
+        <div data-view data-drawn={isDrawn || undefined} className={styles.image} onPointerDownCapture={(event) => press(event, plane)} />
         <Overlay plane={plane} isTarget={isTarget} />
         <SliceScrollBar slices={position} isActive={isSeen} aimedSlice={() => position.getState().sliceIndex} onChange={showSlice} />
         <div className={styles.texts}>

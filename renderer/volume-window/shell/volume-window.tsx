@@ -121,7 +121,10 @@ type LoadProgressProps = { readonly load: VolumeLoad; readonly onCancel: () => v
 /** By itself: it changes with each image. */
 function LoadProgress({ load, onCancel }: LoadProgressProps) {
   const { t } = useTranslation('viewer')
-  const { loaded, total } = useStore(load.state, ({ progress }) => progress) ?? { loaded: 0, total: 0 }
+  const progress = useStore(load.state, (state) => state.progress)
+  // It has ended, and the window's new parts are being made.
+  if (!progress) return null
+  const { loaded, total } = progress
   const share = total > 0 ? loaded / total : 0
   const text = t('mpr.loadProgress', { loaded, total, percent: Math.round(share * 100) })
   return (

@@ -3,5 +3,5 @@ export const windowTitle = {
   mpr: 'MPR — Orvelle',
   volume3d: '3B — Orvelle',
   segmentation: 'Segmentasyon — Orvelle',
-  curvedMpr: 'Eğri MPR — Orvelle',
+  curvedMpr: 'Eğrisel MPR — Orvelle',
 } as const

@@ -1,5 +1,5 @@
 export const curvedMpr = {
-  title: 'Eğri MPR',
+  title: 'Eğrisel MPR',
   exit: 'Çık',
   disabled: 'Eğrisel MPR bu sürümde etkin değil.',
   notReady: 'Önce uygun bir BT veya MR serisi yükleyin.',
@@ -55,7 +55,7 @@ export const curvedMpr = {
   },
   help: {
     button: 'Nasıl kullanılır',
-    title: 'Eğri MPR nasıl kullanılır',
+    title: 'Eğrisel MPR nasıl kullanılır',
     dismiss: 'Anladım',
     steps: {
       '1': 'Çizim düzlemi olarak Koronal veya Sagital seçin.',
