@@ -36,13 +36,13 @@ export const ANALYTICS_PROJECT_KEY = setting<string>('ANALYTICS_PROJECT_KEY', ''
 export const DESKTOP_ANALYTICS_RELAY = setting<string>('DESKTOP_ANALYTICS_RELAY', `${WEBSITE_URL}/relay-desktop`)
 
 /** Where this build is published. Empty leaves it to the environment. */
-export const BUILD_DISTRIBUTION = setting<string>('BUILD_DISTRIBUTION', 'web')
+const BUILD_DISTRIBUTION = setting<string>('BUILD_DISTRIBUTION', 'web')
 
 type DistributionChannel = 'web' | 'store'
 
 /** The shop updates its own copies; everything else uses the program's own updates. */
-export function resolveDistributionChannel(built: string | undefined, environment: string | undefined): DistributionChannel {
-  return (built?.trim() || environment?.trim() || 'web').toLowerCase() === 'store' ? 'store' : 'web'
+export function resolveDistributionChannel(environment = ''): DistributionChannel {
+  return (BUILD_DISTRIBUTION.trim() || environment.trim() || 'web').toLowerCase() === 'store' ? 'store' : 'web'
 }
 
 /** Empty where this build is not updated over the network. */

@@ -52,7 +52,7 @@ export function registerScanRequests(): void {
 }
 
 /** The window leaves what it had open; the page that asked hears of the new scan until the next one starts. */
-export function startScan(asked = noteScanAsked()): ScanOptions {
+export function startScan(asked: number): ScanOptions {
   const signal = startScanSession(asked)
   clearFileReadCache()
   leaveOpenSource()

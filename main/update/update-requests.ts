@@ -1,6 +1,6 @@
 import { release as osRelease } from 'node:os'
 import path from 'node:path'
-import { BUILD_DISTRIBUTION, resolveDistributionChannel, STORE_FEED_URL, UPDATE_FEED_BASE_URL } from '#shared/build-settings.ts'
+import { resolveDistributionChannel, STORE_FEED_URL, UPDATE_FEED_BASE_URL } from '#shared/build-settings.ts'
 import { version } from '../../package.json'
 import { askingPage, handle, type Page } from '../core/requests.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
@@ -36,7 +36,7 @@ type Installation = {
 
 function serviceFor({ program, quitForUpdate }: Installation): UpdateService {
   if (!program) return DISABLED
-  if (resolveDistributionChannel(BUILD_DISTRIBUTION, process.env.ORVELLE_DISTRIBUTION) === 'store') return STORE_FEED_URL ? STORE : DISABLED
+  if (resolveDistributionChannel(process.env.ORVELLE_DISTRIBUTION) === 'store') return STORE_FEED_URL ? STORE : DISABLED
   const applicationFolder = path.dirname(program)
   void removeUpdateLeftovers(applicationFolder).catch((error: unknown) => console.warn('[autoUpdater] leftovers of an update stay', error))
   if (!UPDATE_FEED_BASE_URL) return DISABLED

@@ -25,8 +25,8 @@ export function hasUsableVolumeGeometry({ imagePositionPatient: ipp, imageOrient
 }
 
 /** Planes that look opposite ways are parallel too. */
-export function planesParallel(a: Vector3, b: Vector3, tolerance = PARALLEL_TOLERANCE): boolean {
-  return 1 - Math.abs(dot(a, b)) < tolerance
+export function planesParallel(a: Vector3, b: Vector3): boolean {
+  return 1 - Math.abs(dot(a, b)) < PARALLEL_TOLERANCE
 }
 
 export function signedDistanceToPlane(point: Vector3, planePoint: Vector3, normal: Vector3): number {

@@ -65,8 +65,8 @@ function histogramOf(samples: Float32Array): Histogram | undefined {
 }
 
 /** Every so many voxels; what is no number is left out. */
-function samplesOf(values: Values, most: number): Float32Array {
-  const stride = Math.max(1, Math.floor(values.length / most))
+function samplesOf(values: Values): Float32Array {
+  const stride = Math.max(1, Math.floor(values.length / MOST_SAMPLES))
   const samples = new Float32Array(Math.ceil(values.length / stride))
   let count = 0
   for (let at = 0; at < values.length; at += stride) if (Number.isFinite(values[at])) samples[count++] = values[at]!
@@ -87,8 +87,8 @@ function floorOf({ min, width, counts, total }: Histogram, high: number): number
 }
 
 /** `isAngio`: only the vessels count. */
-export function computeMrIntensityRange(values: Values, isAngio = false, mostSamples = MOST_SAMPLES): MrIntensityRange | undefined {
-  const histogram = histogramOf(samplesOf(values, mostSamples))
+export function computeMrIntensityRange(values: Values, isAngio = false): MrIntensityRange | undefined {
+  const histogram = histogramOf(samplesOf(values))
   if (!histogram) return undefined
   const { min, max, width, counts, total, edge } = histogram
   const share = (part: number) => edge(total * part) ?? max

@@ -1,5 +1,5 @@
 /** The statistics of one page, from its start to its end. */
-import { BUILD_DISTRIBUTION, DESKTOP_ANALYTICS_RELAY, resolveDistributionChannel } from '#shared/build-settings.ts'
+import { DESKTOP_ANALYTICS_RELAY, resolveDistributionChannel } from '#shared/build-settings.ts'
 import { i18n } from '../../ui/index.ts'
 import { createCollector, type Collector } from '../collect/collector.ts'
 import { onUsageReport, reportUsage } from '../collect/usage-reports.ts'
@@ -50,7 +50,7 @@ function isNewSession(): boolean {
 
 async function loadClient(): Promise<void> {
   const [{ startClient }, app_version, platform] = await Promise.all([import('./client.ts'), vexa.getAppVersion(), vexa.getAppPlatform()])
-  const distribution = resolveDistributionChannel(BUILD_DISTRIBUTION, undefined)
+  const distribution = resolveDistributionChannel()
   client = startClient(getOrCreateInstallId(), { app_version, platform, app_locale: locale(), distribution })
   for (const capture of waiting.splice(0)) capture(client)
 }

@@ -25,12 +25,14 @@ function catmullRom(a: Vector3, b: Vector3, c: Vector3, d: Vector3, t: number): 
 }
 
 /** Passes through every one of them. */
-export function splineThroughControlPoints(points: readonly Vector3[], samples = SAMPLES_PER_SEGMENT): readonly Vector3[] {
+export function splineThroughControlPoints(points: readonly Vector3[]): readonly Vector3[] {
   if (points.length < 2) return points
   if (points.length === 2) return resamplePolyline(points, STRAIGHT_STEP_MM)
   const at = (index: number) => points[Math.min(points.length - 1, Math.max(0, index))]!
   const curve = points.slice(0, -1).flatMap((_, index) =>
-    Array.from({ length: samples }, (__, sample) => catmullRom(at(index - 1), at(index), at(index + 1), at(index + 2), sample / samples)),
+    Array.from({ length: SAMPLES_PER_SEGMENT }, (__, sample) =>
+      catmullRom(at(index - 1), at(index), at(index + 1), at(index + 2), sample / SAMPLES_PER_SEGMENT),
+    ),
   )
   return [...curve, points.at(-1)!]
 }

@@ -17,7 +17,7 @@ const READ_FAILED = { ok: false, error: 'readFailed' } as const
 export function useObject<R extends Reply>(
   filePath: string,
   load: (filePath: string) => Promise<R>,
-  { feature, release }: Options<R> = {},
+  { feature, release }: Options<R>,
 ): R | typeof READ_FAILED | undefined {
   const [object, setObject] = useState<R | typeof READ_FAILED>()
   useEffect(() => {

@@ -74,7 +74,7 @@ followAnnotations({
  * For what is drawn but no drawing of the toolkit's. `turn` takes back what was done and answers the function that does
  * it again, which answers one that takes it back, and so on. `isThere` tells whether what it changes still exists.
  */
-export function recordOwnStep(places: readonly string[], turn: Turn, isThere: () => boolean = () => true): void {
+export function recordOwnStep(places: readonly string[], turn: Turn, isThere: () => boolean): void {
   const stepOf = (next: Turn): Step => ({ places, brought: [], took: [], own: { turn: () => stepOf(next()), isThere } })
   record(stepOf(turn))
 }

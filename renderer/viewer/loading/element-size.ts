@@ -1,5 +1,7 @@
-/** Resolves once the element has a size, or after the limit: a cell may be hidden while its series loads. */
-export function waitForNonZeroSize(element: HTMLElement, limitMs = 8000): Promise<void> {
+const LONGEST_WAIT_MS = 8000
+
+/** Resolves once the element has a size, or after that time: a cell may be hidden while its series loads. */
+export function waitForNonZeroSize(element: HTMLElement): Promise<void> {
   const hasSize = () => element.clientWidth > 0 && element.clientHeight > 0
   if (hasSize()) return Promise.resolve()
   return new Promise((resolve) => {
@@ -9,7 +11,7 @@ export function waitForNonZeroSize(element: HTMLElement, limitMs = 8000): Promis
       resolve()
     }
     const observer = new ResizeObserver(() => hasSize() && finish())
-    const timer = setTimeout(finish, limitMs)
+    const timer = setTimeout(finish, LONGEST_WAIT_MS)
     observer.observe(element)
   })
 }

@@ -9,7 +9,7 @@ const READ_ATTEMPTS = 3
 const READ_RETRY_MS = 500
 
 /** How long to wait before a file is asked for again that was refused so many times; nothing when that would not help. */
-function retryAfter(error: unknown, refusals: number, attempts = READ_ATTEMPTS): number | undefined {
+function retryAfter(error: unknown, refusals: number, attempts: number): number | undefined {
   return loadErrorKey(error) === 'failedLoad' && refusals < attempts ? READ_RETRY_MS * refusals : undefined
 }
 

@@ -6,13 +6,13 @@ type Ticks = { readonly total: number; readonly current: number; readonly first:
 const TICK_COUNT = 36
 
 /** Slices are counted from 1. Of few slices some ticks stand for none. */
-export function buildAbc2SliceTicks({ total, current, first, last }: Ticks, count = TICK_COUNT): readonly Tick[] {
+export function buildAbc2SliceTicks({ total, current, first, last }: Ticks): readonly Tick[] {
   const marks = [first, last].filter((slice) => slice !== undefined)
   const [from, to] = [Math.min(...marks), Math.max(...marks)]
   const shown = Math.min(Math.max(current, 1), total)
-  return Array.from({ length: count }, (_, tick) => {
-    const start = Math.floor((tick * total) / count) + 1
-    const end = Math.floor(((tick + 1) * total) / count)
+  return Array.from({ length: TICK_COUNT }, (_, tick) => {
+    const start = Math.floor((tick * total) / TICK_COUNT) + 1
+    const end = Math.floor(((tick + 1) * total) / TICK_COUNT)
     if (start > end) return 'idle'
     if (shown >= start && shown <= end) return 'current'
     return to >= start && from <= end ? 'range' : 'idle'

@@ -19,8 +19,8 @@ export function lesionDiameters(drawing: LesionDrawing, stack: Stack): Diameters
   return spacing && diametersOf(outlinedSlices(drawing, stack), spacing)
 }
 
-export async function lesionExtras(drawing: LesionDrawing, stack: Stack, series: Series, signal?: AbortSignal): Promise<LesionExtras> {
-  const [figures, values] = await Promise.all([runJob('figures', outlinedSlices(drawing, stack), { signal }), signalOf(drawing, series, signal)])
+export async function lesionExtras(drawing: LesionDrawing, stack: Stack, series: Series): Promise<LesionExtras> {
+  const [figures, values] = await Promise.all([runJob('figures', outlinedSlices(drawing, stack)), signalOf(drawing, series)])
   const spacing = spacingOf(stack)
   if (!figures || !spacing) return { uncertainty: null, voxelCount: 0, signal: values }
   const voxelCm3 = (figures.step[0] * spacing.column * figures.step[1] * spacing.row * figures.step[2] * spacing.slice) / 1000
@@ -32,7 +32,7 @@ export async function lesionExtras(drawing: LesionDrawing, stack: Stack, series:
 }
 
 /** Of the pixels whose centres are outlined. CT has Hounsfield units; MR is told in the numbers of the file itself. */
-async function signalOf({ regions }: LesionDrawing, { modality, instances }: Series, signal?: AbortSignal): Promise<LesionExtras['signal']> {
+async function signalOf({ regions }: LesionDrawing, { modality, instances }: Series): Promise<LesionExtras['signal']> {
   const isCt = modality === 'CT'
   let [count, sum, min, max] = [0, 0, Infinity, -Infinity]
   for (const instance of instances) {
@@ -40,7 +40,6 @@ async function signalOf({ regions }: LesionDrawing, { modality, instances }: Ser
     if (!region) continue
     const [imageId] = await imageIdsForInstance(instance)
     const image = imageId && (await imageValues(imageId))
-    signal?.throwIfAborted()
     if (!image) continue
     const box = boxAround([region])
     for (const [at, isInside] of sample(region, box).entries()) {
