@@ -3,8 +3,6 @@ import path from 'node:path'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
 
-const decoders = ['charls/decodewasmjs', 'openjpeg/decodewasmjs', 'libjpeg-turbo-8bit/decodewasmjs', 'openjph/wasmjs', 'libjxl/decodewasmjs']
-
 type Corrections = Readonly<Record<string, readonly (readonly [wrong: string, right: string])[]>>
 
 /** Kept from image to image, a decoder that fails hands out the picture before; made anew and not given back, it fills the memory. */
@@ -93,11 +91,6 @@ export default defineConfig({
     plugins: () => [correctedToolkit],
     // The decode worker wants the decoders of the image loader, not the toolkit that its index brings along.
     rolldownOptions: { treeshake: { moduleSideEffects: [{ test: /dicom-image-loader.dist.esm.(?!decodeImageFrameWorker)/, sideEffects: false }] } },
-  },
-  // Without these the development server leaves the decode workers waiting for their parts.
-  optimizeDeps: {
-    exclude: ['@cornerstonejs/dicom-image-loader'],
-    include: ['dicom-parser', ...decoders.map((decoder) => `@cornerstonejs/codec-${decoder}`)],
   },
   build: { target: 'chrome120', chunkSizeWarningLimit: 6000 },
 })
