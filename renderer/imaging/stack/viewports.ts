@@ -5,7 +5,7 @@ import { showSlicesOnceLoaded } from './loaded-slices.ts'
 
 export const RENDERING_ENGINE_ID = 'vexaRenderingEngine'
 
-export type StackViewport = ToolkitStackViewport
+type StackViewport = ToolkitStackViewport
 type AnyViewport = Types.IViewport
 
 const IMAGE_BACKGROUND: Types.Point3 = [0, 0, 0]

@@ -12,7 +12,7 @@ type Asker<T> = {
 
 export type Work<T> = (signal: AbortSignal, onProgress: Listener<T>) => Promise<T>
 
-export type Held<T> = {
+type Held<T> = {
   readonly result: T
   /** A second call does nothing. */
   release(): void
