@@ -4,6 +4,7 @@ import { Button, formatMm, formatNumber, IconButton, Slider } from '../../ui/ind
 import { HowTo } from '../how-to/how-to.tsx'
 import { editLesion } from '../lesions/edit-lesion.ts'
 import type { AbcFigures } from '../lesions/figures.ts'
+import { Halves } from '../cards/halves.tsx'
 import { useActiveLesion, useLesions, useMeasuredCell, useSlice } from '../cards/measured-cell.ts'
 import styles from './abc.module.css'
 import { MeasureCard } from './measure-card.tsx'
@@ -45,13 +46,13 @@ export function HeightCard({ figures: { sliceCount, heightMm }, isReady }: Heigh
           {buildAbc2SliceTicks({ total, current: slice, first, last }).map((tick, index) => <i key={index} data-tick={tick} />)}
         </div>
       </div>
-      <div className={styles.halves}>
+      <Halves>
         {([['first', t('markFirst'), first], ['last', t('markLast'), last]] as const).map(([end, text, marked]) => (
           <Button key={end} aria-pressed={marked !== undefined} disabled={!isReady || slice < 1} onClick={() => mark(end)}>
             {`${text} ·\u00a0${marked ?? '—'}`}
           </Button>
         ))}
-      </div>
+      </Halves>
     </MeasureCard>
   )
 }

@@ -8,6 +8,7 @@ import { HowTo } from '../how-to/how-to.tsx'
 import { cellLesions, changeHand, type Hand, type OutlineMode } from '../lesions/cell-lesions.ts'
 import { editLesion, withRegion } from '../lesions/edit-lesion.ts'
 import { BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM } from '../lesions/limits.ts'
+import { Halves } from '../cards/halves.tsx'
 import { useActiveLesion, useLesions, useMeasuredCell, useSlice } from '../cards/measured-cell.ts'
 import styles from './slice.module.css'
 
@@ -65,7 +66,7 @@ function Corrections() {
   const uid = useLesions(({ stack }) => stack.images[slice - 1]?.uid) ?? ''
   const { canUndo } = useHistory()
   return (
-    <div className={styles.halves}>
+    <Halves>
       <Button icon={<Undo2 />} disabled={!canUndo} onClick={() => void undoDrawing()}>{t('undo')}</Button>
       <Button
         icon={<Eraser />} disabled={!drawing.regions.has(uid)}
@@ -73,7 +74,7 @@ function Corrections() {
       >
         {t('clearSlice')}
       </Button>
-    </div>
+    </Halves>
   )
 }
 

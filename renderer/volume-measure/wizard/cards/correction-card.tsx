@@ -6,6 +6,7 @@ import type { OnProgress } from '../../../../workers/lesions/run/jobs.ts'
 import { undoDrawing, useHistory } from '../../../tools/index.ts'
 import { Button, IconButton, Notice, tooltip } from '../../../ui/index.ts'
 import { keepLargestPart, type KeepLargest } from '../../body/lesion-parts.ts'
+import { Halves } from '../../cards/halves.tsx'
 import { cellLesions, changeHand } from '../../lesions/cell-lesions.ts'
 import { drawingOf } from '../../lesions/edit-lesion.ts'
 import type { LesionDrawing } from '../../lesions/lesion.ts'
@@ -49,7 +50,7 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
   }
   return (
     <>
-      <div role="group" aria-label={t('auto.correct.brush')} className={styles.halves}>
+      <Halves label={t('auto.correct.brush')}>
         {chips.map(({ brush, name, text, icon, tool }) => (
           <Button
             key={brush} icon={icon} aria-label={name} disabled={!isReady} {...tooltip(name)}
@@ -63,7 +64,7 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
             {text}
           </Button>
         ))}
-      </div>
+      </Halves>
       <div className={styles.brush}>
         <IconButton
           label={t('slice.brush.sizeDown')} icon={<Minus />} disabled={!isReady || hand.brushMm <= BRUSH_SIZE_MIN_MM}
@@ -77,10 +78,10 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
         <Button look="quiet" icon={<Undo2 />} disabled={!canUndo} onClick={() => void undoDrawing()}>{t('slice.undo')}</Button>
       </div>
       <OutlineOpacitySlider />
-      <div className={styles.halves}>
+      <Halves>
         <WorkButton label={t('slice.smooth')} disabled={!isReady || !hasOutlines} run={smooth} />
         <WorkButton label={t('slice.keepLargest')} disabled={!isReady || !hasOutlines} run={keepLargest} />
-      </div>
+      </Halves>
       {told && told.of === drawing && <Notice tone="warning">{t(`slice.${told.note}`)}</Notice>}
       <Button look="quiet" onClick={onOpenSlice}>{t('auto.correct.openSlice')}</Button>
     </>

@@ -1,6 +1,7 @@
 import { Eye, Minus, Plus } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { Button, formatNumber, IconButton, Slider } from '../../../ui/index.ts'
+import { Halves } from '../../cards/halves.tsx'
 import type { Wizard } from '../../lesions/wizard.ts'
 import { isCt, tell, type Flow } from '../run/flow.ts'
 import type { Bound } from '../run/next-wizard.ts'
@@ -30,12 +31,12 @@ export function RangeCard({ flow, wizard, isReady, onContinue }: RangeCardProps)
           onChange={() => tell(flow, { type: 'previewSwitched' })}
         />
       </label>
-      <div className={styles.halves}>
+      <Halves>
         <Button disabled={!canChange || !wizard.seed} onClick={() => void suggestAgain(flow)}>{t('range.automatic')}</Button>
         <Button look="primary" disabled={!isReady || !canChange} onClick={accept}>
           {t('range.continue')}
         </Button>
-      </div>
+      </Halves>
     </>
   )
 }
