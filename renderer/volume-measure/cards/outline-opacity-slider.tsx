@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { Slider } from '../../../ui/index.ts'
-import { outlineFill } from '../../draw/lesion-shapes.ts'
+import { Slider } from '../../ui/index.ts'
+import { outlineFill } from '../draw/lesion-shapes.ts'
 
 /** One value for all outlines, wherever it is shown. */
 export function OutlineOpacitySlider() {
