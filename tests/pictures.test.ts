@@ -29,11 +29,15 @@ beforeAll(async () => {
   await writeFiles(folder, {
     square: makeDicom(shape, { pixel: valueAt }),
     tall: makeDicom({ ...shape, PixelSpacing: [2, 1], InstanceNumber: 2 }, { pixel: valueAt }),
+    patchy: makeDicom({
+      ...shape, Columns: 2, Rows: 2, BitsAllocated: 32, InstanceNumber: 3, PixelData: undefined, SamplesPerPixel: 1, PhotometricInterpretation: 'MONOCHROME2',
+      '7FE00008:OF': new Uint8Array(Float32Array.of(NaN, 100, -1e9, 200).buffer),
+    }),
   })
   browser = await startPlainBrowser({ pagesFolder })
   page = browser.page
   await page.waitForFunction(() => 'imaging' in globalThis)
-  const files = ['square', 'tall'].map((name) => path.join(folder, name))
+  const files = ['square', 'tall', 'patchy'].map((name) => path.join(folder, name))
   await page.evaluate(([files, width, height]) => imaging.show(files, width, height), [files, WIDTH, HEIGHT] as const)
 }, 120_000)
 
@@ -79,6 +83,10 @@ it('loses no column where pixels are higher than wide', async () => {
   const rows = await pixelByPixel({ slice: 1 })
   expect(rows).toHaveLength(2 * ROWS)
   expect([rows[0], rows.at(-1)]).toEqual([image[0], image.at(-1)])
+})
+
+it('shows as black what is no number, or far below all others', async () => {
+  expect(await pixelByPixel({ slice: 2 })).toEqual([[100], [200]])
 })
 
 /** On a display with so many pixels for each px. */

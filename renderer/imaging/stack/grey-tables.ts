@@ -16,6 +16,23 @@ type GreyFunction = {
 /** As fine as the toolkit's own curves. */
 const STEPS = 1024
 
+/**
+ * The toolkit asks its table of greys for a place far outside it where a value is far outside a narrow window, and some
+ * graphics answer white. What is no number takes the lowest grey too.
+ */
+const WITHIN_TABLE = {
+  OpenGL: {
+    ShaderReplacements: [{
+      shaderType: 'Fragment',
+      originalValue: 'vec2(intensity * cscale0 + cshift0, 0.5)',
+      replacementValue: 'vec2(intensity * cscale0 + cshift0 > 0.0 ? min(intensity * cscale0 + cshift0, 1.0) : 0.0, 0.5)',
+      replaceAll: false,
+    }],
+  },
+}
+
+type ImageMapper = { setViewSpecificProperties(properties: typeof WITHIN_TABLE): boolean }
+
 /** Red, green and blue for each step from the lower end to the upper one. */
 function coloursOf(curve: GreyCurve, steps: number, isInverted: boolean): readonly number[] {
   return Array.from({ length: steps }, (_, step) => {
@@ -40,6 +57,8 @@ export function noteInvertedByUser(viewport: object, isInverted: boolean): void 
 function dress({ detail: { image, viewportId } }: Types.EventTypes.StackNewImageEvent): void {
   const viewport = getStackViewport(viewportId)
   if (!viewport) return
+  const mapper = viewport.getDefaultActor()?.actor.getMapper() as ImageMapper | undefined
+  mapper?.setViewSpecificProperties(WITHIN_TABLE)
   const curve = image.color ? 'line' : greyCurveOf(headerOfImage(image.imageId))
   const wanted = curve === 'sigmoid' ? Enums.VOILUTFunctionType.SAMPLED_SIGMOID : Enums.VOILUTFunctionType.LINEAR
   const isInverted = isInvertedByUser(viewport) !== (image.invert === true)
