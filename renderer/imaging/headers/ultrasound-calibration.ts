@@ -4,7 +4,7 @@ import { Enums, metaData } from '@cornerstonejs/metadata'
 import { textOf, type ImageHeader } from './header-values.ts'
 import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
-import { ultrasoundSpacing } from './ultrasound-spacing.ts'
+import { liesOffScale, ultrasoundSpacing } from './ultrasound-spacing.ts'
 
 const { MetadataModules } = Enums
 const { CalibrationTypes } = CoreEnums
@@ -58,9 +58,11 @@ type UltrasoundDisplaySpacing =
   | { readonly kind: 'calibrated'; readonly rowMm: number; readonly columnMm: number }
   | { readonly kind: 'uncalibrated' }
 
-/** As the measuring tools see it, the user's own calibration included. */
-export function ultrasoundDisplaySpacing(imageId: ImageId): UltrasoundDisplaySpacing {
-  if (!isUltrasound(headerOfImage(imageId) ?? null)) return { kind: 'not-us' }
+/** As the measuring tools see it, the user's own calibration included: of the image, or of one pixel. */
+export function ultrasoundDisplaySpacing(imageId: ImageId, pixel?: readonly [column: number, row: number]): UltrasoundDisplaySpacing {
+  const header = headerOfImage(imageId) ?? null
+  if (!isUltrasound(header)) return { kind: 'not-us' }
+  if (pixel && liesOffScale(header, pixel)) return { kind: 'uncalibrated' }
   metaData.get(MetadataModules.IMAGE_PLANE, imageId)
   const known = utilities.calibratedPixelSpacingMetadataProvider.get('calibratedPixelSpacing', imageId)
   const { scale = 0, rowPixelSpacing: rowMm = 0, columnPixelSpacing: columnMm = 0 } = known ?? {}

@@ -19,6 +19,8 @@ const MM_PER_CM = 10
 /** Scanners round the same scale differently from region to region. */
 const SAME_SCALE_FRACTION = 0.001
 
+const EDGES = ['RegionLocationMinX0', 'RegionLocationMinY0', 'RegionLocationMaxX1', 'RegionLocationMaxY1'] as const
+
 /** A sequence of one item may come as the item itself. */
 function itemsOf(sequence: unknown): ImageHeader[] {
   if (typeof sequence !== 'object' || sequence === null) return []
@@ -28,10 +30,10 @@ function itemsOf(sequence: unknown): ImageHeader[] {
 
 const numberOf = (value: unknown) => numbersOf(value)[0]
 
+const unitsOf = (region: ImageHeader) => [region.PhysicalUnitsXDirection, region.PhysicalUnitsYDirection].map(numberOf)
+
 function regionScale(region: ImageHeader): Scale | undefined {
-  const inCentimetres =
-    numberOf(region.PhysicalUnitsXDirection) === CENTIMETRES && numberOf(region.PhysicalUnitsYDirection) === CENTIMETRES
-  if (!inCentimetres) return undefined
+  if (unitsOf(region).some((unit) => unit !== CENTIMETRES)) return undefined
   // The sign only tells the direction.
   const columnMm = Math.abs(numberOf(region.PhysicalDeltaX) ?? 0) * MM_PER_CM
   const rowMm = Math.abs(numberOf(region.PhysicalDeltaY) ?? 0) * MM_PER_CM
@@ -57,4 +59,16 @@ export function ultrasoundSpacing(header: ImageHeader): UltrasoundSpacing {
   )
   if (!first || !agree) return { status: 'uncalibrated', reason: 'ambiguous' }
   return { status: 'calibrated', ...first, source: 'ultrasoundRegion' }
+}
+
+/**
+ * Whether the pixel belongs to a spectrum, an M-mode or the like, where one way is time and the other may be speed: the
+ * image's scale does not hold there. It does where a trace runs across the tissue.
+ */
+export function liesOffScale(header: ImageHeader, [column, row]: readonly [column: number, row: number]): boolean {
+  const regions = itemsOf(header.SequenceOfUltrasoundRegions).filter((region) => {
+    const [left = NaN, top = NaN, right = NaN, bottom = NaN] = EDGES.map((edge) => numberOf(region[edge]))
+    return column >= left && row >= top && column <= right + 1 && row <= bottom + 1
+  })
+  return regions.length > 0 && regions.every((region) => unitsOf(region).some((unit) => unit && unit !== CENTIMETRES))
 }

@@ -1,6 +1,9 @@
 import { Enums, utilities } from '@cornerstonejs/metadata'
+import type { Vector3 } from '#shared/instance-record.ts'
+import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
-import { pixelSpacingOfImage } from '../headers/pixel-geometry.ts'
+import { patientToPixel, pixelSpacingOfImage } from '../headers/pixel-geometry.ts'
+import { liesOffScale } from '../headers/ultrasound-spacing.ts'
 
 const { CalibrationTypes } = Enums
 
@@ -12,4 +15,23 @@ export function lengthUnitOf(imageId: ImageId): string {
   if (!pixelSpacingOfImage(imageId)) return 'px'
   const { type = '' } = utilities.calibratedPixelSpacingMetadataProvider.get('calibratedPixelSpacing', imageId) ?? {}
   return `mm${MARKS[type] ?? ''}`
+}
+
+type ToMeasure = {
+  /** Distances between them are in the unit. */
+  readonly points: readonly Vector3[]
+  readonly unit: string
+  /** Whether the user may say how long a pixel is. */
+  readonly takesCalibration: boolean
+}
+
+/** A drawing on an image: in pixels if any of it lies where the image's scale does not hold. */
+export function toMeasure(imageId: ImageId, points: readonly Vector3[]): ToMeasure {
+  const header = headerOfImage(imageId) ?? {}
+  const pixels = header.SequenceOfUltrasoundRegions ? points.map((point) => patientToPixel(imageId, point)!) : []
+  if (pixels.some((pixel) => liesOffScale(header, pixel))) {
+    return { points: pixels.map(([column, row]) => [column, row, 0]), unit: 'px', takesCalibration: false }
+  }
+  const unit = lengthUnitOf(imageId)
+  return { points, unit, takesCalibration: unit === 'px' }
 }

@@ -1,5 +1,5 @@
 import { valueUnitOf } from '../headers/pixel-values.ts'
-import { lengthUnitOf } from './length-unit.ts'
+import { toMeasure } from './length-unit.ts'
 import { areaVector, readValues, type Region } from './region-values.ts'
 
 /** Under the names by which the toolkit's tools keep their figures. */
@@ -46,13 +46,13 @@ export function regionStatistics(region: Region): RegionStatistics {
     max = greatest
   })
   const { outline, grid: { imageId = '' } } = region
-  const unit = lengthUnitOf(imageId)
+  const { points, unit } = toMeasure(imageId, outline)
   return {
     mean: base + sum / count,
     stdDev: Math.sqrt(Math.max(0, squares / count - (sum / count) ** 2)),
     min,
     max,
-    area: Math.hypot(...areaVector(outline)) / 2,
+    area: Math.hypot(...areaVector(points)) / 2,
     areaUnit: unit.replace(/^[a-z]+/, '$&²'),
     unit,
     modalityUnit: valueUnitOf(imageId),

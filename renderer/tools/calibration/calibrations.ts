@@ -3,7 +3,7 @@
  * is open and is never stored.
  */
 import { createStore } from 'zustand/vanilla'
-import { distance, lengthUnitOf, redrawAnnotations, removeAnnotations, seriesOfImage } from '../../imaging/index.ts'
+import { distance, redrawAnnotations, removeAnnotations, seriesOfImage, toMeasure } from '../../imaging/index.ts'
 import { followDrawings } from '../drawings/drawings.ts'
 import { TOOLS } from '../records/tools.ts'
 
@@ -53,9 +53,9 @@ followDrawings({
     const { mmPerPixel, awaited } = calibrations.getState()
     const imageId = metadata?.referencedImageId ?? ''
     if (!awaited || seriesOfImage(imageId) !== awaited || metadata?.toolName !== TOOLS.length.toolkit) return false
-    const [from, to] = data.handles?.points ?? []
+    const { points: [from, to], takesCalibration } = toMeasure(imageId, data.handles?.points ?? [])
     const length = from && to ? distance(from, to) : 0
-    if (!(length > 0) || lengthUnitOf(imageId) !== 'px') return false
+    if (!(length > 0) || !takesCalibration) return false
     removeAnnotations([annotation])
     redrawAnnotations()
     set({ mmPerPixel, line: { series: awaited, length } })

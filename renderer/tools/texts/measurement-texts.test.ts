@@ -4,11 +4,19 @@ import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
 import { i18n } from '../../ui/index.ts'
 import { angleLines, bidirectionalLines, cobbLines, lengthLines, probeLines, regionLines, type Lines } from './measurement-texts.ts'
 
+const [CM, SECONDS, CM_PER_SECOND] = [3, 4, 7]
+/** 50 rows of an ultrasound image, and what its columns and rows are in. */
+const region50 = (top: number, PhysicalUnitsXDirection: number, PhysicalUnitsYDirection: number): Attributes => ({
+  RegionLocationMinX0: 0, RegionLocationMinY0: top, RegionLocationMaxX1: 99, RegionLocationMaxY1: top + 49, PhysicalUnitsXDirection, PhysicalUnitsYDirection,
+})
+
 const images: Readonly<Record<string, Attributes>> = {
   ct: {},
   bare: { PixelSpacing: undefined },
   /** Its lengths are those of a shadow. */
   xray: { SOPClassUID: '1.2.840.10008.5.1.4.1.1.1.1', PixelSpacing: undefined, ImagerPixelSpacing: [1, 1] },
+  /** Tissue above a spectrum, and a trace of the heart across both. */
+  duplex: { PixelSpacing: [0.5, 0.5], SequenceOfUltrasoundRegions: [region50(0, CM, CM), region50(50, SECONDS, CM_PER_SECOND), region50(25, SECONDS, 0)] },
 }
 beforeAll(async () => {
   registerDefaultProviders()
@@ -23,6 +31,9 @@ test.each<[string, Lines, string, Point[], readonly string[]]>([
   ['a length', lengthLines, 'ct', [[0, 0, 0], [3, 4, 0]], ['5.00 mm']],
   ['without the size of a pixel', lengthLines, 'bare', [[0, 0, 0], [30, 40, 0]], ['50.0 px']],
   ['on a radiograph', lengthLines, 'xray', [[0, 0, 0], [30, 40, 0]], ['50.0 mm Proj']],
+  ['on tissue', lengthLines, 'duplex', [[0, 0, 0], [0, 24, 0]], ['24.0 mm']],
+  ['on a spectrum, which has none', lengthLines, 'duplex', [[0, 30, 0], [20, 30, 0]], ['40.0 px']],
+  ['from tissue into a spectrum', lengthLines, 'duplex', [[0, 20, 0], [0, 30, 0]], ['20.0 px']],
   ['the long axis first, however it was drawn', bidirectionalLines, 'ct', [[0, 0, 0], [3, 0, 0], [1, -8, 0], [1, 4, 0]], ['L: 12.0 mm', 'W: 3.00 mm']],
   ['an angle', angleLines, 'ct', [[9, 0, 0], [0, 0, 0], [-2, 2, 0]], ['135 °']],
   ['an angle that is not finished', angleLines, 'ct', [[9, 0, 0], [0, 0, 0]], []],

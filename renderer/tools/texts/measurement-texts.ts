@@ -1,7 +1,7 @@
 /** The lines beside a drawing. They are asked for each time that it is drawn, so that they follow every change. */
 import type { Vector3 } from '#shared/instance-record.ts'
 import {
-  degreesBetween, distance, imageOfTarget, lengthUnitOf, seriesOfImage, type Annotation, type RegionStatistics,
+  degreesBetween, distance, imageOfTarget, seriesOfImage, toMeasure, type Annotation, type RegionStatistics,
 } from '../../imaging/index.ts'
 import { formatNumber, i18n } from '../../ui/index.ts'
 import { calibratedMm } from '../calibration/calibrations.ts'
@@ -17,25 +17,24 @@ const pointsOf = ({ handles }: Data) => (handles?.points ?? []) as readonly Vect
 /** Marks what rests on the user's own calibration, not on the file. */
 const CALIBRATED = '†'
 
-function lengthText(length: number, target: string): string {
+/** Of lines, each from one point to the next, the shortest first. */
+function lengthTexts(ends: readonly Vector3[], target: string): readonly string[] {
   const imageId = imageOfTarget(target)
-  const unit = lengthUnitOf(imageId)
-  const mm = unit === 'px' ? calibratedMm(seriesOfImage(imageId), length) : undefined
-  return mm === undefined ? `${measuredNumber(length)} ${unit}` : `${measuredNumber(mm)} mm ${CALIBRATED}`
+  const { points, unit, takesCalibration } = toMeasure(imageId, ends)
+  const lengths = points.flatMap((point, index) => (index % 2 === 1 ? distance(points[index - 1]!, point) : []))
+  return lengths.toSorted((one, other) => one - other).map((length) => {
+    const mm = takesCalibration ? calibratedMm(seriesOfImage(imageId), length) : undefined
+    return mm === undefined ? `${measuredNumber(length)} ${unit}` : `${measuredNumber(mm)} mm ${CALIBRATED}`
+  })
 }
 
 const degreesText = (degrees: number) => (Number.isNaN(degrees) ? 'NaN' : `${measuredNumber(degrees)} °`)
 
-export const lengthLines: Lines = (data, target) => {
-  const [a, b] = pointsOf(data)
-  return a && b ? [lengthText(distance(a, b), String(target))] : []
-}
+export const lengthLines: Lines = (data, target) => lengthTexts(pointsOf(data), String(target))
 
 export const bidirectionalLines: Lines = (data, target) => {
-  const [a, b, c, d] = pointsOf(data)
-  if (!a || !b || !c || !d) return []
-  const [width, length] = [distance(a, b), distance(c, d)].toSorted((one, other) => one - other) as [number, number]
-  return [`L: ${lengthText(length, String(target))}`, `W: ${lengthText(width, String(target))}`]
+  const [width, length] = lengthTexts(pointsOf(data), String(target))
+  return width && length ? [`L: ${length}`, `W: ${width}`] : []
 }
 
 export const angleLines: Lines = (data) => {
@@ -80,8 +79,9 @@ export const regionLines: Lines = ({ contour, cachedStats }, target) => {
 }
 
 /** A line drawn by hand encloses nothing; it has a length, once it is finished. */
-function openContourLines(points: readonly Vector3[], target: string): readonly string[] {
-  if (points.length === 0) return []
+function openContourLines(line: readonly Vector3[], target: string): readonly string[] {
+  if (line.length === 0) return []
+  const { points, unit } = toMeasure(imageOfTarget(target), line)
   const length = points.slice(1).reduce((sum, point, index) => sum + distance(points[index]!, point), 0)
-  return [`${formatNumber(length, { decimals: decimalsFor(length) })} ${lengthUnitOf(imageOfTarget(target))}`]
+  return [`${formatNumber(length, { decimals: decimalsFor(length) })} ${unit}`]
 }

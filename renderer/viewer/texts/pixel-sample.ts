@@ -7,7 +7,7 @@ export function samplePixelAt(viewportId: string, clientX: number, clientY: numb
   const pixel = view?.pixelAt({ clientX, clientY })
   if (!pixel) return undefined
   const { value, unit, stored, displayed, column, row } = pixel
-  const spacing = ultrasoundDisplaySpacing(view?.imageId() ?? '')
+  const spacing = ultrasoundDisplaySpacing(view?.imageId() ?? '', [column + 0.5, row + 0.5])
   return {
     value,
     unit,
