@@ -9,7 +9,7 @@ import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { goToLesion, setLesionVisible, showLesions } from '../scene/lesions.ts'
 import { volumeScene } from '../scene/volume-scene.ts'
 import { EyeToggle } from './eye-toggle.tsx'
-import { savedLesions } from './lesions.ts'
+import { savedLesions } from './saved-lesions.ts'
 import styles from './planning-panel.module.css'
 
 export function LesionList({ session }: Pick<VolumeViewProps, 'session'>) {
