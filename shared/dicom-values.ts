@@ -1,6 +1,5 @@
 /** Reads of one element's value. A value that is missing, blank or cut off by the end of the file is no value. */
-import type { DicomDataSet } from './dicom-data-set.ts'
-import { uint16At, uint32At } from './dicom-data-set.ts'
+import { uint16At, uint32At, type DicomDataSet } from './dicom-data-set.ts'
 import { decodeDicomText } from './dicom-text.ts'
 
 /** The value's own bytes, not a copy. */

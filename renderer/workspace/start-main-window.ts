@@ -7,6 +7,7 @@ import { endSplash } from '../splash/index.ts'
 import {
   followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followPresentations, followScan, followShownSeries, noteLocalDataCleared, openDropped, scanSession, scanSessionApi,
 } from '../session/index.ts'
+import { endAll } from '../ui/index.ts'
 import { followLesions } from '../volume-measure/index.ts'
 import { followLayoutWithPanels, showStudies } from './frame/panel-state.ts'
 import { followThumbnails } from './study-list/series-thumbnails.ts'
@@ -56,7 +57,5 @@ export function startMainWindow(): () => void {
   // The host hands it out once, so a second start of the page opens nothing. Where something is opened, its first image needs
   // the page's time more than the graphics do.
   void vexa.takePendingShellOpen().then((path) => (path ? openHandedPath(path) : warmUpGraphics('image')))
-  return () => {
-    for (const stop of stops) stop()
-  }
+  return endAll(stops)
 }

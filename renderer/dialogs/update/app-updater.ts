@@ -2,7 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { WEBSITE_URL } from '#shared/build-settings.ts'
 import { ALL_SLOTS, runWithVolumeLeaveGate } from '../../session/index.ts'
-import { i18n } from '../../ui/index.ts'
+import { endAll, i18n } from '../../ui/index.ts'
 import { afterUpdateEvent, IDLE, type UpdateEvent, type UpdateState } from './update-state.ts'
 
 export const appUpdate = createStore((): { readonly state: UpdateState } => ({ state: IDLE }))
@@ -46,7 +46,7 @@ export const updateActions = {
 
 /** The host looks for a new version by itself. Answers the function that ends it. */
 export function followUpdates(): () => void {
-  const stops = [
+  return endAll([
     vexa.onUpdateAvailable((notice) => dispatch({ type: 'offered', notice })),
     vexa.onUpdateDownloadProgress(({ percent }) => dispatch({ type: 'progress', percent })),
     vexa.onUpdateDownloaded(({ version }) => dispatch({ type: 'downloaded', version })),
@@ -54,8 +54,5 @@ export function followUpdates(): () => void {
       console.warn('[update]', message)
       dispatch({ type: 'failed', code })
     }),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  ])
 }

@@ -1,14 +1,13 @@
 /** Which dialogs of the main window are open, apart from those that others ask for. */
 import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
-import { i18n } from '../../ui/index.ts'
+import { i18n, mark } from '../../ui/index.ts'
 import { version } from '../../../package.json'
 import { buildReportProblemMailto, formatOsLabel } from '../about/report-problem.ts'
 import { noteCloseRatingLaunch } from '../rating/close-rating-eligibility.ts'
 import { DISCLAIMER_ACCEPTED_KEY, isFirstLaunch } from '../start/first-launch.ts'
 import { shouldShowMultiViewportTips } from '../start/multi-viewport-tips.ts'
 import { takeWhatsNewDecision } from '../start/whats-new.ts'
-import { mark } from '../../ui/index.ts'
 
 type OpenDialogs = {
   readonly opened: 'about' | 'help' | 'reportProblem' | null

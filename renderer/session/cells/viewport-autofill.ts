@@ -1,6 +1,7 @@
 /** Puts series into cells without the user: one as soon as there is one, the others once the scan has ended. */
 import { followSeries, getSeriesFrameCount } from '#shared/series-queries.ts'
 import type { DicomIndex, IndexSeries } from '#shared/study-index.ts'
+import { endAll } from '../../ui/index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
 import { findSeries, seriesPlaces, type SeriesPlace } from '../source/find-series.ts'
 import { pathKey } from '../source/path-key.ts'
@@ -109,7 +110,7 @@ export function followAutofill(): () => void {
     setSlotSeries(filledSlots({ ...slots, series }, { index, isBusy: isBusy(session), openedFile, replacesEarly }), starts)
   }
 
-  const stops = [
+  return endAll([
     scanSession.subscribe((now, before) => {
       // A directory lists everything at once, so there the first choice is the same each time.
       const hasScanEnded = before.scanStatus === 'scanning' && now.scanStatus === 'done' && !now.scanEnriching
@@ -118,8 +119,5 @@ export function followAutofill(): () => void {
     viewportSlots.subscribe((now, before) => {
       if (now.layoutPreset !== before.layoutPreset) fill()
     }),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  ])
 }

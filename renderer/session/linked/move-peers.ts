@@ -2,7 +2,7 @@
 import type { IndexSeries } from '#shared/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { cellView, frameOfReferenceOf, viewportIdForSlot } from '../../imaging/index.ts'
-import { debugLog } from '../../ui/index.ts'
+import { debugLog, endAll } from '../../ui/index.ts'
 import { followedBy, linkedViews, NOTHING_LINKED, withLink, type LinkName, type PatientPoint } from '../../viewer/index.ts'
 import { viewportHandles, viewportSlots, visibleSlotCount } from '../cells/viewport-slots.ts'
 import { findSeries } from '../source/find-series.ts'
@@ -91,14 +91,11 @@ export function setLink(name: LinkName, isOn: boolean): void {
 /** Answers the function that ends it. */
 export function followLinkedViews(): () => void {
   const unlink = () => linkedViews.setState(NOTHING_LINKED, true)
-  const stops = [
+  return endAll([
     viewportSlots.subscribe((now, before) => {
       if (now.layoutPreset !== before.layoutPreset) unlink()
       for (const [slot, uid] of now.series.entries()) if (uid !== before.series[slot]) seen[slot] = sentTo[slot] = undefined
     }),
     scanSession.subscribe((now, before) => now.epoch !== before.epoch && unlink()),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  ])
 }

@@ -1,3 +1,4 @@
+import { endAll } from '../../ui/index.ts'
 import { forgetPresentationChoice, presentations } from '../../viewer/index.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { followAttachments } from './study-attachments.ts'
@@ -6,7 +7,7 @@ const PRESENTATION_FILE_CAP = 16
 
 /** Answers the function that ends it. */
 export function followPresentations(): () => void {
-  const stops = [
+  return endAll([
     scanSession.subscribe((now, before) => now.epoch !== before.epoch && forgetPresentationChoice()),
     followAttachments({
       store: presentations,
@@ -17,8 +18,5 @@ export function followPresentations(): () => void {
         return reply.ok ? { ...reply, filePath } : undefined
       },
     }),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  ])
 }

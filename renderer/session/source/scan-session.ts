@@ -12,6 +12,7 @@ import type { ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records
 import { progressUidFor } from '#shared/series-queries.ts'
 import { finish, type Steps } from '#shared/steps.ts'
 import { createIndexBuilder, LONG_SERIES, type DicomIndex, type IndexSeries } from '#shared/study-index.ts'
+import { endAll } from '../../ui/index.ts'
 import { lookAhead } from '../../viewer/index.ts'
 import { seriesPlaces } from './find-series.ts'
 import { noteHostReading, noteReadingStopped } from './series-load-progress.ts'
@@ -295,12 +296,9 @@ export const scanSessionApi = {
 
 /** Answers the function that ends it. */
 export function followScan(): () => void {
-  const stops = [
+  return endAll([
     vexa.onScanPartial(takePartial),
     vexa.onScanProgress(takeProgress),
     vexa.onCdFillProgress((rows) => isHeard && noteHostReading(rows)),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  ])
 }

@@ -1,5 +1,6 @@
 /** Which saved presentations are about the image on screen, and the one that the user sees it in. */
 import { frameIndexOf, headerOfImage, stackView } from '../../imaging/index.ts'
+import { endAll } from '../../ui/index.ts'
 import {
   matchingPresentations, preferredPresentation, presentationChoice, presentations, turnPresentationOff, type LoadedPresentation,
 } from '../state/presentations.ts'
@@ -63,11 +64,6 @@ export function createCellSaved(cell: SavedCell): CellSaved {
       isActive = next
       update()
     },
-    follow() {
-      const stops = [presentations.subscribe(update), presentationChoice.subscribe(update)]
-      return () => {
-        for (const stop of stops) stop()
-      }
-    },
+    follow: () => endAll([presentations.subscribe(update), presentationChoice.subscribe(update)]),
   }
 }

@@ -14,6 +14,7 @@ import type { DicomIndex, IndexSeries, IndexStudy } from '#shared/study-index.ts
 import { reportUsage } from '../../analytics/index.ts'
 import { isOpticalReadAborted, thumbnailOf } from '../../imaging/index.ts'
 import { isBusy, isFullyLoaded, pathKey, scanSession, seriesLoadProgress } from '../../session/index.ts'
+import { endAll } from '../../ui/index.ts'
 
 /** Side of the tile in the list, in CSS pixels. */
 const THUMBNAIL_SIZE = 52
@@ -157,7 +158,7 @@ export function followThumbnails(): () => void {
     registering = setTimeout(() => void vexa.registerThumbnailTargets(targetPaths(index)), REGISTER_AFTER_MS)
   }
 
-  const stops = [
+  return endAll([
     scanSession.subscribe((now, before) => {
       if (now.epoch !== before.epoch) {
         work = noWork()
@@ -175,8 +176,5 @@ export function followThumbnails(): () => void {
       makeWanted()
     }),
     () => clearTimeout(registering),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  ])
 }

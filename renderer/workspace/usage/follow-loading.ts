@@ -7,6 +7,7 @@ import {
   activeSeriesUID, isFullyLoaded, pathKey, scanSession, scanSessionApi, seriesLoadProgress, viewportSlots,
   type ScanSessionState,
 } from '../../session/index.ts'
+import { endAll } from '../../ui/index.ts'
 import { getFirstImageStage } from '../../viewer/index.ts'
 import { computeContentMix } from './content-mix.ts'
 import { afterNote, LOAD_SLOW_THRESHOLDS_MS, startOfLoad, type LoadNote, type LoadRecord } from './load-timing.ts'
@@ -92,7 +93,8 @@ export const noteCellReady = (seriesUID: string) => note({ type: 'shown', series
 
 /** Answers the function that ends it. */
 export function followLoading(): () => void {
-  const stops = [
+  return endAll([
+    end,
     scanSession.subscribe(followSession),
     viewportSlots.subscribe(noteFocus),
     seriesLoadProgress.subscribe(({ bySeries, byHost }) => {
@@ -101,9 +103,5 @@ export function followLoading(): () => void {
       if (focusedUID && !loadedSeries.has(focusedUID) && isFullyLoaded(bySeries.get(focusedUID))) note({ type: 'loaded', seriesUID: focusedUID })
       if (source === 'cd' && !fillComplete && byHost.size > 0 && [...byHost.values()].every(isFullyLoaded)) void noteFilled(epoch)
     }),
-  ]
-  return () => {
-    end()
-    for (const stop of stops) stop()
-  }
+  ])
 }

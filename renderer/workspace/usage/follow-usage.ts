@@ -1,6 +1,7 @@
 /** What the main window tells the statistics, in builds that have any. */
 import { isAnalyticsEnabled, keepPrivate, reportUsage } from '../../analytics/index.ts'
 import { advancedWindow, libraryEntries, scanSession, scanSessionApi, viewportSlots, type ScanSessionState } from '../../session/index.ts'
+import { endAll } from '../../ui/index.ts'
 import { panelState } from '../frame/panel-state.ts'
 import { followLoading } from './follow-loading.ts'
 
@@ -26,7 +27,7 @@ export function followUsage(): () => void {
   if (!isAnalyticsEnabled()) return () => {}
   keepPrivate(openFiles)
   reportUsage({ type: 'sidebarPinned', isPinned: panelState.getState().leftRailExpanded })
-  const stops = [
+  return endAll([
     followLoading(),
     scanSession.subscribe((now, before) => now.epoch !== before.epoch && rememberClosed(before)),
     panelState.subscribe(({ leftRailExpanded: isPinned }, before) => {
@@ -38,8 +39,5 @@ export function followUsage(): () => void {
     advancedWindow.subscribe(({ session }) => {
       if (session?.kind === 'mpr' || session?.kind === 'volume3d') reportUsage({ type: 'featureUsed', feature: session.kind })
     }),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  ])
 }
