@@ -1,3 +1,4 @@
+import { endAll } from '../ui/index.ts'
 import { useState, useSyncExternalStore, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import type { StackCell } from './cell/stack-cell.ts'
@@ -44,7 +45,7 @@ function useRestingSlice({ image, cine }: StackCell): SlicePosition {
     return {
       subscribe(listener: () => void) {
         const unfollows = [image.subscribe(listener), cine.state.subscribe(listener)]
-        return () => unfollows.forEach((unfollow) => unfollow())
+        return endAll(unfollows)
       },
       read() {
         const { sliceIndex, sliceTotal } = image.getState()

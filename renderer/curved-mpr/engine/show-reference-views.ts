@@ -4,6 +4,7 @@ import {
   type MouseInput, type VoiRange,
 } from '../../imaging/index.ts'
 import { TOOLS } from '../../tools/index.ts'
+import { endAll } from '../../ui/index.ts'
 import { showVolumeInPlanes } from '../../volume-window/index.ts'
 import type { CprWindowLevel } from '../reformat/raster.ts'
 import { DRAW_PLANES, looks, setWindowLevel } from '../state/modes.ts'
@@ -60,7 +61,7 @@ export function showReferenceViews({ elements, volume, onFailed }: ReferenceView
       }),
     )
     ends.push(...DRAW_PLANES.map((plane) => followPictures(CURVED_MPR_VIEWPORT_IDS[plane], () => notePicture(plane))))
-    return () => ends.forEach((end) => end())
+    return endAll(ends)
   }
   const show = async () => {
     unfollowViews()

@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { cellView, followPictures, frameOfReferenceOf, mayShareSpace } from '../../imaging/index.ts'
+import { endAll } from '../../ui/index.ts'
 import type { StackCell } from '../cell/stack-cell.ts'
 import { linkedViews, type PatientPoint } from '../state/linked-views.ts'
 import styles from './layers.module.css'
@@ -54,7 +55,7 @@ function Cross({ cell }: Pick<CursorProps, 'cell'>) {
     }
     draw()
     const stops = [followPictures(cell.viewportId, draw), linkedViews.subscribe(draw)]
-    return () => stops.forEach((stop) => stop())
+    return endAll(stops)
   }, [cell])
   return (
     <svg ref={layer} aria-hidden data-qa="patient-cursor" className={styles.layer}>

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { addPictureLayer, drawSvg, followPictures } from '../../imaging/index.ts'
+import { endAll } from '../../ui/index.ts'
 import { slotRuntime } from '../state/slot-runtime.ts'
 import { drawMarks, svgElement } from './draw-marks.ts'
 import type { LoadedPresentation } from '../state/presentations.ts'
@@ -17,7 +18,7 @@ function Marks({ viewportId, of }: { readonly viewportId: string; readonly of: L
   useLayoutEffect(() => {
     const draw = () => layer.current?.replaceChildren(...drawMarks(viewportId, of))
     draw()
-    const stops = [
+    return endAll([
       followPictures(viewportId, draw),
       addPictureLayer(viewportId, {
         above: 'drawings',
@@ -28,8 +29,7 @@ function Marks({ viewportId, of }: { readonly viewportId: string; readonly of: L
           return marks.length > 0 ? (context) => drawSvg(context, svg) : undefined
         },
       }),
-    ]
-    return () => stops.forEach((stop) => stop())
+    ])
   }, [viewportId, of])
   return <svg ref={layer} aria-hidden className={`presentation-marks-layer ${styles.layer}`} />
 }

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { addPictureLayer, cellView, followPictures } from '../../imaging/index.ts'
+import { endAll } from '../../ui/index.ts'
 import styles from './layers.module.css'
 import { drawOverlays, overlayPictures, placeOfImage } from './overlay-picture.ts'
 
@@ -9,7 +10,7 @@ export function OverlayPlanesLayer({ viewportId }: { readonly viewportId: string
   useLayoutEffect(() => {
     const draw = createPainter(viewportId, surface.current!)
     draw()
-    const stops = [
+    return endAll([
       followPictures(viewportId, draw),
       addPictureLayer(viewportId, {
         above: 'texts',
@@ -20,8 +21,7 @@ export function OverlayPlanesLayer({ viewportId }: { readonly viewportId: string
           return isAnonymous || pictures.planes.length === 0 || !place ? undefined : (context) => drawOverlays(context, pictures, place)
         },
       }),
-    ]
-    return () => stops.forEach((stop) => stop())
+    ])
   }, [viewportId])
   return <canvas ref={surface} aria-hidden className={`dicom-file-overlay-canvas ${styles.layer}`} hidden />
 }

@@ -5,6 +5,7 @@ import { crossingOf } from '#shared/geometry/plane-crossing.ts'
 import { planesParallel } from '#shared/geometry/slice-plane.ts'
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
 import { cellView, followPictures, frameOfReferenceOf, mayShareSpace, placedPlaneOf } from '../../imaging/index.ts'
+import { endAll } from '../../ui/index.ts'
 import { linkedViews } from '../state/linked-views.ts'
 import styles from './layers.module.css'
 import { setAttribute } from './set-attribute.ts'
@@ -48,7 +49,7 @@ function ReferenceLine({ viewportId, activeViewportId }: ReferenceLineProps) {
     }
     draw()
     const stops = [viewportId, activeViewportId].map((each) => followPictures(each, draw))
-    return () => stops.forEach((stop) => stop())
+    return endAll(stops)
   }, [viewportId, activeViewportId])
   return (
     <svg ref={layer} aria-hidden data-qa="reference-line" className={`${styles.layer} ${styles.referenceLine}`}>

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef } from 'react'
 import { minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { addPictureLayer, cellView, followPictures } from '../../imaging/index.ts'
-import { colourParts } from '../../ui/index.ts'
+import { colourParts, endAll } from '../../ui/index.ts'
 import styles from './cut-layer.module.css'
 import { BORDER, cutThrough, INSIDE, type CutArea, type CutPlane } from './cut-through.ts'
 import { placeInPatient, placeInStack, type StackFrame } from './stack-frame.ts'
@@ -27,7 +27,7 @@ export function CutLayer({ viewportId, placed, color }: CutLayerProps) {
     const canvas = layer.current!
     const draw = () => drawCut(canvas, viewportId, placed, color)
     draw()
-    const stops = [
+    return endAll([
       followPictures(viewportId, draw),
       addPictureLayer(viewportId, {
         above: 'drawings',
@@ -42,8 +42,7 @@ export function CutLayer({ viewportId, placed, color }: CutLayerProps) {
           }
         },
       }),
-    ]
-    return () => stops.forEach((stop) => stop())
+    ])
   }, [viewportId, placed, color])
   return <canvas ref={layer} aria-hidden className={styles.cut} />
 }

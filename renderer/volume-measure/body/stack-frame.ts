@@ -42,12 +42,11 @@ export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: nu
 export const placeInPatient = ({ first, column, row, slice }: StackFrame, [x, y, k]: Vector3): Vector3 =>
   along(first, [x - 0.5, column], [y - 0.5, row], [k - 0.5, slice])
 
-/** A direction in the patient, or with a point the way from the stack's first pixel to it, in columns, rows and slices. */
-function wayInStack({ column, row, slice }: StackFrame, way: Vector3): Vector3 {
+export function placeInStack({ first, column, row, slice }: StackFrame, point: Vector3): Vector3 {
+  const way = minus(point, first)
   // Slices of a tilted gantry don't lie straight behind each other.
   const [besideColumn, besideRow, besideSlice] = [cross(row, slice), cross(slice, column), cross(column, row)]
-  return [dot(way, besideColumn) / dot(column, besideColumn), dot(way, besideRow) / dot(row, besideRow), dot(way, besideSlice) / dot(slice, besideSlice)]
+  return [
+    dot(way, besideColumn) / dot(column, besideColumn) + 0.5, dot(way, besideRow) / dot(row, besideRow) + 0.5, dot(way, besideSlice) / dot(slice, besideSlice) + 0.5,
+  ]
 }
-
-export const placeInStack = (frame: StackFrame, point: Vector3): Vector3 =>
-  wayInStack(frame, minus(point, frame.first)).map((part) => part + 0.5) as unknown as Vector3

@@ -1,6 +1,7 @@
 /** What the window does about the lesions in its cells for as long as it lives. Answers the function that ends it. */
 import { viewportIdForSlot } from '../../imaging/index.ts'
 import { ALL_SLOTS, localDataCleared, registerVolumeLeaveGate, scanSession, viewportSlots } from '../../session/index.ts'
+import { endAll } from '../../ui/index.ts'
 import { cellLesions, forgetCellLesions } from '../lesions/cell-lesions.ts'
 import { isLeaveDirty, requestLeave } from './leaving.ts'
 import { forgetStudyResults, readStudyResultsAnew } from '../results/study-results.ts'
@@ -13,7 +14,7 @@ export function followLesions(): () => void {
     isHeld = !isHeld
     void vexa.holdWork(isHeld)
   }
-  const stops = [
+  return endAll([
     registerVolumeLeaveGate({
       isDirty: (slots) => isLeaveDirty(idsOf(slots)),
       prompt: (slots, proceed, stay) => requestLeave({ viewportIds: idsOf(slots), scope: 'all' }, proceed, stay),
@@ -25,6 +26,5 @@ export function followLesions(): () => void {
     localDataCleared.subscribe(forgetStudyResults),
     // With the first images of a source, when no cell holds lesions of the one before.
     scanSession.subscribe((now, before) => now.index && !before.index && readStudyResultsAnew()),
-  ]
-  return () => stops.forEach((stop) => stop())
+  ])
 }
