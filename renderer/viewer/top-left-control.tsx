@@ -44,8 +44,7 @@ function useRestingSlice({ image, cine }: StackCell): SlicePosition {
     let resting: SlicePosition = image.getState()
     return {
       subscribe(listener: () => void) {
-        const unfollows = [image.subscribe(listener), cine.state.subscribe(listener)]
-        return endAll(unfollows)
+        return endAll([image.subscribe(listener), cine.state.subscribe(listener)])
       },
       read() {
         const { sliceIndex, sliceTotal } = image.getState()

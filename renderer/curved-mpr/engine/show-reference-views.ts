@@ -53,16 +53,12 @@ type ReferenceViews = ReferenceContent & { readonly onFailed: (error: unknown) =
 /** Shows both, and once more whenever the graphics were lost. Answers the function that takes them down. */
 export function showReferenceViews({ elements, volume, onFailed }: ReferenceViews): () => void {
   let unfollowViews = () => {}
-  const follow = () => {
-    const ends = DRAW_PLANES.map((plane) =>
-      followViewport(elements[plane], CURVED_MPR_VIEWPORT_IDS[plane], {
-        onImage() {}, onReformatSlice() {}, onWindow: noteWindow,
-        onCamera: () => noteCamera(plane),
-      }),
-    )
-    ends.push(...DRAW_PLANES.map((plane) => followPictures(CURVED_MPR_VIEWPORT_IDS[plane], () => notePicture(plane))))
-    return endAll(ends)
-  }
+  const follow = () => endAll(DRAW_PLANES.flatMap((plane) => [
+    followViewport(elements[plane], CURVED_MPR_VIEWPORT_IDS[plane], {
+      onImage() {}, onReformatSlice() {}, onWindow: noteWindow, onCamera: () => noteCamera(plane),
+    }),
+    followPictures(CURVED_MPR_VIEWPORT_IDS[plane], () => notePicture(plane)),
+  ]))
   const show = async () => {
     unfollowViews()
     try {

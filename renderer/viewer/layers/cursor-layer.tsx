@@ -54,8 +54,7 @@ function Cross({ cell }: Pick<CursorProps, 'cell'>) {
       setAttribute(path.current!, 'd', place ? crossAt(place, layer.current!) : '')
     }
     draw()
-    const stops = [followPictures(cell.viewportId, draw), linkedViews.subscribe(draw)]
-    return endAll(stops)
+    return endAll([followPictures(cell.viewportId, draw), linkedViews.subscribe(draw)])
   }, [cell])
   return (
     <svg ref={layer} aria-hidden data-qa="patient-cursor" className={styles.layer}>

@@ -48,8 +48,7 @@ function ReferenceLine({ viewportId, activeViewportId }: ReferenceLineProps) {
       setAttribute(line.current!, 'd', ends ? `M${ends.join('L')}` : '')
     }
     draw()
-    const stops = [viewportId, activeViewportId].map((each) => followPictures(each, draw))
-    return endAll(stops)
+    return endAll([viewportId, activeViewportId].map((each) => followPictures(each, draw)))
   }, [viewportId, activeViewportId])
   return (
     <svg ref={layer} aria-hidden data-qa="reference-line" className={`${styles.layer} ${styles.referenceLine}`}>
