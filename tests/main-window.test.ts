@@ -26,11 +26,21 @@ const shows = (series: readonly (string | undefined)[]) =>
     throw new Error(`The cells show ${(await shown()).join()}`, { cause: error })
   })
 
-/** As the system's file manager does it. */
+/** As the system's file manager does it. What it has come upon is redrawn right before the drop. */
 async function drop(file: string): Promise<void> {
   const session = await page.context().newCDPSession(page)
   const data = { items: [], files: [file], dragOperationsMask: 1 }
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })
+  const drag = (type: 'dragEnter' | 'drop') => session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })
+  const redrawn = await page.evaluateHandle(() => {
+    const element = document.elementFromPoint(600, 300)!.appendChild(document.createElement('p'))
+    element.style.cssText = 'position: fixed; inset: 0'
+    element.addEventListener('dragover', () => element.remove())
+    return element
+  })
+  await drag('dragEnter')
+  await page.getByText('Drop to open').waitFor()
+  await drag('drop')
+  await redrawn.evaluate((element) => element.remove())
 }
 
 beforeAll(async () => {

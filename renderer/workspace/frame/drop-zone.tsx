@@ -6,7 +6,11 @@ import styles from './drop-zone.module.css'
 
 const carriesFiles = (event: DragEvent): boolean => event.dataTransfer?.types.includes('Files') ?? false
 
-/** The whole window takes files from the system; what is dragged inside the window passes by. */
+/**
+ * The whole window takes files from the system; what is dragged inside the window passes by. The browser tells of a
+ * drag only the element under the pointer, and the window hears nothing once that is redrawn: so the overlay, which
+ * stays, lies between them.
+ */
 export function DropZone() {
   const { t } = useTranslation()
   const mustWait = useScanSession(isBusy)
@@ -37,7 +41,8 @@ export function DropZone() {
 
   if (!isDropTarget) return null
   return (
-    <div aria-hidden className={styles.overlay}>
+    // The pointer moves again only after the drag.
+    <div aria-hidden className={styles.overlay} onPointerMove={() => setIsDropTarget(false)}>
       {mustWait ? <Hourglass /> : <FolderOpen />}
       <strong>{t(mustWait ? 'scan.dropBusy' : 'emptyStart.dropTitle')}</strong>
       {!mustWait && <span>{t('emptyStart.dropSubtitle')}</span>}
