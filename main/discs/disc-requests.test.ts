@@ -161,6 +161,15 @@ test('what the DICOMDIR does not name is found last', async () => {
   expect([reads.length, reads.at(-1)]).toEqual([10, 'C/1'])
 })
 
+test('a document that the DICOMDIR gives no name gets that of its header, and is not read whole', async () => {
+  const attributes = { SOPClassUID: '1.2.840.10008.5.1.4.1.1.104.1', Modality: 'DOC', PixelData: undefined }
+  await writeFiles(disc(), { DICOMDIR: makeDicomdir([{ path: 'DOC/1', attributes }]), 'DOC/1': makeDicom({ ...attributes, SeriesDescription: 'Letter' }) })
+  await openDisc()
+  await vi.waitFor(() => expect(partials.at(-1)).toMatchObject({ phase: 'complete' }))
+  expect(partials.flatMap(({ instances }) => instances).at(-1)).toMatchObject({ kind: 'document', seriesDescription: 'Letter' })
+  expect(reads).toEqual([])
+})
+
 test('without a DICOMDIR every file is looked at, one at a time, and only images are read whole', async () => {
   const damaged = makeDicom().subarray(0, 140)
   await writeFiles(disc(), { 'viewer.exe': 'MZ'.repeat(50_000), 'x/2': makeDicom({ InstanceNumber: 2 }), 'x/1': makeDicom(), 'x/3': damaged })

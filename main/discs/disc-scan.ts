@@ -9,6 +9,7 @@ import { logDisc } from '../files/disc-log.ts'
 import { peekCachedFileBytes } from '../files/read-cache.ts'
 import type { FolderListings } from '../files/walk-files.ts'
 import type { DicomdirContents } from '../headers/dicomdir.ts'
+import { mergeInstance } from '../headers/merge-instance.ts'
 import { refuseMissing } from '../scan/enrichment.ts'
 import { listFiles } from '../scan/list-files.ts'
 import { openScanFeed, type ScanFeed } from '../scan/scan-feed.ts'
@@ -58,21 +59,22 @@ function inReadingOrder(records: readonly InstanceRecord[]): InstanceRecord[] {
 async function readListed({ records, missingFiles }: DicomdirContents, disc: OpenDisc, feed: ScanFeed, options: ScanOptions): Promise<void> {
   const { signal } = options
   const fill = createDiscFill(feed, (seriesUID) => feed.countSeries(seriesUID, fill.rows().length))
-  const images = inReadingOrder(records).filter(fill.add)
-  // Documents are read when they are opened.
-  for (let other = images.length; other < records.length; other++) feed.countFile()
-  logDisc('ingest start', { files: images.length, folder: disc.mountPath, epoch: ++fillsBegun })
+  const images = new Set(inReadingOrder(records).filter(fill.add))
+  const documents = records.filter((record) => !images.has(record)).map(({ filePath }) => filePath)
+  logDisc('ingest start', { files: images.size, folder: disc.mountPath, epoch: ++fillsBegun })
   try {
     await reportFill(disc, fill, options, async () => {
       await readAll(disc, fill, signal)
       // Nobody else need wait for the rest.
       disc.isBusy = false
+      // What they are called; the rest is read when they are opened.
+      await readFiles(documents, disc, fill, feed, signal)
       await readOthers(records.length, disc, fill, feed, options)
       refuseMissing(missingFiles, feed)
       await feed.flush('complete')
     })
     const ingested = fill.rows().reduce((sum, { loaded, failed = 0 }) => sum + loaded + failed, 0)
-    logDisc('ingest complete', { files: images.length, ingested })
+    logDisc('ingest complete', { files: images.size, ingested })
   } catch (error) {
     if (!signal.aborted) throw error
   }
@@ -138,7 +140,9 @@ async function readFiles(files: readonly string[], disc: OpenDisc, fill: DiscFil
     // The start of a file tells whether the rest is worth reading: discs also hold programs.
     const { instance, refusal } = await readHeaderFromDrive(file)
     signal.throwIfAborted()
-    if (instance) feed.put(instance)
+    const listed = feed.get(file)
+    if (instance) feed.put(mergeInstance(listed, instance))
+    else if (listed) feed.put({ ...listed, isDamaged: true })
     else {
       rejectedFiles++
       feed.omissions.refuse(file, refusal)
