@@ -179,7 +179,9 @@ it('keeps the open study when an entry of the history is gone', async () => {
   await settle()
   const { epoch } = scanSession.getState()
   const gone = { id: '1', sourceType: 'cd', sourcePath: '/disc', available: false, reason: 'cdMissing' } as ListedLibraryEntry
-  await openFromLibrary(gone, () => {})
+  installHost({ library: { list: async () => [gone] } })
+  // It was there when the history was last listed.
+  await openFromLibrary({ ...gone, available: true, reason: undefined }, () => {})
   expect(scanSession.getState().epoch).toBe(epoch)
   expect(shownMessages()).toEqual(said({ notice: i18n.t('library.errors.cdMissing') }))
 

@@ -240,17 +240,21 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
   })
 }
 
-/** Its disc or stick may have been put in since the history was last listed. */
-async function lookAgain(missed: ListedLibraryEntry): Promise<ListedLibraryEntry> {
-  await refreshLibrary()
-  return libraryEntries.getState().entries?.find(({ id }) => id === missed.id) ?? missed
+/** An answer takes longer while a drive or a share of any entry is slow. */
+const LOOK_AGAIN_MS = 300
+
+/** It may have gone since the history was last listed, or its disc or stick have been put in. */
+async function lookAgain(listed: ListedLibraryEntry): Promise<ListedLibraryEntry> {
+  const refreshed = refreshLibrary()
+  await (listed.available ? Promise.race([refreshed, new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS))]) : refreshed)
+  return libraryEntries.getState().entries?.find(({ id }) => id === listed.id) ?? listed
 }
 
 /** `onFound` is called once its source turned out to be still there. */
 export async function openFromLibrary(listed: ListedLibraryEntry, onFound: () => void): Promise<void> {
   reportUsage({ type: 'openAsked', launch: 'library' })
   const { epoch } = scanSession.getState()
-  const { available, reason = 'generic' } = listed.available ? listed : await lookAgain(listed)
+  const { available, reason = 'generic' } = await lookAgain(listed)
   // The user has opened something else meanwhile.
   if (scanSession.getState().epoch !== epoch) return
   if (!available) return showNotice(libraryMessage(reason))
