@@ -87,8 +87,8 @@ test.each(['{}', 'not JSON', '[]', ''])('a damaged file (%j) is set aside, not l
 test('what a newer version wrote stays as it is, and so do members that are unknown', async () => {
   const newer = JSON.stringify({ schemaVersion: 2, entries: { byDay: [] } })
   await writeFile(storeFile, newer)
-  expect(await names()).toEqual([])
-  await expect(record('new')).rejects.toThrow()
+  await expect(names()).rejects.toThrow('newer version')
+  await expect(record('new')).rejects.toThrow('newer version')
   expect(await readFile(storeFile, 'utf8')).toBe(newer)
 
   await writeFile(storeFile, JSON.stringify({ sorting: 'name', entries: [null] }))

@@ -25,6 +25,8 @@ type OpenedSource = Pick<LibraryEntry, 'sourceType' | 'sourcePath' | 'cacheDir' 
   readonly displayName?: string
 }
 
+class NewerLibrary extends Error {}
+
 const TEXT_FIELDS = ['id', 'sourceType', 'displayName', 'sourcePath', 'openedAt']
 
 function isEntry(value: unknown): value is LibraryEntry {
@@ -33,7 +35,7 @@ function isEntry(value: unknown): value is LibraryEntry {
 
 async function readLibrary(): Promise<Library> {
   const stored = await readStoreFile(storeFile())
-  if (stored.state === 'newer') throw new Error('The history was written by a newer version of the program')
+  if (stored.state === 'newer') throw new NewerLibrary('The history was written by a newer version of the program')
   if (stored.state === 'read' && Array.isArray(stored.json.entries)) {
     return { entries: stored.json.entries.filter(isEntry), others: stored.json }
   }
@@ -153,11 +155,13 @@ async function withAvailability(entry: LibraryEntry): Promise<ListedLibraryEntry
   return { ...entry, ...(await availabilityWithin(AVAILABILITY_CHECK_TIMEOUT_MS, entry)) }
 }
 
+/** Fails when there are entries that only a newer version can read: the user is to know why he sees none. */
 export async function listLibraryEntries(): Promise<ListedLibraryEntry[]> {
   let entries: readonly LibraryEntry[]
   try {
     entries = await change((stored) => ({ answer: stored }))
   } catch (error) {
+    if (error instanceof NewerLibrary) throw error
     console.error(`[libraryStore] ${FILE_NAME} could not be read; listing nothing`, error)
     return []
   }

@@ -8,19 +8,21 @@ const LIMIT_MESSAGE_MS = 4000
 type LibraryState = {
   /** Null until first fetched. */
   readonly entries: readonly ListedLibraryEntry[] | null
+  /** Only a newer version of the program can read them. */
+  readonly areNewer: boolean
   /** The last star was refused, because there are enough. */
   readonly favouriteLimitReached: boolean
 }
 
-export const libraryEntries = createStore<LibraryState>(() => ({ entries: null, favouriteLimitReached: false }))
+export const libraryEntries = createStore<LibraryState>(() => ({ entries: null, areNewer: false, favouriteLimitReached: false }))
 
 let lastFetch = 0
 let limitTimer: ReturnType<typeof setTimeout> | undefined
 
 export async function refreshLibrary(): Promise<void> {
   const fetch = ++lastFetch
-  const entries = await vexa.library.list()
-  if (fetch === lastFetch) libraryEntries.setState({ entries })
+  const entries = await vexa.library.list().catch((error: unknown) => console.warn('The history cannot be listed:', error))
+  if (fetch === lastFetch) libraryEntries.setState({ entries: entries ?? [], areNewer: !entries })
 }
 
 /** Then shows the history as it is. */

@@ -15,7 +15,7 @@ import { SOURCE_ICONS } from '../frame/source-icons.ts'
 /** What was opened before, to be opened again. */
 export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: boolean }) {
   const { t } = useTranslation()
-  const { entries, favouriteLimitReached } = useStore(libraryEntries)
+  const { entries, areNewer, favouriteLimitReached } = useStore(libraryEntries)
   const [isClearing, setIsClearing] = useState(false)
   // Folders may have gone and discs come since the list was last shown, or while the user was in another program.
   useEffect(() => {
@@ -37,11 +37,11 @@ export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: bool
       <div className={styles.panel}>
         <Section
           title={t('library.favourites')}
-          isAlone={onlyFavourites}
+          isAlone={onlyFavourites || areNewer}
           entries={favourites}
-          emptyText={t('library.emptyFavourites')}
+          emptyText={t(areNewer ? 'library.newer' : 'library.emptyFavourites')}
         />
-        {!onlyFavourites && (
+        {!onlyFavourites && !areNewer && (
           <Section
             title={t('library.recent')}
             entries={recent}

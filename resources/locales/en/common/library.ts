@@ -4,6 +4,7 @@ export const library = {
   recent: 'Recent',
   emptyFavourites: 'Star a source to pin it here (15 at most).',
   emptyRecent: 'Folders, files, ZIPs and discs that you open appear here.',
+  newer: 'The history was saved by a newer version of the program. This version cannot show or change it.',
   unavailable: 'Unavailable',
   addFavourite: 'Add to favourites',
   removeFavourite: 'Remove from favourites',

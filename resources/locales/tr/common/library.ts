@@ -4,6 +4,7 @@ export const library = {
   recent: 'Son açılanlar',
   emptyFavourites: 'Sabitlemek için bir kaynağa yıldız verin (en fazla 15).',
   emptyRecent: "Açılan klasörler, dosyalar, ZIP'ler ve diskler burada görünür.",
+  newer: 'Geçmiş, programın daha yeni bir sürümüyle kaydedildi. Bu sürüm onu gösteremez ve değiştiremez.',
   unavailable: 'Kullanılamıyor',
   addFavourite: 'Favorilere ekle',
   removeFavourite: 'Favorilerden çıkar',
