@@ -163,8 +163,12 @@ it('shows another plane and returns to the slice it came from', async () => {
   await page.mouse.up()
   await page.locator('.loupe').waitFor({ state: 'detached' })
   await magnifier.click()
-  await page.getByRole('radio', { name: /^Axial/ }).click()
+  await page.getByRole('radio', { name: /^Sagittal/ }).press('ArrowUp')
   await reaches(11)
+  // The wheel is the image's over its buttons, too.
+  await page.getByRole('radio', { name: /^Axial/ }).hover()
+  await page.mouse.wheel(0, 100)
+  await reaches(12)
 })
 
 it('steps through the phases of a series without a black moment, at the same slice', async () => {

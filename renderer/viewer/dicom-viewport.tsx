@@ -15,6 +15,7 @@ import { MarksLayer } from './layers/marks-layer.tsx'
 import { OverlayPlanesLayer } from './layers/overlay-planes-layer.tsx'
 import { ReferenceLineLayer } from './layers/reference-line-layer.tsx'
 import { slotRuntime } from './state/slot-runtime.ts'
+import { passWheel } from './controls/pass-wheel.ts'
 import { PhaseBar } from './controls/phase-bar.tsx'
 import { SliceScrollBar } from './controls/slice-scroll-bar.tsx'
 import type { StackViewportHandle } from './stack-viewport-handle.ts'
@@ -59,6 +60,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
         style={{ '--covered-below': `${coveredBelow}px` } as CSSProperties}
         inert={overlays.exportLocked}
         onPointerMove={notePointer}
+        onWheel={(event) => element && passWheel(event, element)}
       >
         <div
           ref={setElement}

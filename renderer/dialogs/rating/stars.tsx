@@ -1,4 +1,5 @@
 import { Star } from 'lucide-react'
+import { radio, radioGroup } from '../../ui/index.ts'
 import styles from './stars.module.css'
 
 const STAR_VALUES = [1, 2, 3, 4, 5] as const
@@ -13,13 +14,11 @@ type StarsProps = {
 /** Once chosen they can be changed, not taken back. */
 export function Stars({ label, nameOf, value = 0, onChange }: StarsProps) {
   return (
-    <div role="radiogroup" aria-label={label} className={styles.stars}>
+    <div {...radioGroup(label)} className={styles.stars}>
       {STAR_VALUES.map((count) => (
         <button
           key={count}
-          type="button"
-          role="radio"
-          aria-checked={count === value}
+          {...radio(count === value, count === (value || 1))}
           aria-label={nameOf(count)}
           data-filled={count <= value || undefined}
           onClick={() => onChange(count)}

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import type { Plane } from '../../imaging/index.ts'
-import { Spinner, tooltip } from '../../ui/index.ts'
+import { radio, radioGroup, Spinner, tooltip } from '../../ui/index.ts'
 import { PLANES } from '../state/cell-plane.ts'
 import styles from './plane-control.module.css'
 
@@ -18,7 +18,7 @@ type PlaneOrientationControlProps = {
 export function PlaneOrientationControl({ selected, nativePlane, loading, disabled, refusal, onSelect }: PlaneOrientationControlProps) {
   const { t } = useTranslation('viewer')
   return (
-    <div role="radiogroup" aria-label={t('viewport.planeGroup')} aria-busy={loading} className={styles.group}>
+    <div {...radioGroup(t('viewport.planeGroup'))} aria-busy={loading} className={styles.group}>
       {PLANES.map((plane) => {
         const name = t(`mpr.planes.${plane}`)
         const label = t(plane === nativePlane ? 'viewport.planeNative' : 'viewport.planeReformat', { plane: name })
@@ -27,17 +27,15 @@ export function PlaneOrientationControl({ selected, nativePlane, loading, disabl
         return (
           <button
             key={plane}
-            type="button"
-            role="radio"
-            aria-checked={chosen}
+            {...radio(chosen)}
             aria-label={label}
             aria-description={reason}
-            // Not plainly disabled, so that the focus comes here too and the tooltip can say why.
-            aria-disabled={reason ? true : undefined}
+            // Not plainly disabled, so that the focus stays here and the tooltip can say why.
+            aria-disabled={loading || reason ? true : undefined}
             {...tooltip(reason ?? label)}
-            disabled={loading || disabled}
+            disabled={disabled}
             className={styles.plane}
-            onClick={() => !reason && onSelect(plane)}
+            onClick={() => !loading && !reason && onSelect(plane)}
           >
             {chosen && loading ? <Spinner label={label} /> : <PlaneOrientationIcon plane={plane} />}
           </button>

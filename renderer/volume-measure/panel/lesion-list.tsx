@@ -1,7 +1,7 @@
 import { Plus, Save, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Button, IconButton, tooltip } from '../../ui/index.ts'
+import { Button, IconButton, radio, radioGroup, tooltip } from '../../ui/index.ts'
 import { DeleteQuestion } from '../cards/delete-question.tsx'
 import { beginNewLesion } from '../cards/new-lesion.ts'
 import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
@@ -53,7 +53,7 @@ export function LesionList() {
           {t('add')}
         </Button>
       </header>
-      <div role="radiogroup" aria-label={t('title')}>
+      <div {...radioGroup(t('title'))}>
         {lesions.map((lesion) => (
           <div key={lesion.id} className={styles.lesion} data-active={lesion.id === activeId || undefined}>
             <LesionRow lesion={lesion} isActive={lesion.id === activeId} volumeCm3={volumeOf(lesion, cell)} onActivate={activate} />
@@ -83,7 +83,7 @@ function LesionRow({ lesion: { id, n, color, kind, saved }, isActive, volumeCm3,
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   return (
     <button
-      type="button" role="radio" aria-checked={isActive} className={styles.row} onClick={() => onActivate(id)}
+      {...radio(isActive)} className={styles.row} onClick={() => onActivate(id)}
       {...tooltip(t(isActive ? 'lesions.activeTitle' : 'lesions.activateTitle'))}
     >
       <i style={{ background: color }} />
