@@ -1,12 +1,13 @@
 /**
  * Some programs that remove the patient's name give all images of a series one UID, or none. Whoever keeps something for
- * one image of them tells it from the others by its number.
+ * one image of them tells it from the others by its number, or by its place in the patient if the numbers went too.
  */
 import type { InstanceRecord } from './instance-record.ts'
 import { remember, rememberSteps } from './remember.ts'
 import { RECORDS_PER_STEP, type Steps } from './steps.ts'
 
-export const numberedUid = (uid: string | undefined, instanceNumber: number | undefined): string => `${uid ?? ''} ${instanceNumber ?? ''}`.trim()
+export const numberedUid = (uid: string | undefined, instanceNumber: number | undefined, position: readonly number[] = []): string =>
+  `${uid ?? ''} ${instanceNumber ?? position.join(' ')}`.trim()
 
 /** 0-based. Of several images with one UID the last counts. */
 export const placesByUid = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<ReadonlyMap<string, number>> {
@@ -24,5 +25,8 @@ export const withOwnUids = remember((instances: readonly InstanceRecord[]): read
   const counts = new Map<string | undefined, number>([[undefined, 2]])
   for (const { sopInstanceUID: uid } of instances) counts.set(uid, (counts.get(uid) ?? 0) + 1)
   const hasOwn = ({ sopInstanceUID: uid }: InstanceRecord) => counts.get(uid) === 1
-  return instances.map((each) => (hasOwn(each) ? each : { ...each, sopInstanceUID: numberedUid(each.sopInstanceUID, each.instanceNumber) }))
+  return instances.map((each) => {
+    const { sopInstanceUID, instanceNumber, imagePositionPatient } = each
+    return hasOwn(each) ? each : { ...each, sopInstanceUID: numberedUid(sopInstanceUID, instanceNumber, imagePositionPatient) }
+  })
 })

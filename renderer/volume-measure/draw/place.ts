@@ -21,7 +21,7 @@ export function imageOnScreen(viewportId: string): { readonly uid: ImageUid; rea
   if (!header) return undefined
   const uid = header.SOPInstanceUID as string | undefined
   const isOwn = cellLesions(viewportId).getState().stack.places.has(uid ?? '')
-  return { uid: isOwn ? uid! : numberedUid(uid, numbersOf(header.InstanceNumber)[0]), imageId }
+  return { uid: isOwn ? uid! : numberedUid(uid, numbersOf(header.InstanceNumber)[0], numbersOf(header.ImagePositionPatient)), imageId }
 }
 
 export function placeAt(viewportId: string, pointer: Pick<PointerEvent, 'clientX' | 'clientY'>): Place | undefined {
