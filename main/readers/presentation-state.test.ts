@@ -49,7 +49,7 @@ test.each(['implicit', 'explicit', 'bigEndian'] as const)('reads the whole of a 
 test.each<[string, Attributes, Partial<PresentationState>]>([
   ['an inverted scale of greys', { '20500020:CS': 'INVERSE' }, { partial: true }],
   ['a shutter', { '00181600:CS': 'CIRCULAR' }, { partial: true }],
-  ['an empty shutter', { '00181600:CS': '' }, { partial: false }],
+  ['a part of the image', { '0070005a:SQ': [{ '00700052:SL': [3, 3], '00700053:SL': [5, 5] }] }, { partial: true }],
   ['a layer of its own', { '60003000:OW': Uint8Array.of(1, 0) }, { partial: true }],
   ['a window without width before a good one', { '00283110:SQ': [{ WindowCenter: 1, WindowWidth: 0 }, { WindowCenter: 40, WindowWidth: 400 }] }, { voi: { windowCenter: 40, windowWidth: 400 }, partial: false }],
   ['a window for each image', { '00283110:SQ': [{ WindowCenter: 1, WindowWidth: 9 }, { WindowCenter: 40, WindowWidth: 400 }] }, { voi: { windowCenter: 1, windowWidth: 9 }, partial: true }],

@@ -52,18 +52,17 @@ export function extractPresentationState(bytes: Uint8Array): PresentationStateRe
   return { ok: true, ...state, partial: reading.partial, truncated: reading.truncated }
 }
 
-/** Every state says which area it shows and how greys are meant; the whole image in its own greys is nothing special. */
+const NOT_SHOWN = [SHUTTER_SHAPE, DISPLAYED_AREAS, VOI_TABLES, COMPOUND_GRAPHICS, OPACITY, GREY_TABLES, GREY_SHAPE]
+
+/**
+ * Images are shown whole and in their own greys. Whether the state wants them so cannot be told without the images: the
+ * user hears of it wherever it names an area or a scale of greys.
+ */
 function holdsWhatNothingShows(dataSet: DicomDataSet): boolean {
-  const greys = getString(dataSet, GREY_SHAPE)?.toUpperCase() ?? 'IDENTITY'
   const hasOverlay = [...dataSet.elements.keys()].some(
     (tag) => tag >>> 24 === 0x60 && (tag & 0xffff) === 0x3000 && getBytes(dataSet, tag) !== undefined,
   )
-  return (
-    greys !== 'IDENTITY' ||
-    hasOverlay ||
-    [GREY_TABLES, VOI_TABLES, COMPOUND_GRAPHICS, BLENDING].some((sequence) => firstItem(dataSet, sequence)) ||
-    [SHUTTER_SHAPE, OPACITY].some((tag) => getBytes(dataSet, tag))
-  )
+  return hasOverlay || firstItem(dataSet, BLENDING) !== undefined || NOT_SHOWN.some((tag) => dataSet.elements.has(tag))
 }
 
 function readReferences(dataSet: DicomDataSet, reading: Reading): PresentationReference[] {

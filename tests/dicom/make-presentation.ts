@@ -23,7 +23,7 @@ export const window = (center: number, width: number, rest: Attributes = {}): At
   '00283110:SQ': [{ WindowCenter: center, WindowWidth: width, ...rest }],
 })
 
-/** The attributes of a file that says how to look at these images: each such file shows them whole, in their own greys. */
+/** The attributes of a file that says how to look at these images, without an area or a scale of greys. */
 export function presentationState(images: readonly Image[], rest: Attributes = {}): Attributes {
   const series = [...new Set(images.map(({ SeriesInstanceUID }) => SeriesInstanceUID))]
   return {
@@ -31,8 +31,6 @@ export function presentationState(images: readonly Image[], rest: Attributes = {
     Modality: 'PR',
     PixelData: undefined,
     ReferencedSeriesSequence: series.map((uid) => ({ SeriesInstanceUID: uid, ...refersTo(...images.filter((image) => image.SeriesInstanceUID === uid)) })),
-    '0070005a:SQ': [{ '00700052:SL': [1, 1], '00700053:SL': [8, 8], '00700100:CS': 'SCALE TO FIT' }],
-    '20500020:CS': 'IDENTITY',
     ...rest,
   }
 }
