@@ -30,7 +30,8 @@ export function CineBar({ cell, element, isActive, compact, instances }: CineBar
   const { t } = useTranslation('viewer')
   const { cine, tools, viewportId } = cell
   // Headers that arrive later may tell another direction, but what a button does must not change under the hand.
-  const [upDelta] = useState(() => upArrowSliceDelta(instances[0]?.imagePositionPatient, instances.at(-1)?.imagePositionPatient))
+  const [heldDelta, holdDelta] = useState<SliceDelta>()
+  const upDelta = heldDelta ?? upArrowSliceDelta(instances[0]?.imagePositionPatient, instances.at(-1)?.imagePositionPatient)
   const { fps, loop, playing, failed } = useStore(cine.state)
   const loading = useLongWait(useStore(cell.loader.state, ({ phase }) => phase === 'loading'))
   const panActive = useStore(tools.activeTool) === 'pan'
@@ -47,6 +48,8 @@ export function CineBar({ cell, element, isActive, compact, instances }: CineBar
       role="group"
       aria-label={t('cine.group')}
       onMouseDown={keepKeysOn(element)}
+      onPointerEnter={() => holdDelta(upDelta)}
+      onPointerLeave={() => holdDelta(undefined)}
       aria-disabled={disabled}
       aria-busy={loading}
       className={`${styles.bar} ${compact ? styles.compact : ''}`}
