@@ -10,6 +10,8 @@ const OPTIONS: WindowOptions = { fragment: '', width: 1280, height: 800, minWidt
 let methods: string[]
 let expressions: unknown[]
 let isPageThere: boolean
+/** The page is caught in a loop until this is called. */
+let endLoop: (() => void) | undefined
 let tell: (event: string, params: object, sessionId?: string) => void
 const openHost = vi.fn()
 const lastClosed = vi.fn()
@@ -20,8 +22,10 @@ function startWindows() {
   const devTools = {
     async send(method: string, params: { expression?: string } = {}) {
       methods.push(method)
+      if (method === 'Runtime.terminateExecution') endLoop?.()
       if (method !== 'Runtime.evaluate') return {}
       if (!isPageThere) throw new Error('Session with given id not found.')
+      if (endLoop) await new Promise<void>((resolve) => (endLoop = resolve))
       expressions.push(params.expression)
       return { result: {} }
     },
@@ -37,6 +41,7 @@ beforeEach(() => {
   methods = []
   expressions = []
   isPageThere = true
+  endLoop = undefined
   vi.clearAllMocks()
 })
 
@@ -64,6 +69,19 @@ it('brings a crashed page back before it opens a further window from it', async 
   expect(methods).toContain('Page.reload')
   first.connect(socket)
   await vi.waitFor(() => expect(expressions.at(-1)).toContain('void open('))
+})
+
+it('ends the endless loop of a page that alone can open a further window', async () => {
+  vi.useFakeTimers()
+  const windows = startWindows()
+  attach()
+  const first = await windows.open(OPTIONS)
+  first.connect({ on: () => {} } as unknown as WebSocket)
+  endLoop = () => {}
+  void windows.open(OPTIONS)
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect(methods).toContain('Runtime.terminateExecution')
 })
 
 it.each([

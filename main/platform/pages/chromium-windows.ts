@@ -1,9 +1,13 @@
 /** Which windows there are, and how the browser is brought to open one of ours and no other. */
 import type { DesktopWindow, WindowOptions } from '../../core/desktop.ts'
+import { withinTime } from '../../core/time-limit.ts'
 import { createWorkQueue } from '../../core/work-queue.ts'
 import { pageAddress } from '../browser/page-address.ts'
 import { adoptWindow, PAGE_EVENTS, type ChromiumWindow, type WindowTools } from './chromium-window.ts'
 import type { Target } from './page-session.ts'
+
+/** Nothing that a page does takes as long. */
+const HUNG_MS = 5000
 
 type ChromiumWindows = {
   open(options: WindowOptions): Promise<ChromiumWindow>
@@ -70,6 +74,15 @@ export function watchWindows(tools: WindowTools, openHost: () => void, lastClose
     return window
   }
 
+  /** A page that is caught in an endless loop opens nothing, and where no other can, the loop has to end. */
+  async function answeringWindow(all: readonly ChromiumWindow[]): Promise<ChromiumWindow | undefined> {
+    const arrived = all.map((window) => window.arrived.then(() => window))
+    const first = await Promise.race(arrived)
+    const answering = Promise.any(arrived.map(async (window) => (await window).page.evaluate('').then(() => window)))
+    if (await withinTime(HUNG_MS, answering.then(() => false, () => false), true)) first.page.tell('Runtime.terminateExecution')
+    return answering.catch(() => undefined)
+  }
+
   /** Only a window that a page opens is without tabs and address bar. */
   async function openFurther(options: WindowOptions): Promise<ChromiumWindow> {
     const address = pageAddress(options.fragment)
@@ -77,8 +90,7 @@ export function watchWindows(tools: WindowTools, openHost: () => void, lastClose
     // What an empty page opens comes without the cookie, and a crashed one opens nothing. Who starts the program again need
     // not have brought that back.
     if (all.every(({ isCrashed }) => isCrashed)) all[0]?.reload()
-    const openers = all.map((window) => window.arrived.then(() => window))
-    const opener = openers.length > 0 ? await Promise.race(openers) : undefined
+    const opener = all.length > 0 ? await answeringWindow(all) : undefined
     return new Promise((resolve, reject) => {
       expected = {
         address,

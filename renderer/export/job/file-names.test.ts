@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { baseName } from './file-names.ts'
+import { baseName, sliceNumber } from './file-names.ts'
 
 test.each([
   [{ modality: 'CT', seriesDescription: 'Thorax 1.0 B30f' }, 'CT_Thorax_1.0_B30f'],
@@ -13,4 +13,9 @@ test.each([
 
 test('anonymous files say nothing that somebody has typed', () => {
   expect(baseName({ modality: 'CT', seriesDescription: 'Jane Doe' }, true)).toBe('CT')
+})
+
+test('the files of a very long series stand in order', () => {
+  const names = [9, 1000, 1001, 10_000].map((slice) => sliceNumber(slice, 10_000))
+  expect(names).toEqual(['00009', '01000', '01001', '10000'])
 })

@@ -14,8 +14,8 @@ export function baseName({ modality = 'DICOM', seriesDescription = 'series' }: N
 
 export const imageExtension = (format: ExportSettings['imageFormat']): string => (format === 'jpeg' ? 'jpg' : 'png')
 
-/** From 1 on. */
-export const sliceNumber = (slice: number): string => String(slice).padStart(4, '0')
+/** From 1 on, and so long that all slices of the series stand in order when their names do. */
+export const sliceNumber = (slice: number, total = slice): string => String(slice).padStart(Math.max(4, String(total).length), '0')
 
 export function imageFilter(format: ExportSettings['imageFormat']): FileFilter {
   const t = i18n.getFixedT(null, 'common')

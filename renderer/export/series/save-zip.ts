@@ -14,7 +14,7 @@ export function saveZip(cell: ExportCell, name: string, job: ExportJob): Promise
     for await (const { slice, total, picture } of seriesPictures(cell, job)) {
       const image = await encodePicture(picture, settings)
       if (!image) throw new ExportFailure('captureSliceFailed', { index: slice })
-      const fileName = `slice_${sliceNumber(slice)}.${imageExtension(settings.imageFormat)}`
+      const fileName = `slice_${sliceNumber(slice, total)}.${imageExtension(settings.imageFormat)}`
       await fromHost(vexa.writeExportFrame({ sessionId, fileName, data: image }))
       report({ current: slice, total, label: (t) => t('exportProgress.capturingSlice', { current: slice, total }) })
     }

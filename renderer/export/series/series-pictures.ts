@@ -21,7 +21,7 @@ export type SlicePicture = {
 
 type Frame = Pick<PictureSize, 'width' | 'height'>
 
-/** All frames of a video have one size, also when the window changes its own meanwhile. */
+/** All pictures have one size, also when the window changes its own meanwhile. */
 function sizeLike(params: CaptureParams, first: Frame | undefined): PictureSize | undefined {
   const own = sizeFor(params)
   if (!own || !first || (own.width === first.width && own.height === first.height)) return own
@@ -58,7 +58,8 @@ export async function* seriesPictures(cell: ExportCell, { settings, signal }: Ex
   for (let index = 0; index < total; index++) {
     const picture = await patientPictureOf(cell, { index, first, wear }, settings, signal)
     const { width, height } = picture
-    if (settings.kind === 'seriesVideo') first ??= { width, height }
+    // At their own size images may differ.
+    if (settings.resolution !== 'native' || settings.kind === 'seriesVideo') first ??= { width, height }
     yield { slice: index + 1, total, picture }
   }
 }
