@@ -71,7 +71,7 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View, showsGrowing 
             <View key={view.volume.volumeId} {...view} />
           </div>
         ) : (
-          <div className={styles.noView}>{failure ? <Failure /> : t('mpr.loadingVolume')}</div>
+          <div className={styles.noView}>{failure ? <Failure kind={kind} /> : t('mpr.loadingVolume')}</div>
         )}
         {isLoading && <LoadProgress load={load} onCancel={cancel} />}
       </div>
@@ -104,13 +104,14 @@ function StatusRow({ kind }: Pick<VolumeWish, 'kind'>) {
   )
 }
 
-function Failure() {
+function Failure({ kind }: Pick<VolumeWish, 'kind'>) {
   const { t } = useTranslation('viewer')
+  const [, exitLabel] = TITLES[kind]
   return (
     <div role="alert" className={styles.failure}>
       <p>{t('mpr.errors.openFailed')}</p>
       <Button look="primary" icon={<LogOut />} onClick={exit}>
-        {t('mpr.exit')}
+        {t(exitLabel)}
       </Button>
     </div>
   )
