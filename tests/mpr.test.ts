@@ -118,6 +118,9 @@ it('shows distances as they are in every plane, also in one that was turned', as
   expect([await sides('axial'), await sides('coronal'), await sides('sagittal')]).toEqual([
     ['R', 'L', 'A', 'P'], ['R', 'L', 'S', 'I'], ['A', 'P', 'S', 'I'],
   ])
+  // Enter enlarges the plane that has the keyboard.
+  await mpr.keyboard.press('Tab')
+  expect(await mpr.locator('[data-plane][aria-current]').getAttribute('data-plane')).toBe('sagittal')
   // The two on the patient's left are on the right.
   const [right, upper, lower] = await balls('coronal', 3) as [Spot, Spot, Spot]
   expect(upper.x).toBeCloseTo(lower.x, -0.5)

@@ -45,7 +45,10 @@ function enable(element: HTMLDivElement, viewportId: string, { type, orientation
   // Nothing shines through an image: the browser need not mix it with what lies behind. The first to ask decides.
   getOrCreateCanvas(element).getContext('2d', { alpha: false })
   element.addEventListener('keydown', keepTabFromToolkit, true)
+  const { tabIndex } = element
   engine().enableElement({ viewportId, element, type, defaultOptions: { background: IMAGE_BACKGROUND, orientation } })
+  // The toolkit takes it out of the order of the Tab key.
+  element.tabIndex = tabIndex
 }
 
 /** Shows nothing yet. The same element under the same id keeps its viewport with all that it shows. */

@@ -37,6 +37,11 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
   useLayoutEffect(() => {
     if (method) body.current!.scrollTo(0, 0)
   }, [method])
+  const goBack = () => {
+    // So is the choice of them.
+    body.current!.scrollTo(0, 0)
+    onBack()
+  }
   const { size, handle } = usePanelPlace(cell, panel, offset, onMove)
   const style = {
     top: CELL_FLOAT_INSET_PX,
@@ -52,7 +57,7 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
     >
       <div className={styles.panel}>
         <header className={styles.header} {...handle} {...tooltip(t('dragHint'))}>
-          {method && <IconButton label={t('back')} icon={<ArrowLeft />} onClick={onBack} />}
+          {method && <IconButton label={t('back')} icon={<ArrowLeft />} onClick={goBack} />}
           {method && <MethodPicture id={method} size={24} />}
           <h2>{t(method ? TITLES[method] : 'title')}</h2>
           <IconButton label={t('close')} icon={<X />} onClick={onClose} />
