@@ -19,3 +19,12 @@ test('an outline lies on the pixels that it was drawn on, whether or not the til
   const plan = planGantryTiltCorrection(slices)
   expect(plan.ok && rowsIn(gridOfTiltPlan(plan))).toEqual([[0, 10], [4, 18]])
 })
+
+test('a volume of every second slice has one outline of a lesion on each, for two would cancel out', () => {
+  const upright = [0, 1, 2, 3, 4, 5].map((place) => ({ ipp: [0, 0, place * 10] as Vector3, iop, pixelSpacing: [1, 1] as const, rows: 50, columns: 50 }))
+  const images = upright.map(({ ipp, ...image }, place) =>
+    ({ ...image, filePath: `${place}`, hasPixelData: true, sopInstanceUID: `${place}`, imagePositionPatient: ipp, imageOrientationPatient: iop }))
+  const outlines = images.map(({ sopInstanceUID }) => ({ sopInstanceUID, outer, holes: [] }))
+  const { grid } = gridOfSlices(upright.filter((_, place) => place % 2 === 0))!
+  expect(outlinesInVolume({ ...record, outlines }, images, grid).map(({ slice }) => slice)).toEqual([0, 1, 2])
+})

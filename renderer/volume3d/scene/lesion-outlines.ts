@@ -17,13 +17,17 @@ function outerOf({ outer, brushMaskRle }: StoredOutline): Outline {
 /** Nothing of those on images that the volume does not hold. */
 export function outlinesInVolume({ outlines }: VolumeResultRecord, instances: readonly InstanceRecord[], grid: VolumeGrid): LesionOutlines {
   const images = new Map(withOwnUids(instances).map((instance) => [instance.sopInstanceUID?.trim(), instance]))
+  const shownOn = new Map<number, string>()
   return outlines.flatMap((outline) => {
-    const { imagePositionPatient: corner, rows, columns } = images.get(outline.sopInstanceUID.trim()) ?? {}
+    const uid = outline.sopInstanceUID.trim()
+    const { imagePositionPatient: corner, rows, columns } = images.get(uid) ?? {}
     const polygons = [outerOf(outline), ...outline.holes].filter(({ length }) => length >= 3)
     if (!corner || outerOf(outline).length < 3) return []
     const [right, down, slice] = voxelAt(grid, corner)
     const place = Math.round(slice)
-    if (place < 0 || place >= grid.slices) return []
+    // A very long series has several images for each slice of its volume: one of them tells enough.
+    if (place < 0 || place >= grid.slices || (shownOn.get(place) ?? uid) !== uid) return []
+    shownOn.set(place, uid)
     // Only a volume with the tilt corrected, which takes more room, has its slices moved to where they lie.
     const isMoved = rows !== grid.rows || columns !== grid.columns
     return [{ slice: place, polygons: isMoved ? polygons.map((polygon) => polygon.map(([x, y]) => [x + right, y + down] as const)) : polygons }]
