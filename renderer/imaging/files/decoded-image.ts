@@ -25,6 +25,9 @@ export function decodedImage(imageId: ImageId, { frame, layout, mapping, header 
   const components = pixels.length / (rows * columns)
   const { columnPixelSpacing, rowPixelSpacing } = (metaData.get(MetadataModules.IMAGE_PLANE, imageId) ?? {}) as Partial<Types.ImagePlaneModule>
   const { slope, intercept } = mapping
+  const voxelManager = utilities.VoxelManager.createImageVoxelManager({ scalarData: pixels, width: columns, height: rows, numberOfComponents: components })
+  // A volume takes its first window from here. The toolkit would look at each pixel again, and stumble over what is no number.
+  if (components === 1) voxelManager.getMinMax = () => ({ min, max })
   const image: Types.IImage & StoredPixelValues = {
     imageId,
     rows,
@@ -40,7 +43,7 @@ export function decodedImage(imageId: ImageId, { frame, layout, mapping, header 
     photometricInterpretation: photometric,
     invert: photometric === 'MONOCHROME1',
     dataType: pixels.constructor.name,
-    voxelManager: utilities.VoxelManager.createImageVoxelManager({ scalarData: pixels, width: columns, height: rows, numberOfComponents: components }),
+    voxelManager,
     getPixelData: () => pixels,
     stored,
     sizeInBytes: pixels.byteLength + (stored?.byteLength ?? 0),

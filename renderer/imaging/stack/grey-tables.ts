@@ -16,22 +16,31 @@ type GreyFunction = {
 /** As fine as the toolkit's own curves. */
 const STEPS = 1024
 
+const replaced = (originalValue: string, replacementValue: string) => ({ shaderType: 'Fragment', originalValue, replacementValue, replaceAll: false })
+
+const WITHIN_TABLE = {
+  OpenGL: {
+    ShaderReplacements: [
+      replaced(
+        'vec2(intensity * cscale0 + cshift0, 0.5)',
+        'vec2(intensity * cscale0 + cshift0 > 0.0 ? min(intensity * cscale0 + cshift0, 1.0) : 0.0, 0.5)',
+      ),
+      // Of volumes.
+      replaced('vec2(scaledScalar, height)).rgb', 'vec2(scaledScalar > 0.0 ? min(scaledScalar, 1.0) : 0.0, height)).rgb'),
+    ],
+  },
+}
+
+type Mapper = { setViewSpecificProperties(properties: typeof WITHIN_TABLE): boolean }
+
 /**
  * The toolkit asks its table of greys for a place far outside it where a value is far outside a narrow window, and some
  * graphics answer white. What is no number takes the lowest grey too.
  */
-const WITHIN_TABLE = {
-  OpenGL: {
-    ShaderReplacements: [{
-      shaderType: 'Fragment',
-      originalValue: 'vec2(intensity * cscale0 + cshift0, 0.5)',
-      replacementValue: 'vec2(intensity * cscale0 + cshift0 > 0.0 ? min(intensity * cscale0 + cshift0, 1.0) : 0.0, 0.5)',
-      replaceAll: false,
-    }],
-  },
+export function keepWithinGreys(actor: { getMapper(): unknown } | undefined): void {
+  const mapper = actor?.getMapper() as Mapper | undefined
+  mapper?.setViewSpecificProperties(WITHIN_TABLE)
 }
-
-type ImageMapper = { setViewSpecificProperties(properties: typeof WITHIN_TABLE): boolean }
 
 /** Red, green and blue for each step from the lower end to the upper one. */
 function coloursOf(curve: GreyCurve, steps: number, isInverted: boolean): readonly number[] {
@@ -57,8 +66,7 @@ export function noteInvertedByUser(viewport: object, isInverted: boolean): void 
 function dress({ detail: { image, viewportId } }: Types.EventTypes.StackNewImageEvent): void {
   const viewport = getStackViewport(viewportId)
   if (!viewport) return
-  const mapper = viewport.getDefaultActor()?.actor.getMapper() as ImageMapper | undefined
-  mapper?.setViewSpecificProperties(WITHIN_TABLE)
+  keepWithinGreys(viewport.getDefaultActor()?.actor)
   const curve = image.color ? 'line' : greyCurveOf(headerOfImage(image.imageId))
   const wanted = curve === 'sigmoid' ? Enums.VOILUTFunctionType.SAMPLED_SIGMOID : Enums.VOILUTFunctionType.LINEAR
   const isInverted = isInvertedByUser(viewport) !== (image.invert === true)

@@ -2,6 +2,7 @@
 import { Enums, type Types } from '@cornerstonejs/core'
 import { attachViewportTools } from '../tools/tool-groups.ts'
 import { cellView, type Presentation } from '../stack/cell-view.ts'
+import { keepWithinGreys } from '../stack/grey-tables.ts'
 import { enableOrthographicViewport, getEnabledViewport } from '../stack/viewports.ts'
 import type { SeriesVolume } from './series-volume.ts'
 import { untilVolumeDrawn } from './toolkit-volume.ts'
@@ -18,6 +19,9 @@ const AXIS: Record<Plane, Enums.OrientationAxis> = {
 export function enablePlaneViewport(element: HTMLDivElement, viewportId: string, plane: Plane): Types.IVolumeViewport {
   return enableOrthographicViewport(element, viewportId, AXIS[plane])
 }
+
+export const putVolumeInPlane = (viewport: Types.IVolumeViewport, volumeId: string): Promise<void> =>
+  viewport.setVolumes([{ volumeId, callback: ({ volumeActor }) => keepWithinGreys(volumeActor) }])
 
 /** How a plane was looked at, and where. */
 export type ReformatView = Presentation & ReformatSlice
@@ -43,7 +47,7 @@ export async function showReformat(
   const { range, inverted } = view ?? cellView(viewportId)?.presentation() ?? {}
   onReplace()
   const viewport = enablePlaneViewport(element, viewportId, plane)
-  await viewport.setVolumes([{ volumeId }])
+  await putVolumeInPlane(viewport, volumeId)
   await untilVolumeDrawn(volumeId)
   if (getEnabledViewport(viewportId) !== viewport) return undefined
   const shown = cellView(viewportId)

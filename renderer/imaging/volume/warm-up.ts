@@ -7,7 +7,7 @@ import { ensureImagingInitialized } from '../engine/set-up.ts'
 import { setStackImages } from '../stack/stack-images.ts'
 import { disableViewport, enabledViewportIds, enableStackViewport, waitFrames } from '../stack/viewports.ts'
 import type { VolumeGrid } from '../voxels/volume-grid.ts'
-import { enablePlaneViewport } from './reformat.ts'
+import { enablePlaneViewport, putVolumeInPlane } from './reformat.ts'
 import { dropVolume, putVolume } from './toolkit-volume.ts'
 
 const SIDE = 2
@@ -47,7 +47,7 @@ export async function warmUpGraphics(kind: 'image' | 'plane'): Promise<void> {
     if (kind === 'image') return
     putVolume({ volumeId: name, grid: GRID, type: 'Int16Array', like: imageId }, Array(SIDE).fill(imageId))
     const viewport = enablePlaneViewport(element, name, 'axial')
-    await viewport.setVolumes([{ volumeId: name }])
+    await putVolumeInPlane(viewport, name)
     viewport.render()
     await waitFrames(2)
   } finally {

@@ -1,5 +1,5 @@
 /** Views that cut through one volume. Each cuts it along a plane of its own. */
-import { enablePlaneViewport, getEnabledViewport, giveWay, untilVolumeDrawn, type Plane, type SeriesVolume } from '../../imaging/index.ts'
+import { enablePlaneViewport, getEnabledViewport, giveWay, putVolumeInPlane, untilVolumeDrawn, type Plane, type SeriesVolume } from '../../imaging/index.ts'
 
 type PlaneView = { readonly element: HTMLDivElement; readonly viewportId: string; readonly plane: Plane }
 
@@ -14,7 +14,7 @@ export async function showVolumeInPlanes(views: readonly PlaneView[], { volumeId
     if (!areUp()) return false
   }
   for (const viewport of viewports) {
-    await viewport.setVolumes([{ volumeId }])
+    await putVolumeInPlane(viewport, volumeId)
     await giveWay()
     if (!areUp()) return false
   }
