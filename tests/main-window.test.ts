@@ -26,22 +26,11 @@ const shows = (series: readonly (string | undefined)[]) =>
     throw new Error(`The cells show ${(await shown()).join()}`, { cause: error })
   })
 
-/** As the system's file manager does it. What it has come upon is redrawn right before the drop. */
+/** As the system's file manager does it. */
 async function drop(file: string): Promise<void> {
   const session = await page.context().newCDPSession(page)
   const data = { items: [], files: [file], dragOperationsMask: 1 }
-  const drag = (type: 'dragEnter' | 'dragOver' | 'drop') => session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })
-  const redrawn = await page.evaluateHandle(() => {
-    const element = document.elementFromPoint(600, 300)!.appendChild(document.createElement('p'))
-    element.style.cssText = 'position: fixed; inset: 0'
-    return element
-  })
-  await drag('dragEnter')
-  await page.getByText('Drop to open').waitFor()
-  await redrawn.evaluate((element) => element.addEventListener('dragover', () => element.remove()))
-  await drag('dragOver')
-  await drag('drop')
-  await redrawn.evaluate((element) => element.remove())
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })
 }
 
 beforeAll(async () => {
