@@ -1,6 +1,6 @@
-import { endAll } from '../ui/index.ts'
 import { useState, useSyncExternalStore, type ReactNode } from 'react'
 import { useStore } from 'zustand'
+import { endAll } from '../ui/index.ts'
 import type { StackCell } from './cell/stack-cell.ts'
 import type { SlicePosition } from './state/slot-runtime.ts'
 import type { TopLeftControlCell } from './state/stack-viewport-props.ts'

@@ -6,25 +6,26 @@ import { gridOfSlices, gridOfTiltPlan } from '../../imaging/voxels/volume-grid.t
 import { outlinesInVolume } from './lesion-outlines.ts'
 
 const iop = [1, 0, 0, 0, 1, 0] as const
-/** Of a tilted gantry: each lies two pixels beside the one before. */
-const slices = [0, 1, 2, 3, 4].map((place) => ({ ipp: [0, place * 2, place * 10] as Vector3, iop, pixelSpacing: [1, 1] as const, rows: 50, columns: 50 }))
-const instances = slices.map(({ ipp, ...image }, place) =>
-  ({ ...image, filePath: `${place}`, hasPixelData: true, sopInstanceUID: `${place}`, imagePositionPatient: ipp, imageOrientationPatient: iop }))
-const outer = [[10, 10], [20, 10], [20, 20]] as const
-const record = { ...lesion('a'), outlines: [0, 4].map((place) => ({ sopInstanceUID: `${place}`, outer, holes: [] })) }
+/** Each lies so many pixels beside the one before. */
+const stackOf = (count: number, beside: number) =>
+  Array.from({ length: count }, (_, place) => ({ ipp: [0, place * beside, place * 10] as Vector3, iop, pixelSpacing: [1, 1] as const, rows: 50, columns: 50 }))
+const instancesOf = (slices: ReturnType<typeof stackOf>) =>
+  slices.map(({ ipp, ...image }, place) =>
+    ({ ...image, filePath: `${place}`, hasPixelData: true, sopInstanceUID: `${place}`, imagePositionPatient: ipp, imageOrientationPatient: iop }))
+const lesionOn = (places: readonly number[]) =>
+  ({ ...lesion('a'), outlines: places.map((place) => ({ sopInstanceUID: `${place}`, outer: [[10, 10], [20, 10], [20, 20]] as const, holes: [] })) })
 
 test('an outline lies on the pixels that it was drawn on, whether or not the tilt is corrected', () => {
-  const rowsIn = (grid: Parameters<typeof outlinesInVolume>[2]) => outlinesInVolume(record, instances, grid).map(({ slice, polygons }) => [slice, polygons[0]![0]![1]])
+  // Of a tilted gantry.
+  const slices = stackOf(5, 2)
+  const rowsIn = (grid: Parameters<typeof outlinesInVolume>[2]) => outlinesInVolume(lesionOn([0, 4]), instancesOf(slices), grid).map(({ slice, polygons }) => [slice, polygons[0]![0]![1]])
   expect(rowsIn(gridOfSlices(slices)!.grid)).toEqual([[0, 10], [4, 10]])
   const plan = planGantryTiltCorrection(slices)
   expect(plan.ok && rowsIn(gridOfTiltPlan(plan))).toEqual([[0, 10], [4, 18]])
 })
 
 test('a volume of every second slice has one outline of a lesion on each, for two would cancel out', () => {
-  const upright = [0, 1, 2, 3, 4, 5].map((place) => ({ ipp: [0, 0, place * 10] as Vector3, iop, pixelSpacing: [1, 1] as const, rows: 50, columns: 50 }))
-  const images = upright.map(({ ipp, ...image }, place) =>
-    ({ ...image, filePath: `${place}`, hasPixelData: true, sopInstanceUID: `${place}`, imagePositionPatient: ipp, imageOrientationPatient: iop }))
-  const outlines = images.map(({ sopInstanceUID }) => ({ sopInstanceUID, outer, holes: [] }))
-  const { grid } = gridOfSlices(upright.filter((_, place) => place % 2 === 0))!
-  expect(outlinesInVolume({ ...record, outlines }, images, grid).map(({ slice }) => slice)).toEqual([0, 1, 2])
+  const slices = stackOf(6, 0)
+  const { grid } = gridOfSlices(slices.filter((_, place) => place % 2 === 0))!
+  expect(outlinesInVolume(lesionOn([0, 1, 2, 3, 4, 5]), instancesOf(slices), grid).map(({ slice }) => slice)).toEqual([0, 1, 2])
 })
