@@ -4,6 +4,7 @@ import { redactLogText } from '#shared/log-text.ts'
 import { registerSourceRequests } from './access/source-requests.ts'
 import { registerLocaleRequests } from './core/host-texts.ts'
 import { answerRequest, handle } from './core/requests.ts'
+import { withinTime } from './core/time-limit.ts'
 import { getActiveMainWindow, mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
 import { removeAllDiscCopies } from './discs/disc-copies.ts'
 import { listOpticalMounts, setDiscDrives } from './discs/disc-drives.ts'
@@ -11,7 +12,7 @@ import { registerDiscRequests } from './discs/disc-requests.ts'
 import { leaveAllDiscs } from './discs/disc-session.ts'
 import { createSlowDrive } from './discs/disc-slow-drive.ts'
 import { removeSessionFoldersNow } from './export/export-sessions.ts'
-import { removeUnfinishedFiles } from './export/replace-file.ts'
+import { filesInPlace, removeUnfinishedFiles } from './export/replace-file.ts'
 import { registerExportRequests } from './export/requests.ts'
 import { sweepExportFolders } from './export/sweep-sessions.ts'
 import { registerFileReadRequests } from './files/file-read-requests.ts'
@@ -47,6 +48,9 @@ type ProgramStart = DesktopStart & {
   /** What the first window is to open. */
   readonly path: string | null
 }
+
+/** A later start waits for this one to end, and not much longer. */
+const LAST_SAVES_MS = 5000
 
 /** The system's own errors name the file that they are about. */
 const withoutPaths = (error: unknown) => redactLogText(inspect(error))
@@ -98,6 +102,9 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
     // Whoever starts the program from now on gets one of his own.
     start.instance.retire()
     await desktop.quit()
+    // What the user has saved a moment before he closed the window is still being written.
+    const lastSaves: Promise<unknown> = Promise.allSettled([filesInPlace(), tidyLibraryStore(), tidyVolumeMeasurementsStore()])
+    await withinTime(LAST_SAVES_MS, lastSaves, undefined)
     await leaveAllDiscs().catch((error: unknown) => console.error('[disc] copies are left behind:', withoutPaths(error)))
     removeSessionFoldersNow()
     removeUnfinishedFiles()

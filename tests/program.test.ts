@@ -9,6 +9,7 @@ import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { lockAlone } from '../main/core/process-lock.ts'
 import { connectTo, eventually, spawnProgram, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The command lines of the browser processes that work on this user-data folder. */
@@ -157,6 +158,19 @@ test('a window that is closed while the program starts ends it without a word', 
   expect([await ended, page.isClosed()], output()).toEqual([0, true])
   expect(output()).not.toMatch(/policy|Session/)
   await eventually('the browser to end', () => browserProcesses(folder).length === 0)
+})
+
+test('what is being saved when the program ends is saved', async () => {
+  const { page, processId, ended } = await startProgram({ userData: folder })
+  const store = path.join(folder, 'volume-measurements')
+  const letGo = await lockAlone(store)
+  await page.evaluate(() => void vexa.volumeMeasure.apply('1.2.3', { type: 'setRemember', remember: false }))
+  process.kill(processId)
+  await eventually('the browser to end', () => browserProcesses(folder).length === 0)
+  await letGo!()
+  expect(await ended).toBe(0)
+  const [file = ''] = readdirSync(store)
+  expect(JSON.parse(readFileSync(path.join(store, file), 'utf8'))).toMatchObject({ remember: false })
 })
 
 test('a killed program leaves no browser behind and can be started again', async () => {

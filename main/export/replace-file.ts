@@ -5,7 +5,8 @@ import { open, realpath, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { retryWhileBusy } from '../stores/store-file.ts'
 
-const unfinished = new Set<string>()
+/** Files on their way to their place, by the names that they have until then. */
+const unfinished = new Map<string, Promise<void>>()
 
 type Write = (temporary: string) => Promise<unknown>
 
@@ -14,7 +15,12 @@ export async function replaceFile(destination: string, write: Write, signal?: Ab
   // A link goes on pointing at its file.
   const file = await realpath(destination).catch(() => destination)
   const temporary = path.join(path.dirname(file), `.orvelle-${randomUUID()}.part`)
-  unfinished.add(temporary)
+  const placing = placeFile(file, temporary, write, signal).finally(() => unfinished.delete(temporary))
+  unfinished.set(temporary, placing)
+  return placing
+}
+
+async function placeFile(file: string, temporary: string, write: Write, signal?: AbortSignal): Promise<void> {
   try {
     await write(temporary)
     // Some drives say only now that they are full.
@@ -27,13 +33,14 @@ export async function replaceFile(destination: string, write: Write, signal?: Ab
     await rm(temporary, { force: true }).catch(() => {
       // The drive is gone, and the file with it.
     })
-    unfinished.delete(temporary)
   }
 }
 
+export const filesInPlace = () => Promise.allSettled(unfinished.values())
+
 /** For the end of the program. */
 export function removeUnfinishedFiles(): void {
-  for (const file of unfinished) {
+  for (const file of unfinished.keys()) {
     try {
       rmSync(file, { force: true })
     } catch {

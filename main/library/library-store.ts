@@ -168,7 +168,7 @@ export async function listLibraryEntries(): Promise<ListedLibraryEntry[]> {
   return (await Promise.all(entries.map(withAvailability))).toSorted(newestFirst)
 }
 
-/** At start. */
+/** At start, and at the end, when all that was asked for before is written. */
 export const tidyLibraryStore = () => inTurn(() => removeUnfinishedSaves(userDataFolder()))
 
 /** Empties the store and deletes the copies and unfinished files that earlier mishaps left beside it. */

@@ -105,7 +105,7 @@ export async function applyVolumeMeasurementsOp(studyUID: string, op: VolumeStor
   }
 }
 
-/** At start. */
+/** At start, and at the end, when all that was asked for before is written. */
 export const tidyVolumeMeasurementsStore = () => inTurn(() => removeUnfinishedSaves(storeFolder()))
 
 export function clearVolumeMeasurementsStore(): Promise<void> {
