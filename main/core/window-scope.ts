@@ -9,6 +9,7 @@ const NO_WINDOW = 0
 
 const scope = new AsyncLocalStorage<number>()
 const closeCallbacks: ((windowId: number) => void)[] = []
+const closedWindows = new Set<number>()
 
 export function currentWindowId(): number {
   return scope.getStore() ?? NO_WINDOW
@@ -24,11 +25,12 @@ export function onWindowClosed(callback: (windowId: number) => void): void {
 
 /** Called by the window registry after the window has left the live ones. */
 export function dropWindowState(windowId: number): void {
+  closedWindows.add(windowId)
   for (const callback of closeCallbacks) callback(windowId)
 }
 
 type PerWindow<T> = {
-  /** The current window's state, made on first use. */
+  /** The current window's state, made on first use. Fails once the window has closed: nobody would end what begins then. */
   (): T
   all(): ReadonlyMap<number, T>
 }
@@ -43,6 +45,7 @@ export function perWindow<T>(create: () => T, onDrop?: (state: T) => void): PerW
   })
   const current = (): T => {
     const windowId = currentWindowId()
+    if (closedWindows.has(windowId)) throw new Error('WINDOW_CLOSED')
     if (!states.has(windowId)) states.set(windowId, create())
     return states.get(windowId) as T
   }

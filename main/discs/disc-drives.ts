@@ -81,13 +81,13 @@ export function setDiscDrives(next: DiscDrives): void {
 
 /** Nothing when the system does not tell. Callers who ask at the same time share one listing. */
 export function listOpticalMounts({ maxAgeMs = 0 } = {}): Promise<readonly OpticalMount[]> {
-  if (lastList && (isListing || Date.now() - lastList.takenAt < maxAgeMs)) return lastList.mounts
+  if (lastList && (isListing || performance.now() - lastList.takenAt < maxAgeMs)) return lastList.mounts
   isListing = true
   const mounts = drives
     .list()
     .catch((): readonly OpticalMount[] => [])
     .finally(() => (isListing = false))
-  lastList = { takenAt: Date.now(), mounts }
+  lastList = { takenAt: performance.now(), mounts }
   return mounts
 }
 

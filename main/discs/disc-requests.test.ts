@@ -12,7 +12,7 @@ import { clearGrantedPaths, grantPath } from '../access/path-grants.ts'
 import type { Desktop, MessageBox } from '../core/desktop.ts'
 import { answerRequest } from '../core/requests.ts'
 import { setUserDataFolder } from '../core/user-data-folder.ts'
-import { runInWindow } from '../core/window-scope.ts'
+import { dropWindowState, runInWindow } from '../core/window-scope.ts'
 import { readFileBytes } from '../files/file-bytes.ts'
 import { registerFileReadRequests } from '../files/file-read-requests.ts'
 import { cacheFileBytes } from '../files/read-cache.ts'
@@ -225,4 +225,12 @@ test.each([
   await writeListedDisc()
   await openDisc()
   expect(await ask('dicom:registerThumbnailTargets', paths)).toEqual({ ok: false, error: expect.stringContaining(error) })
+})
+
+test('a window that closes before its disc is read leaves it to the others', async () => {
+  await writeListedDisc()
+  const asked = openDisc(3)
+  dropWindowState(3)
+  await expect(asked).rejects.toThrow('WINDOW_CLOSED')
+  expect(await openDisc()).toMatchObject({ ok: true })
 })

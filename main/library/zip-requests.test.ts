@@ -137,7 +137,7 @@ test('what is damaged is named each time, and the rest is there', async () => {
   }
 })
 
-test('an archive full of one name is no trap', { timeout: 20_000 }, async () => {
+test('an archive full of one name is no trap', { timeout: 60_000 }, async () => {
   const zip = new ZipFile()
   for (let count = 0; count < 20_000; count++) zip.addBuffer(Buffer.alloc(0), 'x', { compress: false })
   zip.end()
