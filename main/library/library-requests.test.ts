@@ -73,6 +73,14 @@ test('25 recent sources and up to 15 favourites are kept', async () => {
   expect(await names()).toHaveLength(15)
 })
 
+test('what is opened comes first also after the clock was set back', async () => {
+  vi.setSystemTime('2040-01-01')
+  for (let index = 0; index < 25; index++) await record(`future ${index}`)
+  vi.setSystemTime('2030-01-01')
+  await record('now')
+  expect((await names())[0]).toBe('now')
+})
+
 test.each(['{}', 'not JSON', '[]', ''])('a damaged file (%j) is set aside, not lost', async (damaged) => {
   await writeFile(storeFile, damaged)
   expect(await names()).toEqual([])

@@ -33,11 +33,17 @@ function isEntry(value: unknown): value is LibraryEntry {
   return isPlainRecord(value) && TEXT_FIELDS.every((field) => typeof value[field] === 'string')
 }
 
+/** After the clock was ahead for a while, whatever is opened now would count as the oldest and be dropped at once. */
+function openedByNow(entry: LibraryEntry): LibraryEntry {
+  const now = new Date().toISOString()
+  return entry.openedAt > now ? { ...entry, openedAt: now } : entry
+}
+
 async function readLibrary(): Promise<Library> {
   const stored = await readStoreFile(storeFile())
   if (stored.state === 'newer') throw new NewerLibrary('The history was written by a newer version of the program')
   if (stored.state === 'read' && Array.isArray(stored.json.entries)) {
-    return { entries: stored.json.entries.filter(isEntry), others: stored.json }
+    return { entries: stored.json.entries.filter(isEntry).map(openedByNow), others: stored.json }
   }
   if (stored.state !== 'missing') {
     const copy = await setAside(storeFile())

@@ -14,9 +14,10 @@ afterEach(() => rm(userData, { recursive: true, force: true }))
 it('hands over what later starts want to open, and forgets what one that was killed has left', async () => {
   const requests = path.join(userData, 'open-requests')
   await mkdir(requests)
-  for (const name of ['killed.json', 'unfinished.json.new']) {
-    await writeFile(path.join(requests, name), '{"path":"/old"}')
-    await utimes(path.join(requests, name), 1, 1)
+  // The last one comes from before the clock was set back, and a power cut has emptied it.
+  for (const [name, text, seconds] of [['killed.json', '{"path":"/old"}', 1], ['unfinished.json.new', '{"path', 1], ['ahead.json', '', 4e9]] as const) {
+    await writeFile(path.join(requests, name), text)
+    await utimes(path.join(requests, name), seconds, seconds)
   }
   const opened = vi.fn()
   expect(await claimInstance(userData, { path: null }, opened)).toBeDefined()

@@ -26,7 +26,7 @@ function takeRequests(folder: string): OpenRequest[] {
   return readdirSync(folder).flatMap((name) => {
     const file = path.join(folder, name)
     const age = Date.now() - (statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0)
-    const isWaiting = age < PATIENCE_MS
+    const isWaiting = Math.abs(age) < PATIENCE_MS
     // What is still being written gets its final name in a moment.
     if (isWaiting && !name.endsWith('.json')) return []
     const text = isWaiting ? readFileSync(file, 'utf8') : ''
