@@ -111,6 +111,32 @@ it('draws on in another cell, whatever was only begun in the last one', async ()
   await holds(2, [])
 })
 
+it('ends a drawing where the user turned to something else', async () => {
+  const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
+  const probe = async () => cell(1).locator('.ov-stack-viewport .svg-layer').getByText(/^HU: /).count()
+  await cell(1).focus()
+  await page.keyboard.press('p')
+  // On with the next slice at once, as one who is in a hurry: the point belongs to the first.
+  await page.mouse.click(x + width / 2, y + height / 2)
+  await page.mouse.wheel(0, 100)
+  await cell(1).getByText('Slice 2 ').waitFor()
+  await page.waitForTimeout(APART_MS)
+  expect(await probe()).toBe(0)
+  await page.keyboard.press('Home')
+  await eventually('the point', async () => (await probe()) === 1)
+
+  const drawn = await measure(1, [0.4, 0.3], [0.6, 0.3])
+  for (const press of ['Escape', 'Control+z']) {
+    await page.mouse.move(x + 0.4 * width, y + 0.7 * height)
+    await page.mouse.down()
+    await page.mouse.move(x + 0.6 * width, y + 0.7 * height, { steps: 3 })
+    await eventually('the second length', async () => (await lengths(1)).length === 2)
+    await page.keyboard.press(press)
+    await holds(1, drawn)
+    await page.mouse.up()
+  }
+})
+
 it('keeps drawings through layouts, phases and lost graphics', async () => {
   await open('#2 Heart - Phase 1')
   const drawn = await measure(1, [0.4, 0.4], [0.6, 0.4])

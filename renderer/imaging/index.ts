@@ -4,7 +4,7 @@ export {
   allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOnPlaces, deselectAnnotations, findAnnotation, isPlaceShown, placeOf,
   putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations, showPlace, type Annotation,
 } from './tools/annotations.ts'
-export { cancelDrawing, dropHalfDrawn, followAnnotations, markFinished, showPointer } from './tools/annotation-events.ts'
+export { cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, followAnnotations, markFinished, showPointer } from './tools/annotation-events.ts'
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from './engine/context-recovery.ts'
 export { numbersOf, type ImageHeader } from './headers/header-values.ts'
 export { headerOfImage } from './headers/image-header.ts'

@@ -1,28 +1,34 @@
 /** Tells of what is drawn, each drawing once. The toolkit says "completed" also of what was cancelled or is put back. */
 import { Enums as CoreEnums, eventTarget, getEnabledElementByViewportId } from '@cornerstonejs/core'
 import { AnnotationTool, cursors, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
-import { annotationsOfViewport, noteVolume, removeAnnotations, type Annotation } from './annotations.ts'
+import { pushEscape } from '../../ui/index.ts'
+import { noteVolume, removeAnnotations, type Annotation } from './annotations.ts'
+import { passClickOn } from './quick-clicks.ts'
 
 const { Events } = Enums
 
-/** The viewport that each was begun on. */
-const begunOn = new WeakMap<Annotation, string>()
+/** What is being drawn. Escape drops it. */
+const begun = new Map<Annotation, { readonly viewportId: string; readonly forgetEscape: () => void }>()
 const finished = new WeakSet<Annotation>()
+
+function noteEnd(annotation: Annotation): void {
+  begun.get(annotation)?.forgetEscape()
+  begun.delete(annotation)
+}
 
 /** What is complete without the user's having drawn it: written by a program, or put back. */
 export function markFinished(annotations: readonly Annotation[]): void {
-  for (const annotation of annotations) finished.add(annotation)
-}
-
-function unfinishedAnnotations(viewportId: string): Annotation[] {
-  return annotationsOfViewport(viewportId).filter((each) => begunOn.get(each) === viewportId && !finished.has(each))
+  for (const annotation of annotations) {
+    finished.add(annotation)
+    noteEnd(annotation)
+  }
 }
 
 /** Lets go of what the mouse holds, and drops a drawing that is not finished. */
 export function cancelDrawing(viewportId: string): void {
   const element = getEnabledElementByViewportId(viewportId)?.viewport.element
   if (!element) return
-  const unfinished = unfinishedAnnotations(viewportId)
+  const unfinished = [...begun].filter(([, on]) => on.viewportId === viewportId).map(([annotation]) => annotation)
   markFinished(unfinished)
   // The toolkit's own way passes over tools whose drawing lies on another slice by now.
   for (const tool of Object.values(ToolGroupManager.getToolGroupForViewport(viewportId)?.getToolInstances() ?? {})) {
@@ -34,7 +40,16 @@ export function cancelDrawing(viewportId: string): void {
 
 /** An angle that lacks a side. An arrow that waits for its words is whole. */
 export function dropHalfDrawn(viewportId: string): void {
+  passClickOn()
   if (state.isInteractingWithTool) cancelDrawing(viewportId)
+}
+
+/** Wherever it is being drawn. Answers whether there was anything. */
+export function dropAnyHalfDrawn(): boolean {
+  const [drawing] = begun.values()
+  if (!drawing || !state.isInteractingWithTool) return false
+  cancelDrawing(drawing.viewportId)
+  return true
 }
 
 /** The toolkit hides the pointer where a label is put down, and forgets it there when the label comes to nothing. */
@@ -59,17 +74,20 @@ export function followAnnotations(listener: AnnotationListener): void {
 
   hear<Types.EventTypes.AnnotationAddedEventDetail>(Events.ANNOTATION_ADDED, ({ annotation, viewportId }) => {
     if (!viewportId || finished.has(annotation)) return
-    begunOn.set(annotation, viewportId)
+    begun.set(annotation, { viewportId, forgetEscape: pushEscape(() => dropHalfDrawn(viewportId)) })
     noteVolume(annotation, getEnabledElementByViewportId(viewportId)?.viewport)
     dropWhenSliceChanges(annotation, viewportId)
   })
   hear<Types.EventTypes.AnnotationCompletedEventDetail>(Events.ANNOTATION_COMPLETED, ({ annotation }) => {
     if (finished.has(annotation)) return
-    finished.add(annotation)
+    markFinished([annotation])
     listener.onDrawn(annotation)
   })
   hear<Types.EventTypes.AnnotationModifiedEventDetail>(Events.ANNOTATION_MODIFIED, ({ annotation }) => listener.onChanged(annotation))
-  hear<Types.EventTypes.AnnotationRemovedEventDetail>(Events.ANNOTATION_REMOVED, ({ annotation }) => listener.onRemoved(annotation))
+  hear<Types.EventTypes.AnnotationRemovedEventDetail>(Events.ANNOTATION_REMOVED, ({ annotation }) => {
+    noteEnd(annotation)
+    listener.onRemoved(annotation)
+  })
   hear<Types.EventTypes.AnnotationSelectionChangeEventDetail>(Events.ANNOTATION_SELECTION_CHANGE, listener.onSelected)
 }
 

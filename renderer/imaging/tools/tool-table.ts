@@ -4,6 +4,7 @@ import {
   type Types,
 } from '@cornerstonejs/tools'
 import { MagnifierTool } from './magnifier-tool.ts'
+import { followClicks } from './quick-clicks.ts'
 import { regionTools } from './region-tools.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { SliceScrollTool } from './slice-scroll-tool.ts'
@@ -42,3 +43,4 @@ const toolkitTools = [
 ]
 for (const tool of toolkitTools) provideTool({ tool: tool as unknown as ToolClass })
 keepTextsClose()
+followClicks()

@@ -5,8 +5,8 @@
 import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOnPlaces, cancelDrawing, findAnnotation,
-  followAnnotations, isPlaceShown, markFinished, placeOf, putAnnotationsBack, redrawAnnotations, removeAnnotations,
+  allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOnPlaces, cancelDrawing, dropAnyHalfDrawn,
+  findAnnotation, followAnnotations, isPlaceShown, markFinished, placeOf, putAnnotationsBack, redrawAnnotations, removeAnnotations,
   selectedAnnotations, seriesOfImage, type Annotation,
 } from '../../imaging/index.ts'
 import { toolOfAnnotation, TOOLS, type ToolId } from '../records/tools.ts'
@@ -88,6 +88,8 @@ export const canTurn = (direction: Direction): boolean => nextStep(history.getSt
 
 /** Answers whether there was something to undo or redo. */
 export function turn(direction: Direction): boolean {
+  // What is still being drawn is the last thing that was done.
+  if (direction === 'undo' && dropAnyHalfDrawn()) return true
   const step = nextStep(history.getState(), direction, isLive)
   if (!step) return false
   if (step.own) {
