@@ -19,8 +19,10 @@ export function isCutOff({ bytes, elements }: DicomDataSet, fileBytes: number): 
   return end > fileBytes + 1
 }
 
-/** Whether the bytes end before one of the values does. */
+/** Whether the bytes end before one of the header's values does. */
 export function endsWithinValue({ bytes, elements }: DicomDataSet): boolean {
+  // They are read no further than to the pixels.
+  if (elements.has(PIXEL_DATA)) return false
   for (const { offset, length } of elements.values()) if (offset + length > bytes.length) return true
   return false
 }
