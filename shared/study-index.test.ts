@@ -138,6 +138,7 @@ describe('the tree', () => {
   test('keeps patients, studies and series in order', () => {
     const names = buildDicomIndex([
       record({ patientName: 'b', patientId: ' 1  2 ' }),
+      record({ patientName: 'b^ ^', patientId: '1 2' }),
       record({ patientName: 'A', patientId: undefined }),
       record({ patientName: undefined, patientId: undefined }),
       record({ patientName: undefined, patientId: undefined, studyInstanceUID: undefined }),

@@ -216,8 +216,11 @@ function mergeSorted<R>(long: readonly R[], short: readonly R[], compare: (left:
   return merged
 }
 
+/** DOE^JOHN and DOE^JOHN^^^ are one name: each device writes it in its own way. */
+const EMPTY_NAME_PARTS = /[\s^]+(?==|$)/g
+
 function patientKeyOf({ patientId, patientName }: InstanceRecord): string {
-  const parts = [patientId, patientName].map((part) => part?.replaceAll(/\s+/g, ' ').trim()).filter(Boolean)
+  const parts = [patientId, patientName?.replaceAll(EMPTY_NAME_PARTS, '')].map((part) => part?.replaceAll(/\s+/g, ' ').trim()).filter(Boolean)
   return parts.join(' | ') || 'Unknown'
 }
 
