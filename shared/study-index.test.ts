@@ -153,6 +153,9 @@ describe('the tree', () => {
       expect(buildDicomIndex(found).patients[0]?.studies.map((study) => study.studyInstanceUID)).toEqual(['1.9', '1.10'])
     }
 
+    const chest = ['PA', 'LAT'].map((seriesDescription, index) => record({ seriesDescription, instanceNumber: index + 1 }))
+    expect(seriesOf(buildDicomIndex(chest.toReversed()))[0]?.seriesDescription).toBe('PA')
+
     const series: [number | undefined, string][] = [[2, ''], [undefined, ''], [1, 'b'], [1, 'A']]
     const numbered = series.map(([seriesNumber, seriesDescription], index) =>
       record({ seriesNumber, seriesDescription, seriesInstanceUID: `${index}` }),

@@ -274,18 +274,20 @@ function attachmentsOf(instances: Iterable<InstanceRecord>): StudyAttachment[] {
 
 /** The rows of one series: itself, its phases, or nothing when it has nothing to show. */
 function* seriesRows({ rowUid, records }: Group, kind: SeriesRowKind | undefined): Steps<IndexSeries[]> {
-  const [first] = records.values()
-  if (!first) return []
   const unique = yield* withoutCopies(records.values())
   const positions = yield* orderByPosition(kind ? unique : unique.filter(isDisplayableInstance))
   yield
+  const instances = positions.flat()
+  // Not the one met first: that is another one each time.
+  const [first] = instances
+  if (!first) return []
   const series: IndexSeries = {
     seriesInstanceUID: rowUid,
     seriesDescription: first.seriesDescription,
     seriesNumber: first.seriesNumber,
     modality: first.modality,
     ...(kind ? { kind } : {}),
-    instances: positions.flat(),
+    instances,
   }
   if (kind) return [series]
   yield
