@@ -1,12 +1,23 @@
 /** Puts a file where the user wants it. What was there before stays whole until the new one is complete. */
 import { randomUUID } from 'node:crypto'
 import { rmSync } from 'node:fs'
-import { open, realpath, rename, rm } from 'node:fs/promises'
+import { open, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { retryWhileBusy } from '../stores/store-file.ts'
 
 /** Files on their way to their place, by the names that they have until then. */
 const unfinished = new Map<string, Promise<void>>()
+
+/** Somebody else's file that is still growing is younger. */
+const ABANDONED_MS = 60 * 60_000
+
+/** What a program that was killed has left beside the files that it was saving: pictures of patients, hidden and large. */
+async function removeAbandoned(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    const file = path.join(folder, name)
+    if (/^\.orvelle-[\w-]+\.part$/.test(name) && (await stat(file)).mtimeMs < Date.now() - ABANDONED_MS) await rm(file, { force: true })
+  }
+}
 
 type Write = (temporary: string) => Promise<unknown>
 
@@ -17,7 +28,10 @@ export async function replaceFile(destination: string, write: Write, signal?: Ab
   const temporary = path.join(path.dirname(file), `.orvelle-${randomUUID()}.part`)
   const placing = placeFile(file, temporary, write, signal).finally(() => unfinished.delete(temporary))
   unfinished.set(temporary, placing)
-  return placing
+  await placing
+  void removeAbandoned(path.dirname(file)).catch(() => {
+    // The next one that is saved here tries again.
+  })
 }
 
 async function placeFile(file: string, temporary: string, write: Write, signal?: AbortSignal): Promise<void> {

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { buffer } from 'node:stream/consumers'
@@ -56,6 +56,13 @@ it('saves a file where the user says, and beside what is open there already', as
   user = () => undefined
   expect(await savePng()).toEqual({ ok: false, canceled: true })
   expect(asked.map(({ defaultPath }) => defaultPath)).toEqual(['a.png', path.join(target, 'a.png')])
+})
+
+it('removes what a program that was killed while it saved has left there', async () => {
+  for (const name of ['.orvelle-1a.part', '.orvelle-2b.part']) await writeFile(path.join(target, name), 'half a picture')
+  await utimes(path.join(target, '.orvelle-1a.part'), 1, 1)
+  await savePng()
+  await vi.waitFor(async () => expect((await readdir(target)).toSorted()).toEqual(['.orvelle-2b.part', 'a.png']))
 })
 
 it('gives a name that was typed without its ending one, and asks again before that replaces a file', async () => {
