@@ -189,7 +189,8 @@ void main() {
   if (!isVolumeShown) far = -FAR;
 
   float t = near + grain * pace;
-  vec4 sum = vec4(0);
+  vec4 sum = vec4(0), lesion;
+  float meets[5] = float[5](FAR, FAR, FAR, FAR, meetLesion(start, way, lesion));
 
   if (isMip) {
     float highest = -FAR;
@@ -206,13 +207,13 @@ void main() {
     }
     if (highest > -FAR) {
       vec4 seen = lookOf(highest);
-      sum = vec4(seen.rgb * seen.a, seen.a);
+      // The brightest point says nothing of what lies before it or behind: lesions shine through.
+      addBehind(sum, lesion.rgb, lesion.a);
+      addBehind(sum, seen.rgb, seen.a);
     }
     far = -FAR;
   }
 
-  vec4 lesion;
-  float meets[5] = float[5](FAR, FAR, FAR, FAR, meetLesion(start, way, lesion));
   for (int each = 0; each < sliceCount; each++) {
     float height = dot(slices[each].xyz, start) + slices[each].w, climb = dot(slices[each].xyz, way);
     float hit = abs(climb) < 1e-7 ? FAR : -height / climb;

@@ -21,6 +21,18 @@ export function joined(slices: readonly Voxels[]): Voxels {
   return all
 }
 
+const STRONGEST_SIGNAL = 4096
+
+/** An MR signal has no scale of its own. Where it is not in whole numbers, it gets one that the graphics card holds well: nothing above 65,504. */
+export function scaleSignal(voxels: Voxels): void {
+  if (!(voxels instanceof Float32Array)) return
+  let strongest = 0
+  for (const value of voxels) if (Math.abs(value) > strongest && Number.isFinite(value)) strongest = Math.abs(value)
+  if (strongest === 0) return
+  const factor = STRONGEST_SIGNAL / strongest
+  for (let at = 0; at < voxels.length; at++) voxels[at]! *= factor
+}
+
 const SAMPLES = 50_000
 const AIR_HU = -1000
 

@@ -6,6 +6,7 @@ import { cutting, maskOf } from './cut.ts'
 import { writeHalfFloats } from './half-floats.ts'
 import { markLesions } from './lesions.ts'
 import { smoothing } from '../smooth.ts'
+import { scaleSignal } from './voxel-store.ts'
 
 const grid = (columns: number, rows: number, slices: number): VolumeGrid => ({
   columns, rows, slices, origin: [0, 0, 0], spacing: [1, 1, 1], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]],
@@ -34,6 +35,12 @@ it('keeps values as the graphics card holds them', () => {
   expect(halves(Int16Array.of(0, 1, -1024, 2047))).toEqual([0, 0x3c00, 0xe400, 0x67ff])
   expect(halves(Uint16Array.of(65_535))).toEqual([0x7bff])
   expect(halves(Float32Array.of(0.5, 2 ** -23))).toEqual([0x3800, 2])
+})
+
+it.each([400_000, 4e-4])('holds an MR signal of up to %d', (strongest) => {
+  const voxels = Float32Array.of(0, strongest / 2, strongest, NaN)
+  scaleSignal(voxels)
+  expect([...voxels]).toEqual([0, 2048, 4096, NaN])
 })
 
 it('knows how far it is to what can be seen, also where that touches the next block', () => {

@@ -11,7 +11,7 @@ import { computeMrIntensityRange, computeMrMipWindow, MR_FALLBACK_RANGE } from '
 import { createPainter, type Painter, type Stroke } from './painter.ts'
 import { pick } from './pick.ts'
 import { smoothing } from '../smooth.ts'
-import { joined, writing, type VoxelStore } from './voxel-store.ts'
+import { joined, scaleSignal, writing, type VoxelStore } from './voxel-store.ts'
 
 const tell = (message: FromPainter, transfer: Transferable[] = []) => postMessage(message, { transfer })
 
@@ -76,6 +76,7 @@ async function prepare({ grid, isMr, isAngio }: Start): Promise<void> {
   const voxels = joined(slices.splice(0))
   const dimensions = [grid.columns, grid.rows, grid.slices] as const
   const tellPart = (from: number, to: number) => (share: number) => tell({ type: 'preparing', share: from + share * (to - from) })
+  if (isMr) scaleSignal(voxels)
   // Vessels are as thin as the noise is fine.
   if (isMr && !isAngio) await inBits(smoothing(voxels, dimensions), tellPart(0, 0.6))
   const range = isMr ? { ...(computeMrIntensityRange(voxels, isAngio) ?? MR_FALLBACK_RANGE), ...computeMrMipWindow(voxels, dimensions) } : null
