@@ -44,6 +44,7 @@ beforeAll(async () => {
     ...imagesOf('Short', 2, 31, () => 80),
     ...imagesOf('Rod', 3, SLICES, rod, 15),
     ...imagesOf('Steep', 4, SLICES, rod, 35),
+    ...makePhantom({ name: 'Thread', number: 6, slices: 32, sliceMm: 5, image: { ...SHAPE, PixelSpacing: [1, 0.5] } }, (x) => (x === 24 ? 200 : 0)),
     // One without its pixels.
     ...imagesOf('Damaged', 5, SLICES, () => 80).map(([name, file], index) => [name, index === 9 ? file.subarray(0, -SHAPE.Rows * SHAPE.Columns * 2) : file]),
   ]))
@@ -180,6 +181,19 @@ it('shows the mean of a thick slice as bright as the tissue in it', async () => 
     await mpr.waitForTimeout(100)
     expect(Math.abs((await grey()) - thin)).toBeLessThan(3)
   }
+})
+
+it('misses nothing thin in a thick slice', async () => {
+  await open('Thread')
+  await button('Thick slice').click()
+  await mpr.getByLabel('Thick slice on').check()
+  await mpr.getByRole('slider', { name: 'Slab thickness' }).fill('20')
+  await button('Brightest (MIP)').click()
+  await eventually('a bright plane', () =>
+    mpr.locator('[data-plane=sagittal] canvas').first().evaluate((canvas: HTMLCanvasElement) => {
+      const { data } = canvas.getContext('2d')!.getImageData(canvas.width / 2 + 9, canvas.height / 2 + 9, 50, 50)
+      return data.every((value) => value > 120)
+    }))
 })
 
 it('keeps something to see in every plane, however far the crosshairs are dragged', async () => {
