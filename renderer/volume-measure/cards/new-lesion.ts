@@ -1,11 +1,9 @@
-import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
+import { cellLesions } from '../lesions/cell-lesions.ts'
 import { addLesion, changeLesion, chooseLesionMethod, newLesionId } from '../lesions/lesion-list.ts'
 import type { Method } from '../lesions/lesion.ts'
 
 /** Beside the others, which stay on the image. Without a method the user chooses one. */
 export function beginNewLesion(viewportId: string, method: Method | null): void {
-  const cell = cellLesions(viewportId)
   const id = newLesionId(viewportId)
-  cell.setState((now) => changeLesion(addLesion(now, id), id, (lesion) => chooseLesionMethod(lesion, method)))
-  changeHand(cell, { draws: null })
+  cellLesions(viewportId).setState((now) => changeLesion(addLesion(now, id), id, (lesion) => chooseLesionMethod(lesion, method)))
 }

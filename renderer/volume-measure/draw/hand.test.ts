@@ -3,7 +3,8 @@ import { areaOf } from '../../../workers/lesions/region.ts'
 import { showPlace } from '../../imaging/index.ts'
 import { undoDrawing } from '../../tools/index.ts'
 import { cellLesions, changeHand, forgetCellLesions, type Hand } from '../lesions/cell-lesions.ts'
-import { activeLesion, addLesion, removeLesion } from '../lesions/lesion-list.ts'
+import { activeLesion, addLesion, changeLesion, chooseLesionMethod, removeLesion } from '../lesions/lesion-list.ts'
+import type { Method } from '../lesions/lesion.ts'
 import { stackOf } from '../lesions/stack.ts'
 import { acceptGhosts, ghostsOf } from './ghosts.ts'
 import { followHand } from './hand.ts'
@@ -174,6 +175,22 @@ test('a line goes from press to release or from click to click, and then the han
   expect(drawing().lines.a).toMatchObject({ from: [10, 10], to: [90, 20] })
   undoDrawing()
   expect(drawing().lines.a).toMatchObject({ to: [50, 10] })
+})
+
+test('an outline is drawn on no other lesion than the one it was begun for, nor while that is measured by diameters', () => {
+  const { activeId } = cell.getState()
+  const choose = (method: Method | null) => cell.setState((state) => changeLesion(state, activeId, (lesion) => chooseLesionMethod(lesion, method)))
+  const draws = () => cell.getState().hand.draws
+  choose('auto')
+  take({ draws: 'outline', mode: 'brush' })
+  choose('slice')
+  expect(draws()).toBe('outline')
+  choose(null)
+  expect(draws()).toBeNull()
+  cell.setState((state) => addLesion(state, 'another'))
+  take({ draws: 'outline', mode: 'pen' })
+  cell.setState((state) => removeLesion(state, 'another'))
+  expect(draws()).toBeNull()
 })
 
 test('a click keeps what was filled in; a drag there draws', async () => {

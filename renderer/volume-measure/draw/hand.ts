@@ -4,7 +4,7 @@
  */
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
 import { pushEscape } from '../../ui/index.ts'
-import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
+import { cellLesions, changeHand, type CellLesions } from '../lesions/cell-lesions.ts'
 import { activeLesion } from '../lesions/lesion-list.ts'
 import styles from './draw.module.css'
 import { edgeSnap } from './edge-snap.ts'
@@ -44,6 +44,12 @@ function ghostPress({ viewportId, lesionId }: Target, { uid }: Place, begin: () 
     undo: () => drawing?.undo() ?? false,
     draft: (change) => drawing?.draft?.(change) ?? [],
   }
+}
+
+/** An outline on a lesion that is measured by its diameters would take their place. */
+function purposeOf(cell: CellLesions): string {
+  const { id, method } = activeLesion(cell)
+  return `${id} ${method === 'auto' ? 'slice' : method}`
 }
 
 export function followHand(viewportId: string, element: HTMLElement, redraw: () => void): HandOnImage {
@@ -161,13 +167,13 @@ export function followHand(viewportId: string, element: HTMLElement, redraw: () 
   }
   showCursor()
   const unfollow = cell.subscribe((now, before) => {
-    if (now.hand === before.hand && now.activeId === before.activeId) return
+    const isForAnother = purposeOf(now) !== purposeOf(before)
+    if (now.hand === before.hand && !isForAnother) return
     showCursor()
-    if (now.hand.draws === before.hand.draws && now.hand.mode === before.hand.mode && now.activeId === before.activeId) return
+    if (now.hand.draws === before.hand.draws && now.hand.mode === before.hand.mode && !isForAnother) return
     release()
     drop()
-    // The line was asked for on the lesion from before.
-    if (now.activeId !== before.activeId && now.hand.draws !== 'outline') changeHand(cell, { draws: null })
+    if (isForAnother) changeHand(cell, { draws: null })
   })
 
   return {

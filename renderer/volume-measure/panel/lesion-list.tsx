@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { Button, IconButton, radio, radioGroup, tooltip } from '../../ui/index.ts'
 import { DeleteQuestion } from '../cards/delete-question.tsx'
 import { beginNewLesion } from '../cards/new-lesion.ts'
-import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
+import { cellLesions } from '../lesions/cell-lesions.ts'
 import { activateLesion, canAddLesion, removeLesion } from '../lesions/lesion-list.ts'
 import type { Lesion } from '../lesions/lesion.ts'
 import { MAX_LESIONS_PER_CELL } from '../lesions/limits.ts'
@@ -35,7 +35,6 @@ export function LesionList() {
   }
   const activate = (id: string) => {
     setAsked(undefined)
-    changeHand(cellLesions(viewportId), { draws: null })
     cellLesions(viewportId).setState((state) => activateLesion(state, id))
   }
   const remove = (id: string) => {
