@@ -13,7 +13,8 @@ type ResultCardProps = {
   readonly record: VolumeResultRecord
   /** Those of all lesions of the cell: they are copied together. */
   readonly allRecords: readonly VolumeResultRecord[]
-  readonly onRename: (name: string) => void
+  /** Whether it has the name now. */
+  readonly onRename: (name: string) => Promise<boolean>
   /** The user has named it, and is done with it. */
   readonly onFinish: () => void
   /** Whether the image is in the clipboard. */
@@ -90,17 +91,16 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
     return () => clearTimeout(timer)
   }, [isJustSaved])
 
-  /** Answers whether it is another name. */
-  const commit = (): boolean => {
+  /** Answers whether it has another name now. */
+  const commit = async (): Promise<boolean> => {
     const next = typed?.trim() || t('defaultName', { n: 1 })
     onType(undefined)
-    if (typed === undefined || next === name) return false
-    onRename(next)
+    if (typed === undefined || next === name || !(await onRename(next))) return false
     setJustSaved(true)
     return true
   }
-  const finish = () => {
-    if (commit()) onFinish()
+  const finish = async () => {
+    if (await commit()) onFinish()
   }
   return (
     <div className={styles.name}>
@@ -110,10 +110,10 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
         maxLength={MAX_RESULT_NAME_CHARS}
         value={typed ?? name}
         onChange={({ target }) => onType(target.value)}
-        onBlur={commit}
+        onBlur={() => void commit()}
         onKeyDown={(event) => {
           if (event.key !== 'Enter') return
-          if (isChanged) finish()
+          if (isChanged) void finish()
           else event.currentTarget.blur()
         }}
       />
@@ -121,7 +121,7 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
         look={isChanged ? 'primary' : 'plain'} icon={isJustSaved && !isChanged && <Check />} disabled={!isChanged}
         // The field would take the name itself, and there would be nothing left to press.
         onPointerDown={(event) => event.preventDefault()}
-        onClick={finish}
+        onClick={() => void finish()}
       >
         {t(isJustSaved && !isChanged ? 'nameSaved' : 'nameSave')}
       </Button>

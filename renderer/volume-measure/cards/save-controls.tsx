@@ -63,7 +63,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
           key={record.id}
           record={record}
           allRecords={records}
-          onRename={(name) => void renameSaved(series, record, name)}
+          onRename={(name) => renameSaved(series, record, name)}
           onFinish={begin}
           onCopyPng={() => copyPicture(cell, record)}
         />

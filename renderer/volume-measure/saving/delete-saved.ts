@@ -41,8 +41,8 @@ export function deleteAllSaved({ studyInstanceUID, modality }: MeasuredSeries): 
   return after(study.removeAll(), () => openIn(({ id }) => ids.includes(id)).forEach(clear))
 }
 
-/** A name that could not be written is told beside the lesion that has it. */
-export async function renameSaved({ studyInstanceUID, modality }: MeasuredSeries, { id, method }: VolumeResultRecord, name: string): Promise<void> {
+/** Answers whether it has the name. If it could not be written, that is told beside the lesion. */
+export async function renameSaved({ studyInstanceUID, modality }: MeasuredSeries, { id, method }: VolumeResultRecord, name: string): Promise<boolean> {
   reportUsage({ type: 'volumeMeasured', step: 'rename', method, modality })
   const study = resultsOfStudy(studyInstanceUID)
   const reply = await study.rename(id, name)
@@ -52,4 +52,5 @@ export async function renameSaved({ studyInstanceUID, modality }: MeasuredSeries
   noteSaveErrors(told.map(({ lesion }) => lesion.id), reply.ok ? undefined : reply.code)
   const record = reply.ok && study.state.getState().results.find((each) => each.id === id)
   if (record) for (const each of open) relink(each, { ...each.lesion.saved!, record })
+  return reply.ok
 }
