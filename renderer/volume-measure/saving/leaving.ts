@@ -4,7 +4,7 @@ import { cellLesions, type CellLesions } from '../lesions/cell-lesions.ts'
 import { editLesion, emptyLesion } from '../lesions/edit-lesion.ts'
 import type { Lesion } from '../lesions/lesion.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
-import { saveLesions } from './save-lesions.ts'
+import { saveLesions, saves, savesEnded } from './save-lesions.ts'
 import { lesionsToLose, type LeaveScope } from './unsaved.ts'
 
 type Place = { readonly viewportIds: readonly string[]; readonly scope: LeaveScope }
@@ -37,7 +37,22 @@ export function requestLeave(place: Place, proceed: () => void, stay: () => void
   // Whoever asks later asks for something else.
   cancelLeave()
   if (unsavedIn(place).length === 0) return proceed()
-  pendingLeave.setState({ leave: { ...place, proceed, stay, isSaving: false, left: [] } })
+  const leave = { ...place, proceed, stay, isSaving: false, left: [] }
+  // What is on its way into the file is not to be asked about.
+  if (saves.getState().running.size > 0) void whileSaving(leave, savesEnded()).then((left) => left && pendingLeave.setState({ leave }))
+  else pendingLeave.setState({ leave })
+}
+
+/** Proceeds if nothing is left to lose then. Otherwise it answers what is, unless the user has thought better of it. */
+async function whileSaving(leave: PendingLeave, saved: Promise<unknown>): Promise<readonly Unsaved[] | undefined> {
+  const saving = { ...leave, isSaving: true }
+  pendingLeave.setState({ leave: saving })
+  await saved
+  if (pendingLeave.getState().leave !== saving) return undefined
+  const left = unsavedIn(leave)
+  if (left.length > 0) return left
+  proceedWith(leave)
+  return undefined
 }
 
 export function cancelLeave(): void {
@@ -65,14 +80,9 @@ export function discardAndLeave(): void {
 export async function saveAndLeave(): Promise<void> {
   const { leave } = pendingLeave.getState()
   if (!leave || leave.isSaving) return
-  const isStill = () => pendingLeave.getState().leave === saving
-  const saving = { ...leave, isSaving: true }
-  pendingLeave.setState({ leave: saving })
-  for (const viewportId of leave.viewportIds) {
-    await saveLesions(viewportId, unsavedIn(leave).filter((each) => each.viewportId === viewportId).map(({ lesion }) => lesion.id))
-  }
-  if (!isStill()) return
-  const left = unsavedIn(leave)
-  if (left.length === 0) proceedWith(leave)
-  else pendingLeave.setState({ leave: { ...leave, left } })
+  const unsaved = unsavedIn(leave)
+  const saved = Promise.all(leave.viewportIds.map((viewportId) =>
+    saveLesions(viewportId, unsaved.filter((each) => each.viewportId === viewportId).map(({ lesion }) => lesion.id))))
+  const left = await whileSaving(leave, saved)
+  if (left) pendingLeave.setState({ leave: { ...leave, left } })
 }

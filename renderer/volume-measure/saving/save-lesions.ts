@@ -46,6 +46,9 @@ async function hindranceOf(lesion: Lesion, cell: CellLesions): Promise<Hindrance
 
 let queue: Promise<unknown> = Promise.resolve()
 
+/** Settles once nothing is on its way into a file. */
+export const savesEnded = (): Promise<unknown> => queue
+
 /** Those that cannot be saved yet stay as they are, and so does one that is drawn on meanwhile. */
 export function saveLesions(viewportId: string, lesionIds: readonly string[]): Promise<void> {
   const { running } = saves.getState()
