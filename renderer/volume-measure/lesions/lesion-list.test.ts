@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { MAX_LESIONS_PER_CELL } from './limits.ts'
 import {
-  addLesion, changeLesion, chooseLesionMethod, initialLesionList, lesionSaveName, newLesionId, removeLesion, VOLUME_RESULT_COLORS,
+  addLesion, changeLesion, chooseLesionMethod, initialLesionList, lesionNames, newLesionId, removeLesion, VOLUME_RESULT_COLORS,
 } from './lesion-list.ts'
 
 const [red, blue, green] = VOLUME_RESULT_COLORS
@@ -36,13 +36,13 @@ test('back at the methods, a lesion is still known by its last one', () => {
   expect(chooseLesionMethod(chooseLesionMethod(lesion!, 'slice'), null)).toMatchObject({ method: null, kind: 'slice' })
 })
 
-test('a lesion is saved under a name that no other has', () => {
-  const list = listOf(1)
-  const [lesion] = list.lesions
-  const nameOf = (n: number) => `Lesion ${n}`
-  expect(lesionSaveName(lesion!, ['Lesion 1', 'Lesion 2'], nameOf)).toBe('Lesion 3')
-  expect(lesionSaveName(lesion!, ['Lesion 2'], nameOf)).toBe('Lesion 1')
-  const record = { name: 'Left lobe' } as never
-  const opened = changeLesion(list, lesion!.id, (each) => ({ ...each, saved: { record, drawing: each.drawing } }))
-  expect(lesionSaveName(opened.lesions[0]!, ['Left lobe', 'Lesion 1'], nameOf)).toBe('Left lobe')
+test('a lesion is shown and saved under a name that no other has', () => {
+  const list = listOf(2)
+  const names = (saved: readonly string[], lesions = list.lesions) => [...lesionNames(lesions, saved, (n) => `Lesion ${n}`).values()]
+  expect(names([])).toEqual(['Lesion 1', 'Lesion 2'])
+  expect(names(['Lesion 1'])).toEqual(['Lesion 2', 'Lesion 3'])
+  // Saving the second one changes nothing for the first.
+  const record = { name: 'Lesion 3' } as never
+  const { lesions } = changeLesion(list, list.activeId, (each) => ({ ...each, saved: { record, drawing: each.drawing } }))
+  expect(names(['Lesion 1', 'Lesion 3'], lesions)).toEqual(['Lesion 2', 'Lesion 3'])
 })

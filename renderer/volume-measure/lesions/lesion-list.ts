@@ -61,11 +61,21 @@ export function changeLesion<List extends LesionList>(list: List, id: string, ch
 /** Null shows the methods again, and the list goes on naming the last one. */
 export const chooseLesionMethod = (lesion: Lesion, method: Method | null): Lesion => ({ ...lesion, method, kind: method ?? lesion.kind })
 
-/** A name of the user's own stays; a number that a saved lesion already has is passed over. */
-export function lesionSaveName({ n, saved }: Lesion, savedNames: readonly string[], nameOf: (n: number) => string): string {
-  if (saved?.record.name) return saved.record.name
-  if (!savedNames.includes(nameOf(n))) return nameOf(n)
-  let free = savedNames.length + 1
-  while (savedNames.includes(nameOf(free))) free += 1
-  return nameOf(free)
+/**
+ * Each lesion's name, by its id: what it is shown as and then saved as, so that no two are called the same. A name of the
+ * user's own stays; a number that another lesion has is passed over.
+ */
+export function lesionNames(lesions: readonly Lesion[], savedNames: readonly string[], nameOf: (n: number) => string): ReadonlyMap<string, string> {
+  const taken = new Set(savedNames)
+  const freeName = (n: number) => {
+    if (!taken.has(nameOf(n))) return nameOf(n)
+    let free = 1
+    while (taken.has(nameOf(free))) free += 1
+    return nameOf(free)
+  }
+  return new Map(lesions.map(({ id, n, saved }) => {
+    const name = saved?.record.name || freeName(n)
+    taken.add(name)
+    return [id, name]
+  }))
 }

@@ -10,6 +10,7 @@ import type { Lesion } from '../lesions/lesion.ts'
 import { MAX_LESIONS_PER_CELL } from '../lesions/limits.ts'
 import { useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
 import { formatCm3 } from '../results/result-text.ts'
+import { namesIn } from '../saving/build-record.ts'
 import { saveLesions } from '../saving/save-lesions.ts'
 import { unsavedLesions, volumeOf } from '../saving/unsaved.ts'
 import { useStudyResults } from '../saving/use-results.ts'
@@ -24,6 +25,7 @@ export function LesionList() {
   const { results } = useStudyResults(series.studyInstanceUID)
   const [asked, setAsked] = useState<string>()
   const { lesions, activeId } = cell
+  const names = namesIn(cell)
   const isFull = !canAddLesion(cell)
   const unsaved = lesions.length > 1 ? unsavedLesions(cell, results) : []
   /** Of those that were to be saved; each for as long as nothing is done to it. */
@@ -55,7 +57,7 @@ export function LesionList() {
       <div {...radioGroup(t('title'))}>
         {lesions.map((lesion) => (
           <div key={lesion.id} className={styles.lesion} data-active={lesion.id === activeId || undefined}>
-            <LesionRow lesion={lesion} isActive={lesion.id === activeId} volumeCm3={volumeOf(lesion, cell)} onActivate={activate} />
+            <LesionRow lesion={lesion} name={names.get(lesion.id)!} isActive={lesion.id === activeId} volumeCm3={volumeOf(lesion, cell)} onActivate={activate} />
             {lesions.length > 1 && asked !== lesion.id && <IconButton label={t('delete')} icon={<Trash2 />} onClick={() => setAsked(lesion.id)} />}
             {asked === lesion.id && <DeleteQuestion onDelete={() => remove(lesion.id)} onKeep={() => setAsked(undefined)} />}
           </div>
@@ -73,12 +75,13 @@ export function LesionList() {
 
 type LesionRowProps = {
   readonly lesion: Lesion
+  readonly name: string
   readonly isActive: boolean
   readonly volumeCm3: number | undefined
   readonly onActivate: (id: string) => void
 }
 
-function LesionRow({ lesion: { id, n, color, kind, saved }, isActive, volumeCm3, onActivate }: LesionRowProps) {
+function LesionRow({ lesion: { id, color, kind }, name, isActive, volumeCm3, onActivate }: LesionRowProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   return (
     <button
@@ -87,7 +90,7 @@ function LesionRow({ lesion: { id, n, color, kind, saved }, isActive, volumeCm3,
     >
       <i style={{ background: color }} />
       <span>
-        <strong>{saved?.record.name || t('result.defaultName', { n })}</strong>
+        <strong>{name}</strong>
         <small>{kind ? t(`result.method.${kind}`) : t('lesions.noMethod')}</small>
       </span>
       <output>{volumeCm3 ? `${formatCm3(volumeCm3)} cm³` : '—'}</output>

@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { Notice } from '../../ui/index.ts'
 import { filledInCount } from '../draw/ghosts.ts'
 import { cellLesions } from '../lesions/cell-lesions.ts'
+import { namesIn } from '../saving/build-record.ts'
 import type { Unsaved } from '../saving/leaving.ts'
 import { saves } from '../saving/save-lesions.ts'
 import { methodOf, whyNotSavable } from '../saving/unsaved.ts'
@@ -22,5 +23,5 @@ export function WhyLeft({ viewportId, lesion }: Unsaved) {
   }
   const hindrance = whyNotSavable(lesion, cell, count)
   const why = hindrance ? reasons[hindrance] : t(`result.saveError.${error ?? 'write_failed'}`)
-  return <Notice tone="error">{`${lesion.saved?.record.name ?? t('result.defaultName', { n: lesion.n })}: ${why}`}</Notice>
+  return <Notice tone="error">{`${namesIn(cell).get(lesion.id)}: ${why}`}</Notice>
 }

@@ -3,15 +3,22 @@ import { i18n } from '../../ui/index.ts'
 import { lesionDiameters, lesionExtras } from '../body/lesion-extras.ts'
 import type { CellLesions } from '../lesions/cell-lesions.ts'
 import { abcFiguresOf } from '../lesions/figures.ts'
-import { lesionSaveName } from '../lesions/lesion-list.ts'
+import { lesionNames } from '../lesions/lesion-list.ts'
 import type { Lesion } from '../lesions/lesion.ts'
 import { gradeForSpacingMm } from '../lesions/slice-spacing.ts'
 import { thresholdParamsOf } from '../lesions/threshold-params.ts'
 import { savedLines, savedOutlines } from '../results/saved-drawing.ts'
+import { resultsOfStudy } from '../results/study-results.ts'
 import { methodOf, volumeOf } from './unsaved.ts'
 
+/** Of all lesions of the cell, by their ids: what they are saved as, and shown as until then. */
+export function namesIn({ lesions, series }: CellLesions): ReadonlyMap<string, string> {
+  const saved = series ? resultsOfStudy(series.studyInstanceUID).state.getState().results : []
+  return lesionNames(lesions, saved.map(({ name }) => name), (n) => i18n.t('viewer:volumeMeasure.result.defaultName', { n }))
+}
+
 /** As the study's file keeps it. Saving it again replaces the record that it has. For a lesion that can be saved. */
-export async function buildLesionRecord(lesion: Lesion, cell: CellLesions, savedNames: readonly string[]): Promise<VolumeResultRecord> {
+export async function buildLesionRecord(lesion: Lesion, cell: CellLesions, name: string): Promise<VolumeResultRecord> {
   const { drawing, saved, color, wizard } = lesion
   const { stack } = cell
   const { seriesInstanceUID, seriesDescription, modality, instances } = cell.series!
@@ -19,7 +26,7 @@ export async function buildLesionRecord(lesion: Lesion, cell: CellLesions, saved
   const method = methodOf(lesion)
   const shared = {
     id: saved?.record.id ?? crypto.randomUUID(),
-    name: lesionSaveName(lesion, savedNames, (n) => i18n.t('viewer:volumeMeasure.result.defaultName', { n })).trim(),
+    name: name.trim(),
     color,
     method,
     createdAt: new Date().toISOString(),

@@ -12,7 +12,7 @@ import { gradeForSpacingMm } from '../lesions/slice-spacing.ts'
 import { wholeStack } from '../lesions/whole-stack.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { nextWizard } from '../wizard/run/next-wizard.ts'
-import { buildLesionRecord } from './build-record.ts'
+import { buildLesionRecord, namesIn } from './build-record.ts'
 import { methodOf, whyNotSavable, type Hindrance } from './unsaved.ts'
 
 type SaveError = 'invalid' | 'too_large' | 'write_failed'
@@ -69,12 +69,11 @@ async function save(viewportId: string, lesionIds: readonly string[]): Promise<v
   const state = cell.getState()
   if (!state.series) return
   const results = resultsOfStudy(state.series.studyInstanceUID)
-  const names = results.state.getState().results.map(({ name }) => name)
+  const names = namesIn(state)
   const built: { readonly lesion: Lesion; readonly record: VolumeResultRecord }[] = []
   for (const lesion of state.lesions.filter(({ id }) => lesionIds.includes(id))) {
     if (await hindranceOf(lesion, state)) continue
-    const record = await buildLesionRecord(lesion, state, names)
-    names.push(record.name)
+    const record = await buildLesionRecord(lesion, state, names.get(lesion.id)!)
     built.push({ lesion, record })
   }
   if (built.length === 0) return
