@@ -144,6 +144,7 @@ it('asks an arrow and a label for their words', async () => {
   await field.fill('  here ')
   await page.keyboard.press('Enter')
   await expect.poll(lines).toEqual(['here'])
+  await page.evaluate(() => imaging.tools.setPrimaryTool('scroll', 'cell'))
   await changeWords()
   expect(await field.inputValue()).toBe('here')
   await page.keyboard.press('Escape')
@@ -165,6 +166,18 @@ it('writes a label where it can be read, and moves it by its first letter', asyn
   expect(x + width).toBeLessThanOrEqual(right)
   await draw('label', [60, 10], [20, 10])
   expect([await page.getByRole('dialog').count(), (await words.boundingBox())!.x < x - 100]).toEqual([0, true])
+})
+
+it('takes a tap of a finger for one press', async () => {
+  const [x, y] = await placeOf([20, 20])
+  await page.evaluate(() => imaging.tools.setPrimaryTool('probe', 'cell'))
+  const screen = await page.context().newCDPSession(page)
+  // For so long after the mouse the toolkit hears no finger.
+  await page.waitForTimeout(2000)
+  await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] })
+  await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await page.waitForTimeout(2 * APART_MS)
+  expect(await lines()).toEqual([expect.stringMatching(/^HU: /)])
 })
 
 it('drops an angle that was begun when another tool is chosen', async () => {

@@ -39,12 +39,16 @@ function redrawWhenRestored(viewport: AnyViewport): void {
 /** The toolkit keeps every key on the image from the browser, and so would hold the focus there for ever. */
 const keepTabFromToolkit = (event: KeyboardEvent) => event.key === 'Tab' && event.stopPropagation()
 
+/** After a tap the browser sends the click of a mouse as well, and the toolkit would draw everything twice. */
+const endTouch = (event: TouchEvent) => event.cancelable && event.preventDefault()
+
 type Enabled = Pick<Types.PublicViewportInput, 'type'> & { readonly orientation?: Enums.OrientationAxis }
 
 function enable(element: HTMLDivElement, viewportId: string, { type, orientation }: Enabled): void {
   // Nothing shines through an image: the browser need not mix it with what lies behind. The first to ask decides.
   getOrCreateCanvas(element).getContext('2d', { alpha: false })
   element.addEventListener('keydown', keepTabFromToolkit, true)
+  element.addEventListener('touchend', endTouch)
   const { tabIndex } = element
   engine().enableElement({ viewportId, element, type, defaultOptions: { background: IMAGE_BACKGROUND, orientation } })
   // The toolkit takes it out of the order of the Tab key.

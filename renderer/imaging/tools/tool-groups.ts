@@ -1,5 +1,5 @@
 /** The tools of each viewport: one toolkit group for each, so that cells can hold different tools. */
-import { addTool, annotation, AnnotationTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
+import { addTool, annotation, AnnotationTool, ArrowAnnotateTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { cancelDrawing } from './annotation-events.ts'
 import { redrawAnnotations } from './annotations.ts'
 import { setTextLook } from './drawing-styles.ts'
@@ -22,6 +22,13 @@ const TOOLKIT_BINDINGS: Readonly<Record<MouseInput, Types.IToolBinding>> = {
 
 const groupOf = (viewportId: string) => ToolGroupManager.getToolGroup(toolGroupIdForViewport(viewportId))
 
+/** The toolkit lets an arrow's words be changed only while arrows are being drawn. */
+function changeWords(event: Event): void {
+  const doubleClick = event as Types.EventTypes.TouchTapEventType
+  const arrows = groupOf(doubleClick.detail.viewportId)?.getToolInstance(ArrowAnnotateTool.toolName) as ArrowAnnotateTool | undefined
+  arrows?.doubleClickCallback(doubleClick)
+}
+
 /** Gives the viewport its tool group with all tools; what is bound to the mouse stays as it is. */
 export function attachViewportTools(viewportId: string): void {
   const group = groupOf(viewportId) ?? ToolGroupManager.createToolGroup(toolGroupIdForViewport(viewportId))
@@ -36,7 +43,9 @@ export function attachViewportTools(viewportId: string): void {
     delete actions?.redo
   }
   if (!group.getViewportIds().includes(viewportId)) group.addViewport(viewportId, RENDERING_ENGINE_ID)
-  setTextLook(getEnabledViewport(viewportId)?.element)
+  const element = getEnabledViewport(viewportId)?.element
+  element?.addEventListener(Enums.Events.MOUSE_DOUBLE_CLICK, changeWords)
+  setTextLook(element)
   redrawAnnotations(viewportId)
 }
 
