@@ -23,8 +23,6 @@ const area = ERROR_AREA[kind]
 watchWindowErrors(area)
 startAnalytics(kind === 'main' ? 'main' : 'advanced')
 
-const nextPaint = () => new Promise<void>((resolve) => void requestAnimationFrame(() => setTimeout(resolve)))
-
 const root = createRoot(document.getElementById('root')!)
 
 function show(content?: ReactNode): void {
@@ -41,19 +39,16 @@ try {
   await startLocale()
   show()
   // The imaging toolkit is most of the page's code, and takes longer to read than the browser to paint.
+  const rest = Promise.all([loadWindowRoot(kind), import('./graphics-failure.tsx'), import('../imaging/index.ts')])
   await readToolkit()
-  const [WindowRoot, { GraphicsFailureDialog }, { ensureImagingInitialized }] = await Promise.all([
-    loadWindowRoot(kind), import('./graphics-failure.tsx'), import('../imaging/index.ts'),
-  ])
+  const [WindowRoot, { GraphicsFailureDialog }, { prepareReading }] = await rest
+  prepareReading()
   show(
     <>
       <WindowRoot />
       <GraphicsFailureDialog area={area} />
     </>,
   )
-  // It takes longer to set up than the window to show. Whoever needs it earlier waits for it.
-  await nextPaint()
-  await ensureImagingInitialized()
 } catch (error) {
   console.error('The page could not start:', error)
   reportUsage({ type: 'appError', area, code: 'unhandled_rejection', error })

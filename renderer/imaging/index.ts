@@ -38,7 +38,7 @@ export { loadMprVolume, type MprVolumeLoadRequest, type SeriesVolume, type TiltC
 export { untilVolumeDrawn } from './volume/toolkit-volume.ts'
 export { giveWay } from './voxels/give-way.ts'
 export { MprGeometryError, MprVolumeLoadCancelledError, SegmentationCacheError } from './voxels/volume-errors.ts'
-export { ensureImagingInitialized, isImagingInitialized } from './engine/set-up.ts'
+export { ensureImagingInitialized, prepareReading } from './engine/set-up.ts'
 export type { OverlayPlane } from './files/overlay-planes.ts'
 export { cellView, stackView, type CellView, type Presentation } from './stack/cell-view.ts'
 export { sameFraming, WHOLE_IMAGE, type Framing } from './stack/camera.ts'

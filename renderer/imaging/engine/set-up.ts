@@ -17,11 +17,12 @@ function assertSingleMetadataStore(): void {
   }
 }
 
-function setUp(): void {
+let canRead = false
+
+/** What reading and decoding images needs. It takes no time, and the first image needs no more. */
+export function prepareReading(): void {
+  if (canRead) return
   assertSingleMetadataStore()
-  // One graphics context serves all cells; the toolkit would otherwise open seven.
-  initCore({ rendering: { webGlContextCount: 1 } } as Parameters<typeof initCore>[0])
-  initTools()
   registerDefaultProviders()
   // Many scanners bend the rules of the header; a line for each such attribute of each file slows reading down.
   for (const log of [headerLog, headerLog.getLogger('validation.dcmjs')]) log.setLevel('silent', false)
@@ -29,22 +30,28 @@ function setUp(): void {
   warmUpDecoding()
   registerImagePlane()
   keepPalettesFromToolkit()
-  showGreyTables()
   registerUltrasoundCalibration()
+  canRead = true
+}
+
+function setUp(): void {
+  prepareReading()
+  // One graphics context serves all cells; the toolkit would otherwise open seven.
+  initCore({ rendering: { webGlContextCount: 1 } } as Parameters<typeof initCore>[0])
+  initTools()
+  showGreyTables()
   installWebglRecovery((message) => console.warn(`[webgl-recovery] ${message}`))
 }
 
 let pending: Promise<void> | undefined
-let isDone = false
 
-/** Whether images can be asked for without waiting. */
-export const isImagingInitialized = (): boolean => isDone
-
-/** Prepares the imaging toolkit once for the page; a failed attempt may be repeated. */
+/**
+ * Prepares the imaging toolkit once for the page; a failed attempt may be repeated. Trying out the graphics holds the page
+ * up for as long as some images take to appear.
+ */
 export function ensureImagingInitialized(): Promise<void> {
   pending ??= Promise.resolve()
     .then(setUp)
-    .then(() => void (isDone = true))
     .catch((error: unknown) => {
       pending = undefined
       throw error

@@ -1,5 +1,5 @@
 import { isDisplayableInstance } from '#shared/instance-predicates.ts'
-import { imageIdsOfInstance, isImagingInitialized, loadImage, releaseImageIdsForSeriesExcept } from '../../imaging/index.ts'
+import { imageIdsOfInstance, loadImage, releaseImageIdsForSeriesExcept } from '../../imaging/index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
@@ -9,7 +9,7 @@ import { viewportSlots, visibleSlotCount, type ViewportSlotsState } from './view
 function fetchFirstImages({ series, layoutPreset }: ViewportSlotsState, before: ViewportSlotsState): void {
   const { index, scanSource } = scanSession.getState()
   // A disc is read in an order of its own.
-  if (scanSource === 'cd' || !isImagingInitialized()) return
+  if (scanSource === 'cd') return
   for (const [slot, uid] of series.slice(0, visibleSlotCount(layoutPreset)).entries()) {
     if (uid === before.series[slot] || slotRuntime(slot).getState().sliceIndex > 1) continue
     const first = findSeries(index, uid)?.series.instances.find(isDisplayableInstance)

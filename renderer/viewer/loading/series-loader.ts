@@ -75,7 +75,6 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
       case 'prepare':
         setFirstImageStage(viewportId, 'read')
         cell.callbacks().onStackLoadProgress?.(loadedFiles(state.getState()))
-        await ensureImagingInitialized()
         await waitForNonZeroSize(element!)
         return advance({ type: 'prepared', number })
       case 'read':
@@ -85,6 +84,7 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
         setFirstImageStage(viewportId, 'render')
         await readSpokesman(step.frame, state.getState().frames, number)
         await cell.onRead(step.frame.imageId, idsOf(state.getState().frames))
+        await ensureImagingInitialized()
         if (state.getState().number !== number) return
         enableStackViewport(element!, viewportId)
         // A scan may have found others meanwhile.
