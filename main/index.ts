@@ -26,6 +26,9 @@ async function fail(message: string): Promise<never> {
 /** Who closes the window before there is anything in it needs no words. */
 const failOf = (error: Error) => (error instanceof BrowserEnded ? process.exit() : fail(error.message))
 
+// Whoever read the output may have gone before the program; to tell him of that would fail in turn, and so on for ever.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
+
 // What nobody expected ends here; the windows and what the user has on screen stay. The system's own errors name the file
 // that they are about.
 process.on('uncaughtException', (error) => console.error('[host]', redactLogText(inspect(error))))

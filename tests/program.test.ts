@@ -173,6 +173,25 @@ test('what is being saved when the program ends is saved', async () => {
   expect(JSON.parse(readFileSync(path.join(store, file), 'utf8'))).toMatchObject({ remember: false })
 })
 
+test('a program whose output nobody reads any more goes on quietly', async () => {
+  const { child, ended } = spawnProgram({ userData: folder })
+  try {
+    const browser = await connectTo(folder)
+    const page = await eventually('the window', () => browser.contexts()[0]!.pages()[0])
+    await page.waitForFunction(() => 'vexa' in globalThis)
+    for (const output of [child.stdout, child.stderr]) output.destroy()
+    await page.evaluate(() => console.error('Nobody reads this'))
+    await delay(500)
+    const ticksUsed = () => Number(readFileSync(`/proc/${child.pid}/stat`, 'utf8').split(' ')[13])
+    const before = ticksUsed()
+    await delay(1500)
+    expect(ticksUsed() - before).toBeLessThan(40)
+  } finally {
+    child.kill()
+    await ended
+  }
+})
+
 test('a killed program leaves no browser behind and can be started again', async () => {
   const killed = await startProgram({ userData: folder })
   process.kill(killed.processId, 'SIGKILL')
