@@ -3,7 +3,8 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { mprEligibilityErrorI18n } from '#shared/geometry/series-eligibility.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
-import { acquisitionPlaneFromInstances, otherPlanesRefusal } from '../state/cell-plane.ts'
+import { headerOfImage, imageIdsOfInstance, numbersOf } from '../../imaging/index.ts'
+import { acquisitionPlaneFromInstances, acquisitionPlaneFromIop, otherPlanesRefusal } from '../state/cell-plane.ts'
 import type { PatientTexts } from '../state/stack-viewport-props.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
 import { PlaneOrientationControl } from './plane-control.tsx'
@@ -18,13 +19,20 @@ type CellPlanesProps = {
   readonly className?: string
 }
 
+/** A volume in one file says only with its frames how they lie: known once it has been read. */
+function planeOfFrames([file]: readonly InstanceRecord[]) {
+  const header = file && headerOfImage(imageIdsOfInstance(file)[0]!)
+  return acquisitionPlaneFromIop(numbersOf(header?.ImageOrientationPatient))
+}
+
 /** The choice of planes, where the images of the series lie in one. */
 export function CellPlanes({ cell, element, instances, series: { modality, seriesDescription }, isActive, className }: CellPlanesProps) {
   const { t } = useTranslation('viewer')
   const { plane, loading } = useStore(cell.reformat.state)
   const isReady = useStore(cell.loader.state, ({ phase }) => phase === 'ready')
   const refusal = useMemo(() => otherPlanesRefusal({ modality, seriesDescription, instances }), [modality, seriesDescription, instances])
-  const nativePlane = useMemo(() => acquisitionPlaneFromInstances(instances), [instances])
+  const statedPlane = useMemo(() => acquisitionPlaneFromInstances(instances), [instances])
+  const nativePlane = statedPlane ?? planeOfFrames(instances)
   if (!nativePlane && refusal) return null
   const ownPlane = nativePlane ?? 'axial'
   return (
