@@ -73,6 +73,14 @@ it.each<[name: string, attributes: Attributes, encoding: Encoding, pixels: reado
     '00281201:OW': wide(0, 0xff00), '00281202:OW': wide(0x100, 0x200), '00281203:OW': wide(0x300, 0x400),
   }), {}, [0, 1, 3, 255, 2, 4]],
 
+  // 0, a line to 0x900, and the line once more to the same.
+  ['a palette in segments', row(4, {
+    BitsAllocated: 8, PhotometricInterpretation: 'PALETTE COLOR', PixelData: Uint8Array.of(0, 1, 3, 6),
+    ...Object.fromEntries([1, 2, 3].flatMap((colour) => [
+      [`0028110${colour}:US`, [7, 0, 16]], [`0028122${colour}:OW`, wide(0, 1, 0, 1, 3, 0x900 * colour, 2, 1, 6, 0)],
+    ])),
+  }), {}, [0, 0, 0, 3, 6, 9, 9, 18, 27, 9, 18, 27]],
+
   // Made with DCMTK of x * 1000 + y * 40, 4088 + x, x * 500 + y * 60 and x * 30 + y * 10 + sample * 50.
   ['a lossless JPEG with a point transform', { Rows: 3, Columns: 4, BitsStored: 12 },
     stream('1.2.840.10008.1.2.4.57', '/9j/4AAQSkZJRgABAQAAAQABAAD/wwALEAADAAQBAREA/8QAFwABAQEBAAAAAAAAAAAAAAAAAwgEDv/aAAgBAQAGAALn/wDvq+r61Kq6lVf/2Q=='),

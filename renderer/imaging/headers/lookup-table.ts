@@ -12,9 +12,10 @@ export type LookupTable = {
 const BIG_ENDIAN = '1.2.840.10008.1.2.2'
 
 /** Headers hold the entries as numbers of 16 bits, or as bytes in the order of the file. */
-function wordsOf(data: unknown, isBigEndian: boolean): Uint16Array {
+function wordsOf(header: ImageHeader, data: unknown): Uint16Array {
   const [first] = Array.isArray(data) ? data : [data]
   if (!(first instanceof ArrayBuffer)) return Uint16Array.from(numbersOf(data))
+  const isBigEndian = textOf(header.TransferSyntaxUID) === BIG_ENDIAN
   const bytes = new DataView(first)
   return Uint16Array.from({ length: first.byteLength >> 1 }, (_, at) => bytes.getUint16(at * 2, !isBigEndian))
 }
@@ -27,7 +28,7 @@ export function lookupTable(header: ImageHeader, descriptor: unknown, data: unkn
   const [count, first = 0, bits = 16] = numbersOf(descriptor)
   if (count === undefined || data === undefined) return undefined
   const length = count || 0x10000
-  const words = wordsOf(data, textOf(header.TransferSyntaxUID) === BIG_ENDIAN)
+  const words = wordsOf(header, data)
   // Two entries of 8 bits may share a word.
   const entries = words.length >= length ? words.subarray(0, length) : new Uint8Array(words.buffer, 0, Math.min(length, words.length * 2))
   if (entries.length < length) return undefined
@@ -44,13 +45,43 @@ export function firstItem(sequence: unknown): ImageHeader | undefined {
   return typeof item === 'object' && item !== null ? (item as ImageHeader) : undefined
 }
 
+const [SINGLE, STRAIGHT, AGAIN] = [0, 1, 2]
+
+/** Long palettes may be told in segments: entry by entry, as a straight line to an entry, or as some segments from before once more. */
+function entriesOfSegments(words: Uint16Array, bits = 16): number[] {
+  const parts = bits === 8 ? new Uint8Array(words.buffer) : words
+  const entries: number[] = []
+  const follow = (from: number, segments: number, mayGoBack: boolean) => {
+    for (let at = from, left = segments; left > 0 && at + 2 < parts.length && entries.length <= 0xffff; left--) {
+      const [kind, count = 0] = parts.subarray(at, (at += 2))
+      const before = entries.at(-1) ?? 0
+      if (kind === SINGLE) {
+        entries.push(...parts.subarray(at, (at += count)))
+      } else if (kind === STRAIGHT) {
+        const step = (parts[at++]! - before) / count
+        for (let entry = 1; entry <= count; entry++) entries.push(Math.round(before + step * entry))
+      } else if (kind === AGAIN && mayGoBack) {
+        const offset = parts.slice(at, (at += 4 / parts.BYTES_PER_ELEMENT))
+        follow(new DataView(offset.buffer).getUint32(0, true) / parts.BYTES_PER_ELEMENT, count, false)
+      } else {
+        return
+      }
+    }
+  }
+  follow(0, Infinity, true)
+  return entries
+}
+
 export type Palette = readonly [red: LookupTable, green: LookupTable, blue: LookupTable]
 
 export function paletteOf(header: ImageHeader): Palette | undefined {
   const mayBeNegative = numbersOf(header.PixelRepresentation)[0] === 1
   const [red, green, blue] = ['Red', 'Green', 'Blue'].map((colour) => {
     const name = `${colour}PaletteColorLookupTable`
-    return lookupTable(header, header[`${name}Descriptor`], header[`${name}Data`], mayBeNegative)
+    const descriptor = header[`${name}Descriptor`]
+    const segments = header[`Segmented${name}Data`]
+    const data = segments ? entriesOfSegments(wordsOf(header, segments), numbersOf(descriptor)[2]) : header[`${name}Data`]
+    return lookupTable(header, descriptor, data, mayBeNegative)
   })
   return red && green && blue && [red, green, blue]
 }
