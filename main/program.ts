@@ -29,7 +29,7 @@ import { advancedWindowClosed, advancedWindowReady, registerAdvancedWindowReques
 import { registerClearLocalData } from './shell/clear-local-data.ts'
 import { sendMainAnalytics } from './shell/main-analytics.ts'
 import {
-  bypassCloseRatingAndClose, mainWindowHung, mainWindowMayClose, mainWindowReady, mainWindowResponsive,
+  bypassCloseRatingAndClose, closeAllButUnsaved, mainWindowHung, mainWindowMayClose, mainWindowReady, mainWindowResponsive,
   openMainWindow, registerMainWindowRequests, setPreviousRun, windowCrashed,
 } from './shell/main-window.ts'
 import { forwardPageConsole } from './shell/page-console.ts'
@@ -91,8 +91,8 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
     sendMainAnalytics({ type: 'app_error', area: 'gpu', error_class: 'Error', code: 'child_process_gone' })
   })
 
-  async function quit(phase: 'quitting' | 'updating' = 'quitting'): Promise<void> {
-    markSession({ phase })
+  async function quit(): Promise<void> {
+    markSession({ phase: 'quitting' })
     bypassCloseRatingAndClose()
     await desktop.quit()
   }
@@ -130,7 +130,13 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
   registerExportRequests(desktop)
   registerLocaleRequests()
   registerSystemRequests(desktop)
-  const scheduleStartupUpdateCheck = registerUpdateRequests({ program: start.packagedProgram, quitForUpdate: () => quit('updating') })
+  const scheduleStartupUpdateCheck = registerUpdateRequests({
+    program: start.packagedProgram,
+    quitForUpdate() {
+      closeAllButUnsaved()
+      markSession({ phase: 'updating' })
+    },
+  })
   let tellsOfGpuCrash = previousRun?.exit_hint === 'gpu_crash'
   handle('app:hadPreviousGpuCrash', () => {
     const answer = tellsOfGpuCrash

@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import type { Desktop, DesktopWindow } from '../core/desktop.ts'
 import { answerRequest } from '../core/requests.ts'
 import { mainWindowClosed } from '../core/window-registry.ts'
-import { bypassCloseRatingAndClose, mainWindowMayClose, openMainWindow, registerMainWindowRequests } from './main-window.ts'
+import { bypassCloseRatingAndClose, closeAllButUnsaved, mainWindowMayClose, openMainWindow, registerMainWindowRequests } from './main-window.ts'
 
 type FakeWindow = DesktopWindow & { readonly asked: number[]; closings: number; isListening: boolean }
 
@@ -12,7 +12,7 @@ const desktop = {
   async openWindow() {
     const asked: number[] = []
     const send = (_channel: string, { requestId }: { requestId: number }) => window.isListening && asked.push(requestId) > 0
-    const window = { id: windows.length + 1, asked, closings: 0, isListening: true, send, close: () => window.closings++ } as unknown as FakeWindow
+    const window = { id: windows.length + 1, asked, closings: 0, isListening: true, send, focus() {}, close: () => window.closings++ } as unknown as FakeWindow
     windows.push(window)
     return window
   },
@@ -50,6 +50,8 @@ it('asks in any window that holds unsaved work, for as long as the user stays', 
   expect([mainWindowMayClose(first), mainWindowMayClose(last)]).toEqual([false, true])
   vi.advanceTimersByTime(60 * 60_000)
   expect(first.closings).toBe(0)
+  closeAllButUnsaved()
+  expect([first.closings, last.closings]).toEqual([0, 1])
   await hold(false)
   expect(mainWindowMayClose(first)).toBe(true)
   vi.useRealTimers()

@@ -142,6 +142,14 @@ export function mainWindowMayClose({ id }: DesktopWindow): boolean {
   return false
 }
 
+/** For an update, which the user of one window has asked for: what is unsaved in others is not his to give up unseen. */
+export function closeAllButUnsaved(): void {
+  for (const { window, holdsWork } of mainWindows.values()) {
+    if (holdsWork && !mainWindowMayClose(window)) window.focus()
+    else window.close()
+  }
+}
+
 /** When the program is to end whatever the user is doing: no window waits for a rating any more. */
 export function bypassCloseRatingAndClose(): void {
   isQuitting = true

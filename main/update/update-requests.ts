@@ -30,8 +30,8 @@ const STORE: UpdateService = {
 type Installation = {
   /** The packaged program's file. None when it runs from its sources, which are never updated. */
   readonly program?: string
-  /** Ends the program for the new version. */
-  quitForUpdate(): Promise<void>
+  /** Ends the program for the new version, as soon as its windows can close. */
+  quitForUpdate(): void
 }
 
 function serviceFor({ program, quitForUpdate }: Installation): UpdateService {

@@ -76,7 +76,7 @@ beforeEach(async () => {
     applicationFolder: application,
     program: 'program',
     downloadFolder: path.join(folder, 'downloads'),
-    quit: async () => exit?.(),
+    quit: () => exit?.(),
     atExit: (work) => void (exit = work),
   })
 })

@@ -23,8 +23,8 @@ type UpdateServiceOptions = {
   /** The program's file in that folder. */
   readonly program: string
   readonly downloadFolder: string
-  /** Ends the program in good order. */
-  quit(): Promise<void>
+  /** Ends the program in good order, as soon as its windows can close. */
+  quit(): void
   /** Runs the work when everything else has ended. */
   atExit(work: () => void): void
 }
@@ -156,13 +156,8 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
       if (!stagedVersion) return { ok: false, message: 'not_downloaded' }
       count(page, 'installed')
       restarts = true
-      try {
-        await options.quit()
-        return { ok: true }
-      } catch (error) {
-        restarts = false
-        return { ok: false, message: tellFailure(page, error) }
-      }
+      options.quit()
+      return { ok: true }
     },
   }
 }
