@@ -188,11 +188,11 @@ test('an archive is extracted again only when it has changed, and never below a 
   expect([await filesBelow(first.scanRoot), await filesBelow(changed.scanRoot)]).toEqual([[good.name], ['other.dcm']])
 })
 
-test('an extraction that a power cut may have damaged is made anew', async () => {
+test.each([['before', 1], ['after, as its clock was set back,', 4e9]])('an extraction from %s the computer’s start, which a power cut may have damaged, is made anew', async (_, seconds) => {
   await writeZip(good)
   const { scanRoot } = await openedZip()
   await writeFile(path.join(scanRoot, good.name), '')
-  await utimes(`${scanRoot}.settling`, 1, 1)
+  await utimes(`${scanRoot}.settling`, seconds, seconds)
   const anew = await openedZip()
   expect(await readFile(path.join(anew.scanRoot, good.name))).toEqual(good.content)
 })

@@ -19,10 +19,12 @@ export async function noteSettling(folder: string): Promise<void> {
   }, SETTLING_MS).unref()
 }
 
-/** False when the computer has started anew since the files were written, and nobody saw them settle. */
+/** False when the computer has started anew since the files were written, perhaps with its clock set back, and nobody saw them settle. */
 export async function hasSettled(folder: string): Promise<boolean> {
   const note = await stat(noteOf(folder)).catch(() => undefined)
-  return !note || note.mtimeMs > Date.now() - uptime() * 1000
+  if (!note) return true
+  const ageMs = Date.now() - note.mtimeMs
+  return ageMs > -SETTLING_MS && ageMs < uptime() * 1000
 }
 
 export async function removeWithNote(folder: string): Promise<void> {
