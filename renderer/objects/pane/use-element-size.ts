@@ -1,4 +1,5 @@
 import { useLayoutEffect, useState } from 'react'
+import { followSizes } from '../../ui/index.ts'
 
 type Size = { readonly width: number; readonly height: number }
 
@@ -13,9 +14,7 @@ export function useElementSize(element: HTMLElement | null): Size {
         return known.width === width && known.height === height ? known : { width, height }
       })
     measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
+    return followSizes([element], measure)
   }, [element])
   return size
 }

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useState, type RefObject } from 'react'
+import { followSizes } from '../../ui/index.ts'
 
 type Size = { readonly width: number; readonly height: number }
 
@@ -16,12 +17,10 @@ export function useSmallCell(strip: RefObject<HTMLElement | null>): boolean {
   const [isSmall, setSmall] = useState(false)
   useLayoutEffect(() => {
     const cell = strip.current?.parentElement
-    if (!cell) return
+    if (!cell) return undefined
     const measure = () => setSmall((was) => isSmallCell(was, { width: cell.clientWidth, height: cell.clientHeight }))
     measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(cell)
-    return () => observer.disconnect()
+    return followSizes([cell], measure)
   }, [strip])
   return isSmall
 }

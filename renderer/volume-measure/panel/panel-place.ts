@@ -1,5 +1,6 @@
 /** Where the panel floats in its cell: at the upper right until the user drags it elsewhere. */
 import { useLayoutEffect, useRef, useState, type PointerEvent, type RefObject } from 'react'
+import { followSizes } from '../../ui/index.ts'
 import { CELL_FLOAT_INSET_PX, LEAST_HEIGHT_PX, measureBottomBarsClearance, volumePanelUiScaleForWindow, volumePanelWidthForCell } from '../float/cell-float.ts'
 
 export type Offset = { readonly x: number; readonly y: number }
@@ -24,13 +25,11 @@ export function usePanelPlace(cell: HTMLElement, panel: RefObject<HTMLElement | 
       scale: volumePanelUiScaleForWindow(window.innerHeight),
     })
     measure()
-    const sizes = new ResizeObserver(measure)
-    sizes.observe(cell)
     const bars = cell.querySelector('[data-qa="viewport-bottom-bars"]')
-    if (bars) sizes.observe(bars)
+    const unfollow = followSizes(bars ? [cell, bars] : [cell], measure)
     window.addEventListener('resize', measure)
     return () => {
-      sizes.disconnect()
+      unfollow()
       window.removeEventListener('resize', measure)
     }
   }, [cell, y])

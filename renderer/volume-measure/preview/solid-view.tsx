@@ -1,4 +1,5 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { followSizes } from '../../ui/index.ts'
 import type { Look } from './look.ts'
 import { createPainter, type Painter, type Scene } from './painter.ts'
 import styles from './lesion-preview.module.css'
@@ -15,19 +16,19 @@ export function SolidView({ scene, look, onFailure }: SolidViewProps) {
     // A canvas that has given its context back never gets another one.
     const canvas = document.createElement('canvas')
     place.current!.replaceChildren(canvas)
-    const size = new ResizeObserver(() => {
-      canvas.width = canvas.clientWidth * devicePixelRatio
-      canvas.height = canvas.clientHeight * devicePixelRatio
-      draw()
-    })
+    let unfollow = () => {}
     try {
       painter.current = createPainter(canvas, () => fail(new Error('webgl_context_lost')))
-      size.observe(canvas)
+      unfollow = followSizes([canvas], () => {
+        canvas.width = canvas.clientWidth * devicePixelRatio
+        canvas.height = canvas.clientHeight * devicePixelRatio
+        draw()
+      })
     } catch (error) {
       fail(error)
     }
     return () => {
-      size.disconnect()
+      unfollow()
       painter.current?.end()
       painter.current = undefined
     }

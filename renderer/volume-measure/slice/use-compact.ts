@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState, type RefObject } from 'react'
+import { followSizes } from '../../ui/index.ts'
 import { findScrollParent } from '../float/cell-float.ts'
 import { nextCompact, type Layout } from './next-compact.ts'
 
@@ -15,10 +16,7 @@ export function useCompact<Element extends HTMLElement>(): readonly [ref: RefObj
       return next.isCompact === now.isCompact && next.fullHeight === now.fullHeight ? now : next
     })
     measure()
-    const sizes = new ResizeObserver(measure)
-    sizes.observe(element)
-    sizes.observe(scroller)
-    return () => sizes.disconnect()
+    return followSizes([element, scroller], measure)
   }, [])
   return [ref, layout.isCompact]
 }
