@@ -1,5 +1,4 @@
 /** What the features may use of the imaging toolkit. Its quirks end in this folder. */
-export { isOpticalReadAborted } from '#shared/read-aborted.ts'
 export {
   allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOnPlaces, deselectAnnotations, findAnnotation, isPlaceShown, placeOf,
   putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations, showPlace, type Annotation,

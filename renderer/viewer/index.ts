@@ -2,7 +2,6 @@
 export { DicomViewport } from './dicom-viewport.tsx'
 export { provideFrameCapture } from './cell-capture.ts'
 export type { CaptureParams } from './capture-params.ts'
-export { formatPersonName } from '#shared/person-name.ts'
 export { keepKeysOn } from './controls/keep-keys-on.ts'
 export { buildViewportOverlayLines, formatDicomDate, type OverlayContext } from './texts/overlay-lines.ts'
 export { svgElement } from './layers/draw-marks.ts'

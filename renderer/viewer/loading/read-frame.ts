@@ -1,4 +1,5 @@
-import { imageIdsForInstance, isOpticalReadAborted, loadImage } from '../../imaging/index.ts'
+import { isOpticalReadAborted } from '#shared/read-aborted.ts'
+import { imageIdsForInstance, loadImage } from '../../imaging/index.ts'
 import { loadErrorKey } from './load-error.ts'
 import type { StackFrame } from './stack-frames.ts'
 

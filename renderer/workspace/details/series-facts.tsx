@@ -1,7 +1,8 @@
 import { useTranslation } from 'react-i18next'
+import { formatPersonName } from '#shared/person-name.ts'
 import type { SeriesPlace } from '../../session/index.ts'
 import { formatNumber } from '../../ui/index.ts'
-import { formatDicomDate, formatPersonName, LiveText, type Live, type LiveImage } from '../../viewer/index.ts'
+import { formatDicomDate, LiveText, type Live, type LiveImage } from '../../viewer/index.ts'
 import { Row, Section } from './section.tsx'
 import { TiltRow } from './tilt-row.tsx'
 

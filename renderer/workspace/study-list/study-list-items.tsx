@@ -2,10 +2,11 @@ import { Activity, CircleCheck, FileText, Film, Layers, Ruler, Star, TriangleAle
 import { memo, type DragEvent, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SeriesRowKind } from '#shared/instance-record.ts'
+import { formatPersonName } from '#shared/person-name.ts'
 import { getSeriesFrameCount, progressUidFor } from '#shared/series-queries.ts'
 import type { IndexPatient, IndexSeries, IndexStudy } from '#shared/study-index.ts'
 import { ProgressBar, tooltip } from '../../ui/index.ts'
-import { displaySeriesLabel, formatDicomDate, formatPersonName } from '../../viewer/index.ts'
+import { displaySeriesLabel, formatDicomDate } from '../../viewer/index.ts'
 import {
   isBusy, isFullyLoaded, selectSeries, useScanSession, useSeriesLoadProgress, useUnreadableFiles, whyNotShown,
 } from '../../session/index.ts'
