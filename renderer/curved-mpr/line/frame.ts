@@ -5,8 +5,8 @@ import { lengthOf } from './resample.ts'
 
 /** Of a line's length, the fall from its first to its last point from which on it runs from the head to the feet. */
 const HEAD_TO_FOOT_SHARE = 0.25
-/** Below it, a direction along the line is none across it. */
-const LEAST_ACROSS = 1e-3
+/** To the patient's right, to the front and to the head. */
+const REFERENCES: readonly Vector3[] = [[-1, 0, 0], [0, -1, 0], [0, 0, 1]]
 
 const NOWHERE: Vector3 = [0, 0, 0]
 
@@ -26,27 +26,26 @@ function tangentAt(line: readonly Vector3[], index: number): Vector3 {
 
 const projectPerpendicular = (way: Vector3, tangent: Vector3): Vector3 => along(way, [-dot(way, tangent), tangent])
 
-/** Of length 1 and at right angles to each other, as long as the tangent has a length. */
-type CprFrame = {
-  /** Towards the patient's right, as far as the line leaves a choice. */
+/** Across the line at one of its points. Of length 1 and at right angles to each other, as long as the tangent has a length. */
+export type PlacedFrame = {
+  /** Towards the patient's right, unless the line itself leads there. */
   readonly lateral: Vector3
   /** Along a line upwards, towards the back: images across it begin at the front. */
   readonly anterior: Vector3
-}
-
-function cprFrameAt(tangent: Vector3): CprFrame {
-  const right = projectPerpendicular([-1, 0, 0], tangent)
-  const lateral = normalised(lengthOf(right) < LEAST_ACROSS ? projectPerpendicular([0, -1, 0], tangent) : right)
-  return { lateral, anterior: normalised(cross(lateral, tangent)) }
-}
-
-export type PlacedFrame = CprFrame & {
   /** Towards the head on a line between head and feet, otherwise towards its last point. */
   readonly tangent: Vector3
 }
 
-/** `superiorFirst` of the whole line. */
-export function frameOfLineAt(line: readonly Vector3[], index: number, superiorFirst: boolean): PlacedFrame {
-  const tangent = scaled(tangentAt(line, index), superiorFirst ? -1 : 1)
-  return { tangent, ...cprFrameAt(tangent) }
+/**
+ * For each point of the line. All go by one reference, which the line never runs along: it would be lost there, and
+ * what lies beside the line would jump from one side of the strips to the other.
+ */
+export function framesOfLine(line: readonly Vector3[], superiorFirst: boolean): readonly PlacedFrame[] {
+  const tangents = line.map((_, index) => scaled(tangentAt(line, index), superiorFirst ? -1 : 1))
+  const clearance = (way: Vector3) => tangents.reduce((least, tangent) => Math.min(least, lengthOf(projectPerpendicular(way, tangent))), 1)
+  const reference = REFERENCES.reduce((best, way) => (clearance(way) > 2 * clearance(best) ? way : best))
+  return tangents.map((tangent) => {
+    const lateral = normalised(projectPerpendicular(reference, tangent))
+    return { tangent, lateral, anterior: normalised(cross(lateral, tangent)) }
+  })
 }

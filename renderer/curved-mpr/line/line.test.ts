@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
+import { dot } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { assistCenterlineFromSeeds, splineThroughControlPoints } from './assisted-line.ts'
-import { frameOfLineAt, isSuperiorFirst } from './frame.ts'
+import { framesOfLine, isSuperiorFirst } from './frame.ts'
 import { insertPointAlongPolyline } from './insert-point.ts'
 import { resamplePolyline } from './resample.ts'
 
@@ -54,9 +55,20 @@ it('looks across a line between head and feet the same way, whichever end came f
   // Falls by just a quarter of its length, and by a little less.
   expect([isSuperiorFirst([[0, 0, 1], [Math.sqrt(15), 0, 0]]), isSuperiorFirst([[0, 0, 1], [4, 0, 0]])]).toEqual([true, false])
   for (const line of [upright, downwards]) {
-    const { tangent, lateral, anterior } = frameOfLineAt(line, 1, isSuperiorFirst(line))
+    const { tangent, lateral, anterior } = framesOfLine(line, isSuperiorFirst(line))[1]!
     expect([tangent, lateral, anterior]).toEqual(near([[0, 0, 1], [-1, 0, 0], [0, 1, 0]]))
   }
-  const { lateral, anterior } = frameOfLineAt([[0, 0, 0], [1, 0, 0]], 0, false)
+  const { lateral, anterior } = framesOfLine([[0, 0, 0], [1, 0, 0]], false)[0]!
   expect([lateral, anterior]).toEqual(near([[0, -1, 0], [0, 0, 1]]))
+})
+
+it.each<[string, (way: number) => Vector3]>([
+  ['to the back, seen from the side', (way) => [0, Math.cos(way), Math.sin(way)]],
+  ['over the top, seen from the front', (way) => [-Math.cos(way), 0, Math.sin(way)]],
+  ['around the front, seen from above', (way) => [-Math.cos(way), -Math.sin(way), 0]],
+])('keeps what lies beside a line on its side: an arch %s', (_, onArch) => {
+  const line = resamplePolyline(Array.from({ length: 60 }, (__, step) => onArch((step * Math.PI) / 59)), 0.05)
+  const frames = framesOfLine(line, false)
+  const turns = frames.slice(1).map(({ lateral }, index) => dot(lateral, frames[index]!.lateral))
+  expect(Math.min(...turns)).toBeGreaterThan(0.99)
 })

@@ -1,4 +1,5 @@
 import type { Vector3 } from '#shared/instance-record.ts'
+import type { PlacedFrame } from '../line/frame.ts'
 
 /** Samples across the centre line, row after row, in the volume's own values. */
 export type CprImage = {
@@ -19,4 +20,6 @@ export type CprBundle = {
   readonly sagittal: CprImage
   /** The line in even steps: a point for each row of the strips. */
   readonly polyline: readonly Vector3[]
+  /** At each of its points. */
+  readonly frames: readonly PlacedFrame[]
 }

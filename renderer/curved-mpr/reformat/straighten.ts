@@ -1,7 +1,7 @@
 /** The images of a centre line: strips along it, and the plane across it at one of its points. */
 import { along } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
-import { frameOfLineAt, isSuperiorFirst, type PlacedFrame } from '../line/frame.ts'
+import { framesOfLine, isSuperiorFirst, type PlacedFrame } from '../line/frame.ts'
 import { resamplePolyline } from '../line/resample.ts'
 import type { CprBundle, CprImage } from './cpr-image.ts'
 import { sampleVolumeTrilinear, type CprVolume } from './sample-volume.ts'
@@ -50,6 +50,7 @@ export function generateCprBundle(volume: CprVolume, line: readonly Vector3[], c
   const polyline = resamplePolyline(line, step)
   if (polyline.length < 2) return null
   const superiorFirst = isSuperiorFirst(polyline)
+  const frames = framesOfLine(polyline, superiorFirst)
   const [coronal, sagittal] = ([WIDTH_MM.coronal, WIDTH_MM.sagittal] as const).map((widthMm) =>
     emptyStrip(widthMm, polyline.length, step, superiorFirst),
   ) as [Across, Across]
@@ -61,17 +62,17 @@ export function generateCprBundle(volume: CprVolume, line: readonly Vector3[], c
       for (const { image } of [coronal, sagittal]) copyRow(image, rowOf(sampled), row)
       continue
     }
-    const { lateral, anterior } = frameOfLineAt(polyline, index, superiorFirst)
+    const { lateral, anterior } = frames[index]!
     sampleRow(volume, coronal, row, point, lateral)
     sampleRow(volume, sagittal, row, point, anterior)
   }
-  return { coronal: coronal.image, sagittal: sagittal.image, polyline }
+  return { coronal: coronal.image, sagittal: sagittal.image, polyline, frames }
 }
 
 /** Beyond the ends of the line it is that of the end. */
-export function frameAtPosition({ polyline, coronal }: CprBundle, position: number): PlacedFrame & { readonly point: Vector3 } {
+export function frameAtPosition({ polyline, frames }: CprBundle, position: number): PlacedFrame & { readonly point: Vector3 } {
   const index = Math.min(polyline.length - 1, Math.max(0, Math.round(position)))
-  return { point: polyline[index]!, ...frameOfLineAt(polyline, index, coronal.superiorFirst === true) }
+  return { point: polyline[index]!, ...frames[index]! }
 }
 
 export function sampleCprCrossSection(volume: CprVolume, bundle: CprBundle, position: number): CprImage {
