@@ -45,8 +45,10 @@ beforeAll(async () => {
     ...imagesOf('Rod', 3, SLICES, rod, 15),
     ...imagesOf('Steep', 4, SLICES, rod, 35),
     ...makePhantom({ name: 'Thread', number: 6, slices: 32, sliceMm: 5, image: { ...SHAPE, PixelSpacing: [1, 0.5] } }, (x) => (x === 24 ? 200 : 0)),
-    // One without its pixels.
-    ...imagesOf('Damaged', 5, SLICES, () => 80).map(([name, file], index) => [name, index === 9 ? file.subarray(0, -SHAPE.Rows * SHAPE.Columns * 2) : file]),
+    // The one in the middle without its pixels, and none says how it is to be seen.
+    ...makePhantom({ name: 'Damaged', number: 5, slices: SLICES, image: { Rows: 40, Columns: 80, PixelSpacing: [2, 1] } }, (x) => x).map(
+      ([name, file], index) => [name, index === SLICES / 2 ? file.subarray(0, -SHAPE.Rows * SHAPE.Columns * 2) : file] as const,
+    ),
   ]))
   program = await startProgram({ path: folder })
   main = program.page

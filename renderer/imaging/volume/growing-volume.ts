@@ -18,13 +18,15 @@ export type GrowingVolume = VolumeVoxels & {
   finish(): void
 }
 
-/** Some of the images are there. Nothing where they make no volume, which is found out at the end. */
+/** Some of the images are there. Nothing where they make no volume, which is found out at the end, or that in the middle is missing. */
 export function growVolume(volumeId: string, images: readonly VolumeImage[]): GrowingVolume | undefined {
   const stack = gridOfSlices(images.map(({ geometry }) => geometry))
   const there = images.flatMap(({ image }) => image ?? [])
   const [first] = there
   if (!stack || !first) return undefined
   const { grid, order } = stack
+  // The toolkit finds its first window there.
+  if (!images[order[Math.floor(order.length / 2)]!]!.image) return undefined
   const imageIds = order.map((index) => images[index]!.imageId)
   const places = new Map(imageIds.map((imageId, slice) => [imageId, slice]))
   const { type } = valuesOf(there)
