@@ -168,6 +168,18 @@ it('writes a label where it can be read, and moves it by its first letter', asyn
   expect([await page.getByRole('dialog').count(), (await words.boundingBox())!.x < x - 100]).toEqual([0, true])
 })
 
+it('moves no drawing with the button that sets the window', async () => {
+  await draw('length', [10, 10], [30, 10])
+  const line = () => page.locator('.svg-layer line[stroke]').first().boundingBox()
+  const before = await line()
+  await moveTo([20, 10])
+  await page.mouse.down({ button: 'right' })
+  await moveTo([30, 30])
+  await page.mouse.up({ button: 'right' })
+  await page.waitForTimeout(APART_MS)
+  expect(await line()).toEqual(before)
+})
+
 it('takes a tap of a finger for one press', async () => {
   const [x, y] = await placeOf([20, 20])
   await page.evaluate(() => imaging.tools.setPrimaryTool('probe', 'cell'))

@@ -29,6 +29,15 @@ function changeWords(event: Event): void {
   arrows?.doubleClickCallback(doubleClick)
 }
 
+type BeforePress = { preMouseDownCallback?: (event: Types.EventTypes.MouseDownEventType) => boolean }
+
+/** With the others the user sets the window, zooms and pans; in the toolkit they would drag along a drawing under the pointer. */
+function leaveDrawingsToLeftButton(tool: BeforePress): void {
+  const before = tool.preMouseDownCallback
+  // A touch has no buttons.
+  tool.preMouseDownCallback = (event) => before?.call(tool, event) === true || Number(event.detail.event.buttons) > 1
+}
+
 /** Gives the viewport its tool group with all tools; what is bound to the mouse stays as it is. */
 export function attachViewportTools(viewportId: string): void {
   const group = groupOf(viewportId) ?? ToolGroupManager.createToolGroup(toolGroupIdForViewport(viewportId))
@@ -37,8 +46,10 @@ export function attachViewportTools(viewportId: string): void {
     if (group.hasTool(name)) continue
     if (state.tools[name]?.toolClass !== tool) addTool(tool)
     group.addTool(name, configuration?.(viewportId) ?? {})
+    const instance = group.getToolInstance(name)
+    leaveDrawingsToLeftButton(instance)
     // The length tool would undo a second time, at the mere press of Z.
-    const { actions } = group.getToolInstance(name).configuration
+    const { actions } = instance.configuration
     delete actions?.undo
     delete actions?.redo
   }
