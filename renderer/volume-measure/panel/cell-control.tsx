@@ -16,7 +16,7 @@ import { stackOf } from '../lesions/stack.ts'
 import { MeasuredCellContext, spacingIn, useLesions, useMeasuredCell, type MeasuredCell } from '../cards/measured-cell.ts'
 import { middlePlace } from '../results/saved-places.ts'
 import { isLeaveDirty, requestLeave } from '../saving/leaving.ts'
-import { openSaved } from '../saving/open-saved.ts'
+import { followSaved, openSaved } from '../saving/open-saved.ts'
 import { noteMeasuringBegun } from '../saving/save-lesions.ts'
 import { useStudyResults } from '../saving/use-results.ts'
 import { placeToOpen, savedRowState } from '../saving/saved-rows.ts'
@@ -94,6 +94,7 @@ const Control = memo(function Control({ activeTool, selectTool, lendTools, isReb
   const stack = useLesions((cell) => cell.stack)
   const method = useLesions((cell) => activeLesion(cell).method)
   const { results } = useStudyResults(studyInstanceUID)
+  useEffect(() => followSaved(viewportId, results), [viewportId, results])
   const rating = useFeatureRatingPrompt({
     feature: 'volume_measure', active: isOpen || preview !== null, ...((modality === 'CT' || modality === 'MR') && { modality }),
   })

@@ -44,13 +44,10 @@ export function deleteAllSaved({ studyInstanceUID, modality }: MeasuredSeries): 
 /** Answers whether it has the name. If it could not be written, that is told beside the lesion. */
 export async function renameSaved({ studyInstanceUID, modality }: MeasuredSeries, { id, method }: VolumeResultRecord, name: string): Promise<boolean> {
   reportUsage({ type: 'volumeMeasured', step: 'rename', method, modality })
-  const study = resultsOfStudy(studyInstanceUID)
-  const reply = await study.rename(id, name)
+  const reply = await resultsOfStudy(studyInstanceUID).rename(id, name)
   const open = openIn((record) => record.id === id)
   // What else has been changed waits to be saved as before.
   const told = open.filter(({ lesion }) => !reply.ok || lesion.drawing === lesion.saved!.drawing)
   noteSaveErrors(told.map(({ lesion }) => lesion.id), reply.ok ? undefined : reply.code)
-  const record = reply.ok && study.state.getState().results.find((each) => each.id === id)
-  if (record) for (const each of open) relink(each, { ...each.lesion.saved!, record })
   return reply.ok
 }

@@ -8,6 +8,7 @@ import type { LesionDrawing } from '../lesions/lesion.ts'
 import type { Stack } from '../lesions/stack.ts'
 import { finishedWizard } from '../lesions/threshold-params.ts'
 import { drawingOfSaved } from '../results/saved-drawing.ts'
+import { saves } from './save-lesions.ts'
 import { placeToOpen } from './saved-rows.ts'
 import { isEmpty, volumeChangedSinceSaved } from './unsaved.ts'
 
@@ -59,4 +60,22 @@ export function openSaved(viewportId: string, record: VolumeResultRecord): boole
   cell.setState({ ...opened, interpolates })
   report(record, before, { spacingGrade, ...(outlines.length > 0 && { slices: outlines.length }) })
   return true
+}
+
+/**
+ * What another cell or window has saved of a lesion shows wherever it is open. Where it has been drawn on since, it stays
+ * as the user has it.
+ */
+export function followSaved(viewportId: string, results: readonly VolumeResultRecord[]): void {
+  const cell = cellLesions(viewportId)
+  const { lesions, stack } = cell.getState()
+  for (const { id, drawing, saved } of lesions) {
+    const record = results.find((each) => each.id === saved?.record.id)
+    if (!saved || !record || saves.getState().running.has(id)) continue
+    const isSame = record.createdAt === saved.record.createdAt
+    if (isSame && record.name === saved.record.name) continue
+    const now = isSame ? saved.drawing : drawingOfSaved(record, stack)
+    if (!now) continue
+    cell.setState((state) => changeLesion(state, id, (lesion) => ({ ...lesion, drawing: drawing === saved.drawing ? now : drawing, saved: { record, drawing: now } })))
+  }
 }
