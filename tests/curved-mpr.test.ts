@@ -1,11 +1,9 @@
 /** What lies along a line, made straight: true to size, on its side of the patient, and as the line is now. */
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
-import { writeFiles } from './dicom/write-files.ts'
 import { chooseSeries, openWindow } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 import { whiteSpots, type Spot } from './white-spots.ts'
@@ -27,7 +25,6 @@ const onArch = (degrees: number): Place => {
 const [ARCH_FROM, ARCH_TO] = [10, 170]
 const ARCH = [onArch(ARCH_FROM), onArch(ARCH_TO)]
 
-let folder: string
 let program: RunningProgram
 let main: Page
 let view: Page
@@ -39,20 +36,15 @@ const imagesOf = (name: string, number: number, balls: readonly Place[], isTube:
   })
 
 beforeAll(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-curved-'))
-  await writeFiles(folder, Object.fromEntries([
+  program = await startProgram({ files: Object.fromEntries([
     ...imagesOf('Upright', 1, UPRIGHT, ([x, y]) => Math.hypot(x - 50, y - 50) < 5),
     ...imagesOf('Arch', 2, ARCH, ([x, y, z]) => Math.hypot(x - 50, Math.hypot(y - 50, z - 50) - ARCH_MM) < 4),
-  ]))
-  program = await startProgram({ path: folder })
+  ]) })
   main = program.page
   await main.getByRole('slider', { name: 'Slice scroller' }).waitFor()
 }, 90_000)
 
-afterAll(async () => {
-  await program?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => program?.close())
 
 const button = (name: string) => view.getByRole('button', { name, exact: true })
 
@@ -262,7 +254,7 @@ it('saves the images where the user says', async () => {
   await open('Upright')
   await button('Assist').click()
   await button('Correct curve').click()
-  const file = path.join(folder, 'vessel.png')
+  const file = path.join(program.userData, 'vessel.png')
   await program.answerDialog(file)
   await button('Export PNG').click()
   const saved = await eventually('the file', () => readFile(file).catch(() => undefined))

@@ -1,18 +1,13 @@
 /** What the machine and damaged files do to the picture, in the running program. */
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, it } from 'vitest'
 import { makeDicom, type Attributes } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
-import { writeFiles } from './dicom/write-files.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 12
 const DAMAGED = 4
 
-let folder: string
 let program: RunningProgram
 let page: Page
 
@@ -52,7 +47,6 @@ const MIXED: readonly (readonly [more: Attributes, grey: number])[] = [
 ]
 
 beforeAll(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-imaging-'))
   const files = makeSeries({ slices: SLICES }, { WindowCenter: 100, WindowWidth: 200 }).map((attributes, index) => {
     const whole = makeDicom(attributes, { transferSyntax: index === 0 ? 'deflated' : 'explicit', pixel: () => 20 + index * 10 })
     return [`IM${index + 1}`, index === DAMAGED ? whole.subarray(0, -40) : whole]
@@ -67,16 +61,12 @@ beforeAll(async () => {
     `MIX${index}`, makeDicom({ ...attributes, ...MIXED[index]![0] }, { pixel: () => 1 }),
   ])
   const single = makeDicom({ SeriesNumber: 10, SeriesDescription: 'Late', WindowCenter: 100, WindowWidth: 200 }, { pixel: () => 100 })
-  await writeFiles(folder, Object.fromEntries([...files, ...alike, ...head, ...mixed, ['LATE', single]]))
-  program = await startProgram({ path: folder })
+  program = await startProgram({ files: Object.fromEntries([...files, ...alike, ...head, ...mixed, ['LATE', single]]) })
   page = program.page
   await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
 }, 90_000)
 
-afterAll(async () => {
-  await program?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => program?.close())
 
 const greyOfSlice = (slice: number) => ((20 + (slice - 1) * 10) / 200) * 255
 const shows = (slice: number) =>

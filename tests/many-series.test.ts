@@ -1,17 +1,12 @@
 /** A folder with more than one look can take in: two patients, and many series of each. */
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
-import { writeFiles } from './dicom/write-files.ts'
 import { startProgram, type RunningProgram } from './start-program.ts'
 
 const SERIES = 25
 
-let folder: string
 let program: RunningProgram
 let page: Page
 
@@ -19,7 +14,6 @@ const boxOf = async (element: Locator) => (await element.boundingBox())!
 const chosen = () => page.getByRole('treeitem', { selected: true })
 
 beforeAll(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-many-'))
   const files = ['Ada', 'Zoe'].flatMap((PatientName, patient) =>
     Array.from({ length: SERIES }, (_, at) => {
       const common = { PatientName, PatientID: PatientName, StudyInstanceUID: `1.2.${patient + 1}`, SeriesNumber: at + 1, StudyDescription: `${PatientName}'s study` }
@@ -28,17 +22,13 @@ beforeAll(async () => {
       return makeSeries({ slices }, common).map((attributes, slice) => [`${PatientName}/${at}/${slice}`, makeDicom(attributes)] as const)
     }),
   )
-  await writeFiles(folder, Object.fromEntries(files.flat()))
-  program = await startProgram({ path: folder })
+  program = await startProgram({ files: Object.fromEntries(files.flat()) })
   page = program.page
   await page.setViewportSize({ width: 1280, height: 800 })
   await page.getByText('Patients: 2').waitFor()
 }, 90_000)
 
-afterAll(async () => {
-  await program?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => program?.close())
 
 it('shows the series on screen in the list, below its patient and study', async () => {
   await chosen().getByText('#16').waitFor()

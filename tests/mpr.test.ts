@@ -1,11 +1,9 @@
 /** A series in three planes: true to size however the planes are turned, and as the user left it whatever happens. */
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
-import { writeFiles } from './dicom/write-files.ts'
 import { chooseSeries, openWindow } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 import { whiteSpots, type Spot } from './white-spots.ts'
@@ -22,7 +20,6 @@ const ROD_MM = 16
 type Plane = 'axial' | 'sagittal' | 'coronal'
 type Place = readonly [x: number, y: number]
 
-let folder: string
 let program: RunningProgram
 let main: Page
 let mpr: Page
@@ -37,9 +34,8 @@ function ballsAt(...point: [number, number, number]): number {
 }
 
 beforeAll(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-mpr-'))
   const rod = (x: number, y: number) => (Math.hypot(x - 40, y - 50) < ROD_MM / 2 ? 200 : 0)
-  await writeFiles(folder, Object.fromEntries([
+  program = await startProgram({ files: Object.fromEntries([
     ...imagesOf('Balls', 1, SLICES, ballsAt),
     ...imagesOf('Short', 2, 31, () => 80),
     ...imagesOf('Rod', 3, SLICES, rod, 15),
@@ -49,16 +45,12 @@ beforeAll(async () => {
     ...makePhantom({ name: 'Damaged', number: 5, slices: SLICES, image: { Rows: 40, Columns: 80, PixelSpacing: [2, 1] } }, (x) => x).map(
       ([name, file], index) => [name, index === SLICES / 2 ? file.subarray(0, -SHAPE.Rows * SHAPE.Columns * 2) : file] as const,
     ),
-  ]))
-  program = await startProgram({ path: folder })
+  ]) })
   main = program.page
   await main.getByRole('slider', { name: 'Slice scroller' }).waitFor()
 }, 90_000)
 
-afterAll(async () => {
-  await program?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => program?.close())
 
 const openButton = () => main.getByRole('button', { name: /^Open MPR/ })
 async function open(name: string): Promise<void> {
@@ -354,7 +346,7 @@ it('shows the volume in the round beside the planes, whatever becomes of them', 
   await mpr.setViewportSize({ width: 1280, height: 800 })
   await rodInTheRound()
   await button('Export').click()
-  const file = path.join(folder, 'views.png')
+  const file = path.join(program.userData, 'views.png')
   await program.answerDialog(file)
   await mpr.getByRole('menuitem', { name: 'Save MPR snapshot' }).click()
   const png = await eventually('the picture', () => readFile(file).catch(() => undefined))

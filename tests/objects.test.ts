@@ -1,7 +1,4 @@
 /** What lies on a disc besides images: a document, an ECG, a report and a video, each opened from the study list. */
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { CLIP } from './dicom/clip.ts'
@@ -9,12 +6,10 @@ import { makeDicom, type Attributes } from './dicom/make-dicom.ts'
 import { ECG_CLASS, ecgGroup } from './dicom/make-ecg.ts'
 import { makePdf } from './dicom/make-pdf.ts'
 import { report, reportCode, reportItem, reportNumber, reportText } from './dicom/make-report.ts'
-import { writeFiles } from './dicom/write-files.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const LEADS = ['V6', 'V5', 'V4', 'V3', 'V2', 'V1', 'aVF', 'aVL', 'aVR', 'III', 'II', 'I'] as const
 
-let folder: string
 let program: RunningProgram
 let page: Page
 
@@ -24,7 +19,6 @@ async function open(series: string): Promise<void> {
 }
 
 beforeAll(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-objects-'))
   const section = (name: string, below: readonly Attributes[]) => reportItem('CONTAINER', name, {}, below)
   // The others are at zero throughout. V5 leaves its row, as large beats do.
   const millivolts: Readonly<Record<string, number>> = { II: 1, V2: 1, V5: 2.5 }
@@ -50,16 +44,12 @@ beforeAll(async () => {
   }
   const visit = (number: number) =>
     makeDicom({ ...report(`Visit ${number}`, [reportText('Summary', 'Normal')]), SeriesNumber: 5, InstanceNumber: number, SeriesDescription: 'Visits' })
-  await writeFiles(folder, { ...files, Visit1: visit(1), Visit2: visit(2) })
-  program = await startProgram({ path: folder })
+  program = await startProgram({ files: { ...files, Visit1: visit(1), Visit2: visit(2) } })
   page = program.page
   await page.getByRole('treeitem', { name: 'Endoscopy' }).waitFor()
 }, 90_000)
 
-afterAll(async () => {
-  await program?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => program?.close())
 
 /** The page of a document that is on screen. */
 const shownPage = () =>

@@ -4,6 +4,7 @@ import { appendFile, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
+import { writeFiles } from './dicom/write-files.ts'
 
 const START_SCRIPT = path.resolve(import.meta.dirname, '../scripts/start.mjs')
 /** Far more than anything takes, so that a busy machine fails no test. How fast the program is, the benches tell. */
@@ -31,6 +32,8 @@ type ProgramStart = {
   readonly program?: string
   /** File or folder to open. */
   readonly path?: string
+  /** Written beside the program's data, and opened. */
+  readonly files?: Parameters<typeof writeFiles>[1]
   readonly env?: Readonly<Record<string, string>>
   /** To start on the data of an earlier run. */
   readonly userData?: string
@@ -107,8 +110,10 @@ const acceptNotices = (page: Page) =>
 
 export async function startProgram(start: ProgramStart = {}): Promise<RunningProgram> {
   const userData = start.userData ?? (await mkdtemp(path.join(tmpdir(), 'orvelle-test-')))
+  const study = start.files && path.join(userData, 'study')
+  if (study) await writeFiles(study, start.files!)
   await rm(portFileOf(userData), { force: true })
-  const { child, ended, output } = spawnProgram({ ...start, userData })
+  const { child, ended, output } = spawnProgram({ path: study, ...start, userData })
   const close = async () => {
     child.kill()
     await ended

@@ -1,18 +1,13 @@
 /** The tools of a cell in the hands of their user: by mouse and by keyboard, with room and without. */
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeDicom } from './dicom/make-dicom.ts'
-import { writeFiles } from './dicom/write-files.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SIZE = 32
 /** One upright stripe for each. */
 const VALUES = [-50, 0, 20, 40, 60, 80, 100, 1000]
 
-let folder: string
 let program: RunningProgram
 let page: Page
 let strip: Locator
@@ -45,24 +40,19 @@ const WHOLE = VALUES.map((value) => Math.min(255, Math.max(0, ((value + 360) / 8
 const BRAIN = [0, 0, 64, 128, 191, 255, 255, 255]
 
 beforeAll(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-tool-strip-'))
   const stripes = (offset: number) => ({ pixel: (x: number) => offset + VALUES[Math.floor(x / 4)]! })
   const shape = { Rows: SIZE, Columns: SIZE, WindowCenter: 40, WindowWidth: 800 }
-  await writeFiles(folder, {
+  program = await startProgram({ files: {
     CT: makeDicom({ ...shape, SeriesDescription: 'Stripes', RescaleSlope: 1, RescaleIntercept: -1000 }, stripes(1000)),
     MR: makeDicom({ ...shape, SeriesDescription: 'Knee', Modality: 'MR', SeriesNumber: 2 }, stripes(50)),
-  })
-  program = await startProgram({ path: folder })
+  } })
   page = program.page
   await page.setViewportSize({ width: 1280, height: 800 })
   strip = page.getByRole('toolbar', { name: 'Viewport tools' })
   await page.getByText('Patients: 1').waitFor()
 }, 90_000)
 
-afterAll(async () => {
-  await program?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => program?.close())
 
 beforeEach(async () => {
   await layout('Single viewport')

@@ -1,18 +1,13 @@
 /** A series under the hands of its user: wheel, keys, pointer and the controls on the image. */
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
-import { writeFiles } from './dicom/write-files.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 36
 const SIZE = 32
 
-let folder: string
 let program: RunningProgram
 let page: Page
 let image: Locator
@@ -51,7 +46,6 @@ const slicesWithin = (ms: number) =>
   }, ms)
 
 beforeAll(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-viewing-'))
   const shape = { Rows: SIZE, Columns: SIZE, RescaleSlope: 1, RescaleIntercept: -1000, WindowCenter: 40, WindowWidth: 80 }
   const stack = makeSeries({ slices: SLICES }, shape).map((attributes, index) => [
     `IM${index + 1}`,
@@ -65,8 +59,7 @@ beforeAll(async () => {
     `MR${index + 1}`,
     makeDicom(attributes, { pixel: (x) => index * (x < SIZE / 2 ? 100 : 400) }),
   ])
-  await writeFiles(folder, Object.fromEntries([...stack, ...heart, ...head]))
-  program = await startProgram({ path: folder })
+  program = await startProgram({ files: Object.fromEntries([...stack, ...heart, ...head]) })
   page = program.page
   image = page.locator('.ov-stack-viewport')
   scrollBar = page.getByRole('slider', { name: 'Slice scroller' })
@@ -74,10 +67,7 @@ beforeAll(async () => {
   await page.getByText('Patients: 1').waitFor()
 }, 90_000)
 
-afterAll(async () => {
-  await program?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => program?.close())
 
 beforeEach(async () => {
   await image.click()

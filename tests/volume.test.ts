@@ -1,11 +1,7 @@
 /** The other planes of a series: true to size, or not offered. */
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
-import { writeFiles } from './dicom/write-files.ts'
 import { chooseSeries } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
@@ -22,7 +18,6 @@ const TILT = Math.tan((TILT_DEG * Math.PI) / 180)
 
 type Point = readonly [x: number, y: number, z: number]
 
-let folder: string
 let program: RunningProgram
 let page: Page
 
@@ -56,21 +51,16 @@ async function sizeOfBall(): Promise<{ readonly width: number; readonly height: 
 }
 
 beforeAll(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-volume-'))
   const ball = imagesOf('Ball', 1, (...point) => (isInBall(point) ? 200 : 80))
   ball[DAMAGED]![1] = ball[DAMAGED]![1].subarray(0, -40)
   const gap = imagesOf('Gap', 2, () => 80).filter((_, index) => index !== 20)
   const rod = imagesOf('Rod', 3, (x, y) => (Math.hypot(x - 40, y - 50) < ROD_MM / 2 ? 200 : 0), TILT_DEG)
-  await writeFiles(folder, Object.fromEntries([...ball, ...gap, ...rod]))
-  program = await startProgram({ path: folder })
+  program = await startProgram({ files: Object.fromEntries([...ball, ...gap, ...rod]) })
   page = program.page
   await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
 }, 90_000)
 
-afterAll(async () => {
-  await program?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => program?.close())
 
 it('shows a ball as round as it is in every plane, also where one image is damaged and after the graphics were lost', async () => {
   await open('Ball')

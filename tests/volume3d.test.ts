@@ -1,11 +1,8 @@
 /** A series in the round: what is seen, cut away and brought back, and what stays on its place. */
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
-import { writeFiles } from './dicom/write-files.ts'
 import { chooseSeries, openWindow } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
@@ -13,7 +10,6 @@ import { eventually, startProgram, type RunningProgram } from './start-program.t
 const SIDE = 64
 const SHAPE = { Rows: SIDE, Columns: SIDE, PixelSpacing: [1, 1], WindowCenter: 100, WindowWidth: 400 } as const
 
-let folder: string
 let program: RunningProgram
 let main: Page
 let view: Page
@@ -26,19 +22,14 @@ const rodsAt = (x: number, y: number) => (Math.hypot(x - 16, y - 32) < 8 ? 250 :
 const ballAt = (x: number, y: number, z: number) => (Math.hypot(x - 32, y - 32, z - 32) < 24 ? 700 + x : 5)
 
 beforeAll(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-3d-'))
-  await writeFiles(folder, Object.fromEntries([
+  program = await startProgram({ files: Object.fromEntries([
     ...imagesOf('Rods', 1, SIDE, 'CT', rodsAt), ...imagesOf('Head', 2, SIDE, 'MR', ballAt), ...imagesOf('Short', 3, 59, 'MR', ballAt),
-  ]))
-  program = await startProgram({ path: folder })
+  ]) })
   main = program.page
   await main.getByRole('slider', { name: 'Slice scroller' }).waitFor()
 }, 90_000)
 
-afterAll(async () => {
-  await program?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => program?.close())
 
 const openButton = () => main.getByRole('button', { name: /^Open 3D/ })
 const button = (name: string | RegExp) => view.getByRole('button', { name, exact: typeof name === 'string' })
@@ -243,7 +234,7 @@ it('is as sharp as the screen that the window is moved to, and says in a narrow 
   await eventually('two pixels for each one of the page', () => image.evaluate((canvas: HTMLCanvasElement) => canvas.width === canvas.clientWidth * 2))
 
   await view.setViewportSize({ width: 900, height: 600 })
-  await program.answerDialog(path.join(folder, 'no such folder', 'picture.png'))
+  await program.answerDialog(path.join(program.userData, 'no such folder', 'picture.png'))
   await button('Save 3D image (PNG)').click()
   const message = view.getByText('Could not save the 3D image')
   await message.waitFor()
