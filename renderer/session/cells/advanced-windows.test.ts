@@ -1,4 +1,4 @@
-import { image, installHost, sendAdvancedWindowClosed, settle } from '../source/host-stub.ts'
+import { image, installHost, sendAdvancedWindowClosed, settle } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { IndexSeries } from '#shared/study-index.ts'
 import type { OpenWindowReply } from '#shared/window-records.ts'

@@ -1,4 +1,4 @@
-import { image, installHost, sendPartial, settle } from '../source/host-stub.ts'
+import { image, installHost, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it } from 'vitest'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { slotRuntime } from '../../viewer/index.ts'

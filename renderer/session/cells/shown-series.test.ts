@@ -1,4 +1,4 @@
-import { image, installHost, sendPartial, settle } from '../source/host-stub.ts'
+import { image, installHost, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { registerDefaultProviders } from '@cornerstonejs/metadata'
 import { beforeEach, expect, it } from 'vitest'
 import { makeDicom } from '../../../tests/dicom/make-dicom.ts'

@@ -1,4 +1,4 @@
-import { installHost, scans, settle } from '../source/host-stub.ts'
+import { installHost, scans, settle } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it } from 'vitest'
 import type { DropGrant } from '#shared/window-records.ts'
 import { openDroppedFiles, routeDroppedPaths } from './dropped-files.ts'

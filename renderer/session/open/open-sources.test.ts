@@ -1,4 +1,4 @@
-import { answerLater, image, installHost, scans, sendPartial, settle, type HostReplies } from '../source/host-stub.ts'
+import { answerLater, image, installHost, scans, sendPartial, settle, type HostReplies } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { LibraryEntry, ListedLibraryEntry, ZipExtractionResult } from '#shared/library-records.ts'
 import type { CdOpenResult } from '#shared/scan-records.ts'

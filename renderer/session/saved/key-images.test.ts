@@ -1,4 +1,4 @@
-import { image } from '../source/host-stub.ts'
+import { image } from '../../../tests/host-stub.ts'
 import { expect, it } from 'vitest'
 import { buildDicomIndex } from '#shared/study-index.ts'
 import { resolveKeyImages } from './key-images.ts'

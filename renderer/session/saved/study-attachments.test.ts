@@ -1,4 +1,4 @@
-import { image, installHost, sendPartial } from '../source/host-stub.ts'
+import { image, installHost, sendPartial } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createStore } from 'zustand/vanilla'
 import { openFolderPath } from '../open/open-sources.ts'

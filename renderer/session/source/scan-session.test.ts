@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { MAX_RECORDS_PER_PARTIAL } from '#shared/limits.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
-import { image, installHost, sendPartial, settle } from './host-stub.ts'
+import { image, installHost, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { followScan, initialScanState, isSeriesGrowing, scanSession, scanSessionApi } from './scan-session.ts'
 
 const series = (seriesInstanceUID: string, phaseOf?: string) => ({ seriesInstanceUID, instances: [], ...(phaseOf && { phaseOf }) }) as unknown as IndexSeries

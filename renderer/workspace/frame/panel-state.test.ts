@@ -1,4 +1,4 @@
-import { installHost } from '../../session/source/host-stub.ts'
+import { installHost } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it } from 'vitest'
 import {
   changeLeftRailMode, followLayoutWithPanels, panelState, setLeftRailExpanded, storedPanelState, toggleDetailsPanel,

@@ -1,4 +1,4 @@
-import { answerLater, image, installHost, scans, sendPartial, settle } from '../../session/source/host-stub.ts'
+import { answerLater, image, installHost, scans, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import { buildDicomIndex } from '#shared/study-index.ts'
