@@ -18,6 +18,7 @@ import { middlePlace } from '../results/saved-places.ts'
 import { isLeaveDirty, requestLeave } from '../saving/leaving.ts'
 import { followSaved, openSaved } from '../saving/open-saved.ts'
 import { noteMeasuringBegun } from '../saving/save-lesions.ts'
+import { isEmpty } from '../saving/unsaved.ts'
 import { useStudyResults } from '../saving/use-results.ts'
 import { placeToOpen, savedRowState } from '../saving/saved-rows.ts'
 import { SavedLesionsPanel } from '../saved/saved-panel.tsx'
@@ -90,7 +91,7 @@ const Control = memo(function Control({ activeTool, selectTool, lendTools, isReb
   const [isSavedOpen, setSavedOpen] = useSavedPanelOwner(viewportId)
   const [shown, setShown] = useState(NONE_SHOWN)
   const [preview, setPreview] = useState<readonly VolumeResultRecord[] | null>(null)
-  const openIds = useLesions((cell) => cell.lesions.flatMap(({ saved }) => saved?.record.id ?? []).join(' '))
+  const openIds = useLesions((cell) => cell.lesions.flatMap(({ drawing, saved }) => (saved && !isEmpty(drawing) ? saved.record.id : [])).join(' '))
   const stack = useLesions((cell) => cell.stack)
   const method = useLesions((cell) => activeLesion(cell).method)
   const { results } = useStudyResults(studyInstanceUID)

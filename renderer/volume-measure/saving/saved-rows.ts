@@ -18,14 +18,14 @@ export function savedRowState(record: VolumeResultRecord, seriesInstanceUID: str
 export const canEditSaved = ({ why }: SavedRowState): boolean => why !== 'other_series' && why !== 'not_loaded'
 
 /**
- * Where a saved lesion is opened: where it is open already, in the active lesion while that is empty, else beside the
- * others. Only where there is no room for another does it take the place of the active one.
+ * Where a saved lesion is opened: where it is open already, anew if nothing is left of it there; in the active lesion while
+ * that is empty, else beside the others. Only where there is no room for another does it take the place of the active one.
  */
 type OpenPlace = { readonly type: 'open' | 'empty' | 'active'; readonly lesionId: string } | { readonly type: 'new' }
 
 export function placeToOpen({ id }: Pick<VolumeResultRecord, 'id'>, list: LesionList): OpenPlace {
   const open = list.lesions.find(({ saved }) => saved?.record.id === id)
-  if (open) return { type: 'open', lesionId: open.id }
+  if (open) return { type: isEmpty(open.drawing) ? 'empty' : 'open', lesionId: open.id }
   const active = activeLesion(list)
   if (isEmpty(active.drawing)) return { type: 'empty', lesionId: active.id }
   return canAddLesion(list) ? { type: 'new' } : { type: 'active', lesionId: active.id }

@@ -82,6 +82,8 @@ test('a saved lesion takes the place of another only where there is no room besi
   const list = (...lesions: readonly Lesion[]) => ({ lesions, activeId: lesions[0]!.id, nextN: 9 })
   const busy = Array.from({ length: 8 }, (_, n): Lesion => ({ ...empty, id: `${n}`, drawing: measured }))
   expect(placeToOpen({ id: 'a' }, list(...busy.slice(1), { ...saved(measured), id: 'open' }))).toEqual({ type: 'open', lesionId: 'open' })
+  // Reset since: what was saved is to be had again.
+  expect(placeToOpen({ id: 'a' }, list(busy[0]!, { ...saved(measured), id: 'reset', drawing: NOTHING_DRAWN }))).toEqual({ type: 'empty', lesionId: 'reset' })
   expect(placeToOpen({ id: 'a' }, list(empty)).type).toBe('empty')
   expect(placeToOpen({ id: 'a' }, list(...busy.slice(1))).type).toBe('new')
   expect(placeToOpen({ id: 'a' }, list(...busy))).toEqual({ type: 'active', lesionId: '0' })
