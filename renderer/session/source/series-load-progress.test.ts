@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { afterCellProgress, afterHostRows, type SeriesLoadState } from './series-load-progress.ts'
+import { image } from '../../../tests/host-stub.ts'
+import { afterCellProgress, afterHostRows, countUnreadableFiles, type SeriesLoadState } from './series-load-progress.ts'
 
 const nothing: SeriesLoadState = { bySeries: new Map(), byHost: new Map() }
 const host = (state: SeriesLoadState, loaded: number, total = 10) => afterHostRows(state, [{ seriesUID: 'a', loaded, total }])
@@ -24,6 +25,9 @@ it('believes the cell, which has tried each image, on how many cannot be shown',
   const tried = (state: SeriesLoadState, failed: number) => afterCellProgress(state, 'a', { loaded: 10, total: 10, failed })
   const some = stopped(tried(host(nothing, 10), 3))
   expect([failed(some), failed(host(some, 10)), failed(cell(some, 2)), failed(tried(some, 0))]).toEqual([3, 3, 3, 0])
+
+  const series = { seriesInstanceUID: 'a', instances: [image('a'), image('a', 2, { isDamaged: true })] }
+  expect([host(nothing, 10), some].map((state) => countUnreadableFiles(state, series))).toEqual([1, 3])
 })
 
 it('leaves the list alone when nothing is new', () => {

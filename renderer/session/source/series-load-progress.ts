@@ -1,6 +1,7 @@
 /** How many files of each series have been read, by the host ahead of need and by the cells. */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import { remember } from '#shared/remember.ts'
 import type { CdFillRow } from '#shared/scan-records.ts'
 import { progressUidFor, seriesLoadProgressFor, type SeriesLoadProgress } from '#shared/series-queries.ts'
 import type { IndexSeries } from '#shared/study-index.ts'
@@ -22,13 +23,16 @@ export function useSeriesLoadProgress(series: IndexSeries): SeriesLoadProgress |
   return useStore(seriesLoadProgress, ({ bySeries }) => seriesLoadProgressFor(series, bySeries))
 }
 
-/** A cell has tried each image, also to decode it; the host has only read the files. */
-export function useUnreadableFiles(series: IndexSeries): number {
-  return useStore(
-    seriesLoadProgress,
-    ({ bySeries, byHost }) => seriesLoadProgressFor(series, bySeries)?.failed ?? byHost.get(progressUidFor(series))?.failed ?? 0,
-  )
+const countDamaged = remember((instances: IndexSeries['instances']): number => instances.filter(({ isDamaged }) => isDamaged).length)
+
+/** A cell has tried each image, also to decode it; the host has only read the files, and seen which of them end too soon. */
+export function countUnreadableFiles({ bySeries, byHost }: SeriesLoadState, series: IndexSeries): number {
+  const unread = byHost.get(progressUidFor(series))?.failed ?? 0
+  return seriesLoadProgressFor(series, bySeries)?.failed ?? Math.max(unread, countDamaged(series.instances))
 }
+
+export const useUnreadableFiles = (series: IndexSeries): number =>
+  useStore(seriesLoadProgress, (state) => countUnreadableFiles(state, series))
 
 export const isFullyLoaded = (progress: SeriesLoadProgress | undefined): boolean =>
   progress !== undefined && progress.total > 0 && progress.loaded >= progress.total
