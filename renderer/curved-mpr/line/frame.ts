@@ -5,8 +5,9 @@ import { lengthOf } from './resample.ts'
 
 /** Of a line's length, the fall from its first to its last point from which on it runs from the head to the feet. */
 const HEAD_TO_FOOT_SHARE = 0.25
+const HEAD: Vector3 = [0, 0, 1]
 /** To the patient's right, to the front and to the head. */
-const REFERENCES: readonly Vector3[] = [[-1, 0, 0], [0, -1, 0], [0, 0, 1]]
+const REFERENCES: readonly Vector3[] = [[-1, 0, 0], [0, -1, 0], HEAD]
 
 const NOWHERE: Vector3 = [0, 0, 0]
 
@@ -45,7 +46,9 @@ export function framesOfLine(line: readonly Vector3[], superiorFirst: boolean): 
   const clearance = (way: Vector3) => tangents.reduce((least, tangent) => Math.min(least, lengthOf(projectPerpendicular(way, tangent))), 1)
   const reference = REFERENCES.reduce((best, way) => (clearance(way) > 2 * clearance(best) ? way : best))
   return tangents.map((tangent) => {
-    const lateral = normalised(projectPerpendicular(reference, tangent))
+    const across = normalised(projectPerpendicular(reference, tangent))
+    // The head is up in a cross-section, not at its side.
+    const lateral = reference === HEAD ? cross(tangent, across) : across
     return { tangent, lateral, anterior: normalised(cross(lateral, tangent)) }
   })
 }
