@@ -85,6 +85,24 @@ it('loses no column where pixels are higher than wide', async () => {
   expect([rows[0], rows.at(-1)]).toEqual([image[0], image.at(-1)])
 })
 
+it('is whole also where it has more pixels than graphics draw at once', async () => {
+  const greys = await page.evaluate(async () => {
+    const view = imaging.cellView('cell')!
+    await view.showSlice(0)
+    view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: { lower: 0, upper: 255 } })
+    const { width, height } = imaging.sizeOnScreen('cell')!
+    const scale = 18
+    const { canvas, place } = imaging.drawImage('cell', { width: width * scale, height: height * scale, scale })!
+    const context = canvas.getContext('2d')!
+    return Array.from({ length: 46 }, (_, row) => {
+      const [x, y] = view.placeOfPixel(30.5, row + 0.5)!
+      const at = place.transformPoint({ x, y })
+      return context.getImageData(at.x, at.y, 1, 1).data[0]!
+    })
+  })
+  expect(greys).toEqual(image.map((row) => expect.closeTo(row[30]!, -0.5)))
+})
+
 it('shows as black what is no number, or far below all others', async () => {
   expect(await pixelByPixel({ slice: 2 })).toEqual([[100], [200]])
 })

@@ -79,16 +79,13 @@ function lowerLeft(context: WebGL2RenderingContext, width: number, height: numbe
 }
 
 /** Nothing when the graphics are lost, or have no room for so large a picture. */
-function drawAt({ width, height }: PictureSize, window: SharedWindow, renderer: Renderer): HTMLCanvasElement | undefined {
+function drawAt(width: number, height: number, window: SharedWindow, renderer: Renderer): ImageData | undefined {
   const graphics = window.getOpenGLRenderWindow()
   const context = graphics.get3DContext()
   const [ownWidth, ownHeight] = graphics.getSize()
   const [fullWidth, fullHeight] = [Math.max(width, ownWidth), Math.max(height, ownHeight)]
   const isEnlarged = fullWidth > ownWidth || fullHeight > ownHeight
   const place = [...renderer.getViewport()]
-  const canvas = document.createElement('canvas')
-  canvas.width = width
-  canvas.height = height
   try {
     if (isEnlarged) graphics.setSize(fullWidth, fullHeight)
     renderer.setViewport(0, 0, width / fullWidth, height / fullHeight)
@@ -96,13 +93,15 @@ function drawAt({ width, height }: PictureSize, window: SharedWindow, renderer: 
     window.getRenderWindow().render()
     renderer.setDraw(false)
     if (context.isContextLost() || context.drawingBufferWidth < fullWidth || context.drawingBufferHeight < fullHeight) return undefined
-    canvas.getContext('2d', { willReadFrequently: true })!.putImageData(lowerLeft(context, width, height), 0, 0)
-    return canvas
+    return lowerLeft(context, width, height)
   } finally {
     renderer.setViewport(...place)
     if (isEnlarged) graphics.setSize(ownWidth, ownHeight)
   }
 }
+
+/** Browsers let graphics draw about twice as many at once. A mammogram at its own size has more. */
+const MOST_PIXELS = 2 ** 24
 
 /** Nothing while the viewport shows nothing. */
 export function drawImage(viewportId: string, size: PictureSize): ImagePicture | undefined {
@@ -117,13 +116,24 @@ export function drawImage(viewportId: string, size: PictureSize): ImagePicture |
     .scale(scale * pixelRatio())
   const shift = toWholePixel(viewportId, place, scale)
 
+  const canvas = document.createElement('canvas')
+  canvas.width = width
+  canvas.height = height
+  const context = canvas.getContext('2d', { willReadFrequently: true })!
   const camera = (enabled!.viewport as unknown as { getVtkActiveCamera(): Camera }).getVtkActiveCamera()
   const parallelScale = camera.getParallelScale()
-  camera.setParallelScale((parallelScale * height) / scale / own!.height)
-  camera.setWindowCenter((-2 * shift.x) / width, (2 * shift.y) / height)
+  const mostRows = Math.max(1, Math.floor(MOST_PIXELS / width))
   try {
-    const canvas = drawAt(size, window!, renderer)
-    return canvas && { canvas, place: new DOMMatrix().translate(shift.x, shift.y).multiply(place) }
+    for (let top = 0; top < height; top += mostRows) {
+      const rows = Math.min(mostRows, height - top)
+      const aboveMiddle = (height - rows) / 2 - top
+      camera.setParallelScale((parallelScale * rows) / scale / own!.height)
+      camera.setWindowCenter((-2 * shift.x) / width, (2 * (shift.y + aboveMiddle)) / rows)
+      const strip = drawAt(width, rows, window!, renderer)
+      if (!strip) return undefined
+      context.putImageData(strip, 0, top)
+    }
+    return { canvas, place: new DOMMatrix().translate(shift.x, shift.y).multiply(place) }
   } finally {
     camera.setParallelScale(parallelScale)
     camera.setWindowCenter(0, 0)
