@@ -2,7 +2,9 @@ import { afterEach, expect, it, vi } from 'vitest'
 import type { Desktop, DesktopWindow } from '../core/desktop.ts'
 import { answerRequest } from '../core/requests.ts'
 import { mainWindowClosed } from '../core/window-registry.ts'
-import { bypassCloseRatingAndClose, closeAllButUnsaved, mainWindowMayClose, openMainWindow, registerMainWindowRequests } from './main-window.ts'
+import { runInWindow } from '../core/window-scope.ts'
+import { startScanSession } from '../scan/scan-session.ts'
+import { bypassCloseRatingAndClose, closeAllButUnsaved, mainWindowMayClose, openMainWindow, registerMainWindowRequests, windowCrashed } from './main-window.ts'
 
 type FakeWindow = DesktopWindow & { readonly asked: number[]; closings: number; isListening: boolean }
 
@@ -16,6 +18,7 @@ const desktop = {
     windows.push(window)
     return window
   },
+  showMessage: async () => 1,
 } as unknown as Desktop
 
 const close = (window: FakeWindow) => mainWindowClosed(window.id)
@@ -55,6 +58,15 @@ it('asks in any window that holds unsaved work, for as long as the user stays', 
   await hold(false)
   expect(mainWindowMayClose(first)).toBe(true)
   vi.useRealTimers()
+})
+
+it('ends what a page was opening when it crashed', async () => {
+  vi.spyOn(console, 'error').mockReturnValueOnce()
+  await openMainWindow(desktop, null)
+  const window = windows.at(-1)!
+  const signal = runInWindow(window.id, () => startScanSession())
+  await windowCrashed(desktop, window)
+  expect(signal.aborted).toBe(true)
 })
 
 it('closes at once where no page can hear the question, and when the computer shuts down', async () => {

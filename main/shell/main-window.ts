@@ -5,7 +5,8 @@ import type { Desktop, DesktopWindow } from '../core/desktop.ts'
 import { tMain } from '../core/host-texts.ts'
 import { askingPage, handle } from '../core/requests.ts'
 import { getMainWindowById, liveMainWindowCount, registerMainWindow } from '../core/window-registry.ts'
-import { onWindowClosed } from '../core/window-scope.ts'
+import { onWindowClosed, runInWindow } from '../core/window-scope.ts'
+import { cancelActiveScan } from '../scan/scan-session.ts'
 import { closeAdvancedWindow } from './advanced-windows.ts'
 import { sendMainAnalytics } from './main-analytics.ts'
 import { markSession, msBucket, windowsBucket } from './session-marker.ts'
@@ -95,6 +96,8 @@ export async function windowCrashed(desktop: Desktop, window: DesktopWindow): Pr
   markSession({ rendererGone: true })
   sendMainAnalytics({ type: 'app_error', area: 'render_process', error_class: 'Error', code: 'render_process_gone' })
   const main = mainWindows.get(window.id)
+  // Nobody hears of it any more, and a disc that is still being read is kept from other windows.
+  if (main) runInWindow(window.id, cancelActiveScan)
   if (main?.pendingRating) return finishClosing(main)
   if (crashPrompts.has(window.id)) return
   crashPrompts.add(window.id)
