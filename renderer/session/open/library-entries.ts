@@ -34,13 +34,17 @@ async function change(work: () => Promise<unknown>): Promise<void> {
   await refreshLibrary()
 }
 
-export const toggleFavourite = ({ id }: ListedLibraryEntry): Promise<void> =>
-  change(async () => {
-    const { ok } = await vexa.library.toggleFavourite(id)
-    clearTimeout(limitTimer)
-    libraryEntries.setState({ favouriteLimitReached: !ok })
-    if (!ok) limitTimer = setTimeout(() => libraryEntries.setState({ favouriteLimitReached: false }), LIMIT_MESSAGE_MS)
+export async function toggleFavourite({ id }: ListedLibraryEntry): Promise<void> {
+  let isRefused = false
+  await change(async () => {
+    isRefused = !(await vexa.library.toggleFavourite(id)).ok
   })
+  // An entry that another window has removed is refused as well.
+  const favouriteLimitReached = isRefused && (libraryEntries.getState().entries ?? []).some((entry) => entry.id === id)
+  clearTimeout(limitTimer)
+  libraryEntries.setState({ favouriteLimitReached })
+  if (favouriteLimitReached) limitTimer = setTimeout(() => libraryEntries.setState({ favouriteLimitReached: false }), LIMIT_MESSAGE_MS)
+}
 
 export const removeFromLibrary = ({ id }: ListedLibraryEntry): Promise<void> => change(() => vexa.library.remove(id))
 

@@ -7,6 +7,7 @@ import {
   cancelOpen, goHome, openCdMount, openDicomFilePath, openFolderPath, openFromLibrary, openMultipleSources, openZipPath, pickCd,
   pickFolder,
 } from './open-sources.ts'
+import { libraryEntries, toggleFavourite } from './library-entries.ts'
 import { followScan, isBusy, scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { followAutofill } from '../cells/viewport-autofill.ts'
 import { viewportSlots } from '../cells/viewport-slots.ts'
@@ -196,6 +197,16 @@ it('keeps the open study when an entry of the history is gone', async () => {
   void openFromLibrary(gone, onFound)
   await settle()
   expect(onFound).toHaveBeenCalledOnce()
+})
+
+it('blames the number of favourites only for an entry that is still there', async () => {
+  const entry = { id: '1', sourceType: 'folder', sourcePath: '/exam', available: true } as ListedLibraryEntry
+  const refuse = async (list: ListedLibraryEntry[]) => {
+    installHost({ library: { list: async () => list, toggleFavourite: async () => ({ ok: false, code: 'FAVOURITE_LIMIT' }) } })
+    await toggleFavourite(entry)
+    return libraryEntries.getState().favouriteLimitReached
+  }
+  expect([await refuse([entry]), await refuse([])]).toEqual([true, false])
 })
 
 it('keeps what was opened when the history cannot be written', async () => {
