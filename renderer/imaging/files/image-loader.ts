@@ -10,6 +10,9 @@ import { modalityMappingOf } from '../headers/modality-mapping.ts'
 import { decodedImage } from './decoded-image.ts'
 import { dropStoredPixels, frameIndexOf, readPixels } from './image-ids.ts'
 
+/** Graphics draw nothing that is longer, without a word. */
+const LONGEST_SIDE = 16_384
+
 async function readAndDecode(imageId: ImageId): Promise<Types.IImage> {
   const pixels = await readPixels(imageId)
   const header = headerOfImage(imageId)
@@ -21,6 +24,9 @@ async function readAndDecode(imageId: ImageId): Promise<Types.IImage> {
   const kind = { compression: pixels.compression, layout, mapping, palette }
   const frame = await decodeBeside(kind, () => pixels.frame(layout, frameIndexOf(imageId)))
   dropStoredPixels(imageId)
+  if (Math.max(layout.rows, layout.columns) > LONGEST_SIDE) {
+    throw new UnreadableImageError('unsupported', `An image of ${layout.columns} x ${layout.rows} pixels`)
+  }
   return decodedImage(imageId, { frame, layout, mapping, header })
 }
 
