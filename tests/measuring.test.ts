@@ -180,6 +180,21 @@ it('moves no drawing with the button that sets the window', async () => {
   expect(await line()).toEqual(before)
 })
 
+it('zooms as far as the hand goes, in one leap or in small steps', async () => {
+  await page.evaluate(() => imaging.tools.setPrimaryTool('scroll', 'cell'))
+  const drag = async (px: number, steps: number) => {
+    const [x, y] = await page.locator('canvas').evaluate((canvas) => [canvas.getBoundingClientRect().left + 400, canvas.getBoundingClientRect().top + 400] as const)
+    await page.mouse.move(x, y)
+    await page.mouse.down({ button: 'right' })
+    await page.mouse.move(x, y + px, { steps })
+    await page.mouse.up({ button: 'right' })
+    return page.evaluate(() => imaging.cellView('cell')!.presentation().zoom)
+  }
+  const zoomed = await drag(300, 1)
+  expect([zoomed > 2, zoomed < 20]).toEqual([true, true])
+  expect(await drag(-300, 10)).toBeCloseTo(1)
+})
+
 it('takes a tap of a finger for one press', async () => {
   const [x, y] = await placeOf([20, 20])
   await page.evaluate(() => imaging.tools.setPrimaryTool('probe', 'cell'))

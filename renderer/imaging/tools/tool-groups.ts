@@ -34,8 +34,8 @@ type BeforePress = { preMouseDownCallback?: (event: Types.EventTypes.MouseDownEv
 /** With the others the user sets the window, zooms and pans; in the toolkit they would drag along a drawing under the pointer. */
 function leaveDrawingsToLeftButton(tool: BeforePress): void {
   const before = tool.preMouseDownCallback
-  // A touch has no buttons.
-  tool.preMouseDownCallback = (event) => before?.call(tool, event) === true || Number(event.detail.event.buttons) > 1
+  // A touch has no buttons, and a turned wheel no event here.
+  tool.preMouseDownCallback = (event) => before?.call(tool, event) === true || Number(event.detail.event?.buttons) > 1
 }
 
 /** Gives the viewport its tool group with all tools; what is bound to the mouse stays as it is. */

@@ -1,8 +1,9 @@
 /** The toolkit's tools as a stack viewport has them, and how each is set up. Features add theirs with `provideTool`. */
 import {
-  AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LengthTool, PanTool, WindowLevelTool, ZoomTool,
+  AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LengthTool, PanTool, WindowLevelTool,
   type Types,
 } from '@cornerstonejs/tools'
+import { DragZoomTool } from './drag-zoom-tool.ts'
 import { MagnifierTool } from './magnifier-tool.ts'
 import { followClicks } from './quick-clicks.ts'
 import { regionTools } from './region-tools.ts'
@@ -38,7 +39,7 @@ export function toolDefinitions(): ReadonlyMap<string, ToolDefinition> {
 }
 
 const toolkitTools = [
-  SliceScrollTool, WindowLevelTool, PanTool, ZoomTool, MagnifierTool, LengthTool, BidirectionalTool, StackProbeTool,
+  SliceScrollTool, WindowLevelTool, PanTool, DragZoomTool, MagnifierTool, LengthTool, BidirectionalTool, StackProbeTool,
   WindowRegionTool, AngleTool, CobbAngleTool, TextLabelTool, ArrowAnnotateTool, ...regionTools, ScaleOverlayTool,
 ]
 for (const tool of toolkitTools) provideTool({ tool: tool as unknown as ToolClass })

@@ -1,9 +1,6 @@
 /** What buttons do to the way in which a cell's image is looked at. */
 import type { VoiWindow } from '#shared/window-records.ts'
-import { cellView, flipped, rangeFromWindow, rotatedBy, WHOLE_IMAGE } from '../../imaging/index.ts'
-
-const ZOOM_MIN = 0.1
-const ZOOM_MAX = 40
+import { cellView, flipped, rangeFromWindow, rotatedBy, WHOLE_IMAGE, ZOOM_MAX, ZOOM_MIN } from '../../imaging/index.ts'
 
 export function zoomBy(viewportId: string, factor: number): void {
   const view = cellView(viewportId)
