@@ -98,6 +98,11 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     }
   }
 
+  const begin = () => {
+    openedAt = performance.now()
+    state.setState({}, true)
+    void load()
+  }
   const followChoice = () => {
     const { volume, failure } = state.getState()
     const isShownWanted = volume !== undefined && !isOtherwiseWanted(seriesInstanceUID, volume.tiltCorrection)
@@ -113,12 +118,13 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
   return {
     state,
     start() {
-      openedAt = performance.now()
-      state.setState({}, true)
       const unfollow = tiltChoices.subscribe(followChoice)
-      void load()
+      // Whoever opens the series once more after a failure wants another try.
+      const unfollowMain = vexa.onInitAdvancedSession(() => void (state.getState().failure && begin()))
+      begin()
       return () => {
         unfollow()
+        unfollowMain()
         stopLoading()
         release(held)
       }

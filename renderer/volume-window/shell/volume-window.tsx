@@ -35,7 +35,7 @@ export function VolumeWindow(props: VolumeWindowProps) {
   const { t } = useTranslation('common')
   const session = useAdvancedSession(props.kind)
   if (!session) return <p className={styles.waiting}>{t('viewer.loading')}</p>
-  // The same series once more, with nothing new in it: whatever stands here stays.
+  // The same series once more, with nothing new in it: what is shown here stays.
   return <SeriesWindow key={`${session.seriesInstanceUID} ${session.instances.length}`} session={session} {...props} />
 }
 
