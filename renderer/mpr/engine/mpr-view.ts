@@ -11,6 +11,8 @@ export const MPR_VIEWPORT_IDS: Readonly<Record<Plane, string>> = { axial: 'mpr-a
 
 export type MprView = {
   readonly seriesInstanceUID: string
+  /** While its files are still being found, the series grows. */
+  readonly slices: number
   readonly cameras: PlaneCameras
   readonly range: VoiRange
   /** At first. */

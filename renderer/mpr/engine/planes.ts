@@ -43,7 +43,7 @@ function firstView({ seriesInstanceUID, volume, range }: PlanesContent, elements
   for (const plane of PLANES) aspects.set(plane, aspectOf(elements[plane]))
   const ownRange = range ?? planeViewport('axial')!.getProperties()!.voiRange!
   const cameras = forEachPlane((plane) => standardCamera(plane, volume.grid, aspectOfPlane(plane)))
-  return { seriesInstanceUID, cameras, range: ownRange, ownRange }
+  return { seriesInstanceUID, slices: volume.grid.slices, cameras, range: ownRange, ownRange }
 }
 
 /** What the viewports do by themselves, while they come and go, is nobody's view. */
@@ -59,7 +59,8 @@ export async function setupMprViewports(elements: PlaneElements, content: Planes
   const views = PLANES.map((plane) => ({ plane, element: elements[plane], viewportId: MPR_VIEWPORT_IDS[plane] }))
   if (!(await showVolumeInPlanes(views, volume))) return false
   const before = mprView.getState().view
-  const view = before?.seriesInstanceUID === seriesInstanceUID ? before : firstView(content, elements)
+  const isSame = before?.seriesInstanceUID === seriesInstanceUID && before.slices === volume.grid.slices
+  const view = isSame ? before : firstView(content, elements)
   mprView.setState({ view })
   const ends = PLANES.map((plane) =>
     followViewport(elements[plane], MPR_VIEWPORT_IDS[plane], {

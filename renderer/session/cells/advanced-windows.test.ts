@@ -1,11 +1,12 @@
 import { image, installHost, sendAdvancedWindowClosed, settle } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { IndexSeries } from '#shared/study-index.ts'
+import { buildDicomIndex, type IndexSeries } from '#shared/study-index.ts'
 import type { OpenWindowReply } from '#shared/window-records.ts'
 import { rangeFromWindow, WHOLE_IMAGE } from '../../imaging/index.ts'
 import { slotRuntime, type LoadedPresentation } from '../../viewer/index.ts'
 import { advancedWindow, followAdvancedWindow, launchAdvancedWindow, leaveAdvancedWindow } from './advanced-windows.ts'
 import { setSlotSeries } from './viewport-slots.ts'
+import { initialScanState, scanSession } from '../source/scan-session.ts'
 import { clearMessages, windowMessages } from '../source/window-messages.ts'
 
 const series = (uid: string): IndexSeries => ({ seriesInstanceUID: uid, modality: 'CT', instances: [image(uid)] })
@@ -30,6 +31,7 @@ beforeEach(() => {
     },
   })
   clearMessages()
+  scanSession.setState(initialScanState, true)
   leaveAdvancedWindow()
   return followAdvancedWindow()
 })
@@ -107,4 +109,18 @@ it('closes a window that opens after its study was left', async () => {
   await reply({ ok: true })
   expect(openedKind()).toBeUndefined()
   expect(vexa.closeAdvancedWindow).toHaveBeenCalledOnce()
+})
+
+it('hands the window the rest of a series that was still being found', async () => {
+  const found = (count: number) => buildDicomIndex(Array.from({ length: count }, (_, at) => image('1', at)))
+  scanSession.setState({ scanStatus: 'scanning', index: found(1) })
+  await launch('mpr', '1')
+  await reply({ ok: true })
+  scanSession.setState({ index: found(2) })
+  await settle()
+  expect(replies).toEqual([])
+  scanSession.setState({ scanStatus: 'done' })
+  await settle()
+  await reply({ ok: true })
+  expect(advancedWindow.getState().session?.instances).toHaveLength(2)
 })

@@ -11,6 +11,7 @@ import { reportUsage } from '../../analytics/index.ts'
 import { windowFromRange } from '../../imaging/index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
 import { viewportSlots } from './viewport-slots.ts'
+import { wholeSeries } from '../source/whole-series.ts'
 import { showNotice, type LocalText } from '../source/window-messages.ts'
 
 /** The session that the open window works on; null when none is open. */
@@ -50,6 +51,13 @@ function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, ins
   }
 }
 
+/** What is found only after the window has opened belongs into its volume too. */
+async function completeSeries(kind: AdvancedWindowKind, session: AdvancedViewerSession): Promise<void> {
+  const series = await wholeSeries(session.seriesInstanceUID)
+  if (!series || series.instances.length === session.instances.length || advancedWindow.getState().session !== session) return
+  void launchAdvancedWindow(kind, series)
+}
+
 export async function launchAdvancedWindow(kind: AdvancedWindowKind, series: IndexSeries): Promise<void> {
   const launch = ++lastLaunch
   const session = sessionFor(kind, series)
@@ -69,8 +77,10 @@ export async function launchAdvancedWindow(kind: AdvancedWindowKind, series: Ind
     return
   }
   isLaunching = false
-  if (reply.ok) advancedWindow.setState({ session })
-  else {
+  if (reply.ok) {
+    advancedWindow.setState({ session })
+    void completeSeries(kind, session)
+  } else {
     if (hasClosedMeanwhile) advancedWindow.setState({ session: null })
     showNotice(refusalMessage(reply.reason))
     if (kind !== 'segmentation') reportUsage({ type: 'volumeOpened', kind, result: 'fail' })
