@@ -39,9 +39,9 @@ try {
   await startLocale()
   show()
   // The imaging toolkit is most of the page's code, and takes longer to read than the browser to paint.
-  const rest = Promise.all([loadWindowRoot(kind), import('./graphics-failure.tsx'), import('../imaging/index.ts')])
-  await readToolkit()
-  const [WindowRoot, { GraphicsFailureDialog }, { prepareReading }] = await rest
+  const [, WindowRoot, { GraphicsFailureDialog }, { prepareReading }] = await Promise.all([
+    readToolkit(), loadWindowRoot(kind), import('./graphics-failure.tsx'), import('../imaging/index.ts'),
+  ])
   prepareReading()
   show(
     <>

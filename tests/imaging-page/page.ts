@@ -3,6 +3,8 @@ import * as imaging from '../../renderer/imaging/index.ts'
 import * as tools from '../../renderer/tools/index.ts'
 import { showParts } from './parts.tsx'
 
+imaging.prepareReading()
+
 async function show(paths: readonly string[], width: number, height: number) {
   await imaging.ensureImagingInitialized()
   const element = document.createElement('div')

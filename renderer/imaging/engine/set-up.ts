@@ -17,11 +17,8 @@ function assertSingleMetadataStore(): void {
   }
 }
 
-let canRead = false
-
-/** What reading and decoding images needs. It takes no time, and the first image needs no more. */
+/** What reading and decoding images needs, once for the page. It takes no time, and the first image needs no more. */
 export function prepareReading(): void {
-  if (canRead) return
   assertSingleMetadataStore()
   registerDefaultProviders()
   // Many scanners bend the rules of the header; a line for each such attribute of each file slows reading down.
@@ -31,11 +28,9 @@ export function prepareReading(): void {
   registerImagePlane()
   keepPalettesFromToolkit()
   registerUltrasoundCalibration()
-  canRead = true
 }
 
 function setUp(): void {
-  prepareReading()
   // One graphics context serves all cells; the toolkit would otherwise open seven.
   initCore({ rendering: { webGlContextCount: 1 } } as Parameters<typeof initCore>[0])
   initTools()
@@ -46,8 +41,8 @@ function setUp(): void {
 let pending: Promise<void> | undefined
 
 /**
- * Prepares the imaging toolkit once for the page; a failed attempt may be repeated. Trying out the graphics holds the page
- * up for as long as some images take to appear.
+ * Prepares the toolkit for drawing, once for the page; a failed attempt may be repeated. Trying out the graphics holds the
+ * page up for as long as some images take to appear.
  */
 export function ensureImagingInitialized(): Promise<void> {
   pending ??= Promise.resolve()

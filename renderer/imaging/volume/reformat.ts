@@ -20,8 +20,20 @@ export function enablePlaneViewport(element: HTMLDivElement, viewportId: string,
   return enableOrthographicViewport(element, viewportId, AXIS[plane])
 }
 
+/** The toolkit steps by half the mean side of a voxel: where the images lie far apart, a thick slice would step over what is thin. */
+function lookCloselyThrough(volume: Types.VolumeActor): void {
+  const mapper = volume.getMapper()
+  mapper?.setSampleDistance(Math.min(...mapper.getInputData().getSpacing()) / 2)
+}
+
 export const putVolumeInPlane = (viewport: Types.IVolumeViewport, volumeId: string): Promise<void> =>
-  viewport.setVolumes([{ volumeId, callback: ({ volumeActor }) => keepWithinGreys(volumeActor) }])
+  viewport.setVolumes([{
+    volumeId,
+    callback({ volumeActor }) {
+      keepWithinGreys(volumeActor)
+      lookCloselyThrough(volumeActor)
+    },
+  }])
 
 /** How a plane was looked at, and where. */
 export type ReformatView = Presentation & ReformatSlice

@@ -1,5 +1,5 @@
 /** What the toolbar sets for all three planes. */
-import { Enums, type Types } from '@cornerstonejs/core'
+import { Enums } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
 import { bindTools, cancelDrawing, redrawAnnotations } from '../../imaging/index.ts'
 import { mprBindings, type MprSlabSettings, type MprTool } from '../planes/mpr-tools.ts'
@@ -51,25 +51,15 @@ const BLEND_MODES: Readonly<Record<MprSlabSettings['mode'], Enums.BlendModes>> =
   average: AVERAGE_INTENSITY_BLEND, mip: MAXIMUM_INTENSITY_BLEND, minip: MINIMUM_INTENSITY_BLEND,
 }
 
-type Mapper = { setSampleDistance(mm: number): void }
-
-/** The toolkit steps by half the mean side of a voxel: where slices are thick, it would step over what is thin. */
-function lookCloselyThrough(viewport: Types.IVolumeViewport): void {
-  const mapper = viewport.getDefaultActor()?.actor.getMapper() as Mapper | undefined
-  mapper?.setSampleDistance(Math.min(...viewport.getImageData()!.spacing) / 2)
-}
-
 function applySlab(): void {
   const { enabled, mode, thicknessMm } = mprControls.getState().slab
   for (const plane of PLANES) {
     const viewport = planeViewport(plane)
-    if (!viewport) continue
-    viewport.setBlendMode(enabled ? BLEND_MODES[mode] : COMPOSITE)
-    lookCloselyThrough(viewport)
+    viewport?.setBlendMode(enabled ? BLEND_MODES[mode] : COMPOSITE)
     // The toolkit counts from the plane to each side.
-    if (enabled) viewport.setSlabThickness(thicknessMm / 2)
-    else viewport.resetSlabThickness()
-    viewport.render()
+    if (enabled) viewport?.setSlabThickness(thicknessMm / 2)
+    else viewport?.resetSlabThickness()
+    viewport?.render()
   }
 }
 
