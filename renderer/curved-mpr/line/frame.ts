@@ -21,8 +21,16 @@ export function isSuperiorFirst(line: readonly Vector3[]): boolean {
   return fall > 0 && fall >= HEAD_TO_FOOT_SHARE * length
 }
 
-function tangentAt(line: readonly Vector3[], index: number): Vector3 {
-  return normalised(minus(line[Math.min(line.length - 1, index + 1)]!, line[Math.max(0, index - 1)]!))
+/**
+ * Over so many mm before a corner and behind it, the view across the line turns. Were it to turn at once, what lies on
+ * the inner side would be seen twice, and on the outer side some of it not at all.
+ */
+const TURN_MM = 5
+
+function tangentAt(line: readonly Vector3[], index: number, turnSteps: number): Vector3 {
+  const last = line.length - 1
+  const reach = Math.max(1, Math.min(turnSteps, index, last - index))
+  return normalised(minus(line[Math.min(last, index + reach)]!, line[Math.max(0, index - reach)]!))
 }
 
 const projectPerpendicular = (way: Vector3, tangent: Vector3): Vector3 => along(way, [-dot(way, tangent), tangent])
@@ -38,11 +46,12 @@ export type PlacedFrame = {
 }
 
 /**
- * For each point of the line. All go by one reference, which the line never runs along: it would be lost there, and
+ * For each point of a line in even steps. All go by one reference, which the line never runs along: it would be lost there, and
  * what lies beside the line would jump from one side of the strips to the other.
  */
 export function framesOfLine(line: readonly Vector3[], superiorFirst: boolean): readonly PlacedFrame[] {
-  const tangents = line.map((_, index) => scaled(tangentAt(line, index), superiorFirst ? -1 : 1))
+  const turnSteps = Math.round(TURN_MM / lengthOf(minus(line[1]!, line[0]!)))
+  const tangents = line.map((_, index) => scaled(tangentAt(line, index, turnSteps), superiorFirst ? -1 : 1))
   const clearance = (way: Vector3) => tangents.reduce((least, tangent) => Math.min(least, lengthOf(projectPerpendicular(way, tangent))), 1)
   const reference = REFERENCES.reduce((best, way) => (clearance(way) > 2 * clearance(best) ? way : best))
   return tangents.map((tangent) => {

@@ -65,6 +65,16 @@ it.each<[string, readonly Vector3[], { readonly strip: string; readonly across: 
   expect([letters('coronal'), letters('crossSection')]).toEqual([strip, across])
 })
 
+it('shows once what lies beside a corner, on either side of it', () => {
+  const { sagittal } = generateCprBundle(volume, [[20, 20, 4], [20, 14, 20], [20, 20, 36]])!
+  // 8 mm to the front and to the back.
+  for (const column of [130, 170]) {
+    const heights = Array.from({ length: sagittal.height }, (_, row) => Math.floor(valueIn(sagittal, column, row) / 10_000))
+    const steps = heights.slice(1).map((height, row) => heights[row]! - height)
+    expect([Math.min(...steps) >= 0, Math.max(...steps) <= 3]).toEqual([true, true])
+  }
+})
+
 it('looks across the line at its nearest point', () => {
   const bundle = generateCprBundle(volume, [[20, 15, 5], [20, 15, 35]])!
   const middle = ({ data }: CprImage) => (data[95 * 192 + 95]! + data[96 * 192 + 96]!) / 2
