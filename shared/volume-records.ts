@@ -59,7 +59,7 @@ export type VolumeResultRecord = {
 export type VolumeMeasurementsLoad = {
   readonly remember: boolean
   readonly results: readonly VolumeResultRecord[]
-  readonly notice: null | 'missing' | 'corrupt' | 'old_schema'
+  readonly notice: null | 'missing' | 'corrupt' | 'old_schema' | 'newer'
 }
 
 export type VolumeStoreOp =
@@ -71,4 +71,4 @@ export type VolumeStoreOp =
 
 export type VolumeStoreReply =
   | { readonly ok: true; readonly remember: boolean; readonly results: readonly VolumeResultRecord[] }
-  | { readonly ok: false; readonly code: 'invalid' | 'too_large' | 'write_failed'; readonly message?: string }
+  | { readonly ok: false; readonly code: 'invalid' | 'too_large' | 'newer' | 'write_failed'; readonly message?: string }

@@ -96,8 +96,8 @@ test('a file of a newer version, or one that cannot be read, is never written ov
   await mkdir(folder)
   const newer = JSON.stringify({ schemaVersion: 2, results: [lesion('a')] })
   await writeFile(studyFile, newer)
-  expect(await load()).toMatchObject({ notice: 'old_schema', results: [] })
-  expect(await upsert(lesion('new'))).toMatchObject({ ok: false, code: 'write_failed' })
+  expect(await load()).toMatchObject({ notice: 'newer', results: [] })
+  expect(await upsert(lesion('new'))).toEqual({ ok: false, code: 'newer' })
   expect(await readFile(studyFile, 'utf8')).toBe(newer)
 
   await rm(studyFile)

@@ -21,8 +21,8 @@ function studyFile(studyUID: string): string {
 }
 
 type StoredStudy = VolumeMeasurementsLoad & {
-  /** What is in the file beyond these results: nothing, something worth a copy, or a newer version's work. */
-  readonly rest: 'none' | 'illegible' | 'newer'
+  /** There is more in the file than these results: it is worth a copy. */
+  readonly hasMore: boolean
 }
 
 export function emptyLoad(notice: VolumeMeasurementsLoad['notice']): VolumeMeasurementsLoad {
@@ -32,18 +32,18 @@ export function emptyLoad(notice: VolumeMeasurementsLoad['notice']): VolumeMeasu
 /** Fails when the file is there and cannot be read. */
 async function readStudy(studyUID: string): Promise<StoredStudy> {
   const stored = await readStoreFile(studyFile(studyUID), MAX_STUDY_BYTES)
-  if (stored.state === 'missing') return { ...emptyLoad('missing'), rest: 'none' }
-  if (stored.state === 'newer') return { ...emptyLoad('old_schema'), rest: 'newer' }
-  const corrupt = { ...emptyLoad('corrupt'), rest: 'illegible' } as const
+  if (stored.state === 'missing') return { ...emptyLoad('missing'), hasMore: false }
+  if (stored.state === 'newer') return { ...emptyLoad('newer'), hasMore: true }
+  const corrupt = { ...emptyLoad('corrupt'), hasMore: true }
   if (stored.state !== 'read') return corrupt
 
   const { schemaVersion, studyInstanceUID, remember, results } = stored.json
-  if (schemaVersion !== SCHEMA_VERSION) return { ...emptyLoad('old_schema'), rest: 'illegible' }
+  if (schemaVersion !== SCHEMA_VERSION) return { ...emptyLoad('old_schema'), hasMore: true }
   const isForeign = typeof studyInstanceUID === 'string' && studyInstanceUID !== studyUID
   if (isForeign || !Array.isArray(results)) return corrupt
   const valid = results.slice(0, MAX_STUDY_RESULTS).map(parseVolumeResult).filter((result) => result !== undefined)
   if (results.length > 0 && valid.length === 0) return corrupt
-  return { remember: remember !== false, results: valid, notice: null, rest: valid.length === results.length ? 'none' : 'illegible' }
+  return { remember: remember !== false, results: valid, notice: null, hasMore: valid.length < results.length }
 }
 
 export function loadVolumeMeasurements(studyUID: string): Promise<VolumeMeasurementsLoad> {
@@ -89,14 +89,14 @@ export async function applyVolumeMeasurementsOp(studyUID: string, op: VolumeStor
   try {
     return await inTurn(async (): Promise<VolumeStoreReply> => {
       const stored = await readStudy(studyUID)
-      if (stored.rest === 'newer') return { ok: false, code: 'write_failed', message: 'These results were saved by a newer version' }
+      if (stored.notice === 'newer') return { ok: false, code: 'newer' }
       const next = applyVolumeOp(stored, op)
       if (!next) return { ok: false, code: 'invalid' }
       const text = JSON.stringify({ schemaVersion: SCHEMA_VERSION, studyInstanceUID: studyUID, ...next })
       if (Buffer.byteLength(text) > MAX_STUDY_BYTES) {
         return { ok: false, code: 'too_large', message: `Study measurements exceed ${MAX_STUDY_BYTES} bytes` }
       }
-      if (stored.rest === 'illegible') await setAside(studyFile(studyUID))
+      if (stored.hasMore) await setAside(studyFile(studyUID))
       await writeStoreFile(studyFile(studyUID), text)
       return { ok: true, ...next }
     })

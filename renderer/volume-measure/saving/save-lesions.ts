@@ -1,6 +1,6 @@
 /** Saving, in one write for all that is asked for at once, and one after the other. */
 import { createStore } from 'zustand/vanilla'
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { VolumeResultRecord, VolumeStoreReply } from '#shared/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
 import { cellView } from '../../imaging/index.ts'
 import { filledInCount, makeGhosts } from '../draw/ghosts.ts'
@@ -15,7 +15,7 @@ import { nextWizard } from '../wizard/run/next-wizard.ts'
 import { buildLesionRecord, namesIn } from './build-record.ts'
 import { methodOf, whyNotSavable, type Hindrance } from './unsaved.ts'
 
-type SaveError = 'invalid' | 'too_large' | 'write_failed'
+type SaveError = Extract<VolumeStoreReply, { ok: false }>['code']
 
 type Saves = {
   /** Lesions on their way into the file. */
@@ -106,4 +106,4 @@ function reportSaved(viewportId: string, { series, stack, lesions }: CellLesions
   begun.set(viewportId, now)
 }
 
-const reasonOf = (code: SaveError): VolumeMeasureStep['reason'] => (code === 'invalid' ? 'other' : code)
+const reasonOf = (code: SaveError): VolumeMeasureStep['reason'] => (code === 'invalid' || code === 'newer' ? 'other' : code)

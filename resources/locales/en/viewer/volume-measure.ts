@@ -389,6 +389,7 @@ export const volumeMeasure = {
       too_large: 'This study’s saved measurements are too large (5 MB limit). Delete an older result and try again.',
       write_failed: 'Could not save on this computer (disk full or permission). The result stays on screen.',
       invalid: 'Could not save — invalid data.',
+      newer: 'Could not save — the measurements of this study belong to a newer version of the program. The result stays on screen.',
       missing_sop: 'Some outlines cannot be saved: image identifier missing',
     },
   },
@@ -406,6 +407,7 @@ export const volumeMeasure = {
       missing: 'No saved file for this study yet.',
       corrupt: 'Saved measurements file was unreadable — starting empty.',
       old_schema: 'Saved measurements used an older format — starting empty.',
+      newer: 'The measurements of this study were saved by a newer version of the program. This version cannot show or change them.',
     },
   },
   savedPanel: {

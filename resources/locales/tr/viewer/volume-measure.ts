@@ -391,6 +391,7 @@ export const volumeMeasure = {
       too_large: 'Bu tetkikin kayıtlı ölçümleri fazla büyük (5 MB sınırı). Eski bir sonucu silip yeniden deneyin.',
       write_failed: 'Bu bilgisayara kaydedilemedi (disk dolu veya izin yok). Sonuç ekranda kalır.',
       invalid: 'Kaydedilemedi: veriler geçersiz.',
+      newer: 'Kaydedilemedi: bu tetkikin ölçümleri programın daha yeni bir sürümüne ait. Sonuç ekranda kalır.',
       missing_sop: 'Bazı çizimler kaydedilemiyor: görüntü kimliği eksik',
     },
   },
@@ -408,6 +409,7 @@ export const volumeMeasure = {
       missing: 'Bu tetkik için henüz kayıtlı dosya yok.',
       corrupt: 'Kayıtlı ölçümler dosyası okunamadı; boş başlanıyor.',
       old_schema: 'Kayıtlı ölçümler eski bir biçimdeydi; boş başlanıyor.',
+      newer: 'Bu tetkikin ölçümleri programın daha yeni bir sürümüyle kaydedildi. Bu sürüm onları gösteremez ve değiştiremez.',
     },
   },
   savedPanel: {
