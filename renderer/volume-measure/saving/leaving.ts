@@ -71,7 +71,9 @@ export function discardAndLeave(): void {
   const { leave } = pendingLeave.getState()
   if (!leave) return
   for (const { viewportId, lesion: { id, saved } } of unsavedIn(leave)) {
-    if (saved) editLesion(viewportId, id, () => saved.drawing)
+    // Another window may have deleted it.
+    const isKept = resultsOf(cellLesions(viewportId).getState()).some((record) => record.id === saved?.record.id)
+    if (saved && isKept) editLesion(viewportId, id, () => saved.drawing)
     else emptyLesion(viewportId, id)
   }
   proceedWith(leave)
