@@ -50,8 +50,12 @@ const CORRECTIONS: Corrections = {
   '@kitware/vtk.js/Rendering/OpenGL/VolumeMapper.js': [['`${model.previousState.maximumNumberOfSamples}`', "'100000'"]],
   // Rules for sorting images, which nobody asks for here: reading them takes a fifth of the time that the toolkit needs to start.
   '@cornerstonejs/metadata/dist/esm/displayset/compiledDisplaySetRules.js': [['createDisplaySetSplitRules(displaySetRules)', 'undefined']],
-  // Each of some sixty loggers looks for its level in the cookies as well, for which the page waits for another process.
-  'dcmjs/build/dcmjs.es.js': [['var cookie = window.document.cookie', "var cookie = ''"]],
+  'dcmjs/build/dcmjs.es.js': [
+    // Each of some sixty loggers looks for its level in the cookies as well, for which the page waits for another process.
+    ['var cookie = window.document.cookie', "var cookie = ''"],
+    // Some devices write the decimal comma of their country. Without it 0,5 mm would measure 5 mm.
+    ['String(numberStr).trim().replace(/[^0-9.', 'String(numberStr).trim().replace(",", ".").replace(/[^0-9.'],
+  ],
   // Without a word about samplers some graphics read pixels with 11 bits: those above 65,504 are all alike.
   '@kitware/vtk.js/Rendering/OpenGL/ShaderCache.js': [['"precision highp int;"', '"precision highp int;", "precision highp sampler2D;"']],
 }

@@ -22,19 +22,18 @@ export function getStringArray(dataSet: DicomDataSet, tag: number): string[] | u
   return values && values.length > 0 ? values : undefined
 }
 
-function parseMaybeNumber(value: string | number | undefined): number | undefined {
-  if (value === undefined) return undefined
-  const number = Number(value)
-  return Number.isFinite(number) ? number : undefined
-}
+/** Some devices write the decimal comma of their country. */
+const numberIn = (text: string): number => Number(text.replace(',', '.'))
 
 /** A number written as text; several values are no number. */
 export function getNumber(dataSet: DicomDataSet, tag: number): number | undefined {
-  return parseMaybeNumber(getString(dataSet, tag))
+  const text = getString(dataSet, tag)
+  const number = text === undefined ? NaN : numberIn(text)
+  return Number.isFinite(number) ? number : undefined
 }
 
 export function getNumberArray(dataSet: DicomDataSet, tag: number): number[] | undefined {
-  const values = getString(dataSet, tag)?.split('\\').map(Number).filter(Number.isFinite)
+  const values = getString(dataSet, tag)?.split('\\').map(numberIn).filter(Number.isFinite)
   return values && values.length > 0 ? values : undefined
 }
 

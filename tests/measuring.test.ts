@@ -25,6 +25,7 @@ beforeAll(async () => {
   const images = {
     slice: makeDicom(attributes, { pixel: stored }),
     bare: makeDicom({ ...attributes, PixelSpacing: undefined, Modality: 'OT', InstanceNumber: 2 }, { pixel: () => 50 }),
+    comma: makeDicom({ ...attributes, PixelSpacing: '0,8\\0,5', InstanceNumber: 3 }, { pixel: stored }),
   }
   ;({ page, close } = await startImagingPage(images, 900, 800))
   await page.setViewportSize({ width: 1200, height: 1300 })
@@ -126,6 +127,11 @@ it.each([
 
   const probe = await draw('probe', [8.5, 30.5], [8.5, 30.5])
   expect(probe.at(-1)).toBe(`HU: ${hounsfield(8, 30)} (8, 30)`)
+})
+
+it('takes a decimal comma in the file for what it is', async () => {
+  await showSlice(2)
+  expect(Math.abs(numbersIn((await draw('length', [12, 8], [42, 8]))[0])[0]! - 30 * COLUMN_MM)).toBeLessThan(COLUMN_MM)
 })
 
 it('asks an arrow and a label for their words', async () => {

@@ -4,6 +4,7 @@ import { init as initTools } from '@cornerstonejs/tools'
 import { log as headerLog } from 'dcmjs'
 import { warmUpDecoding } from '../decoding/decode-pool.ts'
 import { installWebglRecovery } from './context-recovery.ts'
+import { tellFrameIdsToToolkit } from '../files/image-ids.ts'
 import { registerFileImageLoader } from '../files/image-loader.ts'
 import { keepPalettesFromToolkit } from '../headers/image-header.ts'
 import { registerImagePlane } from '../headers/image-plane.ts'
@@ -26,6 +27,7 @@ export function prepareReading(): void {
   registerFileImageLoader()
   warmUpDecoding()
   registerImagePlane()
+  tellFrameIdsToToolkit()
   keepPalettesFromToolkit()
   registerUltrasoundCalibration()
 }

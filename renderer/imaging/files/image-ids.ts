@@ -71,6 +71,12 @@ export const seriesOfImage = (imageId: ImageId): string | undefined => filesById
 /** The same for all frames of a file. */
 export const overlaysOfImage = (imageId: ImageId): readonly OverlayPlane[] => filesById.get(fileIdOf(imageId))?.overlays ?? []
 
+/** The toolkit would make up ids of its own, one for each frame that a damaged header claims, be it billions. */
+export function tellFrameIdsToToolkit(): void {
+  const provider = (_next: unknown, imageId: ImageId) => new Set(filesById.get(fileIdOf(imageId))?.frameIds ?? [imageId])
+  toolkitMetadata.addTypedProvider(MetadataModules.FRAME_IMAGE_IDS, provider as never, { priority: 10_000 })
+}
+
 /** Counted from 0. */
 export const frameIndexOf = (imageId: ImageId): number => Number(imageId.split('&frame=', 2)[1] ?? 1) - 1
 
