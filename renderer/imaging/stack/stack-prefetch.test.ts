@@ -7,9 +7,10 @@ function startPrefetch(plan: { items: readonly number[]; focus: number; reach: n
   const underWay = new Map<number, () => void>()
   const order: number[] = []
   const onIdle = vi.fn()
+  const isLoaded = vi.fn((item: number) => loaded.has(item))
   const prefetch = createStackPrefetch<number>({
-    plan: () => plan,
-    isLoaded: (item) => loaded.has(item),
+    plan: () => ({ ...plan }),
+    isLoaded,
     load: (item) => {
       order.push(item)
       return new Promise((resolve) => underWay.set(item, resolve))
@@ -20,6 +21,7 @@ function startPrefetch(plan: { items: readonly number[]; focus: number; reach: n
   return {
     order,
     onIdle,
+    isLoaded,
     plan,
     prefetch,
     async answer(item: number) {
@@ -52,6 +54,13 @@ it('keeps to its reach and to the loads allowed at once, and goes on when the pl
   run.plan.reach = 2
   run.prefetch.run()
   expect(run.order).toEqual([2, 3, 1, 4, 0])
+})
+
+it('does not look through all that is loaded each time', async () => {
+  const run = startPrefetch({ items: Array.from({ length: 500 }, (_, index) => index), focus: 250, reach: Infinity, concurrency: 6 })
+  await run.answerAll()
+  expect(run.order).toHaveLength(500)
+  expect(run.isLoaded.mock.calls.length).toBeLessThan(5000)
 })
 
 it('starts nothing more once stopped', async () => {

@@ -11,16 +11,20 @@ type PrefetchPlan<Item> = {
   readonly concurrency: number
 }
 
-/** The wanted item nearest to the focus, the one after it before the one in front of it. */
+/**
+ * The wanted item nearest to the focus, the one after it before the one in front of it, and how far it is from there.
+ * None is looked for nearer than `from`.
+ */
 function nextToLoad<Item>(
   { items, focus, reach }: PrefetchPlan<Item>,
+  from: number,
   isWanted: (item: Item) => boolean,
-): Item | undefined {
+): readonly [item: Item, distance: number] | undefined {
   const furthest = Math.min(reach, Math.max(focus, items.length - 1 - focus))
-  for (let distance = 0; distance <= furthest; distance++) {
+  for (let distance = from; distance <= furthest; distance++) {
     for (const index of [focus + distance, focus - distance]) {
       const item = items[index]
-      if (item !== undefined && isWanted(item)) return item
+      if (item !== undefined && isWanted(item)) return [item, distance]
     }
   }
   return undefined
@@ -45,17 +49,21 @@ export function createStackPrefetch<Item>(work: {
   let isIdle = false
 
   const isWanted = (item: Item) => !underWay.has(item) && !work.isLoaded(item)
-  const run = () => {
+  /** All that is nearer to the focus has been dealt with since `before`: to ask again each time would take seconds for thousands. */
+  const goOn = (before?: PrefetchPlan<Item>, from = 0) => {
     if (isStopped) return
     const plan = work.plan()
+    let reached = plan.items === before?.items && plan.focus === before.focus ? from : 0
     while (underWay.size < Math.max(1, plan.concurrency)) {
-      const item = nextToLoad(plan, isWanted)
-      if (item === undefined) break
+      const next = nextToLoad(plan, reached, isWanted)
+      if (!next) break
+      const [item, distance] = next
+      reached = distance
       isIdle = false
       underWay.add(item)
       void work.load(item).finally(() => {
         underWay.delete(item)
-        run()
+        goOn(plan, distance)
       })
     }
     if (underWay.size === 0 && !isIdle) {
@@ -63,5 +71,5 @@ export function createStackPrefetch<Item>(work: {
       work.onIdle()
     }
   }
-  return { run, stop: () => void (isStopped = true) }
+  return { run: () => goOn(), stop: () => void (isStopped = true) }
 }
