@@ -91,7 +91,9 @@ function readHead(bytes: Uint8Array, at: number, end: number, syntax: DicomSynta
       if (at + 12 > end) return undefined
       return { tag, vr: vr ?? 'UN', offset: at + 12, length: uint32At(bytes, at + 8, bigEndian) }
     }
-    // Some writers slip an element without a value representation into an explicit data set.
+    // Some writers slip an element without a value representation into an explicit data set, others make one up, as "??".
+    const withoutVr = uint32At(bytes, at + 4, bigEndian)
+    if (withoutVr > 0xffff && withoutVr !== UNDEFINED_LENGTH) return { tag, offset: at + 8, length: uint16At(bytes, at + 6, bigEndian) }
   }
   return { tag, offset: at + 8, length: uint32At(bytes, at + 4, bigEndian) }
 }

@@ -78,6 +78,7 @@ test.each<[string, Attributes, Partial<InstanceRecord>]>([
   ['raw data of a scanner', { PixelData: undefined, '7fe10010:OB': new Uint8Array(50_000) }, { hasPixelData: false }],
   ['offsets before the pixels', { '7fe00001:OV': new Uint8Array(16) }, { hasPixelData: true }],
   ['a header beyond the limit', { '00291010:OB': new Uint8Array(9_000_000) }, { hasPixelData: true }],
+  ['an image whose series stands far down', { '00091010:OB': new Uint8Array(9_000_000) }, { hasPixelData: true }],
   ['long contours', { Modality: 'RTSTRUCT', PixelData: undefined, '30060050:UN': new Uint8Array(9_000_000) }, { hasPixelData: false }],
 ])('pixels of %s', async (_, attributes, expected) => {
   expect(await parseMade(attributes)).toMatchObject(expected)
@@ -107,6 +108,12 @@ test('items of a private sequence of unknown length are skipped, whatever their 
   const at = file.indexOf(Buffer.from([0x09, 0, 0x11, 0x10, 0x53, 0x51]))
   file.write('UN', at + 4)
   expect((await parse(file)).instance).toMatchObject({ rows: 8, patientName: 'Doe^Jane' })
+})
+
+test('an element of no known kind hides none behind it', async () => {
+  const file = makeDicom({ '00091010:LO': 'other' })
+  file.write('??', file.indexOf(Buffer.from([0x09, 0, 0x10, 0x10])) + 4)
+  expect((await parse(file)).instance).toMatchObject({ rows: 8, patientName: 'Doe^Jane', hasPixelData: true })
 })
 
 test('a truncated file gives what it has', async () => {

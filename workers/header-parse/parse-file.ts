@@ -20,10 +20,13 @@ export type HeaderParseResult =
 
 /** Holds the header of most files; a longer one costs a second read. */
 const FIRST_READ_BYTES = 16 * 1024
-/** A header that goes on after this is taken as it is. */
+/** A header that goes on after this is taken as it is, once it has told the series. */
 const MAX_HEADER_BYTES = 8 * 1024 * 1024
+/** Some makers put as much before that. */
+const MAX_BYTES_BEFORE_SERIES = 64 * 1024 * 1024
 const MAX_INFLATED_BYTES = 64 * 1024 * 1024
 const PER_FRAME_GROUPS = 0x52009230
+const SERIES_UID = 0x0020000e
 const FILE_CLASS = 0x00020002
 const MEDIA_DIRECTORY = '1.2.840.10008.1.3.10'
 const DIRECTORY_RECORDS = 0x00041220
@@ -38,7 +41,7 @@ function parseStart(filePath: string, bytes: Uint8Array, fileBytes: number): Hea
   const file = parseDicomFile(bytes, { until: PIXEL_DATA, inflate })
   if (!file) return { refusal: 'notDicom' }
   if (file.elements.has(DIRECTORY_RECORDS)) return { refusal: 'directory' }
-  const limit = Math.min(fileBytes, MAX_HEADER_BYTES)
+  const limit = Math.min(fileBytes, file.elements.has(SERIES_UID) ? MAX_HEADER_BYTES : MAX_BYTES_BEFORE_SERIES)
   // Of what follows the descriptions of the frames only the pixels matter, and frames have them.
   const hasFrames = file.elements.has(PER_FRAME_GROUPS)
   if (file.cutAt !== undefined && !hasFrames && bytes.length < limit) {
