@@ -23,6 +23,8 @@ async function fail(message: string): Promise<never> {
   }
   process.exit(1)
 }
+/** The system's own words name a place, and not what it is for. */
+const failForData = (error: Error) => fail('syscall' in error ? `Orvelle has no place for its data: ${error.message}` : error.message)
 /** Who closes the window before there is anything in it needs no words. */
 const failOf = (error: Error) => (error instanceof BrowserEnded ? process.exit() : fail(error.message))
 
@@ -33,7 +35,7 @@ for (const output of [process.stdout, process.stderr]) output.on('error', () => 
 // that they are about.
 process.on('uncaughtException', (error) => console.error('[host]', redactLogText(inspect(error))))
 
-const userData = await prepareUserDataFolder().catch((error: Error) => fail(`Orvelle has no place for its data: ${error.message}`))
+const userData = await prepareUserDataFolder().catch(failForData)
 const openPath = openPathFrom(process.argv.slice(2))
 // The folder of the start may lie on a disc or stick that the user wants to take out again.
 process.chdir(userData)
@@ -41,7 +43,7 @@ process.chdir(userData)
 type OpenWindow = (path: string | null) => Promise<void>
 let tellRunning: (open: OpenWindow) => void
 const running = new Promise<OpenWindow>((resolve) => (tellRunning = resolve))
-const instance = await claimInstance(userData, { path: openPath }, async ({ path }) => (await running)(path)).catch(failOf)
+const instance = await claimInstance(userData, { path: openPath }, async ({ path }) => (await running)(path)).catch(failForData)
 if (!instance) process.exit()
 
 const origin = await startPageOrigin(path.join(programFolder, '../pages'))

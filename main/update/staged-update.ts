@@ -3,7 +3,7 @@
  * when the program has ended. Nothing of the running version changes before that.
  */
 import { constants, createWriteStream, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
-import { access, mkdir, rename, rm } from 'node:fs/promises'
+import { access, mkdir, rename, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import yauzl from 'yauzl'
@@ -41,9 +41,17 @@ export async function stageUpdate(archive: string, applicationFolder: string, pr
   }
 }
 
-/** At start: what a run that was cut short left behind, and the version before this one. */
+/** What is younger may wait for the end of another copy of the program, which runs on data of its own. */
+const LEFT_BEHIND_MS = 24 * 60 * 60 * 1000
+
+/** At start: the version before this one, and what a run that was cut short left behind. */
 export async function removeUpdateLeftovers(applicationFolder: string): Promise<void> {
-  for (const name of [UNPACKING, WAITING, PREVIOUS]) await rm(path.join(applicationFolder, name), { recursive: true, force: true })
+  await rm(path.join(applicationFolder, PREVIOUS), { recursive: true, force: true })
+  for (const name of [UNPACKING, WAITING]) {
+    const place = path.join(applicationFolder, name)
+    const status = await stat(place).catch(() => undefined)
+    if (status && Date.now() - status.mtimeMs > LEFT_BEHIND_MS) await rm(place, { recursive: true, force: true })
+  }
 }
 
 /** For the very end of the run, when nothing is asynchronous any more. Puts the old version back when it fails. */
