@@ -1,6 +1,7 @@
 /** How paths are compared everywhere in the host. */
 import { realpath } from 'node:fs/promises'
 import path from 'node:path'
+import { nameOfBytes, systemPath } from '../../workers/header-parse/raw-names.ts'
 
 function rulesOf(platform: NodeJS.Platform): path.PlatformPath {
   return platform === 'win32' ? path.win32 : path.posix
@@ -22,7 +23,7 @@ export function isUnderRoot(file: string, root: string, platform: NodeJS.Platfor
   return fileKey === rootKey || fileKey.startsWith(rootKey.endsWith(separator) ? rootKey : rootKey + separator)
 }
 
-const tryRealPath = (file: string) => realpath(file).catch(() => undefined)
+const tryRealPath = (file: string) => realpath(systemPath(file), 'buffer').then(nameOfBytes, () => undefined)
 
 /**
  * The path with every link followed, in the system's own way: a step back behind a link leads to the folder above its

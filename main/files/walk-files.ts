@@ -2,6 +2,7 @@
 import type { Dirent } from 'node:fs'
 import { opendir } from 'node:fs/promises'
 import path from 'node:path'
+import { nameOfBytes, systemPath } from '../../workers/header-parse/raw-names.ts'
 
 /** Files of a huge folder are handed out in such portions, so that nobody waits for the whole listing. */
 const BATCH_SIZE = 1024
@@ -29,12 +30,15 @@ const LISTING_LASTS_MS = 1000
 
 /** What the folder holds, in portions. */
 export async function* readFolder(folder: string): AsyncGenerator<readonly Dirent[], void> {
-  const listing = await opendir(folder, { bufferSize: BATCH_SIZE })
+  const listing = await opendir(systemPath(folder), { bufferSize: BATCH_SIZE, encoding: 'buffer' as never })
   try {
     for (let entry = await listing.read(); entry; entry = await listing.read()) {
       const entries: Dirent[] = []
       // The first one has brought the others with it: to wait for each would take several times as long.
-      for (let next: Dirent | null = entry; next; next = entries.length < BATCH_SIZE ? listing.readSync() : null) entries.push(next)
+      for (let next: Dirent | null = entry; next; next = entries.length < BATCH_SIZE ? listing.readSync() : null) {
+        next.name = nameOfBytes(next.name as never)
+        entries.push(next)
+      }
       yield entries
     }
   } finally {

@@ -5,6 +5,7 @@ import { type DicomDataSet, eachItem, parseDicomFile, uint32At } from '#shared/d
 import { getBytes, getNumber, getString, getStringArray, getUint16 } from '#shared/dicom-values.ts'
 import { resolveInstanceKind } from '#shared/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/instance-record.ts'
+import { systemPath } from '../../workers/header-parse/raw-names.ts'
 import { startTurn } from '../core/turns.ts'
 import { createFileFinder } from './file-finder.ts'
 
@@ -47,8 +48,9 @@ export type DicomdirContents = {
 
 /** Fails when the directory cannot be read. */
 export async function readDicomdir(dicomdir: string, scannedFolder: string): Promise<DicomdirContents> {
-  if ((await stat(dicomdir)).size > MAX_DICOMDIR_BYTES) throw new Error('This DICOMDIR is too large')
-  const file = parseDicomFile(await readFile(dicomdir))
+  const place = systemPath(dicomdir)
+  if ((await stat(place)).size > MAX_DICOMDIR_BYTES) throw new Error('This DICOMDIR is too large')
+  const file = parseDicomFile(await readFile(place))
   const entries = file ? await readEntries(file) : []
   // File names count from the directory's own folder; some discs keep it in a subfolder and count from the top.
   const ownFolder = path.dirname(dicomdir)

@@ -2,6 +2,7 @@
 import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
+import { systemPath } from '../../workers/header-parse/raw-names.ts'
 
 type FileFinder = {
   /** The file with these folder names and file name below the base; nothing when it is not there. */
@@ -38,7 +39,7 @@ export function createFileFinder(base: string): FileFinder {
 
 async function listFolder(folder: string): Promise<ReadonlyMap<string, Dirent>> {
   const entries = new Map<string, Dirent>()
-  const found = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  const found = await readdir(systemPath(folder), { withFileTypes: true }).catch(() => [])
   for (const entry of found) entries.set(entry.name.toLowerCase(), entry)
   for (const entry of found) entries.set(entry.name, entry)
   return entries

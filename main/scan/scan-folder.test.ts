@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, symlink } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { InstanceRecord } from '#shared/instance-record.ts'
@@ -7,6 +7,8 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { makeDicom } from '../../tests/dicom/make-dicom.ts'
 import { makeDicomdir } from '../../tests/dicom/make-dicomdir.ts'
 import { writeFiles } from '../../tests/dicom/write-files.ts'
+import { setAllowedReadRoots } from '../access/read-allowlist.ts'
+import { readWholeFile } from '../files/whole-file-read.ts'
 import { scanFile } from './scan-file.ts'
 import { scanFolder, scanFolders } from './scan-folder.ts'
 import type { ScanOptions } from './scan-options.ts'
@@ -55,6 +57,17 @@ test('finds every DICOM file and says why others are refused', async () => {
 test.runIf(process.platform === 'linux')('names that differ in case only are two files', async () => {
   await writeFiles(folder, { IM1: slice(1), im1: slice(2) })
   expect(await scanFolder(folder, listen().options)).toMatchObject({ dicomFiles: 2 })
+})
+
+test.runIf(process.platform === 'linux')('files named in an old character set can be opened', async () => {
+  const [Ş, Ç] = ['\xde', '\xc7']
+  const inFolder = (...names: string[]) => Buffer.concat([Buffer.from(folder), Buffer.from(['', ...names].join('/'), 'latin1')])
+  await mkdir(inFolder(`${Ş}eker`))
+  for (const [index, name] of [`${Ş}.dcm`, `${Ç}.dcm`].entries()) await writeFile(inFolder(`${Ş}eker`, name), slice(index + 1))
+  const { options, records } = listen()
+  expect(await scanFolder(folder, options)).toMatchObject({ dicomFiles: 2, refusals: [] })
+  setAllowedReadRoots([folder])
+  for (const { filePath } of records.values()) expect(await readWholeFile(filePath)).toHaveLength(slice(1).length)
 })
 
 test('a DICOMDIR lists its files before they are read; the headers, and files that it does not name, follow', async () => {

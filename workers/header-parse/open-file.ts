@@ -4,6 +4,7 @@
  */
 import { closeSync, constants, fstatSync, openSync } from 'node:fs'
 import { open, type FileHandle } from 'node:fs/promises'
+import { systemPath } from './raw-names.ts'
 
 /** Windows has no such pipes among its files, and no name for the second one. */
 const READ_AT_ONCE = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
@@ -11,7 +12,7 @@ const READ_AT_ONCE = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
 const noFile = () => new Error('This is no file that can be read')
 
 export async function openFile(filePath: string): Promise<{ readonly file: FileHandle; readonly size: number }> {
-  const file = await open(filePath, READ_AT_ONCE)
+  const file = await open(systemPath(filePath), READ_AT_ONCE)
   const status = await file.stat().catch(() => undefined)
   if (status?.isFile()) return { file, size: status.size }
   await file.close()
@@ -19,7 +20,7 @@ export async function openFile(filePath: string): Promise<{ readonly file: FileH
 }
 
 export function openFileSync(filePath: string): { readonly file: number; readonly size: number } {
-  const file = openSync(filePath, READ_AT_ONCE)
+  const file = openSync(systemPath(filePath), READ_AT_ONCE)
   const status = fstatSync(file)
   if (status.isFile()) return { file, size: status.size }
   closeSync(file)

@@ -1,0 +1,24 @@
+/**
+ * On Linux names are bytes, and old discs and archives have theirs in the character set of their country. Where they are
+ * no UTF-8, each byte beyond ASCII stands in the program's texts as half a surrogate pair, which no other name holds, and
+ * is a byte again for the system.
+ */
+import { isUtf8 } from 'node:buffer'
+
+const BYTE_MARK = 0xdc00
+const HALF_PAIR = /\p{Surrogate}/u
+
+/** A name, or a path, that the system has given as bytes. */
+export function nameOfBytes(bytes: Buffer): string {
+  const name = bytes.toString()
+  if (!name.includes('\uFFFD') || isUtf8(bytes)) return name
+  return Array.from(bytes, (byte) => String.fromCharCode(byte < 0x80 ? byte : BYTE_MARK + byte)).join('')
+}
+
+/** The path for the system's calls. */
+export function systemPath(file: string): string | Buffer {
+  if (!HALF_PAIR.test(file)) return file
+  return Buffer.concat(Array.from(file, (character) => {
+    return HALF_PAIR.test(character) ? Buffer.of(character.charCodeAt(0) - BYTE_MARK) : Buffer.from(character)
+  }))
+}
