@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { MAX_LESIONS_PER_CELL } from './limits.ts'
 import {
-  addLesion, changeLesion, chooseLesionMethod, initialLesionList, lesionNames, newLesionId, removeLesion, VOLUME_RESULT_COLORS,
+  addLesion, changeLesion, chooseLesionMethod, initialLesionList, lesionNames, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withOwnColors,
 } from './lesion-list.ts'
 
 const [red, blue, green] = VOLUME_RESULT_COLORS
@@ -20,6 +20,14 @@ test('numbers are given once, colours again, and a neighbour becomes active', ()
   expect(addLesion(without, 'new').lesions.at(-1)).toMatchObject({ id: 'new', n: 4, color: blue })
   expect(removeLesion({ ...three, activeId: ids[0]! }, ids[0]!).activeId).toBe(ids[1])
   expect(removeLesion(three, ids[0]!).activeId).toBe(ids[2])
+})
+
+test('what is not drawn yet has no colour of a saved lesion', () => {
+  const colors = (saved: readonly string[], list = listOf(2)) => withOwnColors(list, saved).lesions.map(({ color }) => color)
+  expect(colors([])).toEqual([red, blue])
+  expect(colors([red])).toEqual([green, blue])
+  const drawn = listOf(2).lesions.map((lesion) => ({ ...lesion, drawing: { ...lesion.drawing } }))
+  expect(colors([red, blue], { ...listOf(2), lesions: drawn })).toEqual([red, blue])
 })
 
 test('a cell has one lesion at least and only so many', () => {

@@ -15,15 +15,18 @@ export const VOLUME_RESULT_COLORS = [
   'rgb(147, 51, 234)', 'rgb(8, 145, 178)', 'rgb(219, 39, 119)', 'rgb(101, 163, 13)',
 ] as const
 
-const nextResultColor = (used: readonly string[]): string =>
-  VOLUME_RESULT_COLORS.find((color) => !used.includes(color)) ?? VOLUME_RESULT_COLORS[used.length % VOLUME_RESULT_COLORS.length]!
+/** One that nobody has, or else as few as possible. */
+function freeColor(used: readonly string[]): string {
+  const uses = (color: string) => used.filter((each) => each === color).length
+  return VOLUME_RESULT_COLORS.toSorted((a, b) => uses(a) - uses(b))[0]!
+}
 
 let lastNumber = 0
 
 export const newLesionId = (viewportId: string): string => `${viewportId}:${Date.now().toString(36)}-${++lastNumber}`
 
 const newLesion = (id: string, n: number, used: readonly string[]): Lesion =>
-  ({ id, n, color: nextResultColor(used), method: null, kind: null, drawing: NOTHING_DRAWN, wizard: null, saved: null })
+  ({ id, n, color: freeColor(used), method: null, kind: null, drawing: NOTHING_DRAWN, wizard: null, saved: null })
 
 export function initialLesionList(viewportId: string): LesionList {
   const lesion = newLesion(newLesionId(viewportId), 1, [])
@@ -39,6 +42,16 @@ export function addLesion<List extends LesionList>(list: List, id: string): List
   if (!canAddLesion(list)) return list
   const { lesions, nextN } = list
   return { ...list, lesions: [...lesions, newLesion(id, nextN, lesions.map(({ color }) => color))], activeId: id, nextN: nextN + 1 }
+}
+
+/** What is not drawn yet takes a colour that none of the others has. */
+export function withOwnColors<List extends LesionList>(list: List, savedColors: readonly string[]): List {
+  return list.lesions.reduce((now, { id, drawing, saved }) => {
+    if (saved || drawing !== NOTHING_DRAWN) return now
+    const others = now.lesions.filter((each) => each.id !== id).map(({ color }) => color)
+    const color = freeColor([...savedColors, ...others])
+    return changeLesion(now, id, (lesion) => (lesion.color === color ? lesion : { ...lesion, color }))
+  }, list)
 }
 
 /** The last one stays. After the active one, the one before it becomes active. */

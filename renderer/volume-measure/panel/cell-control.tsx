@@ -17,6 +17,7 @@ import { MeasuredCellContext, spacingIn, useLesions, useMeasuredCell, type Measu
 import { middlePlace } from '../results/saved-places.ts'
 import { isLeaveDirty, requestLeave } from '../saving/leaving.ts'
 import { followSaved, openSaved } from '../saving/open-saved.ts'
+import { giveOwnColors } from '../saving/own-colors.ts'
 import { noteMeasuringBegun } from '../saving/save-lesions.ts'
 import { isEmpty } from '../saving/unsaved.ts'
 import { useStudyResults } from '../saving/use-results.ts'
@@ -95,7 +96,10 @@ const Control = memo(function Control({ activeTool, selectTool, lendTools, isReb
   const stack = useLesions((cell) => cell.stack)
   const method = useLesions((cell) => activeLesion(cell).method)
   const { results } = useStudyResults(studyInstanceUID)
-  useEffect(() => followSaved(viewportId, results), [viewportId, results])
+  useEffect(() => {
+    followSaved(viewportId, results)
+    giveOwnColors(viewportId)
+  }, [viewportId, results])
   const rating = useFeatureRatingPrompt({
     feature: 'volume_measure', active: isOpen || preview !== null, ...((modality === 'CT' || modality === 'MR') && { modality }),
   })

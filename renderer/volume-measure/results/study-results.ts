@@ -166,6 +166,10 @@ export function resultsOfStudy(studyInstanceUID: string): ResultsList {
   return list
 }
 
+/** What is saved of the study that a cell shows. */
+export const savedOf = (series: { readonly studyInstanceUID: string } | null): readonly VolumeResultRecord[] =>
+  series ? resultsOfStudy(series.studyInstanceUID).state.getState().results : []
+
 /** Their files are gone. */
 export const forgetStudyResults = (): void => lists.clear()
 

@@ -8,13 +8,12 @@ import type { Lesion } from '../lesions/lesion.ts'
 import { gradeForSpacingMm } from '../lesions/slice-spacing.ts'
 import { thresholdParamsOf } from '../lesions/threshold-params.ts'
 import { savedLines, savedOutlines } from '../results/saved-drawing.ts'
-import { resultsOfStudy } from '../results/study-results.ts'
+import { savedOf } from '../results/study-results.ts'
 import { methodOf, volumeOf } from './unsaved.ts'
 
 /** Of all lesions of the cell, by their ids: what they are saved as, and shown as until then. */
 export function namesIn({ lesions, series }: CellLesions): ReadonlyMap<string, string> {
-  const saved = series ? resultsOfStudy(series.studyInstanceUID).state.getState().results : []
-  return lesionNames(lesions, saved.map(({ name }) => name), (n) => i18n.t('viewer:volumeMeasure.result.defaultName', { n }))
+  return lesionNames(lesions, savedOf(series).map(({ name }) => name), (n) => i18n.t('viewer:volumeMeasure.result.defaultName', { n }))
 }
 
 /** As the study's file keeps it. Saving it again replaces the record that it has. For a lesion that can be saved. */

@@ -1,9 +1,9 @@
 /** Before anything that would lose a lesion, the user is asked. Nothing goes on before each one is saved or given up. */
 import { createStore } from 'zustand/vanilla'
-import { cellLesions, type CellLesions } from '../lesions/cell-lesions.ts'
+import { cellLesions } from '../lesions/cell-lesions.ts'
 import { editLesion, emptyLesion } from '../lesions/edit-lesion.ts'
 import type { Lesion } from '../lesions/lesion.ts'
-import { resultsOfStudy } from '../results/study-results.ts'
+import { savedOf } from '../results/study-results.ts'
 import { saveLesions, saves, savesEnded } from './save-lesions.ts'
 import { lesionsToLose, type LeaveScope } from './unsaved.ts'
 
@@ -21,13 +21,10 @@ export type Unsaved = { readonly viewportId: string; readonly lesion: Lesion }
 
 export const pendingLeave = createStore((): { readonly leave: PendingLeave | null } => ({ leave: null }))
 
-const resultsOf = ({ series }: Pick<CellLesions, 'series'>) =>
-  series ? resultsOfStudy(series.studyInstanceUID).state.getState().results : []
-
 const unsavedIn = ({ viewportIds, scope }: Place): readonly Unsaved[] =>
   viewportIds.flatMap((viewportId) => {
     const cell = cellLesions(viewportId).getState()
-    return lesionsToLose(cell, resultsOf(cell), scope).map((lesion) => ({ viewportId, lesion }))
+    return lesionsToLose(cell, savedOf(cell.series), scope).map((lesion) => ({ viewportId, lesion }))
   })
 
 export const isLeaveDirty = (viewportIds: readonly string[]): boolean => unsavedIn({ viewportIds, scope: 'all' }).length > 0
@@ -72,7 +69,7 @@ export function discardAndLeave(): void {
   if (!leave) return
   for (const { viewportId, lesion: { id, saved } } of unsavedIn(leave)) {
     // Another window may have deleted it.
-    const isKept = resultsOf(cellLesions(viewportId).getState()).some((record) => record.id === saved?.record.id)
+    const isKept = savedOf(cellLesions(viewportId).getState().series).some((record) => record.id === saved?.record.id)
     if (saved && isKept) editLesion(viewportId, id, () => saved.drawing)
     else emptyLesion(viewportId, id)
   }
