@@ -1,5 +1,5 @@
 /** PDF documents, parsed in a thread of their own. Nothing here could run their scripts or follow their links. */
-import { AnnotationMode, getDocument, PDFWorker, VerbosityLevel, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { getDocument, PDFWorker, VerbosityLevel, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
 // The build makes a worker of it.
 // oxlint-disable-next-line import/default
 import ParserThread from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker'
@@ -55,7 +55,8 @@ export async function drawPage(
     const viewport = page.getViewport({ scale })
     const canvas = window.document.createElement('canvas')
     const pixels = sizeCanvas(canvas, viewport.width, viewport.height)
-    const drawing = page.render({ canvas, viewport, transform: [pixels, 0, 0, pixels, 0, 0], annotationMode: AnnotationMode.DISABLE })
+    // With notes, stamps and what is filled in to forms: a report may have its findings there.
+    const drawing = page.render({ canvas, viewport, transform: [pixels, 0, 0, pixels, 0, 0] })
     signal.addEventListener('abort', () => drawing.cancel(), { once: true })
     await drawing.promise
     signal.throwIfAborted()
