@@ -93,7 +93,7 @@ it('a damaged page leaves the others to be read', async () => {
   await reaches(0.8)
 })
 
-it('draws each lead of an ECG in its place and a millivolt as high as the gain says', async () => {
+it('draws each lead of an ECG in its place and a millivolt as high as the gain says, and keeps to the beat that is zoomed', async () => {
   /** In the first, third and last column of leads: the millimetres between the traces of the three rows. */
   const traces = () =>
     page.evaluate(() => {
@@ -118,6 +118,19 @@ it('draws each lead of an ECG in its place and a millivolt as high as the gain s
   await eventually('the traces', async () => JSON.stringify(await traces()) === JSON.stringify([raised(10), raised(10), [15, 65]]))
   await button('Gain 20 mm/mV').click()
   await eventually('traces of twice the height', async () => JSON.stringify(await traces()) === JSON.stringify([raised(20), raised(20), [10, 80]]))
+
+  /** What is in the middle of the pane, in thousandths of the recording. */
+  const middle = () =>
+    page.locator('canvas[role="img"]').evaluate((canvas) => {
+      const { scrollLeft, clientWidth, scrollWidth } = canvas.parentElement!.parentElement!
+      return Math.round(((scrollLeft + clientWidth / 2) / scrollWidth) * 1000)
+    })
+  for (let step = 0; step < 4; step++) await button('Zoom in').click()
+  await page.locator('canvas[role="img"]').evaluate((canvas) => canvas.parentElement!.parentElement!.scrollTo(1e6, 0))
+  await eventually('the end', async () => (await middle()) > 700)
+  const before = await middle()
+  await button('Zoom in').click()
+  expect(await middle()).toBe(before)
 })
 
 it('opens two levels of a report and copies its text', async () => {

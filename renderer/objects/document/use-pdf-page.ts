@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { reportUsage } from '../../analytics/index.ts'
+import { keepMiddle } from '../pane/keep-middle.ts'
 import { useElementSize } from '../pane/use-element-size.ts'
 import { drawPage, type OpenPdf } from './pdf.ts'
 
@@ -47,11 +48,9 @@ function putOnStage(canvas: HTMLCanvasElement, pageNumber: number, stage: HTMLEl
   const isSamePage = holder.dataset.page === String(pageNumber)
   holder.dataset.page = String(pageNumber)
   holder.replaceChildren(canvas)
-  const middle = (scroll: number, room: number, before: number, now: number) =>
-    before > room ? ((scroll + room / 2) / before) * now - room / 2 : (now - room) / 2
   stage.scrollTo({
-    left: middle(scrollLeft, clientWidth, offsetWidth, holder.offsetWidth),
-    top: isSamePage && offsetHeight > 0 ? ((scrollTop + clientHeight / 2) / offsetHeight) * holder.offsetHeight - clientHeight / 2 : 0,
+    left: offsetWidth > clientWidth ? keepMiddle(scrollLeft, clientWidth, offsetWidth, holder.offsetWidth) : (holder.offsetWidth - clientWidth) / 2,
+    top: isSamePage && offsetHeight > 0 ? keepMiddle(scrollTop, clientHeight, offsetHeight, holder.offsetHeight) : 0,
     behavior: 'instant',
   })
 }

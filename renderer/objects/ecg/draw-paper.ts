@@ -9,7 +9,6 @@ const MINOR_GRID = '#f3c1c8'
 const MAJOR_GRID = '#e07a88'
 const TRACE = '#1a1a1a'
 const TRACE_WIDTH = 1.2
-const LABEL_OFFSET = 4
 /** A finer grid would only tint the paper. */
 const LEAST_GRID_PX = 2
 
@@ -40,8 +39,6 @@ export function drawPaper(context: CanvasRenderingContext2D, layout: EcgPageLayo
     if (box.x >= part.x + part.width || box.x + box.width <= part.x) continue
     const samples = groups[box.groupIndex]?.channels[box.channelIndex]?.samples
     if (samples) drawTrace(context, box, samples, part)
-    // Narrower letters rather than two names on top of each other.
-    context.fillText(box.label, box.x + LABEL_OFFSET, box.y + LABEL_OFFSET, Math.max(1, box.width - 2 * LABEL_OFFSET))
   }
 }
 

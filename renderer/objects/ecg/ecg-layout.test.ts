@@ -66,7 +66,7 @@ test('a trace without calibration fills its row whatever its numbers are', () =>
   const [box] = page.boxes
   const heights = [1000, 3000].map((value) => (box!.baselineY - (value - box!.baseline) * box!.pxPerUnit - box!.y) / box!.height)
   expect(heights).toEqual([expect.closeTo(0.9), expect.closeTo(0.1)])
-  expect([page.uncalibrated, page.calibration, page.scaleLabel]).toEqual([true, undefined, '25 mm/s'])
+  expect([page.calibration, page.scaleLabel]).toEqual([undefined, '25 mm/s'])
 })
 
 test.each<[string, EcgLayoutGroup[], number, number, number]>([

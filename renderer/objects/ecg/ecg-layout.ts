@@ -75,8 +75,6 @@ export type EcgPageLayout = {
   /** The first row of traces begins here. */
   readonly gridTop: number
   readonly scaleLabel: string
-  /** The height of at least one trace says nothing in millivolts. */
-  readonly uncalibrated: boolean
   /** How high a millivolt is; nothing when no trace is calibrated. */
   readonly calibration?: { readonly x: number; readonly baselineY: number; readonly widthPx: number; readonly heightPx: number }
   /** Marks at the borders of the columns. */
@@ -176,8 +174,7 @@ function layoutAt({ groups, paperSpeedMmPerS, gainMmPerUnit }: EcgLayoutInput, z
     else addStrip(0, leads.indexOf('II'), columnWidth)
   } else addStrips(0, 1)
 
-  const channels = groups.flatMap((group) => group.channels)
-  const hasScale = channels.some(({ calibrated }) => calibrated)
+  const hasScale = groups.some(({ channels }) => channels.some(({ calibrated }) => calibrated))
   return {
     mode: leads ? 'standard12' : 'stack',
     boxes,
@@ -189,7 +186,6 @@ function layoutAt({ groups, paperSpeedMmPerS, gainMmPerUnit }: EcgLayoutInput, z
     pad,
     gridTop,
     scaleLabel: `${paperSpeedMmPerS} mm/s${hasScale ? `  ${gainMmPerUnit} mm/mV` : ''}`,
-    uncalibrated: !hasScale || channels.some(({ calibrated }) => !calibrated),
     ...(hasScale
       ? { calibration: { x: pad, baselineY: gridTop - 2, widthPx: ECG_CALIBRATION_SECONDS * pxPerSecond, heightPx: pulseHeight } }
       : {}),

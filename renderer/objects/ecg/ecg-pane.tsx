@@ -9,7 +9,7 @@ import { PaneMessage } from '../pane/pane-message.tsx'
 import type { PaneProps } from '../pane/pane-props.ts'
 import { useElementSize } from '../pane/use-element-size.ts'
 import { useObject } from '../pane/use-object.ts'
-import { layoutEcg, toLayoutGroups, type EcgPageLayout } from './ecg-layout.ts'
+import { layoutEcg, toLayoutGroups } from './ecg-layout.ts'
 import styles from './ecg-pane.module.css'
 import { EcgSheet } from './ecg-sheet.tsx'
 import { formatMeasure } from './format-measure.ts'
@@ -91,7 +91,7 @@ export default function EcgPane({ filePath, isActive }: PaneProps) {
     </>
   )
   return (
-    <PaneFrame toolbar={toolbar} notices={ecg && layout && <Notices ecg={ecg} layout={layout} />} stage={stage} stageRef={setStage}>
+    <PaneFrame toolbar={toolbar} notices={ecg && <Notices {...ecg} />} stage={stage} stageRef={setStage}>
       {!opened && <PaneMessage>{t('ecg.loading')}</PaneMessage>}
       {opened && !opened.ok && <PaneMessage isError>{t(ERRORS[opened.error])}</PaneMessage>}
       {ecg && layout && stage && <EcgSheet ecg={ecg} layout={layout} stage={stage} view={{ width, height }} />}
@@ -127,13 +127,16 @@ function Scale<Value extends string>({ label, unit, values, ...choice }: ScalePr
   )
 }
 
-function Notices({ ecg: { truncated, groups }, layout }: { readonly ecg: EcgWaveform; readonly layout: EcgPageLayout }) {
+function Notices({ truncated, groups }: EcgWaveform) {
   const { t } = useTranslation()
-  if (!truncated && !layout.uncalibrated) return null
+  const channels = groups.flatMap((group) => group.channels)
+  const uncalibrated = channels.filter(({ calibrated }) => !calibrated)
+  if (!truncated && uncalibrated.length === 0) return null
+  const labels = uncalibrated.length < channels.length && uncalibrated.map(({ label }) => label).join(', ')
   return (
     <>
       {truncated && <Notice>{t('ecg.truncated', { seconds: formatMeasure(groups[0]!.durationSeconds) })}</Notice>}
-      {layout.uncalibrated && <Notice tone="warning">{t('ecg.uncalibrated')}</Notice>}
+      {uncalibrated.length > 0 && <Notice tone="warning">{labels ? t('ecg.partlyUncalibrated', { labels }) : t('ecg.uncalibrated')}</Notice>}
     </>
   )
 }

@@ -1,6 +1,7 @@
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { EcgWaveform } from '#shared/object-records.ts'
+import { keepMiddle } from '../pane/keep-middle.ts'
 import { sizeCanvas } from '../pane/output-scale.ts'
 import { drawPaper } from './draw-paper.ts'
 import type { EcgPageLayout } from './ecg-layout.ts'
@@ -30,6 +31,19 @@ export function EcgSheet({ ecg, layout, stage, view }: EcgSheetProps) {
     return () => stage.removeEventListener('scroll', follow)
   }, [stage])
 
+  const before = useRef({ width, height })
+  useLayoutEffect(() => {
+    const { width: widthBefore, height: heightBefore } = before.current
+    before.current = { width, height }
+    if (widthBefore === width && heightBefore === height) return
+    // A smaller sheet has been scrolled already, as far as it reaches. Whoever is at its beginning stays there.
+    stage.scrollTo({
+      left: stage.scrollLeft && keepMiddle(scroll.left, view.width, widthBefore, width),
+      top: stage.scrollTop && keepMiddle(scroll.top, view.height, heightBefore, height),
+      behavior: 'instant',
+    })
+  }, [width, height, view, stage, scroll])
+
   useLayoutEffect(() => {
     const context = canvas?.getContext('2d')
     if (!canvas || !context) return
@@ -41,6 +55,11 @@ export function EcgSheet({ ecg, layout, stage, view }: EcgSheetProps) {
   return (
     <div className={styles.sheet} style={{ width, height }}>
       <canvas ref={setCanvas} role="img" aria-label={useSummary(ecg)} style={{ left: x, top: y }} />
+      {layout.boxes.map((box) => (
+        <div key={`${box.x} ${box.y}`} aria-hidden className={styles.lead} style={{ left: box.x, top: box.y, width: box.width }}>
+          <span>{box.label}</span>
+        </div>
+      ))}
     </div>
   )
 }

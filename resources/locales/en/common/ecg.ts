@@ -8,6 +8,7 @@ export const ecg = {
   unsupported: 'This kind of ECG recording is not supported.',
   truncated: 'The recording is long. Only the first {{seconds}} s are shown.',
   uncalibrated: 'No voltage calibration in this file: the heights cannot be measured in mV.',
+  partlyUncalibrated: 'No voltage calibration for {{labels}}: heights there cannot be measured in mV.',
   summary: 'ECG with {{leads}} leads, {{seconds}} s at {{hz}} Hz: {{labels}}.',
   heartRateFromFile: 'Heart rate {{bpm}}/min (from the file)',
   gain: 'Gain',

@@ -8,6 +8,7 @@ export const ecg = {
   unsupported: 'Bu EKG kayıt türü desteklenmiyor.',
   truncated: 'Kayıt uzun. Yalnızca ilk {{seconds}} sn gösteriliyor.',
   uncalibrated: 'Bu dosyada gerilim kalibrasyonu yok: yükseklikler mV olarak ölçülemez.',
+  partlyUncalibrated: '{{labels}} için gerilim kalibrasyonu yok: oradaki yükseklikler mV olarak ölçülemez.',
   summary: '{{leads}} derivasyonlu EKG, {{seconds}} sn, {{hz}} Hz: {{labels}}.',
   heartRateFromFile: 'Kalp hızı {{bpm}}/dk (dosyadan)',
   gain: 'Kazanç',
