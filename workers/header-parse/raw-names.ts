@@ -8,11 +8,15 @@ import { isUtf8 } from 'node:buffer'
 const BYTE_MARK = 0xdc00
 const HALF_PAIR = /\p{Surrogate}/u
 
-/** A name, or a path, that the system has given as bytes. */
+/** A name, or a path, that the system has given as bytes. Each folder on the way may have its own character set. */
 export function nameOfBytes(bytes: Buffer): string {
-  const name = bytes.toString()
-  if (!name.includes('\uFFFD') || isUtf8(bytes)) return name
-  return Array.from(bytes, (byte) => String.fromCharCode(byte < 0x80 ? byte : BYTE_MARK + byte)).join('')
+  const text = bytes.toString()
+  if (!text.includes('\uFFFD') || isUtf8(bytes)) return text
+  const names = bytes.toString('latin1').split('/')
+  return names.map((name) => {
+    const own = Buffer.from(name, 'latin1')
+    return isUtf8(own) ? own.toString() : Array.from(own, (byte) => String.fromCharCode(byte < 0x80 ? byte : BYTE_MARK + byte)).join('')
+  }).join('/')
 }
 
 /** The path for the system's calls. */
