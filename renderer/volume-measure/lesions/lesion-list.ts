@@ -26,7 +26,7 @@ let lastNumber = 0
 export const newLesionId = (viewportId: string): string => `${viewportId}:${Date.now().toString(36)}-${++lastNumber}`
 
 const newLesion = (id: string, n: number, used: readonly string[]): Lesion =>
-  ({ id, n, color: freeColor(used), method: null, kind: null, drawing: NOTHING_DRAWN, wizard: null, saved: null })
+  ({ id, recordId: crypto.randomUUID(), n, color: freeColor(used), method: null, kind: null, drawing: NOTHING_DRAWN, wizard: null, saved: null })
 
 export function initialLesionList(viewportId: string): LesionList {
   const lesion = newLesion(newLesionId(viewportId), 1, [])

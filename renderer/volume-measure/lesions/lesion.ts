@@ -30,6 +30,8 @@ export const NOTHING_DRAWN: LesionDrawing = { regions: new Map(), lines: {}, mar
 export type Lesion = {
   /** The viewport's id, ':', and what makes it the only one. */
   readonly id: string
+  /** Of its record in the study's file, also before there is one. */
+  readonly recordId: string
   /** For its name until it has one. */
   readonly n: number
   readonly color: string

@@ -13,18 +13,20 @@ import { methodOf, volumeOf } from './unsaved.ts'
 
 /** Of all lesions of the cell, by their ids: what they are saved as, and shown as until then. */
 export function namesIn({ lesions, series }: CellLesions): ReadonlyMap<string, string> {
-  return lesionNames(lesions, savedOf(series).map(({ name }) => name), (n) => i18n.t('viewer:volumeMeasure.result.defaultName', { n }))
+  // While a lesion is being saved, its own record is in the list already.
+  const others = savedOf(series).filter(({ id }) => lesions.every(({ recordId }) => recordId !== id))
+  return lesionNames(lesions, others.map(({ name }) => name), (n) => i18n.t('viewer:volumeMeasure.result.defaultName', { n }))
 }
 
 /** As the study's file keeps it. Saving it again replaces the record that it has. For a lesion that can be saved. */
 export async function buildLesionRecord(lesion: Lesion, cell: CellLesions, name: string): Promise<VolumeResultRecord> {
-  const { drawing, saved, color, wizard } = lesion
+  const { recordId, drawing, color, wizard } = lesion
   const { stack } = cell
   const { seriesInstanceUID, seriesDescription, modality, instances } = cell.series!
   const spacingMm = stack.spacingMm!
   const method = methodOf(lesion)
   const shared = {
-    id: saved?.record.id ?? crypto.randomUUID(),
+    id: recordId,
     name: name.trim(),
     color,
     method,

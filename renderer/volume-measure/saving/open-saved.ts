@@ -54,7 +54,7 @@ export function openSaved(viewportId: string, record: VolumeResultRecord): boole
     : { ...changeLesion(before, place.lesionId, (lesion) => ({ ...lesion, id })), activeId: id }
   const isCt = before.series?.modality === 'CT'
   const wizard = method === 'auto' ? finishedWizard(threshold, drawing.regions.size, before.stack, isCt) : null
-  const opened = changeLesion(list, id, (lesion) => ({ ...lesion, color, method, kind: method, drawing, wizard, saved: { record, drawing } }))
+  const opened = changeLesion(list, id, (lesion) => ({ ...lesion, recordId: record.id, color, method, kind: method, drawing, wizard, saved: { record, drawing } }))
   const isAlone = opened.lesions.every((lesion) => lesion.id === id || isEmpty(lesion.drawing))
   const interpolates = (isAlone ? interpolatedWhenSaved(record, drawing, before.stack) : undefined) ?? before.interpolates
   cell.setState({ ...opened, interpolates })
