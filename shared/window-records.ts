@@ -20,6 +20,8 @@ export type AdvancedViewerSession = {
   readonly modality: string
   readonly instances: readonly InstanceRecord[]
   readonly stackSnapshot?: StackSnapshot
+  /** More of what is shown already, for which nobody has asked: the window stays where it is. */
+  readonly isUnasked?: boolean
 }
 
 export type OpenWindowReply = { readonly ok: true } | { readonly ok: false; readonly reason: string }

@@ -45,7 +45,8 @@ async function open(name: string, modality?: string): Promise<void> {
   await view.setViewportSize({ width: 1200, height: 400 })
 }
 
-const untilShown = () => view.getByText('3D', { exact: true }).waitFor()
+/** The window's own name is the same, and there before. */
+const untilShown = () => view.locator('#volume3d-view').getByText('3D', { exact: true }).waitFor()
 
 afterEach(async () => {
   if (!view || view.isClosed()) return

@@ -95,7 +95,7 @@ async function openWindowFor(
   const open = advancedWindows.get(parentId)
   if (open?.session.kind === kind && open.session.seriesInstanceUID === session.seriesInstanceUID) {
     open.session = session
-    open.window.focus()
+    if (!session.isUnasked) open.window.focus()
     open.window.send('viewer:initSession', session)
     return { ok: true }
   }

@@ -37,6 +37,7 @@ export { enablePlaneViewport, putVolumeInPlane, showReformat, type Plane, type R
 export { loadMprVolume, type MprVolumeLoadRequest, type SeriesVolume, type TiltCorrectionStatus } from './volume/series-volume.ts'
 export { untilVolumeDrawn } from './volume/toolkit-volume.ts'
 export { giveWay } from './voxels/give-way.ts'
+export { loadVolumeImages } from './voxels/volume-images.ts'
 export { MprGeometryError, MprVolumeLoadCancelledError, SegmentationCacheError } from './voxels/volume-errors.ts'
 export { ensureImagingInitialized, prepareReading } from './engine/set-up.ts'
 export type { OverlayPlane } from './files/overlay-planes.ts'

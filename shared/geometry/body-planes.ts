@@ -1,6 +1,6 @@
 /** The planes in which doctors look at a body, and which side of it is where in a view. */
 import type { Vector3 } from '../instance-record.ts'
-import { dot } from './vectors.ts'
+import { dot, minus } from './vectors.ts'
 import { centredIn, fittingHeight, rightOf, type ViewCamera, type VolumeGrid } from './view-camera.ts'
 
 type BodyPlane = 'axial' | 'sagittal' | 'coronal'
@@ -18,6 +18,13 @@ const STANDARD: Readonly<Record<BodyPlane, Pick<ViewCamera, 'normal' | 'up'>>> =
 export function standardCamera(plane: BodyPlane, grid: VolumeGrid, aspect: Aspect): ViewCamera {
   const standard = STANDARD[plane]
   return centredIn(grid, { ...standard, centre: grid.origin, height: fittingHeight(grid, standard, aspect) })
+}
+
+/** Whether nobody has moved it since, but for what the eye would not see. */
+export function isStandardCamera(plane: BodyPlane, grid: VolumeGrid, aspect: Aspect, camera: ViewCamera): boolean {
+  const { centre, normal, up, height } = standardCamera(plane, grid, aspect)
+  const away = Math.hypot(...minus(centre, camera.centre)) + Math.abs(height - camera.height)
+  return away < height / 1000 && dot(normal, camera.normal) > 0.9999 && dot(up, camera.up) > 0.9999
 }
 
 /** The plane that shows the slices as they were taken, or nearly so. */

@@ -1,8 +1,8 @@
 /** Where the two reference views stand, and the crosshairs by which they move. */
 import type { Types } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
-import { resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
-import { movedOnto, movedTo, nearestInVolume, turnedAbout, type ViewCamera } from '#shared/geometry/view-camera.ts'
+import { isStandardCamera, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
+import { movedOnto, movedTo, nearestInVolume, turnedAbout, type ViewCamera, type VolumeGrid } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { getEnabledViewport, placePlaneCamera, planeCameraOf, type SeriesVolume } from '../../imaging/index.ts'
 import { aspectOf } from '../../volume-window/index.ts'
@@ -129,15 +129,21 @@ export function noteCamera(plane: DrawPlane): void {
   if (viewport) cameras.set(plane, planeCameraOf(viewport))
 }
 
-/** As the volume was looked at before, or all of it. */
+/** Of the volume that the cameras were last placed in. */
+let lastGrid: VolumeGrid | undefined
+
+const isWholeSeen = (grid: VolumeGrid) =>
+  DRAW_PLANES.every((plane) => isStandardCamera(plane, grid, aspects.get(plane)!, cameras.get(plane)!))
+
+/** As the series was looked at before, or all of it, also where there is more of it now. */
 export function beginCameras(content: ReferenceContent): void {
   shown = content
-  if (cameras.size === 0) resetCurvedMprReferenceViewports()
+  if (!lastGrid || isWholeSeen(lastGrid)) resetCurvedMprReferenceViewports()
   else resizeReferenceViews()
+  lastGrid = content.volume.grid
 }
 
 export function endCameras(): void {
   shown = undefined
-  cameras.clear()
   pictures.setState({}, true)
 }

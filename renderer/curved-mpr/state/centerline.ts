@@ -1,6 +1,7 @@
 /** The user's centre line, what it gives, and the way back to earlier ones. */
 import { createStore } from 'zustand/vanilla'
 import type { Vector3 } from '#shared/instance-record.ts'
+import type { SeriesVolume } from '../../imaging/index.ts'
 import { assistCenterlineFromSeeds } from '../line/assisted-line.ts'
 import { insertPointAlongPolyline } from '../line/insert-point.ts'
 import type { CprBundle } from '../reformat/cpr-image.ts'
@@ -10,12 +11,13 @@ import { generateCprBundle } from '../reformat/straighten.ts'
 import { setMode } from './modes.ts'
 
 type Line = readonly Vector3[]
+type CurveVolume = CprVolume & Pick<SeriesVolume, 'volumeId'>
 
 /** A line as it was, and whether its images were on screen. */
 type Step = { readonly line: Line; readonly isStraightened: boolean }
 
 type Curve = {
-  readonly volume: CprVolume | null
+  readonly volume: CurveVolume | null
   readonly line: Line
   /** Always that of the line. */
   readonly bundle: CprBundle | null
@@ -47,9 +49,13 @@ function straighten(volume: CprVolume, line: Line, budgetMs = Infinity): CprBund
   return bundle
 }
 
-export function beginCurve(volume: CprVolume): void {
+/** Also of a series of which more images were found. With its tilt corrected, the anatomy lies elsewhere than the line. */
+export function beginCurve(volume: CurveVolume): void {
   isDragging = false
-  curve.setState({ volume, ...NOTHING })
+  const { volume: before, line, bundle, position } = curve.getState()
+  if (before?.volumeId !== volume.volumeId) return curve.setState({ volume, ...NOTHING })
+  const straightened = bundle && straighten(volume, line)
+  curve.setState({ volume, bundle: straightened, position: clampCprSliceIndex(position, straightened?.polyline.length ?? 0) })
 }
 
 const stepOf = ({ line, bundle }: Curve): Step => ({ line, isStraightened: bundle !== null })

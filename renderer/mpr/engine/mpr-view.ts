@@ -4,6 +4,7 @@
  */
 import type { Types } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
+import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
 import { getEnabledViewport, placePlaneCamera, planeCameraOf, sameRange, type Plane, type VoiRange } from '../../imaging/index.ts'
 import { PLANES, type PlaneCameras } from '../planes/plane-camera.ts'
 
@@ -11,8 +12,8 @@ export const MPR_VIEWPORT_IDS: Readonly<Record<Plane, string>> = { axial: 'mpr-a
 
 export type MprView = {
   readonly seriesInstanceUID: string
-  /** While its files are still being found, the series grows. */
-  readonly slices: number
+  /** Of the volume that it was last looked at in: while its files are still being found, the series grows. */
+  readonly grid: VolumeGrid
   readonly cameras: PlaneCameras
   readonly range: VoiRange
   /** At first. */

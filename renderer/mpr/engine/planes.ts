@@ -1,5 +1,5 @@
 /** The three planes of one volume, on the page's rendering engine. */
-import { resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
+import { isStandardCamera, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
 import {
   attachViewportTools, cellView, disableStackViewportIfBound, followViewport, type Plane, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
@@ -43,7 +43,13 @@ function firstView({ seriesInstanceUID, volume, range }: PlanesContent, elements
   for (const plane of PLANES) aspects.set(plane, aspectOf(elements[plane]))
   const ownRange = range ?? planeViewport('axial')!.getProperties()!.voiRange!
   const cameras = forEachPlane((plane) => standardCamera(plane, volume.grid, aspectOfPlane(plane)))
-  return { seriesInstanceUID, slices: volume.grid.slices, cameras, range: ownRange, ownRange }
+  return { seriesInstanceUID, grid: volume.grid, cameras, range: ownRange, ownRange }
+}
+
+/** Whoever sees all of a series that has grown still does. */
+function continued(before: MprView, { grid }: SeriesVolume): MprView {
+  const isWhole = PLANES.every((plane) => isStandardCamera(plane, before.grid, aspectOfPlane(plane), before.cameras[plane]))
+  return { ...before, grid, ...(isWhole && { cameras: forEachPlane((plane) => standardCamera(plane, grid, aspectOfPlane(plane))) }) }
 }
 
 /** What the viewports do by themselves, while they come and go, is nobody's view. */
@@ -59,8 +65,7 @@ export async function setupMprViewports(elements: PlaneElements, content: Planes
   const views = PLANES.map((plane) => ({ plane, element: elements[plane], viewportId: MPR_VIEWPORT_IDS[plane] }))
   if (!(await showVolumeInPlanes(views, volume))) return false
   const before = mprView.getState().view
-  const isSame = before?.seriesInstanceUID === seriesInstanceUID && before.slices === volume.grid.slices
-  const view = isSame ? before : firstView(content, elements)
+  const view = before?.seriesInstanceUID === seriesInstanceUID ? continued(before, volume) : firstView(content, elements)
   mprView.setState({ view })
   const ends = PLANES.map((plane) =>
     followViewport(elements[plane], MPR_VIEWPORT_IDS[plane], {

@@ -55,12 +55,14 @@ function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, ins
 async function completeSeries(kind: AdvancedWindowKind, session: AdvancedViewerSession): Promise<void> {
   const series = await wholeSeries(session.seriesInstanceUID)
   if (!series || series.instances.length === session.instances.length || advancedWindow.getState().session !== session) return
-  void launchAdvancedWindow(kind, series)
+  void launchAdvancedWindow(kind, series, { isUnasked: true })
 }
 
-export async function launchAdvancedWindow(kind: AdvancedWindowKind, series: IndexSeries): Promise<void> {
+export async function launchAdvancedWindow(
+  kind: AdvancedWindowKind, series: IndexSeries, more: Pick<AdvancedViewerSession, 'isUnasked'> = {},
+): Promise<void> {
   const launch = ++lastLaunch
-  const session = sessionFor(kind, series)
+  const session = { ...sessionFor(kind, series), ...more }
   isLaunching = true
   hasClosedMeanwhile = false
   let reply: OpenWindowReply

@@ -1,9 +1,24 @@
 import { useEffect, useState } from 'react'
 import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/window-records.ts'
+import { loadVolumeImages } from '../../imaging/index.ts'
+
+/** What cannot be read, whoever shows the series will tell. */
+const readImages = ({ instances }: AdvancedViewerSession) =>
+  loadVolumeImages(instances, { signal: new AbortController().signal, onProgress() {} }).catch(() => {})
 
 /** The series that the main window has opened here; it may open another one, or the same once more. */
 export function useAdvancedSession(kind: AdvancedWindowKind): AdvancedViewerSession | null {
   const [session, setSession] = useState<AdvancedViewerSession | null>(null)
-  useEffect(() => vexa.onInitAdvancedSession((next) => void (next.kind === kind && setSession(next))), [kind])
+  useEffect(() => {
+    let last: AdvancedViewerSession | undefined
+    return vexa.onInitAdvancedSession(async (next) => {
+      if (next.kind !== kind) return
+      const hasGrown = last !== undefined && next.instances.length > last.instances.length
+      last = next
+      // Whoever works with what there is does not have to wait for a slow disc.
+      if (hasGrown) await readImages(next)
+      if (last === next) setSession(next)
+    })
+  }, [kind])
   return session
 }

@@ -41,7 +41,7 @@ function arrowOf(annotation: Annotation): Arrow {
 
 const readAgain = () => arrows.setState(ofVolume().map(arrowOf), true)
 
-/** Answers the function that ends it, and them. */
+/** Answers the function that ends it. The arrows are there again when the volume is. */
 export function followArrows(volumeId: string): () => void {
   place = volumeId
   const hide = showPlace(volumeId)
@@ -51,7 +51,6 @@ export function followArrows(volumeId: string): () => void {
   ]
   return () => {
     for (const end of ends) end()
-    removeAnnotations(ofVolume())
     hide()
     place = ''
     arrows.setState([], true)

@@ -30,13 +30,11 @@ export function PlanningPanel({ session }: Pick<VolumeViewProps, 'session'>) {
   const { isOpen } = useStore(planningPanel)
   const isShown = useStore(volumeScene, ({ scene }) => scene?.isMr === true && scene.isShown)
   useEffect(() => {
-    if (!isOpen || !isShown) return undefined
+    if (!isShown) return
+    if (!isOpen) return changeScene(({ grid, mr }) => ({ planes: planesThroughMiddle(grid), mr: { ...mr, appearance: 'head' } }))
     count('mr3d_planning_panel')
     changePlanes((planes) => planes)
-    return () =>
-      changeScene(({ grid, mr }) => ({ planes: planesThroughMiddle(grid), mr: { ...mr, appearance: 'head' } }))
   }, [isOpen, isShown])
-  useEffect(() => () => planningPanel.setState({ isOpen: false }), [])
   return isOpen && isShown && <OpenPanel session={session} />
 }
 

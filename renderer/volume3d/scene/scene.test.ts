@@ -1,6 +1,7 @@
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
 import { placeOnView, pointBehind } from '#shared/geometry/view-place.ts'
 import { expect, it } from 'vitest'
+import { continuedScene } from './continued-scene.ts'
 import { faceMiddle, withFaceAt } from './crop.ts'
 import { anatomicalViewOrientation, ANATOMICAL_PRESETS, fitted, rotated, zoomed } from './eye.ts'
 import { planesThroughMiddle, rangeOf, throughPoint, tilted, withPosition } from './three-planes.ts'
@@ -72,4 +73,15 @@ it('lets the plane wait while the box is on, and has images only in MR volumes',
   const planned = { ...mr, planes: { ...mr.planes, isOn: true } }
   expect([toDraw(planned).slices.length, toDraw(planned).isVolumeShown]).toEqual([4, false])
   expect(toDraw({ ...planned, mr: { ...mr.mr, appearance: 'cloud' } })).toMatchObject({ isVolumeShown: true })
+})
+
+it('stays as the user has left it when more images of the series are found', () => {
+  const grown: VolumeGrid = { ...axial, slices: 200, origin: [0.5, 0.5, -99] }
+  const started = { ...startingScene({ grid: axial, isMr: false, isAngio: false, isLight: false }), size, eye: front }
+  // The new slices lie 100 mm below and 200 mm above those before.
+  expect(continuedScene(started, grown)).toMatchObject({ eye: { centre: [100, 100, 100], height: 400 }, cutPlane: { origin: [100, 100, 100] }, cropBox: [[0, 0, 0], [1, 1, 1]] })
+  const eye = zoomed(front, 2, axial, size)
+  const cutPlane = { ...started.cutPlane, isCutting: true }
+  const used: VolumeScene = { ...started, eye, cutPlane, boneThreshold: 300, cropBox: [[0.2, 0, 0.5], [1, 0.6, 1]] }
+  expect(continuedScene(used, grown)).toMatchObject({ eye, cutPlane, boneThreshold: 300, cropBox: [[0.2, 0, 0.375], [1, 0.6, 1]] })
 })

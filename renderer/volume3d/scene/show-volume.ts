@@ -7,8 +7,9 @@ import { reportUsage } from '../../analytics/index.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import { followDisplayScale } from '../../ui/index.ts'
 import type { Outline, ToPainter } from '../../../workers/volume3d/messages.ts'
+import { continuedScene } from './continued-scene.ts'
 import { startPainter, type Painter } from './painter.ts'
-import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeKind } from './volume-scene.ts'
+import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeKind, type VolumeScene } from './volume-scene.ts'
 
 /** From where the picture on screen was seen. What lies over it follows it, and not the hand, which may be ahead. */
 export const pictureOnScreen = createStore<{ readonly eye: ViewCamera | null; readonly isFinal: boolean }>(() => ({ eye: null, isFinal: false }))
@@ -36,6 +37,10 @@ type Shown = Omit<VolumeKind, 'grid'> & {
 }
 
 let painter: Painter | undefined
+/** How the volume before was left. A page shows those of one series. */
+let left: VolumeScene | null = null
+/** Since everything was put back. */
+let cuts: readonly Extract<ToPainter, { type: 'cut' }>[] = []
 const picks = new Map<number, (point: Vector3 | undefined) => void>()
 let lastPick = 0
 
@@ -44,7 +49,7 @@ const pixels = ({ width, height }: Size): Size => ({ width: Math.round(width * d
 /** Answers the function that ends it. */
 export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }: Shown): () => void {
   const context = canvas.getContext('2d', { alpha: false })!
-  volumeScene.setState({ scene: startingScene({ grid: volume.grid, isMr, isAngio, isLight }) })
+  volumeScene.setState({ scene: left ? continuedScene(left, volume.grid) : startingScene({ grid: volume.grid, isMr, isAngio, isLight }) })
   preparation.setState({ share: 0 })
   let isReady = false
   let sent = ''
@@ -64,6 +69,7 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     ready({ range }) {
       isReady = true
       changeScene({ range })
+      for (const cut of cuts) own.tell(cut)
     },
     picture({ picture, scene, isFinal: isFinest }) {
       const { eye } = scene
@@ -99,6 +105,7 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     for (const end of ends) end()
     own.end()
     if (painter === own) painter = undefined
+    left = sceneNow()
     volumeScene.setState({ scene: null })
     pictureOnScreen.setState({ eye: null, isFinal: false })
   }
@@ -122,9 +129,13 @@ export function pickPoint(point: Vector3): Promise<Vector3 | undefined> {
 /** Removes what is seen inside the outline. It is drawn on the view as it is now, in its px. */
 export function cutFreehand(outline: Outline): void {
   const scene = sceneNow()
-  if (scene) tellPainter({ type: 'cut', outline, eye: scene.eye, ...scene.size })
+  if (!scene) return
+  const cut = { type: 'cut', outline, eye: scene.eye, ...scene.size } as const
+  cuts = [...cuts, cut]
+  tellPainter(cut)
 }
 
 export function undoFreehandCuts(): void {
+  cuts = []
   tellPainter({ type: 'uncut' })
 }
