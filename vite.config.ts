@@ -55,6 +55,8 @@ const CORRECTIONS: Corrections = {
     ['var cookie = window.document.cookie', "var cookie = ''"],
     // Some devices write the decimal comma of their country. Without it 0,5 mm would measure 5 mm.
     ['String(numberStr).trim().replace(/[^0-9.', 'String(numberStr).trim().replace(",", ".").replace(/[^0-9.'],
+    // Nobody reads texts from it, and it refuses images for a character set that it does not know.
+    ['throw Error("Unsupported character set: ".concat(coding))', 'void 0'],
   ],
   // Without a word about samplers some graphics read pixels with 11 bits: those above 65,504 are all alike.
   '@kitware/vtk.js/Rendering/OpenGL/ShaderCache.js': [['"precision highp int;"', '"precision highp int;", "precision highp sampler2D;"']],

@@ -1,6 +1,6 @@
 /** A file taken apart: its header, for the toolkit, and its pixels, which stay where they are until a frame is decoded. */
 import {
-  DEFLATED_SYNTAX, DOUBLE_PIXEL_DATA, FLOAT_PIXEL_DATA, hasDicomMarker, parseDicomFile, PIXEL_DATA, readMeta, UNDEFINED_LENGTH,
+  DEFLATED_SYNTAX, DOUBLE_PIXEL_DATA, eachItem, FLOAT_PIXEL_DATA, hasDicomMarker, parseDicomFile, PIXEL_DATA, readMeta, UNDEFINED_LENGTH,
   type DicomDataSet,
 } from '#shared/dicom-data-set.ts'
 import type { PixelKind } from '../decoding/frame-layout.ts'
@@ -37,6 +37,9 @@ const BIG_ENDIAN = '1.2.840.10008.1.2.2'
 const IN_FRAGMENTS_ONLY = '1.2.840.10008.1.2.1.98'
 
 const META_START = 132
+/** After those of the file's own description. */
+const FIRST_TAG = 0x00080000
+const ITEM = 0xfffee000
 
 /** What the data set is really written in: some files do not state it, and some state it wrongly. */
 function syntaxOf({ syntax }: DicomDataSet, stated: string | undefined): string {
@@ -53,6 +56,39 @@ function fileStart(syntax: string): Uint8Array {
   return new TextEncoder().encode('DICM'.padStart(META_START, '\0') + length + group)
 }
 
+const isPrivate = (tag: number) => ((tag / 0x10000) & 1) === 1
+
+/** What archives keep as unknown they write as UN, sequences too; others make up kinds of their own. */
+function holdsUnknown(header: Uint8Array): boolean {
+  const [U, N] = [0x55, 0x4e]
+  for (let at = header.indexOf(U); at !== -1; at = header.indexOf(U, at + 1)) {
+    if (header[at + 1] === N && header[at + 2] === 0 && header[at + 3] === 0) return true
+  }
+  return false
+}
+
+function elementHead(tag: number, length: number): Uint8Array {
+  const head = new DataView(new ArrayBuffer(8))
+  head.setUint16(0, tag / 0x10000, true)
+  head.setUint16(2, tag & 0xffff, true)
+  head.setUint32(4, length, true)
+  return new Uint8Array(head.buffer)
+}
+
+/** The elements up to `end` without their kinds, which the toolkit then looks up by itself. */
+function withoutKinds(dataSet: DicomDataSet, end = Infinity): Uint8Array {
+  const parts: Uint8Array[] = []
+  for (const [tag, { vr, offset, length }] of dataSet.elements) {
+    if (tag < FIRST_TAG || offset > end || isPrivate(tag) || isOverlayElement(tag)) continue
+    const items = vr === undefined || vr === 'SQ' || vr === 'UN' ? Array.from(eachItem(dataSet, tag), (item) => withoutKinds(item)) : []
+    const value = items.length > 0
+      ? joinBytes(items.flatMap((item) => [elementHead(ITEM, item.length), item]))
+      : dataSet.bytes.subarray(offset, offset + length)
+    parts.push(elementHead(tag, value.length), value)
+  }
+  return joinBytes(parts)
+}
+
 /**
  * The toolkit gets the header alone, so that it copies no pixels, and none of the private elements: nobody asks for
  * them, some are long, and it refuses a whole file for a fault in one. Of several overlay planes it would keep one.
@@ -63,15 +99,17 @@ function headerForToolkit(dataSet: DicomDataSet, start: number, end: number, syn
   let position = start
   for (const [tag, { offset, length }] of [...dataSet.elements].toSorted(([, a], [, b]) => a.offset - b.offset)) {
     if (offset <= start || offset > end) continue
-    const isPrivate = ((tag / 0x10000) & 1) === 1
-    if (isPrivate || isOverlayElement(tag)) {
+    if (isPrivate(tag) || isOverlayElement(tag)) {
       parts.push(dataSet.bytes.subarray(from, position))
       from = offset + length
     }
     position = offset + length
   }
   parts.push(dataSet.bytes.subarray(from, Math.min(position, end)))
-  return joinBytes(parts).buffer
+  const header = joinBytes(parts)
+  const { explicit, bigEndian } = dataSet.syntax
+  const isLegible = !explicit || bigEndian || !(holdsUnknown(header) || [...dataSet.elements.values()].some(({ vr }) => vr === undefined))
+  return isLegible ? header.buffer : joinBytes([fileStart(IMPLICIT), withoutKinds(dataSet, end)]).buffer
 }
 
 export function takeApart(file: Uint8Array): FileParts {
