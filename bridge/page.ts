@@ -104,7 +104,7 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   return key.length === 1 ? 'defghjklnoprstuw+-=0'.includes(key) : key === 'tab' || key === 'pageup' || key === 'pagedown'
 }
 
-function isTextField(target: EventTarget | null): boolean {
+function isTextField(target: EventTarget | null): target is HTMLElement {
   return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
 }
 
@@ -112,6 +112,8 @@ function keepBrowserHabitsAway(): void {
   addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), { capture: true })
   addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false })
   addEventListener('contextmenu', (event) => !isTextField(event.target) && event.preventDefault())
+  // What is typed may name a patient. The browser would write it down for good, and offer it with the next one.
+  addEventListener('focusin', ({ target }) => isTextField(target) && target.setAttribute('autocomplete', 'off'))
   // A file dropped beside its target must not replace the page.
   for (const type of ['dragover', 'drop'] as const) {
     addEventListener(type, (event) => {

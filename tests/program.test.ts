@@ -73,6 +73,19 @@ describe('a running program', () => {
     expect(await tunnelTo('example.com:443')).toBe('403')
   })
 
+  test('remembers nothing of what is typed', async () => {
+    const { page, userData } = program
+    await page.evaluate(() => document.body.append(Object.assign(document.createElement('input'), { id: 'name' })))
+    await page.locator('#name').fill('Doe^Jane')
+    // The browser takes that for a form that has been sent.
+    await page.evaluate(async () => {
+      document.querySelector('#name')!.remove()
+      await (await fetch('/icon.svg')).text()
+    })
+    await page.waitForTimeout(1500)
+    expect(await readFile(path.join(userData, 'browser/Default/Web Data'), 'latin1')).not.toContain('Jane')
+  })
+
   test('keeps its pages to themselves', async () => {
     const { page, userData } = program
     const outcome = await page.evaluate(async () => ({

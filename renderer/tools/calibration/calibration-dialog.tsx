@@ -48,7 +48,6 @@ function TrueLengthDialog({ length }: { readonly length: number }) {
           {t('calibration.mmLabel')}
           <input
             inputMode="decimal"
-            autoComplete="off"
             value={text}
             aria-invalid={isRefused}
             aria-describedby={isRefused ? errorId : undefined}

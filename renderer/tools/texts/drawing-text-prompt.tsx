@@ -68,7 +68,6 @@ function Prompt({ request, onClose }: { readonly request: TextRequest; readonly 
           aria-label={title}
           defaultValue={request.text}
           maxLength={MAX_LENGTH}
-          autoComplete="off"
           spellCheck={false}
           placeholder={t(isArrow ? 'viewport.arrowPlaceholder' : 'viewport.labelPlaceholder')}
         />

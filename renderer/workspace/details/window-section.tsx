@@ -87,7 +87,6 @@ function NumericField({ label, value, of, isPositive = false, refusal, disabled,
         {label}
         <input
           inputMode="decimal"
-          autoComplete="off"
           value={text ?? formatNumber(value)}
           disabled={disabled}
           aria-invalid={isRefused}
