@@ -19,6 +19,8 @@ export function runInWindow<T>(windowId: number, work: () => T): T {
   return scope.run(windowId, work)
 }
 
+export const isWindowClosed = (windowId: number): boolean => closedWindows.has(windowId)
+
 export function onWindowClosed(callback: (windowId: number) => void): void {
   closeCallbacks.push(callback)
 }
@@ -45,7 +47,7 @@ export function perWindow<T>(create: () => T, onDrop?: (state: T) => void): PerW
   })
   const current = (): T => {
     const windowId = currentWindowId()
-    if (closedWindows.has(windowId)) throw new Error('WINDOW_CLOSED')
+    if (isWindowClosed(windowId)) throw new Error('WINDOW_CLOSED')
     if (!states.has(windowId)) states.set(windowId, create())
     return states.get(windowId) as T
   }

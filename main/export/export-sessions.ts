@@ -7,6 +7,7 @@ import { rmSync } from 'node:fs'
 import { mkdtemp, open, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { currentWindowId, isWindowClosed, onWindowClosed } from '../core/window-scope.ts'
 import { createWorkQueue, type WorkQueue } from '../core/work-queue.ts'
 
 export const SESSION_DIR_PREFIX = 'orvelle-export-'
@@ -28,6 +29,7 @@ type OpenSession = {
 } & {
   readonly end: AbortController
   readonly inTurn: WorkQueue
+  readonly windowId: number
   lastActivityAt: number
   /** Requests not answered yet. The user may leave a save dialog open for as long as he likes. */
   waiting: number
@@ -43,7 +45,7 @@ export async function beginExportSession(): Promise<string> {
   const dir = await mkdtemp(path.join(tmpdir(), `${SESSION_DIR_PREFIX}p${process.pid}-${id}-`))
   const end = new AbortController()
   sessions.set(id, {
-    dir, signal: end.signal, end, inTurn: createWorkQueue(), lastActivityAt: Date.now(), waiting: 0, bytes: 0, files: 0,
+    dir, signal: end.signal, end, inTurn: createWorkQueue(), windowId: currentWindowId(), lastActivityAt: Date.now(), waiting: 0, bytes: 0, files: 0,
   })
   return id
 }
@@ -58,6 +60,7 @@ export async function inExportSession<T>(id: string, work: (session: ExportSessi
   } finally {
     session.waiting -= 1
     session.lastActivityAt = Date.now()
+    void sweepIdleSessions()
   }
 }
 
@@ -121,11 +124,14 @@ export async function cancelExportSession(id: string): Promise<void> {
 
 export const cancelAllSessions = () => Promise.all([...sessions.keys()].map(cancelExportSession))
 
-export async function sweepIdleSessions(): Promise<void> {
-  const now = Date.now()
-  const idle = [...sessions].filter(([, { waiting, lastActivityAt }]) => waiting === 0 && now - lastActivityAt >= SESSION_MAX_AGE_MS)
-  await Promise.all(idle.map(([id]) => cancelExportSession(id)))
+function isIdle({ waiting, windowId, lastActivityAt }: OpenSession): boolean {
+  return waiting === 0 && (isWindowClosed(windowId) || Date.now() - lastActivityAt >= SESSION_MAX_AGE_MS)
 }
+
+export async function sweepIdleSessions(): Promise<void> {
+  await Promise.all([...sessions].map(([id, session]) => isIdle(session) && cancelExportSession(id)))
+}
+onWindowClosed(() => void sweepIdleSessions())
 
 /** For the end of the program, which waits for nothing. */
 export function removeSessionFoldersNow(): void {

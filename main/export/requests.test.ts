@@ -6,6 +6,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { fromBufferPromise } from 'yauzl'
 import type { Desktop, FileDialog } from '../core/desktop.ts'
 import { answerRequest, type Page } from '../core/requests.ts'
+import { dropWindowState } from '../core/window-scope.ts'
 import { removeSessionFoldersNow, sessionLimits } from './export-sessions.ts'
 import { registerExportRequests } from './requests.ts'
 import { sweepExportFolders } from './sweep-sessions.ts'
@@ -155,6 +156,23 @@ it('ends what lies idle for half an hour, but nothing that the user still has a 
   await expect(frame(idle, 'a', 'a')).rejects.toThrow('Export session not found')
   removeSessionFoldersNow()
   expect(await leftInTemp()).toEqual([])
+})
+
+it('ends what a window has left when it closed, once the user has answered the dialog that was still open', async () => {
+  const [left, open] = await Promise.all([2, 2].map((windowId) => answerRequest(page, windowId, 'export:beginSession', []) as Promise<string>))
+  await chunk(open!, 0, Buffer.from('film'))
+  user = async () => {
+    dropWindowState(2)
+    await expect(frame(left!, 'a', 'a')).rejects.toThrow('Export session not found')
+    return path.join(target, 'film.webm')
+  }
+  expect(await ask('export:finalizeVideo', open, { defaultName: 'film.webm', filters: [] })).toMatchObject({ ok: true })
+  await vi.waitFor(async () => expect(await leftInTemp()).toEqual([]))
+})
+
+it('tells in words that there is no place for its temporary files', async () => {
+  await rm(path.join(root, 'temp'), { recursive: true })
+  await expect(begin()).rejects.toThrow(/temporary files/)
 })
 
 it('sweeps away what dead programs have left, and with a clearing of local data all that is its own', async () => {

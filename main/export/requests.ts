@@ -70,10 +70,10 @@ async function saveZip(desktop: Desktop, { dir, signal }: ExportSession, name: s
   })
 }
 
-/** The page shows what it hears, and a full temporary folder has no words of its own. */
-async function inWords(writing: Promise<void>): Promise<void> {
+/** The page shows what it hears, and a full temporary folder has no words of its own. The user has named no place yet. */
+async function inWords<T>(writing: Promise<T>): Promise<T> {
   return writing.catch((error: NodeJS.ErrnoException) => {
-    throw error.code ? new Error(failureText(error)) : error
+    throw error.code ? new Error(tMain('exportErrors.temporaryFiles')) : error
   })
 }
 
@@ -84,7 +84,7 @@ export function registerExportRequests(desktop: Desktop): void {
     const write = (temporary: string) => writeFile(temporary, data, { flag: 'wx' })
     return save(desktop, { title: tMain('dialog.saveExportTitle'), ...options, write })
   })
-  handle('export:beginSession', beginExportSession)
+  handle('export:beginSession', () => inWords(beginExportSession()))
   handle('export:writeFrame', (request) => {
     const { sessionId, fileName, data } = asRecord(request)
     const bytes = asBytes(data, MAX_EXPORT_FRAME_BYTES)

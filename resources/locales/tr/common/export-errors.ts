@@ -19,4 +19,5 @@ export const exportErrors = {
   notWritable: 'Dosya oraya kaydedilemedi. Klasör salt okunur olabilir veya dosya başka bir programda açık olabilir. Başka bir yer seçin.',
   folderGone: 'Klasör veya sürücüsü artık yerinde değil. Başka bir yer seçin.',
   saveFailed: 'Dosya kaydedilemedi. Başka bir yer seçip yeniden deneyin.',
+  temporaryFiles: 'Dışa aktarmanın geçici dosyaları yazılamadı. Sistemin geçici klasörünün bulunduğu sürücüde yer açın, sonra yeniden dışa aktarın.',
 } as const
