@@ -32,6 +32,8 @@ const BYTES_OF_VR: Readonly<Record<string, number>> = { OB: 1, OF: 4, OL: 4, OD:
 const IMPLICIT = '1.2.840.10008.1.2'
 const EXPLICIT = '1.2.840.10008.1.2.1'
 const BIG_ENDIAN = '1.2.840.10008.1.2.2'
+/** Of an old maker: an implicit file, but for its pixels. */
+const BIG_ENDIAN_PIXELS = '1.2.840.113619.5.2'
 
 /** Fragments, but of plain pixels. */
 const IN_FRAGMENTS_ONLY = '1.2.840.10008.1.2.1.98'
@@ -40,6 +42,7 @@ const META_START = 132
 /** After those of the file's own description. */
 const FIRST_TAG = 0x00080000
 const ITEM = 0xfffee000
+const PADDING = 0xfffcfffc
 
 /** What the data set is really written in: some files do not state it, and some state it wrongly. */
 function syntaxOf({ syntax }: DicomDataSet, stated: string | undefined): string {
@@ -58,13 +61,20 @@ function fileStart(syntax: string): Uint8Array {
 
 const isPrivate = (tag: number) => ((tag / 0x10000) & 1) === 1
 
-/** What archives keep as unknown they write as UN, sequences too; others make up kinds of their own. */
-function holdsUnknown(header: Uint8Array): boolean {
-  const [U, N] = [0x55, 0x4e]
-  for (let at = header.indexOf(U); at !== -1; at = header.indexOf(U, at + 1)) {
-    if (header[at + 1] === N && header[at + 2] === 0 && header[at + 3] === 0) return true
-  }
-  return false
+/**
+ * Where the toolkit loses its way: at UN, as which archives keep what they do not know, sequences too, and at padding within
+ * sequences.
+ */
+const OBSTACLES = [[0x55, 0x4e, 0, 0], [0xfc, 0xff, 0xfc, 0xff]]
+
+function holdsObstacle(header: Uint8Array): boolean {
+  return OBSTACLES.some((obstacle) => {
+    const isAt = (at: number) => obstacle.every((byte, index) => header[at + index] === byte)
+    let at = -1
+    do at = header.indexOf(obstacle[0]!, at + 1)
+    while (at !== -1 && !isAt(at))
+    return at !== -1
+  })
 }
 
 function elementHead(tag: number, length: number): Uint8Array {
@@ -79,7 +89,7 @@ function elementHead(tag: number, length: number): Uint8Array {
 function withoutKinds(dataSet: DicomDataSet, end = Infinity): Uint8Array {
   const parts: Uint8Array[] = []
   for (const [tag, { vr, offset, length }] of dataSet.elements) {
-    if (tag < FIRST_TAG || offset > end || isPrivate(tag) || isOverlayElement(tag)) continue
+    if (tag < FIRST_TAG || offset > end || isPrivate(tag) || isOverlayElement(tag) || tag === PADDING) continue
     const items = vr === undefined || vr === 'SQ' || vr === 'UN' ? Array.from(eachItem(dataSet, tag), (item) => withoutKinds(item)) : []
     const value = items.length > 0
       ? joinBytes(items.flatMap((item) => [elementHead(ITEM, item.length), item]))
@@ -108,7 +118,7 @@ function headerForToolkit(dataSet: DicomDataSet, start: number, end: number, syn
   parts.push(dataSet.bytes.subarray(from, Math.min(position, end)))
   const header = joinBytes(parts)
   const { explicit, bigEndian } = dataSet.syntax
-  const isLegible = !explicit || bigEndian || !(holdsUnknown(header) || [...dataSet.elements.values()].some(({ vr }) => vr === undefined))
+  const isLegible = bigEndian || !(holdsObstacle(header) || (explicit && [...dataSet.elements.values()].some(({ vr }) => vr === undefined)))
   return isLegible ? header.buffer : joinBytes([fileStart(IMPLICIT), withoutKinds(dataSet, end)]).buffer
 }
 
@@ -125,7 +135,7 @@ export function takeApart(file: Uint8Array): FileParts {
   const overlays = overlayPlanesOf(dataSet)
   if (!element || !kind) return { header, overlays }
   const length = element.length === UNDEFINED_LENGTH ? undefined : element.length
-  const reversed = dataSet.syntax.bigEndian ? (BYTES_OF_VR[element.vr ?? ''] ?? 2) : 1
+  const reversed = dataSet.syntax.bigEndian || meta.transferSyntax === BIG_ENDIAN_PIXELS ? (BYTES_OF_VR[element.vr ?? ''] ?? 2) : 1
   const compression = length === undefined && syntax !== IN_FRAGMENTS_ONLY ? syntax : undefined
   return { header, overlays, pixels: { file, offset: element.offset, length, compression, kind, reversed } }
 }
