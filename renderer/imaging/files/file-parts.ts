@@ -1,6 +1,6 @@
 /** A file taken apart: its header, for the toolkit, and its pixels, which stay where they are until a frame is decoded. */
 import {
-  DEFLATED_SYNTAX, DOUBLE_PIXEL_DATA, eachItem, FLOAT_PIXEL_DATA, hasDicomMarker, parseDicomFile, PIXEL_DATA, readMeta, UNDEFINED_LENGTH,
+  DEFLATED_SYNTAX, DOUBLE_PIXEL_DATA, eachItem, FLOAT_PIXEL_DATA, hasDicomMarker, parseDicomFile, PIXEL_DATA, readMeta, uint32At, UNDEFINED_LENGTH,
   type DicomDataSet,
 } from '#shared/dicom-data-set.ts'
 import type { PixelKind } from '../decoding/frame-layout.ts'
@@ -42,6 +42,8 @@ const META_START = 132
 /** After those of the file's own description. */
 const FIRST_TAG = 0x00080000
 const ITEM = 0xfffee000
+/** An item's tag, as a number of four bytes. */
+const FIRST_FRAGMENT = 0xe000fffe
 const PADDING = 0xfffcfffc
 
 /** What the data set is really written in: some files do not state it, and some state it wrongly. */
@@ -134,7 +136,9 @@ export function takeApart(file: Uint8Array): FileParts {
   const header = headerForToolkit(dataSet, meta.position, headerEnd, syntax)
   const overlays = overlayPlanesOf(dataSet)
   if (!element || !kind) return { header, overlays }
-  const length = element.length === UNDEFINED_LENGTH ? undefined : element.length
+  // Some writers state how long all fragments are together.
+  const isCompressed = ![IMPLICIT, EXPLICIT, BIG_ENDIAN].includes(syntax) && uint32At(file, element.offset, false) === FIRST_FRAGMENT
+  const length = element.length === UNDEFINED_LENGTH || isCompressed ? undefined : element.length
   const reversed = dataSet.syntax.bigEndian || meta.transferSyntax === BIG_ENDIAN_PIXELS ? (BYTES_OF_VR[element.vr ?? ''] ?? 2) : 1
   const compression = length === undefined && syntax !== IN_FRAGMENTS_ONLY ? syntax : undefined
   return { header, overlays, pixels: { file, offset: element.offset, length, compression, kind, reversed } }
