@@ -56,6 +56,13 @@ it('shows each image that arrives in the order of the moves, and never an older 
   expect([stack.shown, stack.currentImageIdIndex]).toEqual([['b', 'd'], 3])
 })
 
+it('stays at the slice that the user came back to before the next one was there', async () => {
+  void stack.setImageIdIndex(1)
+  void stack.setImageIdIndex(0)
+  await arrives('b')
+  expect([stack.shown, stack.currentImageIdIndex, stack.targetImageIdIndex]).toEqual([[], 0, 0])
+})
+
 it('passes over an image that cannot be loaded', async () => {
   void stack.setImageIdIndex(2)
   loads.get('c')!.reject(new Error('damaged'))

@@ -49,8 +49,13 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
   viewport.setImageIdIndex = async (index) => {
     const move = ++lastMove
     const from = stack.currentImageIdIndex
-    if (stack.imageIds[index] === undefined || index === from) return viewport.getCurrentImageId()
+    if (stack.imageIds[index] === undefined) return viewport.getCurrentImageId()
     stack.targetImageIdIndex = index
+    if (index === from) {
+      // Whoever comes back before the next image is there stays.
+      shownMove = move
+      return viewport.getCurrentImageId()
+    }
     const imageId = await firstLoadable(placesToTry(from, index, stack.imageIds.length))
     if (move === lastMove) stack.targetImageIdIndex = stack.currentImageIdIndex
     // The stack may have changed meanwhile.
