@@ -134,6 +134,10 @@ it('shows a file with a character set that no standard names, and takes its deci
   expect(Math.abs(numbersIn((await draw('length', [12, 8], [42, 8]))[0])[0]! - 30 * COLUMN_MM)).toBeLessThan(COLUMN_MM)
 })
 
+it.each(['length', 'bidirectional', 'angle', 'rect', 'ellipse'] as const)('leaves nothing of presses at one place: %s', async (tool) => {
+  expect(await draw(tool, [30, 20], [30, 20], [30, 20], ...(tool === 'angle' ? [[30, 20] as const] : []))).toEqual([])
+})
+
 it('asks an arrow and a label for their words', async () => {
   const arrows = page.locator('.svg-layer line[marker-end]')
   const arrow = () => draw('arrow', [20, 10], [30, 20])

@@ -1,5 +1,5 @@
 /** Tells of what is drawn, each drawing once. The toolkit says "completed" also of what was cancelled or is put back. */
-import { Enums as CoreEnums, eventTarget, getEnabledElementByViewportId } from '@cornerstonejs/core'
+import { Enums as CoreEnums, eventTarget, getEnabledElementByViewportId, type Types as CoreTypes } from '@cornerstonejs/core'
 import { AnnotationTool, cursors, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { pushEscape } from '../../ui/index.ts'
 import { noteVolume, removeAnnotations, type Annotation } from './annotations.ts'
@@ -58,6 +58,14 @@ export function showPointer(viewportId: string): void {
   if (element) cursors.elementCursor.resetElementCursor(element)
 }
 
+/** Begun and ended at one place: a line without a length, an angle without a side. Words need none. */
+function isWithoutSize({ data }: Annotation): boolean {
+  const points = data.handles?.points ?? []
+  // What the toolkit works out for no length is no number.
+  const areOne = ([a, b]: readonly CoreTypes.Point3[]) => a && b && !a.some((value, axis) => Math.abs(value - b[axis]!) > 0)
+  return !data.label && [points, points.slice(-2)].some(areOne)
+}
+
 type AnnotationListener = {
   /** The user has finished a new one. It may already be gone, when it only pointed at a region. */
   readonly onDrawn: (annotation: Annotation) => void
@@ -81,7 +89,8 @@ export function followAnnotations(listener: AnnotationListener): void {
   hear<Types.EventTypes.AnnotationCompletedEventDetail>(Events.ANNOTATION_COMPLETED, ({ annotation }) => {
     if (finished.has(annotation)) return
     markFinished([annotation])
-    listener.onDrawn(annotation)
+    if (isWithoutSize(annotation)) removeAnnotations([annotation])
+    else listener.onDrawn(annotation)
   })
   hear<Types.EventTypes.AnnotationModifiedEventDetail>(Events.ANNOTATION_MODIFIED, ({ annotation }) => listener.onChanged(annotation))
   hear<Types.EventTypes.AnnotationRemovedEventDetail>(Events.ANNOTATION_REMOVED, ({ annotation }) => {
