@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { RatedFeature } from '../../analytics/index.ts'
+import { topDialog } from '../../ui/index.ts'
 import {
   answerFeatureRating, FEATURE_RATING_DWELL_MS, FEATURE_RATING_OPEN_EVENT, featureRatingAutoEligible, persistFeatureRatingShown,
   readFeatureRatingState, type RatedUse,
@@ -19,14 +20,15 @@ export function useFeatureRatingPrompt({ feature, active, modality }: PromptInpu
 
   const comeUp = useEffectEvent(() => {
     const now = Date.now()
-    if (source !== null || !featureRatingAutoEligible(readFeatureRatingState(feature), now)) return
+    // Beneath a dialog nobody could answer, and the next Escape would be for the card.
+    if (source !== null || topDialog() || !featureRatingAutoEligible(readFeatureRatingState(feature), now)) return
     persistFeatureRatingShown(feature, now)
     setSource('auto')
   })
 
   useEffect(() => {
     if (!active) return undefined
-    const timer = setTimeout(() => comeUp(), FEATURE_RATING_DWELL_MS)
+    const timer = setInterval(() => comeUp(), FEATURE_RATING_DWELL_MS)
     const openManual = (event: Event) => {
       if ((event as CustomEvent).detail !== feature) return
       // It may be in use in several cells; one card is enough.
@@ -35,7 +37,7 @@ export function useFeatureRatingPrompt({ feature, active, modality }: PromptInpu
     }
     window.addEventListener(FEATURE_RATING_OPEN_EVENT, openManual)
     return () => {
-      clearTimeout(timer)
+      clearInterval(timer)
       window.removeEventListener(FEATURE_RATING_OPEN_EVENT, openManual)
     }
   }, [active, feature])

@@ -126,7 +126,8 @@ export function LesionPreview({
             {others.length > 0 && <Choice label={t('volumeMeasure.slice.preview.showAllLesions')} isOn={showsAll} onChange={setShowsAll} />}
             <Choice label={t('volumeMeasure.slice.preview.simpleView')} isOn={isFlat} onChange={(flat) => setDrawing(flat ? 'flat' : 'solid')} />
           </div>
-          <FeatureRatingButton feature="volume_measure" />
+          {/* The card that it opens would lie beneath this dialog, out of reach. */}
+          <div onClick={onClose}><FeatureRatingButton feature="volume_measure" /></div>
         </div>
       </Dialog>
     </div>
