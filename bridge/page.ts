@@ -94,13 +94,14 @@ function connectToHost(secret: string): HostConnection {
 /** Keys that would open browser windows, leave the page or change its size. */
 function isBrowserKey(event: KeyboardEvent): boolean {
   const key = event.key.toLowerCase()
-  if (['f3', 'f5', 'f6', 'f7', 'f12'].includes(key)) return true
+  if (['f1', 'f3', 'f5', 'f6', 'f7', 'f9', 'f12'].includes(key)) return true
   if (event.altKey && !isTextField(event.target) && ['arrowleft', 'arrowright', 'home'].includes(key)) return true
-  // The browser's own task manager.
-  if (event.shiftKey && key === 'escape') return true
+  // The browser's own task manager; a report to its maker, with a picture of the window.
+  if (event.shiftKey && (key === 'escape' || (event.altKey && key === 'i'))) return true
   if (!event.ctrlKey && !event.metaKey) return false
   if (key === 'f4') return true
-  if (event.shiftKey && 'bcijmnotw'.includes(key)) return true
+  // Text fields need two of them.
+  if (event.shiftKey && (key === 'delete' || /^[a-uwxy]$/.test(key))) return true
   return key.length === 1 ? 'defghjklnoprstuw+-=0'.includes(key) : key === 'tab' || key === 'pageup' || key === 'pagedown'
 }
 
