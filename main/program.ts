@@ -101,14 +101,15 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
   desktop.onAllClosed(async () => {
     // Whoever starts the program from now on gets one of his own.
     start.instance.retire()
-    await desktop.quit()
+    const isInOrder = await desktop.quit()
     // What the user has saved a moment before he closed the window is still being written.
     const lastSaves: Promise<unknown> = Promise.allSettled([filesInPlace(), tidyLibraryStore(), tidyVolumeMeasurementsStore()])
     await withinTime(LAST_SAVES_MS, lastSaves, undefined)
     await leaveAllDiscs().catch((error: unknown) => console.error('[disc] copies are left behind:', withoutPaths(error)))
     removeSessionFoldersNow()
     removeUnfinishedFiles()
-    endSession()
+    if (isInOrder) endSession()
+    else console.error('[browser] ended unexpectedly')
     process.exit()
   })
 

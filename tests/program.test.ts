@@ -214,6 +214,14 @@ test('a killed program leaves no browser behind and can be started again', async
   await eventually('the browser to end', () => browserProcesses(folder).length === 0)
 })
 
+test('the next start knows of a browser that has crashed', async () => {
+  const { browser, ended } = await startProgram({ userData: folder })
+  const session = await browser.newBrowserCDPSession()
+  void session.send('Browser.crash').catch(() => {})
+  await ended
+  expect(JSON.parse(await readFile(path.join(folder, 'session-marker.json'), 'utf8'))).toMatchObject({ phase: 'running' })
+})
+
 test('a crashed page brings a message and comes back', async () => {
   const program = await startProgram()
   const session = await program.page.context().newCDPSession(program.page)

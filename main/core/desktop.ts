@@ -89,5 +89,6 @@ export type Desktop = {
   onPower(callback: (notice: 'suspend' | 'resume' | 'shutdown') => void): void
   /** Once, when the last window has closed or the desktop has ended by itself. */
   onAllClosed(callback: () => void): void
-  quit(): Promise<void>
+  /** Answers whether it has ended in good order; not when it had crashed. */
+  quit(): Promise<boolean>
 }

@@ -111,8 +111,9 @@ export async function startDesktop({ browser, origin, programFolder }: DesktopSt
     async quit() {
       devTools.send('Browser.close').catch(() => {})
       const timer = setTimeout(kill, QUIT_LIMIT_MS)
-      await ended
+      const code = await ended
       clearTimeout(timer)
+      return code === 0
     },
   }
 }
