@@ -124,7 +124,7 @@ it('leads to the images that were picked out, and to no others', async () => {
   await row(/slice 5/).click()
   await slice(5)
   await cell().getByText('Key image', { exact: true }).waitFor()
-  await scroll(1)
+  await page.keyboard.press('ArrowDown')
   await cell().getByText('Key image', { exact: true }).waitFor({ state: 'detached' })
   // From a plane that was not acquired too.
   await cell().getByRole('radio', { name: 'Sagittal' }).click()

@@ -21,7 +21,7 @@ export function pressNames({ key, code, ctrlKey, metaKey, altKey, shiftKey }: Ke
 const USED_BY_CONTROLS: readonly (readonly [selector: string, keys: RegExp])[] = [
   ['[role="menu"], [role="listbox"], [role="combobox"]', /^(?!Ctrl\+)/],
   ['a, button, input:not([type="range"]), [role="button"], [role="treeitem"]', /^(Space|Enter)$/],
-  ['[role="tree"], [role="grid"], [role="tablist"], [role="radio"], [role="slider"], input', /^(Arrow|Page|Home|End)/],
+  ['[role="tree"], [role="grid"], [role="tablist"], [role="radio"], [role="slider"], input:not([type="checkbox"])', /^(Arrow|Page|Home|End)/],
 ]
 
 export function isUsedByControl(target: EventTarget | null, press: string): boolean {

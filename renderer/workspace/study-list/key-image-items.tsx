@@ -1,9 +1,10 @@
 import { ChevronRight, Star } from 'lucide-react'
 import type { TFunction } from 'i18next'
+import type { MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { jumpToKeyImage, type KeyImage } from '../../session/index.ts'
 import { tooltip } from '../../ui/index.ts'
-import { rowAttributes, type RowProps } from './study-list-items.tsx'
+import { leaveKeysToImage, rowAttributes, type RowProps } from './study-list-items.tsx'
 import styles from './study-list.module.css'
 
 type KeyImagesToggleProps = RowProps & { readonly total: number; readonly isOpen: boolean; readonly onToggle: () => void }
@@ -33,6 +34,11 @@ export function KeyImageItem({ image, ...row }: RowProps & { readonly image: Key
   const { t } = useTranslation()
   const { place } = image
   const text = textOf(image, t)
+  const choose = (event: MouseEvent<HTMLElement>) => {
+    if (!place) return
+    jumpToKeyImage(place)
+    leaveKeysToImage(event)
+  }
   return (
     <button
       type="button"
@@ -40,7 +46,7 @@ export function KeyImageItem({ image, ...row }: RowProps & { readonly image: Key
       aria-disabled={place ? undefined : true}
       {...tooltip(text)}
       className={styles.keyImage}
-      onClick={() => place && jumpToKeyImage(place)}
+      onClick={choose}
     >
       <span>{text}</span>
     </button>

@@ -32,6 +32,11 @@ export const rowAttributes = (level: number, { rowKey, number, count, tabIndex }
   role: 'treeitem', 'aria-level': level, 'aria-posinset': number, 'aria-setsize': count, 'data-row': rowKey, tabIndex,
 })
 
+/** Unless the row was chosen with a key. */
+export function leaveKeysToImage({ detail, currentTarget }: MouseEvent<HTMLElement>): void {
+  if (detail > 0) currentTarget.blur()
+}
+
 export const PatientItem = memo(function PatientItem({ patient, ...row }: RowProps & { readonly patient: IndexPatient }) {
   const { t } = useTranslation()
   const { patientName, patientId } = patient
@@ -75,8 +80,7 @@ export const SeriesItem = memo(function SeriesItem({ series, studyInstanceUID, t
   const choose = (event: MouseEvent<HTMLElement>) => {
     if (reason) return
     selectSeries(seriesInstanceUID)
-    // After a press of the mouse, the keys belong to the image.
-    if (event.detail > 0) event.currentTarget.blur()
+    leaveKeysToImage(event)
   }
   return (
     <button
