@@ -1,6 +1,9 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import { runInNewContext } from 'node:vm'
-import { expect, test } from 'vitest'
-import { kdialog, NoDialogTool, osascript, powershell, zenity, type DialogRequest } from './system-dialogs.ts'
+import { expect, test, vi } from 'vitest'
+import { kdialog, NoDialogTool, osascript, powershell, showSystemDialog, zenity, type DialogRequest } from './system-dialogs.ts'
 
 const question = (...buttons: string[]): DialogRequest => ({ ask: 'message', kind: 'question', title: 'T', message: 'M', buttons })
 
@@ -24,6 +27,16 @@ test.each([
 
 test('a script that the system does not let run is no answer of the user', () => {
   expect(() => powershell({ ask: 'folder', title: 'T' }, undefined).read({ code: 1, output: '' })).toThrow(NoDialogTool)
+})
+
+test.runIf(process.platform === 'linux')('asks in Turkish also where the system speaks no language', async () => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-zenity-'))
+  await writeFile(path.join(folder, 'zenity'), '#!/bin/sh\n[ "$LC_ALL" = C.UTF-8 ] || exit 255\necho /chosen\n', { mode: 0o755 })
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+  vi.stubEnv('LC_ALL', 'C')
+  expect(await showSystemDialog({ ask: 'folder', title: 'Klasör aç' })).toBe('/chosen')
+  vi.unstubAllEnvs()
+  await rm(folder, { recursive: true })
 })
 
 /** Runs the script for macOS against the few calls of the system that it makes, answered by `user`. */

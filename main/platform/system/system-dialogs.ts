@@ -172,16 +172,26 @@ export const osascript: CommandFor = (request) => ({
   read: readScript(request),
 })
 
-const TOOLS: Partial<Record<NodeJS.Platform, readonly CommandFor[]>> = { win32: [powershell], darwin: [osascript], linux: [zenity, kdialog] }
+/** Where no language is set up, or one that is not installed, it takes plain letters alone: neither Turkish nor a path with accents. */
+const zenityInAnyLetters: CommandFor = (request, owner) => ({ ...zenity(request, owner), env: { LC_ALL: 'C.UTF-8' } })
 
-/** Nothing where the program is missing, may not run, or crashes. */
+const TOOLS: Partial<Record<NodeJS.Platform, readonly CommandFor[]>> = {
+  win32: [powershell],
+  darwin: [osascript],
+  linux: [zenity, zenityInAnyLetters, kdialog],
+}
+
+/** How a program ends that does not understand what it is told. */
+const NOT_UNDERSTOOD = 255
+
+/** Nothing where the program is missing, may not run, does not understand, or crashes. */
 function run(program: string, args: readonly string[], env: Readonly<Record<string, string>> = {}): Promise<Outcome | undefined> {
   return new Promise((resolve) => {
     // Nobody is left to take the answer.
     const leave = () => void tool.kill()
     const tool = execFile(program, args, { env: { ...process.env, ...env }, encoding: 'utf8' }, (error: ExecFileException | null, output) => {
       process.off('exit', leave)
-      if (typeof error?.code === 'string' || error?.signal) return resolve(undefined)
+      if (typeof error?.code === 'string' || error?.signal || error?.code === NOT_UNDERSTOOD) return resolve(undefined)
       // Only the line's end belongs to the program; a name may end in a blank.
       resolve({ code: error ? Number(error.code ?? 1) : 0, output: output.replace(/\r?\n$/, '') })
     })
