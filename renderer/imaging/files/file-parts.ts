@@ -27,6 +27,8 @@ const PIXEL_ELEMENTS: readonly (readonly [tag: number, kind: PixelKind])[] = [
   [FLOAT_PIXEL_DATA, 'float'],
   [DOUBLE_PIXEL_DATA, 'double'],
 ]
+/** Of kinds that are numbers. */
+const BYTES_OF_NUMBER: Readonly<Record<string, number>> = { AT: 4, FD: 8, FL: 4, SL: 4, SS: 2, UL: 4, US: 2 }
 const BYTES_OF_VR: Readonly<Record<string, number>> = { OB: 1, OF: 4, OL: 4, OD: 8 }
 
 const IMPLICIT = '1.2.840.10008.1.2'
@@ -103,15 +105,16 @@ function withoutKinds(dataSet: DicomDataSet, end = Infinity): Uint8Array {
 
 /**
  * The toolkit gets the header alone, so that it copies no pixels, and none of the private elements: nobody asks for
- * them, some are long, and it refuses a whole file for a fault in one. Of several overlay planes it would keep one.
+ * them, some are long, and it refuses a whole file for a fault in one. Of several overlay planes it would keep one, and
+ * after half a number it takes all that follows for something else.
  */
 function headerForToolkit(dataSet: DicomDataSet, start: number, end: number, syntax: string): ArrayBuffer {
   const parts = [fileStart(syntax)]
   let from = start
   let position = start
-  for (const [tag, { offset, length }] of [...dataSet.elements].toSorted(([, a], [, b]) => a.offset - b.offset)) {
+  for (const [tag, { vr = '', offset, length }] of [...dataSet.elements].toSorted(([, a], [, b]) => a.offset - b.offset)) {
     if (offset <= start || offset > end) continue
-    if (isPrivate(tag) || isOverlayElement(tag)) {
+    if (isPrivate(tag) || isOverlayElement(tag) || length % (BYTES_OF_NUMBER[vr] ?? 1) !== 0) {
       parts.push(dataSet.bytes.subarray(from, position))
       from = offset + length
     }
