@@ -11,7 +11,7 @@ export {
 } from './cells/viewport-slots.ts'
 export { ALL_SLOTS, registerVolumeLeaveGate, runWithVolumeLeaveGate } from './cells/volume-leave-gate.ts'
 export { followLinkedViews, noteSlice, pickPoint, setLink } from './linked/move-peers.ts'
-export { relationOf } from './linked/peer-slices.ts'
+export { relationsOf } from './linked/peer-slices.ts'
 export { openDropped, openDroppedFiles } from './open/dropped-files.ts'
 export {
   clearRecent, libraryEntries, refreshLibrary, removeFromLibrary, toggleFavourite,

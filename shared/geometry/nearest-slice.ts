@@ -1,7 +1,7 @@
 /** Which image of a series lies nearest to a place in another. Indexes count images of the stack, from 0, unless they say otherwise. */
 import { getInstanceFrameCount, pickDisplayableInstances } from '../instance-predicates.ts'
 import type { InstanceRecord, Vector3 } from '../instance-record.ts'
-import { getInstancePlane, hasValidPlaneGeometry, signedDistanceToPlane } from './slice-plane.ts'
+import { getInstancePlane, hasValidPlaneGeometry, planesParallel, signedDistanceToPlane } from './slice-plane.ts'
 
 /** The first of equally near ones; 0 where none has a distance. */
 function indexOfNearest(instances: readonly InstanceRecord[], distanceOf: (instance: InstanceRecord) => number): number {
@@ -21,11 +21,13 @@ function stackImageIndexOf(images: readonly InstanceRecord[], displayable: numbe
   return images.slice(0, displayable).reduce((sum, image) => sum + getInstanceFrameCount(image), 0)
 }
 
-/** The slice nearest to the plane of an image of another series. */
+/** The slice nearest to the plane of an image of another series, of those that lie as it does. */
 export function findNearestStackImageIndex(instances: readonly InstanceRecord[], planePoint: Vector3, normal: Vector3): number {
   const images = pickDisplayableInstances(instances)
-  const distanceOf = (image: InstanceRecord) =>
-    hasValidPlaneGeometry(image) ? signedDistanceToPlane(image.imagePositionPatient!, planePoint, normal) : NaN
+  const distanceOf = (image: InstanceRecord) => {
+    const plane = hasValidPlaneGeometry(image) ? getInstancePlane(image) : undefined
+    return plane && planesParallel(plane.normal, normal) ? signedDistanceToPlane(plane.ipp, planePoint, normal) : NaN
+  }
   return stackImageIndexOf(images, indexOfNearest(images, distanceOf))
 }
 

@@ -27,6 +27,9 @@ test('an image is found by its place, with the frames before it counted', () => 
     findNearestStackImageIndexForPatientPoint(series, [5, 5, z]),
   ]
   expect([nearest(-9), nearest(5), nearest(14), nearest(16)]).toEqual([[0, 0], [0, 0], [1, 1], [5, 5]])
+  // As in a localizer, whose images look three ways.
+  const upright = image(16, { imageOrientationPatient: [1, 0, 0, 0, 0, -1] })
+  expect(findNearestStackImageIndex([upright, ...series], [5, 5, 16], [0, 0, 1])).toBe(6)
   expect(findNearestStackImageIndex([placeless, placeless], [0, 0, 9], [0, 0, 1])).toBe(0)
   expect([-2, 0, 1, 3, 4, 5, 99].map((index) => displayableIndexForStackImageIndex(series, index))).toEqual([0, 0, 1, 1, 2, 3, 3])
 })

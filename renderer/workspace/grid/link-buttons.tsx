@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { findSeries, relationOf, setLink, useScanSession, useViewportSlots, visibleSlotCount } from '../../session/index.ts'
+import { findSeries, relationsOf, setLink, useScanSession, useViewportSlots, visibleSlotCount } from '../../session/index.ts'
 import { IconButton } from '../../ui/index.ts'
 import { linkedViews, type LinkName } from '../../viewer/index.ts'
 import styles from './layout-toolbar.module.css'
@@ -36,7 +36,7 @@ export function LinkButtons() {
   const relations = useMemo(() => {
     const shown = slots.slice(0, visibleSlotCount(layout)).flatMap((uid) => findSeries(index, uid)?.series ?? [])
     const images = shown.filter(({ kind }) => !kind)
-    return { count: images.length, found: new Set(images.flatMap((a, at) => images.slice(at + 1).map((b) => relationOf(a, b)))) }
+    return { count: images.length, found: new Set(images.flatMap((a, at) => images.slice(at + 1).flatMap((b) => relationsOf(a, b)))) }
   }, [index, slots, layout])
   if (visibleSlotCount(layout) < 2) return null
 
