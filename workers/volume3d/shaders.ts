@@ -193,7 +193,7 @@ void main() {
   float meets[5] = float[5](FAR, FAR, FAR, FAR, meetLesion(start, way, lesion));
 
   if (isMip) {
-    float highest = -FAR;
+    float highest = -FAR, top = near;
     for (int turn = 0; turn < 4000 && t < far; turn++) {
       vec3 at = start + way * t;
       vec3 block = floor(clamp(at, 0.0, 0.999999) * size / 8.0);
@@ -202,10 +202,16 @@ void main() {
         t += max(1.0, ceil((min(ends.x, min(ends.y, ends.z)) - t) / pace)) * pace;
         continue;
       }
-      highest = max(highest, texture(voxels, at).r);
+      float value = texture(voxels, at).r;
+      if (value > highest) {
+        highest = value;
+        top = t;
+      }
       t += pace;
     }
     if (highest > -FAR) {
+      // What is as thin as a voxel is a good deal brighter between two steps.
+      for (float part = -0.4; part < 0.5; part += 0.2) highest = max(highest, texture(voxels, start + way * clamp(top + part * pace, near, far)).r);
       vec4 seen = lookOf(highest);
       // The brightest point says nothing of what lies before it or behind: lesions shine through.
       addBehind(sum, lesion.rgb, lesion.a);
