@@ -45,6 +45,7 @@ const readAgain = () => arrows.setState(ofVolume().map(arrowOf), true)
 export function followArrows(volumeId: string): () => void {
   place = volumeId
   const hide = showPlace(volumeId)
+  readAgain()
   const ends = [
     followDrawings({ onDrawn: (drawing) => restyle([drawing], {}), onBack: readAgain, onChanged: readAgain, onRemoved: readAgain }),
     selectedDrawings.subscribe(readAgain),

@@ -1,8 +1,9 @@
 /** The scene of another volume of the same series: more of its images were found, or its tilt was corrected. */
+import { dot } from '#shared/geometry/vectors.ts'
 import { middleOf, voxelAt, type VolumeGrid } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { pointInVolume } from './crop.ts'
-import { fitted } from './eye.ts'
+import { anatomicalViewOrientation, ANATOMICAL_PRESETS, fitted, type Side } from './eye.ts'
 import { planesThroughMiddle } from './three-planes.ts'
 import { startingCutPlane, type CropBox, type VolumeScene } from './volume-scene.ts'
 
@@ -19,7 +20,14 @@ function boxIn(grid: VolumeGrid, before: VolumeGrid, box: CropBox): CropBox {
 function eyeIn(grid: VolumeGrid, { eye, size, grid: before }: VolumeScene): VolumeScene['eye'] {
   const away = (middle: Vector3) => Math.hypot(...middle.map((part, axis) => part - eye.centre[axis]!))
   const isWhole = away(middleOf(before)) < 1e-3 && Math.abs(fitted(before, eye, size).height / eye.height - 1) < 1e-3
-  return isWhole ? fitted(grid, eye, size) : eye
+  if (!isWhole) return eye
+  // Seen from the front, it still is: the slices may lie otherwise now.
+  const isSeenFrom = (side: Side) => {
+    const { normal, up } = anatomicalViewOrientation(side, before)
+    return dot(normal, eye.normal) > 0.9999 && dot(up, eye.up) > 0.9999
+  }
+  const side = ANATOMICAL_PRESETS.find(isSeenFrom)
+  return fitted(grid, side ? anatomicalViewOrientation(side, grid) : eye, size)
 }
 
 export function continuedScene(before: VolumeScene, grid: VolumeGrid): VolumeScene {
