@@ -5,6 +5,7 @@ import type { SeriesLoadProgress } from '#shared/series-queries.ts'
 import type { VoiWindow } from '#shared/window-records.ts'
 import type { ToolId } from '../../tools/index.ts'
 import type { PatientPoint } from './linked-views.ts'
+import type { Live, SlicePosition } from './slot-runtime.ts'
 
 /** Counted in displayable instances; null once loading of the series has ended. */
 export type StackLoadProgress = SeriesLoadProgress | null
@@ -43,8 +44,8 @@ export type StackViewportCallbacks = {
 /** What a control in the cell's top-left corner may do with the cell. */
 export type TopLeftControlCell = {
   readonly viewportId: string
-  readonly sliceIndex: number
-  readonly sliceTotal: number
+  /** Changes with each picture of a film: only for those who show or use it. */
+  readonly slices: Live<SlicePosition>
   readonly activeTool: ToolId
   readonly selectTool: (tool: ToolId) => void
   readonly setVolumePanelOpen: (open: boolean) => void

@@ -12,7 +12,7 @@ const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 /** The image on which most of a saved lesion is to be seen goes into the clipboard; the cell then shows its own again. */
 export async function copyPicture(cell: MeasuredCell, record: VolumeResultRecord): Promise<boolean> {
   const { viewportId, series, slices, showSlice, copyImage } = cell
-  const before = slices.getState().slice
+  const before = slices.getState().sliceIndex
   const images = cellLesions(viewportId).getState().stack.images.map(({ uid }) => uid)
   const place = bestPlace(record, images)
   const isElsewhere = place !== undefined && place + 1 !== before

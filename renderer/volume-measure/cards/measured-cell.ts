@@ -1,7 +1,7 @@
 /** The cell that a panel belongs to, for all that stands in the panel. */
 import { createContext, use } from 'react'
 import { useStore } from 'zustand'
-import type { StoreApi } from 'zustand/vanilla'
+import type { TopLeftControlCell } from '../../viewer/index.ts'
 import { cellLesions, type CellLesions, type MeasuredSeries } from '../lesions/cell-lesions.ts'
 import { activeLesion } from '../lesions/lesion-list.ts'
 import type { Lesion } from '../lesions/lesion.ts'
@@ -14,8 +14,7 @@ export type MeasuredCell = {
   readonly isWhole: boolean
   /** What is drawn over the image is placed in it. */
   readonly element: HTMLElement | null
-  /** 1-based; 0 while there is none. Only those who show it follow it: it changes with each turn of the wheel. */
-  readonly slices: StoreApi<{ readonly slice: number; readonly total: number }>
+  readonly slices: TopLeftControlCell['slices']
   readonly showSlice: (slice: number) => void
   readonly copyImage: () => Promise<{ readonly ok: boolean }>
 }
@@ -39,4 +38,8 @@ export const useLesions = <T>(select: (cell: CellLesions) => T): T => useStore(c
 
 export const useActiveLesion = (): Lesion => useLesions(activeLesion)
 
-export const useSlice = () => useStore(useMeasuredCell().slices)
+/** Whoever uses it is drawn anew with each turn of the wheel. */
+export function useSlice(): { readonly slice: number; readonly total: number } {
+  const { slices } = useMeasuredCell()
+  return { slice: useStore(slices, ({ sliceIndex }) => sliceIndex), total: useStore(slices, ({ sliceTotal }) => sliceTotal) }
+}

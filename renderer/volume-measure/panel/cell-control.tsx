@@ -2,7 +2,6 @@ import { Bookmark } from 'lucide-react'
 import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
-import { createStore } from 'zustand/vanilla'
 import type { VolumeResultRecord } from '#shared/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { FeatureRatingCard, useFeatureRatingPrompt } from '../../dialogs/index.ts'
@@ -42,16 +41,14 @@ type CellControlProps = {
 
 /** The lesion volumes of one cell: the button in its corner, and what it opens. */
 export function VolumeMeasureCellControl({ cell, series, whyBlocked }: CellControlProps) {
-  const { viewportId, sliceIndex, sliceTotal, scrollToSlice, copyImageWithOverlays, isReformattedPlane, isTiltCorrected, activeTool } = cell
+  const { viewportId, slices, scrollToSlice, copyImageWithOverlays, isReformattedPlane, isTiltCorrected, activeTool } = cell
   const root = useRef<HTMLDivElement>(null)
   const latest = useRef(cell)
   const [element, setElement] = useState<HTMLElement | null>(null)
-  const [slices] = useState(() => createStore(() => ({ slice: sliceIndex, total: sliceTotal })))
   const isWhole = useScanSession((session) => isWholeSeries(session, series.seriesInstanceUID))
   const [restorePlane] = useState(() => () => latest.current.restoreOriginalPlane())
   useLayoutEffect(() => {
     latest.current = cell
-    slices.setState({ slice: sliceIndex, total: sliceTotal })
   })
   useLayoutEffect(() => setElement(findCellElement(root.current!)), [])
   useLayoutEffect(() => cellLesions(viewportId).setState({ series, stack: stackOf(series.instances, isWhole) }), [viewportId, series, isWhole])
