@@ -6,6 +6,11 @@ import { loadVolumeImages } from '../../imaging/index.ts'
 const readImages = ({ instances }: AdvancedViewerSession) =>
   loadVolumeImages(instances, { signal: new AbortController().signal, onProgress() {} }).catch(() => {})
 
+/** A drag under way, or words that are being typed for what was just drawn, would be lost with the views. */
+async function untilHandsRest(): Promise<void> {
+  while (document.querySelector(':active, form')) await new Promise((resolve) => setTimeout(resolve, 200))
+}
+
 /** The series that the main window has opened here; it may open another one, or the same once more. */
 export function useAdvancedSession(kind: AdvancedWindowKind): AdvancedViewerSession | null {
   const [session, setSession] = useState<AdvancedViewerSession | null>(null)
@@ -16,7 +21,7 @@ export function useAdvancedSession(kind: AdvancedWindowKind): AdvancedViewerSess
       const hasGrown = last !== undefined && next.instances.length > last.instances.length
       last = next
       // Whoever works with what there is does not have to wait for a slow disc.
-      if (hasGrown) await readImages(next)
+      if (hasGrown) await readImages(next).then(untilHandsRest)
       if (last === next) setSession(next)
     })
   }, [kind])
