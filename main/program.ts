@@ -29,7 +29,7 @@ import { advancedWindowClosed, advancedWindowReady, registerAdvancedWindowReques
 import { registerClearLocalData } from './shell/clear-local-data.ts'
 import { sendMainAnalytics } from './shell/main-analytics.ts'
 import {
-  bypassCloseRatingAndClose, closeAllButUnsaved, mainWindowHung, mainWindowMayClose, mainWindowReady, mainWindowResponsive,
+  bypassCloseRatingAndClose, closeAllButUnsaved, closesForUpdate, mainWindowHung, mainWindowMayClose, mainWindowReady, mainWindowResponsive,
   openMainWindow, registerMainWindowRequests, setPreviousRun, windowCrashed,
 } from './shell/main-window.ts'
 import { forwardPageConsole } from './shell/page-console.ts'
@@ -137,6 +137,7 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
       closeAllButUnsaved()
       markSession({ phase: 'updating' })
     },
+    startsAgain: closesForUpdate,
   })
   let tellsOfGpuCrash = previousRun?.exit_hint === 'gpu_crash'
   handle('app:hadPreviousGpuCrash', () => {

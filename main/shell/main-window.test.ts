@@ -4,7 +4,7 @@ import { answerRequest } from '../core/requests.ts'
 import { mainWindowClosed } from '../core/window-registry.ts'
 import { runInWindow } from '../core/window-scope.ts'
 import { startScanSession } from '../scan/scan-session.ts'
-import { bypassCloseRatingAndClose, closeAllButUnsaved, mainWindowMayClose, openMainWindow, registerMainWindowRequests, windowCrashed } from './main-window.ts'
+import { bypassCloseRatingAndClose, closeAllButUnsaved, closesForUpdate, mainWindowMayClose, openMainWindow, registerMainWindowRequests, windowCrashed } from './main-window.ts'
 
 type FakeWindow = DesktopWindow & { readonly asked: number[]; closings: number; isListening: boolean }
 
@@ -55,8 +55,11 @@ it('asks in any window that holds unsaved work, for as long as the user stays', 
   expect(first.closings).toBe(0)
   closeAllButUnsaved()
   expect([first.closings, last.closings]).toEqual([0, 1])
+  expect(closesForUpdate()).toBe(true)
+  // He has stayed, and closes the window another time.
   await hold(false)
   expect(mainWindowMayClose(first)).toBe(true)
+  expect(closesForUpdate()).toBe(false)
   vi.useRealTimers()
 })
 

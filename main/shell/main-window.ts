@@ -33,6 +33,7 @@ let openedWindows = 0
 let lastRatingRequest = 0
 let previousRun: PreviousRunSummary | null = null
 let isQuitting = false
+let isClosingForUpdate = false
 
 export async function openMainWindow(desktop: Desktop, path: string | null): Promise<void> {
   const openedAt = Date.now()
@@ -128,6 +129,7 @@ export function mainWindowMayClose({ id }: DesktopWindow): boolean {
   const main = mainWindows.get(id)
   if (!main) return true
   closeAdvancedWindow(id)
+  isClosingForUpdate = false
   const isLast = liveMainWindowCount() <= 1
   if (isLast) markSession({ phase: 'close_clicked' })
   if (isQuitting || (!isLast && !main.holdsWork)) return true
@@ -151,11 +153,16 @@ export function closeAllButUnsaved(): void {
     if (holdsWork && !mainWindowMayClose(window)) window.focus()
     else window.close()
   }
+  isClosingForUpdate = true
 }
+
+/** No longer where a user stayed and closes his window later, or the computer shuts down: nobody expects the program back. */
+export const closesForUpdate = (): boolean => isClosingForUpdate
 
 /** When the program is to end whatever the user is doing: no window waits for a rating any more. */
 export function bypassCloseRatingAndClose(): void {
   isQuitting = true
+  isClosingForUpdate = false
   for (const main of mainWindows.values()) if (main.pendingRating) finishClosing(main)
 }
 

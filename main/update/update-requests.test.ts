@@ -18,7 +18,7 @@ it('looks for a new version once the program has started, and tells the window t
   setUserDataFolder(folder)
   const fetch = vi.fn(async (_address: string) => new Response('version: 0.0.1'))
   vi.stubGlobal('fetch', fetch)
-  const scheduleStartupUpdateCheck = registerUpdateRequests({ program: path.join(folder, 'orvelle'), quitForUpdate: async () => {} })
+  const scheduleStartupUpdateCheck = registerUpdateRequests({ program: path.join(folder, 'orvelle'), quitForUpdate: async () => {}, startsAgain: () => true })
   const send = vi.fn()
   scheduleStartupUpdateCheck(() => ({ id: 1, send }))
   expect(fetch).not.toHaveBeenCalled()

@@ -32,9 +32,11 @@ type Installation = {
   readonly program?: string
   /** Ends the program for the new version, as soon as its windows can close. */
   quitForUpdate(): void
+  /** Asked once the program has ended. */
+  startsAgain(): boolean
 }
 
-function serviceFor({ program, quitForUpdate }: Installation): UpdateService {
+function serviceFor({ program, quitForUpdate, startsAgain }: Installation): UpdateService {
   if (!program) return DISABLED
   if (resolveDistributionChannel(process.env.ORVELLE_DISTRIBUTION) === 'store') return STORE_FEED_URL ? STORE : DISABLED
   const applicationFolder = path.dirname(program)
@@ -48,6 +50,7 @@ function serviceFor({ program, quitForUpdate }: Installation): UpdateService {
     program: path.basename(program),
     downloadFolder: path.join(userDataFolder(), 'updates'),
     quit: quitForUpdate,
+    startsAgain,
     atExit: (work) => void process.once('exit', work),
   })
 }

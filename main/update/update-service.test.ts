@@ -77,6 +77,7 @@ beforeEach(async () => {
     program: 'program',
     downloadFolder: path.join(folder, 'downloads'),
     quit: () => exit?.(),
+    startsAgain: () => true,
     atExit: (work) => void (exit = work),
   })
 })

@@ -25,6 +25,8 @@ type UpdateServiceOptions = {
   readonly downloadFolder: string
   /** Ends the program in good order, as soon as its windows can close. */
   quit(): void
+  /** Whether it has ended for the new version, which is started then. */
+  startsAgain(): boolean
   /** Runs the work when everything else has ended. */
   atExit(work: () => void): void
 }
@@ -59,7 +61,6 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
   let retry: NodeJS.Timeout | undefined
   let running: Promise<string> | undefined
   let stagedVersion: string | undefined
-  let restarts = false
   const downloadingPages = new Set<Page>()
 
   async function readFeed(): Promise<Release> {
@@ -118,7 +119,7 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
     } catch (error) {
       console.error('[autoUpdater] install failed', error)
     }
-    if (restarts) spawn(path.join(applicationFolder, program), { detached: true, stdio: 'ignore' }).unref()
+    if (options.startsAgain()) spawn(path.join(applicationFolder, program), { detached: true, stdio: 'ignore' }).unref()
   }
 
   async function fetchAndStage({ version, artifact, address }: Offer): Promise<string> {
@@ -155,7 +156,6 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
     async install(page) {
       if (!stagedVersion) return { ok: false, message: 'not_downloaded' }
       count(page, 'installed')
-      restarts = true
       options.quit()
       return { ok: true }
     },
