@@ -53,6 +53,11 @@ beforeAll(async () => {
     const common = { ...shape, SeriesNumber: number + 1, SeriesDescription: name }
     await writeDicomFiles(path.join(folder, name), images.map((image) => ({ ...image, ...common })))
   }
+  const frames = Array.from({ length: 12 }, (_, at) => ({
+    '00209113:SQ': [{ ImagePositionPatient: [0, 0, at * 10] }], '00209116:SQ': [{ ImageOrientationPatient: [1, 0, 0, 0, 1, 0] }],
+  }))
+  const volume = { ...shape, SeriesNumber: 5, SeriesDescription: 'One file', FrameOfReferenceUID: series.Thin![0]!.FrameOfReferenceUID }
+  await writeDicomFiles(path.join(folder, 'One'), [{ ...volume, NumberOfFrames: frames.length, '52009229:SQ': [{ SliceThickness: 10 }], '52009230:SQ': frames }])
   program = await startProgram({ path: folder })
   page = program.page
   await page.setViewportSize({ width: 1280, height: 1000 })
@@ -131,4 +136,15 @@ it('marks a point in all cells of its space and brings them there', async () => 
   await scroll(1, 4)
   await slice(1, 5)
   await slice(2, 2)
+})
+
+it('goes by the frames of a volume in one file', async () => {
+  await cell(4).click({ position: { x: 5, y: 5 } })
+  await page.getByText('#5 One file').click()
+  await cell(4).getByText('Slice 1 / 12').waitFor()
+  await button('Linked scroll').click()
+  await scroll(1, 50)
+  await slice(4, 6)
+  await scroll(4, 3)
+  await slice(1, 81)
 })

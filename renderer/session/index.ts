@@ -12,6 +12,7 @@ export {
 export { ALL_SLOTS, registerVolumeLeaveGate, runWithVolumeLeaveGate } from './cells/volume-leave-gate.ts'
 export { followLinkedViews, noteSlice, pickPoint, setLink } from './linked/move-peers.ts'
 export { relationsOf } from './linked/peer-slices.ts'
+export { withPlacedFrames } from './linked/placed-frames.ts'
 export { openDropped, openDroppedFiles } from './open/dropped-files.ts'
 export {
   clearRecent, libraryEntries, refreshLibrary, removeFromLibrary, toggleFavourite,

@@ -7,6 +7,7 @@ import { followedBy, linkedViews, NOTHING_LINKED, withLink, type LinkName, type 
 import { viewportHandles, viewportSlots, visibleSlotCount } from '../cells/viewport-slots.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
+import { withPlacedFrames } from './placed-frames.ts'
 import { sliceBeside, sliceThrough } from './peer-slices.ts'
 
 /** 0-based. */
@@ -19,8 +20,10 @@ const sentTo: Slices = []
 /** How many moves of each cell are on their way, which may pass other slices. */
 const moving = viewportHandles.map(() => 0)
 
-const seriesIn = (slot: number): IndexSeries | undefined =>
-  findSeries(scanSession.getState().index, viewportSlots.getState().series[slot] ?? null)?.series
+function seriesIn(slot: number): IndexSeries | undefined {
+  const series = findSeries(scanSession.getState().index, viewportSlots.getState().series[slot] ?? null)?.series
+  return series && withPlacedFrames(series)
+}
 
 async function moveCell(slot: number, slice: number): Promise<void> {
   const handle = viewportHandles[slot]

@@ -1,11 +1,14 @@
 import { Crosshair, Link2, Link2Off, LocateFixed, type LucideIcon } from 'lucide-react'
-import { useMemo } from 'react'
+import { useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { findSeries, relationsOf, setLink, useScanSession, useViewportSlots, visibleSlotCount } from '../../session/index.ts'
-import { IconButton } from '../../ui/index.ts'
-import { linkedViews, type LinkName } from '../../viewer/index.ts'
+import type { IndexSeries } from '#shared/study-index.ts'
+import {
+  ALL_SLOTS, findSeries, relationsOf, scanSession, setLink, useViewportSlots, viewportSlots, visibleSlotCount, withPlacedFrames,
+} from '../../session/index.ts'
+import { endAll, IconButton } from '../../ui/index.ts'
+import { linkedViews, slotRuntime, type LinkName } from '../../viewer/index.ts'
 import styles from './layout-toolbar.module.css'
 
 type Link = {
@@ -25,25 +28,36 @@ const LINKS: readonly Link[] = [
   { name: 'cursor', icon: LocateFixed, texts: 'linked3DCursor', needs: 'crossing' },
 ]
 
+function imagesInView(): readonly IndexSeries[] {
+  const { series, layoutPreset } = viewportSlots.getState()
+  const shown = series.slice(0, visibleSlotCount(layoutPreset)).flatMap((uid) => findSeries(scanSession.getState().index, uid)?.series ?? [])
+  return shown.filter(({ kind }) => !kind)
+}
+
+/** Some series say how their images lie only once one is on screen. */
+const followView = (listener: () => void) =>
+  endAll([viewportSlots, scanSession, ...ALL_SLOTS.map(slotRuntime)].map((store) => store.subscribe(listener)))
+
+/** How those in view lie to each other, as one text. */
+function relationsInView(): string {
+  const images = imagesInView().map(withPlacedFrames)
+  if (images.length < 2) return 'alone'
+  return [...new Set(images.flatMap((a, at) => images.slice(at + 1).flatMap((b) => relationsOf(a, b))))].toSorted().join()
+}
+
 /** What several cells can have in common. Nothing while there is only one. */
 export function LinkButtons() {
   const { t } = useTranslation('viewer')
   // The point that the cursor shows moves with the pointer.
   const views = useStore(linkedViews, useShallow(({ linkedScroll, referenceLines, cursor }) => ({ linkedScroll, referenceLines, cursor })))
-  const layout = useViewportSlots(({ layoutPreset }) => layoutPreset)
-  const slots = useViewportSlots(({ series }) => series)
-  const index = useScanSession((session) => session.index)
-  const relations = useMemo(() => {
-    const shown = slots.slice(0, visibleSlotCount(layout)).flatMap((uid) => findSeries(index, uid)?.series ?? [])
-    const images = shown.filter(({ kind }) => !kind)
-    return { count: images.length, found: new Set(images.flatMap((a, at) => images.slice(at + 1).flatMap((b) => relationsOf(a, b)))) }
-  }, [index, slots, layout])
-  if (visibleSlotCount(layout) < 2) return null
+  const hasSeveralCells = useViewportSlots(({ layoutPreset }) => visibleSlotCount(layoutPreset) > 1)
+  const relations = useSyncExternalStore(followView, relationsInView)
+  if (!hasSeveralCells) return null
 
   const hintOf = ({ name, texts, needs }: Link) => {
     if (views[name]) return t(`layout.${texts}OnTitle`)
-    if (relations.found.has(needs)) return t(`layout.${texts}OffTitle`)
-    if (relations.count < 2) return t(`layout.${texts}UnavailableTitle`)
+    if (relations.includes(needs)) return t(`layout.${texts}OffTitle`)
+    if (relations === 'alone') return t(`layout.${texts}UnavailableTitle`)
     return texts === 'linkedScroll' ? t('layout.linkedScrollParallelOnlyTitle') : t(`layout.${texts}OrthogonalOnlyTitle`)
   }
   return (
@@ -58,7 +72,7 @@ export function LinkButtons() {
             hint={hintOf(link)}
             icon={<Icon />}
             pressed={views[link.name]}
-            disabled={!views[link.name] && (!relations.found.has(link.needs) || (link.name === 'referenceLines' && views.cursor))}
+            disabled={!views[link.name] && (!relations.includes(link.needs) || (link.name === 'referenceLines' && views.cursor))}
             onClick={() => setLink(link.name, !views[link.name])}
           />
         )

@@ -1,0 +1,29 @@
+import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { IndexSeries } from '#shared/study-index.ts'
+import { headerOfImage, imageIdsOfInstance, numbersOf } from '../../imaging/index.ts'
+
+const known = new WeakMap<IndexSeries, IndexSeries>()
+
+/**
+ * The same series with a record for each frame, which says where that lies: of a volume in one file only the file knows,
+ * once it has been read.
+ */
+export function withPlacedFrames(series: IndexSeries): IndexSeries {
+  const placed = known.get(series)
+  if (placed) return placed
+  const images = pickDisplayableInstances(series.instances)
+  const film = images.find((image) => getInstanceFrameCount(image) > 1)
+  const header = film && headerOfImage(imageIdsOfInstance(film)[0]!)
+  if (film && !header) return series
+  const found = header?.ImagePositionPatient ? { ...series, instances: images.flatMap(framesOf) } : series
+  known.set(series, found)
+  return found
+}
+
+const framesOf = (image: InstanceRecord): readonly InstanceRecord[] =>
+  getInstanceFrameCount(image) === 1 ? [image] : imageIdsOfInstance(image).map((imageId) => {
+    const { ImagePositionPatient, ImageOrientationPatient } = headerOfImage(imageId) ?? {}
+    const place = { imagePositionPatient: numbersOf(ImagePositionPatient), imageOrientationPatient: numbersOf(ImageOrientationPatient) }
+    return { ...image, numberOfFrames: 1, ...place } as unknown as InstanceRecord
+  })
