@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
+import { openWindow } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The imaging toolkit takes presses that follow each other faster for a double click. */
@@ -175,5 +176,9 @@ it('undoes and keeps what is drawn on a rebuilt plane', async () => {
   await show('Axial')
   await holds(1, [])
   await show('Coronal')
+  await holds(1, drawn)
+  const other = await openWindow(layout('Open MPR'))
+  await other.close()
+  // The cell has been made anew, and finds back to the plane.
   await holds(1, drawn)
 })

@@ -77,7 +77,7 @@ export function DicomViewport({ ref, ...props }: StackViewportProps & { readonly
         {renderTopLeftControl && (
           <TopLeftControl
             cell={cell}
-            restoreOriginalPlane={() => element && cell.reformat.show(null, element, instances)}
+            restoreOriginalPlane={() => cell.reformat.show(null)}
             copyImageWithOverlays={capture.copyImageWithOverlays}
             render={renderTopLeftControl}
           />

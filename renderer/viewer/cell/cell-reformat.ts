@@ -3,8 +3,9 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/instance-record.ts'
 import {
   cellView, loadMprVolume, MprGeometryError, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane,
-  type ReformatSlice, type ReformatView, type SeriesVolume,
+  type ReformatSlice, type SeriesVolume,
 } from '../../imaging/index.ts'
+import type { PlaneChoice } from '../state/slot-runtime.ts'
 import { isOtherwiseWanted, tiltChoices, wantsGantryTiltCorrection } from '../tilt/tilt-choice.ts'
 import { publishTiltLoadOutcome } from '../tilt/tilt-outcome.ts'
 
@@ -20,19 +21,17 @@ type ReformatState = {
 
 const OWN_IMAGES: ReformatState = { plane: null, loading: false, failure: null, volume: null }
 
-type Wish = { readonly plane: Plane; readonly element: HTMLDivElement; readonly instances: readonly InstanceRecord[] }
-
 export type CellReformat = {
   readonly state: StoreApi<ReformatState>
   /** Null returns to the series' own images. */
-  show(plane: Plane | null, element: HTMLDivElement, instances: readonly InstanceRecord[]): void
+  show(plane: Plane | null): void
   /** Back to the series' own images, at the slice that the slot names. */
   leave(): void
   /** The user has moved in the plane on screen, or changed how it looks. */
   noteView(): void
   /** Before the cell loads its series again: whatever is shown or being made ends here. */
   end(): void
-  /** Once it has: goes back to the plane that was lost with the graphics, if there was one. */
+  /** Once it has: goes back to the plane that the user has chosen, if there is one. */
   resume(): boolean
   /** Once the viewport shows something else, or is gone. */
   freeMemory(): void
@@ -46,6 +45,12 @@ function failureOf(error: unknown): ReformatState['failure'] {
 export function createCellReformat(cell: {
   readonly viewportId: string
   readonly seriesInstanceUID: string
+  /** Nothing once the cell is gone. */
+  element(): HTMLDivElement | undefined
+  instances(): readonly InstanceRecord[]
+  /** Outlives the cell. */
+  choice(): PlaneChoice | null
+  noteChoice(choice: PlaneChoice | null): void
   showOwnImages(): void
   /** The element is about to lose its picture. */
   onReplace(element: HTMLElement): void
@@ -54,13 +59,12 @@ export function createCellReformat(cell: {
   const { viewportId, seriesInstanceUID } = cell
   const state = createStore(() => OWN_IMAGES)
   let switching: AbortController | undefined
-  let wish: Wish | undefined
-  /** How the plane was last looked at. */
-  let view: ReformatView | undefined
   const volumes: SeriesVolume[] = []
   let unfollowChoice: (() => void) | undefined
 
-  async function build({ plane, element, instances }: Wish): Promise<void> {
+  async function build({ plane }: PlaneChoice): Promise<void> {
+    const [element, instances] = [cell.element(), cell.instances()]
+    if (!element) return
     switching?.abort()
     const { signal } = (switching = new AbortController())
     unfollowChoice ??= tiltChoices.subscribe(followChoice)
@@ -71,6 +75,8 @@ export function createCellReformat(cell: {
       if (signal.aborted) return volume.release()
       volumes.push(volume)
       publishTiltLoadOutcome(seriesInstanceUID, volume.tiltCorrection)
+      // The user may have gone on while it was made.
+      const view = cell.choice()?.view
       const slice = await showReformat({ element, viewportId, plane, view, onReplace: () => cell.onReplace(element) }, volume)
       if (signal.aborted || !slice) return
       for (const earlier of volumes.splice(0, volumes.length - 1)) earlier.release()
@@ -81,7 +87,7 @@ export function createCellReformat(cell: {
     } catch (error) {
       if (signal.aborted || error instanceof MprVolumeLoadCancelledError) return
       console.error('Could not rebuild the plane:', error)
-      wish = undefined
+      cell.noteChoice(null)
       cell.showOwnImages()
       state.setState({ failure: failureOf(error) })
     }
@@ -89,36 +95,39 @@ export function createCellReformat(cell: {
 
   const followChoice = () => {
     const shown = state.getState().volume
-    if (wish && shown && isOtherwiseWanted(seriesInstanceUID, shown.tiltCorrection)) void build(wish)
+    const choice = cell.choice()
+    if (choice && shown && isOtherwiseWanted(seriesInstanceUID, shown.tiltCorrection)) void build(choice)
   }
 
   return {
     state,
-    show(plane, element, instances) {
+    show(plane) {
       const { loading, plane: shown } = state.getState()
       if (loading || plane === shown) return
-      view = undefined
-      wish = plane ? { plane, element, instances } : undefined
-      if (wish) void build(wish)
+      const choice = plane && { plane }
+      cell.noteChoice(choice)
+      if (choice) void build(choice)
       else cell.showOwnImages()
     },
     leave() {
-      wish = undefined
+      cell.noteChoice(null)
       cell.showOwnImages()
     },
     noteView() {
-      const cellNow = state.getState().plane ? cellView(viewportId) : undefined
-      if (!cellNow?.isRebuilt) return
+      const choice = cell.choice()
+      const cellNow = cellView(viewportId)
+      if (!choice || choice.plane !== state.getState().plane || !cellNow?.isRebuilt) return
       const { shown, total } = cellNow.slice()
-      view = { ...cellNow.presentation(), index: shown, total }
+      cell.noteChoice({ ...choice, view: { ...cellNow.presentation(), index: shown, total } })
     },
     end() {
       switching?.abort()
       state.setState(OWN_IMAGES)
     },
     resume() {
-      if (wish) void build(wish)
-      return wish !== undefined
+      const choice = cell.choice()
+      if (choice) void build(choice)
+      return choice !== null
     },
     freeMemory() {
       for (const volume of volumes.splice(0)) volume.release()

@@ -153,6 +153,10 @@ export function createStackCell(
   const reformat = createCellReformat({
     viewportId,
     seriesInstanceUID,
+    element: () => mounted,
+    instances: () => owner.instances,
+    choice: () => runtime.getState().planeChoice,
+    noteChoice: (planeChoice) => note({ planeChoice }),
     showOwnImages: begin,
     onReplace: still.hold,
     onShown(position) {

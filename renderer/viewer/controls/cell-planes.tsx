@@ -43,7 +43,7 @@ export function CellPlanes({ cell, element, instances, series: { modality, serie
         loading={loading}
         disabled={!isActive}
         refusal={refusal && t(refusal, mprEligibilityErrorI18n(modality))}
-        onSelect={(next) => isReady && cell.reformat.show(next === ownPlane ? null : next, element, instances)}
+        onSelect={(next) => isReady && cell.reformat.show(next === ownPlane ? null : next)}
       />
     </div>
   )

@@ -6,7 +6,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { parentSeriesUid } from '#shared/series-queries.ts'
 import type { VoiWindow } from '#shared/window-records.ts'
-import type { Presentation } from '../../imaging/index.ts'
+import type { Plane, Presentation, ReformatView } from '../../imaging/index.ts'
 import { DEFAULT_TOOL, type ToolId } from '../../tools/index.ts'
 import type { LoadedPresentation } from './presentations.ts'
 import type { ChosenWindow } from './chosen-window.ts'
@@ -30,6 +30,9 @@ type RebuiltImage = LiveImage & {
   readonly isMoved?: boolean
 }
 
+/** A plane that the user has chosen to see instead of the acquired images. Its view is known once he has seen it. */
+export type PlaneChoice = { readonly plane: Plane; readonly view?: ReformatView }
+
 export type SlotViewportRuntime = LiveImage & {
   /** Whose all this is: a cell that is being replaced may still speak. */
   readonly seriesUID: string | null
@@ -41,6 +44,7 @@ export type SlotViewportRuntime = LiveImage & {
   readonly saved: SavedPresentations
   /** The rebuilt plane on screen; the rest tells of the acquired images, which come back at their slice. */
   readonly rebuilt: RebuiltImage | null
+  readonly planeChoice: PlaneChoice | null
 }
 
 type SavedPresentations = { readonly matching: readonly LoadedPresentation[]; readonly shown?: LoadedPresentation }
@@ -49,6 +53,7 @@ const NOTHING_SAVED: SavedPresentations = { matching: [] }
 
 const EMPTY_SLOT_RUNTIME: SlotViewportRuntime = {
   seriesUID: null, sliceIndex: 0, sliceTotal: 0, sliceInfo: {}, voi: null, tool: DEFAULT_TOOL, saved: NOTHING_SAVED, rebuilt: null,
+  planeChoice: null,
 }
 
 const slots: readonly StoreApi<SlotViewportRuntime>[] = Array.from({ length: MAX_VIEWPORT_SLOTS }, () =>
@@ -65,7 +70,7 @@ export function slotRuntime(slot: number): StoreApi<SlotViewportRuntime> {
 /** The phases of a series share everything but their images: zoomed in on the heart, the user steps through its beat. */
 export function runtimeOfSeries(before: SlotViewportRuntime, seriesUID: string | null, sliceIndex: number): SlotViewportRuntime {
   const isSame = seriesUID !== null && before.seriesUID !== null && parentSeriesUid(seriesUID) === parentSeriesUid(before.seriesUID)
-  return { ...(isSame ? before : EMPTY_SLOT_RUNTIME), seriesUID, sliceIndex, rebuilt: null }
+  return { ...(isSame ? before : EMPTY_SLOT_RUNTIME), seriesUID, sliceIndex }
 }
 
 /** Another series takes the slot, from this 1-based slice on, or from its first. */
