@@ -47,8 +47,8 @@ export function UpdateModal({ state }: { readonly state: Shown }) {
       closesOnBackdrop={false}
       actions={!isDownloading && <Actions state={state} />}
     >
-      {/* It comes up by itself, and a key that was meant for an image must not end the program. */}
-      <p id="update-text" className={styles.text} {...(state.kind === 'ready' && { tabIndex: -1, 'data-first-stop': true })}>
+      {/* It comes up by itself, and a key that was meant for an image or a text must not answer it unread. */}
+      <p id="update-text" className={styles.text} tabIndex={-1} data-first-stop>
         {state.kind === 'downloading' && t('update.bodyDownloading', { percent: Math.round(percent) })}
         {state.kind === 'error' && t(`update.${ERRORS[state.code]}`)}
         {state.kind in BODIES && t(`update.${BODIES[state.kind as keyof typeof BODIES]}`)}
@@ -74,7 +74,7 @@ function Actions({ state: { kind } }: { readonly state: Shown }) {
         <Button icon={<ExternalLink />} onClick={openWebsiteDownload}>
           {t('update.downloadFromWebsite')}
         </Button>
-        <Button look="primary" icon={<RefreshCw />} onClick={retry} data-first-stop>
+        <Button look="primary" icon={<RefreshCw />} onClick={retry}>
           {t('update.tryAgain')}
         </Button>
       </>
