@@ -74,6 +74,9 @@ it('opens one window for a series, however often it is asked', async () => {
   const before = window!.heard.length
   advancedWindowReady(window!)
   expect(window!.heard.slice(before)).toEqual(['viewer:initSession'])
+  // The rest of the series comes by itself, whatever the user is doing by then.
+  await ask('viewer:openMprWindow', { ...session(), isUnasked: true })
+  expect([window!.heard.length, window!.focused]).toEqual([before + 2, 1])
 })
 
 it('lets a replaced window go without disturbing the new one', async () => {
