@@ -129,6 +129,11 @@ it('reads the pixel under the pointer, also while the image changes below it', a
   await readout('HU: 0 (15, 16)')
   await page.keyboard.press('ArrowDown')
   await readout('HU: 2 (15, 16)')
+  const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  await page.setViewportSize({ ...size, height: size.height - 200 })
+  await page.getByText('HU: 2 (15, 16)').waitFor({ state: 'detached' })
+  await page.setViewportSize(size)
+  await readout('HU: 2 (15, 16)')
 })
 
 it('shows another plane and returns to the slice it came from', async () => {

@@ -54,7 +54,7 @@ export function CornerOverlays(props: CornerOverlaysProps) {
       </div>
       <div className={styles.bottomLeft}>
         <LiveText source={image} text={linesOf.bottomLeft} />
-        {props.cursorValueEnabled && <CursorReadout viewportId={props.viewportId} element={props.element} image={image} />}
+        {props.cursorValueEnabled && <CursorReadout viewportId={props.viewportId} element={props.element} />}
       </div>
       <div className={styles.bottomRight}>
         <LiveText source={image} text={linesOf.bottomRight} />

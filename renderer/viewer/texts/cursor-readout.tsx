@@ -1,20 +1,19 @@
 import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
+import { followPictures } from '../../imaging/index.ts'
 import { formatReadout } from '../../tools/index.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
-import type { Live, LiveImage } from '../state/slot-runtime.ts'
 import { samplePixelAt } from './pixel-sample.ts'
 
 type CursorReadoutProps = {
   readonly viewportId: string
   /** The canvas host. */
   readonly element: HTMLElement | null
-  readonly image: Live<LiveImage>
 }
 
-/** Follows the pointer over the image, and the image under a resting pointer: one look for each displayed frame. */
-export function CursorReadout({ viewportId, element, image }: CursorReadoutProps) {
+/** Follows the pointer over the image, and the picture under a resting pointer: one look for each displayed frame. */
+export function CursorReadout({ viewportId, element }: CursorReadoutProps) {
   const { t, i18n } = useTranslation('viewer')
   const output = useRef<HTMLSpanElement>(null)
 
@@ -43,7 +42,7 @@ export function CursorReadout({ viewportId, element, image }: CursorReadoutProps
       pointer.cancel()
       write('')
     }
-    const stopFollowing = image.subscribe(() => resting && pointer.request(resting))
+    const stopFollowing = followPictures(viewportId, () => resting && pointer.request(resting))
     element.addEventListener('pointermove', move)
     element.addEventListener('pointerleave', leave)
     return () => {
@@ -52,7 +51,7 @@ export function CursorReadout({ viewportId, element, image }: CursorReadoutProps
       stopFollowing()
       leave()
     }
-  }, [element, viewportId, image, t, i18n])
+  }, [element, viewportId, t, i18n])
 
   return <span ref={output} hidden />
 }
