@@ -45,7 +45,8 @@ export async function stageUpdate(archive: string, applicationFolder: string, pr
 const LEFT_BEHIND_MS = 24 * 60 * 60 * 1000
 
 /** At start: the version before this one, and what a run that was cut short left behind. */
-export async function removeUpdateLeftovers(applicationFolder: string): Promise<void> {
+export async function removeUpdateLeftovers(applicationFolder: string, downloadFolder: string): Promise<void> {
+  await rm(downloadFolder, { recursive: true, force: true })
   await rm(path.join(applicationFolder, PREVIOUS), { recursive: true, force: true })
   for (const name of [UNPACKING, WAITING]) {
     const place = path.join(applicationFolder, name)

@@ -40,7 +40,8 @@ function serviceFor({ program, quitForUpdate, startsAgain }: Installation): Upda
   if (!program) return DISABLED
   if (resolveDistributionChannel(process.env.ORVELLE_DISTRIBUTION) === 'store') return STORE_FEED_URL ? STORE : DISABLED
   const applicationFolder = path.dirname(program)
-  void removeUpdateLeftovers(applicationFolder).catch((error: unknown) => console.warn('[autoUpdater] leftovers of an update stay', error))
+  const downloadFolder = path.join(userDataFolder(), 'updates')
+  void removeUpdateLeftovers(applicationFolder, downloadFolder).catch((error: unknown) => console.warn('[autoUpdater] leftovers of an update stay', error))
   if (!UPDATE_FEED_BASE_URL) return DISABLED
   return createUpdateService({
     fetch,
@@ -48,7 +49,7 @@ function serviceFor({ program, quitForUpdate, startsAgain }: Installation): Upda
     currentVersion: version,
     applicationFolder,
     program: path.basename(program),
-    downloadFolder: path.join(userDataFolder(), 'updates'),
+    downloadFolder,
     quit: quitForUpdate,
     startsAgain,
     atExit: (work) => void process.once('exit', work),
