@@ -1,6 +1,8 @@
 /** What the mouse does, and how the images are looked at. */
 import { createStore } from 'zustand/vanilla'
 import type { AdvancedViewerSession } from '#shared/window-records.ts'
+import { windowFromRange } from '../../imaging/index.ts'
+import { firstRange } from '../../volume-window/index.ts'
 import { CPR_ZOOM_MAX, CPR_ZOOM_MIN } from '../reformat/layout.ts'
 import type { CprWindowLevel } from '../reformat/raster.ts'
 import { defaultCurvedMprWindowLevel } from './window-presets.ts'
@@ -27,9 +29,11 @@ export const looks = createStore<Looks>(() => ({
 }))
 
 /** The same series once more, with another volume, is looked at as before. */
-export function beginLooks({ seriesInstanceUID, modality, stackSnapshot }: AdvancedViewerSession): void {
+export function beginLooks(session: AdvancedViewerSession): void {
+  const { seriesInstanceUID, modality } = session
   if (looks.getState().seriesInstanceUID === seriesInstanceUID) return
-  looks.setState({ seriesInstanceUID, windowLevel: defaultCurvedMprWindowLevel(modality, stackSnapshot?.voi) })
+  const range = firstRange(session)
+  looks.setState({ seriesInstanceUID, windowLevel: defaultCurvedMprWindowLevel(modality, range && windowFromRange(range)) })
 }
 
 /** Switching one on ends the one before. */

@@ -17,7 +17,7 @@ const CURVED_MPR_MR_PRESETS = [
 
 export const curvedMprPresetsForModality = (modality: string) => (isCtModality(modality) ? CURVED_MPR_CT_PRESETS : CURVED_MPR_MR_PRESETS)
 
-/** The one that the user has just looked through, where there is one. */
+/** The one that suits the volume, where one is known. */
 export function defaultCurvedMprWindowLevel(modality: string, voi: VoiWindow | undefined): CprWindowLevel {
   if (voi && Number.isFinite(voi.wl) && Number.isFinite(voi.ww) && voi.ww > 0) return { center: voi.wl, width: voi.ww }
   return isCtModality(modality) ? { center: 40, width: 400 } : { center: 400, width: 1200 }
