@@ -4,7 +4,7 @@ import { middleOf, voxelAt, type VolumeGrid } from '#shared/geometry/view-camera
 import type { Vector3 } from '#shared/instance-record.ts'
 import { pointInVolume } from './crop.ts'
 import { anatomicalViewOrientation, ANATOMICAL_PRESETS, fitted, type Side } from './eye.ts'
-import { planesThroughMiddle } from './three-planes.ts'
+import { planesIn, planesThroughMiddle } from './three-planes.ts'
 import { startingCutPlane, type CropBox, type VolumeScene } from './volume-scene.ts'
 
 /** Where the box does not cut, it does not cut what is new either. */
@@ -38,6 +38,6 @@ export function continuedScene(before: VolumeScene, grid: VolumeGrid): VolumeSce
     eye: eyeIn(grid, before),
     cutPlane: cutPlane.isCutting ? cutPlane : startingCutPlane(grid, cutPlane.axis),
     cropBox: boxIn(grid, before.grid, cropBox),
-    planes: planes.isOn ? planes : planesThroughMiddle(grid),
+    planes: planes.isOn ? planesIn(grid, before.grid, planes) : planesThroughMiddle(grid),
   }
 }

@@ -74,6 +74,13 @@ export function throughPoint(planes: ThreePlanes, point: Vector3, grid: VolumeGr
   return { ...planes, position: forEachPlane((id) => middle[AXIS_OF[id]] + dot(away, normalOf(id, planes.tilt))) }
 }
 
+/** The same images in another volume, whose middle may lie elsewhere. */
+export function planesIn(grid: VolumeGrid, before: VolumeGrid, planes: ThreePlanes): ThreePlanes {
+  const middle = middleOf(before)
+  const ways = PLANE_ORDER.map((id) => [planes.position[id] - middle[AXIS_OF[id]], normalOf(id, planes.tilt)] as const)
+  return throughPoint(planes, along(middle, ...ways), grid)
+}
+
 export function placesOf({ visible, position, tilt }: ThreePlanes, grid: VolumeGrid): readonly Place[] {
   const middle = middleOf(grid)
   return PLANE_ORDER.filter((id) => visible[id]).map((id) => {
