@@ -56,8 +56,10 @@ beforeAll(async () => {
   const frames = Array.from({ length: 12 }, (_, at) => ({
     '00209113:SQ': [{ ImagePositionPatient: [0, 0, at * 10] }], '00209116:SQ': [{ ImageOrientationPatient: [1, 0, 0, 0, 1, 0] }],
   }))
-  const volume = { ...shape, SeriesNumber: 5, SeriesDescription: 'One file', FrameOfReferenceUID: series.Thin![0]!.FrameOfReferenceUID }
-  await writeDicomFiles(path.join(folder, 'One'), [{ ...volume, NumberOfFrames: frames.length, '52009229:SQ': [{ SliceThickness: 10 }], '52009230:SQ': frames }])
+  const volume = { ...shape, SeriesNumber: 5, SeriesDescription: 'Two files', FrameOfReferenceUID: series.Thin![0]!.FrameOfReferenceUID }
+  await writeDicomFiles(path.join(folder, 'Halves'), [frames.slice(0, 6), frames.slice(6)].map((half, at) => (
+    { ...volume, InstanceNumber: at + 1, NumberOfFrames: half.length, '52009229:SQ': [{ SliceThickness: 10 }], '52009230:SQ': half }
+  )))
   program = await startProgram({ path: folder })
   page = program.page
   await page.setViewportSize({ width: 1280, height: 1000 })
@@ -138,9 +140,9 @@ it('marks a point in all cells of its space and brings them there', async () => 
   await slice(2, 2)
 })
 
-it('goes by the frames of a volume in one file', async () => {
+it('goes by the frames of a volume in few files', async () => {
   await cell(4).click({ position: { x: 5, y: 5 } })
-  await page.getByText('#5 One file').click()
+  await page.getByText('#5 Two files').click()
   await cell(4).getByText('Slice 1 / 12').waitFor()
   await button('Linked scroll').click()
   await scroll(1, 50)

@@ -13,10 +13,10 @@ export function withPlacedFrames(series: IndexSeries): IndexSeries {
   const placed = known.get(series)
   if (placed) return placed
   const images = pickDisplayableInstances(series.instances)
-  const film = images.find((image) => getInstanceFrameCount(image) > 1)
-  const header = film && headerOfImage(imageIdsOfInstance(film)[0]!)
-  if (film && !header) return series
-  const found = header?.ImagePositionPatient ? { ...series, instances: images.flatMap(framesOf) } : series
+  const films = images.filter((image) => getInstanceFrameCount(image) > 1)
+  const headers = films.map((film) => headerOfImage(imageIdsOfInstance(film)[0]!))
+  if (!headers.every(Boolean)) return series
+  const found = headers.some((header) => header?.ImagePositionPatient) ? { ...series, instances: images.flatMap(framesOf) } : series
   known.set(series, found)
   return found
 }
