@@ -13,8 +13,8 @@ import { methodOf, volumeOf } from './unsaved.ts'
 
 /** Of all lesions of the cell, by their ids: what they are saved as, and shown as until then. */
 export function namesIn({ lesions, series }: CellLesions): ReadonlyMap<string, string> {
-  // While a lesion is being saved, its own record is in the list already.
-  const others = savedOf(series).filter(({ id }) => lesions.every(({ recordId }) => recordId !== id))
+  // While a lesion is being saved for the first time, its own record is in the list already.
+  const others = savedOf(series).filter(({ id }) => lesions.every(({ recordId, saved }) => saved || recordId !== id))
   return lesionNames(lesions, others.map(({ name }) => name), (n) => i18n.t('viewer:volumeMeasure.result.defaultName', { n }))
 }
 

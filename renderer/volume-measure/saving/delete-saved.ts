@@ -14,14 +14,11 @@ const openIn = (isMeant: (record: VolumeResultRecord) => boolean): readonly Open
   measuredCells().flatMap(([viewportId, cell]) =>
     cell.getState().lesions.flatMap((lesion) => (lesion.saved && isMeant(lesion.saved.record) ? [{ viewportId, lesion }] : [])))
 
-const relink = ({ viewportId, lesion }: Open, saved: Lesion['saved']) =>
-  cellLesions(viewportId).setState((cell) => changeLesion(cell, lesion.id, (now) => ({ ...now, saved })))
-
 /** What the user has changed since it was saved is not in the file: it stays, as a lesion not saved yet. */
-function clear(open: Open): void {
-  const { viewportId, lesion } = open
+function clear({ viewportId, lesion }: Open): void {
   if (lesion.saved?.drawing === lesion.drawing) emptyLesion(viewportId, lesion.id)
-  relink(open, null)
+  // Several cells may have had it open: what is drawn in them from now on is not one lesion.
+  cellLesions(viewportId).setState((cell) => changeLesion(cell, lesion.id, (now) => ({ ...now, recordId: crypto.randomUUID(), saved: null })))
 }
 
 /** Nothing goes from the screen before it is gone from the file. */
