@@ -1,7 +1,7 @@
 /** The planes in which doctors look at a body, and which side of it is where in a view. */
 import type { Vector3 } from '../instance-record.ts'
 import { dot, minus } from './vectors.ts'
-import { centredIn, fittingHeight, rightOf, type ViewCamera, type VolumeGrid } from './view-camera.ts'
+import { centredIn, fittingHeight, movedTo, rightOf, type ViewCamera, type VolumeGrid } from './view-camera.ts'
 
 type BodyPlane = 'axial' | 'sagittal' | 'coronal'
 
@@ -20,11 +20,14 @@ export function standardCamera(plane: BodyPlane, grid: VolumeGrid, aspect: Aspec
   return centredIn(grid, { ...standard, centre: grid.origin, height: fittingHeight(grid, standard, aspect) })
 }
 
-/** Whether nobody has moved it since, but for what the eye would not see. */
-export function isStandardCamera(plane: BodyPlane, grid: VolumeGrid, aspect: Aspect, camera: ViewCamera): boolean {
-  const { centre, normal, up, height } = standardCamera(plane, grid, aspect)
+/** For a volume of which there is more now. Whoever sees all of it still does, and whoever looks at a part stays there; each on his slice. */
+export function grownCamera(plane: BodyPlane, before: VolumeGrid, now: VolumeGrid, aspect: Aspect, camera: ViewCamera): ViewCamera {
+  const wholeOf = (grid: VolumeGrid) => movedTo(standardCamera(plane, grid, aspect), camera.centre)
+  const { centre, normal, up, height } = wholeOf(before)
+  // But for what the eye would not see.
   const away = Math.hypot(...minus(centre, camera.centre)) + Math.abs(height - camera.height)
-  return away < height / 1000 && dot(normal, camera.normal) > 0.9999 && dot(up, camera.up) > 0.9999
+  const isWhole = away < height / 1000 && dot(normal, camera.normal) > 0.9999 && dot(up, camera.up) > 0.9999
+  return isWhole ? wholeOf(now) : camera
 }
 
 /** The plane that shows the slices as they were taken, or nearly so. */

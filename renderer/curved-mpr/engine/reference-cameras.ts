@@ -1,7 +1,7 @@
 /** Where the two reference views stand, and the crosshairs by which they move. */
 import type { Types } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
-import { isStandardCamera, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
+import { grownCamera, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
 import { movedOnto, movedTo, nearestInVolume, turnedAbout, type ViewCamera, type VolumeGrid } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { getEnabledViewport, placePlaneCamera, planeCameraOf, type SeriesVolume } from '../../imaging/index.ts'
@@ -132,15 +132,14 @@ export function noteCamera(plane: DrawPlane): void {
 /** Of the volume that the cameras were last placed in. */
 let lastGrid: VolumeGrid | undefined
 
-const isWholeSeen = (grid: VolumeGrid) =>
-  DRAW_PLANES.every((plane) => isStandardCamera(plane, grid, aspects.get(plane)!, cameras.get(plane)!))
-
-/** As the series was looked at before, or all of it, also where there is more of it now. */
+/** As the series was looked at before, or all of it. */
 export function beginCameras(content: ReferenceContent): void {
   shown = content
-  if (!lastGrid || isWholeSeen(lastGrid)) resetCurvedMprReferenceViewports()
-  else resizeReferenceViews()
-  lastGrid = content.volume.grid
+  const [before, now] = [lastGrid, content.volume.grid]
+  lastGrid = now
+  if (!before) return resetCurvedMprReferenceViewports()
+  changeCameras((camera, plane) => grownCamera(plane, before, now, aspects.get(plane)!, camera))
+  resizeReferenceViews()
 }
 
 export function endCameras(): void {

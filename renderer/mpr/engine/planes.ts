@@ -1,5 +1,5 @@
 /** The three planes of one volume, on the page's rendering engine. */
-import { isStandardCamera, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
+import { grownCamera, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
 import {
   attachViewportTools, cellView, disableStackViewportIfBound, followViewport, type Plane, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
@@ -46,10 +46,9 @@ function firstView({ seriesInstanceUID, volume, range }: PlanesContent, elements
   return { seriesInstanceUID, grid: volume.grid, cameras, range: ownRange, ownRange }
 }
 
-/** Whoever sees all of a series that has grown still does. */
 function continued(before: MprView, { grid }: SeriesVolume): MprView {
-  const isWhole = PLANES.every((plane) => isStandardCamera(plane, before.grid, aspectOfPlane(plane), before.cameras[plane]))
-  return { ...before, grid, ...(isWhole && { cameras: forEachPlane((plane) => standardCamera(plane, grid, aspectOfPlane(plane))) }) }
+  const cameras = forEachPlane((plane) => grownCamera(plane, before.grid, grid, aspectOfPlane(plane), before.cameras[plane]))
+  return { ...before, grid, cameras }
 }
 
 /** What the viewports do by themselves, while they come and go, is nobody's view. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { patientSides, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
+import { grownCamera, patientSides, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
 import { movedTo, nearestInVolume, turnedAbout } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/instance-record.ts'
 import { crossingOf, keptInSight, PLANES, type PlaneCameras } from './plane-camera.ts'
@@ -36,6 +36,15 @@ it('shows the whole volume in a view of any shape, and keeps what filled one fil
   expect(standardCamera('axial', grid, 4).height).toBe(60)
   const zoomed = { ...cameras.axial, height: 50 }
   expect(resizedCamera(grid, zoomed, 1, 4).height).toBe(30)
+})
+
+it('stays on its slice when more of the series is found, and shows all of it where it did before', () => {
+  const grown = { ...grid, slices: 50 }
+  const scrolled = movedTo(cameras.axial, [0, 0, 8])
+  expect(grownCamera('axial', grid, grown, 1, scrolled)).toEqual(scrolled)
+  expect(grownCamera('coronal', grid, grown, 1, cameras.coronal)).toMatchObject({ height: 200, centre: near([49, 29, 98]) })
+  const zoomed = { ...cameras.coronal, height: 50 }
+  expect(grownCamera('coronal', grid, grown, 1, zoomed)).toBe(zoomed)
 })
 
 it('pans a view no further than it takes to see the point', () => {
