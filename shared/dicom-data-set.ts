@@ -92,12 +92,12 @@ function readHead(bytes: Uint8Array, at: number, end: number, syntax: DicomSynta
       return { tag, vr: vr ?? 'UN', offset: at + 12, length: uint32At(bytes, at + 8, bigEndian) }
     }
     // Some writers slip an element without a value representation into an explicit data set, others make one up, as "??".
-    const withoutVr = uint32At(bytes, at + 4, bigEndian)
-    if (withoutVr > 0xffff && withoutVr !== UNDEFINED_LENGTH) return { tag, offset: at + 8, length: uint16At(bytes, at + 6, bigEndian) }
+    if (isPrintable(bytes[at + 4]) && isPrintable(bytes[at + 5])) return { tag, offset: at + 8, length: uint16At(bytes, at + 6, bigEndian) }
   }
   return { tag, offset: at + 8, length: uint32At(bytes, at + 4, bigEndian) }
 }
 
+const isPrintable = (byte = 0): boolean => byte >= 0x20 && byte < 0x7f
 const isCapital = (byte = 0): boolean => byte >= 0x41 && byte <= 0x5a
 
 /** Value representations of later editions have two capital letters and a long length. */

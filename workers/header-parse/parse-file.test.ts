@@ -116,6 +116,14 @@ test('an element of no known kind hides none behind it', async () => {
   expect((await parse(file)).instance).toMatchObject({ rows: 8, patientName: 'Doe^Jane', hasPixelData: true })
 })
 
+test('a long element that does not tell its kind hides none behind it', async () => {
+  const length = 100_000
+  const file = makeDicom({ '00091010:OB': new Uint8Array(length) })
+  const kind = file.indexOf(Buffer.from([0x09, 0, 0x10, 0x10])) + 4
+  const withoutKind = Buffer.concat([file.subarray(0, kind), Buffer.from(Uint32Array.of(length).buffer), file.subarray(kind + 8)])
+  expect((await parse(withoutKind)).instance).toMatchObject({ rows: 8, patientName: 'Doe^Jane', hasPixelData: true })
+})
+
 test('a truncated file gives what it has', async () => {
   const file = makeDicom({ PatientName: 'Doe^Jane' })
   const name = file.indexOf('Doe^Jane')
