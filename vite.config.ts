@@ -57,6 +57,13 @@ const CORRECTIONS: Corrections = {
     ['String(numberStr).trim().replace(/[^0-9.', 'String(numberStr).trim().replace(",", ".").replace(/[^0-9.'],
     // Nobody reads texts from it, and it refuses images for a character set that it does not know.
     ['throw Error("Unsupported character set: ".concat(coding))', 'void 0'],
+    // How long padding is, it asks the tag, which does not know.
+    ['stream.increment(tagObj.length)', 'stream.increment(length)'],
+    // After half a number it would take all that follows for something else.
+    [
+      'return this.readSingle(tagInfo, listener, options)',
+      'var end = this.stream.offset + length; return this.readSingle(tagInfo, listener, options).then(() => void (this.stream.offset = end))',
+    ],
   ],
   // Without a word about samplers some graphics read pixels with 11 bits: those above 65,504 are all alike.
   '@kitware/vtk.js/Rendering/OpenGL/ShaderCache.js': [['"precision highp int;"', '"precision highp int;", "precision highp sampler2D;"']],

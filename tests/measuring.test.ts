@@ -25,7 +25,10 @@ beforeAll(async () => {
   const images = {
     slice: makeDicom(attributes, { pixel: stored }),
     bare: makeDicom({ ...attributes, PixelSpacing: undefined, Modality: 'OT', InstanceNumber: 2 }, { pixel: () => 50 }),
-    unruly: makeDicom({ ...attributes, PixelSpacing: '0,8\\0,5', SpecificCharacterSet: 'UTF-8', InstanceNumber: 3 }, { pixel: stored }),
+    unruly: makeDicom({
+      ...attributes, PixelSpacing: '0,8\\0,5', SpecificCharacterSet: 'UTF-8', InstanceNumber: 3,
+      '00081140:SQ': [{ 'fffcfffc:OB': new Uint8Array(8) }], '00189073:FD': new Uint8Array(4),
+    }, { pixel: stored }),
   }
   ;({ page, close } = await startImagingPage(images, 900, 800))
   await page.setViewportSize({ width: 1200, height: 1300 })
@@ -129,7 +132,7 @@ it.each([
   expect(probe.at(-1)).toBe(`HU: ${hounsfield(8, 30)} (8, 30)`)
 })
 
-it('shows a file with a character set that no standard names, and takes its decimal commas for what they are', async () => {
+it('shows a file with padding, half a number and a character set that no standard names, and takes its decimal commas for what they are', async () => {
   await showSlice(2)
   expect(Math.abs(numbersIn((await draw('length', [12, 8], [42, 8]))[0])[0]! - 30 * COLUMN_MM)).toBeLessThan(COLUMN_MM)
 })

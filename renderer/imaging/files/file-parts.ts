@@ -27,8 +27,6 @@ const PIXEL_ELEMENTS: readonly (readonly [tag: number, kind: PixelKind])[] = [
   [FLOAT_PIXEL_DATA, 'float'],
   [DOUBLE_PIXEL_DATA, 'double'],
 ]
-/** Of kinds that are numbers. */
-const BYTES_OF_NUMBER: Readonly<Record<string, number>> = { AT: 4, FD: 8, FL: 4, SL: 4, SS: 2, UL: 4, US: 2 }
 const BYTES_OF_VR: Readonly<Record<string, number>> = { OB: 1, OF: 4, OL: 4, OD: 8 }
 
 const IMPLICIT = '1.2.840.10008.1.2'
@@ -46,7 +44,6 @@ const FIRST_TAG = 0x00080000
 const ITEM = 0xfffee000
 /** An item's tag, as a number of four bytes. */
 const FIRST_FRAGMENT = 0xe000fffe
-const PADDING = 0xfffcfffc
 
 /** What the data set is really written in: some files do not state it, and some state it wrongly. */
 function syntaxOf({ syntax }: DicomDataSet, stated: string | undefined): string {
@@ -65,20 +62,14 @@ function fileStart(syntax: string): Uint8Array {
 
 const isPrivate = (tag: number) => ((tag / 0x10000) & 1) === 1
 
-/**
- * Where the toolkit loses its way: at UN, as which archives keep what they do not know, sequences too, and at padding within
- * sequences.
- */
-const OBSTACLES = [[0x55, 0x4e, 0, 0], [0xfc, 0xff, 0xfc, 0xff]]
+const UNKNOWN_KIND = [0x55, 0x4e, 0, 0]
 
-function holdsObstacle(header: Uint8Array): boolean {
-  return OBSTACLES.some((obstacle) => {
-    const isAt = (at: number) => obstacle.every((byte, index) => header[at + index] === byte)
-    let at = -1
-    do at = header.indexOf(obstacle[0]!, at + 1)
-    while (at !== -1 && !isAt(at))
-    return at !== -1
-  })
+/** Archives keep what they do not know as UN, sequences too, in which the toolkit loses its way. */
+function mayHoldUnknown(header: Uint8Array): boolean {
+  let at = -1
+  do at = header.indexOf(UNKNOWN_KIND[0]!, at + 1)
+  while (at !== -1 && !UNKNOWN_KIND.every((byte, index) => header[at + index] === byte))
+  return at !== -1
 }
 
 function elementHead(tag: number, length: number): Uint8Array {
@@ -93,7 +84,7 @@ function elementHead(tag: number, length: number): Uint8Array {
 function withoutKinds(dataSet: DicomDataSet, end = Infinity): Uint8Array {
   const parts: Uint8Array[] = []
   for (const [tag, { vr, offset, length }] of dataSet.elements) {
-    if (tag < FIRST_TAG || offset > end || isPrivate(tag) || isOverlayElement(tag) || tag === PADDING) continue
+    if (tag < FIRST_TAG || offset > end || isPrivate(tag) || isOverlayElement(tag)) continue
     const items = vr === undefined || vr === 'SQ' || vr === 'UN' ? Array.from(eachItem(dataSet, tag), (item) => withoutKinds(item)) : []
     const value = items.length > 0
       ? joinBytes(items.flatMap((item) => [elementHead(ITEM, item.length), item]))
@@ -105,16 +96,15 @@ function withoutKinds(dataSet: DicomDataSet, end = Infinity): Uint8Array {
 
 /**
  * The toolkit gets the header alone, so that it copies no pixels, and none of the private elements: nobody asks for
- * them, some are long, and it refuses a whole file for a fault in one. Of several overlay planes it would keep one, and
- * after half a number it takes all that follows for something else.
+ * them, some are long, and it refuses a whole file for a fault in one. Of several overlay planes it would keep one.
  */
 function headerForToolkit(dataSet: DicomDataSet, start: number, end: number, syntax: string): ArrayBuffer {
   const parts = [fileStart(syntax)]
   let from = start
   let position = start
-  for (const [tag, { vr = '', offset, length }] of [...dataSet.elements].toSorted(([, a], [, b]) => a.offset - b.offset)) {
+  for (const [tag, { offset, length }] of [...dataSet.elements].toSorted(([, a], [, b]) => a.offset - b.offset)) {
     if (offset <= start || offset > end) continue
-    if (isPrivate(tag) || isOverlayElement(tag) || length % (BYTES_OF_NUMBER[vr] ?? 1) !== 0) {
+    if (isPrivate(tag) || isOverlayElement(tag)) {
       parts.push(dataSet.bytes.subarray(from, position))
       from = offset + length
     }
@@ -123,7 +113,7 @@ function headerForToolkit(dataSet: DicomDataSet, start: number, end: number, syn
   parts.push(dataSet.bytes.subarray(from, Math.min(position, end)))
   const header = joinBytes(parts)
   const { explicit, bigEndian } = dataSet.syntax
-  const isLegible = bigEndian || !(holdsObstacle(header) || (explicit && [...dataSet.elements.values()].some(({ vr }) => vr === undefined)))
+  const isLegible = bigEndian || !(mayHoldUnknown(header) || (explicit && [...dataSet.elements.values()].some(({ vr }) => vr === undefined)))
   return isLegible ? header.buffer : joinBytes([fileStart(IMPLICIT), withoutKinds(dataSet, end)]).buffer
 }
 

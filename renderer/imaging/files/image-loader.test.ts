@@ -154,8 +154,6 @@ it.each<[name: string, file: Buffer]>([
   ['with a sequence that an archive did not know', makeDicom(row(4, {
     PixelData: wide(1, 1, 1, 1), '00081140:UN': Buffer.from('feff00e00c0000000800551104000000312e3200', 'hex'),
   }))],
-  ['with half a number', makeDicom(row(4, { PixelData: wide(1, 1, 1, 1), '00189073:FD': new Uint8Array(4) }))],
-  ['with padding in a sequence', makeDicom(row(4, { PixelData: wide(1, 1, 1, 1), '00081140:SQ': [{ 'fffcfffc:OB': new Uint8Array(8) }] }))],
   ['of which only the pixels are big endian', Buffer.from(
     makeDicom(row(4, { PixelData: wide(256, 256, 256, 256) }), { transferSyntax: 'implicit' }).toString('latin1')
       .replace('1.2.840.10008.1.2\0', '1.2.840.113619.5.2'), 'latin1',
