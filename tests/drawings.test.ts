@@ -180,5 +180,6 @@ it('undoes and keeps what is drawn on a rebuilt plane', async () => {
   const other = await openWindow(layout('Open MPR'))
   await other.close()
   // The cell has been made anew, and finds back to the plane.
+  expect(await page.getByRole('radio', { name: /^Coronal/ }).first().getAttribute('aria-checked')).toBe('true')
   await holds(1, drawn)
 })

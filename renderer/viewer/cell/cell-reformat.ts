@@ -10,7 +10,7 @@ import { isOtherwiseWanted, tiltChoices, wantsGantryTiltCorrection } from '../ti
 import { publishTiltLoadOutcome } from '../tilt/tilt-outcome.ts'
 
 type ReformatState = {
-  /** The rebuilt plane on screen; null while the series' own images are. */
+  /** The rebuilt plane on screen, or about to be there again; null while the series' own images are. */
   readonly plane: Plane | null
   readonly loading: boolean
   /** Message keys of the viewer. */
@@ -29,7 +29,7 @@ export type CellReformat = {
   leave(): void
   /** The user has moved in the plane on screen, or changed how it looks. */
   noteView(): void
-  /** Before the cell loads its series again: whatever is shown or being made ends here. */
+  /** Before the cell loads its series again: whatever is shown or being made ends here. What the user has chosen stays. */
   end(): void
   /** Once it has: goes back to the plane that the user has chosen, if there is one. */
   resume(): boolean
@@ -115,14 +115,15 @@ export function createCellReformat(cell: {
     },
     noteView() {
       const choice = cell.choice()
+      const { plane, volume } = state.getState()
       const cellNow = cellView(viewportId)
-      if (!choice || choice.plane !== state.getState().plane || !cellNow?.isRebuilt) return
+      if (!choice || choice.plane !== plane || !volume || !cellNow?.isRebuilt) return
       const { shown, total } = cellNow.slice()
       cell.noteChoice({ ...choice, view: { ...cellNow.presentation(), index: shown, total } })
     },
     end() {
       switching?.abort()
-      state.setState(OWN_IMAGES)
+      state.setState({ ...OWN_IMAGES, plane: cell.choice()?.plane ?? null })
     },
     resume() {
       const choice = cell.choice()
