@@ -1,11 +1,16 @@
 /** Every way in which the user puts a series into a cell goes through here: chosen, dropped or another phase. */
 import { bumpOpticalReadToken } from '../../imaging/index.ts'
+import { slotRuntime } from '../../viewer/index.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { runWithVolumeLeaveGate } from './volume-leave-gate.ts'
 import { setSlotSeries, viewportHandles, viewportSlots } from './viewport-slots.ts'
 
 export function changeSlotSeries(slot: number, seriesUID: string, startSlice = 0): void {
-  const change = () => putSeries(slot, seriesUID, startSlice)
+  const change = () => {
+    // Another phase would come in the plane that was chosen for this one, where the slice is not to be seen.
+    if (startSlice > 0) slotRuntime(slot).setState({ planeChoice: null })
+    putSeries(slot, seriesUID, startSlice)
+  }
   if (viewportSlots.getState().series[slot] === seriesUID) change()
   else runWithVolumeLeaveGate([slot], change)
 }

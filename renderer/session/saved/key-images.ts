@@ -112,10 +112,8 @@ export function jumpToKeyImage({ series, sliceIndex0 }: NonNullable<KeyImage['pl
   reportUsage({ type: 'featureResult', feature: 'key_images', result: 'ok' })
   const { activeSlot, series: shown } = viewportSlots.getState()
   const handle = viewportHandles[activeSlot]
-  // A rebuilt plane would come back in its place.
-  slotRuntime(activeSlot).setState({ planeChoice: null })
   if (shown[activeSlot] !== series.seriesInstanceUID) changeSlotSeries(activeSlot, series.seriesInstanceUID, sliceIndex0 + 1)
   else if (handle) handle.showAcquiredSlice(sliceIndex0)
   // The cells pause, and come back at the slice that their slot names.
-  else slotRuntime(activeSlot).setState({ sliceIndex: sliceIndex0 + 1 })
+  else slotRuntime(activeSlot).setState({ sliceIndex: sliceIndex0 + 1, planeChoice: null })
 }
