@@ -18,7 +18,7 @@ export function LesionList({ session }: Pick<VolumeViewProps, 'session'>) {
   const isMarking = useStore(volumeScene, ({ scene }) => scene?.isMarking === true)
   useEffect(() => {
     const shown = volumeScene.getState().scene?.lesions ?? []
-    if (lesions.length !== shown.length || lesions.some((lesion, index) => shown[index]!.record !== lesion)) showLesions(lesions, session.instances)
+    if (lesions.length !== shown.length || lesions.some((lesion, index) => shown[index] !== lesion)) showLesions(lesions, session.instances)
   }, [lesions, session])
   return (
     <section aria-labelledby="lesions-title" className={styles.section}>
@@ -53,7 +53,7 @@ const volumeText = (cm3: number) => formatNumber(cm3, { decimals: Math.round(cm3
 
 function LesionRow({ lesion: { id, name, color, volumeCm3, method } }: { readonly lesion: VolumeResultRecord }) {
   const { t } = useTranslation('viewer')
-  const isVisible = useStore(volumeScene, ({ scene }) => scene?.lesions.find(({ record }) => record.id === id)?.isVisible !== false)
+  const isVisible = useStore(volumeScene, ({ scene }) => scene?.hiddenLesions.includes(id) !== true)
   const toggle = (isOn: boolean) => {
     if (isOn) reportUsage({ type: 'featureUsed', feature: 'mr3d_lesions' })
     setLesionVisible(id, isOn)

@@ -8,7 +8,7 @@ import { changeScene, sceneNow } from './volume-scene.ts'
 
 const sizes = new Map<string, LesionSize>()
 
-/** In place of those before. One that was hidden stays so. */
+/** In place of those before. */
 export function showLesions(lesions: readonly VolumeResultRecord[], instances: readonly InstanceRecord[]): void {
   const grid = sceneNow()?.grid
   if (!grid) return
@@ -18,15 +18,12 @@ export function showLesions(lesions: readonly VolumeResultRecord[], instances: r
     const size = sizeOfLesion(outlines[index]!, grid)
     if (size) sizes.set(id, size)
   }
-  changeScene(({ lesions: before }) => ({
-    lesions: lesions.map((record) => ({ record, isVisible: before.find((lesion) => lesion.record.id === record.id)?.isVisible !== false })),
-    isMarking: true,
-  }))
+  changeScene({ lesions, isMarking: true })
   tellPainter({ type: 'lesions', lesions: outlines })
 }
 
 export const setLesionVisible = (id: string, isVisible: boolean): void =>
-  changeScene(({ lesions }) => ({ lesions: lesions.map((lesion) => (lesion.record.id === id ? { ...lesion, isVisible } : lesion)) }))
+  changeScene(({ hiddenLesions }) => ({ hiddenLesions: isVisible ? hiddenLesions.filter((each) => each !== id) : [...hiddenLesions, id] }))
 
 /** Of the view's height. */
 const GO_TO_LESION_FILL_FRACTION = 0.35

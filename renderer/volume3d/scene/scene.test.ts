@@ -83,8 +83,8 @@ it('stays as the user has left it when more images of the series are found', () 
   expect(continuedScene(started, grown)).toMatchObject({ eye: { centre: [100, 100, 100], height: 400 }, cutPlane: { origin: [100, 100, 100] }, cropBox: [[0, 0, 0], [1, 1, 1]] })
   const eye = zoomed(front, 2, axial, size)
   const cutPlane = { ...started.cutPlane, isCutting: true }
-  const used: VolumeScene = { ...started, eye, cutPlane, boneThreshold: 300, cropBox: [[0.2, 0, 0.5], [1, 0.6, 1]] }
-  expect(continuedScene(used, grown)).toMatchObject({ eye, cutPlane, boneThreshold: 300, cropBox: [[0.2, 0, 0.375], [1, 0.6, 1]] })
+  const used: VolumeScene = { ...started, eye, cutPlane, boneThreshold: 300, hiddenLesions: ['cyst'], cropBox: [[0.2, 0, 0.5], [1, 0.6, 1]] }
+  expect(continuedScene(used, grown)).toMatchObject({ eye, cutPlane, boneThreshold: 300, hiddenLesions: ['cyst'], cropBox: [[0.2, 0, 0.375], [1, 0.6, 1]] })
   const planes = { ...tilted(withPosition(started.planes, 'axial', 30, axial), { x: 30 }, axial), isOn: true }
   const distances = (shown: VolumeScene) => placesOf(shown.planes, shown.grid).map(({ origin, normal }) => Math.round(dot(origin, normal)))
   expect(distances(continuedScene({ ...started, planes }, grown))).toEqual(distances({ ...started, planes }))

@@ -30,8 +30,6 @@ type CutPlane = {
 export type CropBox = readonly [from: Vector3, to: Vector3]
 export const WHOLE_BOX: CropBox = [[0, 0, 0], [1, 1, 1]]
 
-type ShownLesion = { readonly record: VolumeResultRecord; readonly isVisible: boolean }
-
 export type VolumeScene = {
   readonly grid: VolumeGrid
   readonly isMr: boolean
@@ -55,7 +53,9 @@ export type VolumeScene = {
   readonly cropBox: CropBox
   readonly planes: ThreePlanes
   /** Those that were saved, once they have been asked for. */
-  readonly lesions: readonly ShownLesion[]
+  readonly lesions: readonly VolumeResultRecord[]
+  /** By their ids. */
+  readonly hiddenLesions: readonly string[]
   /** They are being made. */
   readonly isMarking: boolean
   /** How much of a freehand cut is done, from 0 to 1. */
@@ -81,7 +81,7 @@ export function startingScene({ grid, isMr, isAngio, isLight }: VolumeKind): Vol
     cutPlane: startingCutPlane(grid, 'I'),
     isSliceOnCut: false, isCropOn: false, cropBox: WHOLE_BOX,
     planes: planesThroughMiddle(grid),
-    lesions: [], isMarking: false,
+    lesions: [], hiddenLesions: [], isMarking: false,
   }
 }
 
@@ -129,7 +129,7 @@ export function toDraw(scene: VolumeScene): Scene {
     slices: range ? [...(arePlanesOn ? placesOf(planes, grid) : []), ...(isPlaneOn && isSliceOnCut ? [beside(plane, grid)] : [])] : [],
     greys: range ? mrSliceGreys(range) : [0, 1],
     isCutFaceGrey: range !== null && isSliceOnCut,
-    lesionColours: scene.lesions.map(({ record, isVisible }) => (isVisible ? colourParts(record.color) : null)),
+    lesionColours: scene.lesions.map(({ id, color }) => (scene.hiddenLesions.includes(id) ? null : colourParts(color))),
     quality: quality / 100,
   }
 }
