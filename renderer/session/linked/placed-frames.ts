@@ -14,12 +14,13 @@ export function withPlacedFrames(series: IndexSeries): IndexSeries {
   if (placed) return placed
   const images = pickDisplayableInstances(series.instances)
   const films = images.filter((image) => getInstanceFrameCount(image) > 1)
-  const headers = films.map((film) => headerOfImage(imageIdsOfInstance(film)[0]!))
-  if (!headers.every(Boolean)) return series
-  const found = headers.some((header) => header?.ImagePositionPatient) ? { ...series, instances: images.flatMap(framesOf) } : series
+  if (!films.every(headerOf)) return series
+  const found = films.some((film) => headerOf(film)?.ImagePositionPatient) ? { ...series, instances: images.flatMap(framesOf) } : series
   known.set(series, found)
   return found
 }
+
+const headerOf = (image: InstanceRecord) => headerOfImage(imageIdsOfInstance(image)[0]!)
 
 const framesOf = (image: InstanceRecord): readonly InstanceRecord[] =>
   getInstanceFrameCount(image) === 1 ? [image] : imageIdsOfInstance(image).map((imageId) => {
