@@ -96,10 +96,11 @@ export function createStackCell(
     },
     onOpened() {
       look.open()
-      attachViewportTools(viewportId)
-      setUpTools()
       noteSeriesShown(viewportId, seriesInstanceUID)
+      // Beneath the picture of a plane that is coming back nothing is to move: its viewport brings the tools.
       if (!reformat.resume()) {
+        attachViewportTools(viewportId)
+        setUpTools()
         note({ rebuilt: null })
         void still.letGo()
         reformat.freeMemory()
@@ -204,7 +205,8 @@ export function createStackCell(
     cine,
     showSlice(sliceIndex) {
       const view = cellView(viewportId)
-      void (view?.isRebuilt ? view : loader).showSlice(sliceIndex - 1)
+      if (view?.isRebuilt) void view.showSlice(sliceIndex - 1)
+      else if (reformat.state.getState().plane === null) void loader.showSlice(sliceIndex - 1)
     },
     aimedSlice: () => position().index + 1,
     setScaleShown(shown) {
