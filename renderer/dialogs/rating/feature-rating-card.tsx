@@ -52,10 +52,15 @@ export function FeatureRatingCard({ feature, source, onAction }: FeatureRatingCa
   )
 }
 
+type FeatureRatingButtonProps = { readonly feature: RatedFeature; readonly className?: string; readonly onOpen?: () => void }
+
 /** Opens the card of the feature in whose panel it stands. */
-export function FeatureRatingButton({ feature, className = '' }: { readonly feature: RatedFeature; readonly className?: string }) {
+export function FeatureRatingButton({ feature, className = '', onOpen }: FeatureRatingButtonProps) {
   const { t } = useTranslation('viewer')
-  const open = () => window.dispatchEvent(new CustomEvent(FEATURE_RATING_OPEN_EVENT, { detail: feature }))
+  const open = () => {
+    window.dispatchEvent(new CustomEvent(FEATURE_RATING_OPEN_EVENT, { detail: feature }))
+    onOpen?.()
+  }
   return (
     <Button look="quiet" icon={<MessageSquareHeart />} className={`${styles.open} ${className}`} onClick={open}>
       {t(`featureRating.button.${feature}`)}

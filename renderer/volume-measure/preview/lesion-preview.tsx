@@ -127,7 +127,7 @@ export function LesionPreview({
             <Choice label={t('volumeMeasure.slice.preview.simpleView')} isOn={isFlat} onChange={(flat) => setDrawing(flat ? 'flat' : 'solid')} />
           </div>
           {/* The card that it opens would lie beneath this dialog, out of reach. */}
-          <div onClick={onClose}><FeatureRatingButton feature="volume_measure" /></div>
+          <FeatureRatingButton feature="volume_measure" onOpen={onClose} />
         </div>
       </Dialog>
     </div>
