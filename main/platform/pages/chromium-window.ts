@@ -80,11 +80,12 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
   /** The system lets a window get smaller than its content can bear; there is no way to forbid it beforehand. */
   async function keepMinimumSize(): Promise<void> {
     const { windowId, bounds: { windowState, width = 0, height = 0 } } = await systemWindow()
+    if (windowState !== 'normal') return
     // A display that shows everything at twice its size may have less room than that.
     const room = (await page.evaluate('({ width: screen.availWidth, height: screen.availHeight })')) as { width: number; height: number }
     const minWidth = Math.min(options.minWidth, room.width)
     const minHeight = Math.min(options.minHeight, room.height)
-    if (windowState !== 'normal' || (width >= minWidth && height >= minHeight)) return
+    if (width >= minWidth && height >= minHeight) return
     await setBounds(windowId, { width: Math.max(width, minWidth), height: Math.max(height, minHeight) })
   }
 

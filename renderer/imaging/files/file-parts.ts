@@ -113,8 +113,9 @@ function headerForToolkit(dataSet: DicomDataSet, start: number, end: number, syn
   parts.push(dataSet.bytes.subarray(from, Math.min(position, end)))
   const header = joinBytes(parts)
   const { explicit, bigEndian } = dataSet.syntax
-  const isLegible = bigEndian || !(mayHoldUnknown(header) || (explicit && [...dataSet.elements.values()].some(({ vr }) => vr === undefined)))
-  return isLegible ? header.buffer : joinBytes([fileStart(IMPLICIT), withoutKinds(dataSet, end)]).buffer
+  const statesKinds = explicit && !bigEndian
+  const isConfusing = statesKinds && (mayHoldUnknown(header) || [...dataSet.elements.values()].some(({ vr }) => vr === undefined))
+  return isConfusing ? joinBytes([fileStart(IMPLICIT), withoutKinds(dataSet, end)]).buffer : header.buffer
 }
 
 export function takeApart(file: Uint8Array): FileParts {

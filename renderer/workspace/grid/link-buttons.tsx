@@ -40,8 +40,9 @@ const followView = (listener: () => void) =>
 
 /** How those in view lie to each other, as one text. */
 function relationsInView(): string {
-  const images = imagesInView().map(withPlacedFrames)
-  if (images.length < 2) return 'alone'
+  const inView = imagesInView()
+  if (inView.length < 2) return 'alone'
+  const images = inView.map(withPlacedFrames)
   return [...new Set(images.flatMap((a, at) => images.slice(at + 1).flatMap((b) => relationsOf(a, b))))].toSorted().join()
 }
 
