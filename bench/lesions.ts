@@ -1,6 +1,6 @@
 /** The long work on a lesion of 7 million voxels, against looking at each of them once. */
 import { grow } from '../workers/lesions/growing/grow.ts'
-import { smoothAll } from '../workers/lesions/growing/smooth.ts'
+import { smoothAll } from '../workers/lesions/growing/smooth-outline.ts'
 import type { Figure } from './figure.ts'
 
 const [SIDE, SLICES] = [300, 150]

@@ -43,7 +43,7 @@ export function benchScan(importBuilt: ImportBuilt): Promise<Figure[]> {
       files.push(...(await writeDicomFiles(path.join(images, `S${series}`), numbered)))
     }
 
-    await build(folder, 'header-parse', 'workers/header-parse/worker.ts')
+    await build(folder, 'header-parse', 'workers/header-parse/header-worker.ts')
     const scanModule = await build(folder, 'scan', 'main/scan/scan-folder.ts')
     const { scanFolder } = (await importBuilt(scanModule)) as typeof import('../main/scan/scan-folder.ts')
     const scan = () =>

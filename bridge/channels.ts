@@ -2,19 +2,19 @@
  * Everything that pages may ask of the host, and everything that the host tells them.
  * The host's handlers and the page's calls both take their types from these two tables.
  */
-import type { DiagnosticIssue } from '#shared/diagnostic-reasons.ts'
-import type { LibraryEntry, ListedLibraryEntry, ScanRootResult, SourceType, ZipExtractionResult } from '#shared/library-records.ts'
-import type { Locale } from '#shared/locale.ts'
+import type { DiagnosticIssue } from '#shared/errors/diagnostic-reasons.ts'
+import type { LibraryEntry, ListedLibraryEntry, ScanRootResult, SourceType, ZipExtractionResult } from '#shared/studies/library-records.ts'
+import type { Locale } from '#shared/windows/locale.ts'
 import type {
   EcgWaveformResult, EncapsulatedDocumentResult, EncapsulatedVideoResult, KeyObjectRefsResult, PresentationStateRecord,
   StructuredReportResult,
-} from '#shared/object-records.ts'
-import type { CdFillRow, CdFillStatus, CdOpenResult, OpenReadStats, ScanPartial, ScanProgress, ScanResult } from '#shared/scan-records.ts'
-import type { VolumeMeasurementsLoad, VolumeStoreOp, VolumeStoreReply } from '#shared/volume-records.ts'
+} from '#shared/dicom/object-records.ts'
+import type { CdFillRow, CdFillStatus, CdOpenResult, OpenReadStats, ScanPartial, ScanProgress, ScanResult } from '#shared/studies/scan-records.ts'
+import type { VolumeMeasurementsLoad, VolumeStoreOp, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import type {
   AdvancedViewerSession, DropGrant, MainAnalyticsEvent, MemoryUsageSnapshot, OpenDialogResult, OpenWindowReply,
   UpdateErrorCode, UpdateNotice,
-} from '#shared/window-records.ts'
+} from '#shared/windows/window-records.ts'
 
 type ReadFileContext = { readonly generation: number; readonly seriesUID?: string }
 export type FileFilter = { readonly name: string; readonly extensions: readonly string[] }

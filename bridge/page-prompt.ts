@@ -151,7 +151,7 @@ globalThis.askInPage = ({ title, message, buttons, folder }) =>
     dialog.addEventListener('keydown', (event) => {
       // The page's own keys rest meanwhile.
       event.stopPropagation()
-      if (event.key === 'Enter' && event.target === field && field.value.trim() !== '') answer(event, { button: 0 })
+      if (event.key === 'Enter' && event.target === field && field.value.trim() !== '') void answer(event, { button: 0 })
     })
     host.attachShadow({ mode: 'closed' }).append(element('style', { textContent: STYLE }), dialog)
     document.documentElement.append(host)

@@ -2,8 +2,8 @@
  * The object that pages call. It forwards to the host and keeps the kinds of notice that page code
  * may subscribe to late: the last advanced-window session, close-rating requests, diagnostic issues, analytics events.
  */
-import { isDiagnosticReasonCode, type DiagnosticIssue } from '#shared/diagnostic-reasons.ts'
-import type { AdvancedViewerSession, MainAnalyticsEvent } from '#shared/window-records.ts'
+import { isDiagnosticReasonCode, type DiagnosticIssue } from '#shared/errors/diagnostic-reasons.ts'
+import type { AdvancedViewerSession, MainAnalyticsEvent } from '#shared/windows/window-records.ts'
 import type { EventChannel, Events, FileFilter, RequestArguments, RequestChannel, RequestReply } from './channels.ts'
 
 type Unsubscribe = () => void

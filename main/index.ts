@@ -1,7 +1,7 @@
 /** Start-up of the host: the browser, which takes longest, and the rest of the program while that starts. */
 import { inspect } from 'node:util'
 import path from 'node:path'
-import { redactLogText } from '#shared/log-text.ts'
+import { redactLogText } from '#shared/errors/log-text.ts'
 import { prepareUserDataFolder } from './core/user-data-folder.ts'
 import { startBrowser } from './platform/browser/browser-process.ts'
 import { BrowserEnded } from './platform/browser/devtools-pipe.ts'

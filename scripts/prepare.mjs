@@ -115,8 +115,8 @@ async function buildHost(dir) {
   const programs = {
     index: 'main/index.ts',
     'find-browser': 'main/platform/browser/find-browser.ts',
-    'header-parse': 'workers/header-parse/worker.ts',
-    'read-object': 'main/readers/worker.ts',
+    'header-parse': 'workers/header-parse/header-worker.ts',
+    'read-object': 'main/readers/object-worker.ts',
   }
   await bundle(programs, 'esm', 'node')
   for (const script of ['page', 'page-prompt']) await bundle({ [script]: `bridge/${script}.ts` }, 'iife', 'browser')

@@ -1,8 +1,8 @@
 /** A host for unit tests, imported before anything that reads page storage: no history, no disc, and scans that the test ends. */
 import { vi } from 'vitest'
 import type { Vexa } from '#bridge/vexa.ts'
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import type { ScanPartial, ScanResult } from '#shared/scan-records.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import type { ScanPartial, ScanResult } from '#shared/studies/scan-records.ts'
 
 const stored = new Map<string, string>()
 globalThis.localStorage = {

@@ -1,6 +1,6 @@
 /** What a window may read: the sources it has open at the moment, and nothing that links lead to outside them. */
 import path from 'node:path'
-import type { SourceType } from '#shared/library-records.ts'
+import type { SourceType } from '#shared/studies/library-records.ts'
 import { perWindow } from '../core/window-scope.ts'
 import { isUnderRoot, pathKey, realPathOf } from './path-key.ts'
 

@@ -1,7 +1,7 @@
 /** How the user's choice of files becomes a grant: open dialogs and drops. */
 import { stat } from 'node:fs/promises'
 import path from 'node:path'
-import type { DropGrant } from '#shared/window-records.ts'
+import type { DropGrant } from '#shared/windows/window-records.ts'
 import type { Desktop, FileDialog } from '../core/desktop.ts'
 import { tMain } from '../core/host-texts.ts'
 import { localDataGuard } from '../core/local-data-guard.ts'

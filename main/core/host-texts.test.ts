@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { resolveLocaleFromOs } from '#shared/locale.ts'
+import { resolveLocaleFromOs } from '#shared/windows/locale.ts'
 import { setMainLocale, tMain } from './host-texts.ts'
 
 test('the texts follow the language that a page sent last, and nothing else changes it', () => {

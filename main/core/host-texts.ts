@@ -4,7 +4,7 @@
  */
 import { spawnSync } from 'node:child_process'
 import { localeResources } from '#resources/locales/index.ts'
-import { isLocale, resolveLocaleFromOs, type Locale } from '#shared/locale.ts'
+import { isLocale, resolveLocaleFromOs, type Locale } from '#shared/windows/locale.ts'
 import { handle } from './requests.ts'
 
 type Texts = (typeof localeResources)['en']['main']

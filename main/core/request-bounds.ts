@@ -3,7 +3,7 @@
  * bear. What the values mean is for each handler to judge.
  */
 import type { RequestChannel } from '#bridge/channels.ts'
-import { MAX_PATH_CHARS } from '#shared/limits.ts'
+import { MAX_PATH_CHARS } from '#shared/settings/limits.ts'
 
 type Bounds = {
   /** Of each text. */

@@ -1,4 +1,4 @@
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { expect, test } from 'vitest'
 import { makeDicom, type Attributes } from '../../tests/dicom/make-dicom.ts'
 import { makeSeries } from '../../tests/dicom/make-series.ts'

@@ -2,7 +2,7 @@
  * The order in which an open disc is read: one file at a time, what a page waits for before what is read ahead, and the
  * newest question first, since that is where the user is now.
  */
-import { OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
+import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 
 type DiscReader = {
   /** For a page that waits. */

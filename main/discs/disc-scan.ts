@@ -1,8 +1,8 @@
 /** Opens a disc: a DICOMDIR lists its studies at once, and then every image is read, once, while the user looks on. */
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import { MAX_SCAN_FILES } from '#shared/limits.ts'
-import type { ScanResult } from '#shared/scan-records.ts'
-import { buildDicomIndex } from '#shared/study-index.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { MAX_SCAN_FILES } from '#shared/settings/limits.ts'
+import type { ScanResult } from '#shared/studies/scan-records.ts'
+import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import { untilAborted } from '../core/until-aborted.ts'
 import { logDisc } from '../files/disc-log.ts'

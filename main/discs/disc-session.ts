@@ -1,5 +1,5 @@
 /** The disc that a window has open. Its files are read through here for as long as the window shows them. */
-import { OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
+import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { perWindow } from '../core/window-scope.ts'
 import { cacheFileBytes, currentReadGuard } from '../files/read-cache.ts'

@@ -1,4 +1,4 @@
-import { assertDicomFileSizeOk } from '#shared/limits.ts'
+import { assertDicomFileSizeOk } from '#shared/settings/limits.ts'
 import { openFile } from '../../workers/header-parse/open-file.ts'
 
 /** The whole file; fails for one that is larger than any image may be. */

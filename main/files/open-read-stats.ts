@@ -1,5 +1,5 @@
 /** How fast the files of the open source came, for the pages' figures on opening. */
-import type { OpenReadStats } from '#shared/scan-records.ts'
+import type { OpenReadStats } from '#shared/studies/scan-records.ts'
 import { perWindow } from '../core/window-scope.ts'
 
 const NOTHING_READ: OpenReadStats = { bytes: 0, ms: 0, hits: 0, misses: 0 }

@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import type { CdFillRow } from '#shared/scan-records.ts'
+import type { CdFillRow } from '#shared/studies/scan-records.ts'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { writeFiles } from '../../tests/dicom/write-files.ts'
 import { clearAllowedReadRoots, setAllowedReadRoots } from '../access/read-allowlist.ts'

@@ -1,5 +1,5 @@
 /** Whole files for the pages, read once and kept in memory; what a page waits for goes before what is read ahead. */
-import { OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
+import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { allowedPath, assertPathAllowedForRead } from '../access/read-allowlist.ts'
 import { currentWindowId } from '../core/window-scope.ts'
 import { readFileBytes } from './file-bytes.ts'

@@ -1,4 +1,4 @@
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 
 /** A record read from a file's header, laid over the one that the disc's directory gave. */
 export function mergeInstance(fromDirectory: InstanceRecord | undefined, fromHeader: InstanceRecord): InstanceRecord {

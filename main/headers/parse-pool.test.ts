@@ -13,7 +13,7 @@ const files = Array.from({ length: 40 }, (_, index) => path.join(folder, `IM${in
 
 beforeAll(async () => {
   for (const [index, file] of files.entries()) writeFileSync(file, makeDicom({ InstanceNumber: index }))
-  const bundle = await rolldown({ input: 'workers/header-parse/worker.ts', platform: 'node' })
+  const bundle = await rolldown({ input: 'workers/header-parse/header-worker.ts', platform: 'node' })
   await bundle.write({ file: realWorker })
   await bundle.close()
 })

@@ -1,5 +1,5 @@
 /** From an entry of the history to the folder or file that is scanned for it. */
-import type { LibraryEntry, LostFiles, ScanRootResult } from '#shared/library-records.ts'
+import type { LibraryEntry, LostFiles, ScanRootResult } from '#shared/studies/library-records.ts'
 import { ensureZipExtracted } from '../stores/zip-cache.ts'
 import type { ExtractionOptions } from '../stores/zip-extraction.ts'
 import { zipRefusalOf } from '../stores/zip-guard-error.ts'

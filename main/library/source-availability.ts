@@ -1,7 +1,7 @@
 /** Whether a source in the history can still be opened. */
 import { access, stat } from 'node:fs/promises'
 import path from 'node:path'
-import type { LibraryEntry, ListedLibraryEntry } from '#shared/library-records.ts'
+import type { LibraryEntry, ListedLibraryEntry } from '#shared/studies/library-records.ts'
 import { pathKey } from '../access/path-key.ts'
 import { withinTime } from '../core/time-limit.ts'
 import { listOpticalMounts, RECENT_LIST_MS } from '../discs/disc-drives.ts'

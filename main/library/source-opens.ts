@@ -1,6 +1,6 @@
 /** Preparing a source for its scan takes the place of whatever the window was opening or scanning before. */
 import { perWindow } from '../core/window-scope.ts'
-import { startScanSession } from '../scan/scan-session.ts'
+import { startScanSession } from '../scan/window-scan.ts'
 
 type Open = { readonly signal: AbortSignal; readonly answer: Promise<unknown> }
 

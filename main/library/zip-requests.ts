@@ -1,6 +1,6 @@
 /** Opening a ZIP archive: it is extracted, and the page then scans the folder like any other. */
 import { stat } from 'node:fs/promises'
-import type { LibraryEntry, ZipExtractionResult } from '#shared/library-records.ts'
+import type { LibraryEntry, ZipExtractionResult } from '#shared/studies/library-records.ts'
 import { assertPathGranted, grantPath } from '../access/path-grants.ts'
 import { isOpenStudyRoot, setAllowedReadRoots } from '../access/read-allowlist.ts'
 import { localDataGuard } from '../core/local-data-guard.ts'

@@ -1,7 +1,7 @@
-import { isEncapsulatedPdfSopClass } from '#shared/instance-predicates.ts'
-import { MAX_ENCAPSULATED_PDF_BYTES } from '#shared/limits.ts'
-import type { EncapsulatedDocumentResult } from '#shared/object-records.ts'
-import { getBytes, getString } from '#shared/dicom-values.ts'
+import { isEncapsulatedPdfSopClass } from '#shared/images/instance-predicates.ts'
+import { MAX_ENCAPSULATED_PDF_BYTES } from '#shared/settings/limits.ts'
+import type { EncapsulatedDocumentResult } from '#shared/dicom/object-records.ts'
+import { getBytes, getString } from '#shared/dicom/dicom-values.ts'
 import { parseObject } from './parse-object.ts'
 
 const SOP_CLASS = 0x00080016

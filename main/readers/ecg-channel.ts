@@ -1,7 +1,7 @@
 /** What a channel is called and what its raw samples stand for. */
-import { firstItem, type DicomDataSet } from '#shared/dicom-data-set.ts'
-import { getNumber, getString } from '#shared/dicom-values.ts'
-import type { WaveformChannel } from '#shared/object-records.ts'
+import { firstItem, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
+import { getNumber, getString } from '#shared/dicom/dicom-values.ts'
+import type { WaveformChannel } from '#shared/dicom/object-records.ts'
 
 const CODE_VALUE = 0x00080100
 const CODE_MEANING = 0x00080104

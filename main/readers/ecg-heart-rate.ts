@@ -1,5 +1,5 @@
-import { eachItem, firstItem, type DicomDataSet } from '#shared/dicom-data-set.ts'
-import { getNumber, getString } from '#shared/dicom-values.ts'
+import { eachItem, firstItem, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
+import { getNumber, getString } from '#shared/dicom/dicom-values.ts'
 
 const CODE_VALUE = 0x00080100
 const HEART_RATE = 0x00181088

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { MAX_ECG_SAMPLES_PER_CHANNEL } from '#shared/limits.ts'
+import { MAX_ECG_SAMPLES_PER_CHANNEL } from '#shared/settings/limits.ts'
 import { ECG_CLASS, ecgGroup } from '../../tests/dicom/make-ecg.ts'
 import { makeDicom, type Attributes, type Encoding } from '../../tests/dicom/make-dicom.ts'
 import { extractEcgWaveform } from './ecg.ts'

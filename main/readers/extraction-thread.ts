@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
 import { startTurn } from '../core/turns.ts'
 import type { ObjectChannel, ObjectReply } from './extract-object.ts'
-import type { ExtractionOrder } from './worker.ts'
+import type { ExtractionOrder } from './object-worker.ts'
 
 /** Many times what the largest object takes. */
 const TIME_LIMIT_MS = 120_000

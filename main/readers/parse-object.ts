@@ -1,6 +1,6 @@
 import { constants, inflateRawSync } from 'node:zlib'
-import { parseDicomFile, type DicomDataSet } from '#shared/dicom-data-set.ts'
-import { MAX_DICOM_FILE_BYTES } from '#shared/limits.ts'
+import { parseDicomFile, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
+import { MAX_DICOM_FILE_BYTES } from '#shared/settings/limits.ts'
 
 /** Fewer bytes than an element's head needs may follow the last element: padding, or the line end of a careless copy. */
 const LONGEST_HEAD = 12

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PresentationState } from '#shared/object-records.ts'
+import type { PresentationState } from '#shared/dicom/object-records.ts'
 import { makeDicom, type Attributes } from '../../tests/dicom/make-dicom.ts'
 import { marks, presentationState, refersTo, shape, textAt, window } from '../../tests/dicom/make-presentation.ts'
 import { extractPresentationState } from './presentation-state.ts'

@@ -1,8 +1,8 @@
 /** The values of a report's items as people read them. */
-import { eachItem, type DicomDataSet } from '#shared/dicom-data-set.ts'
-import { getString, getStringArray } from '#shared/dicom-values.ts'
-import { MAX_SR_STRING_CHARS } from '#shared/limits.ts'
-import { formatPersonName } from '#shared/person-name.ts'
+import { eachItem, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
+import { getString, getStringArray } from '#shared/dicom/dicom-values.ts'
+import { MAX_SR_STRING_CHARS } from '#shared/settings/limits.ts'
+import { formatPersonName } from '#shared/dicom/person-name.ts'
 
 const CODE_VALUE = 0x00080100
 const CODE_MEANING = 0x00080104

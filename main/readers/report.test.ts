@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ReportNode } from '#shared/object-records.ts'
+import type { ReportNode } from '#shared/dicom/object-records.ts'
 import { makeDicom, type Attributes, type Encoding } from '../../tests/dicom/make-dicom.ts'
 import { report, reportCode, reportItem, reportNumber, reportText } from '../../tests/dicom/make-report.ts'
 import { extractKeyObjectRefs, extractReport } from './report.ts'

@@ -1,9 +1,9 @@
 /** The content of a structured report as a tree of ready texts. */
-import { eachItem, firstItem, type DicomDataSet } from '#shared/dicom-data-set.ts'
-import { getNumberArray, getString } from '#shared/dicom-values.ts'
-import { isKeyObjectSopClass, isReportSopClass } from '#shared/instance-predicates.ts'
-import { MAX_SR_DEPTH, MAX_SR_NODES } from '#shared/limits.ts'
-import type { FrameReference, KeyObjectRefsResult, ReferenceKind, ReportNode, StructuredReport, StructuredReportResult } from '#shared/object-records.ts'
+import { eachItem, firstItem, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
+import { getNumberArray, getString } from '#shared/dicom/dicom-values.ts'
+import { isKeyObjectSopClass, isReportSopClass } from '#shared/images/instance-predicates.ts'
+import { MAX_SR_DEPTH, MAX_SR_NODES } from '#shared/settings/limits.ts'
+import type { FrameReference, KeyObjectRefsResult, ReferenceKind, ReportNode, StructuredReport, StructuredReportResult } from '#shared/dicom/object-records.ts'
 import { parseObject } from './parse-object.ts'
 import { capString, codeLabel, measurement, textForValueType } from './report-texts.ts'
 

@@ -1,7 +1,7 @@
 /** After a DICOMDIR has listed the images, their headers tell the rest: frames, positions, phases. */
 import { setTimeout as delay } from 'node:timers/promises'
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import { MAX_SCAN_FILES } from '#shared/limits.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { MAX_SCAN_FILES } from '#shared/settings/limits.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import { logDisc } from '../files/disc-log.ts'
 import type { DicomdirContents } from '../headers/dicomdir.ts'

@@ -1,7 +1,7 @@
 /** Once every header is known, the images themselves are read into memory, for as long as there is room. */
-import { isDisplayableInstance } from '#shared/instance-predicates.ts'
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import type { CdFillRow } from '#shared/scan-records.ts'
+import { isDisplayableInstance } from '#shared/images/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import type { CdFillRow } from '#shared/studies/scan-records.ts'
 import { startTurn } from '../core/turns.ts'
 import { isFileReadCacheNearlyFull } from '../files/read-cache.ts'
 import { readAhead } from '../files/whole-file-read.ts'

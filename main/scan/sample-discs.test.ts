@@ -1,8 +1,8 @@
 /** Real discs and damaged files, where they are present. */
 import { readdirSync } from 'node:fs'
 import path from 'node:path'
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import { buildDicomIndex } from '#shared/study-index.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { describe, expect, test } from 'vitest'
 import { hasSamples, sampleFolder } from '../../tests/dicom/sample-files.ts'
 import { readDicomdir } from '../headers/dicomdir.ts'

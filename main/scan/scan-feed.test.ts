@@ -1,5 +1,5 @@
-import { MAX_RECORDS_PER_PARTIAL } from '#shared/limits.ts'
-import type { ScanPartial } from '#shared/scan-records.ts'
+import { MAX_RECORDS_PER_PARTIAL } from '#shared/settings/limits.ts'
+import type { ScanPartial } from '#shared/studies/scan-records.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { FEED_INTERVAL_MS, openScanFeed } from './scan-feed.ts'
 

@@ -1,8 +1,8 @@
 /** What a running scan has found so far, and how the page hears of it: often enough to follow, never in a flood. */
-import { isDisplayableInstance } from '#shared/instance-predicates.ts'
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import { MAX_RECORDS_PER_PARTIAL } from '#shared/limits.ts'
-import type { ScanCounts, ScanPartial } from '#shared/scan-records.ts'
+import { isDisplayableInstance } from '#shared/images/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { MAX_RECORDS_PER_PARTIAL } from '#shared/settings/limits.ts'
+import type { ScanCounts, ScanPartial } from '#shared/studies/scan-records.ts'
 import { pathKey } from '../access/path-key.ts'
 import { createOmissionList, type OmissionList } from './scan-omissions.ts'
 import type { ScanOptions } from './scan-options.ts'

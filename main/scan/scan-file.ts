@@ -1,6 +1,6 @@
 import path from 'node:path'
-import { isDisplayableInstance } from '#shared/instance-predicates.ts'
-import { SINGLE_FILE_SERIES_FALLBACK, type ScanResult } from '#shared/scan-records.ts'
+import { isDisplayableInstance } from '#shared/images/instance-predicates.ts'
+import { SINGLE_FILE_SERIES_FALLBACK, type ScanResult } from '#shared/studies/scan-records.ts'
 import type { HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
 import { untilAborted } from '../core/until-aborted.ts'
 import { walkFiles } from '../files/walk-files.ts'

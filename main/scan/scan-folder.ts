@@ -1,7 +1,7 @@
 /** Every DICOM file below the chosen folders. */
 import path from 'node:path'
-import { MAX_SCAN_FILES } from '#shared/limits.ts'
-import type { ScanResult } from '#shared/scan-records.ts'
+import { MAX_SCAN_FILES } from '#shared/settings/limits.ts'
+import type { ScanResult } from '#shared/studies/scan-records.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import { untilAborted } from '../core/until-aborted.ts'

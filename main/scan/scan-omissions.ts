@@ -1,8 +1,8 @@
 /** What a scan leaves out and has to say so, since somebody may miss it. */
 import path from 'node:path'
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import { compareTexts } from '#shared/record-order.ts'
-import type { FileRefusal, ScanOmissions } from '#shared/scan-records.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { compareTexts } from '#shared/images/record-order.ts'
+import type { FileRefusal, ScanOmissions } from '#shared/studies/scan-records.ts'
 import type { HeaderRefusal } from '../../workers/header-parse/parse-file.ts'
 
 const MAX_REFUSALS = 100

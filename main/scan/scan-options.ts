@@ -1,4 +1,4 @@
-import type { CdFillRow, ScanPartial, ScanProgress } from '#shared/scan-records.ts'
+import type { CdFillRow, ScanPartial, ScanProgress } from '#shared/studies/scan-records.ts'
 
 export type ScanOptions = {
   /** Ends the scan and all that it does afterwards. */

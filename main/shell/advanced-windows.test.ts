@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from 'vitest'
-import type { AdvancedViewerSession } from '#shared/window-records.ts'
+import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 import type { Desktop, DesktopWindow, WindowOptions } from '../core/desktop.ts'
 import { answerRequest } from '../core/requests.ts'
 import { mainWindowClosed, registerMainWindow, resolveWindowId } from '../core/window-registry.ts'
-import { validateAdvancedViewerSession } from './advanced-session.ts'
+import { validateAdvancedViewerSession } from './check-advanced-session.ts'
 import {
   advancedWindowBounds, advancedWindowClosed, advancedWindowReady, closeAdvancedWindow, registerAdvancedWindowRequests,
 } from './advanced-windows.ts'

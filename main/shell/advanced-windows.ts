@@ -2,8 +2,8 @@
  * The window beside a main window that shows one of its series as MPR, in 3-D or along a curve. A main
  * window has one at most; it works on its parent's data and in its parent's scope.
  */
-import { ADVANCED_WINDOW_KINDS, advancedWindowKinds } from '#shared/advanced-window-kinds.ts'
-import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/window-records.ts'
+import { ADVANCED_WINDOW_KINDS, advancedWindowKinds } from '#shared/windows/advanced-window-kinds.ts'
+import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/windows/window-records.ts'
 import type { Desktop, DesktopWindow, WorkArea } from '../core/desktop.ts'
 import { tMain } from '../core/host-texts.ts'
 import { localDataGuard } from '../core/local-data-guard.ts'
@@ -12,7 +12,7 @@ import { getMainWindowById, linkChildWindow, unlinkChildWindow } from '../core/w
 import { currentWindowId, onWindowClosed, perWindow, runInWindow } from '../core/window-scope.ts'
 import { createWorkQueue } from '../core/work-queue.ts'
 import { pinFilePaths, unpinAllFilePaths } from '../files/read-cache.ts'
-import { validateAdvancedViewerSession } from './advanced-session.ts'
+import { validateAdvancedViewerSession } from './check-advanced-session.ts'
 
 const MIN_WIDTH = 960
 const MIN_HEIGHT = 640

@@ -7,7 +7,7 @@ import { askingPage, handle } from '../core/requests.ts'
 import { liveMainWindows } from '../core/window-registry.ts'
 import { runInWindow } from '../core/window-scope.ts'
 import { clearFileReadCache } from '../files/read-cache.ts'
-import { cancelActiveScan } from '../scan/scan-session.ts'
+import { cancelActiveScan } from '../scan/window-scan.ts'
 import { closeAdvancedWindow } from './advanced-windows.ts'
 
 /** Empties one store; fails when something is left in it. */

@@ -3,7 +3,7 @@ import type { Desktop, DesktopWindow } from '../core/desktop.ts'
 import { answerRequest } from '../core/requests.ts'
 import { mainWindowClosed } from '../core/window-registry.ts'
 import { runInWindow } from '../core/window-scope.ts'
-import { startScanSession } from '../scan/scan-session.ts'
+import { startScanSession } from '../scan/window-scan.ts'
 import { bypassCloseRatingAndClose, closeAllButUnsaved, closesForUpdate, mainWindowMayClose, openMainWindow, registerMainWindowRequests, windowCrashed } from './main-window.ts'
 
 type FakeWindow = DesktopWindow & { readonly asked: number[]; closings: number; isListening: boolean }

@@ -1,5 +1,5 @@
 /** The pages' console lines in the host's own, without the way to a user's files. */
-import { redactLogText } from '#shared/log-text.ts'
+import { redactLogText } from '#shared/errors/log-text.ts'
 import { advancedWindowKind } from './advanced-windows.ts'
 
 /** Only warnings and errors; what a page merely tells is for its own developer tools. */

@@ -1,7 +1,7 @@
 /** A small file that exists while the program runs. A run that finds one learns how the run before it ended. */
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import type { DurationBucket, ExitHint, PreviousRunSummary, SessionAgeBucket, WindowsBucket } from '#shared/window-records.ts'
+import type { DurationBucket, ExitHint, PreviousRunSummary, SessionAgeBucket, WindowsBucket } from '#shared/windows/window-records.ts'
 
 const SESSION_MARKER_FILE = 'session-marker.json'
 const SESSION_HEARTBEAT_MS = 5 * 60_000

@@ -1,8 +1,8 @@
 /** What pages need of the computer itself: memory figures, the clipboard, links to the outside. */
 import { freemem, totalmem } from 'node:os'
 import type { ClipboardReply } from '#bridge/channels.ts'
-import { isAllowedExternalUrl } from '#shared/external-links.ts'
-import type { MemoryUsageSnapshot } from '#shared/window-records.ts'
+import { isAllowedExternalUrl } from '#shared/settings/external-links.ts'
+import type { MemoryUsageSnapshot } from '#shared/windows/window-records.ts'
 import type { Desktop, DesktopWindow } from '../core/desktop.ts'
 import { askingPage, handle } from '../core/requests.ts'
 import { getWindowOfPage } from '../core/window-registry.ts'

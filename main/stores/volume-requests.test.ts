@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { VolumeMeasurementsLoad, VolumeStoreReply } from '#shared/volume-records.ts'
+import type { VolumeMeasurementsLoad, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { lesion } from '../../tests/stores/lesion.ts'
 import { whileClearingLocalData } from '../core/local-data-guard.ts'
 import { answerRequest } from '../core/requests.ts'

@@ -1,8 +1,8 @@
 /** What a page, or a file, may call a saved lesion result. Members that are not named here are dropped. */
-import { validateBrushMaskRle } from '#shared/brush-mask.ts'
-import { MAX_OUTLINE_HOLES, MAX_POLYGON_POINTS, MAX_RESULT_NAME_CHARS, MAX_STORED_OUTLINES } from '#shared/limits.ts'
+import { validateBrushMaskRle } from '#shared/lesions/brush-mask.ts'
+import { MAX_OUTLINE_HOLES, MAX_POLYGON_POINTS, MAX_RESULT_NAME_CHARS, MAX_STORED_OUTLINES } from '#shared/settings/limits.ts'
 import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
-import type { Point2, Polygon, StoredOutline, VolumeResultRecord } from '#shared/volume-records.ts'
+import type { Point2, Polygon, StoredOutline, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 
 const MAX_UID_CHARS = 128
 const MAX_ID_CHARS = 64

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { access, mkdir, readdir, rename, rm, stat, statfs, utimes } from 'node:fs/promises'
 import path from 'node:path'
-import type { LibraryEntry } from '#shared/library-records.ts'
+import type { LibraryEntry } from '#shared/studies/library-records.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { isOpenStudyRoot } from '../access/read-allowlist.ts'
 import { untilAborted } from '../core/until-aborted.ts'

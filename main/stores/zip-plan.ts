@@ -1,6 +1,6 @@
 /** Which entry of an archive goes where, judged by its directory before a byte is written. Nobody vouches for it. */
 import path from 'node:path'
-import { MAX_PATH_CHARS, MAX_ZIP_ENTRIES, MAX_ZIP_ENTRY_UNCOMPRESSED_BYTES, MAX_ZIP_UNCOMPRESSED_BYTES } from '#shared/limits.ts'
+import { MAX_PATH_CHARS, MAX_ZIP_ENTRIES, MAX_ZIP_ENTRY_UNCOMPRESSED_BYTES, MAX_ZIP_UNCOMPRESSED_BYTES } from '#shared/settings/limits.ts'
 import { pathKey } from '../access/path-key.ts'
 import { startTurn } from '../core/turns.ts'
 import { entryName, isLink, type ZipArchive, type ZipEntry } from './zip-archive.ts'

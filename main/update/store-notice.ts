@@ -1,7 +1,7 @@
 /** Copies from the shop are updated there; the program only says that a newer one exists. */
 import semver from 'semver'
 import { isPlainRecord } from '#shared/plain-record.ts'
-import type { UpdateNotice } from '#shared/window-records.ts'
+import type { UpdateNotice } from '#shared/windows/window-records.ts'
 import { fetchSecurely, type Fetch } from './secure-fetch.ts'
 
 const FEED_TIMEOUT_MS = 12_000

@@ -1,4 +1,4 @@
-import type { UpdateErrorCode } from '#shared/window-records.ts'
+import type { UpdateErrorCode } from '#shared/windows/window-records.ts'
 
 /** A failure whose kind is known where it happens. */
 export class UpdateError extends Error {

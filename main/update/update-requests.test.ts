@@ -5,7 +5,7 @@ import { afterAll, expect, it, vi } from 'vitest'
 import { setUserDataFolder } from '../core/user-data-folder.ts'
 import { registerUpdateRequests } from './update-requests.ts'
 
-vi.mock('#shared/build-settings.ts', async (importOriginal) => ({
+vi.mock('#shared/settings/build-settings.ts', async (importOriginal) => ({
   ...(await importOriginal<object>()),
   UPDATE_FEED_BASE_URL: 'https://updates.example',
 }))

@@ -1,6 +1,6 @@
 import { release as osRelease } from 'node:os'
 import path from 'node:path'
-import { resolveDistributionChannel, STORE_FEED_URL, UPDATE_FEED_BASE_URL } from '#shared/build-settings.ts'
+import { resolveDistributionChannel, STORE_FEED_URL, UPDATE_FEED_BASE_URL } from '#shared/settings/build-settings.ts'
 import { version } from '../../package.json'
 import { askingPage, handle, type Page } from '../core/requests.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'

@@ -1,5 +1,5 @@
 /** Without a key in the build nothing else of the statistics is even loaded. */
-import { ANALYTICS_PROJECT_KEY } from '#shared/build-settings.ts'
+import { ANALYTICS_PROJECT_KEY } from '#shared/settings/build-settings.ts'
 
 type Analytics = typeof import('./service/analytics.ts')
 

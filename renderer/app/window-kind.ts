@@ -1,5 +1,5 @@
-import { ADVANCED_WINDOW_KINDS, advancedWindowKinds } from '#shared/advanced-window-kinds.ts'
-import type { AdvancedWindowKind } from '#shared/window-records.ts'
+import { ADVANCED_WINDOW_KINDS, advancedWindowKinds } from '#shared/windows/advanced-window-kinds.ts'
+import type { AdvancedWindowKind } from '#shared/windows/window-records.ts'
 
 export type WindowKind = 'main' | AdvancedWindowKind
 

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import { CURVED_MPR_ENABLED } from '#shared/build-settings.ts'
+import { CURVED_MPR_ENABLED } from '#shared/settings/build-settings.ts'
 import type { WindowKind } from './window-kind.ts'
 import styles from './window-root.module.css'
 

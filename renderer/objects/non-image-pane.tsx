@@ -1,7 +1,7 @@
 import { lazy, Suspense, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { SeriesRowKind } from '#shared/instance-record.ts'
-import type { IndexSeries } from '#shared/study-index.ts'
+import type { SeriesRowKind } from '#shared/images/instance-record.ts'
+import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { PaneMessage } from './pane/pane-message.tsx'
 import { SeriesFiles } from './pane/series-files.tsx'
 

@@ -1,5 +1,5 @@
 /** What is open, and what stands in which cell: for all windows' parts above it. No component lives here. */
-export { advancedWindow, followAdvancedWindow, launchAdvancedWindow, useIsPaused } from './cells/advanced-windows.ts'
+export { advancedWindow, followAdvancedWindow, launchAdvancedWindow, useIsPaused } from './cells/launch-advanced-window.ts'
 export { assignPhaseToSlot } from './cells/change-phase.ts'
 export { changeSlotSeries, selectSeries } from './cells/change-series.ts'
 export { setOverlayPreference, useOverlayPreferences } from './cells/overlay-preferences.ts'
@@ -23,7 +23,7 @@ export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage } from '.
 export { followPresentations } from './saved/presentation-files.ts'
 export { findSeries, type SeriesPlace } from './source/find-series.ts'
 export { countIndex } from './source/index-counts.ts'
-export { pathKey } from './source/path-key.ts'
+export { pathKey } from './source/loose-path-key.ts'
 export {
   followScan, hasStudies, isBusy, isSeriesGrowing, scanSession, scanSessionApi, useScanSession, type ScanSessionState,
 } from './source/scan-session.ts'

@@ -1,4 +1,4 @@
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 
 /** Red, green and blue, from 0 to 255, of a lesion's colour: "rgb(220, 38, 38)" or "#dc2626". */
 export function colourParts(text: string): Vector3 {

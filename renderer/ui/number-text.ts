@@ -1,5 +1,5 @@
 /** The one way to write a number that a person reads: as the window's language writes it. */
-import { i18n } from './locale.ts'
+import { i18n } from './page-locale.ts'
 
 type NumberForm = {
   /** Always so many; without it, as many as the number has. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DEFAULT_EXPORT_SETTINGS, type ExportSettings } from '#shared/export-settings.ts'
+import { DEFAULT_EXPORT_SETTINGS, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { buildCaptureParams, type CapturedCell } from './capture-params.ts'
 
 const cell: CapturedCell = {

@@ -1,5 +1,5 @@
 /** What a picture of a cell is made from, for exports and the clipboard. */
-import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/export-settings.ts'
+import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import type { LiveImage } from './state/slot-runtime.ts'
 import type { OverlayContext } from './texts/overlay-lines.ts'
 import type { PatientTexts } from './state/stack-viewport-props.ts'

@@ -1,5 +1,5 @@
 /** Exports draw the pictures of cells. They know the viewer, not the other way round, so they come forward here. */
-import { DEFAULT_EXPORT_SETTINGS, type ExportSettings } from '#shared/export-settings.ts'
+import { DEFAULT_EXPORT_SETTINGS, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { buildCaptureParams, type CapturedSlice, type CaptureParams } from './capture-params.ts'
 import type { StackCell } from './cell/stack-cell.ts'
 import type { PatientTexts } from './state/stack-viewport-props.ts'

@@ -1,4 +1,4 @@
-import type { ExportSettings } from '#shared/export-settings.ts'
+import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import type { CapturedSlice, CaptureParams } from './capture-params.ts'
 
 /** What others may ask of a mounted stack viewport. Hold it only while the cell is mounted. */

@@ -3,7 +3,7 @@
  * Every text that the program shows. A group of texts is one file per language; a new group is added to the
  * namespace's table in both languages. Keys are checked where they are used: `t('viewer:layout.dropHint')`.
  */
-import { SUPPORT_EMAIL, WEBSITE_URL } from '#shared/build-settings.ts'
+import { SUPPORT_EMAIL, WEBSITE_URL } from '#shared/settings/build-settings.ts'
 import { enCommon } from './en/common.ts'
 import { enMain } from './en/main.ts'
 import { enViewer } from './en/viewer.ts'

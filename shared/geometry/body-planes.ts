@@ -1,5 +1,5 @@
 /** The planes in which doctors look at a body, and which side of it is where in a view. */
-import type { Vector3 } from '../instance-record.ts'
+import type { Vector3 } from '../images/instance-record.ts'
 import { dot, minus } from './vectors.ts'
 import { centredIn, fittingHeight, movedTo, rightOf, type ViewCamera, type VolumeGrid } from './view-camera.ts'
 

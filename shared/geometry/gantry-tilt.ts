@@ -2,7 +2,7 @@
  * Whether a series was taken with a tilted gantry: its slices are parallel, but each lies a little beside the one
  * before, so that a volume stacked from them is sheared.
  */
-import type { InstanceRecord, Vector3 } from '../instance-record.ts'
+import type { InstanceRecord, Vector3 } from '../images/instance-record.ts'
 import { remember } from '../remember.ts'
 import { getInstancePlane, hasValidPlaneGeometry } from './slice-plane.ts'
 import { dot, minus } from './vectors.ts'

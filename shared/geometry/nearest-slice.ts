@@ -1,6 +1,6 @@
 /** Which image of a series lies nearest to a place in another. Indexes count images of the stack, from 0, unless they say otherwise. */
-import { getInstanceFrameCount, pickDisplayableInstances } from '../instance-predicates.ts'
-import type { InstanceRecord, Vector3 } from '../instance-record.ts'
+import { getInstanceFrameCount, pickDisplayableInstances } from '../images/instance-predicates.ts'
+import type { InstanceRecord, Vector3 } from '../images/instance-record.ts'
 import { getInstancePlane, hasValidPlaneGeometry, planesParallel, signedDistanceToPlane } from './slice-plane.ts'
 
 /** The first of equally near ones; 0 where none has a distance. */

@@ -1,4 +1,4 @@
-import type { Vector3 } from '../instance-record.ts'
+import type { Vector3 } from '../images/instance-record.ts'
 import type { InstancePlane } from './slice-plane.ts'
 import { along, cross, dot } from './vectors.ts'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { InstanceRecord, Vector3 } from '../instance-record.ts'
-import { getLinkedScrollEligibility } from './linked-scroll.ts'
+import type { InstanceRecord, Vector3 } from '../images/instance-record.ts'
+import { getLinkedScrollEligibility } from '../studies/linked-scroll-eligibility.ts'
 import {
   displayableIndexForStackImageIndex, findNearestStackImageIndex, findNearestStackImageIndexForPatientPoint,
 } from './nearest-slice.ts'

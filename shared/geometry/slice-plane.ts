@@ -1,6 +1,6 @@
 /** The plane of an image, from its record alone. Distances are in mm. */
-import type { InstanceRecord, Vector3 } from '../instance-record.ts'
-import { planeNormalFromIop } from '../plane-normal.ts'
+import type { InstanceRecord, Vector3 } from '../images/instance-record.ts'
+import { planeNormalFromIop } from '../images/plane-normal.ts'
 import { dot, minus } from './vectors.ts'
 
 type PlacedImage = Pick<InstanceRecord, 'imagePositionPatient' | 'imageOrientationPatient'>

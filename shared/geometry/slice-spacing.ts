@@ -1,8 +1,8 @@
 /** How the slices of a series lie behind each other, in mm along their normal. */
-import { getInstanceFrameCount } from '../instance-predicates.ts'
-import type { InstanceRecord } from '../instance-record.ts'
+import { getInstanceFrameCount } from '../images/instance-predicates.ts'
+import type { InstanceRecord } from '../images/instance-record.ts'
 import { remember, rememberSteps } from '../remember.ts'
-import { sliceSortValue } from '../slice-order.ts'
+import { sliceSortValue } from '../images/slice-order.ts'
 import { RECORDS_PER_STEP, type Steps } from '../steps.ts'
 
 /** Positions closer than this are one; orientations that differ by less in every part are the same. */

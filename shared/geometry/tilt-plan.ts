@@ -2,8 +2,8 @@
  * How the slices of a tilted series are shifted back onto an upright grid. Each slice keeps its plane; what changes is
  * where it lies in it, so that the anatomy stands straight and distances are those of the patient.
  */
-import type { Vector3 } from '../instance-record.ts'
-import { planeNormalFromIop } from '../plane-normal.ts'
+import type { Vector3 } from '../images/instance-record.ts'
+import { planeNormalFromIop } from '../images/plane-normal.ts'
 import { gantryTiltGeometryAngleDeg } from './gantry-tilt.ts'
 import { IOP_EPSILON } from './slice-spacing.ts'
 import { along, dot, minus } from './vectors.ts'

@@ -1,5 +1,5 @@
 /** Volumes in the patient, and from where they are looked at: all lines of sight are parallel. */
-import type { Vector3 } from '../instance-record.ts'
+import type { Vector3 } from '../images/instance-record.ts'
 import { along, cross, dot, minus, turned } from './vectors.ts'
 
 export type VolumeGrid = {

@@ -1,5 +1,5 @@
 /** Where points of the patient lie in a view, and the other way round. Places in px from its upper left corner. */
-import type { Vector3 } from '../instance-record.ts'
+import type { Vector3 } from '../images/instance-record.ts'
 import { along, dot, minus } from './vectors.ts'
 import { rightOf, type ViewCamera } from './view-camera.ts'
 

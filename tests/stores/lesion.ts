@@ -1,4 +1,4 @@
-import type { Polygon, VolumeResultRecord } from '../../shared/volume-records.ts'
+import type { Polygon, VolumeResultRecord } from '../../shared/lesions/volume-records.ts'
 
 const ring: Polygon = Array.from({ length: 2000 }, (_, index) => [index, Math.sin(index)] as const)
 

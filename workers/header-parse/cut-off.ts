@@ -1,5 +1,5 @@
 /** Files that were copied in part. */
-import { PIXEL_DATA, uint32At, type DicomDataSet } from '#shared/dicom-data-set.ts'
+import { PIXEL_DATA, uint32At, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
 
 const UNDEFINED_LENGTH = 0xffffffff
 /** An item's tag, as a number of four bytes. */

@@ -1,5 +1,5 @@
 /** How results go from a parse thread to the host: records of one series are almost alike, so each tells only what is new. */
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { HeaderParseResult } from './parse-file.ts'
 
 /** `change` is laid over the record before it. */

@@ -2,7 +2,7 @@
  * What a lesion covers on one image. It is kept as it is stored, in run lengths: small enough to keep every step of
  * undo, and the same before and after saving. Who wants to change or measure it takes its cells.
  */
-import type { BrushMaskRle } from '#shared/volume-records.ts'
+import type { BrushMaskRle } from '#shared/lesions/volume-records.ts'
 
 export type Region = BrushMaskRle
 export type Resolution = NonNullable<BrushMaskRle['resolution']>

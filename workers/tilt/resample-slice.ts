@@ -1,5 +1,5 @@
 /** One slice of a tilted series, moved to its place in the upright grid. */
-import { VOXEL_ARRAYS, type Voxels, type VoxelType } from '#shared/voxel-type.ts'
+import { VOXEL_ARRAYS, type Voxels, type VoxelType } from '#shared/images/voxel-type.ts'
 import type { SliceShift, TiltGrid } from '#shared/geometry/tilt-plan.ts'
 
 export type SliceToMove = {

@@ -1,6 +1,6 @@
 /** The volume in blocks of eight voxels a side, so that a look through it can pass over what is not seen. */
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
-import type { Voxels } from '#shared/voxel-type.ts'
+import type { Voxels } from '#shared/images/voxel-type.ts'
 
 const BLOCK = 8
 /** Of the coarser volume by which surfaces are shaded. */

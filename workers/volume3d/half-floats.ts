@@ -1,5 +1,5 @@
 /** The numbers that every graphics card can smooth between: 11 bits wide, so that whole numbers up to 2048 stay exact. */
-import type { Voxels } from '#shared/voxel-type.ts'
+import type { Voxels } from '#shared/images/voxel-type.ts'
 
 const MOST = 65_504
 const number = new Float32Array(1)

@@ -1,9 +1,9 @@
 /** The voxels of the one volume that is shown: as they came, and what has been cut away. Nobody else has this copy. */
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
-import { VOXEL_ARRAYS, type Voxels, type VoxelType } from '#shared/voxel-type.ts'
+import { VOXEL_ARRAYS, type Voxels, type VoxelType } from '#shared/images/voxel-type.ts'
 import { addToBlocks, blocksOf, coarseLayers } from './blocks.ts'
 import { writeHalfFloats } from './half-floats.ts'
-import type { Painter } from './painter.ts'
+import type { Painter } from './volume-painter.ts'
 
 export type VoxelStore = { readonly grid: VolumeGrid; readonly voxels: Voxels; readonly removed?: Uint8Array }
 

@@ -1,11 +1,11 @@
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
-import type { Voxels } from '#shared/voxel-type.ts'
+import type { Voxels } from '#shared/images/voxel-type.ts'
 import { expect, it } from 'vitest'
 import { addToBlocks, blocksOf, coarseLayers, distances } from './blocks.ts'
 import { cutting, maskOf } from './cut.ts'
 import { writeHalfFloats } from './half-floats.ts'
-import { markLesions } from './lesions.ts'
-import { smoothing } from '../smooth.ts'
+import { markLesions } from './lesion-bodies.ts'
+import { smoothing } from '../smooth-voxels.ts'
 import { scaleSignal } from './voxel-store.ts'
 
 const grid = (columns: number, rows: number, slices: number): VolumeGrid => ({

@@ -1,6 +1,6 @@
 /** The only place outside that pages may reach, and only in a build with statistics. */
 import { connect, type Socket } from 'node:net'
-import { ANALYTICS_PROJECT_KEY, DESKTOP_ANALYTICS_RELAY } from '#shared/build-settings.ts'
+import { ANALYTICS_PROJECT_KEY, DESKTOP_ANALYTICS_RELAY } from '#shared/settings/build-settings.ts'
 
 const relay = ANALYTICS_PROJECT_KEY ? new URL(DESKTOP_ANALYTICS_RELAY) : undefined
 const port = Number(relay?.port || 443)

@@ -1,8 +1,8 @@
 /** The texts and shapes of a presentation state, as far as they lie on the pixels of an image. */
-import { eachItem, type DicomDataSet } from '#shared/dicom-data-set.ts'
-import { getFloat32Array, getString, getUint16 } from '#shared/dicom-values.ts'
-import { MAX_GSPS_GRAPHICS, MAX_GSPS_POINTS_PER_GRAPHIC, MAX_GSPS_TEXT_CHARS } from '#shared/limits.ts'
-import type { ImageSelection, PresentationGraphic } from '#shared/object-records.ts'
+import { eachItem, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
+import { getFloat32Array, getString, getUint16 } from '#shared/dicom/dicom-values.ts'
+import { MAX_GSPS_GRAPHICS, MAX_GSPS_POINTS_PER_GRAPHIC, MAX_GSPS_TEXT_CHARS } from '#shared/settings/limits.ts'
+import type { ImageSelection, PresentationGraphic } from '#shared/dicom/object-records.ts'
 import { referencedImages, type Reading } from './referenced-images.ts'
 
 const ANNOTATIONS = 0x00700001

@@ -1,7 +1,7 @@
-import { eachItem, firstItem, type DicomDataSet } from '#shared/dicom-data-set.ts'
-import { getNumberArray, getString } from '#shared/dicom-values.ts'
-import { MAX_GSPS_REFERENCED_IMAGES } from '#shared/limits.ts'
-import type { ImageSelection } from '#shared/object-records.ts'
+import { eachItem, firstItem, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
+import { getNumberArray, getString } from '#shared/dicom/dicom-values.ts'
+import { MAX_GSPS_REFERENCED_IMAGES } from '#shared/settings/limits.ts'
+import type { ImageSelection } from '#shared/dicom/object-records.ts'
 
 const REFERENCED_IMAGES = 0x00081140
 const REFERENCED_INSTANCE = 0x00081155

@@ -1,5 +1,5 @@
-import { uint16At, uint32At } from '#shared/dicom-data-set.ts'
-import { MAX_ENCAPSULATED_VIDEO_BYTES } from '#shared/limits.ts'
+import { uint16At, uint32At } from '#shared/dicom/dicom-data-set.ts'
+import { MAX_ENCAPSULATED_VIDEO_BYTES } from '#shared/settings/limits.ts'
 
 type Fragments =
   | { readonly ok: true; readonly bytes: Uint8Array }

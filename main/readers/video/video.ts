@@ -1,7 +1,7 @@
 /** The video inside an image object, as a file that a browser may know how to play. */
-import { parseDicomFile, PIXEL_DATA, TRANSFER_SYNTAX_UID, UNDEFINED_LENGTH, type DicomDataSet } from '#shared/dicom-data-set.ts'
-import { getNumber, getString, getUint16 } from '#shared/dicom-values.ts'
-import type { EncapsulatedVideoResult } from '#shared/object-records.ts'
+import { parseDicomFile, PIXEL_DATA, TRANSFER_SYNTAX_UID, UNDEFINED_LENGTH, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
+import { getNumber, getString, getUint16 } from '#shared/dicom/dicom-values.ts'
+import type { EncapsulatedVideoResult } from '#shared/dicom/object-records.ts'
 import { concatEncapsulatedFragments } from './fragments.ts'
 import { asMp4, type VideoShape } from './mp4.ts'
 

@@ -1,6 +1,6 @@
 /** Listens to all that features report, and hands on the events that are worth it. */
 import type { EventName } from '../events/event-table.ts'
-import { createLimits } from './limits.ts'
+import { createLimits } from './event-limits.ts'
 import { afterOpenRead, afterOpenStarted, NOTHING_OPENED } from './open-speed.ts'
 import { openingEvent } from './opening-events.ts'
 import { afterReport, emptyStats, sessionSummary } from './session-summary.ts'

@@ -1,5 +1,5 @@
 /** How the open source was opened and how fast its files came. It goes with every event about that opening. */
-import type { SourceType } from '#shared/library-records.ts'
+import type { SourceType } from '#shared/studies/library-records.ts'
 import { bucketMbPerS, bucketSizeBytes } from '../events/buckets.ts'
 import { EVENTS, type EventProperties } from '../events/event-table.ts'
 import type { UsageReport } from './usage-reports.ts'

@@ -1,6 +1,6 @@
 /** What is said of openings: how far they got, how long it took, what went wrong. */
-import { isDiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
-import type { SourceType } from '#shared/library-records.ts'
+import { isDiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
+import type { SourceType } from '#shared/studies/library-records.ts'
 import { bucketCount, bucketDurationMs } from '../events/buckets.ts'
 import { classifyAnalyticsFileKind, mapCdUnavailableCode, openInstanceDiagnosticProps } from '../events/classify-open.ts'
 import { pickCoarseModality } from '../events/modality.ts'

@@ -1,6 +1,6 @@
 /** An event on its way out, checked against the table while it is written. */
 import type { EventName, EventProperties } from '../events/event-table.ts'
-import type { Limit } from './limits.ts'
+import type { Limit } from './event-limits.ts'
 
 export type Outgoing = { readonly name: EventName; readonly properties: Readonly<Record<string, unknown>>; readonly limits: readonly Limit[] }
 

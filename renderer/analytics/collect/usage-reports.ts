@@ -2,13 +2,13 @@
  * Where features say what was used and what broke. Whoever collects statistics listens here; while nobody does,
  * nothing is kept. A report may hold texts out of files: what may leave the machine of it, the table of events decides.
  */
-import type { DiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
-import type { ExportSettings } from '#shared/export-settings.ts'
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import type { SourceType } from '#shared/library-records.ts'
-import type { ObjectError } from '#shared/object-records.ts'
-import type { CdOpenCode } from '#shared/scan-records.ts'
-import type { AdvancedWindowKind, MainAnalyticsEvent } from '#shared/window-records.ts'
+import type { DiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
+import type { ExportSettings } from '#shared/windows/export-settings.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import type { SourceType } from '#shared/studies/library-records.ts'
+import type { ObjectError } from '#shared/dicom/object-records.ts'
+import type { CdOpenCode } from '#shared/studies/scan-records.ts'
+import type { AdvancedWindowKind, MainAnalyticsEvent } from '#shared/windows/window-records.ts'
 import type { EventProperties, FEATURE_NAMES } from '../events/event-table.ts'
 
 export type ErrorArea = 'viewer' | 'mpr' | 'volume3d' | 'curved_mpr' | 'open' | 'volume_measure'

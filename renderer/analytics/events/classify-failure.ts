@@ -1,6 +1,6 @@
 /** Failures leave the machine as one of a few kinds. */
-import { parseDicomLimitCode } from '#shared/limits.ts'
-import type { ObjectError } from '#shared/object-records.ts'
+import { parseDicomLimitCode } from '#shared/settings/limits.ts'
+import type { ObjectError } from '#shared/dicom/object-records.ts'
 import { EVENTS, type EventProperties } from './event-table.ts'
 
 type ExportErrorCode = EventProperties<'export_result'>['error_code']

@@ -1,7 +1,7 @@
 /** What an opened source is reduced to before anything of it leaves the machine. */
-import { cleanUid, isVideoTransferSyntax } from '#shared/instance-predicates.ts'
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import type { CdOpenCode } from '#shared/scan-records.ts'
+import { cleanUid, isVideoTransferSyntax } from '#shared/images/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import type { CdOpenCode } from '#shared/studies/scan-records.ts'
 import { bucketFrames } from './buckets.ts'
 import type { EventProperties } from './event-table.ts'
 

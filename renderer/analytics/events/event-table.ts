@@ -2,9 +2,9 @@
  * Every event that the pages send, and what each of its properties may hold. Whatever this table does not name, or does
  * not accept, never leaves the machine.
  */
-import { isDiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
-import { sanitizeErrorStack } from '#shared/error-text.ts'
-import { MAX_RATING_COMMENT_CHARS } from '#shared/limits.ts'
+import { isDiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
+import { sanitizeErrorStack } from '#shared/errors/error-text.ts'
+import { MAX_RATING_COMMENT_CHARS } from '#shared/settings/limits.ts'
 import {
   bucketCineFps, bucketCores, bucketCount, bucketDeviceMemoryGb, bucketDpr, bucketDurationMs, bucketFrames, bucketLesionCount,
   bucketMbPerS, bucketMeasureElapsed, bucketScreenWidth, bucketSizeBytes, bucketSliceCount, bucketSmallChanges,

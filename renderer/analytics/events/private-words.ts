@@ -2,7 +2,7 @@
  * Errors now and then quote what they stumbled over. The words of the open files, from their paths to their patients'
  * names, are therefore taken out of an error's text before it leaves the machine.
  */
-import { MAX_MESSAGE, sanitizeErrorText } from '#shared/error-text.ts'
+import { MAX_MESSAGE, sanitizeErrorText } from '#shared/errors/error-text.ts'
 
 /** Records count with all their texts. They are asked for only when an error is reported, which is seldom. */
 let openFiles: () => Iterable<unknown> = () => []

@@ -1,5 +1,5 @@
 /** The statistics of one page, from its start to its end. */
-import { DESKTOP_ANALYTICS_RELAY, resolveDistributionChannel } from '#shared/build-settings.ts'
+import { DESKTOP_ANALYTICS_RELAY, resolveDistributionChannel } from '#shared/settings/build-settings.ts'
 import { i18n } from '../../ui/index.ts'
 import { createCollector, type Collector } from '../collect/collector.ts'
 import { onUsageReport, reportUsage } from '../collect/usage-reports.ts'

@@ -1,6 +1,6 @@
 /** The statistics service's own client, with everything switched off that it would collect by itself. */
 import { posthog } from 'posthog-js/dist/module.slim.no-external'
-import { ANALYTICS_PROJECT_KEY, DESKTOP_ANALYTICS_RELAY } from '#shared/build-settings.ts'
+import { ANALYTICS_PROJECT_KEY, DESKTOP_ANALYTICS_RELAY } from '#shared/settings/build-settings.ts'
 import { onlyWhatIsListed } from './exit.ts'
 import { SESSION_EVENT_CAP } from './session-event-cap.ts'
 

@@ -1,7 +1,7 @@
 /** Centre lines that the program proposes. */
 import { along } from '#shared/geometry/vectors.ts'
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import { resamplePolyline } from './resample.ts'
 
 const SAMPLES_PER_SEGMENT = 5

@@ -1,6 +1,6 @@
 /** What lies across the centre line: at each of its points one direction to the patient's side and one to the back. */
 import { along, cross, dot, minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import { lengthOf } from './resample.ts'
 
 /** Of a line's length, the fall from its first to its last point from which on it runs from the head to the feet. */

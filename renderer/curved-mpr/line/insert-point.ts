@@ -1,6 +1,6 @@
 /** Where a new point belongs in the centre line. */
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import { lengthOf } from './resample.ts'
 
 /** Of the first segment, up to where a point beside it may lie before the line; of the last, from where behind it. */

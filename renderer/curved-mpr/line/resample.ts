@@ -1,6 +1,6 @@
 /** Points at even steps along a line. */
 import { along, minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 
 /** In mm. What is shorter has no direction. */
 const DEGENERATE_MM = 1e-6

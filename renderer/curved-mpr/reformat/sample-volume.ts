@@ -1,7 +1,7 @@
 /** Values of a volume between its voxels. */
 import { along } from '#shared/geometry/vectors.ts'
 import { voxelAt } from '#shared/geometry/view-camera.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 
 export type CprVolume = Pick<SeriesVolume, 'grid' | 'slices' | 'isInverted'>

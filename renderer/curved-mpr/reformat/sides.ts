@@ -1,7 +1,7 @@
 /** To which side of the patient the edges of an image lie, at one position along the line. */
 import { patientSides } from '#shared/geometry/body-planes.ts'
 import { along, cross } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { PlacedFrame } from '../line/frame.ts'
 
 export type CprView = 'coronal' | 'sagittal' | 'crossSection'

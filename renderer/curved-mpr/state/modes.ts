@@ -1,6 +1,6 @@
 /** What the mouse does, and how the images are looked at. */
 import { createStore } from 'zustand/vanilla'
-import type { AdvancedViewerSession } from '#shared/window-records.ts'
+import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 import { windowFromRange } from '../../imaging/index.ts'
 import { firstRange } from '../../volume-window/index.ts'
 import { CPR_ZOOM_MAX, CPR_ZOOM_MIN } from '../reformat/layout.ts'

@@ -1,5 +1,5 @@
 /** Windows to choose from, and the one to begin with. */
-import type { VoiWindow } from '#shared/window-records.ts'
+import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { isCtModality } from '../../tools/index.ts'
 import type { CprWindowLevel } from '../reformat/raster.ts'
 

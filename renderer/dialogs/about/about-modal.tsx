@@ -1,7 +1,7 @@
 import { AtSign, ExternalLink, Globe, Heart, ShieldCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Trans, useTranslation } from 'react-i18next'
-import { OTHER_PROJECT_URL, SOCIAL_NETWORK_URL, WEBSITE_URL } from '#shared/build-settings.ts'
+import { OTHER_PROJECT_URL, SOCIAL_NETWORK_URL, WEBSITE_URL } from '#shared/settings/build-settings.ts'
 import { Wordmark } from '../../splash/index.ts'
 import { Button, Dialog, useLocale } from '../../ui/index.ts'
 import { version } from '../../../package.json'

@@ -1,6 +1,6 @@
 /** Donations are paid in the browser, on the payment provider's page. */
-import { DONATION_CHECKOUT_LINK, DONATION_PRODUCT_IDS } from '#shared/build-settings.ts'
-import type { Locale } from '#shared/locale.ts'
+import { DONATION_CHECKOUT_LINK, DONATION_PRODUCT_IDS } from '#shared/settings/build-settings.ts'
+import type { Locale } from '#shared/windows/locale.ts'
 
 export type DonationTier = keyof typeof DONATION_PRODUCT_IDS
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isAllowedExternalUrl } from '#shared/external-links.ts'
+import { isAllowedExternalUrl } from '#shared/settings/external-links.ts'
 import { getDonationUrl } from './donations.ts'
 import { buildReportProblemMailto, formatOsLabel } from './report-problem.ts'
 

@@ -1,7 +1,7 @@
 import { Check, Copy, Mail } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { SUPPORT_EMAIL } from '#shared/build-settings.ts'
+import { SUPPORT_EMAIL } from '#shared/settings/build-settings.ts'
 import { Button, Dialog } from '../../ui/index.ts'
 import styles from './report-problem-modal.module.css'
 

@@ -1,5 +1,5 @@
 /** A mail to the makers. */
-import { SUPPORT_EMAIL } from '#shared/build-settings.ts'
+import { SUPPORT_EMAIL } from '#shared/settings/build-settings.ts'
 
 const NAMES: Readonly<Record<string, string>> = { win32: 'Windows', darwin: 'macOS', linux: 'Linux' }
 

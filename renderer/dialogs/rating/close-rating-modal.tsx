@@ -1,6 +1,6 @@
 import { useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { MAX_RATING_COMMENT_CHARS } from '#shared/limits.ts'
+import { MAX_RATING_COMMENT_CHARS } from '#shared/settings/limits.ts'
 import { Button, Dialog } from '../../ui/index.ts'
 import { answerCloseRating } from './close-rating.ts'
 import styles from './close-rating-modal.module.css'

@@ -1,7 +1,7 @@
 import { MessageSquareHeart, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { MAX_RATING_COMMENT_CHARS } from '#shared/limits.ts'
+import { MAX_RATING_COMMENT_CHARS } from '#shared/settings/limits.ts'
 import type { RatedFeature } from '../../analytics/index.ts'
 import { Button, IconButton, pushEscape } from '../../ui/index.ts'
 import styles from './feature-rating-card.module.css'

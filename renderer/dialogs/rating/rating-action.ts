@@ -1,4 +1,4 @@
-import { MAX_RATING_COMMENT_CHARS } from '#shared/limits.ts'
+import { MAX_RATING_COMMENT_CHARS } from '#shared/settings/limits.ts'
 
 /** What the user answers when asked for a rating. */
 export type RatingAction =

@@ -1,6 +1,6 @@
 /** Takes the user through an update: what the host tells of it, and what the user answers. */
 import { createStore } from 'zustand/vanilla'
-import { WEBSITE_URL } from '#shared/build-settings.ts'
+import { WEBSITE_URL } from '#shared/settings/build-settings.ts'
 import { ALL_SLOTS, runWithVolumeLeaveGate } from '../../session/index.ts'
 import { endAll, i18n } from '../../ui/index.ts'
 import { afterUpdateEvent, IDLE, type UpdateEvent, type UpdateState } from './update-state.ts'

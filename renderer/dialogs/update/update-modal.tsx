@@ -1,6 +1,6 @@
 import { Download, ExternalLink, RefreshCw } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import type { UpdateErrorCode } from '#shared/window-records.ts'
+import type { UpdateErrorCode } from '#shared/windows/window-records.ts'
 import { Button, Dialog, ProgressBar } from '../../ui/index.ts'
 import { updateActions } from './app-updater.ts'
 import styles from './update-modal.module.css'

@@ -1,5 +1,5 @@
 /** What the user sees of an update, and how that goes on: state and event in, next state out. */
-import type { UpdateErrorCode, UpdateNotice } from '#shared/window-records.ts'
+import type { UpdateErrorCode, UpdateNotice } from '#shared/windows/window-records.ts'
 
 export type UpdateState =
   | { readonly kind: 'idle' }

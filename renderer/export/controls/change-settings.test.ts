@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DEFAULT_EXPORT_SETTINGS } from '#shared/export-settings.ts'
+import { DEFAULT_EXPORT_SETTINGS } from '#shared/windows/export-settings.ts'
 import { changeSettings } from './change-settings.ts'
 
 test('whoever wants nobody named loses the labels, and gets them back only by asking', () => {

@@ -1,4 +1,4 @@
-import type { ExportSettings } from '#shared/export-settings.ts'
+import type { ExportSettings } from '#shared/windows/export-settings.ts'
 
 /** The settings after the user has changed one of them. Labels, which may name the patient, go when he wants none named. */
 export function changeSettings<Field extends keyof ExportSettings>(

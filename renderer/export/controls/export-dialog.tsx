@@ -1,6 +1,6 @@
 import { useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { DEFAULT_EXPORT_SETTINGS, type ExportSettings } from '#shared/export-settings.ts'
+import { DEFAULT_EXPORT_SETTINGS, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { Button, Dialog, Notice, Select, Slider } from '../../ui/index.ts'
 import type { LayoutPreset } from '../../viewer/index.ts'
 import { changeSettings } from './change-settings.ts'

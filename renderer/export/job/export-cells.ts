@@ -1,6 +1,6 @@
 /** The cells of the grid as exports see them. */
 import { flushSync } from 'react-dom'
-import type { ExportSettings } from '#shared/export-settings.ts'
+import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import { cellView, viewportIdForSlot } from '../../imaging/index.ts'
 import { viewportHandles, viewportSlots, visibleSlotCount } from '../../session/index.ts'
 import { presentationChoice, type CaptureParams, type StackViewportHandle } from '../../viewer/index.ts'

@@ -1,5 +1,5 @@
 import type { SaveExportReply } from '#bridge/channels.ts'
-import type { ExportSettings } from '#shared/export-settings.ts'
+import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import type { LocalText } from '../../session/index.ts'
 
 export type ExportProgress = { readonly current: number; readonly total: number; readonly label: LocalText }

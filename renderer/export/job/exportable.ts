@@ -1,5 +1,5 @@
 /** What there is to export right now. */
-import type { DicomIndex, IndexSeries } from '#shared/study-index.ts'
+import type { DicomIndex, IndexSeries } from '#shared/studies/study-index.ts'
 import { activeSeriesUID, findSeries, useIsPaused, useScanSession, useViewportSlots, visibleSlotCount } from '../../session/index.ts'
 
 /** Nothing for documents, films and the like. */

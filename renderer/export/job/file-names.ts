@@ -1,5 +1,5 @@
 import type { FileFilter } from '#bridge/channels.ts'
-import type { ExportSettings } from '#shared/export-settings.ts'
+import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import { i18n } from '../../ui/index.ts'
 
 const inFileName = (text: string, maxChars: number) => text.replace(/[^\w.-]+/g, '_').slice(0, maxChars)

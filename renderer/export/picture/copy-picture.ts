@@ -1,4 +1,4 @@
-import { DEFAULT_EXPORT_SETTINGS, resolveEffectiveExportSettings, type ExportSettings } from '#shared/export-settings.ts'
+import { DEFAULT_EXPORT_SETTINGS, resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import type { CaptureParams } from '../../viewer/index.ts'
 import { encodePicture } from './encode-picture.ts'
 import { takePicture } from './take-picture.ts'

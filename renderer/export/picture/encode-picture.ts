@@ -1,5 +1,5 @@
-import type { ExportSettings } from '#shared/export-settings.ts'
-import type { PictureToEncode } from '../../../workers/encode-picture.ts'
+import type { ExportSettings } from '#shared/windows/export-settings.ts'
+import type { PictureToEncode } from '../../../workers/encode-picture-worker.ts'
 
 type PictureFormat = Pick<ExportSettings, 'imageFormat' | 'jpegQuality'>
 
@@ -7,7 +7,7 @@ let worker: Worker | undefined
 
 /** The bytes of an image file; nothing when there is no memory for it. The pixels go with it. */
 export function encodePicture(pixels: ImageData, { imageFormat, jpegQuality }: PictureFormat): Promise<Uint8Array<ArrayBuffer> | undefined> {
-  worker ??= new Worker(new URL('../../../workers/encode-picture.ts', import.meta.url), { type: 'module' })
+  worker ??= new Worker(new URL('../../../workers/encode-picture-worker.ts', import.meta.url), { type: 'module' })
   const { port1, port2 } = new MessageChannel()
   const picture: PictureToEncode = { pixels, type: `image/${imageFormat}`, quality: jpegQuality, reply: port2 }
   worker.postMessage(picture, [pixels.data.buffer, port2])

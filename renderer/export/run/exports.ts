@@ -1,7 +1,7 @@
 /** What the window exports at the moment, and how it came out. */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
-import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/export-settings.ts'
+import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { noteIssue } from '../../imaging/index.ts'
 import { scanSession, viewportSlots, type LocalText } from '../../session/index.ts'

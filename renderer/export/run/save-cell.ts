@@ -1,5 +1,5 @@
 /** The active cell as one picture, or its whole series. */
-import { getSeriesFrameCount } from '#shared/series-queries.ts'
+import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { noteIssue, stackView } from '../../imaging/index.ts'
 import { activeSeriesUID, findSeries, isSeriesGrowing, scanSession, viewportSlots, type ScanSessionState } from '../../session/index.ts'
 import { paramsFor, readyActiveCell, type ExportCell } from '../job/export-cells.ts'

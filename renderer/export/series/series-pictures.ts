@@ -1,5 +1,5 @@
 /** All slices of a cell, one picture after the other. */
-import type { ExportSettings } from '#shared/export-settings.ts'
+import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import { cellView, type PictureSize } from '../../imaging/index.ts'
 import type { CaptureParams } from '../../viewer/index.ts'
 import { keepPresentation, paramsFor, readyCell, type ExportCell } from '../job/export-cells.ts'

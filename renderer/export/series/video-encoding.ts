@@ -1,6 +1,6 @@
 /** How a video is encoded: sharp enough for fine structures, and in a form that the browser can make and players know. */
 import { canEncodeVideo, Quality, type VideoEncodingConfig } from 'mediabunny'
-import type { ExportSettings } from '#shared/export-settings.ts'
+import type { ExportSettings } from '#shared/windows/export-settings.ts'
 
 type VideoShape = { readonly width: number; readonly height: number; readonly fps: number }
 

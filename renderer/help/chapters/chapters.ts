@@ -1,6 +1,6 @@
 /** What the help is about. The texts lie beside their pictures, where they can be read without the program too. */
-import { CURVED_MPR_ENABLED, SEGMENTATION_ENABLED, VOLUME_MEASURE_ENABLED } from '#shared/build-settings.ts'
-import type { Locale } from '#shared/locale.ts'
+import { CURVED_MPR_ENABLED, SEGMENTATION_ENABLED, VOLUME_MEASURE_ENABLED } from '#shared/settings/build-settings.ts'
+import type { Locale } from '#shared/windows/locale.ts'
 
 const files = import.meta.glob<string>('/resources/help/**/*.md', { eager: true, query: '?raw', import: 'default' })
 

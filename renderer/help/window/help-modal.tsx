@@ -1,7 +1,7 @@
 import { BookOpen, ExternalLink, Maximize2, Minimize2, X } from 'lucide-react'
 import { useId, useMemo, useState, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
-import { WEBSITE_URL } from '#shared/build-settings.ts'
+import { WEBSITE_URL } from '#shared/settings/build-settings.ts'
 import { IconButton, Modal, useLocale } from '../../ui/index.ts'
 import { getHelpChapterContent, HELP_CHAPTERS } from '../chapters/chapters.ts'
 import { helpAssetScale, resolveHelpAsset } from '../chapters/images.ts'

@@ -1,8 +1,8 @@
 /** One frame, from the bytes of its file to the pixels that can be shown. */
-import type { Voxels } from '#shared/voxel-type.ts'
+import type { Voxels } from '#shared/images/voxel-type.ts'
 import type { Palette } from '../headers/lookup-table.ts'
 import type { ModalityMapping } from '../headers/modality-mapping.ts'
-import { rgbOfColour, rgbOfPalette } from './colours.ts'
+import { rgbOfColour, rgbOfPalette } from './eight-bit-colours.ts'
 import type { FrameLayout } from './frame-layout.ts'
 import { greyValues } from './grey-values.ts'
 import { interleaved, nativeSamples, type Samples } from './native-samples.ts'

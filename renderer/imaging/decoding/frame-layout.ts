@@ -1,5 +1,5 @@
 /** How a frame's pixels are stored: all that decoding needs to know of a header, and whether it can be true. */
-import { MAX_DICOM_FILE_BYTES } from '#shared/limits.ts'
+import { MAX_DICOM_FILE_BYTES } from '#shared/settings/limits.ts'
 import { numbersOf, textOf, type ImageHeader } from '../headers/header-values.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 

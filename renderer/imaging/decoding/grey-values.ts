@@ -1,5 +1,5 @@
 /** Stored values as those of the modality. */
-import { VOXEL_ARRAYS, voxelTypeFor, type Voxels, type VoxelType } from '#shared/voxel-type.ts'
+import { VOXEL_ARRAYS, voxelTypeFor, type Voxels, type VoxelType } from '#shared/images/voxel-type.ts'
 import { lookUp } from '../headers/lookup-table.ts'
 import type { ModalityMapping } from '../headers/modality-mapping.ts'
 import type { FrameLayout } from './frame-layout.ts'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { parseDicomLimitCode } from '#shared/limits.ts'
+import { parseDicomLimitCode } from '#shared/settings/limits.ts'
 import { makeDicom } from '../../../tests/dicom/make-dicom.ts'
 import { withoutDeflation } from './deflated-file.ts'
 

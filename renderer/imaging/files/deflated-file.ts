@@ -1,6 +1,6 @@
 /** Some files are deflated behind their meta header. */
-import { DEFLATED_SYNTAX, hasDicomMarker, readMeta } from '#shared/dicom-data-set.ts'
-import { dicomLimitError, MAX_DICOM_FILE_BYTES } from '#shared/limits.ts'
+import { DEFLATED_SYNTAX, hasDicomMarker, readMeta } from '#shared/dicom/dicom-data-set.ts'
+import { dicomLimitError, MAX_DICOM_FILE_BYTES } from '#shared/settings/limits.ts'
 import { joinBytes } from '../decoding/join-bytes.ts'
 
 const FIRST_ELEMENT = 132

@@ -2,7 +2,7 @@
 import {
   DEFLATED_SYNTAX, DOUBLE_PIXEL_DATA, eachItem, FLOAT_PIXEL_DATA, hasDicomMarker, parseDicomFile, PIXEL_DATA, readMeta, uint32At, UNDEFINED_LENGTH,
   type DicomDataSet,
-} from '#shared/dicom-data-set.ts'
+} from '#shared/dicom/dicom-data-set.ts'
 import type { PixelKind } from '../decoding/frame-layout.ts'
 import { joinBytes } from '../decoding/join-bytes.ts'
 import { isOverlayElement, overlayPlanesOf, type OverlayPlane } from './overlay-planes.ts'

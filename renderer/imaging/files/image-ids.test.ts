@@ -1,7 +1,7 @@
 import { registerDefaultProviders } from '@cornerstonejs/metadata'
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import { isOpticalReadAborted } from '#shared/read-aborted.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { isOpticalReadAborted } from '#shared/errors/read-aborted.ts'
 import { makeDicom } from '../../../tests/dicom/make-dicom.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import {

@@ -1,5 +1,5 @@
 /** Counts problems that the user is not asked about: for each series, and for the current open. */
-import type { DiagnosticReasonCode } from '#shared/diagnostic-reasons.ts'
+import type { DiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
 
 type IssueCounts = Readonly<Partial<Record<DiagnosticReasonCode, number>>>
 

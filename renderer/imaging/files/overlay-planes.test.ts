@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { PIXEL_DATA, parseDicomFile } from '#shared/dicom-data-set.ts'
+import { PIXEL_DATA, parseDicomFile } from '#shared/dicom/dicom-data-set.ts'
 import { makeDicom, type Attributes, type Encoding } from '../../../tests/dicom/make-dicom.ts'
 import { overlayPlanesOf } from './overlay-planes.ts'
 

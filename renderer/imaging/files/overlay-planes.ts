@@ -1,6 +1,6 @@
 /** Drawings that a scanner has stored beside the pixels: one bit for each point. */
-import type { DicomDataSet } from '#shared/dicom-data-set.ts'
-import { getBytes, getUint16, getUint16Array } from '#shared/dicom-values.ts'
+import type { DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
+import { getBytes, getUint16, getUint16Array } from '#shared/dicom/dicom-values.ts'
 
 export type OverlayPlane = {
   readonly rows: number

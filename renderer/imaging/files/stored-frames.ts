@@ -1,5 +1,5 @@
 /** The bytes of single frames among the stored pixels of a file. */
-import { uint32At } from '#shared/dicom-data-set.ts'
+import { uint32At } from '#shared/dicom/dicom-data-set.ts'
 import { nativeFrameBits, type FrameLayout } from '../decoding/frame-layout.ts'
 import { swapBytes } from '../decoding/swap-bytes.ts'
 import { UnreadableImageError } from '../decoding/unreadable-image.ts'

@@ -7,7 +7,7 @@
  */
 import { Enums, metaData, utilities } from '@cornerstonejs/metadata'
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
 import { states } from './image-plane.ts'

@@ -3,7 +3,7 @@
  * that a file itself asks for. The toolkit's own reading turns 40/80 into 0 to 79 and makes one up where none is.
  */
 import { cache, type Types } from '@cornerstonejs/core'
-import type { VoiWindow } from '#shared/window-records.ts'
+import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { greyCurveOf } from './grey-curve.ts'
 import { numbersOf, signedWord, textOf, type ImageHeader } from './header-values.ts'
 import { headerOfImage } from './image-header.ts'

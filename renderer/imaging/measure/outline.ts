@@ -1,7 +1,7 @@
 /** The edge of a region that the user drew, as a closed line of points in the patient. */
 import type { Types } from '@cornerstonejs/tools'
 import { along, minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 
 /** Corners of what stands for an ellipse: far closer to it than a pixel. */
 const ELLIPSE_CORNERS = 360

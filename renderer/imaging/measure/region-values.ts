@@ -1,7 +1,7 @@
 /** The values inside a region. */
 import type { Types } from '@cornerstonejs/tools'
 import { minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import { outlineOf } from './outline.ts'
 import { forEachRow, type GridPoint } from './polygon-rows.ts'
 import { voxelGridOf, type VoxelGrid } from './voxel-grid.ts'

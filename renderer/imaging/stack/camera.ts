@@ -6,7 +6,7 @@
 import { StackViewport, type Types, type VolumeViewport } from '@cornerstonejs/core'
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { Orientation } from './orientation.ts'
 
 export type Framing = Orientation & {

@@ -3,7 +3,7 @@
  * toolkit does oddly on the way is met here and in the files beside this one, and by nobody else.
  */
 import { BaseVolumeViewport, cache, Enums, triggerEvent, utilities, type Types } from '@cornerstonejs/core'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import { greyCurveOf } from '../headers/grey-curve.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'

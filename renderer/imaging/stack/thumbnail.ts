@@ -1,6 +1,6 @@
 /** Small pictures of images, drawn here from the decoded pixels so that nothing about the image itself changes. */
 import type { Types } from '@cornerstonejs/core'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { dropStoredPixels, imageIdsForInstance } from '../files/image-ids.ts'

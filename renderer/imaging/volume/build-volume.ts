@@ -1,6 +1,6 @@
 /** A volume put together: from the images as they are, or from voxels of its own. */
 import { cache, type Types } from '@cornerstonejs/core'
-import { VOXEL_ARRAYS, type Voxels } from '#shared/voxel-type.ts'
+import { VOXEL_ARRAYS, type Voxels } from '#shared/images/voxel-type.ts'
 import { loadImage } from '../files/image-loader.ts'
 import { makeRoomForImages } from '../voxels/image-room.ts'
 import { copyVoxels, valuesOf } from '../voxels/series-values.ts'

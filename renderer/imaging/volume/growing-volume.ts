@@ -1,6 +1,6 @@
 /** A volume that can be looked at while its images arrive. */
 import type { Types } from '@cornerstonejs/core'
-import type { Voxels, VoxelType } from '#shared/voxel-type.ts'
+import type { Voxels, VoxelType } from '#shared/images/voxel-type.ts'
 import { valuesOf } from '../voxels/series-values.ts'
 import { gridOfSlices } from '../voxels/volume-grid.ts'
 import type { VolumeImage } from '../voxels/volume-images.ts'

@@ -1,7 +1,7 @@
 /** Where a plane of a volume is looked at from: all that the toolkit's camera says, in mm of the patient. */
 import type { Types } from '@cornerstonejs/core'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 
 /** What the toolkit keeps to itself. */
 type ClippedViewport = { updateClippingPlanesForActors(camera: Types.ICamera): Promise<void> }

@@ -10,7 +10,7 @@
  * Whoever loads a volume holds it, and lets it go once no viewport of theirs shows it any more. It ends with its last
  * holder; a load that begins meanwhile waits for that end and then starts anew.
  */
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { ensureImagingInitialized } from '../engine/set-up.ts'
 import { noteIssue } from '../files/issue-tallies.ts'
 import { buildCopy, buildFromImages, buildFromVoxels, type VolumeVoxels } from './build-volume.ts'

@@ -6,7 +6,7 @@
 import { cache, Enums, imageLoader, ImageVolume, utilities, type Types } from '@cornerstonejs/core'
 import { metaData } from '@cornerstonejs/metadata'
 import { along } from '#shared/geometry/vectors.ts'
-import type { Voxels, VoxelType } from '#shared/voxel-type.ts'
+import type { Voxels, VoxelType } from '#shared/images/voxel-type.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { giveWay } from '../voxels/give-way.ts'

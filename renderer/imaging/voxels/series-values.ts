@@ -1,6 +1,6 @@
 /** The values that the images of a series hold between them. Images may differ in their types. */
 import type { Types } from '@cornerstonejs/core'
-import { VOXEL_ARRAYS, voxelTypeFor, type Voxels, type VoxelType } from '#shared/voxel-type.ts'
+import { VOXEL_ARRAYS, voxelTypeFor, type Voxels, type VoxelType } from '#shared/images/voxel-type.ts'
 import { giveWay } from './give-way.ts'
 import { SegmentationCacheError } from './volume-errors.ts'
 

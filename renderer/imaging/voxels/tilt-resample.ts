@@ -1,8 +1,8 @@
 /** The slices of a tilted series, moved to an upright grid on all cores of the machine. */
 import type { TiltGrid } from '#shared/geometry/tilt-plan.ts'
-import type { Voxels } from '#shared/voxel-type.ts'
+import type { Voxels } from '#shared/images/voxel-type.ts'
 import { resampleSlice, type SliceToMove } from '../../../workers/tilt/resample-slice.ts'
-import type { TiltResampleReply, TiltResampleRequest } from '../../../workers/tilt/worker.ts'
+import type { TiltResampleReply, TiltResampleRequest } from '../../../workers/tilt/tilt-worker.ts'
 import { giveWay } from './give-way.ts'
 
 type Job = {
@@ -33,7 +33,7 @@ export async function runTiltResample({ plan, sliceAt, into, signal, onProgress 
   /** Gives the worker one slice after another. One that fails leaves its slice to the page. */
   const runWorker = () =>
     new Promise<void>((resolve) => {
-      const worker = new Worker(new URL('../../../workers/tilt/worker.ts', import.meta.url), { type: 'module' })
+      const worker = new Worker(new URL('../../../workers/tilt/tilt-worker.ts', import.meta.url), { type: 'module' })
       let current: number | undefined
       const end = () => {
         signal.removeEventListener('abort', end)

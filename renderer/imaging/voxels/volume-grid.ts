@@ -3,7 +3,7 @@ import { areEvenlySpaced } from '#shared/geometry/slice-spacing.ts'
 import type { SliceGeometry, TiltGrid } from '#shared/geometry/tilt-plan.ts'
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
-import { planeNormalFromIop } from '#shared/plane-normal.ts'
+import { planeNormalFromIop } from '#shared/images/plane-normal.ts'
 
 export type { VolumeGrid }
 

@@ -1,10 +1,10 @@
 /** The decoded images of a series, each with its place in the patient. */
 import { cache, type Types } from '@cornerstonejs/core'
-import { estimateVolumeBytes } from '#shared/geometry/series-eligibility.ts'
+import { estimateVolumeBytes } from '#shared/studies/series-eligibility.ts'
 import { hasUsableVolumeGeometry } from '#shared/geometry/slice-plane.ts'
 import type { SliceGeometry } from '#shared/geometry/tilt-plan.ts'
-import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/instance-predicates.ts'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { imageIdsForInstance, imageIdsOfInstance } from '../files/image-ids.ts'
 import { isImageLoaded, loadImage } from '../files/image-loader.ts'
 import type { ImageId } from '../headers/image-id.ts'

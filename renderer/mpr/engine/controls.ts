@@ -3,7 +3,7 @@ import { Enums } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
 import { bindTools, cancelDrawing, redrawAnnotations } from '../../imaging/index.ts'
 import { mprBindings, type MprSlabSettings, type MprTool } from '../planes/mpr-tools.ts'
-import { PLANES } from '../planes/plane-camera.ts'
+import { PLANES } from '../planes/mpr-cameras.ts'
 import { MPR_VIEWPORT_IDS, planeViewport } from './mpr-view.ts'
 
 type MprControls = {

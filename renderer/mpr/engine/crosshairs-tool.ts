@@ -3,7 +3,7 @@ import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/t
 import type { Point } from '#shared/geometry/view-place.ts'
 import type { Plane } from '../../imaging/index.ts'
 import { crosshairLines, type CrosshairLine } from '../planes/crosshair-lines.ts'
-import { crossingOf, PLANES } from '../planes/plane-camera.ts'
+import { crossingOf, PLANES } from '../planes/mpr-cameras.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
 import { mprControls } from './controls.ts'
 import { MPR_VIEWPORT_IDS, mprView } from './mpr-view.ts'

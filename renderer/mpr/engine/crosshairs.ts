@@ -1,9 +1,9 @@
 /** Moves the planes by the point that they all pass through. */
 import { standardCamera } from '#shared/geometry/body-planes.ts'
 import { centredIn, fittingHeight, movedTo, nearestInVolume, turnedAbout } from '#shared/geometry/view-camera.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import { redrawAnnotations, type Plane } from '../../imaging/index.ts'
-import { crossingOf, keptInSight, PLANES, type PlaneCamera, type PlaneCameras } from '../planes/plane-camera.ts'
+import { crossingOf, keptInSight, PLANES, type PlaneCamera, type PlaneCameras } from '../planes/mpr-cameras.ts'
 import { mprControls } from './controls.ts'
 import { mprView, setCameras } from './mpr-view.ts'
 import { aspectOfPlane, shownVolume } from './planes.ts'

@@ -6,7 +6,7 @@ import type { Types } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
 import { getEnabledViewport, placePlaneCamera, planeCameraOf, sameRange, type Plane, type VoiRange } from '../../imaging/index.ts'
-import { PLANES, type PlaneCameras } from '../planes/plane-camera.ts'
+import { PLANES, type PlaneCameras } from '../planes/mpr-cameras.ts'
 
 export const MPR_VIEWPORT_IDS: Readonly<Record<Plane, string>> = { axial: 'mpr-axial', sagittal: 'mpr-sagittal', coronal: 'mpr-coronal' }
 

@@ -4,7 +4,7 @@ import {
   attachViewportTools, cellView, disableStackViewportIfBound, followViewport, type Plane, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
 import { aspectOf, showVolumeInPlanes } from '../../volume-window/index.ts'
-import { PLANES, type PlaneCamera, type PlaneCameras } from '../planes/plane-camera.ts'
+import { PLANES, type PlaneCamera, type PlaneCameras } from '../planes/mpr-cameras.ts'
 import { isSeen, MPR_VIEWPORT_IDS, mprView, noteCamera, planeViewport, setCameras, setRange, type MprView } from './mpr-view.ts'
 
 export type PlaneElements = Readonly<Record<Plane, HTMLDivElement>>

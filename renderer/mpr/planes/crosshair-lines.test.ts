@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { standardCamera } from '#shared/geometry/body-planes.ts'
 import { turnedAbout } from '#shared/geometry/view-camera.ts'
 import { crosshairLines, gripAt } from './crosshair-lines.ts'
-import { PLANES, type PlaneCameras } from './plane-camera.ts'
+import { PLANES, type PlaneCameras } from './mpr-cameras.ts'
 
 const grid = {
   columns: 100, rows: 100, slices: 100, origin: [0, 0, 0], spacing: [1, 1, 1], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]],

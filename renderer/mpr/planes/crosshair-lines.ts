@@ -4,7 +4,7 @@ import { cross, dot } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
 import { distanceInView, type Point, type Size } from '#shared/geometry/view-place.ts'
 import type { Plane } from '../../imaging/index.ts'
-import { PLANES, type PlaneCameras } from './plane-camera.ts'
+import { PLANES, type PlaneCameras } from './mpr-cameras.ts'
 
 export type CrosshairLine = {
   /** The one that it stands for. */

@@ -1,5 +1,5 @@
 /** Draws an ECG's page, or the part of it that is wanted. */
-import type { WaveformGroup } from '#shared/object-records.ts'
+import type { WaveformGroup } from '#shared/dicom/object-records.ts'
 import type { EcgPageLayout, EcgTraceBox } from './ecg-layout.ts'
 import type { SheetPart } from './sheet-part.ts'
 

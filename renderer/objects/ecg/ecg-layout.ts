@@ -1,5 +1,5 @@
 /** An ECG as one page of standard paper, in CSS pixels. Samples are not looked at, so it can be laid out anew at any time. */
-import type { WaveformGroup } from '#shared/object-records.ts'
+import type { WaveformGroup } from '#shared/dicom/object-records.ts'
 import { GRID_SLOT, standardLeads } from './leads.ts'
 import { fitEcgPageZoom } from './zoom.ts'
 

@@ -1,7 +1,7 @@
 import { UnfoldHorizontal, ZoomIn, ZoomOut } from 'lucide-react'
 import { useEffect, useMemo, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { EcgWaveform } from '#shared/object-records.ts'
+import type { EcgWaveform } from '#shared/dicom/object-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { IconButton, KEYS, Notice, pressLabel, Segments, useKeys } from '../../ui/index.ts'
 import { PaneFrame } from '../pane/pane-frame.tsx'

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { EcgWaveform } from '#shared/object-records.ts'
+import type { EcgWaveform } from '#shared/dicom/object-records.ts'
 import { keepMiddle } from '../pane/keep-middle.ts'
 import { sizeCanvas } from '../pane/output-scale.ts'
 import { drawPaper } from './draw-paper.ts'

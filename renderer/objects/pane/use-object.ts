@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { ObjectError } from '#shared/object-records.ts'
+import type { ObjectError } from '#shared/dicom/object-records.ts'
 import { reportUsage, type ObjectFeature } from '../../analytics/index.ts'
 
 type Reply = { readonly ok: true } | { readonly ok: false; readonly error: ObjectError | 'parseError' }

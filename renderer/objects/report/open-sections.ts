@@ -1,5 +1,5 @@
 /** Which sections of a report are open. A section is known by its path: the places of the items that lead to it, as "0.2.1". */
-import type { ReportNode } from '#shared/object-records.ts'
+import type { ReportNode } from '#shared/dicom/object-records.ts'
 
 export type OpenSections = {
   readonly mode: 'default' | 'all-open' | 'all-closed'

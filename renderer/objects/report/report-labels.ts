@@ -1,4 +1,4 @@
-import type { ReportNode } from '#shared/object-records.ts'
+import type { ReportNode } from '#shared/dicom/object-records.ts'
 
 /** What stands for an item that has no text of its own. */
 const REFERENCES = {

@@ -1,4 +1,4 @@
-import type { ReportNode } from '#shared/object-records.ts'
+import type { ReportNode } from '#shared/dicom/object-records.ts'
 import { valueText } from './report-labels.ts'
 
 /** The whole report for the clipboard, two blanks further in at each level. A section without a name has no line. */

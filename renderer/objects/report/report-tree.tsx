@@ -1,7 +1,7 @@
 import { ChevronRight } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { ReportNode } from '#shared/object-records.ts'
+import type { ReportNode } from '#shared/dicom/object-records.ts'
 import { childPath, isOpen, type OpenSections } from './open-sections.ts'
 import { valueText } from './report-labels.ts'
 import styles from './report-pane.module.css'

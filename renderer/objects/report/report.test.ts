@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ReportNode } from '#shared/object-records.ts'
+import type { ReportNode } from '#shared/dicom/object-records.ts'
 import { collectContainers, isOpen, OPEN_AT_FIRST, toggled } from './open-sections.ts'
 import { reportPlainText } from './report-plain-text.ts'
 

@@ -1,7 +1,7 @@
 import { Pause, Play, Volume2, VolumeX } from 'lucide-react'
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { VideoCodec } from '#shared/object-records.ts'
+import type { VideoCodec } from '#shared/dicom/object-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { IconButton, KEYS, pressLabel, Slider, useKeys } from '../../ui/index.ts'
 import { keepKeysOn } from '../../viewer/index.ts'

@@ -1,4 +1,4 @@
-import type { VideoCodec } from '#shared/object-records.ts'
+import type { VideoCodec } from '#shared/dicom/object-records.ts'
 
 const CODEC_NAMES: Readonly<Record<VideoCodec, string>> = { h264: 'H.264', mpeg2: 'MPEG-2', hevc: 'HEVC' }
 

@@ -1,6 +1,6 @@
 import { image, installHost, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it } from 'vitest'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { slotRuntime } from '../../viewer/index.ts'
 import { assignPhaseToSlot } from './change-phase.ts'
 import { openFolderPath } from '../open/open-sources.ts'

@@ -1,4 +1,4 @@
-import { getSeriesFrameCount, phaseSiblingsInStudy } from '#shared/series-queries.ts'
+import { getSeriesFrameCount, phaseSiblingsInStudy } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
 import { putSeries } from './change-series.ts'

@@ -1,4 +1,4 @@
-import { isDisplayableInstance } from '#shared/instance-predicates.ts'
+import { isDisplayableInstance } from '#shared/images/instance-predicates.ts'
 import { imageIdsOfInstance, loadImage, releaseImageIdsForSeriesExcept } from '../../imaging/index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'

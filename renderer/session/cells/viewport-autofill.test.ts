@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import { buildDicomIndex } from '#shared/study-index.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { filledSlots, type AutofillSource } from './viewport-autofill.ts'
 
 function images(seriesInstanceUID: string, count: number, more: Partial<InstanceRecord> = {}): InstanceRecord[] {

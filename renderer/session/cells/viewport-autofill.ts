@@ -1,10 +1,10 @@
 /** Puts series into cells without the user: one as soon as there is one, the others once the scan has ended. */
-import { followSeries, getSeriesFrameCount } from '#shared/series-queries.ts'
-import type { DicomIndex, IndexSeries } from '#shared/study-index.ts'
+import { followSeries, getSeriesFrameCount } from '#shared/studies/series-queries.ts'
+import type { DicomIndex, IndexSeries } from '#shared/studies/study-index.ts'
 import { endAll } from '../../ui/index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
 import { findSeries, seriesPlaces, type SeriesPlace } from '../source/find-series.ts'
-import { pathKey } from '../source/path-key.ts'
+import { pathKey } from '../source/loose-path-key.ts'
 import { isBusy, scanSession } from '../source/scan-session.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
 import { setSlotSeries, viewportSlots, visibleSlotCount, type ViewportSlotsState } from './viewport-slots.ts'

@@ -1,5 +1,5 @@
 /** What happens in one cell, and what the others do then. */
-import type { IndexSeries } from '#shared/study-index.ts'
+import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { cellView, frameOfReferenceOf, viewportIdForSlot } from '../../imaging/index.ts'
 import { debugLog, endAll } from '../../ui/index.ts'

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import type { Vector3 } from '#shared/instance-record.ts'
-import type { IndexSeries } from '#shared/study-index.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { relationsOf, sliceBeside } from './peer-slices.ts'
 
 const AXIAL = [1, 0, 0, 0, 1, 0]

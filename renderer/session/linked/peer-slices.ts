@@ -1,12 +1,12 @@
 /** Which slice of another series belongs beside the one on screen, and which series have to do with each other at all. */
-import { getLinkedScrollEligibility } from '#shared/geometry/linked-scroll.ts'
+import { getLinkedScrollEligibility } from '#shared/studies/linked-scroll-eligibility.ts'
 import { displayableIndexForStackImageIndex, findNearestStackImageIndex, findNearestStackImageIndexForPatientPoint } from '#shared/geometry/nearest-slice.ts'
 import { getInstancePlane, hasValidPlaneGeometry, planesParallel } from '#shared/geometry/slice-plane.ts'
-import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import { remember } from '#shared/remember.ts'
-import { getSeriesFrameCount } from '#shared/series-queries.ts'
-import type { IndexSeries } from '#shared/study-index.ts'
+import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
+import type { IndexSeries } from '#shared/studies/study-index.ts'
 
 /** Which ways the images look: mostly one, in a localizer three. */
 const directionsOf = remember(({ instances }: IndexSeries): readonly Vector3[] => {

@@ -1,6 +1,6 @@
-import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/instance-predicates.ts'
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import type { IndexSeries } from '#shared/study-index.ts'
+import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { headerOfImage, imageIdsOfInstance, numbersOf } from '../../imaging/index.ts'
 
 const known = new WeakMap<IndexSeries, IndexSeries>()

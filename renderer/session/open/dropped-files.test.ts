@@ -1,6 +1,6 @@
 import { installHost, scans, settle } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it } from 'vitest'
-import type { DropGrant } from '#shared/window-records.ts'
+import type { DropGrant } from '#shared/windows/window-records.ts'
 import { openDroppedFiles, routeDroppedPaths } from './dropped-files.ts'
 import { goHome } from './open-sources.ts'
 import { i18n } from '../../ui/index.ts'

@@ -1,8 +1,8 @@
 /** What dropped or handed-over paths open. */
-import type { DropGrant } from '#shared/window-records.ts'
+import type { DropGrant } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { openDicomFilePath, openFolderPath, openMultipleSources, openZipPath, type DroppedSource } from './open-sources.ts'
-import { pathKey } from '../source/path-key.ts'
+import { pathKey } from '../source/loose-path-key.ts'
 import { isBusy, scanSession } from '../source/scan-session.ts'
 import { showNotice } from '../source/window-messages.ts'
 

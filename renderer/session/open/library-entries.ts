@@ -1,6 +1,6 @@
 /** The history as last fetched from the host. */
 import { createStore } from 'zustand/vanilla'
-import type { ListedLibraryEntry } from '#shared/library-records.ts'
+import type { ListedLibraryEntry } from '#shared/studies/library-records.ts'
 import { showNotice } from '../source/window-messages.ts'
 
 const LIMIT_MESSAGE_MS = 4000

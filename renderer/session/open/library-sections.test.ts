@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ListedLibraryEntry } from '#shared/library-records.ts'
+import type { ListedLibraryEntry } from '#shared/studies/library-records.ts'
 import { librarySections } from './library-sections.ts'
 
 const entries = (count: number, isFavourite: boolean) =>

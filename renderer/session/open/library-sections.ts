@@ -1,5 +1,5 @@
-import { LIBRARY_FAVOURITES_MAX, LIBRARY_RECENT_MAX } from '#shared/limits.ts'
-import type { ListedLibraryEntry } from '#shared/library-records.ts'
+import { LIBRARY_FAVOURITES_MAX, LIBRARY_RECENT_MAX } from '#shared/settings/limits.ts'
+import type { ListedLibraryEntry } from '#shared/studies/library-records.ts'
 
 type LibrarySections = { readonly favourites: readonly ListedLibraryEntry[]; readonly recent: readonly ListedLibraryEntry[] }
 

@@ -1,7 +1,7 @@
 import { answerLater, image, installHost, scans, sendPartial, settle, type HostReplies } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { LibraryEntry, ListedLibraryEntry, ZipExtractionResult } from '#shared/library-records.ts'
-import type { CdOpenResult } from '#shared/scan-records.ts'
+import type { LibraryEntry, ListedLibraryEntry, ZipExtractionResult } from '#shared/studies/library-records.ts'
+import type { CdOpenResult } from '#shared/studies/scan-records.ts'
 import { i18n } from '../../ui/index.ts'
 import {
   cancelOpen, goHome, openCdMount, openDicomFilePath, openFolderPath, openFromLibrary, openMultipleSources, openZipPath, pickCd,

@@ -1,6 +1,6 @@
 import { image } from '../../../tests/host-stub.ts'
 import { expect, it } from 'vitest'
-import { buildDicomIndex } from '#shared/study-index.ts'
+import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { resolveKeyImages } from './key-images.ts'
 
 const [study] = buildDicomIndex([

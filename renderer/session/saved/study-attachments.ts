@@ -3,7 +3,7 @@
  * image, and what they say may come at any time.
  */
 import type { StoreApi } from 'zustand/vanilla'
-import type { IndexStudy } from '#shared/study-index.ts'
+import type { IndexStudy } from '#shared/studies/study-index.ts'
 import { scanSession, type ScanSessionState } from '../source/scan-session.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
 

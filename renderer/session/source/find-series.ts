@@ -1,5 +1,5 @@
 import { remember } from '#shared/remember.ts'
-import type { DicomIndex, IndexPatient, IndexSeries, IndexStudy } from '#shared/study-index.ts'
+import type { DicomIndex, IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 
 export type SeriesPlace = { readonly patient: IndexPatient; readonly study: IndexStudy; readonly series: IndexSeries }
 

@@ -1,5 +1,5 @@
-import { getSeriesFrameCount } from '#shared/series-queries.ts'
-import type { DicomIndex } from '#shared/study-index.ts'
+import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
+import type { DicomIndex } from '#shared/studies/study-index.ts'
 
 type IndexCounts = { readonly patients: number; readonly studies: number; readonly series: number; readonly frames: number }
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { MAX_RECORDS_PER_PARTIAL } from '#shared/limits.ts'
-import type { IndexSeries } from '#shared/study-index.ts'
+import { MAX_RECORDS_PER_PARTIAL } from '#shared/settings/limits.ts'
+import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { image, installHost, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { followScan, initialScanState, isSeriesGrowing, scanSession, scanSessionApi } from './scan-session.ts'
 

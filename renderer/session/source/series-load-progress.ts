@@ -2,9 +2,9 @@
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { remember } from '#shared/remember.ts'
-import type { CdFillRow } from '#shared/scan-records.ts'
-import { progressUidFor, seriesLoadProgressFor, type SeriesLoadProgress } from '#shared/series-queries.ts'
-import type { IndexSeries } from '#shared/study-index.ts'
+import type { CdFillRow } from '#shared/studies/scan-records.ts'
+import { progressUidFor, seriesLoadProgressFor, type SeriesLoadProgress } from '#shared/studies/series-queries.ts'
+import type { IndexSeries } from '#shared/studies/study-index.ts'
 
 type SeriesLoadProgressMap = ReadonlyMap<string, SeriesLoadProgress>
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { buildDicomIndex } from '#shared/study-index.ts'
+import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { initialScanState, scanSession } from './scan-session.ts'
 import { isWholeSeries, wholeSeries } from './whole-series.ts'
 

@@ -1,5 +1,5 @@
 /** Whether all images of a series are known. What is worked out from a part of them would be wrong without a word. */
-import type { IndexSeries } from '#shared/study-index.ts'
+import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { findSeries } from './find-series.ts'
 import { isSeriesGrowing, scanSession, type ScanSessionState } from './scan-session.ts'
 

@@ -1,4 +1,4 @@
-import type { IndexSeries } from '#shared/study-index.ts'
+import type { IndexSeries } from '#shared/studies/study-index.ts'
 import type { LocalText } from './window-messages.ts'
 
 /** Why no cell can show the series; nothing when one can. Before the headers are read, images count as such. */

@@ -2,7 +2,7 @@
  * Drawings stay with the images that they were made on: a cell that shows its series again, after an advanced window,
  * another layout or another phase, has them back. They go when another series takes the series' place in its last cell.
  */
-import { parentSeriesUid } from '#shared/series-queries.ts'
+import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { forgetAllDrawings, forgetSeriesDrawings } from './drawings.ts'
 
 const shownIn = new Map<string, string>()

@@ -1,7 +1,7 @@
 import { Bookmark, BookmarkPlus, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { VoiWindow } from '#shared/window-records.ts'
+import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { cellView, windowFromRange } from '../../imaging/index.ts'
 import { IconButton, Popover, tooltip } from '../../ui/index.ts'
 import {

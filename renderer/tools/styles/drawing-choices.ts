@@ -2,7 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { writeStored } from '../../ui/index.ts'
 import { toolOfAnnotation } from '../records/tools.ts'
-import { normalisedHex } from './colours.ts'
+import { normalisedHex } from './colour-presets.ts'
 
 export const THICKNESSES = ['thin', 'medium', 'thick'] as const
 export const TEXT_SIZES = ['small', 'medium', 'large'] as const

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { ColourChoice } from '../../ui/index.ts'
-import { COLOUR_PRESETS } from './colours.ts'
+import { COLOUR_PRESETS } from './colour-presets.ts'
 
 type DrawingColoursProps = {
   /** What the colour is for, as it stands above the row. */

@@ -1,7 +1,7 @@
 /** The look of a single drawing. It is kept in the drawing and goes where that goes: to another window, away and back. */
 import { redrawAnnotations, setAnnotationStyle, type Annotation } from '../../imaging/index.ts'
 import { followDrawings, selectedDrawings } from '../drawings/drawings.ts'
-import { normalisedHex } from './colours.ts'
+import { normalisedHex } from './colour-presets.ts'
 import { drawingChoices, type DrawingChoices, type TextSize, type Thickness } from './drawing-choices.ts'
 import { fontSizeOf, lineWidthOf, lookStyle, nextLook, textSizeOf, thicknessOf } from './tool-style.ts'
 

@@ -1,7 +1,7 @@
 /** From what the user chose to how the toolkit draws. */
 import type { DrawingStyle } from '../../imaging/index.ts'
 import { toolOfAnnotation, TOOLS } from '../records/tools.ts'
-import { rgbText, selectionColour } from './colours.ts'
+import { rgbText, selectionColour } from './colour-presets.ts'
 import type { ArrowSize, DrawingChoices, TextSize, Thickness } from './drawing-choices.ts'
 
 const ARROW = TOOLS.arrow.toolkit

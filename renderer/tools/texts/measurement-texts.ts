@@ -1,5 +1,5 @@
 /** The lines beside a drawing. They are asked for each time that it is drawn, so that they follow every change. */
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import {
   degreesBetween, distance, imageOfTarget, seriesOfImage, toMeasure, type Annotation, type RegionStatistics,
 } from '../../imaging/index.ts'

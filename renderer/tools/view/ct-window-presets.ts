@@ -1,5 +1,5 @@
 /** Windows for CT, whose values mean the same on every scanner: four of ours, and those that the user saves. */
-import type { VoiWindow } from '#shared/window-records.ts'
+import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { writeStored } from '../../ui/index.ts'
 
 export const BUILTIN_CT_WINDOW_PRESETS = [

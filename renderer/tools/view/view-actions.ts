@@ -1,5 +1,5 @@
 /** What buttons do to the way in which a cell's image is looked at. */
-import type { VoiWindow } from '#shared/window-records.ts'
+import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { cellView, flipped, rangeFromWindow, rotatedBy, WHOLE_IMAGE, ZOOM_MAX, ZOOM_MIN } from '../../imaging/index.ts'
 
 export function zoomBy(viewportId: string, factor: number): void {

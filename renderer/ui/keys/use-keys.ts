@@ -1,6 +1,6 @@
 /** The one listener for the shortcuts of a page. Escape is not among them: see the stack of open things. */
 import { use, useEffect, useEffectEvent } from 'react'
-import { OwnDialog, topDialog } from './dialogs.ts'
+import { OwnDialog, topDialog } from './top-dialog.ts'
 import type { KeyName, KeyScope } from './keys.ts'
 import { isUsedByControl, matchKeys, pressNames } from './match-key.ts'
 

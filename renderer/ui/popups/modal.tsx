@@ -1,5 +1,5 @@
 import { useEffectEvent, useLayoutEffect, useRef, type ComponentProps, type KeyboardEvent } from 'react'
-import { OwnDialog } from '../keys/dialogs.ts'
+import { OwnDialog } from '../keys/top-dialog.ts'
 import { pushEscape } from '../keys/escape-stack.ts'
 
 type ModalProps = Omit<ComponentProps<'dialog'>, 'ref' | 'open' | 'onClose'> & {

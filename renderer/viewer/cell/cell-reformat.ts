@@ -1,6 +1,6 @@
 /** Which plane of its series a cell shows, and the way from one to another. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import {
   cellView, loadMprVolume, MprGeometryError, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane,
   type ReformatSlice, type SeriesVolume,

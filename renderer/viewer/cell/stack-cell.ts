@@ -1,5 +1,5 @@
 /** What moves in one cell: its series, its tools and its cine, joined to what the toolkit tells of them. */
-import { parentSeriesUid } from '#shared/series-queries.ts'
+import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import {
   attachViewportTools, cellView, disableStackViewportIfBound, followLoadFailures, followRecovery, followViewport,
   headerOfImage, plainPicture, setViewportScaleOverlayEnabled, stackView, windowFromRange,

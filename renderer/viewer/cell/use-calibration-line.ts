@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
-import { parentSeriesUid } from '#shared/series-queries.ts'
+import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { calibrations, cancelCalibration } from '../../tools/index.ts'
 import type { CellTools } from './cell-tools.ts'
 

@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { StackCell } from '../cell/stack-cell.ts'
 import { GantryTiltNotice } from '../tilt/tilt-notice.tsx'
 

@@ -2,7 +2,7 @@ import { ChevronDown, ChevronUp, Contrast, Hand, Maximize, Minus, Pause, Play, P
 import { useEffect, useState, type PointerEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { fitImage, toolOf, zoomBy } from '../../tools/index.ts'
 import { IconButton, KEYS, pressLabel, tooltip, useKeys } from '../../ui/index.ts'
 import styles from './cine-bar.module.css'

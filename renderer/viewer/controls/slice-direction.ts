@@ -1,4 +1,4 @@
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 
 /** +1 steps forward through the stack, -1 back. */
 export type SliceDelta = 1 | -1

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { PresentationGraphic } from '#shared/object-records.ts'
+import type { PresentationGraphic } from '#shared/dicom/object-records.ts'
 import { shapeOf } from './mark-shapes.ts'
 
 /** Rotated by a quarter and twice as large. */

@@ -1,6 +1,6 @@
 /** Marks as shapes on the screen. */
 import { distanceInView, type Point } from '#shared/geometry/view-place.ts'
-import type { PresentationGraphic } from '#shared/object-records.ts'
+import type { PresentationGraphic } from '#shared/dicom/object-records.ts'
 
 export type Attributes = Readonly<Record<string, string | number>>
 

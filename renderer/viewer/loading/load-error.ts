@@ -1,4 +1,4 @@
-import { parseDicomLimitCode } from '#shared/limits.ts'
+import { parseDicomLimitCode } from '#shared/settings/limits.ts'
 import { UnreadableImageError } from '../../imaging/index.ts'
 
 /** Message keys under "viewport." of the viewer namespace. */

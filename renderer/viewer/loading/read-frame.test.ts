@@ -1,6 +1,6 @@
 import { registerDefaultProviders } from '@cornerstonejs/metadata'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { OPTICAL_READ_ABORTED } from '#shared/read-aborted.ts'
+import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { makeDicom } from '../../../tests/dicom/make-dicom.ts'
 import { readFrame } from './read-frame.ts'
 import { stackFramesOf } from './stack-frames.ts'

@@ -1,4 +1,4 @@
-import { isOpticalReadAborted } from '#shared/read-aborted.ts'
+import { isOpticalReadAborted } from '#shared/errors/read-aborted.ts'
 import { imageIdsForInstance, loadImage } from '../../imaging/index.ts'
 import { loadErrorKey } from './load-error.ts'
 import type { StackFrame } from './stack-frames.ts'

@@ -1,7 +1,7 @@
 /** Carries out what `series-load.ts` decides, on the cell's viewport. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import { redactLogText } from '#shared/log-text.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { redactLogText } from '#shared/errors/log-text.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
   enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, lacksWindow, noteIssue, replaceStackImages,

@@ -1,6 +1,6 @@
 /** The frames of a series in the order in which they stand on the stack. */
-import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { remember, rememberSteps } from '#shared/remember.ts'
 import { RECORDS_PER_STEP, someInSteps, type Steps } from '#shared/steps.ts'
 import { imageIdsOfInstance, type ImageId } from '../../imaging/index.ts'

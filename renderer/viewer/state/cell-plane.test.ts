@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { acquisitionPlaneFromIop, otherPlanesRefusal } from './cell-plane.ts'
 
 test.each([

@@ -1,8 +1,8 @@
 /** The anatomical plane that a series was acquired in, and whether there are others. */
-import { checkSeriesEligibility, type CheckedSeries, type IneligibilityCode } from '#shared/geometry/series-eligibility.ts'
+import { checkSeriesEligibility, type CheckedSeries, type IneligibilityCode } from '#shared/studies/series-eligibility.ts'
 import { hasUsableVolumeGeometry } from '#shared/geometry/slice-plane.ts'
-import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/instance-predicates.ts'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { rememberSteps } from '#shared/remember.ts'
 import { someInSteps } from '#shared/steps.ts'
 import type { Plane } from '../../imaging/index.ts'

@@ -3,7 +3,7 @@
  * the images themselves, so that they also find them in one phase of a series.
  */
 import { createStore } from 'zustand/vanilla'
-import type { ImageSelection, PresentationState } from '#shared/object-records.ts'
+import type { ImageSelection, PresentationState } from '#shared/dicom/object-records.ts'
 
 export type LoadedPresentation = PresentationState & { readonly filePath: string }
 

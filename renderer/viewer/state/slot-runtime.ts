@@ -4,8 +4,8 @@
  * finds a series as it was left, after another layout, an advanced window, lost graphics or another phase.
  */
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import { parentSeriesUid } from '#shared/series-queries.ts'
-import type { VoiWindow } from '#shared/window-records.ts'
+import { parentSeriesUid } from '#shared/studies/series-queries.ts'
+import type { VoiWindow } from '#shared/windows/window-records.ts'
 import type { Plane, Presentation, ReformatView } from '../../imaging/index.ts'
 import { DEFAULT_TOOL, type ToolId } from '../../tools/index.ts'
 import type { LoadedPresentation } from './presentations.ts'

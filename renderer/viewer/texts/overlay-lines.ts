@@ -1,6 +1,6 @@
 /** The texts in the corners of an image, on screen and in exported pictures. */
 import type { TFunction } from 'i18next'
-import { formatPersonName } from '#shared/person-name.ts'
+import { formatPersonName } from '#shared/dicom/person-name.ts'
 import { formatMm, formatNumber } from '../../ui/index.ts'
 import { displaySeriesLabel } from './series-label.ts'
 import type { SliceInfo } from '../state/slice-info.ts'

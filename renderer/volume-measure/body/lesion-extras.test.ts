@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { Region } from '../../../workers/lesions/region.ts'
 import { lesionDiameters, lesionExtras } from './lesion-extras.ts'
 import { NOTHING_DRAWN } from '../lesions/lesion.ts'

@@ -1,6 +1,6 @@
 /** What is kept of a lesion besides its volume. */
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { diametersOf, type Diameters } from '../../../workers/lesions/body/diameters.ts'
 import { boxAround, sample } from '../../../workers/lesions/body/sample.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'

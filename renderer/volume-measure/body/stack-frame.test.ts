@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { InstanceRecord, Vector3 } from '#shared/instance-record.ts'
+import type { InstanceRecord, Vector3 } from '#shared/images/instance-record.ts'
 import { placeInPatient, placeInStack, stackFrameOf } from './stack-frame.ts'
 
 const images = (...positions: Vector3[]): InstanceRecord[] => positions.map((imagePositionPatient, index) => ({

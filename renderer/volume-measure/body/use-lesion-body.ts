@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { Body, LesionSlice } from '../../../workers/lesions/body/body.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import type { LesionDrawing } from '../lesions/lesion.ts'

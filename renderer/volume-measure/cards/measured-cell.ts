@@ -5,7 +5,7 @@ import type { TopLeftControlCell } from '../../viewer/index.ts'
 import { cellLesions, type CellLesions, type MeasuredSeries } from '../lesions/cell-lesions.ts'
 import { activeLesion } from '../lesions/lesion-list.ts'
 import type { Lesion } from '../lesions/lesion.ts'
-import { analyzeSliceSpacing, type SliceSpacingAnalysis } from '../lesions/slice-spacing.ts'
+import { analyzeSliceSpacing, type SliceSpacingAnalysis } from '../lesions/spacing-analysis.ts'
 
 export type MeasuredCell = {
   readonly viewportId: string

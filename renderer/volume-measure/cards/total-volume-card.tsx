@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { formatMm, formatNumber, Notice, tooltip } from '../../ui/index.ts'
-import type { SliceVolume } from '../lesions/figures.ts'
+import type { SliceVolume } from '../lesions/lesion-figures.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import styles from './cards.module.css'
 import { useActiveLesion, useLesions } from './measured-cell.ts'

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { outlinedSlicesOf, sliceVolumeOf, type SliceVolume } from '../lesions/figures.ts'
+import { outlinedSlicesOf, sliceVolumeOf, type SliceVolume } from '../lesions/lesion-figures.ts'
 import { useActiveLesion, useLesions } from './measured-cell.ts'
 
 /** Of the active lesion's outlines. */

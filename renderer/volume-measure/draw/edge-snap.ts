@@ -1,5 +1,5 @@
 /** An outline that is clicked together point by point; between two clicks it follows the edges of the image. */
-import type { Point2, Polygon } from '#shared/volume-records.ts'
+import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
 import { withPolygon } from '../../../workers/lesions/drawing/draw.ts'
 import { findEdges, type EdgeFinder, type GreyImage } from '../../../workers/lesions/drawing/edge-path.ts'
 import { imageValues, stackView } from '../../imaging/index.ts'

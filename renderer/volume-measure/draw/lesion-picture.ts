@@ -1,5 +1,5 @@
 /** Draws the lesions over the image. What lies on one image is made once and then only moved with it. */
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { stackView, type CellView } from '../../imaging/index.ts'
 import { formatMm, i18n } from '../../ui/index.ts'
 import { setAttribute, svgElement } from '../../viewer/index.ts'

@@ -1,12 +1,12 @@
 /** What lies on one image of the lesions of a cell, in pixels of the image. */
 import { createStore } from 'zustand/vanilla'
-import type { Polygon, VolumeResultRecord } from '#shared/volume-records.ts'
+import type { Polygon, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { piecesOf } from '../../../workers/lesions/drawing/pieces.ts'
 import type { Region } from '../../../workers/lesions/region.ts'
 import type { CellLesions } from '../lesions/cell-lesions.ts'
-import { lengthOf } from '../lesions/figures.ts'
+import { lengthOf } from '../lesions/lesion-figures.ts'
 import type { ImageUid, Lesion, Line } from '../lesions/lesion.ts'
-import { INACTIVE_LESION_FILL_FACTOR, USUAL_FILL } from '../lesions/limits.ts'
+import { INACTIVE_LESION_FILL_FACTOR, USUAL_FILL } from '../lesions/lesion-limits.ts'
 import { ghostOn } from './ghosts.ts'
 
 type Look = Readonly<Record<string, string | number>>

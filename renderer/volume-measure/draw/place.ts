@@ -1,6 +1,6 @@
 /** Where the pointer is, on which image of the cell. */
-import { numberedUid } from '#shared/own-uids.ts'
-import type { Point2 } from '#shared/volume-records.ts'
+import { numberedUid } from '#shared/images/own-uids.ts'
+import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { headerOfImage, numbersOf, stackView, type ImageId } from '../../imaging/index.ts'
 import { cellLesions } from '../lesions/cell-lesions.ts'
 import type { ImageUid } from '../lesions/lesion.ts'

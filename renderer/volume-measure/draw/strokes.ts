@@ -1,5 +1,5 @@
 /** Adding to a lesion and taking from it by hand, with the pen or the brush. */
-import type { Point2 } from '#shared/volume-records.ts'
+import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { withPolygon, withStroke } from '../../../workers/lesions/drawing/draw.ts'
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
 import { beginLesionEdit, editLesion, withRegion } from '../lesions/edit-lesion.ts'

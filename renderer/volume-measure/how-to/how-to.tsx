@@ -6,7 +6,7 @@ import { IconButton, tooltip } from '../../ui/index.ts'
 import { HowToDialog } from './how-to-dialog.tsx'
 import { DRAWINGS, HowToStepAnimation } from './how-to-step-animation.tsx'
 import styles from './how-to.module.css'
-import { STEPS, type HowToStep } from './steps.ts'
+import { STEPS, type HowToStep } from './how-to-steps.ts'
 
 type HowToButtonProps = { readonly label: string; readonly onClick: () => void }
 

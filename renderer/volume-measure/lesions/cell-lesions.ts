@@ -1,8 +1,8 @@
 /** What is measured in each cell and with which tool in hand. One store for each viewport, for all who show or change it. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
-import { BRUSH_SIZE_DEFAULT_MM, BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM } from './limits.ts'
+import { BRUSH_SIZE_DEFAULT_MM, BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM } from './lesion-limits.ts'
 import { initialLesionList, type LesionList } from './lesion-list.ts'
 import { NO_STACK, type Stack } from './stack.ts'
 

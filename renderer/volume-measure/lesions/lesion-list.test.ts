@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { MAX_LESIONS_PER_CELL } from './limits.ts'
+import { MAX_LESIONS_PER_CELL } from './lesion-limits.ts'
 import {
   addLesion, changeLesion, chooseLesionMethod, initialLesionList, lesionNames, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withOwnColors,
 } from './lesion-list.ts'

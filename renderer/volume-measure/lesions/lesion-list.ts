@@ -1,5 +1,5 @@
 /** The lesions of one cell, in the order in which they were begun. One of them is worked on. */
-import { MAX_LESIONS_PER_CELL } from './limits.ts'
+import { MAX_LESIONS_PER_CELL } from './lesion-limits.ts'
 import { NOTHING_DRAWN, type Lesion, type Method } from './lesion.ts'
 
 export type LesionList = {

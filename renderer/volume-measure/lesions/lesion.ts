@@ -2,7 +2,7 @@
  * What is measured in one cell. These are values: each change makes new ones and shares what stays, so that undo,
  * saving and every view can tell by identity whether something changed.
  */
-import type { Point2, VolumeResultRecord } from '#shared/volume-records.ts'
+import type { Point2, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { Region } from '../../../workers/lesions/region.ts'
 import type { Wizard } from './wizard.ts'
 

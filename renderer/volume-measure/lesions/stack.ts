@@ -1,9 +1,9 @@
 /** The images of a series in their order, as far as measuring on them needs to know them. */
-import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
-import type { InstanceRecord } from '#shared/instance-record.ts'
-import { placesByUid } from '#shared/own-uids.ts'
+import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { placesByUid } from '#shared/images/own-uids.ts'
 import { remember } from '#shared/remember.ts'
-import { analyzeSliceSpacing } from './slice-spacing.ts'
+import { analyzeSliceSpacing } from './spacing-analysis.ts'
 import type { ImageUid } from './lesion.ts'
 
 export type StackImage = {

@@ -1,4 +1,4 @@
-import { withOwnUids } from '#shared/own-uids.ts'
+import { withOwnUids } from '#shared/images/own-uids.ts'
 import { wholeSeries } from '../../session/index.ts'
 import { cellLesions } from './cell-lesions.ts'
 import { stackOf } from './stack.ts'

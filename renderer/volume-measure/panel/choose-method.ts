@@ -4,7 +4,7 @@ import { beginNewLesion } from '../cards/new-lesion.ts'
 import { cellLesions } from '../lesions/cell-lesions.ts'
 import { activeLesion, changeLesion, chooseLesionMethod } from '../lesions/lesion-list.ts'
 import type { Lesion, Method } from '../lesions/lesion.ts'
-import type { SliceSpacingAnalysis } from '../lesions/slice-spacing.ts'
+import type { SliceSpacingAnalysis } from '../lesions/spacing-analysis.ts'
 import { isEmpty, methodOf } from '../saving/unsaved.ts'
 
 type MethodState = 'start' | 'continue' | 'startNew'

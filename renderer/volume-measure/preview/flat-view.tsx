@@ -1,9 +1,9 @@
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { Ring } from '../../../workers/lesions/body/rings.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
 import { minus } from '#shared/geometry/vectors.ts'
 import { seenAt, type Look } from './look.ts'
-import type { Scene } from './painter.ts'
+import type { Scene } from './surface-painter.ts'
 import styles from './lesion-preview.module.css'
 
 type FlatViewProps = { readonly rings: readonly Ring[]; readonly spacing: Spacing; readonly scene: Scene; readonly look: Look }

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { isCoarse } from '../../../workers/lesions/body/body.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { FeatureRatingButton } from '../../dialogs/index.ts'

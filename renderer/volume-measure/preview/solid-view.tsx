@@ -1,7 +1,7 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { followSizes } from '../../ui/index.ts'
 import type { Look } from './look.ts'
-import { createPainter, type Painter, type Scene } from './painter.ts'
+import { createPainter, type Painter, type Scene } from './surface-painter.ts'
 import styles from './lesion-preview.module.css'
 
 type SolidViewProps = { readonly scene: Scene; readonly look: Look; readonly onFailure: (error: unknown) => void }

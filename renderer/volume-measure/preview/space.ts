@@ -1,5 +1,5 @@
 /** The room that lesions take, in mm along the columns, rows and slices of their stack. */
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
 import { boxAround } from '../../../workers/lesions/body/sample.ts'

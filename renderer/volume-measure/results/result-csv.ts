@@ -1,5 +1,5 @@
 /** Saved lesions as a table, for a spreadsheet or a statistics program: the same in every language. */
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 
 type Column = readonly [name: string, value: (record: VolumeResultRecord) => string | number | undefined]
 

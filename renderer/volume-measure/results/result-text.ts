@@ -1,5 +1,5 @@
 /** A saved lesion in words, for the clipboard. */
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { formatMm, formatNumber, i18n } from '../../ui/index.ts'
 
 /** Small volumes need the second decimal; in large ones it would be noise. */

@@ -1,5 +1,5 @@
 /** What the study's file keeps of the drawing of a lesion, and how it comes back. */
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { outlinesOf, regionsOf } from '../../../workers/lesions/drawing/stored-outlines.ts'
 import { NOTHING_DRAWN, type LesionDrawing, type Line } from '../lesions/lesion.ts'
 import { imageOf, type Stack } from '../lesions/stack.ts'

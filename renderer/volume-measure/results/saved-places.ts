@@ -1,5 +1,5 @@
 /** Where a saved lesion lies in the stack that is open. Images are 0-based places in it. */
-import type { Polygon, VolumeResultRecord } from '#shared/volume-records.ts'
+import type { Polygon, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { ImageUid } from '../lesions/lesion.ts'
 
 type Saved = Pick<VolumeResultRecord, 'method' | 'abcSlices' | 'abcLines' | 'outlines'>

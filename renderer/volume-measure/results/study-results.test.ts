@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { applyVolumeOp, type StudyResults } from '#shared/apply-volume-op.ts'
-import type { VolumeStoreOp } from '#shared/volume-records.ts'
+import { applyVolumeOp, type StudyResults } from '#shared/lesions/apply-volume-op.ts'
+import type { VolumeStoreOp } from '#shared/lesions/volume-records.ts'
 import { lesion } from '../../../tests/stores/lesion.ts'
 import { createResultsList } from './study-results.ts'
 

@@ -1,7 +1,7 @@
 import { Box, Eye, EyeOff, Pencil, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { IconButton, Notice, tooltip, useEscape } from '../../ui/index.ts'
 import { DeleteQuestion } from '../cards/delete-question.tsx'
 import { useLesions, useMeasuredCell } from '../cards/measured-cell.ts'

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { useLesions, useMeasuredCell, useSlice } from '../cards/measured-cell.ts'
 import { LesionPreview } from '../preview/lesion-preview.tsx'
 import { drawingOfSaved } from '../results/saved-drawing.ts'

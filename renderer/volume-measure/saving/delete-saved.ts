@@ -1,5 +1,5 @@
 /** Deleting and renaming saved lesions, in the file and in every cell that has them open. */
-import type { VolumeResultRecord, VolumeStoreReply } from '#shared/volume-records.ts'
+import type { VolumeResultRecord, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { emptyLesion } from '../lesions/edit-lesion.ts'
 import { cellLesions, measuredCells, type MeasuredSeries } from '../lesions/cell-lesions.ts'

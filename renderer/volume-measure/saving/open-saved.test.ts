@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { lesion as savedLesion } from '../../../tests/stores/lesion.ts'
 import { cellLesions } from '../lesions/cell-lesions.ts'
 import { NOTHING_DRAWN } from '../lesions/lesion.ts'

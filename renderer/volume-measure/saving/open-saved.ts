@@ -1,8 +1,8 @@
 /** A saved lesion back on its images, to be measured on. It comes back as a whole or not at all. */
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
 import { cellLesions, type CellLesions } from '../lesions/cell-lesions.ts'
-import { outlinedSlicesOf, sliceVolumeOf } from '../lesions/figures.ts'
+import { outlinedSlicesOf, sliceVolumeOf } from '../lesions/lesion-figures.ts'
 import { activateLesion, addLesion, changeLesion, newLesionId } from '../lesions/lesion-list.ts'
 import type { LesionDrawing } from '../lesions/lesion.ts'
 import type { Stack } from '../lesions/stack.ts'

@@ -1,5 +1,5 @@
 /** What can be done with a saved lesion in the series that a cell shows. */
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { activeLesion, canAddLesion, type LesionList } from '../lesions/lesion-list.ts'
 import type { Stack } from '../lesions/stack.ts'
 import { hasSavedPlace, imagesOfSaved } from '../results/saved-places.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { lesion as savedLesion } from '../../../tests/stores/lesion.ts'
 import { initialLesionList } from '../lesions/lesion-list.ts'
 import { NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../lesions/lesion.ts'

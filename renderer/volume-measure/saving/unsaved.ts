@@ -1,7 +1,7 @@
 /** What of a lesion would be lost if it went now, and whether it can be saved as it is. */
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { CellLesions } from '../lesions/cell-lesions.ts'
-import { abcFiguresOf, isInPixels, outlinedSlicesOf, sliceVolumeOf } from '../lesions/figures.ts'
+import { abcFiguresOf, isInPixels, outlinedSlicesOf, sliceVolumeOf } from '../lesions/lesion-figures.ts'
 import { activeLesion } from '../lesions/lesion-list.ts'
 import type { Lesion, LesionDrawing, Method } from '../lesions/lesion.ts'
 

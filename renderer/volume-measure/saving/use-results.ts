@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { Lesion } from '../lesions/lesion.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 

@@ -1,5 +1,5 @@
 /** Watches over the making of a volume, which can take minutes and more memory than the machine has. It only tells. */
-import type { MemoryUsageSnapshot } from '#shared/window-records.ts'
+import type { MemoryUsageSnapshot } from '#shared/windows/window-records.ts'
 
 const SLOW_LOAD_MS = 12_000
 /** Without any progress. */

@@ -1,6 +1,6 @@
 /** The volume that a window shows: loaded, and loaded anew when the user wants its gantry tilt corrected, or no longer. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/window-records.ts'
+import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/windows/window-records.ts'
 import { reportUsage, type GpuFacts } from '../../analytics/index.ts'
 import { loadMprVolume, MprGeometryError, type MprVolumeLoadRequest, type SeriesVolume } from '../../imaging/index.ts'
 import {

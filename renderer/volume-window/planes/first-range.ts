@@ -1,5 +1,5 @@
-import { pickDisplayableInstances } from '#shared/instance-predicates.ts'
-import type { AdvancedViewerSession } from '#shared/window-records.ts'
+import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
+import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 import { imageIdsOfInstance, initialRange, rangeFromWindow, type VoiRange } from '../../imaging/index.ts'
 
 /**

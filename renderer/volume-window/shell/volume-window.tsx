@@ -3,11 +3,11 @@ import { useDeferredValue, useEffect, useState, type ComponentType } from 'react
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import type { AdvancedViewerSession } from '#shared/window-records.ts'
+import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import { Button, formatNumber, MessageModal, Notice, ProgressBar, useEscape } from '../../ui/index.ts'
 import { GantryTiltNotice } from '../../viewer/index.ts'
-import { useAdvancedSession } from '../load/advanced-session.ts'
+import { useAdvancedSession } from '../load/window-session.ts'
 import { createVolumeLoad, type VolumeLoad, type VolumeWish } from '../load/volume-load.ts'
 import styles from './volume-window.module.css'
 

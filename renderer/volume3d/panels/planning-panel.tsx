@@ -11,7 +11,7 @@ import {
 import { useSceneSettings, type SceneSettings } from '../scene/use-scene-settings.ts'
 import { changeScene, volumeScene, type VolumeScene } from '../scene/volume-scene.ts'
 import { EyeToggle } from './eye-toggle.tsx'
-import { LesionList } from './lesion-list.tsx'
+import { LesionList } from './saved-lesion-list.tsx'
 import { planningPanel } from './planning-panel-state.ts'
 import styles from './planning-panel.module.css'
 

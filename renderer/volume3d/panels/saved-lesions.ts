@@ -2,8 +2,8 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
-import type { VolumeResultRecord } from '#shared/volume-records.ts'
-import type { AdvancedViewerSession } from '#shared/window-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 
 type SavedLesions = {
   readonly seriesInstanceUID: string

@@ -2,7 +2,7 @@
 import { along } from '#shared/geometry/vectors.ts'
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { CropBox } from './volume-scene.ts'
 
 /** One for each of its sides: the first or the second end of one of the volume's three directions. */

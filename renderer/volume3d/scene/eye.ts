@@ -2,7 +2,7 @@
 import { along, cross, dot } from '#shared/geometry/vectors.ts'
 import { middleOf, rightOf, turnedAbout, type ViewCamera, type VolumeGrid } from '#shared/geometry/view-camera.ts'
 import type { Point, Size } from '#shared/geometry/view-place.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 
 /** The sides of the patient from which the volume can be seen. */
 export const ANATOMICAL_PRESETS = ['A', 'P', 'L', 'R', 'S', 'I'] as const

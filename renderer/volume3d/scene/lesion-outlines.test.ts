@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { planGantryTiltCorrection } from '#shared/geometry/tilt-plan.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import { lesion } from '../../../tests/stores/lesion.ts'
 import { gridOfSlices, gridOfTiltPlan } from '../../imaging/voxels/volume-grid.ts'
 import { outlinesInVolume } from './lesion-outlines.ts'

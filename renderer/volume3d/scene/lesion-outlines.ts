@@ -1,9 +1,9 @@
 /** A saved lesion, from the images that it was outlined on to the volume that is shown. */
 import { along } from '#shared/geometry/vectors.ts'
 import { voxelAt, type VolumeGrid } from '#shared/geometry/view-camera.ts'
-import type { InstanceRecord, Vector3 } from '#shared/instance-record.ts'
-import { withOwnUids } from '#shared/own-uids.ts'
-import type { StoredOutline, VolumeResultRecord } from '#shared/volume-records.ts'
+import type { InstanceRecord, Vector3 } from '#shared/images/instance-record.ts'
+import { withOwnUids } from '#shared/images/own-uids.ts'
+import type { StoredOutline, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { LesionOutlines, Outline } from '../../../workers/volume3d/messages.ts'
 
 /** One that was painted may have no line around it: its frame stands in. */

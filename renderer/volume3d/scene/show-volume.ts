@@ -2,13 +2,13 @@
 import { createStore } from 'zustand/vanilla'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import { followDisplayScale } from '../../ui/index.ts'
 import type { Outline, ToPainter } from '../../../workers/volume3d/messages.ts'
 import { continuedScene } from './continued-scene.ts'
-import { startPainter, type Painter } from './painter.ts'
+import { startPainter, type Painter } from './painter-thread.ts'
 import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeKind, type VolumeScene } from './volume-scene.ts'
 
 /** From where the picture on screen was seen. What lies over it follows it, and not the hand, which may be ahead. */

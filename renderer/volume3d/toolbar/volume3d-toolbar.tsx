@@ -13,7 +13,7 @@ import { useSceneSettings } from '../scene/use-scene-settings.ts'
 import { CutGroup } from './cut-group.tsx'
 import { PictureButtons } from './picture-buttons.tsx'
 import { ToolButton } from './tool-button.tsx'
-import { hintFor } from './tool-hint.ts'
+import { hintFor } from './volume3d-tool-hint.ts'
 import { AnatomicalViewsDropdown } from './views-menu.tsx'
 
 const MESSAGE_MS = 4000

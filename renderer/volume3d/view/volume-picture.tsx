@@ -1,7 +1,7 @@
 import { useEffectEvent, useLayoutEffect, useRef, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { isMrAngioSeries } from '#shared/geometry/volume3d-eligibility.ts'
+import { isMrAngioSeries } from '#shared/studies/volume3d-eligibility.ts'
 import { noteIssue } from '../../imaging/index.ts'
 import { ProgressBar } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'

@@ -2,7 +2,7 @@ import { Highlighter } from 'lucide-react'
 import type { TFunction } from 'i18next'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import type { IndexStudy } from '#shared/study-index.ts'
+import type { IndexStudy } from '#shared/studies/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { Select } from '../../ui/index.ts'
 import {

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next'
-import { formatPersonName } from '#shared/person-name.ts'
+import { formatPersonName } from '#shared/dicom/person-name.ts'
 import type { SeriesPlace } from '../../session/index.ts'
 import { formatNumber } from '../../ui/index.ts'
 import { formatDicomDate, LiveText, type Live, type LiveImage } from '../../viewer/index.ts'

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { detectGantryTilt } from '#shared/geometry/gantry-tilt.ts'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { setGantryTiltCorrection, tiltChoices, tiltFailureMessageKey } from '../../viewer/index.ts'
 import styles from './details-panel.module.css'
 import { Row } from './section.tsx'

@@ -1,7 +1,7 @@
 import { useId, useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import type { VoiWindow } from '#shared/window-records.ts'
+import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { cellView, rangeFromWindow, viewportIdForSlot } from '../../imaging/index.ts'
 import { formatNumber, parseNumber } from '../../ui/index.ts'
 import type { Live, LiveImage } from '../../viewer/index.ts'

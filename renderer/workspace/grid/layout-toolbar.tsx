@@ -6,7 +6,7 @@ import { offerMultiViewportTips } from '../../dialogs/index.ts'
 import { SnapshotButton } from '../../export/index.ts'
 import { IconButton } from '../../ui/index.ts'
 import type { LayoutPreset } from '../../viewer/index.ts'
-import { ADVANCED_WINDOWS } from './advanced-window-kinds.ts'
+import { ADVANCED_WINDOWS } from './advanced-window-offers.ts'
 import {
   activeSeriesUID, applyLayoutPreset, findSeries, launchAdvancedWindow, useScanSession, useViewportSlots,
 } from '../../session/index.ts'

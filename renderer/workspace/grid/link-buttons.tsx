@@ -3,7 +3,7 @@ import { useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import type { IndexSeries } from '#shared/study-index.ts'
+import type { IndexSeries } from '#shared/studies/study-index.ts'
 import {
   ALL_SLOTS, findSeries, relationsOf, scanSession, setLink, useViewportSlots, viewportSlots, visibleSlotCount, withPlacedFrames,
 } from '../../session/index.ts'

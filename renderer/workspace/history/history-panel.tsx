@@ -2,7 +2,7 @@ import { Star, Trash2 } from 'lucide-react'
 import { useEffect, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import type { ListedLibraryEntry } from '#shared/library-records.ts'
+import type { ListedLibraryEntry } from '#shared/studies/library-records.ts'
 import { Button, Dialog, IconButton, Notice, tooltip } from '../../ui/index.ts'
 import styles from './history-panel.module.css'
 import {

@@ -1,6 +1,6 @@
 /** What the window does with its source right now, in words. */
 import { useTranslation } from 'react-i18next'
-import type { SourceType } from '#shared/library-records.ts'
+import type { SourceType } from '#shared/studies/library-records.ts'
 import { useScanSession, type ScanSessionState } from '../../session/index.ts'
 
 /** Before and after there is something to look at. */

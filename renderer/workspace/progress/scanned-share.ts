@@ -1,4 +1,4 @@
-import type { ScanProgress } from '#shared/scan-records.ts'
+import type { ScanProgress } from '#shared/studies/scan-records.ts'
 
 /** From 0 to 1. Where nobody knows how many files there are, the bar grows ever more slowly and never arrives. */
 export function scannedShare({ filesProcessed, totalFilesExpected }: ScanProgress): number {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { buildDicomIndex } from '#shared/study-index.ts'
+import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { layOut, rowsOf, topAfterChange } from './list-layout.ts'
 
 /** Each patient has one study of so many series: a1, a2 and so on. */

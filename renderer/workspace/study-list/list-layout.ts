@@ -1,5 +1,5 @@
 /** Where everything in the study list stands, in pixels from its top. All rows of a kind are equally high. */
-import type { DicomIndex, IndexPatient, IndexStudy } from '#shared/study-index.ts'
+import type { DicomIndex, IndexPatient, IndexStudy } from '#shared/studies/study-index.ts'
 import type { KeyImage } from '../../session/index.ts'
 
 /** The style sheet fills them. */

@@ -1,5 +1,5 @@
 /** Files that are missing from the list, folder by folder, so that each folder is named once. */
-import type { FileRefusal, RefusalReason } from '#shared/scan-records.ts'
+import type { FileRefusal, RefusalReason } from '#shared/studies/scan-records.ts'
 
 type RefusedFolder = {
   /** Below the opened folder; empty for that one itself. */

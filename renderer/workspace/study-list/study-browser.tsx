@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
-import { countIndexedSkippedExemptFiles } from '#shared/series-queries.ts'
+import { countIndexedSkippedExemptFiles } from '#shared/studies/series-queries.ts'
 import { Spinner, tooltip } from '../../ui/index.ts'
 import { PanelHeader } from '../frame/panel-header.tsx'
 import { useScanActivity } from '../progress/scan-activity.ts'

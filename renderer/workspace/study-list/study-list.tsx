@@ -2,7 +2,7 @@ import { useLayoutEffect, useMemo, useRef, useState, type CSSProperties, type Ke
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import type { DicomIndex } from '#shared/study-index.ts'
+import type { DicomIndex } from '#shared/studies/study-index.ts'
 import { activeSeriesUID, useKeyImages, useViewportSlots } from '../../session/index.ts'
 import { KeyImageItem, KeyImagesToggle } from './key-image-items.tsx'
 import { findRow, layOut, placeOfSeries, rowsOf, type Place, type StudyBlock } from './list-layout.ts'

@@ -1,5 +1,5 @@
-import type { InstanceKind, InstanceRecord } from '#shared/instance-record.ts'
-import type { DicomIndex } from '#shared/study-index.ts'
+import type { InstanceKind, InstanceRecord } from '#shared/images/instance-record.ts'
+import type { DicomIndex } from '#shared/studies/study-index.ts'
 import type { ContentMix } from '../../analytics/index.ts'
 
 const hasPhases = (index: DicomIndex) =>

@@ -1,6 +1,6 @@
 /** Tells the statistics how openings go. Only where there are any. */
-import { isDisplayableInstance, isNonImageKind } from '#shared/instance-predicates.ts'
-import { countParentImageSeries } from '#shared/series-queries.ts'
+import { isDisplayableInstance, isNonImageKind } from '#shared/images/instance-predicates.ts'
+import { countParentImageSeries } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { takeOpenIssueCounts } from '../../imaging/index.ts'
 import {

@@ -2,7 +2,7 @@
  * How long an opening takes to get where: listed, first image, the series whole, all headers read. A record and what
  * happens go in; the next record and what there is to report come out.
  */
-import type { SourceType } from '#shared/library-records.ts'
+import type { SourceType } from '#shared/studies/library-records.ts'
 import type { ContentMix, OpenedContents, UsageReport } from '../../analytics/index.ts'
 
 export type LoadRecord = {

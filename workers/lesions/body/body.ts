@@ -1,6 +1,6 @@
 /** A lesion as a body: its outlined slices, and what lies between them. */
 import { blend, distancesOf } from '../../distances.ts'
-import { BODY_SIDE } from '../limits.ts'
+import { BODY_SIDE } from '../job-limits.ts'
 import type { Region } from '../region.ts'
 import { boxAround, sample } from './sample.ts'
 

@@ -1,5 +1,5 @@
 /** How long and how wide a lesion is on the slice where it is largest, and how high. */
-import type { Point2 } from '#shared/volume-records.ts'
+import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { areaOf, cellsOf, type Region } from '../region.ts'
 import type { LesionSlice } from './body.ts'
 

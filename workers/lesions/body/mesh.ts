@@ -1,6 +1,6 @@
 /** What follows from the triangles of a surface. Each names three points; each point takes three numbers. */
 import { cross, dot, minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/instance-record.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
 
 const EVENINGS = 4
 

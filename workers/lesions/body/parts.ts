@@ -2,7 +2,7 @@
  * The parts that a lesion falls into. A thin link between two of them counts as a break, or whatever leaked into its
  * surroundings would be one with it.
  */
-import { MOST_PART_VOXELS } from '../limits.ts'
+import { MOST_PART_VOXELS } from '../job-limits.ts'
 import { cellsOf, regionOf, type Region } from '../region.ts'
 import type { LesionSlice } from './body.ts'
 import { boxAround, type ImageGrid } from './sample.ts'

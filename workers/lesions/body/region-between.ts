@@ -1,5 +1,5 @@
 import { blend, distancesOf } from '../../distances.ts'
-import { MOST_CELLS_BETWEEN } from '../limits.ts'
+import { MOST_CELLS_BETWEEN } from '../job-limits.ts'
 import { FINE, regionOf, type Region, type Resolution } from '../region.ts'
 import { boxAround, sample, withStep } from './sample.ts'
 

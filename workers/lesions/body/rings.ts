@@ -1,4 +1,4 @@
-import type { Polygon } from '#shared/volume-records.ts'
+import type { Polygon } from '#shared/lesions/volume-records.ts'
 import { piecesOf } from '../drawing/pieces.ts'
 import type { LesionSlice } from './body.ts'
 import { regionsBetween } from './region-between.ts'

@@ -1,7 +1,7 @@
 /** The surface of a body, closed and smooth, around as much as its voxels hold. */
 import { distancesOf } from '../../distances.ts'
-import { smoothing } from '../../smooth.ts'
-import { MOST_SURFACE_CELLS } from '../limits.ts'
+import { smoothing } from '../../smooth-voxels.ts'
+import { MOST_SURFACE_CELLS } from '../job-limits.ts'
 import { bodyOf, type Body, type LesionSlice } from './body.ts'
 import type { Spacing } from './diameters.ts'
 import { evened, normalsOf, sizeOf } from './mesh.ts'

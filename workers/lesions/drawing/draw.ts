@@ -1,7 +1,7 @@
 /** Adding to a region and taking from it. What touches joins, what is parted is parted, without anybody's doing. */
-import type { Polygon } from '#shared/volume-records.ts'
+import type { Polygon } from '#shared/lesions/volume-records.ts'
 import { FINE, type Region, type Resolution } from '../region.ts'
-import { spansOfPolygon, spansOfStroke, type ImageSize, type Plane, type Stroke } from './shapes.ts'
+import { spansOfPolygon, spansOfStroke, type ImageSize, type Plane, type Stroke } from './hand-shapes.ts'
 import { changed, regionOfSpans, spansOf, type Change, type Spans } from './spans.ts'
 
 /** Nothing is left where all is taken. The polygon closes itself. */

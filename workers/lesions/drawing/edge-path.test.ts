@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Point2 } from '#shared/volume-records.ts'
+import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { areaOf } from '../region.ts'
 import { withPolygon } from './draw.ts'
 import { findEdges } from './edge-path.ts'

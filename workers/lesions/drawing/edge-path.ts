@@ -1,5 +1,5 @@
 /** Finds the way along an edge of the image from one point to another: the way on which the image changes most. */
-import type { Point2, Polygon } from '#shared/volume-records.ts'
+import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
 
 export type GreyImage = {
   readonly columns: number

@@ -1,5 +1,5 @@
 /** What hangs together in a region, and the lines around it and around its holes. */
-import type { Polygon } from '#shared/volume-records.ts'
+import type { Polygon } from '#shared/lesions/volume-records.ts'
 import type { Region } from '../region.ts'
 import { smoothRing } from './ring.ts'
 import { regionOfSpans, spansOf, type Row, type Spans } from './spans.ts'

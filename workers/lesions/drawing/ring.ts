@@ -1,5 +1,5 @@
 /** From the stairs along cells to the line that a person would draw around them. */
-import type { Point2, Polygon } from '#shared/volume-records.ts'
+import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
 
 /** Each takes the corners off a little more. After four, stairs of one or two cells are gone. */
 const PASSES = 4

@@ -1,11 +1,11 @@
 /** How the study's file keeps what covers an image, and how it comes back. */
-import { validateBrushMaskRle } from '#shared/brush-mask.ts'
-import { MAX_OUTLINE_HOLES, MAX_STORED_OUTLINES } from '#shared/limits.ts'
-import type { StoredOutline } from '#shared/volume-records.ts'
+import { validateBrushMaskRle } from '#shared/lesions/brush-mask.ts'
+import { MAX_OUTLINE_HOLES, MAX_STORED_OUTLINES } from '#shared/settings/limits.ts'
+import type { StoredOutline } from '#shared/lesions/volume-records.ts'
 import { union, withPolygon } from './draw.ts'
 import { piecesOf, type Piece } from './pieces.ts'
 import type { Region, Resolution } from '../region.ts'
-import type { ImageSize } from './shapes.ts'
+import type { ImageSize } from './hand-shapes.ts'
 import { regionOfSpans, spansOf } from './spans.ts'
 
 /** By SOP Instance UID. */

@@ -1,5 +1,5 @@
 /** A lesion from one voxel of it: all that touches it, voxel by voxel, and has values like it. */
-import type { Voxels } from '#shared/voxel-type.ts'
+import type { Voxels } from '#shared/images/voxel-type.ts'
 import { withoutGaps } from './close-gaps.ts'
 import { withoutHoles } from './fill-holes.ts'
 import { cellsOf, regionOf, type Cells, type Region } from '../region.ts'

@@ -9,7 +9,7 @@ import { bodyFiguresOf } from '../body/body-figures.ts'
 import { regionsBetween, type Gap } from '../body/region-between.ts'
 import { surfaceOfParts } from '../body/surface.ts'
 import { grow } from '../growing/grow.ts'
-import { smoothAll } from '../growing/smooth.ts'
+import { smoothAll } from '../growing/smooth-outline.ts'
 
 /** From 0 to 1. */
 export type OnProgress = (share: number) => void

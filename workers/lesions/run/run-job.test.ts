@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { runJob } from './run-job.ts'
-import type { JobReply } from './worker.ts'
+import type { JobReply } from './lesion-worker.ts'
 
 const slices = [{ slice: 2, region: { x: 0, y: 0, width: 3, height: 1, runs: [3], startsWithOne: true } }] as const
 const figures = { voxels: 3, inner: 3, outer: 8, step: [1, 1, 1] }

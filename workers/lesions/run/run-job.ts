@@ -1,5 +1,5 @@
 import { doJob, type JobInput, type JobName, type JobResult, type OnProgress } from './jobs.ts'
-import type { JobReply, JobRequest } from './worker.ts'
+import type { JobReply, JobRequest } from './lesion-worker.ts'
 
 type Options = {
   /** Ends the job at once; its promise then fails with the signal's reason. */
@@ -36,7 +36,7 @@ export async function runJob<Name extends JobName>(
 function startWorker(): Promise<Worker | undefined> {
   return new Promise((resolve) => {
     try {
-      const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })
+      const worker = new Worker(new URL('./lesion-worker.ts', import.meta.url), { type: 'module' })
       worker.onmessage = () => resolve(worker)
       worker.onerror = () => {
         worker.terminate()

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, type CSSProperties, type PointerEvent } from 'react'
-import type { Point2 } from '#shared/volume-records.ts'
+import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { cellView, followPictures } from '../../../imaging/index.ts'
 import { placeOfImage } from '../../../viewer/index.ts'
 import { placeAt } from '../../draw/place.ts'

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useStore } from 'zustand'
-import type { Point2 } from '#shared/volume-records.ts'
+import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { useEscape, useKeys } from '../../../ui/index.ts'
 import { useImageElement } from '../../draw/lesion-layer.tsx'
 import { placeAt } from '../../draw/place.ts'

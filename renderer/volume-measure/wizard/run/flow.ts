@@ -1,5 +1,5 @@
 /** The wizard of one lesion in one cell: where it stands, and what happens to it. */
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../../analytics/index.ts'
 import { cellLesions } from '../../lesions/cell-lesions.ts'
 import { changeLesion, type LesionList } from '../../lesions/lesion-list.ts'

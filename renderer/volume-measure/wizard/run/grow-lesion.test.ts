@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { InstanceRecord } from '#shared/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { areaOf, regionOf } from '../../../../workers/lesions/region.ts'
 import { cellLesions, forgetCellLesions } from '../../lesions/cell-lesions.ts'
 import { changeLesion } from '../../lesions/lesion-list.ts'

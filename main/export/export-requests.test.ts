@@ -1,0 +1,211 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { fromBufferPromise } from 'yauzl'
+import type { Desktop, FileDialog } from '../core/desktop.ts'
+import { answerRequest, type Page } from '../core/requests.ts'
+import { dropWindowState } from '../core/window-scope.ts'
+import { removeSessionFoldersNow, sessionLimits } from './export-sessions.ts'
+import { registerExportRequests } from './export-requests.ts'
+import { sweepExportFolders } from './sweep-sessions.ts'
+
+const page: Page = { id: 1, send: () => {} }
+const ask = (channel: string, ...args: unknown[]) => answerRequest(page, 1, channel, args)
+const begin = () => ask('export:beginSession') as Promise<string>
+const frame = (sessionId: string, fileName: string, text: string) => ask('export:writeFrame', { sessionId, fileName, data: Buffer.from(text) })
+const chunk = (sessionId: string, position: number, data: Uint8Array) => ask('export:videoChunk', { sessionId, position, data })
+const png = [{ name: 'PNG', extensions: ['png'] }]
+const savePng = () => ask('export:saveFile', { data: Buffer.from('new'), defaultName: 'a.png', filters: png })
+
+let root: string
+let target: string
+let asked: FileDialog[]
+/** What the user does with the save dialog. */
+let user: () => string | undefined | Promise<string | undefined>
+
+const pickSaveFile: Desktop['pickSaveFile'] = async (_owner, dialog) => {
+  asked.push(dialog)
+  return user()
+}
+beforeAll(() => registerExportRequests({ pickSaveFile } as Desktop))
+
+beforeEach(async () => {
+  root = await mkdtemp(path.join(tmpdir(), 'orvelle-test-export-'))
+  // The sessions' folders lie there too.
+  vi.stubEnv('TMPDIR', path.join(root, 'temp'))
+  target = path.join(root, 'target')
+  await mkdir(target)
+  await mkdir(path.join(root, 'temp'))
+  asked = []
+  user = () => path.join(target, 'a.png')
+  vi.spyOn(console, 'error').mockReturnValue()
+})
+
+afterEach(async () => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  await rm(root, { recursive: true, force: true })
+})
+
+const leftInTemp = () => readdir(path.join(root, 'temp'))
+
+it('saves a file where the user says, and beside what is open there already', async () => {
+  expect(await savePng()).toEqual({ ok: true, filePath: path.join(target, 'a.png') })
+  expect(await readFile(path.join(target, 'a.png'), 'utf8')).toBe('new')
+  user = () => undefined
+  expect(await savePng()).toEqual({ ok: false, canceled: true })
+  expect(asked.map(({ defaultPath }) => defaultPath)).toEqual(['a.png', path.join(target, 'a.png')])
+})
+
+it('removes what a program that was killed while it saved has left there', async () => {
+  for (const name of ['.orvelle-1a.part', '.orvelle-2b.part']) await writeFile(path.join(target, name), 'half a picture')
+  await utimes(path.join(target, '.orvelle-1a.part'), 1, 1)
+  await savePng()
+  await vi.waitFor(async () => expect((await readdir(target)).toSorted()).toEqual(['.orvelle-2b.part', 'a.png']))
+})
+
+it('gives a name that was typed without its ending one, and asks again before that replaces a file', async () => {
+  const names = ['b', 'a.b', 'a', 'c.PNG']
+  await writeFile(path.join(target, 'a.png'), 'old')
+  user = () => path.join(target, names.shift()!)
+  for (let file = 0; file < 3; file++) await savePng()
+  expect((await readdir(target)).toSorted()).toEqual(['a.b.png', 'a.png', 'b.png', 'c.PNG'])
+  expect(await readFile(path.join(target, 'a.png'), 'utf8')).toBe('old')
+})
+
+it.each([
+  ['a folder in the way', (file: string) => mkdir(file), /could not be saved there/],
+  ['a folder that is gone', () => rm(target, { recursive: true }), /no longer there/],
+])('tells of %s in words', async (_, spoil, words) => {
+  user = async () => {
+    await spoil(path.join(target, 'a.png'))
+    return path.join(target, 'a.png')
+  }
+  expect(await savePng()).toEqual({ ok: false, error: expect.stringMatching(words) })
+})
+
+it('packs the pictures in their order and leaves nothing behind', async () => {
+  const id = await begin()
+  await frame(id, 'slice_0002.png', 'two')
+  await frame(id, '../../slice_0001.png', 'one')
+  user = () => path.join(target, 'series.zip')
+  expect(await ask('export:finalizeZip', { sessionId: id, defaultName: 'CT' })).toEqual({ ok: true })
+  expect(asked[0]).toMatchObject({ defaultPath: expect.stringMatching(/CT\.zip$/), filters: [{ extensions: ['zip'] }] })
+
+  const zip = await fromBufferPromise(await readFile(path.join(target, 'series.zip')))
+  const content: string[] = []
+  for await (const entry of zip.eachEntry()) {
+    content.push(`${entry.fileName} ${(await buffer(await zip.openReadStreamPromise(entry))).toString()}`)
+  }
+  expect(content).toEqual(['slice_0001.png one', 'slice_0002.png two'])
+  expect([await leftInTemp(), await readdir(target)]).toEqual([[], ['series.zip']])
+  expect(await ask('export:finalizeZip', { sessionId: id, defaultName: 'CT' })).toEqual({ ok: false, error: 'Export session not found' })
+  await expect(frame(id, 'x', 'x')).rejects.toThrow('Export session not found')
+})
+
+const box = (type: string, bytes: number, declared = bytes) => {
+  const data = Buffer.alloc(bytes, 7)
+  data.writeUInt32BE(declared)
+  data.write(type, 4)
+  return data
+}
+
+it.each([
+  ['whole', [box('ftyp', 16), box('mdat', 20), box('moov', 12)], true],
+  ['with an open end', [box('moov', 12), box('mdat', 20, 0)], true],
+  ['without a film', [box('moov', 12), box('mdat', 8)], false],
+  ['without its description', [box('mdat', 20)], false],
+  ['cut short', [box('moov', 12), box('mdat', 20, 21)], false],
+])('takes a video that is %s for what it is', async (_, boxes, isWhole) => {
+  const id = await begin()
+  const film = Buffer.concat(boxes)
+  // The beginning comes last.
+  await chunk(id, 8, film.subarray(8))
+  await chunk(id, 0, film.subarray(0, 8))
+  user = () => path.join(target, 'film.mp4')
+  const reply = await ask('export:finalizeVideo', id, { defaultName: 'film.mp4', filters: [] })
+  expect(reply).toEqual(isWhole ? { ok: true, filePath: path.join(target, 'film.mp4') } : { ok: false, error: 'Video recording failed' })
+  if (isWhole) expect((await readFile(path.join(target, 'film.mp4'))).equals(film)).toBe(true)
+  await ask('export:cancelSession', id)
+  expect(await leftInTemp()).toEqual([])
+})
+
+it('saves nothing of an export that is cancelled while its save dialog is open', async () => {
+  const id = await begin()
+  await frame(id, 'a', 'a')
+  user = async () => {
+    await ask('export:cancelSession', id)
+    return path.join(target, 'series.zip')
+  }
+  expect(await ask('export:finalizeZip', { sessionId: id, defaultName: 'CT' })).toEqual({ ok: false, canceled: true })
+  expect([await leftInTemp(), await readdir(target)]).toEqual([[], []])
+})
+
+it('ends what lies idle for half an hour, but nothing that the user still has a dialog open for', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const [idle, open] = [await begin(), await begin()]
+  await chunk(open, 0, Buffer.from('film'))
+  user = async () => {
+    vi.setSystemTime(Date.now() + 30 * 60_000)
+    await begin()
+    return path.join(target, 'film.webm')
+  }
+  expect(await ask('export:finalizeVideo', open, { defaultName: 'film.webm', filters: [] })).toMatchObject({ ok: true })
+  await expect(frame(idle, 'a', 'a')).rejects.toThrow('Export session not found')
+  removeSessionFoldersNow()
+  expect(await leftInTemp()).toEqual([])
+})
+
+it('ends what a window has left when it closed, once the user has answered the dialog that was still open', async () => {
+  const [left, open] = await Promise.all([2, 2].map((windowId) => answerRequest(page, windowId, 'export:beginSession', []) as Promise<string>))
+  await chunk(open!, 0, Buffer.from('film'))
+  user = async () => {
+    dropWindowState(2)
+    await expect(frame(left!, 'a', 'a')).rejects.toThrow('Export session not found')
+    return path.join(target, 'film.webm')
+  }
+  expect(await ask('export:finalizeVideo', open, { defaultName: 'film.webm', filters: [] })).toMatchObject({ ok: true })
+  await vi.waitFor(async () => expect(await leftInTemp()).toEqual([]))
+})
+
+it('tells in words that there is no place for its temporary files', async () => {
+  await rm(path.join(root, 'temp'), { recursive: true })
+  await expect(begin()).rejects.toThrow(/temporary files/)
+})
+
+it('sweeps away what dead programs have left, and with a clearing of local data all that is its own', async () => {
+  const own = await begin()
+  const names = [`p${process.pid}-left`, 'p4194305-dead', 'old', `p${process.ppid}-alive`].map((name) => `orvelle-export-${name}`)
+  for (const name of names) await mkdir(path.join(root, 'temp', name))
+  await sweepExportFolders()
+  expect(await leftInTemp()).toHaveLength(2)
+  await frame(own, 'a', 'a')
+  await sweepExportFolders(true)
+  expect(await leftInTemp()).toEqual([names[3]])
+})
+
+it('keeps a session within its limits', async () => {
+  const id = await begin()
+  const { bytes } = sessionLimits
+  sessionLimits.bytes = 5
+  await frame(id, 'a', '123')
+  await expect(frame(id, 'b', '123')).rejects.toThrow('Export session too large')
+  await expect(chunk(id, 0, Buffer.from('123'))).rejects.toThrow('Invalid video session')
+  sessionLimits.bytes = bytes
+})
+
+it.each([
+  ['export:saveFile', { data: Buffer.from('a'), defaultName: 'a', filters: [{ name: 'PNG', extensions: ['p.g'] }] }],
+  ['export:saveFile', { data: Buffer.from('a'), defaultName: 'a', filters: [{ name: 'PNG', extensions: [] }] }],
+  ['export:saveFile', { data: 'a', defaultName: 'a', filters: [] }],
+  ['export:saveFile', { data: Buffer.alloc(0), defaultName: 'a', filters: [] }],
+  ['export:writeFrame', { sessionId: 'a', fileName: '', data: Buffer.from('a') }],
+  ['export:videoChunk', { sessionId: 'a', position: -1, data: Buffer.from('a') }],
+  ['export:videoChunk', { sessionId: 'a', position: 2 ** 40, data: Buffer.from('a') }],
+  ['export:cancelSession', 7],
+])('refuses %s with %j', async (channel, request) => {
+  await expect(ask(channel, request)).rejects.toThrow('INVALID_REQUEST')
+  expect(asked).toEqual([])
+})

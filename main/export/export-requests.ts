@@ -1,0 +1,112 @@
+/** What pages may ask of exports. The user alone says where a file goes. */
+import { copyFile, constants, readdir, writeFile } from 'node:fs/promises'
+import { inspect } from 'node:util'
+import type { FileFilter, SaveExportReply } from '#bridge/channels.ts'
+import { redactLogText } from '#shared/errors/log-text.ts'
+import type { Desktop } from '../core/desktop.ts'
+import { tMain } from '../core/host-texts.ts'
+import { reportMainIssue } from '../core/issue-reporter.ts'
+import { handle } from '../core/requests.ts'
+import { askDestination } from './ask-destination.ts'
+import {
+  beginExportSession, cancelExportSession, inExportSession, videoFile, writeExportFrame, writeVideoChunk,
+  type ExportSession,
+} from './export-sessions.ts'
+import { failureText } from './failure-text.ts'
+import { isWholeMp4 } from './mp4-file.ts'
+import { replaceFile } from './replace-file.ts'
+import {
+  asBytes, asChunkPosition, asRecord, asSaveOptions, asSessionId, asText, MAX_EXPORT_FRAME_BYTES, MAX_NAME_CHARS,
+  MAX_SAVE_FILE_BYTES,
+} from './request-fields.ts'
+import { writeZip } from './write-zip.ts'
+
+type Saving = {
+  readonly title: string
+  readonly defaultName: string
+  readonly filters: readonly FileFilter[]
+  /** Makes the file under the name that it gets. */
+  readonly write: (temporary: string) => Promise<unknown>
+  /** Once it is aborted, nothing is saved any more. */
+  readonly signal?: AbortSignal
+}
+
+const CANCELED = { ok: false, canceled: true } as const
+
+async function save(desktop: Desktop, { write, signal, ...question }: Saving): Promise<SaveExportReply> {
+  try {
+    const filePath = await askDestination(desktop, question)
+    if (!filePath) return CANCELED
+    await replaceFile(filePath, write, signal)
+    return { ok: true, filePath }
+  } catch (error) {
+    if (signal?.aborted) return CANCELED
+    console.error('[export] not saved:', (error as NodeJS.ErrnoException).code ?? redactLogText(inspect(error)))
+    reportMainIssue('export_frame_failed')
+    return { ok: false, error: failureText(error) }
+  }
+}
+
+async function saveVideo(desktop: Desktop, session: ExportSession, options: ReturnType<typeof asSaveOptions>): Promise<SaveExportReply> {
+  const isMp4 = options.defaultName.endsWith('.mp4')
+  const isComplete = session.bytes > 0 && (!isMp4 || (await isWholeMp4(videoFile(session)).catch(() => false)))
+  if (!isComplete) return { ok: false, error: tMain('exportErrors.videoRecordingFailed') }
+  return save(desktop, {
+    title: tMain('dialog.saveExportTitle'),
+    ...options,
+    write: (temporary) => copyFile(videoFile(session), temporary, constants.COPYFILE_EXCL),
+    signal: session.signal,
+  })
+}
+
+async function saveZip(desktop: Desktop, { dir, signal }: ExportSession, name: string): Promise<SaveExportReply> {
+  if ((await readdir(dir)).length === 0) return { ok: false, error: tMain('exportErrors.noFramesArchive') }
+  return save(desktop, {
+    title: tMain('dialog.saveZipTitle'),
+    defaultName: name.endsWith('.zip') ? name : `${name}.zip`,
+    filters: [{ name: tMain('dialog.saveZipFilter'), extensions: ['zip'] }],
+    write: (temporary) => writeZip(dir, temporary, signal),
+    signal,
+  })
+}
+
+/** The page shows what it hears, and a full temporary folder has no words of its own. The user has named no place yet. */
+async function inWords<T>(writing: Promise<T>): Promise<T> {
+  return writing.catch((error: NodeJS.ErrnoException) => {
+    throw error.code ? new Error(tMain('exportErrors.temporaryFiles')) : error
+  })
+}
+
+export function registerExportRequests(desktop: Desktop): void {
+  handle('export:saveFile', (request) => {
+    const options = asSaveOptions(request)
+    const data = asBytes(request.data, MAX_SAVE_FILE_BYTES)
+    const write = (temporary: string) => writeFile(temporary, data, { flag: 'wx' })
+    return save(desktop, { title: tMain('dialog.saveExportTitle'), ...options, write })
+  })
+  handle('export:beginSession', () => inWords(beginExportSession()))
+  handle('export:writeFrame', (request) => {
+    const { sessionId, fileName, data } = asRecord(request)
+    const bytes = asBytes(data, MAX_EXPORT_FRAME_BYTES)
+    return inWords(writeExportFrame(asSessionId(sessionId), asText(fileName, MAX_NAME_CHARS), bytes))
+  })
+  handle('export:videoChunk', (request) => {
+    const { sessionId, position, data } = asRecord(request)
+    const bytes = asBytes(data, MAX_EXPORT_FRAME_BYTES)
+    return inWords(writeVideoChunk(asSessionId(sessionId), asChunkPosition(position, bytes.length), bytes))
+  })
+  handle('export:finalizeVideo', async (id, request) => {
+    const options = asSaveOptions(request)
+    const reply = await inExportSession(asSessionId(id), (session) => saveVideo(desktop, session, options))
+    return reply ?? { ok: false, error: tMain('exportErrors.videoRecordingFailed') }
+  })
+  handle('export:cancelSession', (id) => cancelExportSession(asSessionId(id)))
+  handle('export:finalizeZip', async (request) => {
+    const { sessionId, defaultName } = asRecord(request)
+    const id = asSessionId(sessionId)
+    const name = asText(defaultName, MAX_NAME_CHARS)
+    const reply = await inExportSession(id, (session) => saveZip(desktop, session, name)).finally(() => cancelExportSession(id))
+    if (!reply) return { ok: false, error: tMain('exportErrors.sessionNotFound') }
+    return reply.ok ? { ok: true } : reply
+  })
+}

@@ -1,0 +1,83 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { ScanPartial } from '#shared/studies/scan-records.ts'
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { makeDicom } from '../../tests/dicom/make-dicom.ts'
+import { writeFiles } from '../../tests/dicom/write-files.ts'
+import { clearGrantedPaths, grantPath } from '../access/path-grants.ts'
+import { isPathAllowedForRead } from '../access/read-allowlist.ts'
+import { answerRequest } from '../core/requests.ts'
+import { runInWindow } from '../core/window-scope.ts'
+import { registerScanRequests } from './scan-requests.ts'
+
+let folder: string
+const partials: ScanPartial[] = []
+const page = {
+  id: 7,
+  send: (channel: string, payload: unknown) => void (channel === 'dicom:scanPartial' && partials.push(payload as ScanPartial)),
+}
+const ask = (channel: string, ...args: unknown[]) => answerRequest(page, 7, channel, args)
+
+beforeAll(registerScanRequests)
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'requests-'))
+  await writeFiles(folder, { 'a/1': makeDicom(), 'b/2': makeDicom({ InstanceNumber: 2 }) })
+  partials.length = 0
+})
+afterEach(async () => {
+  await ask('dicom:cancelScan')
+  clearGrantedPaths()
+  await rm(folder, { recursive: true })
+})
+
+test('a granted folder is scanned, and only that folder can be read afterwards', async () => {
+  await grantPath(folder)
+  await expect(ask('dicom:scanFolder', path.join(folder, 'a'))).resolves.toMatchObject({ dicomFiles: 1 })
+  expect(partials.at(-1)).toMatchObject({ phase: 'complete', folderPath: path.join(folder, 'a') })
+  const mayRead = (name: string) => runInWindow(7, () => isPathAllowedForRead(path.join(folder, name)))
+  expect([await mayRead('a/1'), await mayRead('b/2')]).toEqual([true, false])
+})
+
+test('a file opened by itself opens the rest of its series, and no other file beside it', async () => {
+  await writeFiles(folder, { 'a/2': makeDicom({ InstanceNumber: 2 }), 'a/letter.txt': 'private', 'a/b/1': makeDicom({ SeriesInstanceUID: '1.2.9' }) })
+  await grantPath(path.join(folder, 'a/1'))
+  const readable = async () => {
+    const names = ['a/1', 'a/2', 'a/letter.txt', 'a/b/1', 'b/2']
+    const answers = await runInWindow(7, () => Promise.all(names.map((name) => isPathAllowedForRead(path.join(folder, name)))))
+    return names.filter((_, index) => answers[index])
+  }
+  await ask('dicom:scanFile', path.join(folder, 'a/1'))
+  expect(await readable()).toEqual(['a/1'])
+  await writeFiles(folder, { 'a/1': makeDicom({ PixelData: undefined }) })
+  await expect(ask('dicom:scanFile', path.join(folder, 'a/1'))).resolves.toMatchObject({ warnings: ['singleFileSeriesFallback'] })
+  expect(await readable()).toEqual(['a/1', 'a/2'])
+})
+
+test.each([
+  ['dicom:scanFolder', (outside: string) => outside],
+  ['dicom:scanFile', (outside: string) => path.join(outside, 'b/2')],
+  ['dicom:scanFolders', (outside: string) => [path.join(outside, 'a'), outside]],
+  ['dicom:scanFolders', () => []],
+  ['dicom:scanFolders', () => [' ']],
+  ['dicom:scanFolders', () => 'text'],
+])('%s refuses what was not granted', async (channel, argument) => {
+  await grantPath(path.join(folder, 'a'))
+  await expect(ask(channel, argument(folder))).rejects.toThrow('PATH_NOT_GRANTED')
+})
+
+test('a scan that is cancelled while its path is checked does not begin', async () => {
+  await grantPath(folder)
+  const scan = expect(ask('dicom:scanFolder', folder)).rejects.toThrow('SCAN_CANCELLED')
+  await ask('dicom:cancelScan')
+  await scan
+  expect(partials).toEqual([])
+})
+
+test('a new scan takes the place of the one that still runs', async () => {
+  await grantPath(folder)
+  const first = expect(ask('dicom:scanFolder', folder)).rejects.toThrow('SCAN_CANCELLED')
+  await expect(ask('dicom:scanFile', path.join(folder, 'b/2'))).resolves.toMatchObject({ dicomFiles: 1 })
+  await first
+  expect(new Set(partials.map(({ folderPath }) => folderPath))).toEqual(new Set([path.join(folder, 'b')]))
+})

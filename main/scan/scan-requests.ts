@@ -1,0 +1,84 @@
+/** What pages ask of scanning. */
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { MAX_MULTI_SCAN_FOLDERS, MAX_SCAN_FILES } from '#shared/settings/limits.ts'
+import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
+import { buildDicomIndex, isViewableSeries } from '#shared/studies/study-index.ts'
+import { assertPathGranted } from '../access/path-grants.ts'
+import { allowListedFiles, setAllowedReadRoots, setAllowlistForOpenSource } from '../access/read-allowlist.ts'
+import { askingPage, handle } from '../core/requests.ts'
+import { resetOpenReadStats } from '../files/open-read-stats.ts'
+import { clearFileReadCache } from '../files/read-cache.ts'
+import { readWholeFile } from '../files/whole-file-read.ts'
+import { scanFile } from './scan-file.ts'
+import { scanFolder, scanFolders } from './scan-folder.ts'
+import type { ScanOptions } from './scan-options.ts'
+import { cancelActiveScan, noteScanAsked, startScanSession } from './window-scan.ts'
+
+let leaveOpenSource = () => {}
+
+/** Called whenever a window begins to open something else. */
+export function onSourceLeft(leave: () => void): void {
+  leaveOpenSource = leave
+}
+
+export function registerScanRequests(): void {
+  handle('dicom:scanFolder', async (folder) => {
+    const asked = noteScanAsked()
+    await assertPathGranted(folder)
+    const options = startScan(asked)
+    setAllowedReadRoots([folder])
+    return scanFolder(folder, options)
+  })
+
+  handle('dicom:scanFolders', async (given) => {
+    const folders = Array.isArray(given) ? [...new Set(given)] : []
+    if (folders.length === 0 || folders.length > MAX_MULTI_SCAN_FOLDERS) throw new Error('PATH_NOT_GRANTED')
+    const asked = noteScanAsked()
+    await Promise.all(folders.map(assertPathGranted))
+    const options = startScan(asked)
+    setAllowedReadRoots(folders)
+    return scanFolders(folders, options)
+  })
+
+  handle('dicom:scanFile', async (file) => {
+    const asked = noteScanAsked()
+    await assertPathGranted(file)
+    const options = startScan(asked)
+    setAllowlistForOpenSource(file, 'file')
+    return scanFile(file, options)
+  })
+
+  handle('dicom:cancelScan', cancelActiveScan)
+}
+
+/** The window leaves what it had open; the page that asked hears of the new scan until the next one starts. */
+export function startScan(asked: number): ScanOptions {
+  const signal = startScanSession(asked)
+  clearFileReadCache()
+  leaveOpenSource()
+  resetOpenReadStats()
+  const page = askingPage()
+  let isFirstFileRead = false
+  return {
+    signal,
+    maxFiles: Math.max(0, Math.floor(Number(process.env.ORVELLE_MAX_SCAN_FILES))) || MAX_SCAN_FILES,
+    onProgress: (progress) => page.send('dicom:scanProgress', progress),
+    onPartial(partial) {
+      allowListedFiles(partial.instances.map(({ filePath }) => filePath))
+      page.send('dicom:scanPartial', partial)
+      // The page will ask for it as soon as it has read the list.
+      const first = isFirstFileRead ? undefined : firstImage(partial.instances)
+      if (!first) return
+      isFirstFileRead = true
+      readWholeFile(first.filePath).catch(() => undefined)
+    },
+    onPrefetch: (rows) => page.send('dicom:cdFillProgress', rows),
+  }
+}
+
+/** Pages begin with the largest series. */
+function firstImage(records: readonly InstanceRecord[]): InstanceRecord | undefined {
+  const studies = buildDicomIndex(records).patients.flatMap((patient) => patient.studies)
+  const images = studies.flatMap((study) => study.series).filter(isViewableSeries)
+  return images.toSorted((a, b) => getSeriesFrameCount(b) - getSeriesFrameCount(a))[0]?.instances[0]
+}

@@ -1,0 +1,63 @@
+import { expect, it } from 'vitest'
+import { grownCamera, patientSides, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
+import { movedTo, nearestInVolume, turnedAbout } from '#shared/geometry/view-camera.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
+import { crossingOf, keptInSight, PLANES, type PlaneCameras } from './mpr-cameras.ts'
+
+/** 100 mm from right to left, 60 from front to back, 40 from the feet up. */
+const grid = {
+  columns: 50, rows: 60, slices: 10, origin: [0, 0, 0], spacing: [2, 1, 4], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]],
+} as const
+const cameras = Object.fromEntries(PLANES.map((plane) => [plane, standardCamera(plane, grid, 1)])) as PlaneCameras
+const near = (point: Vector3) => point.map((part) => expect.closeTo(part, 6))
+
+it('looks at each plane as doctors do: from the feet, from the left, from the front', () => {
+  expect(Object.fromEntries(PLANES.map((plane) => [plane, patientSides(cameras[plane])]))).toEqual({
+    axial: { left: 'R', right: 'L', top: 'A', bottom: 'P' },
+    sagittal: { left: 'A', right: 'P', top: 'S', bottom: 'I' },
+    coronal: { left: 'R', right: 'L', top: 'S', bottom: 'I' },
+  })
+})
+
+it('finds where the planes cross, however they were moved and turned', () => {
+  // At first in the middle of a voxel.
+  expect(crossingOf(cameras)).toEqual(near([48, 29, 16]))
+  const point: Vector3 = [20, 40, 12]
+  const moved = { ...cameras, ...Object.fromEntries(PLANES.map((plane) => [plane, movedTo(cameras[plane], point)])) }
+  expect(crossingOf(moved)).toEqual(near(point))
+  const turn = (plane: 'sagittal' | 'coronal') => turnedAbout(moved[plane], point, moved.axial.normal, 0.5)
+  const turned = { ...moved, sagittal: turn('sagittal'), coronal: turn('coronal') }
+  expect(crossingOf(turned)).toEqual(near(point))
+  expect(patientSides(turned.coronal)).toMatchObject({ left: 'RP', right: 'LA', top: 'S' })
+})
+
+it('shows the whole volume in a view of any shape, and keeps what filled one filling the next', () => {
+  expect(standardCamera('axial', grid, 1).height).toBe(100)
+  expect(standardCamera('axial', grid, 4).height).toBe(60)
+  const zoomed = { ...cameras.axial, height: 50 }
+  expect(resizedCamera(grid, zoomed, 1, 4).height).toBe(30)
+})
+
+it('stays on its slice when more of the series is found, and shows all of it where it did before', () => {
+  const grown = { ...grid, slices: 50 }
+  const scrolled = movedTo(cameras.axial, [0, 0, 8])
+  expect(grownCamera('axial', grid, grown, 1, scrolled)).toEqual(scrolled)
+  expect(grownCamera('coronal', grid, grown, 1, cameras.coronal)).toMatchObject({ height: 200, centre: near([49, 29, 98]) })
+  const zoomed = { ...cameras.coronal, height: 50 }
+  expect(grownCamera('coronal', grid, grown, 1, zoomed)).toBe(zoomed)
+})
+
+it('pans a view no further than it takes to see the point', () => {
+  const { axial } = cameras
+  expect(keptInSight(axial, [80, 20, 18], 1)).toBe(axial)
+  // Its right edge lies at 99 mm.
+  const { centre } = keptInSight(axial, [109, 20, 18], 1)
+  expect(centre).toEqual(near([109 - 50 + 3, 29.5, 16]))
+})
+
+it('keeps a point in the volume, however that lies in the patient', () => {
+  expect(nearestInVolume(grid, [20, 40, 12])).toEqual(near([20, 40, 12]))
+  expect(nearestInVolume(grid, [-5, 400, 12])).toEqual(near([0, 59, 12]))
+  const upright = { ...grid, origin: [10, 0, 0], direction: [[0, 1, 0], [0, 0, -1], [-1, 0, 0]] } as const
+  expect(nearestInVolume(upright, [-50, 20, 5])).toEqual(near([-26, 20, 0]))
+})

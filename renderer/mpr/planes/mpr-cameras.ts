@@ -1,0 +1,39 @@
+/** Where the three planes stand in the patient, and how they are moved. What is shown follows from it alone. */
+import { along, cross, dot, minus } from '#shared/geometry/vectors.ts'
+import { rightOf, type ViewCamera } from '#shared/geometry/view-camera.ts'
+import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Plane } from '../../imaging/index.ts'
+
+export const PLANES = ['axial', 'sagittal', 'coronal'] as const satisfies readonly Plane[]
+
+/** On the plane. */
+export type PlaneCamera = ViewCamera
+
+export type PlaneCameras = Readonly<Record<Plane, PlaneCamera>>
+
+/** Width divided by height. */
+type Aspect = number
+
+/** The point that all three planes pass through. They always stand across each other: whatever turns one turns another. */
+export function crossingOf(cameras: PlaneCameras): Vector3 {
+  const [a, b, c] = PLANES.map((plane) => cameras[plane]) as [PlaneCamera, PlaneCamera, PlaneCamera]
+  const volume = dot(a.normal, cross(b.normal, c.normal))
+  const part = (of: PlaneCamera, first: PlaneCamera, second: PlaneCamera) =>
+    [dot(of.centre, of.normal) / volume, cross(first.normal, second.normal)] as const
+  return along([0, 0, 0], part(a, b, c), part(b, c, a), part(c, a, b))
+}
+
+/** Of the view's height, between the point and the edge that it would have left. */
+const MARGIN = 0.03
+
+/** Pans the view just as far as it takes to have the point in sight. */
+export function keptInSight(camera: PlaneCamera, point: Vector3, aspect: Aspect): PlaneCamera {
+  const away = minus(point, camera.centre)
+  const { up, height } = camera
+  const beyond = (direction: Vector3, reach: number) => {
+    const distance = dot(away, direction)
+    return Math.abs(distance) <= reach ? 0 : distance - Math.sign(distance) * (reach - MARGIN * height)
+  }
+  const [right, upwards] = [beyond(rightOf(camera), (height * aspect) / 2), beyond(up, height / 2)]
+  return right === 0 && upwards === 0 ? camera : { ...camera, centre: along(camera.centre, [right, rightOf(camera)], [upwards, up]) }
+}

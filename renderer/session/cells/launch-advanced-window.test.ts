@@ -1,0 +1,126 @@
+import { image, installHost, sendAdvancedWindowClosed, settle } from '../../../tests/host-stub.ts'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { buildDicomIndex, type IndexSeries } from '#shared/studies/study-index.ts'
+import type { OpenWindowReply } from '#shared/windows/window-records.ts'
+import { rangeFromWindow, WHOLE_IMAGE } from '../../imaging/index.ts'
+import { slotRuntime, type LoadedPresentation } from '../../viewer/index.ts'
+import { advancedWindow, followAdvancedWindow, launchAdvancedWindow, leaveAdvancedWindow } from './launch-advanced-window.ts'
+import { setSlotSeries } from './viewport-slots.ts'
+import { initialScanState, scanSession } from '../source/scan-session.ts'
+import { clearMessages, windowMessages } from '../source/window-messages.ts'
+
+const series = (uid: string): IndexSeries => ({ seriesInstanceUID: uid, modality: 'CT', instances: [image(uid)] })
+const openedKind = () => advancedWindow.getState().session?.kind
+const hasNotice = () => windowMessages.getState().notice !== null
+
+/** What the host answers to requests for a window, in their order; and the files that it keeps for us. */
+let replies: ((reply: OpenWindowReply) => void)[]
+let pinned: readonly string[]
+
+beforeEach(() => {
+  replies = []
+  pinned = []
+  const open = () => new Promise<OpenWindowReply>((resolve) => replies.push(resolve))
+  installHost({
+    openMprWindow: open,
+    openVolume3dWindow: open,
+    closeAdvancedWindow: vi.fn(async () => ({ ok: true }) as const),
+    pinSeriesPaths: async (paths) => {
+      pinned = paths
+      return { ok: true }
+    },
+  })
+  clearMessages()
+  scanSession.setState(initialScanState, true)
+  leaveAdvancedWindow()
+  return followAdvancedWindow()
+})
+
+/** As the host does it: the files of a closed window are given free before the notice goes out. */
+function closeWindow(): void {
+  pinned = []
+  sendAdvancedWindowClosed()
+}
+
+async function launch(kind: 'mpr' | 'volume3d', uid: string): Promise<void> {
+  void launchAdvancedWindow(kind, series(uid))
+  await settle()
+}
+
+async function reply(answer: OpenWindowReply): Promise<void> {
+  replies.shift()!(answer)
+  await settle()
+}
+
+it('pauses the cells once the window is open, and until it closes', async () => {
+  setSlotSeries(['1', null, null, null])
+  slotRuntime(0).setState({ sliceIndex: 57, voi: { wl: 40, ww: 80 } })
+  await launch('mpr', '1')
+  expect(openedKind()).toBeUndefined()
+  await reply({ ok: true })
+  expect(advancedWindow.getState().session).toMatchObject({
+    kind: 'mpr', stackSnapshot: { seriesInstanceUID: '1', sliceIndex: 57, voi: { wl: 40, ww: 80 } },
+  })
+  expect(pinned).toEqual(['/exam/1/1'])
+  closeWindow()
+  expect(openedKind()).toBeUndefined()
+})
+
+it('tells the window the greys of the user, not those of a saved presentation that is on', async () => {
+  const shown: LoadedPresentation = {
+    ok: true, filePath: '/exam/PR', label: null, description: null, creator: null, references: [], voi: { windowCenter: 300, windowWidth: 1500 },
+    flipHorizontal: false, rotation: 0, layers: [], graphics: [], partial: false, truncated: false,
+  }
+  setSlotSeries(['2', null, null, null])
+  const range = rangeFromWindow({ wl: 40, ww: 80 })
+  const presentation = { ...WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range }
+  slotRuntime(0).setState({ sliceIndex: 5, voi: { wl: 300, ww: 1500 }, saved: { matching: [shown], shown }, presentation })
+  await launch('mpr', '2')
+  await reply({ ok: true })
+  expect(advancedWindow.getState().session?.stackSnapshot?.voi).toEqual({ wl: 40, ww: 80 })
+})
+
+it('goes from one window to another: the notice of the old one neither wakes the cells nor takes the new files', async () => {
+  await launch('mpr', '1')
+  await reply({ ok: true })
+  await launch('volume3d', '2')
+  closeWindow()
+  expect(openedKind()).toBe('mpr')
+  await reply({ ok: true })
+  expect([openedKind(), pinned]).toEqual(['volume3d', ['/exam/2/1']])
+})
+
+it.each([
+  ['keeps the window before, with its files', false, 'mpr', ['/exam/1/1']],
+  ['frees the cells when the window before has gone', true, undefined, []],
+])('a refused launch %s', async (_, closes, kind, files) => {
+  await launch('mpr', '1')
+  await reply({ ok: true })
+  await launch('volume3d', '2')
+  if (closes) closeWindow()
+  await reply({ ok: false, reason: 'bad_instance' })
+  expect([openedKind(), pinned, hasNotice()]).toEqual([kind, files, true])
+})
+
+it('closes a window that opens after its study was left', async () => {
+  await launch('mpr', '1')
+  leaveAdvancedWindow()
+  vi.mocked(vexa.closeAdvancedWindow).mockClear()
+  await reply({ ok: true })
+  expect(openedKind()).toBeUndefined()
+  expect(vexa.closeAdvancedWindow).toHaveBeenCalledOnce()
+})
+
+it('hands the window the rest of a series that was still being found', async () => {
+  const found = (count: number) => buildDicomIndex(Array.from({ length: count }, (_, at) => image('1', at)))
+  scanSession.setState({ scanStatus: 'scanning', index: found(1) })
+  await launch('mpr', '1')
+  await reply({ ok: true })
+  scanSession.setState({ index: found(2) })
+  await settle()
+  expect(replies).toEqual([])
+  scanSession.setState({ scanStatus: 'done' })
+  await settle()
+  await reply({ ok: true })
+  expect(advancedWindow.getState().session?.instances).toHaveLength(2)
+})

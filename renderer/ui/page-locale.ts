@@ -1,0 +1,67 @@
+/** The page's language and its texts. Components read them with `useTranslation`, everything else with `i18n.t`. */
+import { createInstance } from 'i18next'
+import { initReactI18next, useTranslation } from 'react-i18next'
+import { isLocale, type Locale } from '#shared/windows/locale.ts'
+import { localeResources, SETTINGS_IN_TEXTS } from '#resources/locales/index.ts'
+import { readStored, writeStored } from './page-storage.ts'
+
+const STORAGE_KEY = 'orvelle-locale'
+
+export const i18n = createInstance()
+
+void i18n.use(initReactI18next).init({
+  lng: storedLocale() ?? 'en',
+  fallbackLng: 'en',
+  ns: ['common', 'viewer'],
+  defaultNS: 'common',
+  resources: localeResources,
+  // The tables are in memory: the first render already has its texts.
+  initAsync: false,
+  // React escapes what it shows.
+  interpolation: { escapeValue: false, defaultVariables: SETTINGS_IN_TEXTS },
+})
+
+function storedLocale(): Locale | undefined {
+  const stored = readStored(STORAGE_KEY)
+  return isLocale(stored) ? stored : undefined
+}
+
+/** The language chosen last; at the very first start that of the operating system, which only the host knows. */
+async function getInitialRendererLocale(): Promise<Locale> {
+  return storedLocale() ?? (await vexa.getLocale())
+}
+
+function apply(locale: Locale): void {
+  void i18n.changeLanguage(locale)
+  // Upper-casing by style sheet, hyphens and screen readers go by this.
+  document.documentElement.lang = locale
+}
+
+/** The host's own dialogs follow the page. */
+function tellHost(locale: Locale): void {
+  vexa.setLocale(locale).catch((error: unknown) => console.warn('The host keeps its language:', error))
+}
+
+function setLocale(locale: Locale): void {
+  apply(locale)
+  writeStored(STORAGE_KEY, locale)
+  tellHost(locale)
+}
+
+/** Once per page, before anything is rendered. */
+export async function startLocale(): Promise<void> {
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key === STORAGE_KEY && isLocale(newValue)) apply(newValue)
+  })
+  try {
+    setLocale(await getInitialRendererLocale())
+  } catch (error) {
+    console.warn('The page starts in English:', error)
+    apply('en')
+  }
+}
+
+export function useLocale() {
+  const { i18n } = useTranslation()
+  return { locale: i18n.language as Locale, setLocale }
+}

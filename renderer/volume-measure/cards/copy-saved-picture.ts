@@ -1,0 +1,37 @@
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { reportUsage } from '../../analytics/index.ts'
+import type { MeasuredCell } from './measured-cell.ts'
+import { cellLesions } from '../lesions/cell-lesions.ts'
+import { bestPlace } from '../results/saved-places.ts'
+
+/** Until the slice is drawn with all that lies on it. */
+const SETTLES_MS = 80
+
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
+
+/** The image on which most of a saved lesion is to be seen goes into the clipboard; the cell then shows its own again. */
+export async function copyPicture(cell: MeasuredCell, record: VolumeResultRecord): Promise<boolean> {
+  const { viewportId, series, slices, showSlice, copyImage } = cell
+  const before = slices.getState().sliceIndex
+  const images = cellLesions(viewportId).getState().stack.images.map(({ uid }) => uid)
+  const place = bestPlace(record, images)
+  const isElsewhere = place !== undefined && place + 1 !== before
+  const report = { type: 'volumeMeasured', method: record.method, exportKind: 'png', modality: series.modality } as const
+  try {
+    if (isElsewhere) {
+      showSlice(place + 1)
+      await nextFrame()
+      await nextFrame()
+      await new Promise((resolve) => setTimeout(resolve, SETTLES_MS))
+    }
+    const { ok } = await copyImage()
+    if (!ok) reportUsage({ ...report, step: 'error', reason: 'export_failed' })
+    reportUsage({ ...report, step: 'export' })
+    return ok
+  } catch (error) {
+    console.error('[volumeMeasure] the image was not copied:', error)
+    return false
+  } finally {
+    if (isElsewhere) showSlice(before)
+  }
+}

@@ -1,0 +1,81 @@
+/** A file's header as an instance record. */
+import { DOUBLE_PIXEL_DATA, FLOAT_PIXEL_DATA, PIXEL_DATA, type DicomDataSet } from './dicom-data-set.ts'
+import { getNumber, getNumberArray, getString, getStringArray, getUint16 } from './dicom-values.ts'
+import { isNonImageKind, resolveInstanceKind } from '../images/instance-predicates.ts'
+import type { InstanceRecord, Vector3 } from '../images/instance-record.ts'
+import { wasFrameCountTruncated } from '../settings/limits.ts'
+
+/** An image has one of these. */
+const PIXEL_ELEMENTS = [PIXEL_DATA, FLOAT_PIXEL_DATA, DOUBLE_PIXEL_DATA]
+
+type Orientation = NonNullable<InstanceRecord['imageOrientationPatient']>
+
+/** Nothing without the study and the series that the file belongs to. */
+export function buildInstanceFromDataSet(filePath: string, dataSet: DicomDataSet): InstanceRecord | undefined {
+  const text = (tag: number): string | undefined => getString(dataSet, tag)
+  const number = (tag: number): number | undefined => getNumber(dataSet, tag)
+  const numbers = (tag: number, count: number): number[] | undefined => {
+    const values = getNumberArray(dataSet, tag)
+    return values && values.length >= count ? values.slice(0, count) : undefined
+  }
+
+  const studyInstanceUID = text(0x0020000d)
+  const seriesInstanceUID = text(0x0020000e)
+  if (studyInstanceUID === undefined || seriesInstanceUID === undefined) return undefined
+
+  const sopClassUID = text(0x00080016)
+  const transferSyntaxUID = text(0x00020010)
+  const kind = resolveInstanceKind(sopClassUID, transferSyntaxUID)
+  const numberOfFrames = number(0x00280008)
+
+  return withoutMissing({
+    filePath,
+    patientName: text(0x00100010),
+    patientId: text(0x00100020),
+    patientBirthDate: text(0x00100030),
+    patientSex: text(0x00100040),
+    studyInstanceUID,
+    seriesInstanceUID,
+    sopInstanceUID: text(0x00080018),
+    studyDate: text(0x00080020),
+    studyTime: text(0x00080030),
+    accessionNumber: text(0x00080050),
+    institutionName: text(0x00080080),
+    modality: text(0x00080060),
+    studyDescription: text(0x00081030),
+    seriesDescription: text(0x0008103e),
+    imageType: getStringArray(dataSet, 0x00080008),
+    angioFlag: text(0x00180025)?.toUpperCase() === 'Y' ? true : undefined,
+    seriesNumber: number(0x00200011),
+    instanceNumber: number(0x00200013),
+    numberOfFrames,
+    frameCountTruncated: wasFrameCountTruncated(numberOfFrames) ? true : undefined,
+    frameOfReferenceUID: text(0x00200052),
+    imagePositionPatient: numbers(0x00200032, 3) as unknown as Vector3 | undefined,
+    imageOrientationPatient: numbers(0x00200037, 6) as unknown as Orientation | undefined,
+    gantryDetectorTilt: number(0x00181120),
+    sliceLocation: number(0x00201041),
+    sliceThickness: number(0x00180050),
+    pixelSpacing: numbers(0x00280030, 2) as unknown as readonly [number, number] | undefined,
+    rows: getUint16(dataSet, 0x00280010),
+    columns: getUint16(dataSet, 0x00280011),
+    bitsAllocated: getUint16(dataSet, 0x00280100),
+    sopClassUID,
+    transferSyntaxUID,
+    kind,
+    hasPixelData: !isNonImageKind(kind) && PIXEL_ELEMENTS.some((tag) => dataSet.elements.has(tag)),
+    temporalPositionIdentifier: number(0x00200100),
+    numberOfTemporalPositions: number(0x00200105),
+    acquisitionTime: text(0x00080032),
+    contentTime: text(0x00080033),
+    triggerTime: number(0x00181060),
+    frameReferenceTime: number(0x00541300),
+  })
+}
+
+/** Two hundred thousand records cross to the pages: a missing field takes no room. */
+function withoutMissing<T extends object>(record: T): T {
+  const present: Partial<T> = {}
+  for (const key in record) if (record[key] !== undefined) present[key] = record[key]
+  return present as T
+}

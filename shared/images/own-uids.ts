@@ -1,0 +1,32 @@
+/**
+ * Some programs that remove the patient's name give all images of a series one UID, or none. Whoever keeps something for
+ * one image of them tells it from the others by its number, or by its place in the patient if the numbers went too.
+ */
+import type { InstanceRecord } from './instance-record.ts'
+import { remember, rememberSteps } from '../remember.ts'
+import { RECORDS_PER_STEP, type Steps } from '../steps.ts'
+
+export const numberedUid = (uid: string | undefined, instanceNumber: number | undefined, position: readonly number[] = []): string =>
+  `${uid ?? ''} ${instanceNumber ?? position.join(' ')}`.trim()
+
+/** 0-based. Of several images with one UID the last counts. */
+export const placesByUid = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<ReadonlyMap<string, number>> {
+  const places = new Map<string, number>()
+  for (const [place, { sopInstanceUID: uid }] of instances.entries()) {
+    if (place % RECORDS_PER_STEP === 0) yield
+    if (uid) places.set(uid, place)
+  }
+  return places
+})
+
+/** The same list where each image has a UID of its own. */
+export const withOwnUids = remember((instances: readonly InstanceRecord[]): readonly InstanceRecord[] => {
+  if (placesByUid(instances).size === instances.length) return instances
+  const counts = new Map<string | undefined, number>([[undefined, 2]])
+  for (const { sopInstanceUID: uid } of instances) counts.set(uid, (counts.get(uid) ?? 0) + 1)
+  const hasOwn = ({ sopInstanceUID: uid }: InstanceRecord) => counts.get(uid) === 1
+  return instances.map((each) => {
+    const { sopInstanceUID, instanceNumber, imagePositionPatient } = each
+    return hasOwn(each) ? each : { ...each, sopInstanceUID: numberedUid(sopInstanceUID, instanceNumber, imagePositionPatient) }
+  })
+})

@@ -1,0 +1,105 @@
+/** The order in which a series shows its images. */
+import type { InstanceRecord, Vector3 } from './instance-record.ts'
+import { planeNormalFromIop } from './plane-normal.ts'
+import { compareNumbers, compareTexts } from './record-order.ts'
+import { RECORDS_PER_STEP, sortInSteps, type Steps } from '../steps.ts'
+
+/** Planes closer than about five degrees count as parallel. */
+const PARALLEL_COSINE = 0.996
+/** Scanners repeat a position exactly; writers round it. No scan has slices this close together. */
+const SAME_POSITION_MM = 0.02
+
+/** In display order: the images of one position after those of another. */
+export type ImagesByPosition = readonly (readonly InstanceRecord[])[]
+
+/**
+ * Images whose places cannot be compared all stand together, by their numbers. Of several images at one position the
+ * lower number comes first, whichever way the positions run.
+ */
+export function* orderByPosition(instances: readonly InstanceRecord[]): Steps<ImagesByPosition> {
+  const placed = (yield* groupByPosition(instances)) ?? [instances]
+  yield
+  const groups: (readonly InstanceRecord[])[] = []
+  for (const group of placed) {
+    groups.push(group.length > 1 ? yield* sortInSteps(group, compareAtPosition) : group)
+  }
+  yield
+  return isCountedBackwards(groups) ? groups.toReversed() : groups
+}
+
+function compareAtPosition(left: InstanceRecord, right: InstanceRecord): number {
+  return (
+    compareNumbers(left.instanceNumber, right.instanceNumber) ||
+    compareNumbers(left.sliceLocation, right.sliceLocation) ||
+    compareNumbers(left.directoryRecordOrder, right.directoryRecordOrder) ||
+    compareTexts(left.filePath, right.filePath)
+  )
+}
+
+type Placed = { readonly instance: InstanceRecord; readonly position: number }
+
+function* groupByPosition(instances: readonly InstanceRecord[]): Steps<InstanceRecord[][] | undefined> {
+  const images = yield* placeImages(instances)
+  if (!images) return undefined
+  const placed = yield* sortInSteps(images, (left, right) => left.position - right.position)
+  yield
+  const groups: InstanceRecord[][] = []
+  let start = Number.NEGATIVE_INFINITY
+  for (const { instance, position } of placed) {
+    if (position - start <= SAME_POSITION_MM) groups.at(-1)?.push(instance)
+    else {
+      groups.push([instance])
+      start = position
+    }
+  }
+  return groups
+}
+
+/**
+ * Every image's place along the common normal, in mm. Nothing when one has none or the planes are not parallel, as in a
+ * localizer of three directions: their positions say nothing about each other.
+ */
+function* placeImages(instances: readonly InstanceRecord[]): Steps<Placed[] | undefined> {
+  const placed: Placed[] = []
+  let common: Vector3 | undefined
+  for (const instance of instances) {
+    const normal = normalOf(instance)
+    common ??= normal
+    if (!normal || !common || dot(normal, common) < PARALLEL_COSINE) return undefined
+    const position = sliceSortValue(instance, common)
+    if (position === undefined) return undefined
+    placed.push({ instance, position })
+    if (placed.length % RECORDS_PER_STEP === 0) yield
+  }
+  return placed
+}
+
+/** Where the image lies along a normal, its own unless another is given, in mm. */
+export function sliceSortValue(instance: InstanceRecord, normal = normalOf(instance)): number | undefined {
+  const { imagePositionPatient: place } = instance
+  return place && normal && dot(place, normal)
+}
+
+const dot = (a: Vector3, b: Vector3): number => a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
+
+function normalOf({ imageOrientationPatient: orientation }: InstanceRecord): Vector3 | undefined {
+  return orientation && planeNormalFromIop(orientation)
+}
+
+/**
+ * Whether the numbers run against the positions. Only images of the same rank tell: the first image of a second echo
+ * bears a higher number than the last one of the first echo, wherever it lies.
+ */
+function isCountedBackwards(groups: ImagesByPosition): boolean {
+  let rising = 0
+  let before: readonly InstanceRecord[] = []
+  for (const group of groups) {
+    for (let rank = 0; rank < group.length && rank < before.length; rank++) {
+      const number = group[rank]?.instanceNumber
+      const numberBefore = before[rank]?.instanceNumber
+      if (number !== undefined && numberBefore !== undefined) rising += Math.sign(number - numberBefore)
+    }
+    before = group
+  }
+  return rising < 0
+}

@@ -1,0 +1,28 @@
+/** Whether two series may scroll together by their place in the patient. */
+import type { InstanceRecord } from '../images/instance-record.ts'
+import { hasValidPlaneGeometry } from '../geometry/slice-plane.ts'
+
+type LinkedScrollEligibility =
+  | { readonly ok: true; readonly tier: 'same_for' }
+  | { readonly ok: false; readonly tier: 'missing_geometry'; readonly reason: 'missing_ipp_iop' }
+  | { readonly ok: false; readonly tier: 'misaligned'; readonly reason: 'different_for' }
+
+function frameOfReferenceUids(instances: readonly InstanceRecord[]): ReadonlySet<string> {
+  return new Set(instances.flatMap(({ frameOfReferenceUID }) => frameOfReferenceUID?.trim() || []))
+}
+
+/** Whether their planes are parallel is another question; see `planesParallel`. */
+export function getLinkedScrollEligibility(
+  a: readonly InstanceRecord[],
+  b: readonly InstanceRecord[],
+  seriesUidA?: string,
+  seriesUidB?: string,
+): LinkedScrollEligibility {
+  if (seriesUidA && seriesUidA === seriesUidB) return { ok: true, tier: 'same_for' }
+  if (![a, b].every((instances) => instances.some(hasValidPlaneGeometry))) {
+    return { ok: false, tier: 'missing_geometry', reason: 'missing_ipp_iop' }
+  }
+  const [ofA, ofB] = [frameOfReferenceUids(a), frameOfReferenceUids(b)]
+  const mayShareSpace = ofA.size === 0 || ofB.size === 0 || [...ofA].some((uid) => ofB.has(uid))
+  return mayShareSpace ? { ok: true, tier: 'same_for' } : { ok: false, tier: 'misaligned', reason: 'different_for' }
+}

@@ -1,0 +1,42 @@
+/** Which series can be shown in the round, judged by their records alone. */
+import { pickDisplayableInstances } from '../images/instance-predicates.ts'
+import type { InstanceRecord } from '../images/instance-record.ts'
+import { remember } from '../remember.ts'
+import { checkSeriesEligibility, type CheckedSeries, type SeriesEligibility } from './series-eligibility.ts'
+import { typicalSliceSpacingMm } from '../geometry/slice-spacing.ts'
+
+type Refused = Omit<Extract<SeriesEligibility, { ok: false }>, 'code'> & { readonly code: 'mr_derived_series' | 'mr_too_few_slices' | 'mr_thick_slices' }
+export type Volume3dEligibility = SeriesEligibility | Refused
+
+export const MR_3D_MIN_SLICES = 60
+export const MR_3D_MAX_SLICE_SPACING_MM = 2
+const SPACING_MARGIN_MM = 0.001
+
+/** Each image is a view through the volume already. */
+const DERIVED_IMAGE_TYPE_VALUES = new Set(['MIP', 'MNIP', 'MINIP', 'PROJECTION IMAGE', 'CPR'])
+/** As words of their own; digits and signs may touch them. */
+const DERIVED_WORDS = /(?<![A-Z])(MIP|MINIP|MNIP)(?![A-Z])/
+const ANGIO_WORDS = /(?<![A-Z])(ANGIO|(TOF|MRA|MRV|PC|PCA)(?![A-Z]))/
+
+const firstDescription = (instances: readonly InstanceRecord[]) => instances.find(({ seriesDescription }) => seriesDescription)?.seriesDescription
+
+function isDerivedMrSeries({ seriesDescription }: CheckedSeries, images: readonly InstanceRecord[]): boolean {
+  const isDerived = ({ imageType }: InstanceRecord) => imageType?.some((value) => DERIVED_IMAGE_TYPE_VALUES.has(value.trim().toUpperCase()))
+  return images.some(isDerived) || DERIVED_WORDS.test((seriesDescription || firstDescription(images) || '').toUpperCase())
+}
+
+/** Vessels are what it is about. */
+export function isMrAngioSeries(instances: readonly InstanceRecord[]): boolean {
+  return instances.some(({ angioFlag }) => angioFlag) || ANGIO_WORDS.test((firstDescription(instances) ?? '').toUpperCase())
+}
+
+export const checkVolume3dEligibility = remember((series: CheckedSeries): Volume3dEligibility => {
+  const eligibility = checkSeriesEligibility(series)
+  const images = pickDisplayableInstances(series.instances)
+  if (!eligibility.ok || (series.modality || images[0]?.modality || '').trim().toUpperCase() !== 'MR') return eligibility
+  const refused = (code: Refused['code']): Refused => ({ ...eligibility, ok: false, code })
+  if (isDerivedMrSeries(series, images)) return refused('mr_derived_series')
+  if (eligibility.sliceCount < MR_3D_MIN_SLICES) return refused('mr_too_few_slices')
+  const spacing = typicalSliceSpacingMm(images)
+  return spacing !== undefined && spacing > MR_3D_MAX_SLICE_SPACING_MM + SPACING_MARGIN_MM ? refused('mr_thick_slices') : eligibility
+})

@@ -1,0 +1,20 @@
+/** The windows that show one series beside their main window: what host and pages both go by. */
+import { CURVED_MPR_ENABLED } from '../settings/build-settings.ts'
+
+type AdvancedWindowRecord = {
+  /** The address fragment that makes a page one of this kind. */
+  readonly route: string
+  /** The page's call that opens the window; the host hears it on the channel "viewer:" with this name. */
+  readonly launch: `open${string}Window`
+  /** Why this build does not open the window. */
+  readonly refusal: string | undefined
+}
+
+export const ADVANCED_WINDOW_KINDS = {
+  mpr: { route: 'mpr', launch: 'openMprWindow', refusal: undefined },
+  volume3d: { route: 'volume3d', launch: 'openVolume3dWindow', refusal: undefined },
+  segmentation: { route: 'segmentation', launch: 'openSegmentationWindow', refusal: 'segmentation_disabled' },
+  curvedMpr: { route: 'curved-mpr', launch: 'openCurvedMprWindow', refusal: CURVED_MPR_ENABLED ? undefined : 'curved_mpr_disabled' },
+} as const satisfies Readonly<Record<string, AdvancedWindowRecord>>
+
+export const advancedWindowKinds = Object.keys(ADVANCED_WINDOW_KINDS) as (keyof typeof ADVANCED_WINDOW_KINDS)[]

@@ -1,0 +1,91 @@
+import type { ADVANCED_WINDOW_KINDS } from './advanced-window-kinds.ts'
+import type { InstanceRecord } from '../images/instance-record.ts'
+
+/** A window centre and width: whole numbers, unless the window is narrow. */
+export type VoiWindow = { readonly wl: number; readonly ww: number }
+
+export type AdvancedWindowKind = keyof typeof ADVANCED_WINDOW_KINDS
+
+/** Where the main window stood in the series, so that an advanced window starts there. */
+type StackSnapshot = {
+  readonly seriesInstanceUID: string
+  /** 1-based. */
+  readonly sliceIndex: number
+  readonly voi: VoiWindow
+}
+
+export type AdvancedViewerSession = {
+  readonly kind: AdvancedWindowKind | 'volumeMeasure'
+  readonly seriesInstanceUID: string
+  readonly modality: string
+  readonly instances: readonly InstanceRecord[]
+  readonly stackSnapshot?: StackSnapshot
+  /** More of what is shown already, for which nobody has asked: the window stays where it is. */
+  readonly isUnasked?: boolean
+}
+
+export type OpenWindowReply = { readonly ok: true } | { readonly ok: false; readonly reason: string }
+
+export type OpenDialogResult =
+  | { readonly canceled: true }
+  | { readonly canceled: false; readonly folderPath: string }
+  | { readonly canceled: false; readonly filePath: string }
+  | { readonly canceled: false; readonly zipPath: string }
+
+export type DropGrant = { readonly path: string; readonly kind: 'directory' | 'file' }
+
+/** All figures in bytes. */
+export type MemoryUsageSnapshot = {
+  readonly rss: number
+  readonly heapUsed: number
+  readonly systemTotal: number
+  readonly systemFree?: number
+  readonly appRss?: number
+}
+
+export type UpdateNotice = { readonly version: string; readonly channel?: 'store'; readonly storeUrl?: string }
+
+export type UpdateErrorCode = 'checksum' | 'publisher' | 'verify_failed' | 'cancelled' | 'disk' | 'network' | 'other'
+
+export type WindowsBucket = '1' | '2' | '3-4' | '5+'
+export type DurationBucket = '<1s' | '1-3s' | '3-10s' | '10-30s' | '30s+'
+export type SessionAgeBucket = '<1m' | '1-10m' | '10-60m' | '1h+'
+export type ExitHint =
+  | 'renderer_crash' | 'gpu_crash' | 'os_shutdown' | 'update_install'
+  | 'close_hang' | 'died_asleep' | 'died_running' | 'unknown'
+
+export type PreviousRunSummary = {
+  readonly windows_bucket: WindowsBucket
+  readonly hung_at_exit: boolean
+  readonly session_age_bucket: SessionAgeBucket
+  readonly exit_hint: ExitHint
+}
+
+/** Counts and closed values only: never a path, an identifier or free text. */
+export type MainAnalyticsEvent =
+  | {
+      readonly type: 'app_error'
+      readonly area: 'render_process' | 'gpu'
+      readonly error_class: 'Error'
+      readonly code: 'render_process_gone' | 'child_process_gone'
+    }
+  | {
+      readonly type: 'update_event'
+      readonly stage: 'available' | 'downloaded' | 'failed' | 'installed'
+      readonly code: 'none' | UpdateErrorCode
+    }
+  | {
+      readonly type: 'window_health'
+      readonly event: 'opened'
+      readonly windows_bucket: WindowsBucket
+      readonly window_index: 'first' | 'additional'
+      readonly via: 'open_with' | 'shortcut'
+      readonly start_ms_bucket: DurationBucket
+    }
+  | {
+      readonly type: 'window_health'
+      readonly event: 'hang'
+      readonly windows_bucket: WindowsBucket
+      readonly hang_ms_bucket: DurationBucket
+    }
+  | ({ readonly type: 'window_health'; readonly event: 'previous_unclean' } & PreviousRunSummary)
