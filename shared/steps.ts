@@ -5,7 +5,7 @@
 export type Steps<Found> = Generator<void, Found, void>
 
 /** How long work may hold the page at a stretch; well below what a user notices. */
-export const TURN_MS = 8
+export const STRETCH_MS = 8
 
 /** One step goes through about so many records: far less than a user notices, and enough to make pausing cheap. */
 export const RECORDS_PER_STEP = 500

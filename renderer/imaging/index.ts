@@ -1,7 +1,7 @@
 /** What the features may use of the imaging toolkit. Its quirks end in this folder. */
 export {
-  allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOnPlaces, deselectAnnotations, findAnnotation, isPlaceShown, placeOf,
-  putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations, showPlace, type Annotation,
+  allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOn, deselectAnnotations, drawnOn, findAnnotation, isShownSomewhere,
+  putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation,
 } from './tools/annotations.ts'
 export { cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, followAnnotations, markFinished, showPointer } from './tools/annotation-events.ts'
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from './engine/context-recovery.ts'
@@ -43,7 +43,7 @@ export { ensureImagingInitialized, prepareReading } from './engine/set-up.ts'
 export type { OverlayPlane } from './files/overlay-planes.ts'
 export { cellView, stackView, type CellView, type Presentation } from './stack/cell-view.ts'
 export { sameFraming, WHOLE_IMAGE, type Framing } from './stack/camera.ts'
-export { placesToTry } from './stack/loaded-slices.ts'
+export { slicesToTry } from './stack/loaded-slices.ts'
 export { flipped, rotatedBy } from './stack/orientation.ts'
 export { plainPicture } from './stack/plain-picture.ts'
 export { replaceStackImages, setStackImages } from './stack/stack-images.ts'

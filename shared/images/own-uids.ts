@@ -9,19 +9,19 @@ import { RECORDS_PER_STEP, type Steps } from '../steps.ts'
 export const numberedUid = (uid: string | undefined, instanceNumber: number | undefined, position: readonly number[] = []): string =>
   `${uid ?? ''} ${instanceNumber ?? position.join(' ')}`.trim()
 
-/** 0-based. Of several images with one UID the last counts. */
-export const placesByUid = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<ReadonlyMap<string, number>> {
-  const places = new Map<string, number>()
-  for (const [place, { sopInstanceUID: uid }] of instances.entries()) {
-    if (place % RECORDS_PER_STEP === 0) yield
-    if (uid) places.set(uid, place)
+/** The index of each image in the list. Of several images with one UID the last counts. */
+export const indexByUid = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<ReadonlyMap<string, number>> {
+  const indexes = new Map<string, number>()
+  for (const [index, { sopInstanceUID: uid }] of instances.entries()) {
+    if (index % RECORDS_PER_STEP === 0) yield
+    if (uid) indexes.set(uid, index)
   }
-  return places
+  return indexes
 })
 
 /** The same list where each image has a UID of its own. */
 export const withOwnUids = remember((instances: readonly InstanceRecord[]): readonly InstanceRecord[] => {
-  if (placesByUid(instances).size === instances.length) return instances
+  if (indexByUid(instances).size === instances.length) return instances
   const counts = new Map<string | undefined, number>([[undefined, 2]])
   for (const { sopInstanceUID: uid } of instances) counts.set(uid, (counts.get(uid) ?? 0) + 1)
   const hasOwn = ({ sopInstanceUID: uid }: InstanceRecord) => counts.get(uid) === 1

@@ -1,13 +1,13 @@
 import { cache, type StackViewport } from '@cornerstonejs/core'
 import { beforeEach, expect, it } from 'vitest'
-import { placesToTry, showSlicesOnceLoaded } from './loaded-slices.ts'
+import { slicesToTry, showSlicesOnceLoaded } from './loaded-slices.ts'
 
 it.each([
   ['forwards', 2, 5, [5, 6, 7, 4, 3]],
   ['backwards', 5, 2, [2, 1, 0, 3, 4]],
   ['at first', -1, 0, [0, 1, 2, 3, 4, 5, 6, 7]],
 ])('looks further on in the direction of the move before it turns back: %s', (_, from, to, places) => {
-  expect(placesToTry(from, to, 8)).toEqual(places)
+  expect(slicesToTry(from, to, 8)).toEqual(places)
 })
 
 /** As much of the toolkit's viewport as moves touch. */

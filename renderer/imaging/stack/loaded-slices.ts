@@ -13,13 +13,16 @@ type ToolkitStack = {
 
 export const toolkitStackOf = (viewport: StackViewport): ToolkitStack => viewport as unknown as ToolkitStack
 
-/** Where to look for a picture: at the slice asked for, further on in the direction of the move, then on the way there. */
-export function placesToTry(from: number, to: number, count: number): number[] {
+/**
+ * The slices of which one is to be shown, best first: the one asked for, those beyond it in the direction of the move, then
+ * those on the way to it.
+ */
+export function slicesToTry(from: number, to: number, count: number): number[] {
   const step = to < from ? -1 : 1
-  const places: number[] = []
-  for (let place = to; place >= 0 && place < count; place += step) places.push(place)
-  for (let place = to - step; place !== from && place >= 0 && place < count; place -= step) places.push(place)
-  return places
+  const slices: number[] = []
+  for (let slice = to; slice >= 0 && slice < count; slice += step) slices.push(slice)
+  for (let slice = to - step; slice !== from && slice >= 0 && slice < count; slice -= step) slices.push(slice)
+  return slices
 }
 
 /**
@@ -33,8 +36,8 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
   let lastMove = 0
   let shownMove = 0
 
-  async function firstLoadable(places: readonly number[]): Promise<ImageId | undefined> {
-    for (const imageId of places.map((place) => stack.imageIds[place]!)) {
+  async function firstLoadable(slices: readonly number[]): Promise<ImageId | undefined> {
+    for (const imageId of slices.map((slice) => stack.imageIds[slice]!)) {
       try {
         await loadImage(imageId)
         return imageId
@@ -56,15 +59,15 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
       shownMove = move
       return viewport.getCurrentImageId()
     }
-    const imageId = await firstLoadable(placesToTry(from, index, stack.imageIds.length))
+    const imageId = await firstLoadable(slicesToTry(from, index, stack.imageIds.length))
     if (move === lastMove) stack.targetImageIdIndex = stack.currentImageIdIndex
     // The stack may have changed meanwhile.
-    const place = imageId === undefined ? -1 : stack.imageIds.indexOf(imageId)
-    if (move < shownMove || viewport.isDisabled || place < 0) return viewport.getCurrentImageId()
+    const slice = imageId === undefined ? -1 : stack.imageIds.indexOf(imageId)
+    if (move < shownMove || viewport.isDisabled || slice < 0) return viewport.getCurrentImageId()
     shownMove = move
     const target = stack.targetImageIdIndex
     const turned = viewport.getRotation() ? framingOf(viewport) : undefined
-    const shown = show(place)
+    const shown = show(slice)
     if (move < lastMove) stack.targetImageIdIndex = target
     await shown
     // A turned image of another shape fits otherwise, which the toolkit overlooks. It may have been turned on arrival.

@@ -25,40 +25,42 @@ export function noteVolume({ metadata, data }: Annotation, viewport: object | un
   if (viewport instanceof VolumeViewport && data.handles?.points?.length !== 1) delete metadata.planeRestriction
 }
 
-/** An image's id, or that of a volume. */
-export const placeOf = ({ metadata }: Annotation): string | undefined => (metadata as OnVolume | undefined)?.volumeId ?? metadata?.referencedImageId
+/** The id of the image that the drawing lies on, or of the volume whose rebuilt plane it lies on. */
+export const drawnOn = ({ metadata }: Annotation): string | undefined => (metadata as OnVolume | undefined)?.volumeId ?? metadata?.referencedImageId
 
-function shows(viewport: CoreTypes.IViewport, place: string): boolean {
-  if (viewport instanceof StackViewport) return viewport.hasImageId(place)
-  return 'hasVolumeId' in viewport && (viewport as CoreTypes.IVolumeViewport).hasVolumeId(place)
+function shows(viewport: CoreTypes.IViewport, imageOrVolume: string): boolean {
+  if (viewport instanceof StackViewport) return viewport.hasImageId(imageOrVolume)
+  return 'hasVolumeId' in viewport && (viewport as CoreTypes.IVolumeViewport).hasVolumeId(imageOrVolume)
 }
 
-const viewportShowing = (place: string | undefined) => viewports().find((viewport) => place !== undefined && shows(viewport, place))
+const viewportShowing = (imageOrVolume: string | undefined) =>
+  viewports().find((viewport) => imageOrVolume !== undefined && shows(viewport, imageOrVolume))
 
-/** Those that a feature shows by its own means. */
-const otherPlaces = new Set<string>()
+/** Ids of images and volumes that a feature shows by its own means, without a viewport of the toolkit. */
+const shownOtherwise = new Set<string>()
 
-/** Lets drawings live on what is shown without a viewport of the toolkit. Answers the function that ends it. */
-export function showPlace(place: string): () => void {
-  otherPlaces.add(place)
-  return () => void otherPlaces.delete(place)
+/** Lets drawings live on an image or volume that no viewport of the toolkit shows. Answers the function that ends it. */
+export function showDrawingsOn(imageOrVolume: string): () => void {
+  shownOtherwise.add(imageOrVolume)
+  return () => void shownOtherwise.delete(imageOrVolume)
 }
 
-/** Whether a viewport holds the place, be it another slice that it shows right now. */
-export const isPlaceShown = (place: string): boolean => otherPlaces.has(place) || viewportShowing(place) !== undefined
+/** Whether the image or volume is in a viewport, even if that shows another of its slices right now. */
+export const isShownSomewhere = (imageOrVolume: string): boolean =>
+  shownOtherwise.has(imageOrVolume) || viewportShowing(imageOrVolume) !== undefined
 
-export const elementShowing = (place: string | undefined): HTMLDivElement | undefined => viewportShowing(place)?.element
+export const elementShowing = (imageOrVolume: string | undefined): HTMLDivElement | undefined => viewportShowing(imageOrVolume)?.element
 
 export const findAnnotation = (id: string): Annotation | undefined => state.getAnnotation(id)
 
-export function annotationsOnPlaces(places: readonly string[]): Annotation[] {
-  const wanted = new Set(places)
-  return state.getAllAnnotations().filter((annotation) => wanted.has(placeOf(annotation) ?? ''))
+export function annotationsOn(imagesAndVolumes: readonly string[]): Annotation[] {
+  const wanted = new Set(imagesAndVolumes)
+  return state.getAllAnnotations().filter((annotation) => wanted.has(drawnOn(annotation) ?? ''))
 }
 
 export function annotationsOfViewport(viewportId: string): Annotation[] {
   const viewport = viewports().find(({ id }) => id === viewportId)
-  return viewport ? state.getAllAnnotations().filter((annotation) => shows(viewport, placeOf(annotation) ?? '')) : []
+  return viewport ? state.getAllAnnotations().filter((annotation) => shows(viewport, drawnOn(annotation) ?? '')) : []
 }
 
 export const allAnnotations = (): Annotation[] => state.getAllAnnotations()
@@ -81,8 +83,8 @@ export function removeAnnotations(annotations: readonly Annotation[]): void {
 /** Each where it was. */
 export function putAnnotationsBack(annotations: readonly Annotation[]): void {
   for (const annotation of annotations) {
-    const place = placeOf(annotation) ?? ''
-    const target = elementShowing(place) ?? (otherPlaces.has(place) ? place : undefined)
+    const imageOrVolume = drawnOn(annotation) ?? ''
+    const target = elementShowing(imageOrVolume) ?? (shownOtherwise.has(imageOrVolume) ? imageOrVolume : undefined)
     annotation.highlighted = false
     if (target) state.addAnnotation(annotation, target)
   }

@@ -7,19 +7,19 @@ import {
 } from '@cornerstonejs/tools'
 import { regionStatistics } from '../measure/region-statistics.ts'
 import { regionOf } from '../measure/region-values.ts'
-import { elementShowing, placeOf, redrawAnnotations, type Annotation } from './annotations.ts'
+import { elementShowing, drawnOn, redrawAnnotations, type Annotation } from './annotations.ts'
 
 /** While a region is dragged. */
 const PAUSE_MS = 100
 
 function measure(annotation: Annotation): void {
   const { data } = annotation
-  const region = regionOf(annotation, placeOf(annotation))
+  const region = regionOf(annotation, drawnOn(annotation))
   const stats = region && regionStatistics(region)
   if (stats) data.cachedStats = Object.fromEntries(Object.keys(data.cachedStats ?? {}).map((target) => [target, stats]))
   const wasChanged = annotation.invalidated
   annotation.invalidated = false
-  const element = wasChanged && elementShowing(placeOf(annotation))
+  const element = wasChanged && elementShowing(drawnOn(annotation))
   if (!element) return
   toolkitAnnotations.state.triggerAnnotationModified(annotation, element, Enums.ChangeTypes.StatsUpdated)
   // Another cell may show the same image.

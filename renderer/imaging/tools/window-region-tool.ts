@@ -4,7 +4,7 @@ import { rangeFromWindow } from '../headers/voi.ts'
 import { regionStatistics } from '../measure/region-statistics.ts'
 import { regionOf } from '../measure/region-values.ts'
 import { cellView } from '../stack/cell-view.ts'
-import { placeOf, type Annotation } from './annotations.ts'
+import { drawnOn, type Annotation } from './annotations.ts'
 
 /** In a narrower window the noise of a CT would be all that one sees. */
 const LEAST_HU = 10
@@ -17,7 +17,7 @@ export class WindowRegionTool extends WindowLevelRegionTool {
   static override toolName = 'WindowLevelRegion'
 
   override applyWindowLevelRegion = (annotation: Annotation, element: HTMLDivElement) => {
-    const region = regionOf(annotation, placeOf(annotation))
+    const region = regionOf(annotation, drawnOn(annotation))
     const { min, max, mean, modalityUnit } = region ? regionStatistics(region) : { min: 0, max: 0, mean: NaN }
     const width = Math.max(max - min, modalityUnit === 'HU' ? LEAST_HU : 0)
     // Nothing where the rectangle lies beside the image, or all of it has one value.

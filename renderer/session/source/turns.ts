@@ -1,4 +1,4 @@
-import { TURN_MS, type Steps } from '#shared/steps.ts'
+import { STRETCH_MS, type Steps } from '#shared/steps.ts'
 
 /** Does one long work at a time, in turns between which the page answers its user. What takes no longer than one is done at once. */
 export function createTurns() {
@@ -17,9 +17,9 @@ export function createTurns() {
           if (performance.now() > end) break
         }
         goOn = turn
-        timer = setTimeout(turn, 0, TURN_MS)
+        timer = setTimeout(turn, 0, STRETCH_MS)
       }
-      turn(TURN_MS)
+      turn(STRETCH_MS)
     },
     /** Without pauses. */
     finish: () => goOn?.(Infinity),

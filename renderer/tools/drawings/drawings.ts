@@ -5,8 +5,8 @@
 import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOnPlaces, cancelDrawing, dropAnyHalfDrawn,
-  findAnnotation, followAnnotations, isPlaceShown, markFinished, placeOf, putAnnotationsBack, redrawAnnotations, removeAnnotations,
+  allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOn, cancelDrawing, drawnOn, dropAnyHalfDrawn,
+  findAnnotation, followAnnotations, isShownSomewhere, markFinished, putAnnotationsBack, redrawAnnotations, removeAnnotations,
   selectedAnnotations, seriesOfImage, type Annotation,
 } from '../../imaging/index.ts'
 import { toolOfAnnotation, TOOLS, type ToolId } from '../records/tools.ts'
@@ -42,7 +42,7 @@ export const selectedDrawings = createStore<readonly Annotation[]>(() => [])
 
 const noteSelection = () => selectedDrawings.setState(selectedAnnotations(), true)
 
-const placesOf = (annotations: readonly Annotation[]) => annotations.flatMap((annotation) => placeOf(annotation) ?? [])
+const placesOf = (annotations: readonly Annotation[]) => annotations.flatMap((annotation) => drawnOn(annotation) ?? [])
 const idsOf = (annotations: readonly Annotation[]) => annotations.flatMap(({ annotationUID }) => annotationUID ?? [])
 
 const record = (step: Step) => history.setState((before) => withStep(before, step))
@@ -82,7 +82,7 @@ export function recordOwnStep(places: readonly string[], turn: Turn, isThere: ()
 type Turn = () => Turn
 
 const isLive = ({ places, brought, took, own }: Step) =>
-  places.some(isPlaceShown) && (own ? own.isThere() : took.length > 0 || brought.some((id) => findAnnotation(id) !== undefined))
+  places.some(isShownSomewhere) && (own ? own.isThere() : took.length > 0 || brought.some((id) => findAnnotation(id) !== undefined))
 
 export const canTurn = (direction: Direction): boolean => nextStep(history.getState(), direction, isLive) !== undefined
 
@@ -114,7 +114,7 @@ export function turn(direction: Direction): boolean {
  * step for undo. `isConcerned` narrows it to some of the drawings there.
  */
 export function beginEdit(places: readonly string[], isConcerned: (annotation: Annotation) => boolean = () => true): () => void {
-  const concerned = () => annotationsOnPlaces(places).filter(isConcerned)
+  const concerned = () => annotationsOn(places).filter(isConcerned)
   const took = copyAnnotations(concerned())
   return () => {
     const now = concerned()

@@ -1,4 +1,4 @@
-import { isPlaceShown, placeOf, readValues, regionOf, valueUnitOf, type Annotation } from '../../imaging/index.ts'
+import { drawnOn, isShownSomewhere, readValues, regionOf, valueUnitOf, type Annotation } from '../../imaging/index.ts'
 import { toolOfAnnotation } from '../records/tools.ts'
 import { createHistogram, type Histogram } from './histogram.ts'
 
@@ -11,15 +11,15 @@ export type RegionHistogram = {
 /** A region on an image or a plane that is on screen. One drawn by hand must be closed, and lie on an image. */
 export function isMeasurable(annotation: Annotation): boolean {
   const { metadata, data } = annotation
-  const place = placeOf(annotation)
+  const imageOrVolume = drawnOn(annotation)
   const region = toolOfAnnotation(metadata?.toolName)?.region
-  if (!region || !place || !isPlaceShown(place)) return false
-  return region !== 'freehand' || (data.contour?.closed === true && place === metadata?.referencedImageId)
+  if (!region || !imageOrVolume || !isShownSomewhere(imageOrVolume)) return false
+  return region !== 'freehand' || (data.contour?.closed === true && imageOrVolume === metadata?.referencedImageId)
 }
 
 /** Nothing while the image is not in memory. */
 export function histogramOf(annotation: Annotation): RegionHistogram | undefined {
-  const region = regionOf(annotation, placeOf(annotation))
+  const region = regionOf(annotation, drawnOn(annotation))
   if (!region) return undefined
   const histogram = createHistogram()
   readValues(region, histogram.add)

@@ -2,7 +2,7 @@ import { checkEligibilityInSteps } from '#shared/studies/series-eligibility.ts'
 import { positionsOf } from '#shared/geometry/slice-spacing.ts'
 import { checkVolume3dEligibility } from '#shared/studies/volume3d-eligibility.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
-import { placesByUid } from '#shared/images/own-uids.ts'
+import { indexByUid } from '#shared/images/own-uids.ts'
 import type { Steps } from '#shared/steps.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { hasUnplacedImages } from '../state/cell-plane.ts'
@@ -20,7 +20,7 @@ export function* lookAhead(series: IndexSeries): Steps<void> {
   checkVolume3dEligibility(series)
   yield
   yield* hasUnplacedImages.inSteps(instances)
-  yield* placesByUid.inSteps(instances)
+  yield* indexByUid.inSteps(instances)
   yield* isTruncated.inSteps(instances)
   const frames = yield* stackFramesOf.inSteps(instances)
   yield

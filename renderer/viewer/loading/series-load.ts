@@ -2,7 +2,7 @@
  * How a cell comes to show its series, as decisions: the state and what has happened in, the next state and what to do
  * out. `series-loader.ts` carries it out.
  */
-import { placesToTry, type ImageId } from '../../imaging/index.ts'
+import { slicesToTry, type ImageId } from '../../imaging/index.ts'
 import type { FrameOutcome } from './read-frame.ts'
 import type { StackFrame } from './stack-frames.ts'
 
@@ -96,7 +96,7 @@ const isLost = ({ broken, refused }: SeriesLoad, { imageId }: StackFrame) => bro
 /** The slice that was asked for; where it cannot be shown, the nearest that can. */
 function placeFor(load: SeriesLoad, slice: number): number | undefined {
   const { frames } = load
-  const places = placesToTry(-1, Math.min(slice, frames.length - 1), frames.length)
+  const places = slicesToTry(-1, Math.min(slice, frames.length - 1), frames.length)
   return places.find((place) => !isLost(load, frames[place]!))
 }
 

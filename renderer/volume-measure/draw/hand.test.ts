@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { areaOf } from '../../../workers/lesions/region.ts'
-import { showPlace } from '../../imaging/index.ts'
+import { showDrawingsOn } from '../../imaging/index.ts'
 import { undoDrawing } from '../../tools/index.ts'
 import { cellLesions, changeHand, forgetCellLesions, type Hand } from '../lesions/cell-lesions.ts'
 import { activeLesion, addLesion, changeLesion, chooseLesionMethod, removeLesion } from '../lesions/lesion-list.ts'
@@ -35,7 +35,7 @@ class Element extends EventTarget {
 
 const page = new EventTarget()
 vi.stubGlobal('window', page)
-showPlace('image')
+showDrawingsOn('image')
 
 const cell = cellLesions('cell')
 let element = new Element()

@@ -1,7 +1,7 @@
 /** The images of a series in their order, as far as measuring on them needs to know them. */
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
-import { placesByUid } from '#shared/images/own-uids.ts'
+import { indexByUid } from '#shared/images/own-uids.ts'
 import { remember } from '#shared/remember.ts'
 import { analyzeSliceSpacing } from './spacing-analysis.ts'
 import type { ImageUid } from './lesion.ts'
@@ -36,7 +36,7 @@ export const stackOf = (instances: readonly InstanceRecord[], isWhole = true): S
     return imagesOf(instances)
   },
   get places() {
-    return placesByUid(pickDisplayableInstances(instances))
+    return indexByUid(pickDisplayableInstances(instances))
   },
   get spacingMm() {
     const analysis = isWhole && analyzeSliceSpacing(instances)

@@ -6,7 +6,7 @@ import { eventTarget, triggerEvent } from '@cornerstonejs/core'
 import { annotation as toolkit, Enums } from '@cornerstonejs/tools'
 import { createStore } from 'zustand/vanilla'
 import type { Vector3 } from '#shared/images/instance-record.ts'
-import { allAnnotations, deselectAnnotations, placeOf, removeAnnotations, selectedAnnotations, showPlace, type Annotation } from '../../imaging/index.ts'
+import { allAnnotations, deselectAnnotations, drawnOn, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation } from '../../imaging/index.ts'
 import { beginEdit, followDrawings, restyle, selectedDrawings, toolOf } from '../../tools/index.ts'
 
 export type Arrow = {
@@ -27,7 +27,7 @@ const { toolkit: TOOL } = toolOf('arrow')
 /** Of the volume that is shown. */
 let place = ''
 
-const ofVolume = () => allAnnotations().filter((each) => place !== '' && placeOf(each) === place)
+const ofVolume = () => allAnnotations().filter((each) => place !== '' && drawnOn(each) === place)
 
 function arrowOf(annotation: Annotation): Arrow {
   const { handles, label } = annotation.data
@@ -44,7 +44,7 @@ const readAgain = () => arrows.setState(ofVolume().map(arrowOf), true)
 /** Answers the function that ends it. The arrows are there again when the volume is. */
 export function followArrows(volumeId: string): () => void {
   place = volumeId
-  const hide = showPlace(volumeId)
+  const hide = showDrawingsOn(volumeId)
   readAgain()
   const ends = [
     followDrawings({ onDrawn: (drawing) => restyle([drawing], {}), onBack: readAgain, onChanged: readAgain, onRemoved: readAgain }),
