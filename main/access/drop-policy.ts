@@ -8,9 +8,9 @@ export type DropPolicy = {
   readonly platform: NodeJS.Platform
   /** Folders that may not be granted themselves, though what lies in them may. */
   readonly systemRoots: readonly string[]
-  /** Nothing in these may be granted. */
+  /** Neither these folders nor anything in them may be granted. */
   readonly deniedTrees: readonly string[]
-  /** Neither these nor any folder that contains them. */
+  /** Neither these folders nor any folder around them may be granted. */
   readonly protectedTrees: readonly string[]
   readonly opticalMounts: readonly string[]
 }

@@ -3,8 +3,8 @@ import { readFile, rm, stat, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { userDataFolder } from '../core/user-data-folder.ts'
 
-/** Undefined until the file has been read. */
-let remembered: string | null | undefined
+/** Undefined until the stored one has been read; null when there is none. */
+let lastFolder: string | null | undefined
 
 const storeFile = () => path.join(userDataFolder(), 'last-open-dialog.json')
 
@@ -12,29 +12,29 @@ async function isFolder(folder: string): Promise<boolean> {
   return stat(folder).then((status) => status.isDirectory(), () => false)
 }
 
-async function readRemembered(): Promise<string | null> {
+async function readStored(): Promise<string | null> {
   try {
     const { dir } = JSON.parse(await readFile(storeFile(), 'utf8')) as { dir?: unknown }
     return typeof dir === 'string' ? dir : null
   } catch {
-    // Nothing remembered, or nothing legible.
+    // A file that is missing or damaged only means that the system chooses where the dialog starts.
     return null
   }
 }
 
 export async function getOpenDialogDefaultPath(): Promise<string | undefined> {
-  remembered ??= await readRemembered()
-  return remembered && (await isFolder(remembered)) ? remembered : undefined
+  lastFolder ??= await readStored()
+  return lastFolder && (await isFolder(lastFolder)) ? lastFolder : undefined
 }
 
-export async function rememberOpenDialogFolder(folder: string): Promise<void> {
-  remembered = folder
+export async function storeOpenDialogFolder(folder: string): Promise<void> {
+  lastFolder = folder
   await writeFile(storeFile(), JSON.stringify({ dir: folder })).catch(() => {
-    // The next dialog starts elsewhere; the open itself must not fail for it.
+    // What the user has just opened must not fail because the folder cannot be stored for the next run.
   })
 }
 
 export async function clearLastOpenDialogPath(): Promise<void> {
-  remembered = null
+  lastFolder = null
   await rm(storeFile(), { force: true })
 }

@@ -53,20 +53,20 @@ it('grants what the user chose and nothing that links lead to', async () => {
     await expect(assertPathGranted(file), file).rejects.toThrow('PATH_NOT_GRANTED')
   }
   await grantPath(at('b'))
-  // The system takes this for the granted folder, its text names the one above.
+  // For the system this path is the granted folder; read as a text, it is the folder above.
   expect(await isGrantedPath(`${at('b')}/down/..`)).toBe(false)
   clearGrantedPaths()
-  // Chosen by itself, the place behind a link is the user's choice.
+  // A file that the user chose himself is granted, also when he reached it through a link.
   await grantPath(at('a/out/x'))
   expect(await isGrantedPath(at('b/x'))).toBe(true)
   expect(await isGrantedPath(at('b/sub/y'))).toBe(false)
 })
 
-it('finds out quickly where a place would lie that is not there', async () => {
+it('finds out quickly where a file would lie that does not exist', async () => {
   const deep = `${at('link-to-a')}${'/new'.repeat(900)}`
   const started = performance.now()
-  const places = await Promise.all(Array.from({ length: 50 }, () => realPathOf(deep)))
-  expect(new Set(places)).toEqual(new Set([`${at('a')}${'/new'.repeat(900)}`]))
+  const found = await Promise.all(Array.from({ length: 50 }, () => realPathOf(deep)))
+  expect(new Set(found)).toEqual(new Set([`${at('a')}${'/new'.repeat(900)}`]))
   expect(performance.now() - started).toBeLessThan(3000)
 })
 
@@ -105,7 +105,7 @@ it('lets a window read its open source alone', async () => {
   expect(isOpenStudyRoot(at('b/sub'))).toBe(false)
 })
 
-it('keeps to the folder that was opened when a link is turned elsewhere', async () => {
+it('keeps to the folder that was opened when its link is changed to lead elsewhere', async () => {
   setAllowedReadRoots([at('link-to-a')])
   expect(await isPathAllowedForRead(at('a/x'))).toBe(true)
   await rename(at('link-to-a'), at('aside'))

@@ -3,7 +3,7 @@ import { isUnderRoot, realPathOf } from './path-key.ts'
 
 export const MAX_GRANTED_ROOTS = 256
 
-/** Real paths, oldest first, none below another. A clearing puts a new list in place. */
+/** Real paths, the oldest grant first, none below another. Clearing starts a new list, so that a grant under way is lost with the old one. */
 let grantedRoots: string[] = []
 
 function isBlank(value: unknown): boolean {
@@ -20,8 +20,8 @@ export async function grantPath(path: string, limit = MAX_GRANTED_ROOTS): Promis
 }
 
 /**
- * A link inside a granted folder counts as the place it leads to. Steps back are refused: the system goes back from that
- * place, whoever shortens the path by its text goes back from the link, and only one of the two would have been checked.
+ * A link counts as what it leads to. Paths with `..` are refused, because behind a link they name two folders: the system
+ * goes up from the link's target, code that shortens the text goes up from the link, and only one would have been checked.
  */
 export async function isGrantedPath(path: string): Promise<boolean> {
   if (isBlank(path) || path.split(/[\\/]/).includes('..')) return false

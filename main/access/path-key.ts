@@ -19,7 +19,7 @@ export function isUnderRoot(file: string, root: string, platform: NodeJS.Platfor
   const separator = rulesOf(platform).sep
   const fileKey = pathKey(file, platform)
   const rootKey = pathKey(root, platform)
-  // Only the root of a drive or file system ends with a separator of its own.
+  // A key ends with a separator only when it is the root of a drive or of the file system.
   return fileKey === rootKey || fileKey.startsWith(rootKey.endsWith(separator) ? rootKey : rootKey + separator)
 }
 
@@ -27,23 +27,23 @@ const tryRealPath = (file: string) => realpath(systemPath(file), 'buffer').then(
 
 /**
  * The path with every link followed, in the system's own way: a step back behind a link leads to the folder above its
- * target, not to the one that the text names. What does not exist yet is placed in its nearest existing folder.
+ * target, not to the one that the text names. Of a path that does not exist yet, the links are followed as far as it exists.
  */
 export async function realPathOf(file: string): Promise<string> {
   const real = await tryRealPath(file)
   if (real !== undefined) return real
-  const places = [file]
-  for (let parent = path.dirname(file); parent !== places.at(-1); parent = path.dirname(parent)) places.push(parent)
-  // Whatever lies above an existing place exists too. Asking for each of thousands would take the disk a second.
+  const upwards = [file]
+  for (let parent = path.dirname(file); parent !== upwards.at(-1); parent = path.dirname(parent)) upwards.push(parent)
+  // All folders above an existing one exist too, so halving finds the lowest; to ask for each of thousands would take a second.
   let missing = 0
-  let existing = places.length
+  let existing = upwards.length
   let found: string | undefined
   while (existing - missing > 1) {
     const middle = Math.floor((missing + existing) / 2)
-    const place = await tryRealPath(places[middle] as string)
-    if (place === undefined) missing = middle
-    else [existing, found] = [middle, place]
+    const folder = await tryRealPath(upwards[middle] as string)
+    if (folder === undefined) missing = middle
+    else [existing, found] = [middle, folder]
   }
-  const names = places.slice(0, existing).map((place) => path.basename(place))
+  const names = upwards.slice(0, existing).map((missingPath) => path.basename(missingPath))
   return found === undefined ? path.resolve(file) : path.join(found, ...names.toReversed())
 }

@@ -6,22 +6,22 @@ import { isUnderRoot, pathKey, realPathOf } from './path-key.ts'
 
 type Root = {
   /** A folder, or a single file. */
-  readonly place: string
-  /** Taken when the root is set, so that a link changed later opens nothing else. */
+  readonly source: string
+  /** The source with its links followed when it was opened, so that a link changed later opens nothing else. */
   readonly real: Promise<string>
-  /** Only these files below the place; all of them when absent. */
+  /** The only files in the source that may be read; all of them when absent. */
   readonly listed?: Set<string>
 }
 
 type Allowlist = {
   roots: readonly Root[]
-  /** Files found inside while these roots hold: what is in memory must not wait for a busy disk. */
+  /** Files known to lie in the roots. They need no second check, so that a file in memory never waits for a busy disk. */
   inside: Set<string>
 }
 
 const allowlist = perWindow<Allowlist>(() => ({ roots: [], inside: new Set() }))
 
-const rootAt = (place: string): Root => ({ place, real: realPathOf(place) })
+const rootAt = (source: string): Root => ({ source, real: realPathOf(source) })
 
 function setRoots(roots: readonly Root[]): void {
   const list = allowlist()
@@ -33,12 +33,12 @@ export function setAllowedReadRoots(folders: readonly string[]): void {
   setRoots(folders.map(rootAt))
 }
 
-/** Of the folder around a single file only that becomes readable which the file's scan lists. */
+/** A single file opens with others of its folder, but of these only the ones become readable that its scan lists. */
 export function setAllowlistForOpenSource(source: string, sourceType: SourceType): void {
   setRoots(sourceType === 'file' ? [rootAt(source), { ...rootAt(path.dirname(source)), listed: new Set() }] : [rootAt(source)])
 }
 
-/** Call before a page hears of the files. Where whole folders are open they are readable anyway. */
+/** Call before a page hears of the files. In a folder that is open as a whole they are readable without it. */
 export function allowListedFiles(files: Iterable<string>): void {
   for (const { listed } of allowlist().roots) if (listed) for (const file of files) listed.add(pathKey(file))
 }
@@ -48,14 +48,14 @@ export function setAllowedReadRootsForCd(mountPath: string): void {
   setAllowedReadRoots([mountPath])
 }
 
-/** Where the file really lies, if the window may read it. Whoever opens it opens that place: the name may lead elsewhere a moment later. */
+/** The file's real path, if the window may read it. Open this path and not the file's name, which may lead elsewhere a moment later. */
 export async function allowedPath(file: string): Promise<string | undefined> {
   const { roots, inside } = allowlist()
   if (!file || roots.length === 0) return undefined
   const found = await realPathOf(file)
-  for (const { place, real, listed } of roots) {
+  for (const { source, real, listed } of roots) {
     const root = await real
-    if (!isUnderRoot(found, root) || (listed && !listed.has(pathKey(path.join(place, path.relative(root, found)))))) continue
+    if (!isUnderRoot(found, root) || (listed && !listed.has(pathKey(path.join(source, path.relative(root, found)))))) continue
     inside.add(file)
     return found
   }
@@ -70,7 +70,7 @@ export async function assertPathAllowedForRead(file: string): Promise<void> {
   if (!(await isPathAllowedForRead(file))) throw new Error('PATH_NOT_GRANTED')
 }
 
-/** Of every window. */
+/** Closes the sources of all windows. */
 export function clearAllowedReadRoots(): void {
   for (const list of allowlist.all().values()) {
     list.roots = []
@@ -80,5 +80,5 @@ export function clearAllowedReadRoots(): void {
 
 /** Whether any window has the folder, or something in it, open. */
 export function isOpenStudyRoot(folder: string): boolean {
-  return [...allowlist.all().values()].some((list) => list.roots.some((root) => isUnderRoot(root.place, folder)))
+  return [...allowlist.all().values()].some((list) => list.roots.some((root) => isUnderRoot(root.source, folder)))
 }

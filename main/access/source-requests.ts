@@ -9,7 +9,7 @@ import { handle } from '../core/requests.ts'
 import { getMainWindowById } from '../core/window-registry.ts'
 import { currentWindowId } from '../core/window-scope.ts'
 import { canonicalDropGrantContext, dropGrantPolicyContext, isDropGrantAllowed } from './drop-policy.ts'
-import { getOpenDialogDefaultPath, rememberOpenDialogFolder } from './last-open-folder.ts'
+import { getOpenDialogDefaultPath, storeOpenDialogFolder } from './last-open-folder.ts'
 import { grantPath, isGrantedPath, MAX_GRANTED_ROOTS } from './path-grants.ts'
 import { realPathOf } from './path-key.ts'
 
@@ -53,7 +53,7 @@ async function pickSource(
   const picked = await ask(owner, { ...dialog, ...(defaultPath && { defaultPath }) })
   if (!picked || !isCurrent()) return undefined
   await grantPath(picked)
-  if (isCurrent()) await rememberOpenDialogFolder(folderOf(picked))
+  if (isCurrent()) await storeOpenDialogFolder(folderOf(picked))
   return picked
 }
 
@@ -78,7 +78,7 @@ export function registerSourceRequests(desktop: Desktop, listOpticalMounts: () =
   })
 
   handle('fs:grantDroppedPaths', async (paths) => {
-    // Only the root of a drive must be that of a disc, and asking for the drives takes a second on Windows.
+    // The disc drives matter only when the root of a drive is dropped, and on Windows it takes a second to list them.
     const hasRoot = paths.some((file) => path.dirname(file) === file)
     return grantDroppedPaths(paths, hasRoot ? await listOpticalMounts() : [])
   })

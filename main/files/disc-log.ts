@@ -1,4 +1,4 @@
-/** ORVELLE_DISC_LOG=1 writes down what is read from discs and when, for whoever looks into a slow one. */
+/** ORVELLE_DISC_LOG=1 writes down what is read from discs and when, to find out why a disc is slow. */
 import { appendFileSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { userDataFolder } from '../core/user-data-folder.ts'
@@ -8,7 +8,6 @@ let logFile: string | undefined
 
 type Fields = Readonly<Record<string, unknown>>
 
-/** Each event with its fields. */
 type DiscEvents = {
   'scanCdMount start': { mountPath: string }
   'scanCdMount access failed': { mountPath: string; ms: number }
@@ -40,7 +39,7 @@ export function logDisc<E extends keyof DiscEvents>(event: E, fields: DiscEvents
     }
     appendFileSync(logFile, `${JSON.stringify({ t: Date.now(), event, ...fields })}\n`)
   } catch {
-    // What is being looked into goes on without the line; the next one begins a new file.
+    // A line that cannot be written must not disturb the reading that it is about. The next line begins a new file.
     logFile = undefined
   }
 }

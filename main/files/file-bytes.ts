@@ -6,7 +6,7 @@ export async function readFileBytes(filePath: string): Promise<Uint8Array> {
   const { file, size } = await openFile(filePath)
   try {
     assertDicomFileSizeOk(size)
-    // Every byte is written before anybody sees it; filling a large image with zeros first takes as long as reading it.
+    // Memory that is not cleared first saves as much time as the reading takes. Only bytes that have been read are answered.
     const bytes = new Uint8Array(Buffer.allocUnsafeSlow(size).buffer)
     let length = 0
     while (length < size) {

@@ -34,7 +34,7 @@ export function getCachedFileBytes(filePath: string): Uint8Array | undefined {
   return bytes
 }
 
-/** A look that does not count as use. */
+/** Does not count as use: the file is dropped as early as without it. */
 export function peekCachedFileBytes(filePath: string): Uint8Array | undefined {
   return files.get(keyOf(filePath))
 }
@@ -60,7 +60,7 @@ function drop(key: string): void {
   files.delete(key)
 }
 
-/** Tells reading ahead to stop before it pushes out what the user looks at. */
+/** Reading ahead stops at this point, before it pushes out the images that the user is viewing. */
 export function isFileReadCacheNearlyFull(): boolean {
   return heldBytes >= MAX_CACHE_BYTES * NEARLY_FULL || files.size >= MAX_CACHE_ENTRIES * NEARLY_FULL
 }

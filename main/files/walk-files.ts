@@ -1,4 +1,4 @@
-/** Every file below a folder, folder by folder, while the walk still goes on. */
+/** Lists every file below a folder, and hands out the first ones while it still searches for others. */
 import type { Dirent } from 'node:fs'
 import { opendir } from 'node:fs/promises'
 import path from 'node:path'
@@ -23,9 +23,9 @@ function compareFolders(a: string, b: string): number {
 }
 
 type SkipReason = 'unreadable' | 'link'
-/** What folders held when somebody listed them, by `performance.now()`. */
+/** What folders held at the time `listedAt`, by `performance.now()`. */
 export type FolderListings = Map<string, { readonly entries: readonly Dirent[]; readonly listedAt: number }>
-/** After this a folder is listed anew: its files may still be arriving, and a scan may take minutes. */
+/** A listing older than this is not used: files may still be arriving, and a scan may take minutes. */
 const LISTING_LASTS_MS = 1000
 
 /** What the folder holds, in portions. */
@@ -34,7 +34,7 @@ export async function* readFolder(folder: string): AsyncGenerator<readonly Diren
   try {
     for (let entry = await listing.read(); entry; entry = await listing.read()) {
       const entries: Dirent[] = []
-      // The first one has brought the others with it: to wait for each would take several times as long.
+      // The read above has fetched a whole buffer of entries. To await each of them would take several times as long.
       for (let next: Dirent | null = entry; next; next = entries.length < BATCH_SIZE ? listing.readSync() : null) {
         next.name = nameOfBytes(next.name as never)
         entries.push(next)
@@ -48,11 +48,11 @@ export async function* readFolder(folder: string): AsyncGenerator<readonly Diren
 
 /**
  * Yields the paths of the folder's files in portions, its own files before those of its subfolders. Links are not
- * followed; they and subfolders that cannot be read are told to `onSkipped`. A top folder that cannot be read is an error.
+ * followed; `onSkipped` hears of them and of subfolders that cannot be read. A top folder that cannot be read is an error.
  */
 export async function* walkFiles(
   top: string,
-  onSkipped: (place: string, reason: SkipReason) => void,
+  onSkipped: (skipped: string, reason: SkipReason) => void,
   listings: FolderListings = new Map(),
 ): AsyncGenerator<readonly string[], void> {
   const waiting = [top]
@@ -75,7 +75,7 @@ async function* listFolder(
   folder: string,
   portions: Iterable<readonly Dirent[]> | AsyncIterable<readonly Dirent[]>,
   subfolders: string[],
-  onSkipped: (place: string, reason: SkipReason) => void,
+  onSkipped: (skipped: string, reason: SkipReason) => void,
 ): AsyncGenerator<readonly string[], void> {
   let files: string[] = []
   const start = path.join(folder, path.sep)

@@ -11,12 +11,12 @@ const QUIET_MS = 100
 
 type RunningRead = { readonly bytes: Promise<Uint8Array>; readonly isCurrent: () => boolean }
 
-/** Finds who reads a file that needs a way of its own, as those on an open disc do. */
+/** Some files are not read directly: those on an open disc wait in the line of its drive. */
 type FindReader = (file: string) => OwnReader | undefined
 
 type OwnReader = {
   read(file: string): Promise<Uint8Array>
-  /** The file was in memory. */
+  /** Called in place of `read` when the file was in memory. */
   noteHeld(file: string, size: number): void
 }
 
@@ -63,11 +63,11 @@ async function readOnce(filePath: string): Promise<Uint8Array> {
   const reader = cached ? undefined : findReader(filePath)
   if (cached || reader) await assertPathAllowedForRead(filePath)
   if (cached) return cached
-  // Reading ahead may have come to the file meanwhile.
+  // Reading ahead may have brought the file into memory while its path was checked.
   if (reader) return getCachedFileBytes(filePath) ?? reader.read(filePath)
   const key = `${currentWindowId()}\0${filePath}`
   const known = running.get(key)
-  // A read from before the window opened its source again will be dropped.
+  // A read that began before the window opened its source again will fail, so only a current one is shared.
   if (known?.isCurrent()) return known.bytes
   const isCurrent = currentReadGuard()
   const read = { bytes: readAndKeep(filePath, isCurrent), isCurrent }
@@ -78,11 +78,11 @@ async function readOnce(filePath: string): Promise<Uint8Array> {
 }
 
 async function readAndKeep(filePath: string, isCurrent: () => boolean): Promise<Uint8Array> {
-  const place = await allowedPath(filePath)
-  // Without this look a window that has moved on would hear that it may not read its old files.
+  const realPath = await allowedPath(filePath)
+  // When the window has opened something else, its old files are forbidden too; "aborted" is the true reason then.
   if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
-  if (place === undefined) throw new Error('PATH_NOT_GRANTED')
-  const bytes = await readFileBytes(place)
+  if (realPath === undefined) throw new Error('PATH_NOT_GRANTED')
+  const bytes = await readFileBytes(realPath)
   if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
   cacheFileBytes(filePath, bytes)
   return bytes

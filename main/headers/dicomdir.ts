@@ -6,7 +6,7 @@ import { getBytes, getNumber, getString, getStringArray, getUint16 } from '#shar
 import { resolveInstanceKind } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { systemPath } from '../../workers/header-parse/raw-names.ts'
-import { startTurn } from '../core/turns.ts'
+import { startStretch } from '../core/stretch.ts'
 import { createFileFinder } from './file-finder.ts'
 
 /** A folder with a larger directory shows its first images sooner when it is walked. */
@@ -19,7 +19,7 @@ const FIRST_RECORD_BELOW = 0x00041420
 const RECORD_TYPE = 0x00041430
 const FILE_ID = 0x00041500
 
-/** Where directory records keep what the files themselves have under other tags. */
+/** The tags under which a directory record states each field. The last three exist in directories alone. */
 const FIELDS = new Map<number, keyof Description>([
   [0x00100010, 'patientName'],
   [0x00100020, 'patientId'],
@@ -40,17 +40,17 @@ const FIELDS = new Map<number, keyof Description>([
 const NUMBERS: ReadonlySet<keyof Description> = new Set(['seriesNumber', 'instanceNumber'])
 
 export type DicomdirContents = {
-  /** In directory order, one for each file that is there. */
+  /** In the directory's order, one for each file that exists. */
   readonly records: readonly InstanceRecord[]
-  /** Where those that are not there should be. */
+  /** Files that the directory names and the disc lacks. */
   readonly missingFiles: readonly { readonly filePath: string; readonly sopInstanceUID?: string }[]
 }
 
 /** Fails when the directory cannot be read. */
 export async function readDicomdir(dicomdir: string, scannedFolder: string): Promise<DicomdirContents> {
-  const place = systemPath(dicomdir)
-  if ((await stat(place)).size > MAX_DICOMDIR_BYTES) throw new Error('This DICOMDIR is too large')
-  const file = parseDicomFile(await readFile(place))
+  const filePath = systemPath(dicomdir)
+  if ((await stat(filePath)).size > MAX_DICOMDIR_BYTES) throw new Error('This DICOMDIR is too large')
+  const file = parseDicomFile(await readFile(filePath))
   const entries = file ? await readEntries(file) : []
   // File names count from the directory's own folder; some discs keep it in a subfolder and count from the top.
   const ownFolder = path.dirname(dicomdir)
@@ -63,11 +63,11 @@ type Entry = { readonly fileId: readonly string[]; readonly record: Description 
 
 async function locate(entries: readonly Entry[], base: string): Promise<DicomdirContents> {
   const finder = createFileFinder(base)
-  const turn = startTurn()
+  const stretch = startStretch()
   const records = new Map<string, InstanceRecord>()
   const missingFiles: DicomdirContents['missingFiles'][number][] = []
   for (const { fileId, record } of entries) {
-    if (turn.isOver()) await turn.next()
+    if (stretch.isOver()) await stretch.next()
     // Some discs were mastered with the drive letter of the writer's own drive.
     const names = /^[a-z]:$/i.test(fileId[0] ?? '') ? fileId.slice(1) : fileId
     const filePath = await finder.find(names)
@@ -79,10 +79,10 @@ async function locate(entries: readonly Entry[], base: string): Promise<Dicomdir
 
 /** The images and other objects that the viewer lists, each with what the records above it say. */
 async function readEntries(file: DicomDataSet): Promise<Entry[]> {
-  const turn = startTurn()
+  const stretch = startStretch()
   const items: DicomDataSet[] = []
   for (const item of eachItem(file, DIRECTORY_RECORDS)) {
-    if (turn.isOver()) await turn.next()
+    if (stretch.isOver()) await stretch.next()
     items.push(item)
   }
   const below = await linkRecords(items)
@@ -91,14 +91,14 @@ async function readEntries(file: DicomDataSet): Promise<Entry[]> {
   waiting.reverse()
   const entries: Entry[] = []
   for (let next = waiting.pop(); next; next = waiting.pop()) {
-    if (turn.isOver()) await turn.next()
+    if (stretch.isOver()) await stretch.next()
     const { item, above } = next
     if (getUint16(item, IN_USE) === 0) continue
     const record = { ...above, ...describe(item) }
     for (const child of (below.get(item) ?? []).toReversed()) waiting.push({ item: child, above: record })
     const fileId = getStringArray(item, FILE_ID)?.flatMap((part) => part.split('/')).filter((part) => part !== '')
     const isListed = getString(item, RECORD_TYPE)?.toUpperCase() === 'IMAGE' || record.kind !== undefined
-    // Without these the file cannot be placed yet; its header will tell.
+    // A record without both UIDs does not say to which series its file belongs; the file's own header will.
     if (!fileId || !isListed || !record.studyInstanceUID || !record.seriesInstanceUID) continue
     entries.push({ fileId, record: { ...record, directoryRecordOrder: entries.length + 1 } })
   }
@@ -110,7 +110,7 @@ async function readEntries(file: DicomDataSet): Promise<Entry[]> {
  * it could give a patient somebody else's images. Only a directory without any links is read in order.
  */
 async function linkRecords(items: readonly DicomDataSet[]): Promise<Map<DicomDataSet, DicomDataSet[]>> {
-  const turn = startTurn()
+  const stretch = startStretch()
   const byOffset = new Map(items.map((item) => [item.itemOffset, item]))
   const linkedFrom = (item: DicomDataSet, tag: number) => {
     const bytes = getBytes(item, tag)
@@ -119,7 +119,7 @@ async function linkRecords(items: readonly DicomDataSet[]): Promise<Map<DicomDat
   const below = new Map<DicomDataSet, DicomDataSet[]>()
   const linked = new Set<DicomDataSet>()
   for (const item of items) {
-    if (turn.isOver()) await turn.next()
+    if (stretch.isOver()) await stretch.next()
     const children: DicomDataSet[] = []
     for (let child = linkedFrom(item, FIRST_RECORD_BELOW); child && !linked.has(child); child = linkedFrom(child, NEXT_RECORD)) {
       linked.add(child)

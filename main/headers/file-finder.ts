@@ -24,15 +24,15 @@ export function createFileFinder(base: string): FileFinder {
 
   return {
     async find(names) {
-      let place = base
+      let found = base
       for (const [index, name] of names.entries()) {
-        const entries = await listing(place)
+        const entries = await listing(found)
         const entry = entries.get(name) ?? entries.get(name.toLowerCase())
         const isLast = index === names.length - 1
         if (!entry || !(isLast ? entry.isFile() : entry.isDirectory())) return undefined
-        place = path.join(place, entry.name)
+        found = path.join(found, entry.name)
       }
-      return names.length > 0 ? place : undefined
+      return names.length > 0 ? found : undefined
     },
   }
 }

@@ -7,10 +7,13 @@ import { readFolder, type FolderListings } from '../files/walk-files.ts'
 const MAX_DEPTH = 2
 /** A tree with more than this is no disc's copy; searching it whole would only delay the first image. */
 const MAX_ENTRIES = 20_000
-/** The answer to each question takes a while, most of all over a network. */
+/** Folders listed at the same time, because each answer takes a while, most of all over a network. */
 const AT_ONCE = 8
 
-/** The DICOMDIR in the folder itself, else the only one in the folders just below it. Leaves what it has listed to the walk that may follow. */
+/**
+ * The DICOMDIR in the folder itself, else the only one in the folders just below it. What has been listed is put into
+ * `listings`, so that a walk that follows need not list it again.
+ */
 export async function findDicomdir(top: string, listings: FolderListings = new Map()): Promise<string | undefined> {
   const found: string[] = []
   let entries = 0

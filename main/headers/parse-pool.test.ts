@@ -5,7 +5,7 @@ import { rolldown } from 'rolldown'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { makeDicom } from '../../tests/dicom/make-dicom.ts'
 import type { HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
-import { createParsePool, type ParsePool } from './parse-pool.ts'
+import { createParsePool, nextBatchSize, type ParsePool } from './parse-pool.ts'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'parse-pool-'))
 const realWorker = path.join(folder, 'worker.mjs')
@@ -93,6 +93,15 @@ test('job after job lost means no more workers', async () => {
   await pool.parse(files)
   expect(onUnavailable).toHaveBeenCalledTimes(1)
   expect((await parseOne(files[3] as string)).instance?.instanceNumber).toBe(3)
+})
+
+test.each([
+  ['grows twofold at most', 4, 4, 1, 8],
+  ['grows no further than to 32', 32, 32, 1, 32],
+  ['shrinks at once to what takes 50 ms', 32, 32, 400, 4],
+  ['is never empty, however slow the disc', 8, 8, 60_000, 1],
+])('the next batch %s', (_, before, files, ms, expected) => {
+  expect(nextBatchSize(before, files, ms)).toBe(expected)
 })
 
 test('what waits for a cancelled scan is not parsed', async () => {

@@ -2,21 +2,16 @@
 import { existsSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
-import { Worker as Thread } from 'node:worker_threads'
 import { parseFileHeader, parseHeaderOfBytes, type HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
-import { unpackResults } from '../../workers/header-parse/packed-results.ts'
-import type { ParseReply, ParseRequest } from '../../workers/header-parse/header-worker.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import { withinTime } from '../core/time-limit.ts'
 import { peekCachedFileBytes } from '../files/read-cache.ts'
+import { startParseWorker, type ParseWorker, type WorkerLimits } from './parse-worker.ts'
 
-type Settings = {
+type Settings = WorkerLimits & {
   /** The workers' program. Without it the host parses. */
   readonly script: string
   readonly workers: number
-  readonly startTimeoutMs: number
-  /** How long a worker may be silent over its files. */
-  readonly timeoutMs: number
   readonly onUnavailable: () => void
 }
 
@@ -25,30 +20,27 @@ type Job = {
   readonly files: readonly string[]
   readonly signal?: AbortSignal
   readonly settle: (results: readonly HeaderParseResult[]) => void
-  /** A worker was lost over this file or over one beside it: it gets a worker for itself. */
+  /** The job holds a single file, which was with a worker when that was lost. It gets a worker for itself. */
   readonly isRetry?: true
-}
-
-type Worker = {
-  readonly thread: Thread
-  isReady: boolean
-  /** Answered in order. The second one saves the worker from waiting for the host. */
-  readonly jobs: Job[]
-  /** When it began with the job that it works on. */
-  since: number
-  silence: NodeJS.Timeout
 }
 
 const MAX_BATCH = 32
 const BATCH_MS = 50
-/** Before the first worker is ready, and without workers. */
+/** A second job saves the worker from waiting for the host between two. */
+const JOBS_PER_WORKER = 2
+/** Files that the host parses at the same time, before the first worker is ready or when there are none. */
 const HOST_PARSES = 4
 /** So many lost workers without one answer in between mean that workers do not work here. */
 const MAX_LOSSES = 4
 const ABANDONED: HeaderParseResult = { refusal: 'abandoned' }
 
+/** At most twice as many as before, and no more than are parsed in `BATCH_MS` at the pace of the last batch. */
+export function nextBatchSize(before: number, files: number, ms: number): number {
+  return Math.round(Math.min(MAX_BATCH, before * 2, Math.max(1, (files * BATCH_MS) / ms)))
+}
+
 export type ParsePool = {
-  /** Before there is something to parse, so that it need not wait for the workers. */
+  /** Call when a scan is about to begin: it need not wait for the workers then. */
   start(): void
   /** One worker takes them all: ask for as many at a time as `batchSize` says. */
   parse(files: readonly string[], signal?: AbortSignal): Promise<readonly HeaderParseResult[]>
@@ -57,9 +49,9 @@ export type ParsePool = {
   close(): void
 }
 
-export function createParsePool({ script, workers: workerCount, startTimeoutMs, timeoutMs, onUnavailable }: Settings): ParsePool {
+export function createParsePool({ script, workers: workerCount, onUnavailable, ...limits }: Settings): ParsePool {
   const queue: Job[] = []
-  const workers = new Set<Worker>()
+  const workers = new Set<ParseWorker<Job>>()
   let isOff = workerCount === 0 || !existsSync(script)
   let losses = 0
   let hostParses = 0
@@ -74,12 +66,13 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
   }
 
   function dispatch(): void {
+    const isStarting = [...workers].some((worker) => !worker.isReady)
     // Starting a thread takes a core, so each waits for the one before it.
-    if (!isOff && workers.size < workerCount && !isWorkerStarting()) startWorker()
+    if (!isOff && workers.size < workerCount && !isStarting) startWorker()
     for (const worker of workers) if (worker.isReady) fill(worker)
     if (hasReadyWorker()) return
     while (hostParses < HOST_PARSES) {
-      // What may have ended a worker must not end the host.
+      // A file that may have ended a worker could end the host as well.
       if (queue[0]?.isRetry && !isOff) return
       const job = takeJob()
       if (!job) break
@@ -87,15 +80,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
     }
   }
 
-  function hasReadyWorker(): boolean {
-    for (const worker of workers) if (worker.isReady) return true
-    return false
-  }
-
-  function isWorkerStarting(): boolean {
-    for (const worker of workers) if (!worker.isReady) return true
-    return false
-  }
+  const hasReadyWorker = () => [...workers].some(({ isReady }) => isReady)
 
   function takeJob(): Job | undefined {
     for (let job = queue.shift(); job; job = queue.shift()) {
@@ -105,66 +90,39 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
     return undefined
   }
 
-  function fill(worker: Worker): void {
-    const { jobs, thread } = worker
-    while (jobs.length < 2 && !jobs[0]?.isRetry) {
-      if (queue[0]?.isRetry && jobs.length > 0) return
+  function fill(worker: ParseWorker<Job>): void {
+    while (worker.jobs.length < JOBS_PER_WORKER && !worker.jobs[0]?.isRetry) {
+      if (queue[0]?.isRetry && worker.jobs.length > 0) return
       const job = takeJob()
       if (!job) return
-      jobs.push(job)
-      if (jobs.length === 1) listen(worker)
-      thread.postMessage(job.files satisfies ParseRequest)
+      worker.give(job)
     }
   }
 
   function startWorker(): void {
-    const thread = new Thread(script)
-    // The host may end while workers wait.
-    thread.unref()
-    const lose = (): void => loseWorker(worker)
-    const worker: Worker = { thread, isReady: false, jobs: [], since: 0, silence: setTimeout(lose, startTimeoutMs) }
-    workers.add(worker)
-    thread.on('error', lose)
-    thread.on('exit', lose)
-    thread.on('message', (reply: ParseReply) => {
-      if (!workers.has(worker)) return
-      if (reply === 'ready') worker.isReady = true
-      else takeReply(worker, unpackResults(reply))
-      listen(worker)
-      dispatch()
+    const worker = startParseWorker<Job>(script, limits, {
+      onReady: dispatch,
+      onResults(job, results, ms) {
+        losses = 0
+        batchSize = nextBatchSize(batchSize, job.files.length, ms)
+        job.settle(results)
+        dispatch()
+      },
+      onLost(unanswered) {
+        workers.delete(worker)
+        for (const job of unanswered.toReversed()) {
+          if (job.isRetry) job.settle([ABANDONED])
+          else retry(job)
+        }
+        const neverWorked = !worker.isReady && !hasReadyWorker()
+        if (++losses >= MAX_LOSSES || neverWorked) switchOff()
+        dispatch()
+      },
     })
+    workers.add(worker)
   }
 
-  /** Expects the worker's next answer in time. */
-  function listen(worker: Worker): void {
-    worker.since = performance.now()
-    clearTimeout(worker.silence)
-    if (worker.jobs.length > 0) worker.silence = setTimeout(() => loseWorker(worker), timeoutMs)
-  }
-
-  function takeReply(worker: Worker, results: readonly HeaderParseResult[]): void {
-    losses = 0
-    const job = worker.jobs.shift()
-    if (!job) return
-    const inTime = (job.files.length * BATCH_MS) / (performance.now() - worker.since)
-    batchSize = Math.round(Math.min(MAX_BATCH, batchSize * 2, Math.max(1, inTime)))
-    job.settle(results)
-  }
-
-  /** The worker hangs or has ended. One file of those it had may be to blame: each gets one more try, alone. */
-  function loseWorker(worker: Worker): void {
-    if (!workers.delete(worker)) return
-    clearTimeout(worker.silence)
-    void worker.thread.terminate()
-    for (const job of worker.jobs.toReversed()) {
-      if (job.isRetry) job.settle([ABANDONED])
-      else retry(job)
-    }
-    const neverWorked = !worker.isReady && !hasReadyWorker()
-    if (++losses >= MAX_LOSSES || neverWorked) switchOff()
-    dispatch()
-  }
-
+  /** One of the job's files may be to blame for the loss of its worker, so each is tried once more by itself. */
   function retry({ files, signal, settle }: Job): void {
     const results = files.map((file) => new Promise<HeaderParseResult>((settleOne) => {
       queue.unshift({ files: [file], signal, settle: ([result = ABANDONED]) => settleOne(result), isRetry: true })
@@ -176,13 +134,13 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
     if (isOff) return
     isOff = true
     onUnavailable()
-    for (const worker of workers) loseWorker(worker)
+    for (const worker of workers) worker.giveUp()
   }
 
   async function parseInHost({ files, settle }: Job): Promise<void> {
     hostParses++
     const results: HeaderParseResult[] = []
-    for (const file of files) results.push(await withinTime(timeoutMs, parseFileHeader(file), ABANDONED))
+    for (const file of files) results.push(await withinTime(limits.timeoutMs, parseFileHeader(file), ABANDONED))
     settle(results)
     hostParses--
     dispatch()
@@ -194,7 +152,7 @@ export function createParsePool({ script, workers: workerCount, startTimeoutMs, 
     batchSize: () => batchSize,
     close() {
       isOff = true
-      for (const worker of workers) loseWorker(worker)
+      for (const worker of workers) worker.giveUp()
     },
   }
 }
@@ -211,10 +169,7 @@ const pool = createParsePool({
 export const startParseWorkers = pool.start
 export const parseBatchSize = pool.batchSize
 
-/**
- * The files' headers, or why there are none. Once the signal has fired, what still waits is not parsed; its answer means
- * nothing.
- */
+/** The files' headers, or why there are none. Files that still wait when the signal fires are not parsed: ignore their results. */
 export async function parseHeaders(files: readonly string[], signal?: AbortSignal): Promise<readonly HeaderParseResult[]> {
   const held = files.map(peekCachedFileBytes)
   const read = (await pool.parse(files.filter((_, index) => !held[index]), signal)).values()

@@ -21,7 +21,8 @@ export async function readHeaders<F extends HeaderFile>(
   const load = async () => {
     const { done, value } = await upcoming
     batch = done ? [] : value
-    // Looked up while these are read. Whoever comes to it hears of its failure.
+    // The next files are listed while these are read. Should that fail, the next `load` throws the error; until then it must
+    // not count as unhandled, which would end the program.
     upcoming = source.next()
     Promise.resolve(upcoming).catch(() => {})
     next = 0

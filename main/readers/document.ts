@@ -15,6 +15,6 @@ export function extractEncapsulatedPdf(bytes: Uint8Array): EncapsulatedDocumentR
   const isPdf = isEncapsulatedPdfSopClass(getString(dataSet, SOP_CLASS)) && getString(dataSet, MIME_TYPE)?.toLowerCase() === 'application/pdf'
   const document = isPdf && getBytes(dataSet, DOCUMENT)
   if (!document) return { ok: false, error: 'notPdf' }
-  // The byte that may pad it to an even length does a PDF no harm.
+  // DICOM pads values to an even length; the extra byte at the end does a PDF no harm.
   return document.length > MAX_ENCAPSULATED_PDF_BYTES ? { ok: false, error: 'tooLarge' } : { ok: true, bytes: document }
 }

@@ -12,14 +12,10 @@ const SENSITIVITY_UNITS = 0x003a0211
 const SENSITIVITY_CORRECTION = 0x003a0212
 const BASELINE = 0x003a0213
 
-export type ChannelScale = Omit<WaveformChannel, 'samples'> & {
-  /** A sample's value is its raw one times this, */
-  readonly factor: number
-  /** plus this. */
-  readonly offset: number
-}
+/** A sample's value is `raw * factor + offset`. */
+export type ChannelScale = Omit<WaveformChannel, 'samples'> & { readonly factor: number; readonly offset: number }
 
-/** As the file's codes write them; case matters. */
+/** By the code of the file's unit, in which case matters. */
 const MILLIVOLTS: Readonly<Record<string, number>> = { uV: 1 / 1000, mV: 1, V: 1000 }
 
 /** Nothing when a number of the channel cannot be read. */
@@ -38,7 +34,7 @@ export function readChannelScale(definition: DicomDataSet, index: number): Chann
   return { label, unit: calibrated ? 'mV' : unit, calibrated, factor: sensitivity * correction * perUnit, offset: baseline * perUnit }
 }
 
-/** The fallback when there is no value; null for one that is no number. */
+/** The fallback when the file states no value; null when it states one that is no number. */
 function numberOr<T>(definition: DicomDataSet, tag: number, fallback: T): number | T | null {
   return getString(definition, tag) === undefined ? fallback : (getNumber(definition, tag) ?? null)
 }

@@ -10,7 +10,7 @@ const ANNOTATIONS = 0x0040b020
 /** The measurement "heart rate" in the vocabularies that recorders use: MDC (as a number and as a name), LOINC and SNOMED. */
 const HEART_RATE_CODES: ReadonlySet<string> = new Set(['2:16770', '147842', 'MDC_ECG_HEART_RATE', '8867-4', '364075005'])
 
-/** In beats per minute, as the recorder measured it; some files have it for themselves, most among their annotations. */
+/** Beats per minute, as the recorder measured them. Some files state them in an element of their own, most among their annotations. */
 export function readHeartRate(dataSet: DicomDataSet): number | undefined {
   const own = getNumber(dataSet, HEART_RATE)
   if (own !== undefined) return own

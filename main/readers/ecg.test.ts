@@ -39,7 +39,7 @@ test.each<[string, Attributes, object]>([
   ['another unit', one({ '003a0210:DS': 2, ...units('mm[Hg]') }), { label: 'Ch 1', unit: 'mm[Hg]', calibrated: false, samples: [20] }],
   ['a unit without a sensitivity', one({ '003a0208:SQ': [{ '00080100:SH': '2:1' }], ...units('uV') }), { label: '2:1', unit: 'uV', calibrated: false, samples: [10] }],
   ['unsigned bytes', one({}, { '54001004:US': 8, '54001006:CS': 'UB', '54001010:OB': Uint8Array.of(200, 0) }), { samples: [200] }],
-  ['a place where nothing was recorded', one({}, { '5400100a:OW': Uint8Array.of(10, 0) }), { samples: [Number.NaN] }],
+  ['a moment in which nothing was recorded', one({}, { '5400100a:OW': Uint8Array.of(10, 0) }), { samples: [Number.NaN] }],
 ])('reads %s', (_, item, channel) => {
   const reply = ecg([item])
   const read = reply.ok && reply.groups[0]!.channels[0]!

@@ -29,7 +29,7 @@ const ENCODINGS: ReadonlyMap<string, Encoding> = new Map<string, Encoding>([
   ['SL', { bytes: 4, read: (data, at, littleEndian) => data.getInt32(at, littleEndian) }],
   ['UL', { bytes: 4, read: (data, at, littleEndian) => data.getUint32(at, littleEndian) }],
 ])
-/** Companded sound, and 64-bit samples. */
+/** DICOM also allows 8-bit companded samples (MB, AB) and 64-bit ones (SV, UV). */
 const NOT_DECODED: ReadonlySet<string> = new Set(['MB', 'AB', 'SV', 'UV'])
 
 type Failure = Extract<EcgWaveformResult, { ok: false }>
@@ -99,7 +99,7 @@ function parseGroup(item: DicomDataSet): ParsedGroup | Failure {
   }
 }
 
-/** The channels' samples lie interleaved. Where nothing was recorded, the file may hold a value that stands for that. */
+/** The samples of all channels lie interleaved. A file may name a padding value, which stands where nothing was recorded. */
 function readSamples(
   item: DicomDataSet,
   data: Uint8Array,

@@ -1,7 +1,7 @@
-/** Takes objects apart beside the host: the longest report and the most hostile file hold up no scan and no window. */
+/** Reads objects in threads of their own, so that not even the longest report or a hostile file holds up a scan or a window. */
 import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
-import { startTurn } from '../core/turns.ts'
+import { startStretch } from '../core/stretch.ts'
 import type { ObjectChannel, ObjectReply } from './extract-object.ts'
 import type { ExtractionOrder } from './object-worker.ts'
 
@@ -26,13 +26,13 @@ export async function extractInThread<C extends ObjectChannel>(channel: C, bytes
   }
 }
 
-/** The file itself stays in the cache. A large one is copied in steps, with room for the host's other work in between. */
+/** A copy for the thread, because the cache keeps the file's own bytes. It is made in steps, between which the host answers others. */
 async function shareBytes(bytes: Uint8Array): Promise<Uint8Array<SharedArrayBuffer>> {
   const shared = new Uint8Array(new SharedArrayBuffer(bytes.length))
-  const turn = startTurn()
+  const stretch = startStretch()
   for (let at = 0; at < bytes.length; at += COPY_STEP) {
     shared.set(bytes.subarray(at, at + COPY_STEP), at)
-    if (turn.isOver()) await turn.next()
+    if (stretch.isOver()) await stretch.next()
   }
   return shared
 }
@@ -40,7 +40,7 @@ async function shareBytes(bytes: Uint8Array): Promise<Uint8Array<SharedArrayBuff
 function runThread<Reply>(order: ExtractionOrder): Promise<Reply> {
   return new Promise((resolve, reject) => {
     const thread = new Worker(fileURLToPath(new URL('read-object.js', import.meta.url)), { workerData: order })
-    // The host may end meanwhile.
+    // A thread at work does not keep the host from ending.
     thread.unref()
     const limit = setTimeout(() => void thread.terminate(), TIME_LIMIT_MS)
     thread.once('message', resolve)

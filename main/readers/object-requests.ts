@@ -1,4 +1,4 @@
-/** The road of every object that is no image: whoever may read the file gets what is in it, or a code that says why not. */
+/** Answers a page that asks for an object other than an image: with its content, or with a code that says why there is none. */
 import type { ObjectFailure } from '#shared/dicom/object-records.ts'
 import { isPathAllowedForRead } from '../access/read-allowlist.ts'
 import { handle } from '../core/requests.ts'
@@ -6,11 +6,11 @@ import { readWholeFile } from '../files/whole-file-read.ts'
 import type { ObjectChannel, ObjectReply } from './extract-object.ts'
 import { extractInThread } from './extraction-thread.ts'
 
-type RoadFailure = ObjectFailure<'pathDenied' | 'readFailed'>
+type ReadFailure = ObjectFailure<'pathDenied' | 'readFailed'>
 type Extract = <C extends ObjectChannel>(channel: C, bytes: Uint8Array) => Promise<ObjectReply<C>>
 
 export function registerObjectRequests(extract: Extract = extractInThread): void {
-  const read = async <C extends ObjectChannel>(channel: C, path: unknown): Promise<ObjectReply<C> | RoadFailure> => {
+  const read = async <C extends ObjectChannel>(channel: C, path: unknown): Promise<ObjectReply<C> | ReadFailure> => {
     if (typeof path !== 'string' || !(await isPathAllowedForRead(path))) return { ok: false, error: 'pathDenied' }
     try {
       return await extract(channel, await readWholeFile(path))

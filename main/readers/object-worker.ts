@@ -1,8 +1,7 @@
-/** A thread that takes one object apart and ends. What of the answer is part of the file goes back without being copied. */
+/** A thread that reads one object and ends. The file lies in shared memory: an answer that is a part of it is not copied. */
 import { parentPort, workerData } from 'node:worker_threads'
 import { EXTRACTORS, type ObjectChannel } from './extract-object.ts'
 
-/** Given by the host. */
 export type ExtractionOrder = { readonly channel: ObjectChannel; readonly bytes: Uint8Array<SharedArrayBuffer> }
 
 const { channel, bytes } = workerData as ExtractionOrder

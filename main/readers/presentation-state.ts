@@ -1,4 +1,4 @@
-/** What a saved way of looking at images holds for a viewer: which images, how they are shown, and the marks on them. */
+/** Reads presentation states: files that name images and say how they are to be shown and what is marked on them. */
 import { eachItem, firstItem, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
 import { getBytes, getNumberArray, getString, getUint16, getUint16Array } from '#shared/dicom/dicom-values.ts'
 import { isPresentationStateSopClass } from '#shared/images/instance-predicates.ts'
@@ -55,8 +55,8 @@ export function extractPresentationState(bytes: Uint8Array): PresentationStateRe
 const NOT_SHOWN = [SHUTTER_SHAPE, DISPLAYED_AREAS, VOI_TABLES, COMPOUND_GRAPHICS, OPACITY, GREY_TABLES, GREY_SHAPE]
 
 /**
- * Images are shown whole and in their own greys. Whether the state wants them so cannot be told without the images: the
- * user hears of it wherever it names an area or a scale of greys.
+ * The viewer shows images whole and in their own greys. When a state names an area or a scale of greys, only the images
+ * could tell whether it asks for anything else; as they are not at hand here, it counts as shown in part.
  */
 function holdsWhatNothingShows(dataSet: DicomDataSet): boolean {
   const hasOverlay = [...dataSet.elements.keys()].some(
@@ -79,7 +79,7 @@ function readReferences(dataSet: DicomDataSet, reading: Reading): PresentationRe
   return references
 }
 
-/** One window is shown on all images. */
+/** The viewer gives all images one window. A state that has different ones for different images is shown in part. */
 function readWindow(dataSet: DicomDataSet, reading: Reading): PresentationState['voi'] {
   let voi: PresentationState['voi'] = null
   for (const item of eachItem(dataSet, WINDOWS)) {
@@ -95,7 +95,7 @@ function readWindow(dataSet: DicomDataSet, reading: Reading): PresentationState[
 
 const isQuarterTurn = (degrees: number): degrees is PresentationState['rotation'] => [0, 90, 180, 270].includes(degrees)
 
-/** Some writers put it to the displayed area. */
+/** Some writers state flip and rotation in the item of the displayed area. */
 function readTurn(dataSet: DicomDataSet, reading: Reading): Pick<PresentationState, 'flipHorizontal' | 'rotation'> {
   const holderOf = (tag: number) => (dataSet.elements.has(tag) ? dataSet : (firstItem(dataSet, DISPLAYED_AREAS) ?? dataSet))
   const degrees = getUint16(holderOf(ROTATION), ROTATION) ?? 0

@@ -26,8 +26,8 @@ const REFERENCE_KINDS: ReadonlyMap<string, ReferenceKind> = new Map<string, Refe
   ['TCOORD', 'coordinates'],
 ])
 
-/** What one report may still take. */
-type Budget = { nodes: number; truncated: boolean }
+/** Nodes read so far, and whether the report has more than may be read. */
+type Progress = { nodes: number; truncated: boolean }
 
 export function extractReport(bytes: Uint8Array): StructuredReportResult {
   return parseReport(bytes, isReportSopClass)
@@ -49,36 +49,36 @@ function parseReport(bytes: Uint8Array, isWanted: (sopClass?: string) => boolean
 
 /** The file itself is the outermost container: its name is the title, its content the top of the tree. */
 function buildTree(dataSet: DicomDataSet): StructuredReport {
-  const budget: Budget = { nodes: 0, truncated: false }
+  const progress: Progress = { nodes: 0, truncated: false }
   const title = capString(codeLabel(dataSet, CONCEPT_NAME)) ?? null
-  const nodes = walkItems(dataSet, 1, budget)
-  return { ok: true, title, nodes, truncated: budget.truncated }
+  const nodes = walkItems(dataSet, 1, progress)
+  return { ok: true, title, nodes, truncated: progress.truncated }
 }
 
-/** The items below another one. Once the budget is used up, nothing more is read anywhere. */
-function walkItems(parent: DicomDataSet, depth: number, budget: Budget): ReportNode[] {
+/** The items below another one. */
+function walkItems(parent: DicomDataSet, depth: number, progress: Progress): ReportNode[] {
   const nodes: ReportNode[] = []
   for (const item of eachItem(parent, CONTENT)) {
     const valueType = getString(item, VALUE_TYPE)?.toUpperCase()
-    // An item without a value only points at another one.
+    // An item without a type holds no value, but refers to another item.
     if (valueType === undefined) continue
-    if (depth > MAX_SR_DEPTH || budget.nodes === MAX_SR_NODES) {
-      budget.truncated = true
+    if (depth > MAX_SR_DEPTH || progress.nodes === MAX_SR_NODES) {
+      progress.truncated = true
       break
     }
-    budget.nodes++
-    nodes.push(parseItem(item, valueType, depth, budget))
+    progress.nodes++
+    nodes.push(parseItem(item, valueType, depth, progress))
   }
   return nodes
 }
 
-function parseItem(item: DicomDataSet, valueType: string, depth: number, budget: Budget): ReportNode {
+function parseItem(item: DicomDataSet, valueType: string, depth: number, progress: Progress): ReportNode {
   const common = {
     label: capString(codeLabel(item, CONCEPT_NAME)) ?? null,
     relationship: capString(getString(item, RELATIONSHIP)) ?? null,
   }
   // What stands below a number or a text says where and how it holds: left or right, measured or estimated, "no".
-  const children = walkItems(item, depth + 1, budget)
+  const children = walkItems(item, depth + 1, progress)
   if (valueType === 'CONTAINER') return { type: 'container', ...common, continuity: capString(getString(item, CONTINUITY)) ?? null, children }
   if (valueType === 'NUM') return { type: 'num', ...common, ...measurement(item), children }
   const refKind = REFERENCE_KINDS.get(valueType)

@@ -2,7 +2,7 @@
 import { isDisplayableInstance } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { CdFillRow } from '#shared/studies/scan-records.ts'
-import { startTurn } from '../core/turns.ts'
+import { startStretch } from '../core/stretch.ts'
 import { isFileReadCacheNearlyFull } from '../files/read-cache.ts'
 import { readAhead } from '../files/whole-file-read.ts'
 
@@ -48,9 +48,9 @@ export async function prefetchImages(
 
 async function groupImages(records: Iterable<InstanceRecord>): Promise<Map<string, Series>> {
   const groups = new Map<string, Series>()
-  const turn = startTurn()
+  const stretch = startStretch()
   for (const record of records) {
-    if (turn.isOver()) await turn.next()
+    if (stretch.isOver()) await stretch.next()
     const { filePath, seriesInstanceUID } = record
     if (!seriesInstanceUID || !isDisplayableInstance(record)) continue
     const series = groups.get(seriesInstanceUID)

@@ -2,7 +2,7 @@ import { mkdtemp, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, expect, it, vi } from 'vitest'
-import { rememberOpenDialogFolder } from '../access/last-open-folder.ts'
+import { storeOpenDialogFolder } from '../access/last-open-folder.ts'
 import { grantPath, isGrantedPath } from '../access/path-grants.ts'
 import { isPathAllowedForRead, setAllowedReadRoots } from '../access/read-allowlist.ts'
 import type { DesktopWindow } from '../core/desktop.ts'
@@ -31,7 +31,7 @@ it('empties everything in every window, tells the others, and says when somethin
     })
   }
   await grantPath(folder)
-  await rememberOpenDialogFolder(folder)
+  await storeOpenDialogFolder(folder)
 
   const emptied: string[] = []
   let canDelete = false

@@ -2,7 +2,7 @@
 import path from 'node:path'
 import { MAX_PATH_CHARS, MAX_ZIP_ENTRIES, MAX_ZIP_ENTRY_UNCOMPRESSED_BYTES, MAX_ZIP_UNCOMPRESSED_BYTES } from '#shared/settings/limits.ts'
 import { pathKey } from '../access/path-key.ts'
-import { startTurn } from '../core/turns.ts'
+import { startStretch } from '../core/stretch.ts'
 import { entryName, isLink, type ZipArchive, type ZipEntry } from './zip-archive.ts'
 import { ZipExtractGuardError } from './zip-guard-error.ts'
 
@@ -50,7 +50,7 @@ type ZipPlan = {
 }
 
 export async function planExtraction(archive: ZipArchive, folder: string): Promise<ZipPlan> {
-  const turn = startTurn()
+  const stretch = startStretch()
   const folders = new Set<string>()
   const found: [destination: string, entry: ZipEntry][] = []
   const lost: string[] = []
@@ -58,7 +58,7 @@ export async function planExtraction(archive: ZipArchive, folder: string): Promi
   let entries = 0
   for await (const entry of archive.entries()) {
     if (++entries > MAX_ZIP_ENTRIES) throw new ZipExtractGuardError('ZIP_ENTRY_COUNT_EXCEEDED')
-    if (turn.isOver()) await turn.next()
+    if (stretch.isOver()) await stretch.next()
     const name = entryName(entry)
     const destination = resolveSafeZipEntryPath(folder, name)
     if (!destination) throw new ZipExtractGuardError('ZIP_SLIP_PATH')
@@ -88,7 +88,7 @@ export async function planExtraction(archive: ZipArchive, folder: string): Promi
   const copies = new Map<string, number>()
   const files = new Map<string, ZipEntry>()
   for (const [destination, entry] of found) {
-    if (turn.isOver()) await turn.next()
+    if (stretch.isOver()) await stretch.next()
     const key = pathKey(destination)
     const { dir, base } = path.parse(destination)
     let file = destination

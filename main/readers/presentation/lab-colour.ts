@@ -9,7 +9,8 @@ const TO_LINEAR_SRGB = [
   [0.0719453, -0.2289914, 1.4052427],
 ] as const
 
-const unbent = (value: number) => (value > 6 / 29 ? value ** 3 : 3 * (6 / 29) ** 2 * (value - 4 / 29))
+/** Undoes the curve by which CIELab follows the eye; the result is in proportion to the light. */
+const toLight = (value: number) => (value > 6 / 29 ? value ** 3 : 3 * (6 / 29) ** 2 * (value - 4 / 29))
 
 function toEightBits(linear: number): number {
   const light = Math.min(1, Math.max(0, linear))
@@ -21,7 +22,7 @@ export function rgbFromLab(l: number, a: number, b: number): readonly [number, n
   const y = ((l * 100) / 65535 + 16) / 116
   const x = y + ((a * 255) / 65535 - 128) / 500
   const z = y - ((b * 255) / 65535 - 128) / 200
-  const xyz = [x, y, z].map((value, at) => D50_WHITE[at]! * unbent(value))
+  const xyz = [x, y, z].map((value, at) => D50_WHITE[at]! * toLight(value))
   const [red, green, blue] = TO_LINEAR_SRGB.map((row) => toEightBits(row.reduce((sum, part, at) => sum + part * xyz[at]!, 0)))
   return [red!, green!, blue!]
 }

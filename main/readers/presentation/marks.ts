@@ -65,7 +65,7 @@ function* marksOf(annotation: DicomDataSet, reading: Reading): Generator<Mark> {
   }
 }
 
-/** Some marks lie on the screen rather than on the image, wherever that moves. */
+/** Some marks belong to a spot of the screen, whatever part of the image is there. The viewer does not show them. */
 function isOnScreen(item: DicomDataSet, units: number, reading: Reading): boolean {
   if (getString(item, units)?.toUpperCase() !== 'DISPLAY') return false
   reading.partial = true

@@ -7,10 +7,17 @@ const REFERENCED_IMAGES = 0x00081140
 const REFERENCED_INSTANCE = 0x00081155
 const REFERENCED_FRAMES = 0x00081160
 
-/** What is said of a file while it is read, and what it may still take. */
-export type Reading = { partial: boolean; truncated: boolean; images: number }
+/** What is noted while a file is read. */
+export type Reading = {
+  /** The viewer shows only a part of what the file asks for. */
+  partial: boolean
+  /** The file holds more than a page can draw. */
+  truncated: boolean
+  /** Images named so far. */
+  images: number
+}
 
-/** The images that an item is about, none for all; nothing when the item names images but not one that could be found. */
+/** The images that an item is about; an empty list means all. Undefined when the item names images, but none by its UID. */
 export function referencedImages(item: DicomDataSet, reading: Reading): ImageSelection | undefined {
   if (!firstItem(item, REFERENCED_IMAGES)) return { sopInstanceUIDs: [] }
   const uids: string[] = []

@@ -23,7 +23,7 @@ export function bitReader(unit: Uint8Array): BitReader {
   }
 }
 
-/** After two zeros a three is put in, so that nothing inside a unit looks like the beginning of the next. */
+/** H.264 writes an extra 3 after two zeros, so that nothing inside a unit reads like the beginning of the next one. */
 function withoutGuards(unit: Uint8Array): number[] {
   const bytes: number[] = []
   let zeros = 0

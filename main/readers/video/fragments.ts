@@ -20,7 +20,7 @@ export function concatEncapsulatedFragments(bytes: Uint8Array, offset: number): 
     const start = position + 8
     if (element === SEQUENCE_END && !isOffsetTable) return total === 0 ? { ok: false, error: 'notVideo' } : { ok: true, bytes: joined(fragments, total) }
     if (element !== ITEM) break
-    // Asked first: a length beyond all limits says more than the end of the file.
+    // Checked before the end of the file: a length beyond all limits passes that too, and "too large" tells the user more.
     if (!isOffsetTable && length > MAX_ENCAPSULATED_VIDEO_BYTES - total) return { ok: false, error: 'tooLarge' }
     position = start + length
     if (position > bytes.length) break

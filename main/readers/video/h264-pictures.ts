@@ -8,8 +8,8 @@ type H264Picture = {
   readonly bytes: Uint8Array
   /** Can be decoded without another one. */
   readonly isKey: boolean
-  /** Its place in the order of showing. */
-  readonly place: number
+  /** Its index in the order in which the pictures are shown. */
+  readonly showingIndex: number
 }
 
 type Settings = {
@@ -31,6 +31,7 @@ type Slice = {
   readonly order?: number
 }
 
+/** A picture begins with its messages and settings, before its first slice; `isWhole` says that its second field has come. */
 type Found = { readonly start: number; slice?: Slice; isWhole?: boolean }
 
 const SLICE = 1
@@ -61,11 +62,11 @@ export function h264Pictures(stream: Uint8Array): { readonly codec: string; read
   }
   const firstKey = found.findIndex(({ slice }) => slice?.isKey)
   if (!settings || firstKey === -1) throw new Error('The stream has no picture to begin with')
-  const places = showingOrder(found.map(({ slice }) => slice), settings)
+  const showingIndices = showingOrder(found.map(({ slice }) => slice), settings)
   const pictures = found.map(({ start, slice }, index) => ({
     bytes: stream.subarray(start, found[index + 1]?.start),
     isKey: slice?.isKey ?? false,
-    place: places[index]! - firstKey,
+    showingIndex: showingIndices[index]! - firstKey,
   }))
   return { codec: settings.codec, pictures: pictures.slice(firstKey) }
 }
@@ -137,7 +138,7 @@ function readSlice(unit: Uint8Array, settings: Settings): Slice {
   return { isFirst, isKey, isReference: (unit[0]! & 0x60) !== 0, frameNumber, field, order }
 }
 
-/** The place of each picture among all. Its number starts anew at a key picture, and whenever its bits are used up. */
+/** The index of each picture in the order of showing. The number that a picture states starts anew at a key picture, and whenever its bits are used up. */
 function showingOrder(slices: readonly (Slice | undefined)[], { orderBits }: Settings): readonly number[] {
   if (orderBits === undefined) return slices.map((_, index) => index)
   const range = 2 ** orderBits
@@ -154,7 +155,8 @@ function showingOrder(slices: readonly (Slice | undefined)[], { orderBits }: Set
     if (slice?.isReference) reference = number
     return { index, run, number }
   })
-  const places: number[] = []
-  for (const [place, { index }] of numbered.toSorted((a, b) => a.run - b.run || a.number - b.number).entries()) places[index] = place
-  return places
+  const showingIndices: number[] = []
+  const shown = numbered.toSorted((a, b) => a.run - b.run || a.number - b.number)
+  for (const [showingIndex, { index }] of shown.entries()) showingIndices[index] = showingIndex
+  return showingIndices
 }

@@ -4,7 +4,7 @@
  */
 import { h264Pictures } from './h264-pictures.ts'
 
-/** What bare pictures do not say of themselves. */
+/** What an MP4 has to state and a stream of bare pictures does not. */
 export type VideoShape = { readonly framesPerSecond: number; readonly columns: number; readonly rows: number }
 
 const TS_SYNC = 0x47
@@ -50,8 +50,8 @@ async function fromPictures(stream: Uint8Array, { framesPerSecond, columns, rows
   output.addVideoTrack(source)
   await output.start()
   const meta = { decoderConfig: { codec, codedWidth: columns, codedHeight: rows } }
-  for (const { bytes, isKey, place } of pictures) {
-    await source.add(new EncodedPacket(bytes, isKey ? 'key' : 'delta', place / framesPerSecond, 1 / framesPerSecond), meta)
+  for (const { bytes, isKey, showingIndex } of pictures) {
+    await source.add(new EncodedPacket(bytes, isKey ? 'key' : 'delta', showingIndex / framesPerSecond, 1 / framesPerSecond), meta)
   }
   await output.finalize()
   return new Uint8Array(output.target.buffer!)

@@ -26,7 +26,7 @@ async function showingTimes(video: Uint8Array<ArrayBuffer>) {
 }
 
 const ORDER = [0, 3, 1, 2, 6, 4, 5, 9, 7, 8]
-const CLIP_AS_MP4 = { format: 'MP4', times: [...ORDER, ...ORDER.map((place) => place + 10)] }
+const CLIP_AS_MP4 = { format: 'MP4', times: [...ORDER, ...ORDER.map((index) => index + 10)] }
 
 test.each([
   [100, 'mpeg2', 'video/mpeg'],

@@ -13,7 +13,6 @@ const COLUMNS = 0x00280011
 
 type Coding = Pick<Extract<EncapsulatedVideoResult, { ok: true }>, 'codec' | 'mimeHint'>
 
-/** By the end of the transfer syntax. */
 const CODINGS: readonly (readonly [syntax: RegExp, coding: Coding])[] = [
   [/^1\.2\.840\.10008\.1\.2\.4\.10[01]$/, { codec: 'mpeg2', mimeHint: 'video/mpeg' }],
   [/^1\.2\.840\.10008\.1\.2\.4\.10[2-6]$/, { codec: 'h264', mimeHint: 'video/mp4' }],
