@@ -124,6 +124,15 @@ describe('the tree', () => {
     expect(countIndexedSkippedExemptFiles(index)).toBe(2)
   })
 
+  test('attachments stand in one order, whichever was found first', () => {
+    const marks = [{ instanceNumber: 1 }, { instanceNumber: 2 }, { instanceNumber: 10 }, { sopInstanceUID: '1.9' }, { sopInstanceUID: '1.10' }]
+    const files = marks.map((fields, index) => record({ kind: 'keyObject', filePath: `/f/${index}`, seriesNumber: 1, ...fields }))
+    const copies = [...files, record({ kind: 'keyObject', filePath: '/g', sopInstanceUID: '1.10' })]
+    const listed = (records: readonly InstanceRecord[]) => buildDicomIndex(records).patients[0]?.studies[0]?.keyObjects.map(({ filePath }) => filePath)
+    const expected = ['/f/0', '/f/1', '/f/2', '/f/3', '/f/4', '/g']
+    expect([listed(copies), listed(copies.toReversed())]).toEqual([expected, expected])
+  })
+
   test('gives each row an identifier of its own, also where a series stands under two studies', () => {
     const builder = createIndexBuilder()
     const shown = record()

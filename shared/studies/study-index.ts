@@ -262,9 +262,19 @@ function markOf({ uid, patient }: Study): string {
   return mark.toString(36)
 }
 
+/** Files are met in another order each time; which of them comes first decides what the user sees. */
+function compareAttachments(left: InstanceRecord, right: InstanceRecord): number {
+  return (
+    compareNumbers(left.seriesNumber, right.seriesNumber) ||
+    compareNumbers(left.instanceNumber, right.instanceNumber) ||
+    compareTexts(left.sopInstanceUID, right.sopInstanceUID) ||
+    compareTexts(left.filePath, right.filePath)
+  )
+}
+
 function attachmentsOf(instances: Iterable<InstanceRecord>): StudyAttachment[] {
   const attachments: StudyAttachment[] = []
-  for (const { filePath, sopInstanceUID, seriesInstanceUID, seriesDescription } of instances) {
+  for (const { filePath, sopInstanceUID, seriesInstanceUID, seriesDescription } of [...instances].toSorted(compareAttachments)) {
     if (!sopInstanceUID || !seriesInstanceUID) continue
     const label = seriesDescription?.trim()
     attachments.push({ filePath, sopInstanceUID, seriesInstanceUID, ...(label ? { label } : {}) })

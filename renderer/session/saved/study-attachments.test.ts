@@ -53,6 +53,15 @@ it('reads what belongs to a study once its first image is on screen, as far as t
   expect(store.getState().size).toBe(0)
 })
 
+it('reads the same files whichever was found first, and none of them twice', async () => {
+  await open(image('1'), keyObject(4), keyObject(3))
+  scanSessionApi.noteFirstImage()
+  await vi.advanceTimersByTimeAsync(5)
+  sendPartial([keyObject(2)], { isDelta: true })
+  await vi.advanceTimersByTimeAsync(5)
+  expect([asked, store.getState().get('study')]).toEqual([['/exam/key/3', '/exam/key/4', '/exam/key/2'], ['/exam/key/2', '/exam/key/3']])
+})
+
 it('does not wait for images where there are none', async () => {
   await open(keyObject(2))
   await vi.advanceTimersByTimeAsync(500)

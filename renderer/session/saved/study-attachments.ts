@@ -35,7 +35,15 @@ function waitOf(session: ScanSessionState): 'idle' | 'time' | undefined {
 export function followAttachments<T>({ store, limit, pathsOf, read }: Attachments<T>): () => void {
   /** By study, the files that have been read or are being read. Another source begins with another map. */
   let asked = new Map<string, string>()
+  /** Each file is read once, though others may still be found that come before it. */
+  let reads = new Map<string, Promise<T | undefined>>()
   let isDue = false
+
+  function readOnce(path: string): Promise<T | undefined> {
+    const reading = reads.get(path) ?? read(path).catch(() => undefined)
+    reads.set(path, reading)
+    return reading
+  }
 
   async function readStudy(studyUID: string, paths: readonly string[]): Promise<void> {
     const mine = asked
@@ -44,7 +52,7 @@ export function followAttachments<T>({ store, limit, pathsOf, read }: Attachment
     asked.set(studyUID, files)
     const found: T[] = []
     for (const path of paths) {
-      const one = await read(path).catch(() => undefined)
+      const one = await readOnce(path)
       if (asked !== mine || asked.get(studyUID) !== files) return
       if (one) found.push(one)
     }
@@ -69,6 +77,7 @@ export function followAttachments<T>({ store, limit, pathsOf, read }: Attachment
   return scanSession.subscribe((now, before) => {
     if (now.epoch !== before.epoch) {
       asked = new Map()
+      reads = new Map()
       store.setState(new Map(), true)
     }
     if (now.index !== before.index || now.firstImageShown !== before.firstImageShown) schedule(now)
