@@ -1,12 +1,12 @@
 import path from 'node:path'
 import { defineConfig } from 'vitest/config'
-import { correctedToolkit } from './vite.config.ts'
+import { correctedLibraries } from './library-corrections/index.ts'
 
 export default defineConfig({
   test: {
     projects: [
       {
-        plugins: [correctedToolkit],
+        plugins: [correctedLibraries],
         // Node would take another build of it, which stays as it is.
         resolve: { alias: { '@cornerstonejs/jpeg-lossless-decoder-js': path.resolve('node_modules/@cornerstonejs/jpeg-lossless-decoder-js/release/lossless.js') } },
         // Generous, since a busy machine must not fail a test.

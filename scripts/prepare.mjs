@@ -134,7 +134,7 @@ export const prepareProgram = () =>
   oneAtATime(async () => {
     installMissing()
     await buildIfStale('host', ['main', 'bridge', 'shared', 'workers/header-parse', 'resources'], buildHost)
-    await buildIfStale('pages', ['renderer', 'bridge', 'shared', 'workers', 'resources', 'public', 'index.html', 'vite.config.ts'], buildPages)
+    await buildIfStale('pages', ['renderer', 'bridge', 'shared', 'workers', 'resources', 'public', 'index.html', 'library-corrections', 'vite.config.ts'], buildPages)
   })
 
 function isDebianAsRoot() {
