@@ -1,20 +1,20 @@
 /**
- * What the host needs of a desktop. Everything else in the host sees only this; which browser or
- * shell stands behind it is known in main/platform alone.
+ * What the host needs of a desktop: windows, dialogs, notices of the system. Which browser provides them is known in
+ * main/platform alone.
  */
 import type { FileFilter } from '#bridge/channels.ts'
 
 export type WindowOptions = {
   /** The address fragment that tells the page which kind of window it is; empty for a main window. */
   readonly fragment: string
-  /** That of the page itself when absent. */
+  /** When absent, the window bears the title of its page. */
   readonly title?: string
   readonly width: number
   readonly height: number
   readonly minWidth: number
   readonly minHeight: number
   readonly maximised: boolean
-  /** Left to the system when absent. */
+  /** When absent, the system decides. */
   readonly position?: { readonly x: number; readonly y: number }
 }
 
@@ -24,13 +24,13 @@ export type DesktopWindow = {
   readonly id: number
   readonly isClosed: boolean
   readonly isFocused: boolean
-  /** False when no page is there to hear it. */
+  /** Answers false when the window has no page that could receive it. */
   send(channel: string, payload: unknown): boolean
   focus(): void
   reload(): void
   /** Closes at once, without asking `mayClose`. */
   close(): void
-  /** Process id of the page, where it can be told. */
+  /** The process in which the page runs, if the browser tells. */
   processId(): Promise<number | undefined>
 }
 
@@ -45,7 +45,7 @@ export type WindowEvents = {
   crashed(window: DesktopWindow): void
   hung(window: DesktopWindow): void
   responsive(window: DesktopWindow): void
-  /** The page could not be had, for this reason; the window shows the browser's own words for it. */
+  /** The page could not be loaded, for this reason; the window shows the browser's own error page. */
   loadFailed(window: DesktopWindow, reason: string): void
   console(window: DesktopWindow, level: 'log' | 'warn' | 'error', text: string): void
   /** The page wanted to leave for this address, or to open it in a new window; both were refused. */
@@ -62,7 +62,7 @@ export type MessageBox = {
 
 export type FileDialog = {
   readonly title: string
-  /** Shown where the system's dialog has a place for it. */
+  /** Only the dialogs of some systems show it. */
   readonly message?: string
   /** Folder to start in, or the suggested file when saving. */
   readonly defaultPath?: string
@@ -87,8 +87,8 @@ export type Desktop = {
   onGpuLost(callback: () => void): void
   /** Power and session notices, as far as the system gives them. */
   onPower(callback: (notice: 'suspend' | 'resume' | 'shutdown') => void): void
-  /** Once, when the last window has closed or the desktop has ended by itself. */
+  /** Calls back once, when the last window has closed or the desktop has ended by itself. */
   onAllClosed(callback: () => void): void
-  /** Answers whether it has ended in good order; not when it had crashed. */
+  /** Answers true when the desktop ends in good order, and false when it has crashed. */
   quit(): Promise<boolean>
 }

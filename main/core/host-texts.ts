@@ -12,7 +12,7 @@ type MainTextKey = { [G in keyof Texts]: `${G}.${keyof Texts[G] & string}` }[key
 
 function systemLanguage(): string {
   if (process.platform === 'darwin') {
-    // What the Finder starts has no language in its environment, which is all that Node goes by there.
+    // On macOS Node knows the language only from the environment, and a program that the Finder starts has none there.
     const { status, stdout } = spawnSync('/usr/bin/defaults', ['read', '-g', 'AppleLocale'], { encoding: 'utf8' })
     if (status === 0) return stdout
   }

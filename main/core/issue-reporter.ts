@@ -1,4 +1,4 @@
-/** Problems that the user is not asked about are counted by a page: that of the window they arose in, if it has one. */
+/** Sends a problem that needs no decision of the user to a page, which counts it: that of the window concerned, else the active one. */
 import type { DiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
 import { getActiveMainWindow, getMainWindowById } from './window-registry.ts'
 import { currentWindowId } from './window-scope.ts'

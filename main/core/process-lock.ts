@@ -14,11 +14,11 @@ const OPEN_ALONE: Partial<Record<NodeJS.Platform, number>> = { darwin: 0x20 | co
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
 
-function openAlone(place: string, flags: number): Release | undefined {
-  mkdirSync(path.dirname(place), { recursive: true })
+function openAlone(lockFile: string, flags: number): Release | undefined {
+  mkdirSync(path.dirname(lockFile), { recursive: true })
   try {
-    // A number: Node would close an object that nobody holds any more, and lift the lock with it.
-    const file = openSync(place, constants.O_RDWR | constants.O_CREAT | flags)
+    // `openSync` answers a mere number. Node closes a file object that nothing refers to any more, and would lift the lock.
+    const file = openSync(lockFile, constants.O_RDWR | constants.O_CREAT | flags)
     return async () => closeSync(file)
   } catch (error) {
     if (['EAGAIN', 'EBUSY'].includes(codeOf(error))) return undefined
@@ -31,7 +31,7 @@ function listen(address: string): Promise<Server> {
   return new Promise((resolve, reject) => void server.once('error', reject).listen(address, () => resolve(server)))
 }
 
-/** Whether somebody holds the socket. In doubt it is held. */
+/** Whether a living process listens on the socket. In doubt it counts as held. */
 function isHeld(address: string): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address)
@@ -43,14 +43,15 @@ function isHeld(address: string): Promise<boolean> {
 const newest = (folder: string) => Math.max(0, ...readdirSync(folder).map(Number).filter(Number.isInteger))
 
 /**
- * On Linux a socket tells whether its process lives, but its file outlives it, and two could remove the same dead one.
- * So each holder takes the number after that of the dead one, which only one can, and whoever finds a later number than
- * his own gives way. All but the waiting is done at once: it takes a tenth of the time.
+ * On Linux a socket tells whether its process lives, but the socket's file outlives the process, and two new processes
+ * could both remove a dead file and take its name. So the files are numbered: a process links its own socket under the
+ * number after the dead one, in which only one succeeds, and gives way when it then finds a later number. File calls are
+ * synchronous here because they take a tenth of the time.
  */
 async function takeNextNumber(folder: string): Promise<Release | undefined> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const handle = openSync(folder, 'r')
-  // A socket's address may be no longer than some hundred letters, wherever the folder lies.
+  // The address of a socket may have no more than about a hundred letters, which the folder's own path may exceed.
   const at = (name: string | number) => `/proc/self/fd/${handle}/${name}`
   try {
     const last = newest(folder)
@@ -67,7 +68,7 @@ async function takeNextNumber(folder: string): Promise<Release | undefined> {
       }
     } catch (error) {
       await release()
-      // Somebody else has taken the number, or has tidied up after taking it.
+      // Another process has taken the number first, or has removed this socket after taking it.
       if (['EEXIST', 'ENOENT'].includes(codeOf(error))) return undefined
       throw error
     }
@@ -78,9 +79,9 @@ async function takeNextNumber(folder: string): Promise<Release | undefined> {
   }
 }
 
-/** Nothing while another process, or this one, holds it. */
+/** Undefined while the lock is held, be it by this process. */
 export async function lockAlone(guarded: string): Promise<Release | undefined> {
-  const place = `${guarded}.lock`
+  const lock = `${guarded}.lock`
   const flags = OPEN_ALONE[process.platform]
-  return flags === undefined ? takeNextNumber(place) : openAlone(place, flags)
+  return flags === undefined ? takeNextNumber(lock) : openAlone(lock, flags)
 }

@@ -1,16 +1,16 @@
 /**
- * The most that one request of a page may hold, whatever its channel, so that no handler meets a size that it cannot
- * bear. What the values mean is for each handler to judge.
+ * The most that one request of a page may hold, so that no handler meets a size that it cannot bear. Each handler still
+ * checks what the values mean.
  */
 import type { RequestChannel } from '#bridge/channels.ts'
 import { MAX_PATH_CHARS } from '#shared/settings/limits.ts'
 
 type Bounds = {
-  /** Of each text. */
+  /** The longest text. */
   readonly textChars: number
   /** All members of all lists and records together. */
   readonly values: number
-  /** Whether it may hold bytes; how many, the connection limits. */
+  /** Whether it may hold bytes. Their number is limited by the connection. */
   readonly bytes: boolean
 }
 
@@ -25,9 +25,9 @@ const OTHERS: { readonly [C in RequestChannel]?: Partial<Bounds> } = {
   'viewer:openVolume3dWindow': SERIES,
   'viewer:openSegmentationWindow': SERIES,
   'viewer:openCurvedMprWindow': SERIES,
-  // More outlines than a study may have, which the store itself answers.
+  // Large enough for more outlines than a study may have: the store refuses those with a reason that the page can show.
   'volumeMeasure:apply': { values: 20_000_000 },
-  // A mail to the support.
+  // The address of a mail to the support holds the whole text of the mail.
   'shell:openExternal': { textChars: 64 * 1024 },
   'clipboard:writeImage': FILE,
   'export:saveFile': FILE,
@@ -42,7 +42,7 @@ export function assertWithinBounds(channel: string, args: readonly unknown[]): v
   }
   const holders: object[] = [args]
   let count = 0
-  // The list grows while it is gone through: nothing here may nest too deeply either.
+  // The list grows while it is gone through. Recursion would fail on a request that nests very deeply.
   for (const holder of holders) {
     const members: readonly unknown[] = Array.isArray(holder) ? holder : Object.values(holder)
     count += members.length

@@ -7,7 +7,7 @@ import { runInWindow } from './window-scope.ts'
 export type Page = {
   /** The page's own id; an advanced window's page differs from the main window that it acts for. */
   readonly id: number
-  /** Dropped when the page no longer exists. */
+  /** Does nothing when the page no longer exists. */
   send<C extends EventChannel>(channel: C, payload: Events[C]): void
 }
 
@@ -21,7 +21,7 @@ export function handle<C extends RequestChannel>(channel: C, handler: Handler<C>
   handlers.set(channel, handler)
 }
 
-/** The page that sent the request now running. Take it before the first timer that outlives the request. */
+/** The page that sent the request now running. Call it when the request begins: later callbacks may run for another page. */
 export function askingPage(): Page {
   const page = asking.getStore()
   if (!page) throw new Error('No page asked for this')

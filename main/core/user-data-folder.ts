@@ -14,20 +14,20 @@ export function userDataFolder(): string {
   return folder
 }
 
-function systemPlace(): string {
+function defaultFolder(): string {
   const { LOCALAPPDATA, XDG_DATA_HOME } = process.env
-  // Not the roaming folder: hospitals copy that to a server, and patients' images with it.
+  // Hospitals copy the roaming folder of Windows to a server, and would copy patients' images with it.
   if (process.platform === 'win32') return path.join(LOCALAPPDATA ?? path.join(homedir(), 'AppData/Local'), 'Orvelle')
   if (process.platform === 'darwin') return path.join(homedir(), 'Library/Application Support/Orvelle')
   return path.join(XDG_DATA_HOME || path.join(homedir(), '.local/share'), 'orvelle')
 }
 
-/** ORVELLE_USER_DATA names another place; programs on different folders know nothing of each other. */
+/** ORVELLE_USER_DATA names another folder. Programs on different folders know nothing of each other. */
 export async function prepareUserDataFolder(): Promise<string> {
-  const place = path.resolve(process.env.ORVELLE_USER_DATA || systemPlace())
-  // Names of patients and their files are in there.
-  await mkdir(place, { recursive: true, mode: 0o700 })
-  await access(place, constants.W_OK)
-  setUserDataFolder(place)
-  return place
+  const prepared = path.resolve(process.env.ORVELLE_USER_DATA || defaultFolder())
+  // No other user may read the folder, because it holds patients' names and images.
+  await mkdir(prepared, { recursive: true, mode: 0o700 })
+  await access(prepared, constants.W_OK)
+  setUserDataFolder(prepared)
+  return prepared
 }

@@ -9,7 +9,7 @@ export function registerMainWindow(window: DesktopWindow): void {
   mainWindows.set(window.id, window)
 }
 
-/** Call when a main window has closed: it leaves the live ones first, then its state is dropped. */
+/** Call when a main window has closed. Its state is dropped last, so that those who drop it no longer count the window. */
 export function mainWindowClosed(windowId: number): void {
   if (mainWindows.delete(windowId)) dropWindowState(windowId)
 }
@@ -45,12 +45,12 @@ export function resolveWindowId(senderId: number): number {
   return children.get(senderId)?.parentId ?? senderId
 }
 
-/** The very window that shows a page, be it a main window or a child. */
+/** The window that shows the page: a main window or a child. */
 export function getWindowOfPage(pageId: number): DesktopWindow | undefined {
   return mainWindows.get(pageId) ?? children.get(pageId)?.window
 }
 
-/** The main window in whose scope a page's request runs; any page but a main window's or its child's is refused. */
+/** The main window in whose scope a page's request runs. Pages that belong to no main window are refused. */
 export function windowIdForRequest(senderId: number, channel: string): number {
   const windowId = resolveWindowId(senderId)
   if (mainWindows.has(windowId)) return windowId

@@ -1,10 +1,10 @@
 /**
- * Which main window the running code works for. The id rides on the asynchronous context, so it
- * follows a request through every await, timer and queue that its handler starts.
+ * Which main window the running code works for. The id is part of the asynchronous context, so it follows a request
+ * through every await, timer and queue that its handler starts.
  */
 import { AsyncLocalStorage } from 'node:async_hooks'
 
-/** Work outside any request: start-up, sweeps. */
+/** Stands for work outside any request, such as start-up. */
 const NO_WINDOW = 0
 
 const scope = new AsyncLocalStorage<number>()
@@ -25,14 +25,14 @@ export function onWindowClosed(callback: (windowId: number) => void): void {
   closeCallbacks.push(callback)
 }
 
-/** Called by the window registry after the window has left the live ones. */
+/** Only for the window registry, which first removes the window from the live ones. */
 export function dropWindowState(windowId: number): void {
   closedWindows.add(windowId)
   for (const callback of closeCallbacks) callback(windowId)
 }
 
 type PerWindow<T> = {
-  /** The current window's state, made on first use. Fails once the window has closed: nobody would end what begins then. */
+  /** The current window's state, made on first use. Fails once the window has closed, because nothing would end what begins then. */
   (): T
   all(): ReadonlyMap<number, T>
 }

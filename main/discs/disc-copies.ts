@@ -22,20 +22,20 @@ type DiscCopies = {
 const copiesFolder = () => path.join(userDataFolder(), 'cd-cache')
 
 /** Folders come and go one after the other, so that none is made while it is removed. */
-const inTurn = createWorkQueue()
+const inLine = createWorkQueue()
 
 /** Retries cover copies that are still being written. */
-const remove = (folder: string) => inTurn(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
+const remove = (folder: string) => inLine(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
 
 /** What a run that did not end well has left behind. */
 export const removeAllDiscCopies = () => remove(copiesFolder())
 
 /** Nothing is being removed any more. */
-export const discCopiesSettled = () => inTurn(async () => {})
+export const discCopiesSettled = () => inLine(async () => {})
 
 export function createDiscCopies(): DiscCopies {
   const folder = path.join(copiesFolder(), `s-${currentWindowId()}-${Date.now().toString(36)}`)
-  const made = inTurn(() => mkdir(folder, { recursive: true, mode: 0o700 }))
+  const made = inLine(() => mkdir(folder, { recursive: true, mode: 0o700 }))
   made.catch((error: unknown) => console.warn('[disc] no copies will be kept:', (error as NodeJS.ErrnoException).code))
   /** Only what has been written whole. */
   const copies = new Map<string, string>()

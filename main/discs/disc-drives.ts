@@ -91,13 +91,13 @@ export function listOpticalMounts({ maxAgeMs = 0 } = {}): Promise<readonly Optic
   return mounts
 }
 
-const inTurn = createWorkQueue()
+const inLine = createWorkQueue()
 
 /** One file after the other, whichever window asks: a drive that is asked for two at once mostly moves its head. */
 export function readFromDrive(file: string): Promise<Uint8Array> {
-  return inTurn(() => drives.readFile(file))
+  return inLine(() => drives.readFile(file))
 }
 
 export function readHeaderFromDrive(file: string): Promise<HeaderParseResult> {
-  return inTurn(() => drives.readHeader(file))
+  return inLine(() => drives.readHeader(file))
 }

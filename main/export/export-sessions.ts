@@ -28,7 +28,7 @@ type OpenSession = {
   -readonly [Field in keyof ExportSession]: ExportSession[Field]
 } & {
   readonly end: AbortController
-  readonly inTurn: WorkQueue
+  readonly inLine: WorkQueue
   readonly windowId: number
   lastActivityAt: number
   /** Requests not answered yet. The user may leave a save dialog open for as long as he likes. */
@@ -45,7 +45,7 @@ export async function beginExportSession(): Promise<string> {
   const dir = await mkdtemp(path.join(tmpdir(), `${SESSION_DIR_PREFIX}p${process.pid}-${id}-`))
   const end = new AbortController()
   sessions.set(id, {
-    dir, signal: end.signal, end, inTurn: createWorkQueue(), windowId: currentWindowId(), lastActivityAt: Date.now(), waiting: 0, bytes: 0, files: 0,
+    dir, signal: end.signal, end, inLine: createWorkQueue(), windowId: currentWindowId(), lastActivityAt: Date.now(), waiting: 0, bytes: 0, files: 0,
   })
   return id
 }
@@ -67,7 +67,7 @@ export async function inExportSession<T>(id: string, work: (session: ExportSessi
 async function write(id: string, missing: string, work: (session: OpenSession) => Promise<void>): Promise<void> {
   const isThere = await inExportSession(id, () => {
     const session = sessions.get(id)!
-    return session.inTurn(async () => {
+    return session.inLine(async () => {
       if (session.signal.aborted) return false
       await work(session)
       return true
@@ -117,7 +117,7 @@ export async function cancelExportSession(id: string): Promise<void> {
   sessions.delete(id)
   session.end.abort()
   // After a write that is under way, which would bring the folder back.
-  await session.inTurn(() => rm(session.dir, REMOVAL)).catch(() => {
+  await session.inLine(() => rm(session.dir, REMOVAL)).catch(() => {
     // The next sweep tries again.
   })
 }

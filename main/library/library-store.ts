@@ -16,7 +16,7 @@ const AVAILABILITY_CHECK_TIMEOUT_MS = 5000
 const FILE_NAME = 'library.json'
 
 const storeFile = () => path.join(userDataFolder(), FILE_NAME)
-const inTurn = writerLock(storeFile)
+const inLine = writerLock(storeFile)
 
 /** `others` are members that this version does not know; they are written back as they were. */
 type Library = { readonly entries: readonly LibraryEntry[]; readonly others: PlainRecord }
@@ -58,7 +58,7 @@ type Decision<T> = { readonly answer: T; readonly entries?: readonly LibraryEntr
 
 /** Reads, decides and, when the decision brings new entries, writes. */
 function change<T>(decide: (entries: readonly LibraryEntry[]) => Decision<T>): Promise<T> {
-  return inTurn(async () => {
+  return inLine(async () => {
     const library = await readLibrary()
     const { answer, entries } = decide(library.entries)
     if (entries) await writeStoreFile(storeFile(), JSON.stringify({ ...library.others, entries }, null, 2))
@@ -175,11 +175,11 @@ export async function listLibraryEntries(): Promise<ListedLibraryEntry[]> {
 }
 
 /** At start, and at the end, when all that was asked for before is written. */
-export const tidyLibraryStore = () => inTurn(() => removeUnfinishedSaves(userDataFolder()))
+export const tidyLibraryStore = () => inLine(() => removeUnfinishedSaves(userDataFolder()))
 
 /** Empties the store and deletes the copies and unfinished files that earlier mishaps left beside it. */
 export function clearLibraryStore(): Promise<void> {
-  return inTurn(async () => {
+  return inLine(async () => {
     // On a full disk there is no room for an empty one.
     await writeStoreFile(storeFile(), JSON.stringify({ entries: [] }, null, 2)).catch(() => rm(storeFile(), { force: true }))
     const leftover = /^library\.json\.(corrupt|tmp)-\d+$/

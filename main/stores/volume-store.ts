@@ -14,7 +14,7 @@ import { writerLock } from './writer-lock.ts'
 const MAX_STUDY_BYTES = 5 * 1024 * 1024
 
 const storeFolder = () => path.join(userDataFolder(), 'volume-measurements')
-const inTurn = writerLock(storeFolder)
+const inLine = writerLock(storeFolder)
 
 function studyFile(studyUID: string): string {
   return path.join(storeFolder(), `${createHash('sha256').update(studyUID).digest('hex')}.json`)
@@ -47,7 +47,7 @@ async function readStudy(studyUID: string): Promise<StoredStudy> {
 }
 
 export function loadVolumeMeasurements(studyUID: string): Promise<VolumeMeasurementsLoad> {
-  return inTurn(async () => {
+  return inLine(async () => {
     try {
       const { remember, results, notice } = await readStudy(studyUID)
       return { remember, results, notice }
@@ -87,7 +87,7 @@ export function parseVolumeStoreOp(value: unknown): VolumeStoreOp | undefined {
 
 export async function applyVolumeMeasurementsOp(studyUID: string, op: VolumeStoreOp): Promise<VolumeStoreReply> {
   try {
-    return await inTurn(async (): Promise<VolumeStoreReply> => {
+    return await inLine(async (): Promise<VolumeStoreReply> => {
       const stored = await readStudy(studyUID)
       if (stored.notice === 'newer') return { ok: false, code: 'newer' }
       const next = applyVolumeOp(stored, op)
@@ -106,8 +106,8 @@ export async function applyVolumeMeasurementsOp(studyUID: string, op: VolumeStor
 }
 
 /** At start, and at the end, when all that was asked for before is written. */
-export const tidyVolumeMeasurementsStore = () => inTurn(() => removeUnfinishedSaves(storeFolder()))
+export const tidyVolumeMeasurementsStore = () => inLine(() => removeUnfinishedSaves(storeFolder()))
 
 export function clearVolumeMeasurementsStore(): Promise<void> {
-  return inTurn(() => rm(storeFolder(), { recursive: true, force: true }))
+  return inLine(() => rm(storeFolder(), { recursive: true, force: true }))
 }

@@ -14,9 +14,9 @@ async function lock(guarded: string, patienceMs: number): Promise<Release> {
 }
 
 export function writerLock(guarded: () => string, patienceMs = 10_000): WorkQueue {
-  const inTurn = createWorkQueue()
+  const inLine = createWorkQueue()
   return (task) =>
-    inTurn(async () => {
+    inLine(async () => {
       const release = await lock(guarded(), patienceMs)
       try {
         return await task()

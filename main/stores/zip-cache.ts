@@ -3,9 +3,9 @@ import { randomUUID } from 'node:crypto'
 import { access, mkdir, readdir, rename, rm, stat, statfs, utimes } from 'node:fs/promises'
 import path from 'node:path'
 import type { LibraryEntry } from '#shared/studies/library-records.ts'
+import { untilAborted } from '#shared/until-aborted.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { isOpenStudyRoot } from '../access/read-allowlist.ts'
-import { untilAborted } from '../core/until-aborted.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
 import { hasSettled, noteSettling, removeWithNote } from './settling-folder.ts'
 import { retryWhileBusy } from './store-file.ts'
@@ -25,7 +25,7 @@ const UNFINISHED = '.unfinished'
 const cacheRoot = () => path.join(userDataFolder(), 'cache', 'zip')
 
 /** Another copy of the program may need minutes for its archive; the user can stop waiting at any time. */
-const inTurn = writerLock(cacheRoot, Infinity)
+const inLine = writerLock(cacheRoot, Infinity)
 
 const sizes = new Map<string, number>()
 /** By history entry. The history itself hears of an extraction a moment later, when another window may be asking already. */
@@ -174,7 +174,7 @@ function startExtraction(key: string, zipPath: string, known: KnownExtraction, z
   const onProgress: ExtractionOptions['onProgress'] = (written, files) => {
     for (const listener of listeners) listener.onProgress?.(written, files)
   }
-  const result = inTurn(() => extractOrReuse(zipPath, known, zipMtimeMs, { onProgress, signal: stop.signal }))
+  const result = inLine(() => extractOrReuse(zipPath, known, zipMtimeMs, { onProgress, signal: stop.signal }))
   const extraction = { result, stop, listeners }
   running.set(key, extraction)
   const forget = () => {
@@ -206,7 +206,7 @@ export async function ensureZipExtracted(
 
 /** Removes extractions that were not used for a month. Answers how many. */
 export function sweepExpiredZipCaches(now = Date.now()): Promise<number> {
-  return inTurn(async () => {
+  return inLine(async () => {
     await removeUnfinished()
     let removed = 0
     for (const { folder, lastUsedMs } of await listExtractions()) {
@@ -218,7 +218,7 @@ export function sweepExpiredZipCaches(now = Date.now()): Promise<number> {
 }
 
 export function clearZipCache(): Promise<void> {
-  return inTurn(async () => {
+  return inLine(async () => {
     await rm(cacheRoot(), { recursive: true, force: true })
     sizes.clear()
     extracted.clear()

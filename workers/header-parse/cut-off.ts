@@ -6,8 +6,8 @@ const UNDEFINED_LENGTH = 0xffffffff
 const ITEM = 0xe000fffe
 
 /**
- * Whether the file ends before its pixels do, as far as its first bytes tell: of many compressed frames only the first
- * ones are looked at.
+ * Whether the file ends before its pixels do, as far as the bytes read tell: of many compressed frames they hold only the
+ * first ones.
  */
 export function isCutOff({ bytes, elements }: DicomDataSet, fileBytes: number): boolean {
   const pixels = elements.get(PIXEL_DATA)
@@ -21,7 +21,7 @@ export function isCutOff({ bytes, elements }: DicomDataSet, fileBytes: number): 
 
 /** Whether the bytes end before one of the header's values does. */
 export function endsWithinValue({ bytes, elements }: DicomDataSet): boolean {
-  // They are read no further than to the pixels.
+  // A header that has reached the pixels is complete.
   if (elements.has(PIXEL_DATA)) return false
   for (const { offset, length } of elements.values()) if (offset + length > bytes.length) return true
   return false

@@ -3,9 +3,9 @@ import { parentPort } from 'node:worker_threads'
 import { packResults } from './packed-results.ts'
 import { parseFileHeaderSync } from './parse-file.ts'
 
-/** The files' paths. */
+/** Paths of files. */
 export type ParseRequest = readonly string[]
-/** Else the packed results. */
+/** First 'ready', then a text of packed results for each request. */
 export type ParseReply = 'ready' | (string & {})
 
 const host = parentPort

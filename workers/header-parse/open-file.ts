@@ -1,12 +1,12 @@
 /**
- * Opens files that others have put there. A named pipe or a device would keep whoever opens it waiting for good, and
- * with four of them nothing else is read any more.
+ * Opens files of unknown origin. Opening a named pipe or a device can take for ever, and Node opens and reads no more
+ * than four files at a time: four pipes in a folder would end all reading.
  */
 import { closeSync, constants, fstatSync, openSync } from 'node:fs'
 import { open, type FileHandle } from 'node:fs/promises'
 import { systemPath } from './raw-names.ts'
 
-/** Windows has no such pipes among its files, and no name for the second one. */
+/** Windows has no named pipes among its files and does not know O_NONBLOCK. */
 const READ_AT_ONCE = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
 
 const noFile = () => new Error('This is no file that can be read')

@@ -2,10 +2,10 @@
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { HeaderParseResult } from './parse-file.ts'
 
-/** `change` is laid over the record before it. */
+/** `change` holds the fields in which a record differs from the one before it. */
 type PackedResult = HeaderParseResult | { readonly change: Partial<InstanceRecord> }
 
-/** A text, which threads hand over several times faster than objects. */
+/** Answers a text, because threads hand over texts several times faster than objects. */
 export function packResults(results: readonly HeaderParseResult[]): string {
   let before: InstanceRecord | undefined
   const packed = results.map((result): PackedResult => {
@@ -22,13 +22,13 @@ export function unpackResults(text: string): HeaderParseResult[] {
   let before: InstanceRecord | undefined
   return (JSON.parse(text) as PackedResult[]).map((result) => {
     if ('refusal' in result) return result
-    // Equal texts are one and the same from then on, which keeps the records of a long series small.
+    // Fields taken over from the record before share their texts with it, which keeps a long series small in memory.
     before = 'change' in result ? { ...(before as InstanceRecord), ...result.change } : result.instance
     return { instance: before as InstanceRecord }
   })
 }
 
-/** Nothing when the second record lacks a field of the first. */
+/** Undefined when the second record lacks a field of the first, which a change cannot express. */
 function changeOf(before: InstanceRecord, after: InstanceRecord): Partial<InstanceRecord> | undefined {
   for (const key in before) if (!(key in after)) return undefined
   const change: Record<string, unknown> = {}

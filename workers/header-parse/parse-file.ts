@@ -11,7 +11,7 @@ import type { RefusalReason } from '#shared/studies/scan-records.ts'
 import { endsWithinValue, isCutOff } from './cut-off.ts'
 import { openFile, openFileSync } from './open-file.ts'
 
-/** A directory lists other files, whatever its own name is: nobody misses it. */
+/** 'directory' stands for a DICOMDIR, whatever its file name. It is no image, so the user need not hear of it. */
 export type HeaderRefusal = Exclude<RefusalReason, 'missing' | 'link' | 'archive'> | 'directory'
 
 export type HeaderParseResult =
@@ -20,9 +20,9 @@ export type HeaderParseResult =
 
 /** Holds the header of most files; a longer one costs a second read. */
 const FIRST_READ_BYTES = 16 * 1024
-/** A header that goes on after this is taken as it is, once it has told the series. */
+/** A longer header is read no further than this, provided that it has named the series by then. */
 const MAX_HEADER_BYTES = 8 * 1024 * 1024
-/** Some makers put as much before that. */
+/** Some makers put private data of tens of megabytes before the series. */
 const MAX_BYTES_BEFORE_SERIES = 64 * 1024 * 1024
 const MAX_INFLATED_BYTES = 64 * 1024 * 1024
 const PER_FRAME_GROUPS = 0x52009230
@@ -32,8 +32,8 @@ const MEDIA_DIRECTORY = '1.2.840.10008.1.3.10'
 const DIRECTORY_RECORDS = 0x00041220
 
 /**
- * Parses what has been read of a file of the given size; answers the number of bytes to read instead when they do not
- * reach the pixel data.
+ * Parses the bytes read so far of a file of the given size. Answers a number, how many bytes to read instead, when they
+ * do not reach the pixel data.
  */
 function parseStart(filePath: string, bytes: Uint8Array, fileBytes: number): HeaderParseResult | number {
   if (fileBytes === 0) return { refusal: 'empty' }
@@ -42,7 +42,7 @@ function parseStart(filePath: string, bytes: Uint8Array, fileBytes: number): Hea
   if (!file) return { refusal: 'notDicom' }
   if (file.elements.has(DIRECTORY_RECORDS)) return { refusal: 'directory' }
   const limit = Math.min(fileBytes, file.elements.has(SERIES_UID) ? MAX_HEADER_BYTES : MAX_BYTES_BEFORE_SERIES)
-  // Of what follows the descriptions of the frames only the pixels matter, and frames have them.
+  // A file that describes its frames one by one has pixels, and nothing else that matters follows these long descriptions.
   const hasFrames = file.elements.has(PER_FRAME_GROUPS)
   if (file.cutAt !== undefined && !hasFrames && bytes.length < limit) {
     return Math.min(limit, Math.max(file.cutAt + FIRST_READ_BYTES / 2, bytes.length * 2))
@@ -50,7 +50,7 @@ function parseStart(filePath: string, bytes: Uint8Array, fileBytes: number): Hea
   const instance = buildInstanceFromDataSet(filePath, file)
   if (!instance) {
     if (!hasDicomMarker(bytes)) return { refusal: 'notDicom' }
-    // One that lists nothing may lack the records.
+    // A DICOMDIR that lists no files may lack the element that was checked above.
     if (getString(file, FILE_CLASS) === MEDIA_DIRECTORY) return { refusal: 'directory' }
     return { refusal: file.elements.size === 0 || endsWithinValue(file) ? 'unparsable' : 'unidentified' }
   }
@@ -67,7 +67,7 @@ function inflate(bytes: Uint8Array, from: number): Uint8Array {
   })
 }
 
-/** For a thread of its own: waits for the disk, which is several times faster than asking it to call back. */
+/** Only for a thread of its own, which it blocks while the disk reads. That is several times faster than asynchronous reading. */
 export function parseFileHeaderSync(filePath: string): HeaderParseResult {
   let opened: ReturnType<typeof openFileSync>
   try {
@@ -92,7 +92,7 @@ export function parseFileHeaderSync(filePath: string): HeaderParseResult {
   }
 }
 
-/** Used again for every file: records keep no bytes. */
+/** One buffer serves all files, because no record refers to its bytes. */
 const firstBytes = new Uint8Array(FIRST_READ_BYTES)
 
 export async function parseFileHeader(filePath: string): Promise<HeaderParseResult> {
@@ -123,7 +123,7 @@ export function parseHeaderOfBytes(filePath: string, bytes: Uint8Array): HeaderP
   }
 }
 
-/** Only the file system's errors carry the name of a call. */
+/** Errors of the file system have a `syscall`; all others mean that the content cannot be parsed. */
 function refusalOf(error: unknown): HeaderRefusal {
   return error instanceof Error && 'syscall' in error ? 'unreadable' : 'unparsable'
 }

@@ -106,13 +106,13 @@ export function watchWindows(tools: WindowTools, openHost: () => void, lastClose
 
   let isFirst = true
   /** The browser does not say which request a new window answers. */
-  const inTurn = createWorkQueue()
+  const inLine = createWorkQueue()
 
   return {
     async open(options) {
       const open = isFirst ? openFirst : openFurther
       isFirst = false
-      const window = await inTurn(() => open(options))
+      const window = await inLine(() => open(options))
       void window.place(options).catch(() => {})
       return window
     },

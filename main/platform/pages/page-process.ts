@@ -23,6 +23,6 @@ export function createProcessFinder(devTools: DevTools): (sessionId: string) => 
   }
 
   // The browser takes one trace at a time.
-  const inTurn = createWorkQueue()
-  return (sessionId) => inTurn(() => trace(sessionId))
+  const inLine = createWorkQueue()
+  return (sessionId) => inLine(() => trace(sessionId))
 }

@@ -1,5 +1,6 @@
 /** The active cell as one picture, or its whole series. */
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
+import { untilAborted } from '#shared/until-aborted.ts'
 import { noteIssue, stackView } from '../../imaging/index.ts'
 import { activeSeriesUID, findSeries, isSeriesGrowing, scanSession, viewportSlots, type ScanSessionState } from '../../session/index.ts'
 import { paramsFor, readyActiveCell, type ExportCell } from '../job/export-cells.ts'
@@ -9,7 +10,6 @@ import { baseName, imageExtension, imageFilter, sliceNumber } from '../job/file-
 import { encodePicture } from '../picture/encode-picture.ts'
 import { takePicture } from '../picture/take-picture.ts'
 import { saveZip } from '../series/save-zip.ts'
-import { untilAborted } from '../job/until-aborted.ts'
 
 async function savePicture(cell: ExportCell, name: string, { settings, signal, report }: ExportJob): Promise<SavedReply> {
   report({ current: 0, total: 1, label: (t) => t('exportProgress.capturing') })

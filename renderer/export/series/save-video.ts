@@ -5,11 +5,11 @@
 import {
   Mp4OutputFormat, Output, StreamTarget, VideoSample, VideoSampleSource, WebMOutputFormat, type StreamTargetChunk,
 } from 'mediabunny'
+import { untilAborted } from '#shared/until-aborted.ts'
 import type { ExportCell } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
 import { videoFilter } from '../job/file-names.ts'
-import { untilAborted } from '../job/until-aborted.ts'
 import { inExportSession } from './export-session.ts'
 import { seriesPictures, type SlicePicture } from './series-pictures.ts'
 import { videoEncoding } from './video-encoding.ts'

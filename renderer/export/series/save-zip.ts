@@ -1,9 +1,9 @@
+import { untilAborted } from '#shared/until-aborted.ts'
 import type { ExportCell } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
 import { imageExtension, sliceNumber } from '../job/file-names.ts'
 import { encodePicture } from '../picture/encode-picture.ts'
-import { untilAborted } from '../job/until-aborted.ts'
 import { inExportSession } from './export-session.ts'
 import { seriesPictures } from './series-pictures.ts'
 

@@ -1,11 +1,11 @@
 /** All slices of a cell, one picture after the other. */
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
+import { untilAborted } from '#shared/until-aborted.ts'
 import { cellView, type PictureSize } from '../../imaging/index.ts'
 import type { CaptureParams } from '../../viewer/index.ts'
 import { keepPresentation, paramsFor, readyCell, type ExportCell } from '../job/export-cells.ts'
 import { ExportFailure } from '../job/export-failure.ts'
 import type { ExportJob } from '../job/export-job.ts'
-import { untilAborted } from '../job/until-aborted.ts'
 import { sizeFor, takePicture } from '../picture/take-picture.ts'
 
 /** Graphics get lost and come back, and drives need time to start. */
