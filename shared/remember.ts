@@ -1,8 +1,8 @@
 import { finish, type Steps } from './steps.ts'
 
 /**
- * The same work, done once for each thing that it is given: lists of images are never changed, may hold a hundred
- * thousand, and many parts of a page ask the same of them.
+ * Keeps what a function has found for each thing that it was given. Lists of images are never changed, may hold a
+ * hundred thousand, and many parts of a page ask the same about them.
  */
 export function remember<Given extends object, Found>(find: (given: Given) => Found): (given: Given) => Found {
   const known = new WeakMap<Given, Found>()
@@ -12,7 +12,7 @@ export function remember<Given extends object, Found>(find: (given: Given) => Fo
   }
 }
 
-/** For work that takes a moment: `inSteps` does it with pauses, before somebody asks. */
+/** The same for work that takes a moment: `inSteps` does it with pauses, before somebody asks for the answer. */
 export function rememberSteps<Given extends object, Found>(find: (given: Given) => Steps<Found>): ((given: Given) => Found) & { readonly inSteps: (given: Given) => Steps<Found> } {
   const known = new WeakMap<Given, Found>()
   function* inSteps(given: Given): Steps<Found> {

@@ -1,13 +1,16 @@
 /**
- * Long work that pauses at each `yield`. A page does a few steps at a time and answers its user in between; whoever has
- * nobody to answer finishes at once.
+ * Long work that pauses at each `yield`. A page does a few steps at a time and answers its user in between; where no
+ * user waits, `finish` does all steps at once.
  */
 export type Steps<Found> = Generator<void, Found, void>
 
-/** How long work may hold the page at a stretch; well below what a user notices. */
+/** How long work may hold the page in one stretch. It is well below what a user notices. */
 export const STRETCH_MS = 8
 
-/** One step goes through about so many records: far less than a user notices, and enough to make pausing cheap. */
+/**
+ * One step goes through about this many records. That takes far less time than a user notices, and is enough to make
+ * pausing cheap.
+ */
 export const RECORDS_PER_STEP = 500
 
 export function finish<Found>(steps: Steps<Found>): Found {
@@ -17,7 +20,7 @@ export function finish<Found>(steps: Steps<Found>): Found {
   }
 }
 
-/** Like `some`. */
+/** Works as `some` of an array does. */
 export function* someInSteps<Item>(items: readonly Item[], test: (item: Item) => boolean): Steps<boolean> {
   for (let start = 0; start < items.length; start += RECORDS_PER_STEP) {
     if (items.slice(start, start + RECORDS_PER_STEP).some(test)) return true
@@ -26,7 +29,7 @@ export function* someInSteps<Item>(items: readonly Item[], test: (item: Item) =>
   return false
 }
 
-/** Like `toSorted`. */
+/** Works as `toSorted` of an array does. */
 export function* sortInSteps<Item>(items: readonly Item[], compare: (left: Item, right: Item) => number): Steps<Item[]> {
   if (items.length <= RECORDS_PER_STEP) return items.toSorted(compare)
   const middle = items.length >> 1

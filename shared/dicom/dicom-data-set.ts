@@ -1,11 +1,11 @@
-/** DICOM bytes as elements. Values are located, not decoded; sequences are read when somebody asks for their items. */
+/** Reads DICOM bytes as elements. Values are located, not decoded, and a sequence is read only when its items are asked for. */
 import { parseCharacterSets, textOfCodes } from './dicom-text.ts'
 
 type DicomElement = {
-  /** Absent where the encoding does not state it. */
+  /** The value representation. Absent where the encoding does not state it. */
   readonly vr?: string
   readonly offset: number
-  /** Without delimiters. A truncated file ends before the value does. */
+  /** The length of the value without its delimiters. In a truncated file the bytes may end before the value does. */
   readonly length: number
 }
 
@@ -15,24 +15,24 @@ export type DicomDataSet = {
   readonly bytes: Uint8Array
   readonly syntax: DicomSyntax
   readonly elements: ReadonlyMap<number, DicomElement>
-  /** An item without character sets of its own has those of the data set around it. */
+  /** The character sets of the texts. An item without any of its own has those of the data set around it. */
   readonly characterSets: readonly string[]
-  /** For an item of a sequence: where its item tag stands. */
+  /** Where the item's tag stands, if this data set is an item of a sequence. */
   readonly itemOffset?: number
 }
 
 type DicomFile = DicomDataSet & {
   /**
-   * Set when the bytes ended before the last element asked for: how many bytes would have shown the next one.
-   * The elements before it are all there.
+   * Set where the bytes end before the last element that was asked for: how many bytes it takes to read at least one
+   * element more. All elements before the cut are there.
    */
   readonly cutAt?: number
 }
 
 type ParseFileOptions = {
-  /** The last element wanted; its value is not looked at. */
+  /** The tag of the last element that is wanted. Its value is not read. */
   readonly until?: number
-  /** Inflates a deflated data set that starts at the position; may answer only its beginning. */
+  /** Inflates a deflated data set that starts at the position. It may answer the beginning alone. */
   readonly inflate?: (bytes: Uint8Array, from: number) => Uint8Array
 }
 
@@ -79,7 +79,7 @@ function tagAt(bytes: Uint8Array, at: number, bigEndian: boolean): number {
 
 type ElementHead = DicomElement & { readonly tag: number }
 
-/** Nothing when the bytes end within the head. */
+/** Reads tag, kind and length of an element. Answers undefined when the bytes end within them. */
 function readHead(bytes: Uint8Array, at: number, end: number, syntax: DicomSyntax): ElementHead | undefined {
   if (at + 8 > end) return undefined
   const { bigEndian } = syntax
@@ -100,7 +100,7 @@ function readHead(bytes: Uint8Array, at: number, end: number, syntax: DicomSynta
 const isPrintable = (byte = 0): boolean => byte >= 0x20 && byte < 0x7f
 const isCapital = (byte = 0): boolean => byte >= 0x41 && byte <= 0x5a
 
-/** Value representations of later editions have two capital letters and a long length. */
+/** Value representations from later editions of the standard have two capital letters and a long length. */
 function isUnknownVr(bytes: Uint8Array, at: number): boolean {
   return isCapital(bytes[at]) && isCapital(bytes[at + 1]) && bytes[at + 2] === 0 && bytes[at + 3] === 0
 }
@@ -108,7 +108,7 @@ function isUnknownVr(bytes: Uint8Array, at: number): boolean {
 /** The contents of an element of value representation UN and undefined length are always implicit little endian. */
 function syntaxInside(element: DicomElement, outside: DicomSyntax, bytes: Uint8Array): DicomSyntax {
   if (element.vr !== 'UN') return outside
-  // Some writers keep them explicit nevertheless: the first element of the first item tells.
+  // Some writers encode these contents explicitly nevertheless, which the first element of the first item shows.
   return vrAt(bytes, element.offset + 12) === undefined ? IMPLICIT : EXPLICIT
 }
 
@@ -147,7 +147,10 @@ function readElements(
   return { elements, position, cutAt: until === undefined ? undefined : end + 12 }
 }
 
-/** The position after a sequence of undefined length, or after encapsulated pixel data; nothing when its end is not there. */
+/**
+ * Answers the position after a sequence of undefined length, or after encapsulated pixel data. Answers undefined when
+ * its end is missing.
+ */
 function skipItems(bytes: Uint8Array, start: number, end: number, syntax: DicomSyntax, depth: number): number | undefined {
   if (depth > MAX_DEPTH) return undefined
   let position = start
@@ -166,7 +169,10 @@ function skipItems(bytes: Uint8Array, start: number, end: number, syntax: DicomS
   return undefined
 }
 
-/** The items of a sequence, one at a time, so that the reader of a long one can rest in between; none when it is no sequence. */
+/**
+ * The items of a sequence, one at a time, so that the reader of a long one can pause in between. An element that is no
+ * sequence has none.
+ */
 export function* eachItem(dataSet: DicomDataSet, tag: number): Generator<DicomDataSet, void> {
   const sequence = dataSet.elements.get(tag)
   if (!sequence) return
@@ -204,8 +210,8 @@ function asciiAt(bytes: Uint8Array, element: DicomElement): string {
 }
 
 /**
- * Parses a DICOM file, also one without preamble, file meta information or a stated transfer syntax.
- * Nothing when the bytes are no DICOM.
+ * Parses a DICOM file, also one without preamble, file meta information or a stated transfer syntax. Answers undefined
+ * when the bytes are no DICOM.
  */
 export function parseDicomFile(bytes: Uint8Array, options: ParseFileOptions = {}): DicomFile | undefined {
   const marked = hasDicomMarker(bytes)
@@ -217,7 +223,7 @@ export function parseDicomFile(bytes: Uint8Array, options: ParseFileOptions = {}
   if (!syntax) return undefined
   const { elements, cutAt } = readElements(body, start, body.length, syntax, 0, options.until)
   for (const [tag, element] of meta.elements) elements.set(tag, element)
-  // Inflated positions say nothing about the file's own.
+  // Positions in the inflated data set say nothing about positions in the file.
   const needed = cutAt === undefined || body === bytes ? cutAt : bytes.length * 2
   return { ...dataSetOf(body, syntax, elements, []), cutAt: needed }
 }
@@ -228,12 +234,12 @@ export function hasDicomMarker(bytes: Uint8Array): boolean {
 
 type DicomMeta = {
   readonly elements: ReadonlyMap<number, DicomElement>
-  /** Where the data set begins. */
+  /** Where the data set begins, behind the file meta information. */
   readonly position: number
   readonly transferSyntax: string | undefined
 }
 
-/** File meta information: always explicit little endian, whatever follows. */
+/** Reads the file meta information. It is explicit little endian, whatever the data set behind it is. */
 export function readMeta(bytes: Uint8Array, start: number): DicomMeta {
   const elements = new Map<number, DicomElement>()
   let position = start

@@ -1,16 +1,16 @@
-/** A file's header as an instance record. */
+/** Makes the instance record of a file from its header. */
 import { DOUBLE_PIXEL_DATA, FLOAT_PIXEL_DATA, PIXEL_DATA, type DicomDataSet } from './dicom-data-set.ts'
 import { getNumber, getNumberArray, getString, getStringArray, getUint16 } from './dicom-values.ts'
 import { isNonImageKind, resolveInstanceKind } from '../images/instance-predicates.ts'
 import type { InstanceRecord, Vector3 } from '../images/instance-record.ts'
 import { wasFrameCountTruncated } from '../settings/limits.ts'
 
-/** An image has one of these. */
+/** The elements that can hold pixels. An image has one of them. */
 const PIXEL_ELEMENTS = [PIXEL_DATA, FLOAT_PIXEL_DATA, DOUBLE_PIXEL_DATA]
 
 type Orientation = NonNullable<InstanceRecord['imageOrientationPatient']>
 
-/** Nothing without the study and the series that the file belongs to. */
+/** Answers undefined for a file that does not name its study and its series. */
 export function buildInstanceFromDataSet(filePath: string, dataSet: DicomDataSet): InstanceRecord | undefined {
   const text = (tag: number): string | undefined => getString(dataSet, tag)
   const number = (tag: number): number | undefined => getNumber(dataSet, tag)
@@ -73,7 +73,10 @@ export function buildInstanceFromDataSet(filePath: string, dataSet: DicomDataSet
   })
 }
 
-/** Two hundred thousand records cross to the pages: a missing field takes no room. */
+/**
+ * Leaves out the fields that have no value: up to two hundred thousand records cross to the pages, and each field takes
+ * room.
+ */
 function withoutMissing<T extends object>(record: T): T {
   const present: Partial<T> = {}
   for (const key in record) if (record[key] !== undefined) present[key] = record[key]

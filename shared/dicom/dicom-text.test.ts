@@ -21,7 +21,7 @@ test.each([
   ['ISO 2022 IR 13\\ISO 2022 IR 87', '\xd4\xcf\xc0\xde^\xc0\xdb\xb3=\x1b$B;3ED\x1b(J^\x1b$BB@O:\x1b(J', 'ﾔﾏﾀﾞ^ﾀﾛｳ=山田^太郎'],
   ['\\ISO 2022 IR 159', '\x1b$(D0!\x1b(B', '丂'],
   ['\\ISO 2022 IR 149', 'Hong=\x1b$)C\xfb\xf3^\x1b$)C\xd1\xce\xd4\xd7', 'Hong=洪^吉洞'],
-  // What follows a separator is in the first set again, unless it says otherwise.
+  // Behind a separator the first character set holds again, until the next escape sequence.
   ['ISO 2022 IR 100\\ISO 2022 IR 144', 'Jos\xe9=\x1b-L\xbb\xee\xda^Jos\xe9', 'José=Люк^José'],
 ])('follows the escape sequences of %s', (characterSets, text, decoded) => {
   expect(decodeDicomText(ascii(text), parseCharacterSets(characterSets))).toBe(decoded)

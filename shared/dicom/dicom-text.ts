@@ -1,6 +1,6 @@
-/** DICOM text: bytes in one of the standard's character sets, or in several with escape sequences between them. */
+/** Decodes DICOM texts, which are in one of the standard's character sets, or in several with escape sequences between them. */
 
-/** Both sides have it; neither's types are known here. */
+/** Host and pages both have a TextDecoder, but no type library that they share declares it. */
 declare const TextDecoder: new (label: string) => { decode(bytes: Uint8Array): string }
 
 const DEFAULT_CHARACTER_SET = 'ISO_IR 100'
@@ -30,7 +30,7 @@ const ENCODING_BY_CHARSET: ReadonlyMap<string, string> = new Map([
   ['ISO 2022 IR 58', 'gbk'],
 ])
 
-/** Character sets that use all byte values and so know no escape sequences. */
+/** These encodings use all byte values, so a text in them holds no escape sequences. */
 const ENCODINGS_WITHOUT_ESCAPES = new Set(['utf-8', 'gb18030'])
 
 /** The non-empty values of Specific Character Set, normalised. */
@@ -60,7 +60,7 @@ function decode(encoding: string, bytes: Uint8Array): string {
 
 const ESCAPE = 0x1b
 
-/** The text of a value, without padding; nothing when it is blank. */
+/** The text of a value without its padding. A blank value has none. */
 export function decodeDicomText(bytes: Uint8Array, characterSets: readonly string[]): string | undefined {
   const text = decodeBytes(bytes, characterSets).replaceAll('\0', '').trim()
   return text === '' ? undefined : text
@@ -74,19 +74,25 @@ function decodeBytes(bytes: Uint8Array, characterSets: readonly string[]): strin
   return decodeWithEscapes(bytes, encoding)
 }
 
-/** Most values are plain ASCII, which all character sets share; decoders are slow for short texts. */
+/**
+ * The text of a short value that is plain ASCII. Most values are, all character sets share it, and decoders are slow
+ * for short texts.
+ */
 function asciiText(bytes: Uint8Array): string | undefined {
   if (bytes.length > 256) return undefined
   for (const byte of bytes) if (byte >= 0x80 || byte === ESCAPE) return undefined
   return textOfCodes(bytes)
 }
 
-/** Each byte as the character of its number, for short texts. `apply` is several times as fast as spreading them. */
+/**
+ * Takes each byte for the number of a character. The text must be short, since `apply` hands each byte over as an
+ * argument; it is several times as fast as a spread.
+ */
 export function textOfCodes(bytes: Uint8Array): string {
   return String.fromCharCode.apply(null, bytes as unknown as number[])
 }
 
-/** What an escape sequence puts in force: for bytes below 0x80 (`low`) or for those above (`high`). */
+/** The character set that an escape sequence selects, for bytes below 0x80 (`low`) or for those above (`high`). */
 type Designation = { readonly low?: 'ascii' | 'jis0208' | 'jis0212'; readonly high?: string }
 
 const DESIGNATIONS: ReadonlyMap<string, Designation> = new Map<string, Designation>([
@@ -111,7 +117,7 @@ const DESIGNATIONS: ReadonlyMap<string, Designation> = new Map<string, Designati
   ['-T', { high: 'windows-874' }],
 ])
 
-/** After a component, a value or a line the first character set is in force again. */
+/** These end a name component, a value or a line. Behind them the first character set is in force again. */
 const DELIMITERS = new Set([...'^=\\\t\n\f\r'].map((character) => character.charCodeAt(0)))
 
 function decodeWithEscapes(bytes: Uint8Array, firstEncoding: string): string {
@@ -150,7 +156,10 @@ function designationAt(bytes: Uint8Array, at: number): [string, Designation | un
   return ['', undefined]
 }
 
-/** Seven-bit pairs are the ones of EUC-JP without their high bits; control characters and blanks stand alone. */
+/**
+ * Decodes Japanese that is written in pairs of seven-bit bytes. With their high bits set they are EUC-JP; control
+ * characters and blanks stand alone.
+ */
 function decodeJisPairs(bytes: Uint8Array, set: 'jis0208' | 'jis0212'): string {
   const euc: number[] = []
   for (let at = 0; at < bytes.length; at++) {

@@ -1,8 +1,8 @@
-/** Reads of one element's value. A value that is missing, blank or cut off by the end of the file is no value. */
+/** Reads the value of one element. A value that is missing, blank or cut off by the end of the file counts as absent. */
 import { uint16At, uint32At, type DicomDataSet } from './dicom-data-set.ts'
 import { decodeDicomText } from './dicom-text.ts'
 
-/** The value's own bytes, not a copy. */
+/** Answers the value's own bytes in the file, not a copy. */
 export function getBytes(dataSet: DicomDataSet, tag: number): Uint8Array | undefined {
   const element = dataSet.elements.get(tag)
   if (!element || element.length === 0 || element.offset + element.length > dataSet.bytes.length) return undefined
@@ -25,7 +25,7 @@ export function getStringArray(dataSet: DicomDataSet, tag: number): string[] | u
 /** Some devices write the decimal comma of their country. */
 const numberIn = (text: string): number => Number(text.replace(',', '.'))
 
-/** A number written as text; several values are no number. */
+/** Reads one number that is written as text. An element with several values has none. */
 export function getNumber(dataSet: DicomDataSet, tag: number): number | undefined {
   const text = getString(dataSet, tag)
   const number = text === undefined ? NaN : numberIn(text)
@@ -52,7 +52,7 @@ export function getUint16Array(dataSet: DicomDataSet, tag: number): number[] {
   return Array.from({ length: Math.floor(bytes.length / 2) }, (_, index) => uint16At(bytes, index * 2, dataSet.syntax.bigEndian))
 }
 
-/** Numbers of 32 bits with a fraction, as places on images are written. */
+/** Reads floating point numbers of 32 bits, as which presentation states store positions on images. */
 export function getFloat32Array(dataSet: DicomDataSet, tag: number): number[] {
   const bytes = getBytes(dataSet, tag) ?? new Uint8Array(0)
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)

@@ -1,14 +1,14 @@
-/** What the host answers of objects that are no images: documents, videos, ECGs, reports, key images and saved marks. */
+/** What the host reads from objects that are no images: documents, videos, ECGs, reports, key images and saved marks. */
 
 export type ObjectError =
-  /** Outside what the window has open. */
+  /** The file lies outside what the window has open. */
   | 'pathDenied'
   | 'readFailed'
   | 'tooLarge'
   | 'notPdf'
   | 'notVideo'
   | 'notEcg'
-  /** A kind of samples that is known but not decoded. */
+  /** The samples are of a kind that is known but not decoded. */
   | 'unsupported'
   | 'malformed'
   | 'notReport'
@@ -29,7 +29,7 @@ export type EncapsulatedVideoResult =
 
 export type WaveformChannel = {
   readonly label: string
-  /** "mV" when calibrated; else as the file has it, or empty. */
+  /** "mV" for a calibrated channel. For any other, the unit as the file states it, which may be empty. */
   readonly unit: string
   readonly calibrated: boolean
   readonly samples: Float32Array
@@ -38,7 +38,7 @@ export type WaveformChannel = {
 /** Channels that were recorded together. */
 export type WaveformGroup = {
   readonly samplingFrequencyHz: number
-  /** Of the samples that are here, which may be fewer than were recorded. */
+  /** The duration of the samples that were read, which may be fewer than were recorded. */
   readonly durationSeconds: number
   readonly channels: readonly WaveformChannel[]
 }
@@ -46,9 +46,9 @@ export type WaveformGroup = {
 export type EcgWaveform = {
   readonly ok: true
   readonly groups: readonly WaveformGroup[]
-  /** As the file states it. */
+  /** The rate that the file states. Nothing is measured on the curves. */
   readonly heartRateBpm?: number
-  /** The recording is longer than what is here. */
+  /** Whether the recording is longer than what was read. */
   readonly truncated: boolean
 }
 
@@ -61,7 +61,7 @@ type ReportItem = {
   readonly label: string | null
   /** How it belongs to the item above it: CONTAINS, HAS PROPERTIES and so on. */
   readonly relationship: string | null
-  /** The sections and values of a container; what qualifies any other item. */
+  /** The sections and values of a container. For any other item, what qualifies it. */
   readonly children: readonly ReportNode[]
 }
 
@@ -78,7 +78,7 @@ export type StructuredReport = {
   readonly ok: true
   readonly title: string | null
   readonly nodes: readonly ReportNode[]
-  /** The report has more than is here. */
+  /** Whether the report has more items than were read. */
   readonly truncated: boolean
 }
 
@@ -86,13 +86,13 @@ type ReportFailure = ObjectFailure<RoadError | 'tooLarge' | 'notReport' | 'malfo
 
 export type StructuredReportResult = StructuredReport | ReportFailure
 
-/** From 1 on; the first where the whole image is meant. */
+/** A frame of an image, counted from 1. Where the whole image is meant, it is the first. */
 export type FrameReference = { readonly sopInstanceUID: string; readonly frame: number }
 
 export type KeyObjectRefsResult =
   | {
       readonly ok: true
-      /** Each once. */
+      /** Each UID appears once. */
       readonly sopInstanceUIDs: readonly string[]
       readonly images: readonly FrameReference[]
       readonly label: string | null
@@ -100,20 +100,20 @@ export type KeyObjectRefsResult =
   | ReportFailure
 
 export type ImageSelection = {
-  /** None stands for all that there are. */
+  /** An empty list means all images that come into question. */
   readonly sopInstanceUIDs: readonly string[]
-  /** From 1 on, of the images of which only some are meant. */
+  /** The numbers of the frames, from 1, for images of which only some frames are meant. */
   readonly frames?: Readonly<Record<string, readonly number[]>>
 }
 
-/** One mark. Its points are x, y, x, y and so on in pixels of the image, whose upper left corner is at 0, 0. */
+/** One mark on an image. Its points are x, y, x, y and so on, in pixels from the upper left corner of the image. */
 export type PresentationGraphic = ImageSelection & {
   readonly kind: 'point' | 'polyline' | 'interpolated' | 'circle' | 'ellipse' | 'text'
   readonly points: readonly number[]
   readonly closed?: true
   readonly filled?: true
   readonly text?: string
-  /** Of a text that belongs to a place; any other has the upper left corner of its box as its point. */
+  /** The spot on the image that a text belongs to. A text without one has the upper left corner of its box as its point. */
   readonly anchor?: readonly [x: number, y: number]
   readonly layer: string | null
 }
@@ -122,7 +122,7 @@ export type PresentationLayer = { readonly name: string; readonly colorRgb: read
 
 export type PresentationReference = ImageSelection & { readonly seriesInstanceUID: string }
 
-/** How somebody looked at images, and what they marked on them. */
+/** How somebody set up images for viewing, and what they marked on them. */
 export type PresentationState = {
   readonly ok: true
   readonly label: string | null
@@ -130,15 +130,15 @@ export type PresentationState = {
   readonly creator: string | null
   readonly references: readonly PresentationReference[]
   readonly voi: { readonly windowCenter: number; readonly windowWidth: number } | null
-  /** After the rotation. */
+  /** The image is mirrored after it is rotated. */
   readonly flipHorizontal: boolean
-  /** Clockwise. */
+  /** In degrees, clockwise. */
   readonly rotation: 0 | 90 | 180 | 270
   readonly layers: readonly PresentationLayer[]
   readonly graphics: readonly PresentationGraphic[]
-  /** The file holds something that is not here because nothing shows it. */
+  /** Whether the file holds something that was left out because the program cannot show it. */
   readonly partial: boolean
-  /** The file holds more than is here. */
+  /** Whether the file holds more than was read. */
   readonly truncated: boolean
 }
 

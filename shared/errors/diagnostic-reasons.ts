@@ -1,4 +1,4 @@
-/** Problems that the user is not asked about; they are counted, never described. */
+/** Problems that the user is not asked about. They are counted but never described. */
 const DIAGNOSTIC_REASON_CODES = [
   'slice_decode_failed',
   'slice_read_failed',

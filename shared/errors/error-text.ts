@@ -6,17 +6,21 @@ export const MAX_MESSAGE = 160
 const MAX_STACK = 300
 const MAX_FRAMES = 3
 
-/** Names may hold spaces, as patients' folders do, as long as another slash follows. */
+/**
+ * Matches the folders and the name of a file. Names may hold spaces, as patients' folders do, as long as another slash
+ * follows.
+ */
 export const FOLDERS_AND_NAME = String.raw`(?!\s)(?:[^'"<>|/\r\n]*[^\s'"<>|/]/)+[^\s'"<>|/]+`
 
 const BLANKED: readonly RegExp[] = [
-  // The form in which the system's own file errors name a path: quoted, whatever it holds.
+  // The system's own file errors quote the path. Everything between the quotes goes, whatever it holds.
   /(['"])(?:[a-z]:[\\/]|\\\\|\/[^/'"\r\n]+\/)[^\r\n]*\1/gi,
   /file:\/\/[^\s)'"<>]+/gi,
   /https?:\/\/[^\s)'"<>]+/gi,
-  // The look back keeps a long text without an "@" from being searched again from each letter.
+  // The lookbehind keeps a long text without an "@" from being searched again from each letter.
   /(?<![\w.%+-])[\w.%+-]+@[a-z0-9.-]+\.[a-z]{2,}/gi,
-  // From a drive or a network share to the end of the line or the next character that no name can hold.
+  // A Windows path reaches from a drive or a network share to the end of the line or to the next character that no name
+  // can hold.
   /(?:[a-z]:\\|\\\\)(?:[^\\:*?"<>|\r\n]+\\)*[^\\:*?"<>|\r\n]*/gi,
   new RegExp(`[a-z]:/${FOLDERS_AND_NAME}`, 'gi'),
   new RegExp(`/${FOLDERS_AND_NAME}`, 'g'),
@@ -32,7 +36,7 @@ export function sanitizeErrorText(value: unknown): string | undefined {
     const blanked = BLANKED.reduce((text, pattern) => text.replace(pattern, ' '), String(value))
     return blanked.replace(/\s+/g, ' ').trim().slice(0, MAX_MESSAGE) || undefined
   } catch {
-    // A value without a text of its own.
+    // Some values cannot be made into a text, such as an object without a prototype.
     return undefined
   }
 }
@@ -50,13 +54,13 @@ function shapeStackFrame(stackLine: string): string | undefined {
   const [, name, location] =
     /^at\s+(?:async\s+)?(?:(.+?)\s+)?\((.+)\)$/.exec(line) ??
     /^at\s+(?:async\s+)?()(.+)$/.exec(line) ??
-    // No white space, or a line of the message could pass for a frame.
+    // White space must not match here, or a line of the message could pass for a frame.
     /^([^@\s]*)@(\S+)$/.exec(line) ??
     []
-  const place = location && fileAndLine(location)
-  if (!place) return undefined
+  const source = location && fileAndLine(location)
+  if (!source) return undefined
   const isAnonymous = !name || name === '<anonymous>' || name === 'Object.<anonymous>' || /[\\/]/.test(name)
-  return `${isAnonymous ? 'anonymous' : name}@${place}`
+  return `${isAnonymous ? 'anonymous' : name}@${source}`
 }
 
 export function sanitizeErrorStack(value: unknown): string | undefined {

@@ -1,10 +1,10 @@
 /**
- * A file read that was dropped because the user moved on: the message of that error, on both sides of the bridge.
- * It says "stop", not "the file is bad".
+ * The message of the error with which a file read ends when the user has moved on. Host and pages recognise it by this
+ * text: the read was stopped, and the file may well be sound.
  */
 export const OPTICAL_READ_ABORTED = 'OPTICAL_READ_ABORTED'
 
-/** Also true after the error crossed the bridge as text. */
+/** Recognises the error also after it has crossed the bridge as text. */
 export function isOpticalReadAborted(error: unknown): boolean {
   return (error instanceof Error ? error.message : String(error)).includes(OPTICAL_READ_ABORTED)
 }

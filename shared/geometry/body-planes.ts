@@ -1,14 +1,17 @@
-/** The planes in which doctors look at a body, and which side of it is where in a view. */
+/** The planes in which doctors view a body, and which side of the patient lies at which edge of a view. */
 import type { Vector3 } from '../images/instance-record.ts'
 import { dot, minus } from './vectors.ts'
 import { centredIn, fittingHeight, movedTo, rightOf, type ViewCamera, type VolumeGrid } from './view-camera.ts'
 
 type BodyPlane = 'axial' | 'sagittal' | 'coronal'
 
-/** Width divided by height. */
+/** The width of a view divided by its height. */
 type Aspect = number
 
-/** From the feet, from the patient's left, from the front: the patient's right and front are on the left of the view. */
+/**
+ * Axial planes are seen from the feet, sagittal ones from the patient's left and coronal ones from the front, so that
+ * the patient's right and front are on the left of the view.
+ */
 const STANDARD: Readonly<Record<BodyPlane, Pick<ViewCamera, 'normal' | 'up'>>> = {
   axial: { normal: [0, 0, -1], up: [0, -1, 0] },
   sagittal: { normal: [1, 0, 0], up: [0, 0, 1] },
@@ -20,33 +23,36 @@ export function standardCamera(plane: BodyPlane, grid: VolumeGrid, aspect: Aspec
   return centredIn(grid, { ...standard, centre: grid.origin, height: fittingHeight(grid, standard, aspect) })
 }
 
-/** For a volume of which there is more now. Whoever sees all of it still does, and whoever looks at a part stays there; each on his slice. */
+/**
+ * Adapts a camera to a volume that has grown. Whoever saw the whole volume still does, whoever saw a part of it keeps
+ * that part, and both stay on their slice.
+ */
 export function grownCamera(plane: BodyPlane, before: VolumeGrid, now: VolumeGrid, aspect: Aspect, camera: ViewCamera): ViewCamera {
   const wholeOf = (grid: VolumeGrid) => movedTo(standardCamera(plane, grid, aspect), camera.centre)
   const { centre, normal, up, height } = wholeOf(before)
-  // But for what the eye would not see.
+  // Differences that the eye would not see do not count.
   const away = Math.hypot(...minus(centre, camera.centre)) + Math.abs(height - camera.height)
   const isWhole = away < height / 1000 && dot(normal, camera.normal) > 0.9999 && dot(up, camera.up) > 0.9999
   return isWhole ? wholeOf(now) : camera
 }
 
-/** The plane that shows the slices as they were taken, or nearly so. */
+/** The body plane in which the slices were taken, or the nearest to it. */
 export function planeOfSlices({ direction }: VolumeGrid): BodyPlane {
   const across = (plane: BodyPlane) => Math.abs(dot(STANDARD[plane].normal, direction[2]))
   return (Object.keys(STANDARD) as BodyPlane[]).toSorted((a, b) => across(b) - across(a))[0]!
 }
 
-/** For a view of another shape: what filled it still does. */
+/** Adapts a camera to a view that has changed its shape, so that what filled the view still does. */
 export function resizedCamera(grid: VolumeGrid, camera: ViewCamera, before: Aspect, after: Aspect): ViewCamera {
   return { ...camera, height: (camera.height * fittingHeight(grid, camera, after)) / fittingHeight(grid, camera, before) }
 }
 
-/** Along x, y and z of the patient, and against them. */
+/** The letters for both directions of the patient's x, y and z axes, the positive one first. */
 const LETTERS = ['LR', 'PA', 'SI'] as const
-/** The sine of 22.5 degrees: what lies between two directions is called by both. */
+/** The sine of 22.5 degrees. A direction that leans further than this towards a second axis is named after both. */
 const NAMED_FROM = 0.383
 
-/** To which side of the patient the direction points: "L", or "LA" where it runs aslant. */
+/** Names the side of the patient that the direction points to: "L", or "LA" where it runs aslant. */
 function patientSide(direction: Vector3): string {
   return direction
     .map((part, axis) => ({ letter: LETTERS[axis]![part > 0 ? 0 : 1]!, size: Math.abs(part) }))
@@ -56,7 +62,7 @@ function patientSide(direction: Vector3): string {
     .join('')
 }
 
-/** Of the patient, at each edge of the view. */
+/** Names the side of the patient at each edge of the view. */
 export function patientSides({ up, normal }: Pick<ViewCamera, 'up' | 'normal'>): Readonly<Record<'left' | 'right' | 'top' | 'bottom', string>> {
   const right = rightOf({ up, normal })
   const against = ([x, y, z]: Vector3): Vector3 => [-x, -y, -z]

@@ -3,10 +3,10 @@ export type Line = readonly [from: Point, to: Point]
 
 type Shares = readonly [from: number, to: number]
 
-/** A line that goes on beyond both of its points. */
+/** Makes `clipLine` take a line that goes on beyond both of its points. */
 export const ENDLESS: Shares = [-Infinity, Infinity]
 
-/** The part of the line within a rectangle that begins at 0, 0; nothing when it passes by. */
+/** The part of a line that lies in a rectangle whose upper left corner is 0, 0. Answers undefined when the line passes by. */
 export function clipLine([[x1, y1], [x2, y2]]: Line, width: number, height: number, [from, to]: Shares = [0, 1]): Line | undefined {
   const [dx, dy] = [x2 - x1, y2 - y1]
   let [first, last] = [from, to]

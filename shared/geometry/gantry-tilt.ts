@@ -12,7 +12,7 @@ export type TiltedSlice = Pick<InstanceRecord, 'imagePositionPatient' | 'imageOr
 type GantryTiltDetection = {
   readonly tilted: boolean
   readonly angleDeg: number
-  /** What speaks for a tilt. The value that the file states does not make one by itself. */
+  /** What speaks for a tilt. An angle that only the file states does not make the series count as tilted. */
   readonly source: 'none' | 'geometry' | 'both' | 'tag'
 }
 
@@ -23,7 +23,7 @@ const SHORTEST_STEP_MM = 1e-8
 
 const length = (vector: Vector3) => Math.sqrt(dot(vector, vector))
 
-/** The angle between the slices' normal and the way from one to the next. */
+/** The angle between the normal of the slices and the line from one slice to the next. */
 export function gantryTiltGeometryAngleDeg(slices: readonly TiltedSlice[]): number | undefined {
   const planes = slices.flatMap((slice) => (hasValidPlaneGeometry(slice) ? [getInstancePlane(slice)!] : []))
   const normal = planes[0]?.normal

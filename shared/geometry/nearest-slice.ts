@@ -1,9 +1,12 @@
-/** Which image of a series lies nearest to a place in another. Indexes count images of the stack, from 0, unless they say otherwise. */
+/**
+ * Finds the image of a series that lies nearest to a point or an image of another series. Indexes count the images of
+ * the stack from 0, unless they say otherwise.
+ */
 import { getInstanceFrameCount, pickDisplayableInstances } from '../images/instance-predicates.ts'
 import type { InstanceRecord, Vector3 } from '../images/instance-record.ts'
 import { getInstancePlane, hasValidPlaneGeometry, planesParallel, signedDistanceToPlane } from './slice-plane.ts'
 
-/** The first of equally near ones; 0 where none has a distance. */
+/** The first of equally near images. Answers 0 where no image has a distance. */
 function indexOfNearest(instances: readonly InstanceRecord[], distanceOf: (instance: InstanceRecord) => number): number {
   let nearest = 0
   let least = Infinity
@@ -16,12 +19,12 @@ function indexOfNearest(instances: readonly InstanceRecord[], distanceOf: (insta
   return nearest
 }
 
-/** An instance with several frames has as many images on the stack. */
+/** Turns the index of a displayable instance into that of its first image on the stack, where each frame counts as an image. */
 function stackImageIndexOf(images: readonly InstanceRecord[], displayable: number): number {
   return images.slice(0, displayable).reduce((sum, image) => sum + getInstanceFrameCount(image), 0)
 }
 
-/** The slice nearest to the plane of an image of another series, of those that lie as it does. */
+/** The image nearest to the plane of an image of another series. Only images parallel to that plane count. */
 export function findNearestStackImageIndex(instances: readonly InstanceRecord[], planePoint: Vector3, normal: Vector3): number {
   const images = pickDisplayableInstances(instances)
   const distanceOf = (image: InstanceRecord) => {
@@ -31,7 +34,7 @@ export function findNearestStackImageIndex(instances: readonly InstanceRecord[],
   return stackImageIndexOf(images, indexOfNearest(images, distanceOf))
 }
 
-/** The slice whose plane passes nearest to the point. */
+/** The image whose plane passes nearest to the point. */
 export function findNearestStackImageIndexForPatientPoint(instances: readonly InstanceRecord[], point: Vector3): number {
   const images = pickDisplayableInstances(instances)
   const distanceOf = (image: InstanceRecord) => {
@@ -41,7 +44,7 @@ export function findNearestStackImageIndexForPatientPoint(instances: readonly In
   return stackImageIndexOf(images, indexOfNearest(images, distanceOf))
 }
 
-/** Which of the displayable instances holds the image; the last one past the end. */
+/** The index of the displayable instance that holds the image of the stack. Beyond the end it is that of the last instance. */
 export function displayableIndexForStackImageIndex(instances: readonly InstanceRecord[], stackImageIndex: number): number {
   const images = pickDisplayableInstances(instances)
   let left = Math.max(0, stackImageIndex)

@@ -2,10 +2,13 @@ import type { Vector3 } from '../images/instance-record.ts'
 import type { InstancePlane } from './slice-plane.ts'
 import { along, cross, dot } from './vectors.ts'
 
-/** Planes at a smaller angle have no line that could be told. */
+/** The square of the sine of the smallest angle at which the line between two planes can still be computed. */
 const SMALLEST = 1e-12
 
-/** The line that two planes share: its point nearest to the origin, and its direction of length 1. Nothing for parallel ones. */
+/**
+ * The line in which two planes cross: its point nearest to the origin, and its direction of length 1. Parallel planes
+ * have none.
+ */
 export function crossingOf(a: InstancePlane, b: InstancePlane): { readonly point: Vector3; readonly direction: Vector3 } | undefined {
   const way = cross(a.normal, b.normal)
   const square = dot(way, way)

@@ -27,7 +27,7 @@ test('an image is found by its place, with the frames before it counted', () => 
     findNearestStackImageIndexForPatientPoint(series, [5, 5, z]),
   ]
   expect([nearest(-9), nearest(5), nearest(14), nearest(16)]).toEqual([[0, 0], [0, 0], [1, 1], [5, 5]])
-  // As in a localizer, whose images look three ways.
+  // A localizer holds images in three directions: one that is upright to the plane must not be found.
   const upright = image(16, { imageOrientationPatient: [1, 0, 0, 0, 0, -1] })
   expect(findNearestStackImageIndex([upright, ...series], [5, 5, 16], [0, 0, 1])).toBe(6)
   expect(findNearestStackImageIndex([placeless, placeless], [0, 0, 9], [0, 0, 1])).toBe(0)

@@ -5,21 +5,24 @@ import { remember, rememberSteps } from '../remember.ts'
 import { sliceSortValue } from '../images/slice-order.ts'
 import { RECORDS_PER_STEP, type Steps } from '../steps.ts'
 
-/** Positions closer than this are one; orientations that differ by less in every part are the same. */
+/**
+ * Two positions closer than this, in mm, count as one. Two orientations that differ by less in every number count as
+ * the same.
+ */
 export const IOP_EPSILON = 0.0001
 const REPEATED_WITHIN_MM = 0.1
-/** As a share of the usual gap. */
+/** How far a gap may differ from the usual one, as a share of it. */
 const UNEVEN_GAP = 0.1
 
 const isSingleFrame = (instance: InstanceRecord) => getInstanceFrameCount(instance) === 1
 
 const singleFramesOf = (instances: readonly InstanceRecord[]) => (instances.every(isSingleFrame) ? instances : instances.filter(isSingleFrame))
 
-/** Sorted. */
+/** The positions of the slices along their normal, in ascending order. */
 export const positionsOf = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<readonly number[]> {
   const positions: number[] = []
-  for (const [place, instance] of instances.entries()) {
-    if (place % RECORDS_PER_STEP === 0) yield
+  for (const [index, instance] of instances.entries()) {
+    if (index % RECORDS_PER_STEP === 0) yield
     const position = sliceSortValue(instance)
     if (Number.isFinite(position)) positions.push(position!)
   }
@@ -29,20 +32,23 @@ export const positionsOf = rememberSteps(function* (instances: readonly Instance
 
 const gapsBetween = remember((sorted: readonly number[]) => sorted.slice(1).map((position, index) => position - sorted[index]!))
 
-/** The upper one of two in the middle. */
+/** Of an even count of numbers, the upper one of the two in the middle. */
 const medianOf = (numbers: readonly number[]) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)]
 
-/** False where images with a position all have the same one. Without positions there is nothing to judge by yet. */
+/**
+ * False where the images lie at a single position. True while fewer than half of them state one, since headers may
+ * still be missing.
+ */
 export function hasDerivableSliceSpacing(instances: readonly InstanceRecord[]): boolean {
   const positions = positionsOf(instances)
   if (positions.length < 2 || gapsBetween(positions).some((gap) => gap > IOP_EPSILON)) return true
   return positions.length < instances.length / 2
 }
 
-/** The frames of one file have their positions elsewhere and are not compared. */
+/** Only files of a single frame are compared, since frames that share a file do not have their positions in the record. */
 export function hasRepeatedSlicePositions(instances: readonly InstanceRecord[]): boolean {
-  const places = positionsOf(singleFramesOf(instances)).map((position) => Math.round(position / REPEATED_WITHIN_MM))
-  return new Set(places).size < places.length
+  const rounded = positionsOf(singleFramesOf(instances)).map((position) => Math.round(position / REPEATED_WITHIN_MM))
+  return new Set(rounded).size < rounded.length
 }
 
 export function hasUniformSliceSpacing(instances: readonly InstanceRecord[]): boolean {
@@ -53,13 +59,13 @@ export function hasUniformSliceSpacing(instances: readonly InstanceRecord[]): bo
 
 const usualGap = (sorted: readonly number[]) => medianOf(gapsBetween(sorted)) ?? 0
 
-/** Sorted positions, all of them different. */
+/** The positions must be sorted. Two equal ones make them uneven. */
 export function areEvenlySpaced(positions: readonly number[]): boolean {
   const usual = usualGap(positions)
   return usual > IOP_EPSILON && gapsBetween(positions).every((gap) => Math.abs(gap - usual) <= UNEVEN_GAP * usual)
 }
 
-/** From the positions, else from the thickness that the file states. */
+/** The usual gap between the positions, or else the slice thickness that the file states. */
 export function typicalSliceSpacingMm(instances: readonly InstanceRecord[]): number | undefined {
   const positions = positionsOf(singleFramesOf(instances))
   const usual = positions.length < 3 ? undefined : medianOf(gapsBetween(positions).filter((gap) => gap > IOP_EPSILON))

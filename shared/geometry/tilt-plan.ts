@@ -1,6 +1,6 @@
 /**
- * How the slices of a tilted series are shifted back onto an upright grid. Each slice keeps its plane; what changes is
- * where it lies in it, so that the anatomy stands straight and distances are those of the patient.
+ * How the slices of a tilted series are shifted back onto an upright grid. Each slice stays in its plane and only moves
+ * within it, so that the anatomy stands straight and distances are those of the patient.
  */
 import type { Vector3 } from '../images/instance-record.ts'
 import { planeNormalFromIop } from '../images/plane-normal.ts'
@@ -18,7 +18,7 @@ export type SliceGeometry = {
   readonly columns: number
 }
 
-/** In pixels: how far the slice lies from the first one, along its rows and along its columns. */
+/** How far a slice lies from the first one, in pixels along its rows and along its columns. */
 export type SliceShift = { readonly shiftCol: number; readonly shiftRow: number }
 
 export type TiltRefusal = 'too_few_slices' | 'bad_geometry' | 'inconsistent_orientation' | 'angle_too_large' | 'not_tilted'
@@ -29,10 +29,10 @@ export type TiltGrid = {
   readonly shifts: readonly SliceShift[]
   readonly outRows: number
   readonly outCols: number
-  /** The whole-pixel place of the grid's first pixel in the first slice; 0 or below. */
+  /** The pixel of the first slice at which the grid begins, in whole pixels; 0 or below. */
   readonly originRow: number
   readonly originCol: number
-  /** Of the first pixel of the first slice. */
+  /** The position in the patient of the first pixel of the first slice. */
   readonly outOrigin: Vector3
   /** From column to column, from row to row, from slice to slice, in mm. */
   readonly spacing: Vector3
@@ -44,7 +44,7 @@ export type TiltGrid = {
 type GantryTiltPlan = ({ readonly ok: true } & TiltGrid) | { readonly ok: false; readonly reason: TiltRefusal }
 
 const MAX_ANGLE_DEG = 30
-/** The angle is computed: exactly 30 degrees may come out a little above. */
+/** Rounding may make an angle of exactly 30 degrees come out a little above. */
 const ROUNDING_DEG = 1e-6
 const NOT_TILTED_SHIFT_PX = 0.01
 const SPACING_EPSILON_MM = 1e-6
@@ -59,7 +59,7 @@ function sliceIsFinite({ ipp, iop, pixelSpacing, rows, columns }: SliceGeometry)
   return isPlaced && pixelSpacing.every((mm) => mm > 0 && mm < Infinity) && isCount(rows) && isCount(columns)
 }
 
-/** The whole pixels that hold all shifts. */
+/** The first whole pixel that is not beyond any shift, and how many more pixels it takes to hold all shifts. */
 function boundsOf(shifts: readonly number[]): readonly [first: number, reach: number] {
   const first = Math.floor(Math.min(...shifts))
   return [first, Math.ceil(Math.max(...shifts)) - first]

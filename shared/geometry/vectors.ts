@@ -6,13 +6,13 @@ export const minus = (a: Vector3, b: Vector3): Vector3 => [a[0] - b[0], a[1] - b
 
 export const cross = (a: Vector3, b: Vector3): Vector3 => [a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]]
 
-/** The point reached from `start` by going so far along each direction. */
+/** The point that is reached from `start` by going the given distance along each direction. */
 export function along(start: Vector3, ...ways: readonly (readonly [distance: number, direction: Vector3])[]): Vector3 {
   const at = (axis: 0 | 1 | 2) => ways.reduce((sum, [distance, direction]) => sum + distance * direction[axis], start[axis])
   return [at(0), at(1), at(2)]
 }
 
-/** Turned round the axis, which has the length 1, as a right hand's fingers curl about its thumb. */
+/** Turns a vector round an axis of length 1, in the direction in which a right hand's fingers curl about its thumb. */
 export function turned(vector: Vector3, axis: Vector3, radians: number): Vector3 {
   const [cosine, sine] = [Math.cos(radians), Math.sin(radians)]
   return along([0, 0, 0], [cosine, vector], [sine, cross(axis, vector)], [(1 - cosine) * dot(axis, vector), axis])

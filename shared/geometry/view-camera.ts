@@ -1,4 +1,4 @@
-/** Volumes in the patient, and from where they are looked at: all lines of sight are parallel. */
+/** Volumes in the patient, and the cameras that view them. All lines of sight of a camera are parallel. */
 import type { Vector3 } from '../images/instance-record.ts'
 import { along, cross, dot, minus, turned } from './vectors.ts'
 
@@ -6,7 +6,7 @@ export type VolumeGrid = {
   readonly columns: number
   readonly rows: number
   readonly slices: number
-  /** Of the first voxel's centre. */
+  /** The centre of the first voxel, in mm of the patient. */
   readonly origin: Vector3
   /** From column to column, from row to row, from slice to slice, in mm. */
   readonly spacing: Vector3
@@ -14,14 +14,14 @@ export type VolumeGrid = {
   readonly direction: readonly [Vector3, Vector3, Vector3]
 }
 
-/** In mm of the patient. Directions have the length 1. */
+/** A camera, in mm of the patient. Its directions have the length 1. */
 export type ViewCamera = {
-  /** In the middle of the view. */
+  /** The point in the middle of the view. */
   readonly centre: Vector3
-  /** Towards whoever looks at it. */
+  /** Points from the plane towards whoever looks at it. */
   readonly normal: Vector3
   readonly up: Vector3
-  /** From the upper edge of the view to its lower one. */
+  /** The distance from the upper edge of the view to its lower one. */
   readonly height: number
 }
 
@@ -32,11 +32,14 @@ export function middleOf({ origin, spacing, direction, columns, rows, slices }: 
   return along(origin, half(columns, 0), half(rows, 1), half(slices, 2))
 }
 
-/** In columns, rows and slices; whole numbers in the middle of a voxel. */
+/** Where a point lies, counted in columns, rows and slices. The centre of a voxel is at whole numbers. */
 export const voxelAt = ({ origin, spacing, direction }: VolumeGrid, point: Vector3): Vector3 =>
   direction.map((side, axis) => dot(minus(point, origin), side) / spacing[axis]!) as unknown as Vector3
 
-/** The point itself, or the nearest one that lies in the volume: through it, a plane always has something to show. */
+/**
+ * The point itself if it lies in the volume, or else the nearest point that does, so that a plane through it always has
+ * something to show.
+ */
 export function nearestInVolume({ origin, spacing, direction, columns, rows, slices }: VolumeGrid, point: Vector3): Vector3 {
   const away = minus(point, origin)
   const part = (count: number, axis: 0 | 1 | 2) =>
@@ -44,7 +47,7 @@ export function nearestInVolume({ origin, spacing, direction, columns, rows, sli
   return along(origin, part(columns, 0), part(rows, 1), part(slices, 2))
 }
 
-/** The nearest point to it on the plane that the camera stands on. */
+/** Drops a point at a right angle onto the plane of the camera. */
 export function movedOnto({ centre, normal }: Pick<ViewCamera, 'centre' | 'normal'>, point: Vector3): Vector3 {
   return along(point, [dot(minus(centre, point), normal), normal])
 }
@@ -54,7 +57,10 @@ export function movedTo<Camera extends ViewCamera>(camera: Camera, point: Vector
   return { ...camera, centre: along(camera.centre, [dot(minus(point, camera.centre), camera.normal), camera.normal]) }
 }
 
-/** To the middle of the volume, on a plane of its voxels: halfway between two slices one would see a blend of both. */
+/**
+ * Moves a camera to the middle of the volume, and there onto a plane of voxels: halfway between two slices one would
+ * see a blend of both.
+ */
 export function centredIn<Camera extends ViewCamera>(grid: VolumeGrid, camera: Camera): Camera {
   const { origin, spacing, direction, columns, rows, slices } = grid
   const voxel = (count: number, axis: 0 | 1 | 2) => [Math.floor((count - 1) / 2) * spacing[axis], direction[axis]] as const
@@ -71,7 +77,7 @@ export function fittingHeight(grid: VolumeGrid, camera: Pick<ViewCamera, 'up' | 
   return Math.max(reachOf(grid, camera.up), reachOf(grid, rightOf(camera)) / aspect)
 }
 
-/** Turned about a line through the point. */
+/** Turns a camera about a line through the point. */
 export function turnedAbout<Camera extends ViewCamera>(camera: Camera, point: Vector3, axis: Vector3, radians: number): Camera {
   return {
     ...camera,

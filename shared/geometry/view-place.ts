@@ -1,4 +1,4 @@
-/** Where points of the patient lie in a view, and the other way round. Places in px from its upper left corner. */
+/** Converts between points in the patient and places in a view, which are in px from its upper left corner. */
 import type { Vector3 } from '../images/instance-record.ts'
 import { along, dot, minus } from './vectors.ts'
 import { rightOf, type ViewCamera } from './view-camera.ts'
@@ -8,14 +8,17 @@ export type Size = { readonly width: number; readonly height: number }
 
 export const distanceInView = ([x, y]: Point, [toX, toY]: Point): number => Math.hypot(toX - x, toY - y)
 
-/** Dropped onto the view's plane. */
+/** Drops the point onto the plane of the view and answers where it lies there. */
 export function placeOnView(camera: ViewCamera, { width, height }: Size, point: Vector3): Point {
   const away = minus(point, camera.centre)
   const scale = height / camera.height
   return [width / 2 + dot(away, rightOf(camera)) * scale, height / 2 - dot(away, camera.up) * scale]
 }
 
-/** As deep as `like`; on the view's plane without it. */
+/**
+ * The point in the patient that lies behind a place in the view, as deep as the point `like`. Without `like` it lies on
+ * the plane of the view.
+ */
 export function pointBehind(camera: ViewCamera, { width, height }: Size, [x, y]: Point, like: Vector3 = camera.centre): Vector3 {
   const mm = camera.height / height
   const depth = dot(minus(like, camera.centre), camera.normal)

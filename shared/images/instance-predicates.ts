@@ -26,7 +26,7 @@ const REPORT_SOP_CLASS_UIDS: ReadonlySet<string> = new Set([
 
 const VIDEO_TRANSFER_SYNTAX_PREFIX = '1.2.840.10008.1.2.4.'
 
-/** Not DOC: a scanned letter may be a picture. */
+/** DOC is not among them, since a scanned letter may be a picture. */
 const NON_IMAGE_MODALITIES: ReadonlySet<string> = new Set(['PR', 'SR', 'KO'])
 const IMAGE_MODALITIES: ReadonlySet<string> = new Set([
   'CT', 'MR', 'US', 'CR', 'DX', 'MG', 'PT', 'NM', 'XA', 'RF', 'SC', 'OT',
@@ -50,14 +50,14 @@ export function isVideoTransferSyntax(uid?: string): boolean {
   return /^10[0-8]$/.test(clean.slice(VIDEO_TRANSFER_SYNTAX_PREFIX.length))
 }
 
-/** What a non-image object is; nothing for an image. */
+/** The kind of an object that is no image. An image has none. */
 export function resolveInstanceKind(sopClassUID?: string, transferSyntaxUID?: string): InstanceKind | undefined {
   if (isEncapsulatedPdfSopClass(sopClassUID)) return 'document'
   if (isWaveformSopClass(sopClassUID)) return 'waveform'
   if (isReportSopClass(sopClassUID)) return 'report'
   if (isPresentationStateSopClass(sopClassUID)) return 'presentationState'
   if (isKeyObjectSopClass(sopClassUID)) return 'keyObject'
-  // Its class does not tell: ultrasound may come as a video, and an endoscopy as single pictures.
+  // The class of an object does not tell a video: ultrasound may come as one, and an endoscopy as single pictures.
   return isVideoTransferSyntax(transferSyntaxUID) ? 'video' : undefined
 }
 
@@ -86,7 +86,7 @@ export function getInstanceFrameCount(instance: Pick<InstanceRecord, 'numberOfFr
   return capFrameCount(instance.numberOfFrames)
 }
 
-/** An image that can be put on screen. */
+/** Whether the instance is an image that can be put on screen. */
 export function isDisplayableInstance(instance: InstanceRecord): boolean {
   if (isNonImageKind(instance.kind) || isNonImageModality(instance.modality)) return false
   return instance.hasPixelData || getInstanceFrameCount(instance) > 1

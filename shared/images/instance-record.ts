@@ -36,7 +36,7 @@ export type InstanceRecord = {
   readonly bitsAllocated?: number
   readonly sopClassUID?: string
   readonly transferSyntaxUID?: string
-  /** Absent for an image. */
+  /** The kind of an object that is no image. */
   readonly kind?: InstanceKind
   readonly hasPixelData: boolean
   /** The file ends before its pixels do, or its header could not be read. */

@@ -1,6 +1,6 @@
 /**
- * Some programs that remove the patient's name give all images of a series one UID, or none. Whoever keeps something for
- * one image of them tells it from the others by its number, or by its place in the patient if the numbers went too.
+ * Some programs that remove the patient's name give all images of a series one UID, or none. Such images are told apart
+ * by their numbers, or by their positions where the numbers went too.
  */
 import type { InstanceRecord } from './instance-record.ts'
 import { remember, rememberSteps } from '../remember.ts'
@@ -19,7 +19,10 @@ export const indexByUid = rememberSteps(function* (instances: readonly InstanceR
   return indexes
 })
 
-/** The same list where each image has a UID of its own. */
+/**
+ * Gives each image that shares its UID, or has none, one of its own. Where no image needs one, the answer is the given
+ * list.
+ */
 export const withOwnUids = remember((instances: readonly InstanceRecord[]): readonly InstanceRecord[] => {
   if (indexByUid(instances).size === instances.length) return instances
   const counts = new Map<string | undefined, number>([[undefined, 2]])

@@ -1,9 +1,9 @@
-/** A series that shows the same positions at several times: one phase for each time. */
+/** Splits a series that shows the same positions at several times into phases, one for each time. */
 import type { InstanceRecord } from './instance-record.ts'
 import type { ImagesByPosition } from './slice-order.ts'
 import { RECORDS_PER_STEP, type Steps } from '../steps.ts'
 
-/** Hearts beat faster and slower within one examination, but not more than by this factor. */
+/** Heartbeats of one examination differ in length, but by no more than this factor. */
 const MAX_PACE = 1.5
 
 type Phases = readonly (readonly InstanceRecord[])[]
@@ -11,14 +11,17 @@ type TemporalKey = (instance: InstanceRecord) => number | undefined
 
 const HOUR = 3600
 
-/** In the order in which they are trusted. */
+/** The numbers in a record that tell times apart, the most trustworthy first. */
 const TEMPORAL_KEYS: readonly TemporalKey[] = [
   (instance) => instance.temporalPositionIdentifier,
   (instance) => instance.triggerTime,
   (instance) => instance.frameReferenceTime,
 ]
 
-/** Without their dates: an examination that goes on past midnight would seem to begin with its end. */
+/**
+ * Times of day are the last resort. They come without a date, so an examination that goes on past midnight would seem
+ * to begin with its end.
+ */
 const TIMES_OF_DAY: readonly TemporalKey[] = [
   (instance) => parseDicomTimeToSeconds(instance.acquisitionTime),
   (instance) => parseDicomTimeToSeconds(instance.contentTime),
@@ -33,8 +36,8 @@ function pastMidnight(positions: ImagesByPosition, key: TemporalKey): TemporalKe
 }
 
 /**
- * The phases in order of time, all with their positions in the given order, so that a step in time stays at its place;
- * nothing when the series has none.
+ * The phases in order of time. All have their positions in the given order, so that a step to the next phase stays at
+ * the same position. Answers undefined when the series has no phases.
  */
 export function* detectPhases(positions: ImagesByPosition): Steps<Phases | undefined> {
   const count = positions[0]?.length ?? 0
@@ -58,8 +61,8 @@ export function* detectPhases(positions: ImagesByPosition): Steps<Phases | undef
 function* phasesForKey(positions: ImagesByPosition, key: TemporalKey): Steps<Phases | undefined> {
   const phases: { readonly instances: InstanceRecord[]; earliest: number; latest: number }[] = []
   let firstSpan: number | undefined
-  for (const [place, images] of positions.entries()) {
-    if (place % RECORDS_PER_STEP === 0) yield
+  for (const [index, images] of positions.entries()) {
+    if (index % RECORDS_PER_STEP === 0) yield
     const timed: { instance: InstanceRecord; time: number }[] = []
     for (const instance of images) {
       const time = key(instance)
@@ -84,10 +87,10 @@ function* phasesForKey(positions: ImagesByPosition, key: TemporalKey): Steps<Pha
   return phases.map(({ instances }) => instances)
 }
 
-/** The times of one heartbeat are compared with those of another as parts of the beat. */
+/** Stretches the times of one heartbeat to the length of another, so that both are compared as shares of a beat. */
 const paceOf = (ratio: number): number => (ratio <= MAX_PACE && ratio >= 1 / MAX_PACE ? ratio : 1)
 
-/** HHMMSS.FFFFFF, of which all but the hour may be missing. */
+/** Reads HHMMSS.FFFFFF, of which all but the hour may be missing. */
 function parseDicomTimeToSeconds(text: string | undefined): number | undefined {
   const match = /^(\d\d)(?:(\d\d)(?:(\d\d)(\.\d{1,6})?)?)?$/.exec(text?.trim() ?? '')
   if (!match) return undefined

@@ -1,4 +1,4 @@
-/** How numbers and texts of records compare, missing ones included. */
+/** Compares numbers and texts of records for sorting, missing ones included. */
 
 // Names that differ only in case are equal; image 2 comes before image 10.
 const collator = new Intl.Collator(undefined, { sensitivity: 'accent', numeric: true })
@@ -7,7 +7,7 @@ export function compareTexts(left: string | undefined, right: string | undefined
   return left === right ? 0 : collator.compare(left ?? '', right ?? '')
 }
 
-/** Ascending, missing ones last. */
+/** Sorts in ascending order, with missing numbers last. */
 export function compareNumbers(left: number | undefined, right: number | undefined): number {
   if (left === right) return 0
   if (left === undefined) return 1

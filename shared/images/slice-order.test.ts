@@ -1,4 +1,4 @@
-/** Series as scanners write them, each with the rows that the study list gives it. */
+/** Series as scanners write them, each with the rows that the study list shows for it. */
 import { expect, test } from 'vitest'
 import { makeDicom, type Attributes } from '../../tests/dicom/make-dicom.ts'
 import { parseDicomFile } from '../dicom/dicom-data-set.ts'
@@ -7,7 +7,10 @@ import { buildDicomIndex } from '../studies/study-index.ts'
 
 type Rows = readonly (readonly number[])[]
 
-/** The images of each row as they come on screen, by the last part of their identifiers: their instance numbers, where they have one. */
+/**
+ * The images of each row in display order. Each is named by the last part of its UID, which is its instance number
+ * where it has one.
+ */
 function rowsOf(files: readonly Attributes[]): Rows {
   const records = files.map((attributes, index) => buildInstanceFromDataSet(`/IM${index + 1}`, parseDicomFile(makeDicom(attributes))!)!)
   const studies = buildDicomIndex(records.toReversed()).patients.flatMap((patient) => patient.studies)
@@ -18,10 +21,10 @@ const AXIAL = [1, 0, 0, 0, 1, 0]
 const at = (slice: number, more: Attributes = {}): Attributes => ({
   ImagePositionPatient: [-120, -110, slice * 5], ImageOrientationPatient: AXIAL, ...more,
 })
-/** Volume after volume, each from the first slice to the last. */
+/** Files that were written volume after volume, each from the first slice to the last. */
 const volumes = (slices: number, count: number, make: (slice: number, volume: number) => Attributes): Attributes[] =>
   Array.from({ length: slices * count }, (_, index) => ({ InstanceNumber: index + 1, ...make(index % slices, Math.floor(index / slices)) }))
-/** Every image of a slice before those of the next. */
+/** Files that were written slice after slice, each with all its times. */
 const sliceBySlice = (slices: number, count: number, make: (slice: number, time: number) => Attributes): Attributes[] =>
   Array.from({ length: slices * count }, (_, index) => ({ InstanceNumber: index + 1, ...make(Math.floor(index / count), index % count) }))
 const clock = (seconds: number): string => `1015${seconds.toFixed(2).padStart(5, '0')}`

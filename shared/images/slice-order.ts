@@ -6,15 +6,15 @@ import { RECORDS_PER_STEP, sortInSteps, type Steps } from '../steps.ts'
 
 /** Planes closer than about five degrees count as parallel. */
 const PARALLEL_COSINE = 0.996
-/** Scanners repeat a position exactly; writers round it. No scan has slices this close together. */
+/** Scanners repeat a position exactly, but writers round it. No scan has slices this close together. */
 const SAME_POSITION_MM = 0.02
 
-/** In display order: the images of one position after those of another. */
+/** The images of each position, in display order. */
 export type ImagesByPosition = readonly (readonly InstanceRecord[])[]
 
 /**
- * Images whose places cannot be compared all stand together, by their numbers. Of several images at one position the
- * lower number comes first, whichever way the positions run.
+ * Sorts images by position. Images whose positions cannot be compared all stand together, by their numbers. Of several
+ * images at one position the lower number comes first, whichever way the positions run.
  */
 export function* orderByPosition(instances: readonly InstanceRecord[]): Steps<ImagesByPosition> {
   const placed = (yield* groupByPosition(instances)) ?? [instances]
@@ -56,8 +56,8 @@ function* groupByPosition(instances: readonly InstanceRecord[]): Steps<InstanceR
 }
 
 /**
- * Every image's place along the common normal, in mm. Nothing when one has none or the planes are not parallel, as in a
- * localizer of three directions: their positions say nothing about each other.
+ * Measures the position of every image along their common normal, in mm. Answers undefined when an image has no
+ * position or the planes are not parallel: positions in a localizer of three directions say nothing about each other.
  */
 function* placeImages(instances: readonly InstanceRecord[]): Steps<Placed[] | undefined> {
   const placed: Placed[] = []
@@ -74,7 +74,7 @@ function* placeImages(instances: readonly InstanceRecord[]): Steps<Placed[] | un
   return placed
 }
 
-/** Where the image lies along a normal, its own unless another is given, in mm. */
+/** Where the image lies along a normal, in mm. Without a given normal its own counts. */
 export function sliceSortValue(instance: InstanceRecord, normal = normalOf(instance)): number | undefined {
   const { imagePositionPatient: place } = instance
   return place && normal && dot(place, normal)
@@ -87,8 +87,8 @@ function normalOf({ imageOrientationPatient: orientation }: InstanceRecord): Vec
 }
 
 /**
- * Whether the numbers run against the positions. Only images of the same rank tell: the first image of a second echo
- * bears a higher number than the last one of the first echo, wherever it lies.
+ * Whether the image numbers run against the positions. Only images of the same rank tell: the first image of a second
+ * echo has a higher number than the last one of the first echo, wherever it lies.
  */
 function isCountedBackwards(groups: ImagesByPosition): boolean {
   let rising = 0

@@ -1,4 +1,4 @@
-/** The kinds of numbers that voxels are kept as. */
+/** The types of numbers in which voxels are kept. */
 export const VOXEL_ARRAYS = { Uint8Array, Uint16Array, Int16Array, Float32Array } as const
 
 export type VoxelType = keyof typeof VOXEL_ARRAYS
@@ -10,7 +10,7 @@ const WHOLE_RANGES = [
   ['Int16Array', -32_768, 32_767],
 ] as const
 
-/** The smallest that holds all values between these. */
+/** The smallest type that holds all values from `lowest` to `highest`. */
 export function voxelTypeFor(lowest: number, highest: number, areWhole: boolean): VoxelType {
   const whole = areWhole && WHOLE_RANGES.find(([, from, to]) => lowest >= from && highest <= to)
   return whole ? whole[0] : 'Float32Array'

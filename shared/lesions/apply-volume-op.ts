@@ -1,11 +1,14 @@
-/** What a change does to a study's saved lesions. The host writes it; the page shows it before the host has answered. */
+/**
+ * Applies a change to the saved lesions of a study. The host stores the outcome; the page shows it before the host has
+ * answered.
+ */
 import type { VolumeMeasurementsLoad, VolumeStoreOp } from './volume-records.ts'
 
 export const MAX_STUDY_RESULTS = 64
 
 export type StudyResults = Pick<VolumeMeasurementsLoad, 'remember' | 'results'>
 
-/** Nothing when the state does not allow it. */
+/** Answers undefined when the lesions do not allow the change. */
 export function applyVolumeOp({ remember, results }: StudyResults, op: VolumeStoreOp): StudyResults | undefined {
   switch (op.type) {
     case 'upsertMany': {

@@ -13,7 +13,7 @@ function sumOf(runs: readonly number[]): number {
   return runs.reduce((sum, run) => sum + run, 0)
 }
 
-/** Answers the mask with its known members alone, or nothing unless its runs fill the crop exactly. */
+/** Answers the mask with its known members alone, or undefined unless its runs fill the crop exactly. */
 export function validateBrushMaskRle(value: unknown): BrushMaskRle | undefined {
   if (!isPlainRecord(value)) return undefined
   const { x, y, width, height, runs, resolution, startsWithOne } = value

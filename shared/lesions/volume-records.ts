@@ -1,4 +1,4 @@
-/** Saved lesion results: one file per study, coordinates in image pixels. */
+/** The stored measurements of lesions. There is one file for each study, with coordinates in image pixels. */
 export type Point2 = readonly [number, number]
 export type Polygon = readonly Point2[]
 
@@ -7,7 +7,7 @@ export type BrushMaskRle = {
   readonly y: number
   readonly width: number
   readonly height: number
-  /** Alternating run lengths over the crop's pixels; the first run is unset unless `startsWithOne`. */
+  /** The lengths of alternating runs of unset and set pixels. The first run is unset unless `startsWithOne` is true. */
   readonly runs: readonly number[]
   /** Mask pixels per image pixel, along one side. */
   readonly resolution?: 1 | 2 | 4 | 8

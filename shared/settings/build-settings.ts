@@ -1,6 +1,6 @@
 /**
- * Everything that is fixed when the program is built: switches, addresses, keys. What has no value here is not shown, not
- * asked and costs nothing. A release gives its own values in a JSON file that ORVELLE_BUILD_SETTINGS names while the
+ * Everything that is fixed when the program is built: switches, addresses, keys. A feature whose setting is empty is
+ * not shown and does nothing. A release gives its own values in a JSON file that ORVELLE_BUILD_SETTINGS names while the
  * program is built; keys stand only there.
  */
 declare const BUILD_SETTINGS: Readonly<Record<string, unknown>>
@@ -16,7 +16,7 @@ export const CURVED_MPR_ENABLED = setting<boolean>('CURVED_MPR_ENABLED', true)
 export const VOLUME_MEASURE_ENABLED = setting<boolean>('VOLUME_MEASURE_ENABLED', true)
 export const SEGMENTATION_ENABLED = setting<boolean>('SEGMENTATION_ENABLED', false)
 
-/** The two that texts name; a build cannot do without them. */
+/** Texts of the program name this address and this mailbox, so no build can do without them. */
 export const WEBSITE_URL = setting<string>('WEBSITE_URL', 'https://orvelle.example')
 export const SUPPORT_EMAIL = setting<string>('SUPPORT_EMAIL', 'support@orvelle.example')
 
@@ -31,20 +31,20 @@ export const DONATION_PRODUCT_IDS = {
   custom: setting<string>('DONATION_PRODUCT_CUSTOM', ''),
 }
 
-/** Without a key there are no statistics. With one, they go to the relay and nowhere else. */
+/** Without a key there are no statistics. With a key, they go to the relay and nowhere else. */
 export const ANALYTICS_PROJECT_KEY = setting<string>('ANALYTICS_PROJECT_KEY', '').trim()
 export const DESKTOP_ANALYTICS_RELAY = setting<string>('DESKTOP_ANALYTICS_RELAY', `${WEBSITE_URL}/relay-desktop`)
 
-/** Where this build is published. Empty leaves it to the environment. */
+/** Where this build is published. An empty setting leaves it to the environment variable that the host reads. */
 const BUILD_DISTRIBUTION = setting<string>('BUILD_DISTRIBUTION', 'web')
 
 type DistributionChannel = 'web' | 'store'
 
-/** The shop updates its own copies; everything else uses the program's own updates. */
+/** A shop updates the copies that it has sold; everywhere else the program updates itself. */
 export function resolveDistributionChannel(environment = ''): DistributionChannel {
   return (BUILD_DISTRIBUTION.trim() || environment.trim() || 'web').toLowerCase() === 'store' ? 'store' : 'web'
 }
 
-/** Empty where this build is not updated over the network. */
+/** Where newer versions are announced. Empty where this build is not updated over the network. */
 export const UPDATE_FEED_BASE_URL = setting<string>('UPDATE_FEED_BASE_URL', '')
 export const STORE_FEED_URL = setting<string>('STORE_FEED_URL', '')

@@ -1,10 +1,10 @@
-/** Which addresses outside the program a page may have the system open: those of the build's own links. */
+/** Decides which addresses outside the program a page may have the system open: those of the links that this build shows. */
 import { DONATION_CHECKOUT_LINK, OTHER_PROJECT_URL, SOCIAL_NETWORK_URL, SUPPORT_EMAIL, WEBSITE_URL } from './build-settings.ts'
 
-/** Host and pages both have it, but no type library that both share. */
+/** Host and pages both have URL, but no type library that they share declares it. */
 declare const URL: new (address: string) => { readonly protocol: string; readonly hostname: string }
 
-/** Empty for what is no address. */
+/** Answers an empty text for what is no address. */
 function hostOf(address: string): string {
   try {
     return new URL(address).hostname
@@ -13,7 +13,7 @@ function hostOf(address: string): string {
   }
 }
 
-/** Each with all its subdomains. Newer versions are announced with their page in the shop. */
+/** Each host allows its subdomains, too. The first is that of the shop, whose page an update notice names. */
 const ALLOWED_EXTERNAL_HTTPS_HOSTS: readonly string[] = [
   'microsoft.com',
   ...[WEBSITE_URL, SOCIAL_NETWORK_URL, OTHER_PROJECT_URL, DONATION_CHECKOUT_LINK]
@@ -26,7 +26,10 @@ function isAllowedHttpsHost(host: string): boolean {
   return ALLOWED_EXTERNAL_HTTPS_HOSTS.some((domain) => name === domain || name.endsWith(`.${domain}`))
 }
 
-/** Mail programs also take further recipients from a link, and some take files of the user's to attach. */
+/**
+ * The fields that a mail link may fill. Mail programs would also take further recipients from a link, and some attach
+ * the user's files.
+ */
 const MAIL_FIELDS: readonly string[] = ['subject', 'body']
 
 function isAllowedMailto(address: string): boolean {

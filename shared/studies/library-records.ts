@@ -1,15 +1,15 @@
 export type SourceType = 'folder' | 'file' | 'zip' | 'cd'
 
-/** One opened source in the history. */
+/** A source in the history of what was opened. */
 export type LibraryEntry = {
   readonly id: string
   readonly sourceType: SourceType
   readonly displayName: string
   readonly sourcePath: string
-  /** ISO 8601, UTC, with milliseconds. */
+  /** In ISO 8601, UTC, with milliseconds. */
   readonly openedAt: string
   readonly isFavourite: boolean
-  /** ZIP sources only: where the archive was extracted, and its modification time then. */
+  /** For ZIP archives: where the archive was extracted, and when it had last been changed by then. */
   readonly cacheDir?: string
   readonly zipMtimeMs?: number
 }
@@ -19,10 +19,10 @@ export type ListedLibraryEntry = LibraryEntry & {
   readonly reason?: 'pathMissing' | 'cdMissing' | 'generic'
 }
 
-/** What is damaged in an archive or has no place on this computer; the rest of it is open. */
+/** Files of an archive that are damaged or that this computer cannot store. The rest of the archive is open. */
 export type LostFiles = {
   readonly count: number
-  /** The first of them. */
+  /** The names of the first few of these files. */
   readonly names: readonly string[]
 }
 

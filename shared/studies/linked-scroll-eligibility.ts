@@ -1,4 +1,4 @@
-/** Whether two series may scroll together by their place in the patient. */
+/** Whether two series may scroll together by their positions in the patient. */
 import type { InstanceRecord } from '../images/instance-record.ts'
 import { hasValidPlaneGeometry } from '../geometry/slice-plane.ts'
 
@@ -11,7 +11,7 @@ function frameOfReferenceUids(instances: readonly InstanceRecord[]): ReadonlySet
   return new Set(instances.flatMap(({ frameOfReferenceUID }) => frameOfReferenceUID?.trim() || []))
 }
 
-/** Whether their planes are parallel is another question; see `planesParallel`. */
+/** Compares positions and frames of reference only. Whether the planes are parallel is a question for `planesParallel`. */
 export function getLinkedScrollEligibility(
   a: readonly InstanceRecord[],
   b: readonly InstanceRecord[],

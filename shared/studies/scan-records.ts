@@ -3,7 +3,7 @@ import type { InstanceRecord } from '../images/instance-record.ts'
 export type ScanProgress = {
   readonly filesProcessed: number
   readonly dicomFilesFound: number
-  /** Known only where the scan can tell in advance. */
+  /** Known only where the scan can tell it in advance. */
   readonly totalFilesExpected?: number
 }
 
@@ -18,24 +18,25 @@ export type ScanCounts = {
 /** What a scan leaves out, besides files that are no DICOM. */
 export type ScanOmissions = {
   /**
-   * Files that are DICOM, or should be by their names or by the DICOMDIR, but cannot be listed; unreadable folders; and
-   * links where images might be.
+   * The number of things that cannot be listed: files that are DICOM, or should be by their names or by the DICOMDIR;
+   * folders that cannot be read; and links where images might be.
    */
   readonly refusedFiles?: number
-  /** Why the first hundred of these are not listed. */
+  /** Why the first hundred of the refused files are not listed. */
   readonly refusals?: readonly FileRefusal[]
-  /** Present when the source holds more files than this; the rest was not looked at. */
+  /** Present when the source holds more files than this limit. The rest was not read. */
   readonly fileLimit?: number
 }
 
 /**
- * The only carrier of a scan's records. A large change arrives as several partials, so that neither side stops for it.
- * The counters always describe the whole scan; what it leaves out is known with the last one, of phase "complete".
+ * Carries records of a scan; nothing else does. A large change arrives as several partials, so that neither side stops
+ * for it. The counters always describe the whole scan. What the scan leaves out is known with the last partial, whose
+ * phase is "complete".
  */
 export type ScanPartial = ScanCounts & ScanOmissions & {
-  /** The records that are new or changed, to be laid by path over those that the page holds. */
+  /** The records that are new or changed. Each replaces the record with the same path that the page holds. */
   readonly instances: readonly InstanceRecord[]
-  /** False for the first partial of a scan: forget the records of the scan before. */
+  /** False for the first partial of a scan: the page then drops the records of the scan before. */
   readonly isDelta: boolean
   readonly totalFilesExpected?: number
   readonly phase: 'bootstrap' | 'metadata' | 'complete'
@@ -46,11 +47,11 @@ export type ScanPartial = ScanCounts & ScanOmissions & {
 }
 
 /**
- * Arrives after every partial that belongs to it. When the last of them was of phase "bootstrap", the headers are still
- * to be read: partials go on until one of phase "complete".
+ * The outcome of a scan, which arrives after every partial that belongs to it. When the phase of the last partial was
+ * "bootstrap", the headers are still to be read: partials go on until one of phase "complete".
  */
 export type ScanResult = ScanCounts & ScanOmissions & {
-  /** Files that are no DICOM, and those that are but cannot be listed. */
+  /** Counts files that are no DICOM, and DICOM files that cannot be listed. */
   readonly rejectedFiles: number
   readonly warnings: readonly string[]
 }
@@ -61,26 +62,26 @@ export type FileRefusal = {
 }
 
 export type RefusalReason =
-  /** It cannot be opened or read. */
+  /** The file cannot be opened or read. */
   | 'unreadable'
   | 'tooLarge'
   | 'notDicom'
-  /** It has no content, as where copying broke off. */
+  /** The file has no content, as where copying broke off. */
   | 'empty'
-  /** It says that it is DICOM, but ends too soon or makes no sense. */
+  /** The file says that it is DICOM, but ends too soon or makes no sense. */
   | 'unparsable'
-  /** It belongs to no study or no series. */
+  /** The file names no study or no series. */
   | 'unidentified'
-  /** Reading it took too long, or ended the process that read it, also on a second try. */
+  /** Reading the file took too long or ended the process that read it, also on a second try. */
   | 'abandoned'
-  /** The DICOMDIR names it, but it is not there. */
+  /** The DICOMDIR names the file, but it does not exist. */
   | 'missing'
   /** Links are not followed. */
   | 'link'
-  /** Nor are archives in a folder, or in an archive, unpacked. */
+  /** Archives are not unpacked where they lie in a folder or in another archive. */
   | 'archive'
 
-/** The warning that says a whole series was opened for one chosen file. */
+/** This warning says that a whole series was opened although a single file was chosen. */
 export const SINGLE_FILE_SERIES_FALLBACK = 'singleFileSeriesFallback'
 
 export type CdOpenCode = 'NO_DISC' | 'CANCELED' | 'CD_IN_USE' | 'READ_ERROR' | 'NO_DICOM'
@@ -93,7 +94,7 @@ export type CdFillRow = {
   readonly seriesUID: string
   readonly loaded: number
   readonly total: number
-  /** Files that could not be read: nothing more is to be waited for. */
+  /** Counts files that could not be read. The page does not wait for them. */
   readonly failed?: number
 }
 

@@ -14,7 +14,7 @@ function turned(degrees: number): NonNullable<InstanceRecord['imageOrientationPa
 const image = (z: number, changes: Partial<InstanceRecord> = {}): InstanceRecord => ({
   filePath: `${z}.dcm`, hasPixelData: true, rows: 512, columns: 512, imagePositionPatient: [0, 0, z], imageOrientationPatient: AXIAL, ...changes,
 })
-/** So many slices of 2.5 mm, the last ones replaced by others. */
+/** Slices 2.5 mm apart, of which the last ones are replaced by the given images. */
 const stack = (count: number, ...last: InstanceRecord[]) => [
   ...Array.from({ length: count - last.length }, (_, index) => image(index * 2.5)),
   ...last,

@@ -8,7 +8,7 @@ import type { IndexSeries } from './study-index.ts'
 import { isScoutOrLocalizerSeries } from './localizer-series.ts'
 import { hasDerivableSliceSpacing, hasRepeatedSlicePositions, hasUniformSliceSpacing } from '../geometry/slice-spacing.ts'
 
-/** The first check that fails. The texts stand under "mpr.errors." in the viewer's messages. */
+/** Names the first check that fails. The texts for the user stand under "mpr.errors." in the viewer's messages. */
 export type IneligibilityCode =
   | 'unsupported_modality' | 'localizer_series' | 'too_few_slices' | 'missing_pixel_data'
   | 'inconsistent_geometry' | 'bad_spacing' | 'duplicate_positions' | 'irregular_spacing'
@@ -16,7 +16,7 @@ export type IneligibilityCode =
 type VolumeSize = { readonly sliceCount: number; readonly estimatedBytes: number }
 export type SeriesEligibility = VolumeSize & ({ readonly ok: true } | { readonly ok: false; readonly code: IneligibilityCode })
 
-/** What the check reads of a series. */
+/** The parts of a series that the check reads. */
 export type CheckedSeries = Pick<IndexSeries, 'kind' | 'modality' | 'seriesDescription' | 'instances'>
 
 const MIN_SLICES_MR = 24
@@ -28,7 +28,7 @@ export function mprMinSliceCountForModality(modality: string): number {
   return modality.toUpperCase() === 'MR' ? MIN_SLICES_MR : MIN_SLICES
 }
 
-/** What the texts of the codes fill in. */
+/** The numbers that are filled into the texts for the codes. */
 export function mprEligibilityErrorI18n(modality = ''): { readonly min: number } {
   return { min: mprMinSliceCountForModality(modality) }
 }
@@ -45,20 +45,21 @@ function hasOtherSizes(images: readonly InstanceRecord[]): Steps<boolean> {
   return someInSteps(images, (image) => isSized(image) && (image.rows !== first?.rows || image.columns !== first?.columns))
 }
 
-/** Direction cosines, that is vectors of length 1. */
+/** Takes direction cosines, which are vectors of length 1. */
 function angleBetweenDeg(a: readonly number[], b: readonly number[]): number {
   const cosine = a.reduce((sum, part, axis) => sum + part * b[axis]!, 0)
   return (Math.acos(Math.min(1, Math.max(-1, cosine))) * 180) / Math.PI
 }
 
-/** Measured against the orientation that most images have. */
+/** Whether some images lie in another direction than most of them. */
 function* hasOtherDirections(images: readonly InstanceRecord[]): Steps<boolean> {
   const orientations = new Map<string, { readonly iop: readonly number[]; images: number }>()
   let last: { readonly iop: readonly number[]; images: number } | undefined
-  for (const [place, { imageOrientationPatient: iop }] of images.entries()) {
-    if (place % RECORDS_PER_STEP === 0) yield
+  for (const [index, { imageOrientationPatient: iop }] of images.entries()) {
+    if (index % RECORDS_PER_STEP === 0) yield
     if (!iop) continue
-    // As a rule each image has that of the one before, and there may be a hundred thousand.
+    // As a rule an image has the orientation of the one before, which is quick to find out. There may be a hundred
+    // thousand images.
     if (!last?.iop.every((part, axis) => part === iop[axis])) {
       if (!planeNormalFromIop(iop)) continue
       const key = iop.map((part) => part.toFixed(4)).join()
@@ -73,7 +74,7 @@ function* hasOtherDirections(images: readonly InstanceRecord[]): Steps<boolean> 
   )
 }
 
-/** Several images of one place; of slices in several directions nobody can tell. */
+/** Whether several images show the same position. Where slices lie in several directions nobody can tell. */
 export const hasRepeatedSlices = (images: readonly InstanceRecord[]): boolean =>
   !finish(hasOtherDirections(images)) && hasRepeatedSlicePositions(images)
 
@@ -81,7 +82,10 @@ type Check = readonly [code: IneligibilityCode, fails: (images: readonly Instanc
 
 const checked = new WeakMap<CheckedSeries['instances'], CheckedSeries & { readonly result: SeriesEligibility }>()
 
-/** Several buttons ask about the series on screen. A new index brings new lists of images. */
+/**
+ * Keeps the answer for each list of images, since several buttons ask about the series on screen. A new index brings
+ * new lists.
+ */
 export const checkSeriesEligibility = (series: CheckedSeries): SeriesEligibility => finish(checkEligibilityInSteps(series))
 
 export function* checkEligibilityInSteps({ kind, modality, seriesDescription, instances }: CheckedSeries): Steps<SeriesEligibility> {

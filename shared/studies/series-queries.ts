@@ -1,18 +1,18 @@
-/** Questions that the pages ask of a built index. */
+/** Questions about a study index that is already built. */
 import { getInstanceFrameCount, isNonImageKind, pickDisplayableInstances } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 import { remember } from '../remember.ts'
 import type { DicomIndex, IndexSeries, IndexStudy } from './study-index.ts'
 
 export type SeriesLoadProgress = {
-  /** Files that could not be read count too, since nothing more is to be waited for. */
+  /** Counts files that could not be read too, since the page does not wait for them. */
   readonly loaded: number
   readonly total: number
-  /** How many of them could not be read; absent where nobody has tried them all. */
+  /** How many files could not be read. Absent as long as not all have been tried. */
   readonly failed?: number
 }
 
-/** The key under which a series' reading is counted: all phases of one series share it. */
+/** The key under which reading a series is counted. All phases of one series share it. */
 export function progressUidFor(series: IndexSeries): string {
   return series.phaseOf ?? series.seriesInstanceUID
 }
@@ -22,7 +22,8 @@ export function seriesLoadProgressFor(
   progress: ReadonlyMap<string, SeriesLoadProgress> | undefined,
 ): SeriesLoadProgress | undefined {
   const known = progress?.get(series.seriesInstanceUID) ?? progress?.get(progressUidFor(series))
-  // Whoever reads the files knows them by the series that they name, which may stand under two studies.
+  // The host counts by the UID in the files, while the identifier of a row may differ from it where a series stands
+  // under two studies.
   return known ?? progress?.get(series.instances[0]?.seriesInstanceUID ?? '')
 }
 
@@ -41,7 +42,7 @@ type PhaseSibling = {
   readonly phaseCount: number
 }
 
-/** All phases of the series that the given phase belongs to, in order; none when they contradict each other. */
+/** All phases of the series that the given phase belongs to, in order. Answers none when the phases contradict each other. */
 export function phaseSiblingsInStudy(series: readonly IndexSeries[], seriesInstanceUID: string): PhaseSibling[] {
   const current = series.find((row) => row.seriesInstanceUID === seriesInstanceUID)
   const phaseCount = current?.phaseCount ?? 0
@@ -56,13 +57,13 @@ export function phaseSiblingsInStudy(series: readonly IndexSeries[], seriesInsta
   return siblings[current.phaseIndex] ? siblings.filter(Boolean) : []
 }
 
-/** A phase is named after the series that was split; everything else is its own parent. */
+/** The identifier of the series that was split, for a phase. For anything else, the given identifier. */
 export const parentSeriesUid = (seriesInstanceUID: string): string => seriesInstanceUID.replace(/:phase:\d+$/, '')
 
 /**
- * The row that now stands for a series that was known by this identifier. A series splits into phases, or phases
- * become one series again, while headers arrive; of several phases the one that holds the shown file is meant. It may
- * also turn out to belong to another study.
+ * Finds the row that now stands for a series that was known by this identifier. While headers arrive, a series may
+ * split into phases, phases may become one series again, and a series may move to another study. Of several phases the
+ * one that holds the shown file is taken.
  */
 export function followSeries(index: DicomIndex, seriesInstanceUID: string, shownFile?: string): IndexSeries | undefined {
   const parentUid = parentSeriesUid(seriesInstanceUID)
@@ -79,18 +80,18 @@ export function followSeries(index: DicomIndex, seriesInstanceUID: string, shown
   return parent ?? phase ?? holder
 }
 
-/** Files that the browser lists although they are no images, so that they do not count as skipped. */
+/** Counts the files that the study list shows although they are no images, so that they do not count as skipped. */
 export function countIndexedSkippedExemptFiles(index: DicomIndex | null | undefined): number {
   let count = 0
   for (const study of allStudies(index)) {
     count += study.presentationStates.length + study.keyObjects.length
-    // Documents have a count of their own in the scan's figures.
+    // The figures of a scan count documents separately.
     for (const { kind, instances } of study.series) if (kind && kind !== 'document') count += instances.length
   }
   return count
 }
 
-/** Image series; the phases of one series count once. */
+/** Counts the series of images. The phases of one series count once. */
 export function countParentImageSeries(index: DicomIndex): number {
   const uids = new Set<string>()
   for (const series of allSeries(index)) if (!isNonImageKind(series.kind)) uids.add(progressUidFor(series))

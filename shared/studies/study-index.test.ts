@@ -27,7 +27,7 @@ const rows = (records: readonly InstanceRecord[]): [string, number][] =>
 const order = (records: readonly InstanceRecord[]): (number | undefined)[] =>
   seriesOf(buildDicomIndex(records)).flatMap((series) => series.instances.map((instance) => instance.instanceNumber))
 
-/** Each position at each time, the times of one position together. */
+/** Images of each position at each time, with the times of one position behind each other. */
 const film = (positions: number, times: readonly Partial<InstanceRecord>[]): InstanceRecord[] =>
   Array.from({ length: positions }, (_, slice) => times.map((time) => at(slice, time))).flat()
 
@@ -102,7 +102,7 @@ describe('the tree', () => {
     for (const copies of others.map((fields) => [record({ sopInstanceUID: 'a', ...fields }), whole])) {
       for (const list of [copies, copies.toReversed()]) expect(seriesOf(buildDicomIndex(list))[0]?.instances).toEqual([whole])
     }
-    // Given one UID by a careless program, they are still two images.
+    // Two images to which a careless program gave one UID are still two images.
     expect(rows([1, 2].map((instanceNumber) => record({ sopInstanceUID: 'a', instanceNumber })))).toEqual([['series', 2]])
     const places = [0, 1, 2, 2].map((z) => record({ sopInstanceUID: 'a', imagePositionPatient: [0, 0, z] }))
     expect(rows(places)).toEqual([['series', 3]])
@@ -194,14 +194,14 @@ describe('an index that grows', () => {
     const clock = vi.spyOn(Date, 'now').mockReturnValue(1000)
     const builder = createIndexBuilder()
     const shown = (records: readonly InstanceRecord[], isMoreToCome: boolean) => seriesOf(builder.apply(records, isMoreToCome))[0]?.instances.length
-    expect(shown(Array.from({ length: 6000 }, (_, place) => at(place)), true)).toBe(6000)
+    expect(shown(Array.from({ length: 6000 }, (_, slice) => at(slice)), true)).toBe(6000)
     expect(shown([at(-1)], true)).toBe(6000)
     clock.mockReturnValue(1500)
     expect(shown([at(-2)], true)).toBe(6002)
     expect(shown([at(-3)], true)).toBe(6002)
-    // However fast it grows.
+    // The series rests however fast it grows.
     clock.mockReturnValue(2000)
-    expect(shown(Array.from({ length: 20_000 }, (_, place) => at(6000 + place)), true)).toBe(26_003)
+    expect(shown(Array.from({ length: 20_000 }, (_, slice) => at(6000 + slice)), true)).toBe(26_003)
     expect(shown([at(-4)], true)).toBe(26_003)
     expect(shown([], false)).toBe(26_004)
     clock.mockRestore()

@@ -1,10 +1,11 @@
-/** Instance records as the tree of patients, studies and series that the browser lists and the viewers open. */
-import { isDisplayableInstance, isNonImageKind, isNonImageModality, isStudyAttachmentKind } from '../images/instance-predicates.ts'
-import type { InstanceKind, InstanceRecord, SeriesRowKind } from '../images/instance-record.ts'
-import { detectPhases } from '../images/phase-split.ts'
+/** Sorts instance records into the tree of patients, studies and series that the study list shows and the viewers open. */
+import { isStudyAttachmentKind } from '../images/instance-predicates.ts'
+import type { InstanceKind, InstanceRecord } from '../images/instance-record.ts'
 import { compareNumbers, compareTexts } from '../images/record-order.ts'
-import { orderByPosition, type ImagesByPosition } from '../images/slice-order.ts'
 import { finish, RECORDS_PER_STEP, type Steps } from '../steps.ts'
+import { compareSeries, seriesRows, type IndexSeries } from './series-rows.ts'
+
+export type { IndexSeries }
 
 export type DicomIndex = { readonly patients: readonly IndexPatient[] }
 
@@ -25,22 +26,6 @@ export type IndexStudy = {
   readonly keyObjects: readonly StudyAttachment[]
 }
 
-export type IndexSeries = {
-  /** The row's own and no other's: a phase's is its parent's, ":phase:" and the phase's number. */
-  readonly seriesInstanceUID: string
-  readonly seriesDescription?: string
-  readonly seriesNumber?: number
-  readonly modality?: string
-  /** Absent for images. */
-  readonly kind?: SeriesRowKind
-  /** In display order. */
-  readonly instances: readonly InstanceRecord[]
-  /** Phases only: the series that was split, the phase's number from 1, and how many there are. */
-  readonly phaseOf?: string
-  readonly phaseIndex?: number
-  readonly phaseCount?: number
-}
-
 type StudyAttachment = {
   readonly filePath: string
   readonly sopInstanceUID: string
@@ -48,18 +33,22 @@ type StudyAttachment = {
   readonly label?: string
 }
 
-/** From so many records on, a series costs more than a moment to put in order. */
+/** With this many records or more, it takes noticeable time to put a series in order. */
 export const LONG_SERIES = 5000
-/** One that still grows rests between times for this long for each record, so that the page has most of its time for the user. */
+/**
+ * A long series that still grows is put in order only now and then. For each record it rests this long, so that the
+ * page has most of its time for the user.
+ */
 const REST_MS = 0.05
 
 type IndexBuilder = {
   /**
-   * Lays records over those with the same paths and answers the new index. Only the series, studies and patients that
-   * they touch are made anew; all others stay the same objects. Where more is to follow soon, a long series may lag behind.
+   * Takes records in, each in place of the one with the same path, and answers the new index. Only the series, studies
+   * and patients that they touch are made anew; all others stay the same objects. Where more records are to follow
+   * soon, the row of a long series may lag behind.
    */
   apply(records: Iterable<InstanceRecord>, isMoreToCome?: boolean): DicomIndex
-  /** The same. One call ends before the next begins. */
+  /** Does the same as `apply` with pauses. One call must end before the next begins. */
   applyInSteps(records: Iterable<InstanceRecord>, isMoreToCome?: boolean): Steps<DicomIndex>
 }
 
@@ -68,11 +57,11 @@ type Group = {
   readonly study: Study
   readonly uid: string
   readonly kind?: InstanceKind
-  /** By path, in the order in which they were met. */
+  /** The records by path, in the order in which they were found. */
   readonly records: Map<string, InstanceRecord>
-  /** A long one that still grows stays as it is until then. */
+  /** While a long series still grows, its rows are not made anew before this time. */
   restsUntil: number
-  /** Of its rows. */
+  /** The identifier that its rows have or begin with. */
   rowUid: string
   rows: readonly IndexSeries[]
   attachments: readonly StudyAttachment[]
@@ -98,13 +87,16 @@ export function buildDicomIndex(instances: Iterable<InstanceRecord>): DicomIndex
 export function createIndexBuilder(): IndexBuilder {
   const patients = new Map<string, Patient>()
   const groupByPath = new Map<string, Group>()
-  /** More than one when documents share the series UID of images, or when it stands under two studies. */
+  /**
+   * The groups of each series UID. There are several when documents share the UID of images, or when a series stands
+   * under two studies.
+   */
   const groupsByUid = new Map<string, Group[]>()
-  /** The groups that the index lags behind. */
+  /** The groups whose rows are older than their records. */
   const changed = new Set<Group>()
   let index: DicomIndex = { patients: [] }
 
-  /** Answers the groups that are to be made anew now. */
+  /** Takes the groups whose rows are to be made anew now. */
   function takeChanged(isMoreToCome: boolean): Group[] {
     const due: Group[] = []
     const now = Date.now()
@@ -179,7 +171,7 @@ export function createIndexBuilder(): IndexBuilder {
   return { applyInSteps, apply: (records, isMoreToCome) => finish(applyInSteps(records, isMoreToCome)) }
 }
 
-/** The record that was met first; groups, studies and records stand in the order in which they were met. */
+/** The record that was found first. Groups, studies and records stand in the order in which they were found. */
 function firstRecord(study: Study): InstanceRecord | undefined {
   for (const { records } of study.groups.values()) for (const instance of records.values()) return instance
   return undefined
@@ -197,7 +189,10 @@ function rowsOf<R>(nodes: Iterable<{ readonly row?: R }>): R[] {
   return rows
 }
 
-/** Two sorted lists as one. The second is short against the first, which must not be compared through. */
+/**
+ * Merges two sorted lists. The second one is short, so each of its rows is looked up in the long one instead of
+ * comparing all rows.
+ */
 function mergeSorted<R>(long: readonly R[], short: readonly R[], compare: (left: R, right: R) => number): R[] {
   const merged: R[] = []
   let taken = 0
@@ -216,7 +211,7 @@ function mergeSorted<R>(long: readonly R[], short: readonly R[], compare: (left:
   return merged
 }
 
-/** DOE^JOHN and DOE^JOHN^^^ are one name: each device writes it in its own way. */
+/** Matches the empty ends of a name: each device writes DOE^JOHN and DOE^JOHN^^^ in its own way, and both are one name. */
 const EMPTY_NAME_PARTS = /[\s^]+(?==|$)/g
 
 function patientKeyOf({ patientId, patientName }: InstanceRecord): string {
@@ -227,12 +222,12 @@ function patientKeyOf({ patientId, patientName }: InstanceRecord): string {
 function* readGroup(group: Group): Steps<void> {
   const { kind } = group
   if (isStudyAttachmentKind(kind)) group.attachments = attachmentsOf(group.records.values())
-  else group.rows = yield* seriesRows(group, kind)
+  else group.rows = yield* seriesRows(group.rowUid, group.records.values(), kind)
 }
 
 /**
- * Gives the rows of groups with one series UID identifiers that tell them apart, whichever was found first: a cell must
- * never go on with another study's images. Answers the groups whose rows got another one.
+ * Gives the rows of groups with one series UID identifiers that tell them apart, whichever group was found first.
+ * Otherwise a cell could go on with the images of another study. Answers the groups whose rows got another identifier.
  */
 function nameRows(groups: readonly Group[]): Group[] {
   const listed = groups.filter(({ rows }) => rows.length > 0)
@@ -255,14 +250,14 @@ function nameRows(groups: readonly Group[]): Group[] {
   return renamed
 }
 
-/** Tells a patient's study from others, but not who the patient is. */
+/** Tells one study from the others without saying who the patient is. */
 function markOf({ uid, patient }: Study): string {
   let mark = 0
   for (const character of `${uid} ${patient.key}`) mark = (Math.imul(mark, 31) + character.charCodeAt(0)) >>> 0
   return mark.toString(36)
 }
 
-/** Files are met in another order each time; which of them comes first decides what the user sees. */
+/** Files are found in another order each time, while the first attachment decides what the user sees. */
 function compareAttachments(left: InstanceRecord, right: InstanceRecord): number {
   return (
     compareNumbers(left.seriesNumber, right.seriesNumber) ||
@@ -282,79 +277,6 @@ function attachmentsOf(instances: Iterable<InstanceRecord>): StudyAttachment[] {
   return attachments
 }
 
-/** The rows of one series: itself, its phases, or nothing when it has nothing to show. */
-function* seriesRows({ rowUid, records }: Group, kind: SeriesRowKind | undefined): Steps<IndexSeries[]> {
-  const unique = yield* withoutCopies(records.values())
-  const positions = yield* orderByPosition(kind ? unique : unique.filter(isDisplayableInstance))
-  yield
-  const instances = positions.flat()
-  // Not the one met first: that is another one each time.
-  const [first] = instances
-  if (!first) return []
-  const series: IndexSeries = {
-    seriesInstanceUID: rowUid,
-    seriesDescription: first.seriesDescription,
-    seriesNumber: first.seriesNumber,
-    modality: first.modality,
-    ...(kind ? { kind } : {}),
-    instances,
-  }
-  if (kind) return [series]
-  yield
-  return isViewableSeries(series) ? yield* splitPhaseChildren(series, positions) : []
-}
-
-/**
- * Of several copies of one object the first stays, unless a later one has pixels that it lacks. Some programs give all
- * images of a series one UID when they remove the patient's name; those are told apart by their numbers and places.
- */
-function* withoutCopies(instances: Iterable<InstanceRecord>): Steps<InstanceRecord[]> {
-  const kept: InstanceRecord[] = []
-  const placeByUid = new Map<string, number>()
-  for (const instance of instances) {
-    const { sopInstanceUID, instanceNumber, imagePositionPatient } = instance
-    const first = kept[placeByUid.get(sopInstanceUID ?? '') ?? -1]
-    const isOther = first && (first.instanceNumber !== instanceNumber || isElsewhere(first, instance))
-    const uid = isOther ? `${sopInstanceUID} ${instanceNumber} ${imagePositionPatient}` : sopInstanceUID
-    const place = uid === undefined ? undefined : placeByUid.get(uid)
-    if (place !== undefined) {
-      if (wholeness(instance) > wholeness(kept[place] as InstanceRecord)) kept[place] = instance
-      continue
-    }
-    if (uid !== undefined) placeByUid.set(uid, kept.length)
-    kept.push(instance)
-    if (kept.length % RECORDS_PER_STEP === 0) yield
-  }
-  return kept
-}
-
-/** Of a damaged copy the place may be unknown. */
-function isElsewhere({ imagePositionPatient: place }: InstanceRecord, { imagePositionPatient: other }: InstanceRecord): boolean {
-  return place !== undefined && other !== undefined && place.some((value, axis) => value !== other[axis])
-}
-
-const wholeness = ({ hasPixelData, isDamaged }: InstanceRecord): number => (hasPixelData ? (isDamaged ? 1 : 2) : 0)
-
-/** Whether an image series can be put on screen. */
-export function isViewableSeries(series: IndexSeries): boolean {
-  if (isNonImageKind(series.kind)) return false
-  const shown = series.instances.find(isDisplayableInstance)
-  return shown !== undefined && !isNonImageModality(series.modality ?? shown.modality)
-}
-
-function* splitPhaseChildren(series: IndexSeries, positions: ImagesByPosition): Steps<IndexSeries[]> {
-  const phases = yield* detectPhases(positions)
-  if (!phases) return [series]
-  return phases.map((instances, index) => ({
-    ...series,
-    seriesInstanceUID: `${series.seriesInstanceUID}:phase:${index + 1}`,
-    instances,
-    phaseOf: series.seriesInstanceUID,
-    phaseIndex: index + 1,
-    phaseCount: phases.length,
-  }))
-}
-
 function studyRow(study: Study): IndexStudy | undefined {
   const groups = [...study.groups.values()]
   const series = groups.flatMap((group) => group.rows).toSorted(compareSeries)
@@ -364,7 +286,7 @@ function studyRow(study: Study): IndexStudy | undefined {
   return { studyInstanceUID: study.uid, ...describeStudy(groups, series), series, presentationStates, keyObjects }
 }
 
-/** By its first images: what else lies there may leave out what the study is, or be the work of another device. */
+/** Describes a study by its first images: reports and the like may leave these values out, or come from another device. */
 function describeStudy(groups: readonly Group[], series: readonly IndexSeries[]): Pick<IndexStudy, 'studyDate' | 'studyDescription' | 'modality'> {
   const images = series.filter(({ kind }) => !kind)
   const firstRecords = [...images.map(({ instances }) => instances[0]), ...groups.map(({ records }) => records.values().next().value)]
@@ -375,24 +297,12 @@ function describeStudy(groups: readonly Group[], series: readonly IndexSeries[])
   }
 }
 
-function compareSeries(left: IndexSeries, right: IndexSeries): number {
-  const order =
-    compareNumbers(left.seriesNumber, right.seriesNumber) ||
-    compareTexts(left.seriesDescription, right.seriesDescription) ||
-    left.instances.length - right.instances.length
-  if (order !== 0 || (!left.phaseOf && !right.phaseOf)) return order
-  return (
-    compareTexts(left.phaseOf ?? left.seriesInstanceUID, right.phaseOf ?? right.seriesInstanceUID) ||
-    (left.phaseIndex ?? 0) - (right.phaseIndex ?? 0)
-  )
-}
-
 function patientRow(patient: Patient): IndexPatient | undefined {
   const studies = rowsOf(patient.studies.values()).toSorted(
     (left, right) =>
       compareTexts(right.studyDate, left.studyDate) ||
       compareTexts(left.studyDescription, right.studyDescription) ||
-      // Files are met in another order each time; a folder opened again still looks the same.
+      // Files are found in another order each time, but a folder that is opened again must look the same.
       compareTexts(left.studyInstanceUID, right.studyInstanceUID),
   )
   if (studies.length === 0) return undefined

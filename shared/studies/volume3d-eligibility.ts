@@ -1,4 +1,4 @@
-/** Which series can be shown in the round, judged by their records alone. */
+/** Decides which series can be shown in 3-D, judged by their records alone. */
 import { pickDisplayableInstances } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 import { remember } from '../remember.ts'
@@ -12,9 +12,9 @@ export const MR_3D_MIN_SLICES = 60
 export const MR_3D_MAX_SLICE_SPACING_MM = 2
 const SPACING_MARGIN_MM = 0.001
 
-/** Each image is a view through the volume already. */
+/** Each image of such a series is already a view through the whole volume. */
 const DERIVED_IMAGE_TYPE_VALUES = new Set(['MIP', 'MNIP', 'MINIP', 'PROJECTION IMAGE', 'CPR'])
-/** As words of their own; digits and signs may touch them. */
+/** These must be words of their own, though digits and signs may touch them. */
 const DERIVED_WORDS = /(?<![A-Z])(MIP|MINIP|MNIP)(?![A-Z])/
 const ANGIO_WORDS = /(?<![A-Z])(ANGIO|(TOF|MRA|MRV|PC|PCA)(?![A-Z]))/
 
@@ -25,7 +25,7 @@ function isDerivedMrSeries({ seriesDescription }: CheckedSeries, images: readonl
   return images.some(isDerived) || DERIVED_WORDS.test((seriesDescription || firstDescription(images) || '').toUpperCase())
 }
 
-/** Vessels are what it is about. */
+/** Whether the series was taken to show vessels. */
 export function isMrAngioSeries(instances: readonly InstanceRecord[]): boolean {
   return instances.some(({ angioFlag }) => angioFlag) || ANGIO_WORDS.test((firstDescription(instances) ?? '').toUpperCase())
 }

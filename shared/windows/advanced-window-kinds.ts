@@ -1,12 +1,12 @@
-/** The windows that show one series beside their main window: what host and pages both go by. */
+/** The windows that show one series beside their main window, as host and pages both know them. */
 import { CURVED_MPR_ENABLED } from '../settings/build-settings.ts'
 
 type AdvancedWindowRecord = {
-  /** The address fragment that makes a page one of this kind. */
+  /** The address fragment that tells a page that it is a window of this kind. */
   readonly route: string
-  /** The page's call that opens the window; the host hears it on the channel "viewer:" with this name. */
+  /** The name of the page's call that opens the window. The channel to the host is "viewer:" followed by this name. */
   readonly launch: `open${string}Window`
-  /** Why this build does not open the window. */
+  /** The reason why this build does not open the window. Absent where it does. */
   readonly refusal: string | undefined
 }
 

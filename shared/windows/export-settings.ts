@@ -1,14 +1,14 @@
-/** What the user asks for when exporting. */
+/** What the user can choose for an export. */
 export type ExportSettings = {
   readonly kind: 'current' | 'layoutSnapshot' | 'seriesZip' | 'seriesVideo'
   readonly imageFormat: 'png' | 'jpeg'
   readonly videoFormat: 'webm' | 'mp4'
   readonly videoResolution?: '1080p' | '4k'
-  /** 0.5 to 1. */
+  /** The quality of a JPEG, from 0.5 to 1. */
   readonly jpegQuality: number
-  /** The size on screen, that of the image's own pixels, or a share of its longest edge. */
+  /** The size on screen, the size of the image in its own pixels, or a share of its longest edge. */
   readonly resolution: 'viewport' | 'native' | 'scale50' | 'scale100' | 'scale200'
-  /** Of a video; 2 to 30. */
+  /** The frames in each second of a video, from 2 to 30. */
   readonly fps: number
   readonly anonymize: boolean
   readonly includeMeasurements: boolean
@@ -32,7 +32,7 @@ export const DEFAULT_EXPORT_SETTINGS: ExportSettings = {
   includeScaleOverlay: true,
 }
 
-/** Labels are free text, which may name the patient. */
+/** Labels are free text that may name the patient, so an anonymous export leaves them out. */
 export function resolveEffectiveExportSettings(settings: ExportSettings): ExportSettings {
   return settings.anonymize ? { ...settings, includeLabels: false } : settings
 }

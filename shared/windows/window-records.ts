@@ -1,15 +1,15 @@
 import type { ADVANCED_WINDOW_KINDS } from './advanced-window-kinds.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 
-/** A window centre and width: whole numbers, unless the window is narrow. */
+/** The centre and the width of a window. Both are whole numbers, unless the window is narrow. */
 export type VoiWindow = { readonly wl: number; readonly ww: number }
 
 export type AdvancedWindowKind = keyof typeof ADVANCED_WINDOW_KINDS
 
-/** Where the main window stood in the series, so that an advanced window starts there. */
+/** The slice and the window that the main window showed, so that an advanced window starts with them. */
 type StackSnapshot = {
   readonly seriesInstanceUID: string
-  /** 1-based. */
+  /** The number of the slice, counted from 1. */
   readonly sliceIndex: number
   readonly voi: VoiWindow
 }
@@ -20,7 +20,10 @@ export type AdvancedViewerSession = {
   readonly modality: string
   readonly instances: readonly InstanceRecord[]
   readonly stackSnapshot?: StackSnapshot
-  /** More of what is shown already, for which nobody has asked: the window stays where it is. */
+  /**
+   * True for a message that completes the series on screen without the user's having asked for it. The advanced window
+   * then stays where it is.
+   */
   readonly isUnasked?: boolean
 }
 
@@ -61,7 +64,7 @@ export type PreviousRunSummary = {
   readonly exit_hint: ExitHint
 }
 
-/** Counts and closed values only: never a path, an identifier or free text. */
+/** These events hold counts and values from fixed lists only: never a path, an identifier or free text. */
 export type MainAnalyticsEvent =
   | {
       readonly type: 'app_error'

@@ -1,0 +1,113 @@
+/** Makes the rows of a series from its records: without copies, in display order, and split into phases where it has some. */
+import { isDisplayableInstance, isNonImageKind, isNonImageModality } from '../images/instance-predicates.ts'
+import type { InstanceRecord, SeriesRowKind } from '../images/instance-record.ts'
+import { detectPhases } from '../images/phase-split.ts'
+import { compareNumbers, compareTexts } from '../images/record-order.ts'
+import { orderByPosition, type ImagesByPosition } from '../images/slice-order.ts'
+import { RECORDS_PER_STEP, type Steps } from '../steps.ts'
+
+export type IndexSeries = {
+  /**
+   * Identifies this row and no other. For a phase it is that of the series that was split, followed by ":phase:" and
+   * the number of the phase.
+   */
+  readonly seriesInstanceUID: string
+  readonly seriesDescription?: string
+  readonly seriesNumber?: number
+  readonly modality?: string
+  /** The kind of a series that holds no images. */
+  readonly kind?: SeriesRowKind
+  /** The files of the series in display order. */
+  readonly instances: readonly InstanceRecord[]
+  /** Only phases have these: the series that was split, the number of the phase from 1, and how many phases there are. */
+  readonly phaseOf?: string
+  readonly phaseIndex?: number
+  readonly phaseCount?: number
+}
+
+/** The rows of one series: a single one, or one for each phase, or none when the series has nothing to show. */
+export function* seriesRows(uid: string, records: Iterable<InstanceRecord>, kind: SeriesRowKind | undefined): Steps<IndexSeries[]> {
+  const unique = yield* withoutCopies(records)
+  const positions = yield* orderByPosition(kind ? unique : unique.filter(isDisplayableInstance))
+  yield
+  const instances = positions.flat()
+  // The first image in display order describes the series. The one that was found first is another each time that a
+  // folder is opened.
+  const [first] = instances
+  if (!first) return []
+  const series: IndexSeries = {
+    seriesInstanceUID: uid,
+    seriesDescription: first.seriesDescription,
+    seriesNumber: first.seriesNumber,
+    modality: first.modality,
+    ...(kind ? { kind } : {}),
+    instances,
+  }
+  if (kind) return [series]
+  yield
+  return isViewableSeries(series) ? yield* splitPhaseChildren(series, positions) : []
+}
+
+/**
+ * Drops all but one of several copies of an object. The first stays, unless a later one has pixels that it lacks. Where
+ * a program gave all images of a series one UID, they are told apart by their numbers and positions.
+ */
+function* withoutCopies(instances: Iterable<InstanceRecord>): Steps<InstanceRecord[]> {
+  const kept: InstanceRecord[] = []
+  const indexByUid = new Map<string, number>()
+  for (const instance of instances) {
+    const { sopInstanceUID, instanceNumber, imagePositionPatient } = instance
+    const first = kept[indexByUid.get(sopInstanceUID ?? '') ?? -1]
+    const isOther = first && (first.instanceNumber !== instanceNumber || isElsewhere(first, instance))
+    const uid = isOther ? `${sopInstanceUID} ${instanceNumber} ${imagePositionPatient}` : sopInstanceUID
+    const index = uid === undefined ? undefined : indexByUid.get(uid)
+    if (index !== undefined) {
+      if (wholeness(instance) > wholeness(kept[index] as InstanceRecord)) kept[index] = instance
+      continue
+    }
+    if (uid !== undefined) indexByUid.set(uid, kept.length)
+    kept.push(instance)
+    if (kept.length % RECORDS_PER_STEP === 0) yield
+  }
+  return kept
+}
+
+/** Whether two records state different positions. The position of a damaged copy may be unknown. */
+function isElsewhere({ imagePositionPatient: position }: InstanceRecord, { imagePositionPatient: other }: InstanceRecord): boolean {
+  return position !== undefined && other !== undefined && position.some((value, axis) => value !== other[axis])
+}
+
+const wholeness = ({ hasPixelData, isDamaged }: InstanceRecord): number => (hasPixelData ? (isDamaged ? 1 : 2) : 0)
+
+/** Whether an image series can be put on screen. */
+export function isViewableSeries(series: IndexSeries): boolean {
+  if (isNonImageKind(series.kind)) return false
+  const shown = series.instances.find(isDisplayableInstance)
+  return shown !== undefined && !isNonImageModality(series.modality ?? shown.modality)
+}
+
+function* splitPhaseChildren(series: IndexSeries, positions: ImagesByPosition): Steps<IndexSeries[]> {
+  const phases = yield* detectPhases(positions)
+  if (!phases) return [series]
+  return phases.map((instances, index) => ({
+    ...series,
+    seriesInstanceUID: `${series.seriesInstanceUID}:phase:${index + 1}`,
+    instances,
+    phaseOf: series.seriesInstanceUID,
+    phaseIndex: index + 1,
+    phaseCount: phases.length,
+  }))
+}
+
+/** The order of rows in the study list. Phases of one series stand behind each other. */
+export function compareSeries(left: IndexSeries, right: IndexSeries): number {
+  const order =
+    compareNumbers(left.seriesNumber, right.seriesNumber) ||
+    compareTexts(left.seriesDescription, right.seriesDescription) ||
+    left.instances.length - right.instances.length
+  if (order !== 0 || (!left.phaseOf && !right.phaseOf)) return order
+  return (
+    compareTexts(left.phaseOf ?? left.seriesInstanceUID, right.phaseOf ?? right.seriesInstanceUID) ||
+    (left.phaseIndex ?? 0) - (right.phaseIndex ?? 0)
+  )
+}
