@@ -18,7 +18,7 @@ export type UsedFeature = (typeof FEATURE_NAMES)[number]
 export type ObjectFeature = 'pdf_report' | 'ecg' | 'sr_report' | 'video'
 /** In degrees. */
 export type TiltAngleBucket = '1-5' | '5-15' | '15+'
-export type RoiType = 'rectangle' | 'ellipse' | 'freehand'
+export type RoiType = NonNullable<EventProperties<'feature_result'>['roi_type']>
 export type RatedFeature = EventProperties<'feature_rating_submitted'>['feature']
 
 export type UsageReport = FeatureReport | OpenReport | SessionReport | RatingReport | VolumeReport | ErrorReport

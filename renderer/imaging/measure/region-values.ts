@@ -1,8 +1,6 @@
 /** The values inside a region. */
-import type { Types } from '@cornerstonejs/tools'
 import { minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
-import { outlineOf } from './outline.ts'
 import { forEachRow, type GridPoint } from './polygon-rows.ts'
 import { voxelGridOf, type VoxelGrid } from './voxel-grid.ts'
 
@@ -11,11 +9,10 @@ export type Region = {
   readonly grid: VoxelGrid
 }
 
-/** `place` is the image or the volume that it was drawn on. Nothing for drawings that enclose nothing, and while that is not in memory. */
-export function regionOf(annotation: Types.Annotation, place = ''): Region | undefined {
-  const outline = outlineOf(annotation)
-  const grid = voxelGridOf(place)
-  return outline && grid && { outline, grid }
+/** On an image or a volume, by its id. Nothing for what encloses nothing, and while the image or volume is not in memory. */
+export function regionWithin(outline: readonly Vector3[], imageOrVolume = ''): Region | undefined {
+  const grid = outline.length >= 3 ? voxelGridOf(imageOrVolume) : undefined
+  return grid && { outline, grid }
 }
 
 /** At a right angle to the outline, and twice as long as its area is large. */

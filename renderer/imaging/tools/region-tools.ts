@@ -1,20 +1,38 @@
 /**
- * The toolkit's three region tools with figures of our own. Theirs take seconds for a large region, in each of which
+ * The toolkit's tools that enclose a region, with figures of our own. Theirs take seconds for a large region, in each of which
  * the window stands still, and their values depend on what has been displayed before.
  */
 import {
   annotation as toolkitAnnotations, EllipticalROITool, Enums, PlanarFreehandROITool, RectangleROITool, utilities,
 } from '@cornerstonejs/tools'
+import { ellipseOutline, freehandOutline, rectangleOutline, type Outline } from '../measure/outline.ts'
 import { regionStatistics } from '../measure/region-statistics.ts'
-import { regionOf } from '../measure/region-values.ts'
+import { regionWithin, type Region } from '../measure/region-values.ts'
 import { elementShowing, drawnOn, redrawAnnotations, type Annotation } from './annotations.ts'
+
+type ToolClass = { new (...props: never[]): object; readonly toolName: string }
+
+/** By the names that their drawings carry. */
+const REGIONS = {
+  RectangleROI: { tool: RectangleROITool, outline: rectangleOutline },
+  EllipticalROI: { tool: EllipticalROITool, outline: ellipseOutline },
+  PlanarFreehandROI: { tool: PlanarFreehandROITool, outline: freehandOutline },
+} as const satisfies Record<string, { readonly tool: ToolClass; readonly outline: Outline }>
+
+export type RegionToolName = keyof typeof REGIONS
+
+/** Nothing for drawings that enclose nothing, and while the image or volume beneath is not in memory. */
+export function regionOf(annotation: Annotation): Region | undefined {
+  const { outline } = REGIONS[annotation.metadata?.toolName as RegionToolName] ?? {}
+  return outline && regionWithin(outline(annotation.data), drawnOn(annotation))
+}
 
 /** While a region is dragged. */
 const PAUSE_MS = 100
 
 function measure(annotation: Annotation): void {
   const { data } = annotation
-  const region = regionOf(annotation, drawnOn(annotation))
+  const region = regionOf(annotation)
   const stats = region && regionStatistics(region)
   if (stats) data.cachedStats = Object.fromEntries(Object.keys(data.cachedStats ?? {}).map((target) => [target, stats]))
   const wasChanged = annotation.invalidated
@@ -26,10 +44,8 @@ function measure(annotation: Annotation): void {
   redrawAnnotations()
 }
 
-type ToolClass = typeof RectangleROITool | typeof EllipticalROITool | typeof PlanarFreehandROITool
-
 function withOwnFigures(tool: ToolClass): ToolClass {
-  const Tool = tool as new (...props: unknown[]) => object
+  const Tool = tool as unknown as new (...props: unknown[]) => object
   return class extends Tool {
     constructor(...props: unknown[]) {
       super(...props)
@@ -39,4 +55,6 @@ function withOwnFigures(tool: ToolClass): ToolClass {
   } as unknown as ToolClass
 }
 
-export const regionTools = [RectangleROITool, EllipticalROITool, PlanarFreehandROITool].map(withOwnFigures)
+export const regionTools = Object.fromEntries(
+  Object.entries(REGIONS).map(([name, { tool }]) => [name, withOwnFigures(tool)]),
+) as Record<RegionToolName, ToolClass>

@@ -14,6 +14,26 @@ import { TextLabelTool } from './text-label-tool.ts'
 import { keepTextsClose } from './text-places.ts'
 import { WindowRegionTool } from './window-region-tool.ts'
 
+/** By the names that their drawings carry. */
+const TOOLS = {
+  StackScroll: SliceScrollTool,
+  WindowLevel: WindowLevelTool,
+  Pan: PanTool,
+  Zoom: DragZoomTool,
+  Magnify: MagnifierTool,
+  Length: LengthTool,
+  Bidirectional: BidirectionalTool,
+  Probe: StackProbeTool,
+  WindowLevelRegion: WindowRegionTool,
+  Angle: AngleTool,
+  CobbAngle: CobbAngleTool,
+  Label: TextLabelTool,
+  ArrowAnnotate: ArrowAnnotateTool,
+  ...regionTools,
+}
+
+export type ToolkitToolName = keyof typeof TOOLS
+
 type ToolClass = { new (props?: Types.PublicToolProps): Types.IBaseTool; toolName: string }
 
 type ToolDefinition = {
@@ -29,19 +49,16 @@ export function provideTool(definition: ToolDefinition): void {
   definitions.set(definition.tool.toolName, definition)
 }
 
-/** For a tool that is there already, by the toolkit's name. */
+/** By the toolkit's name. A tool that the toolkit does not know needs no setting up. */
 export function setUpTool(name: string, configuration: ToolDefinition['configuration']): void {
-  definitions.set(name, { ...definitions.get(name)!, configuration })
+  const known = definitions.get(name)
+  if (known) definitions.set(name, { ...known, configuration })
 }
 
 export function toolDefinitions(): ReadonlyMap<string, ToolDefinition> {
   return definitions
 }
 
-const toolkitTools = [
-  SliceScrollTool, WindowLevelTool, PanTool, DragZoomTool, MagnifierTool, LengthTool, BidirectionalTool, StackProbeTool,
-  WindowRegionTool, AngleTool, CobbAngleTool, TextLabelTool, ArrowAnnotateTool, ...regionTools, ScaleOverlayTool,
-]
-for (const tool of toolkitTools) provideTool({ tool: tool as unknown as ToolClass })
+for (const tool of [...Object.values(TOOLS), ScaleOverlayTool]) provideTool({ tool: tool as unknown as ToolClass })
 keepTextsClose()
 followClicks()

@@ -1,8 +1,9 @@
 import { getEnabledElement } from '@cornerstonejs/core'
 import { WindowLevelRegionTool } from '@cornerstonejs/tools'
 import { rangeFromWindow } from '../headers/voi.ts'
+import { rectangleOutline } from '../measure/outline.ts'
 import { regionStatistics } from '../measure/region-statistics.ts'
-import { regionOf } from '../measure/region-values.ts'
+import { regionWithin } from '../measure/region-values.ts'
 import { cellView } from '../stack/cell-view.ts'
 import { drawnOn, type Annotation } from './annotations.ts'
 
@@ -17,7 +18,7 @@ export class WindowRegionTool extends WindowLevelRegionTool {
   static override toolName = 'WindowLevelRegion'
 
   override applyWindowLevelRegion = (annotation: Annotation, element: HTMLDivElement) => {
-    const region = regionOf(annotation, drawnOn(annotation))
+    const region = regionWithin(rectangleOutline(annotation.data), drawnOn(annotation))
     const { min, max, mean, modalityUnit } = region ? regionStatistics(region) : { min: 0, max: 0, mean: NaN }
     const width = Math.max(max - min, modalityUnit === 'HU' ? LEAST_HU : 0)
     // Nothing where the rectangle lies beside the image, or all of it has one value.

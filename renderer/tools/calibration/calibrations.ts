@@ -3,9 +3,9 @@
  * is open and is never stored.
  */
 import { createStore } from 'zustand/vanilla'
-import { distance, redrawAnnotations, removeAnnotations, seriesOfImage, toMeasure } from '../../imaging/index.ts'
-import { followDrawings } from '../drawings/drawings.ts'
-import { TOOLS } from '../records/tools.ts'
+import {
+  distance, redrawAnnotations, removeAnnotations, seriesOfImage, toMeasure, type Annotation, type ToolkitToolName,
+} from '../../imaging/index.ts'
 
 /** Series go by their UID, which all phases share: they have one kind of pixel. */
 type Calibrations = {
@@ -47,18 +47,19 @@ export function calibratedMm(series: string | undefined, pixels: number): number
   return mmPerPixel && pixels * mmPerPixel
 }
 
-followDrawings({
-  claim(annotation) {
-    const { metadata, data } = annotation
-    const { mmPerPixel, awaited } = calibrations.getState()
-    const imageId = metadata?.referencedImageId ?? ''
-    if (!awaited || seriesOfImage(imageId) !== awaited || metadata?.toolName !== TOOLS.length.toolkit) return false
-    const { points: [from, to], takesCalibration } = toMeasure(imageId, data.handles?.points ?? [])
-    const length = from && to ? distance(from, to) : 0
-    if (!(length > 0) || !takesCalibration) return false
-    removeAnnotations([annotation])
-    redrawAnnotations()
-    set({ mmPerPixel, line: { series: awaited, length } })
-    return true
-  },
-})
+const LINE: ToolkitToolName = 'Length'
+
+/** Takes a new drawing away if it is the line that was waited for, and answers whether it was. */
+export function takeCalibrationLine(annotation: Annotation): boolean {
+  const { metadata, data } = annotation
+  const { mmPerPixel, awaited } = calibrations.getState()
+  const imageId = metadata?.referencedImageId ?? ''
+  if (!awaited || seriesOfImage(imageId) !== awaited || metadata?.toolName !== LINE) return false
+  const { points: [from, to], takesCalibration } = toMeasure(imageId, data.handles?.points ?? [])
+  const length = from && to ? distance(from, to) : 0
+  if (!(length > 0) || !takesCalibration) return false
+  removeAnnotations([annotation])
+  redrawAnnotations()
+  set({ mmPerPixel, line: { series: awaited, length } })
+  return true
+}

@@ -19,7 +19,7 @@ export function isMeasurable(annotation: Annotation): boolean {
 
 /** Nothing while the image is not in memory. */
 export function histogramOf(annotation: Annotation): RegionHistogram | undefined {
-  const region = regionOf(annotation, drawnOn(annotation))
+  const region = regionOf(annotation)
   if (!region) return undefined
   const histogram = createHistogram()
   readValues(region, histogram.add)

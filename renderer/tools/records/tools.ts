@@ -1,26 +1,38 @@
-/** Every tool of a stack cell, once. What bars, hints, keys, styles and undo need to know of a tool stands here. */
+/** Every tool of a stack cell, once. What bars, hints, keys, texts, styles and undo need to know of a tool stands here. */
 import type { ParseKeys } from 'i18next'
 import {
   ArrowUpRight, ChevronsUpDown, Circle, Contrast, Crosshair, Move, MoveDiagonal, Pencil, Ruler, ScanSearch, Square,
-  SquareDashed, Type, type LucideIcon,
+  Type, type LucideIcon,
 } from 'lucide-react'
 import type { RoiType, UsedFeature } from '../../analytics/index.ts'
+import type { RegionToolName, ToolkitToolName } from '../../imaging/index.ts'
 import type { KeyName } from '../../ui/index.ts'
+import {
+  angleLines, bidirectionalLines, cobbLines, lengthLines, probeLines, regionLines, type Lines,
+} from '../texts/measurement-texts.ts'
+import { arrowTextCallbacks, labelTextCallbacks } from '../texts/text-request.ts'
 import { AngleIcon, CobbIcon } from './tool-icons.tsx'
 
-type Tool = {
+export type Tool = {
   /** Its name in the imaging toolkit and in the annotations that it draws. */
   readonly toolkit: string
-  /** Where it stands in the tool strip; tools without an icon have no button of their own there. */
+  /** Where it stands in the tool strip. */
   readonly section?: 'view' | 'measure' | 'shapes' | 'annotate' | 'draw'
+  /** Of its button there; tools without one are reached in other ways. */
   readonly icon?: LucideIcon
   readonly key?: KeyName<'cell'>
   /** What the mouse does with it. */
   readonly hint?: ParseKeys<'viewer'>
   /** Which of the two colours that the user chooses it draws in. */
   readonly colour?: 'measure' | 'markup'
+  /** What stands beside its drawings. */
+  readonly lines?: Lines
+  /** What the toolkit's tool needs in each viewport, such as whom it asks for words. */
+  readonly setUp?: (viewportId: string) => Readonly<Record<string, unknown>>
+  /** Its texts stand on their own, with a line to what they are about. */
+  readonly isBoxed?: true
   /** Without a pixel spacing its results mean little. */
-  readonly inMm?: true
+  readonly inMm?: boolean
   /** The right button zooms while it is chosen; under all other tools it sets the window. */
   readonly zoomsOnRight?: true
   /** What the usage statistics count when something was drawn with it. */
@@ -28,49 +40,88 @@ type Tool = {
   readonly region?: RoiType
 }
 
-export const TOOLS = {
+type With<Field extends keyof Tool> = Tool & Required<Pick<Tool, Field>>
+type Tools<Kind extends Tool> = Readonly<Record<string, Kind>>
+
+const VIEW_TOOLS = {
   scroll: { toolkit: 'StackScroll', section: 'view', icon: ChevronsUpDown, hint: 'hints.scroll', zoomsOnRight: true },
   windowLevel: { toolkit: 'WindowLevel', section: 'view', icon: Contrast, hint: 'hints.windowLevel', zoomsOnRight: true },
   windowLevelRegion: {
-    toolkit: 'WindowLevelRegion', section: 'view', icon: SquareDashed, key: 'windowLevelRegion', hint: 'hints.windowLevelRegion',
-    colour: 'markup', zoomsOnRight: true, feature: 'region_wl',
+    toolkit: 'WindowLevelRegion', section: 'view', key: 'windowLevelRegion', hint: 'hints.windowLevelRegion', colour: 'markup',
+    zoomsOnRight: true, feature: 'region_wl',
   },
   pan: { toolkit: 'Pan', section: 'view', icon: Move, hint: 'hints.pan', zoomsOnRight: true },
   zoom: { toolkit: 'Zoom', section: 'view', hint: 'hints.zoom' },
   magnify: { toolkit: 'Magnify', section: 'view', icon: ScanSearch, hint: 'hints.magnify', zoomsOnRight: true },
+} as const satisfies Tools<With<'hint'> & { readonly section: 'view'; readonly toolkit: ToolkitToolName }>
 
-  length: { toolkit: 'Length', section: 'measure', icon: Ruler, hint: 'hints.length', colour: 'measure', inMm: true },
+type DrawingTool = With<'icon' | 'hint' | 'colour'> & { readonly toolkit: ToolkitToolName }
+
+const MEASURING_TOOLS = {
+  length: {
+    toolkit: 'Length', section: 'measure', icon: Ruler, hint: 'hints.length', colour: 'measure', lines: lengthLines, inMm: true,
+  },
   bidirectional: {
     toolkit: 'Bidirectional', section: 'measure', icon: MoveDiagonal, key: 'bidirectional', hint: 'hints.bidirectional',
-    colour: 'measure', inMm: true, feature: 'bidirectional',
+    colour: 'measure', lines: bidirectionalLines, inMm: true, feature: 'bidirectional',
   },
-  angle: { toolkit: 'Angle', section: 'measure', icon: AngleIcon, hint: 'hints.angle', colour: 'measure', inMm: true },
+  angle: {
+    toolkit: 'Angle', section: 'measure', icon: AngleIcon, hint: 'hints.angle', colour: 'measure', lines: angleLines, inMm: true,
+  },
   probe: {
-    toolkit: 'Probe', section: 'measure', icon: Crosshair, key: 'probe', hint: 'hints.probe', colour: 'measure',
-    feature: 'probe',
+    toolkit: 'Probe', section: 'measure', icon: Crosshair, key: 'probe', hint: 'hints.probe', colour: 'measure', lines: probeLines,
+    inMm: false, feature: 'probe',
   },
-  cobb: { toolkit: 'CobbAngle', section: 'measure', icon: CobbIcon, hint: 'hints.cobb', colour: 'measure', inMm: true },
+  cobb: {
+    toolkit: 'CobbAngle', section: 'measure', icon: CobbIcon, hint: 'hints.cobb', colour: 'measure', lines: cobbLines, inMm: true,
+  },
+} as const satisfies Tools<DrawingTool & With<'lines' | 'inMm'> & { readonly section: 'measure' }>
 
+const REGION_TOOLS = {
   rect: {
-    toolkit: 'RectangleROI', section: 'shapes', icon: Square, hint: 'hints.rect', colour: 'markup', region: 'rectangle',
+    toolkit: 'RectangleROI', section: 'shapes', icon: Square, hint: 'hints.rect', colour: 'markup', lines: regionLines,
+    region: 'rectangle',
   },
   ellipse: {
-    toolkit: 'EllipticalROI', section: 'shapes', icon: Circle, hint: 'hints.ellipse', colour: 'markup', region: 'ellipse',
+    toolkit: 'EllipticalROI', section: 'shapes', icon: Circle, hint: 'hints.ellipse', colour: 'markup', lines: regionLines,
+    region: 'ellipse',
   },
-  label: { toolkit: 'Label', section: 'annotate', icon: Type, hint: 'hints.label', colour: 'markup' },
-  arrow: { toolkit: 'ArrowAnnotate', section: 'annotate', icon: ArrowUpRight, hint: 'hints.arrow', colour: 'markup' },
   freehand: {
-    toolkit: 'PlanarFreehandROI', section: 'draw', icon: Pencil, hint: 'hints.freehand', colour: 'markup',
-    region: 'freehand',
+    toolkit: 'PlanarFreehandROI', section: 'draw', icon: Pencil, hint: 'hints.freehand', colour: 'markup', lines: regionLines,
+    isBoxed: true, region: 'freehand',
   },
+} as const satisfies Tools<DrawingTool & With<'lines' | 'region'> & { readonly section: 'shapes' | 'draw'; readonly toolkit: RegionToolName }>
 
+const WRITING_TOOLS = {
+  label: {
+    toolkit: 'Label', section: 'annotate', icon: Type, hint: 'hints.label', colour: 'markup', setUp: labelTextCallbacks, isBoxed: true,
+  },
+  arrow: {
+    toolkit: 'ArrowAnnotate', section: 'annotate', icon: ArrowUpRight, hint: 'hints.arrow', colour: 'markup',
+    setUp: (viewportId) => ({ ...arrowTextCallbacks(viewportId), arrowHeadStyle: 'standard' }),
+  },
+} as const satisfies Tools<DrawingTool & With<'setUp'> & { readonly section: 'annotate' }>
+
+export const TOOLS = {
+  ...VIEW_TOOLS,
+  ...MEASURING_TOOLS,
+  ...REGION_TOOLS,
+  ...WRITING_TOOLS,
   /** The measurement of volumes draws by itself. The toolkit knows no such tool and leaves the button alone. */
   lesion: { toolkit: 'Lesion' },
-} as const satisfies Record<string, Tool>
+} as const satisfies Tools<Tool>
 
 export type ToolId = keyof typeof TOOLS
 
+/** Those with a button of their own in the tool strip. */
+export type ToolWithButton = { [Id in ToolId]: (typeof TOOLS)[Id] extends { readonly icon: LucideIcon } ? Id : never }[ToolId]
+
 export const DEFAULT_TOOL: ToolId = 'scroll'
+
+export const hasButton = (id: ToolId): id is ToolWithButton => toolOf(id).icon !== undefined
+
+export const toolsIn = (section: Tool['section']): readonly ToolId[] =>
+  (Object.keys(TOOLS) as ToolId[]).filter((id) => toolOf(id).section === section)
 
 /** The record with the common type that the table's literal types hide. */
 export const toolOf = (id: ToolId): Tool => TOOLS[id]

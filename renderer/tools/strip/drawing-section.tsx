@@ -2,10 +2,10 @@ import { Redo2, Trash2, Undo2 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { clearDrawings } from '../drawings/drawings.ts'
 import { redoDrawing, undoDrawing, useHistory } from '../drawings/use-history.ts'
-import { TOOLS, toolOf, type ToolId } from '../records/tools.ts'
+import { hasButton, toolsIn } from '../records/tools.ts'
 import { ArrowSizePicker } from '../styles/arrow-size-picker.tsx'
 import type { SectionProps } from './section-props.ts'
-import { StripButton, ToolButton, type ToolWithButton } from './strip-button.tsx'
+import { StripButton, ToolButton } from './strip-button.tsx'
 import styles from './tool-strip.module.css'
 
 type DrawingSectionProps = SectionProps & { readonly section: 'measure' | 'shapes' | 'annotate' | 'draw' }
@@ -19,7 +19,7 @@ const CLEAR_TEXTS = {
 
 export function DrawingSection({ section, cell, onSelect }: DrawingSectionProps) {
   const { t } = useTranslation('viewer')
-  const tools = (Object.keys(TOOLS) as ToolId[]).filter((tool) => toolOf(tool).section === section) as ToolWithButton[]
+  const tools = toolsIn(section).filter(hasButton)
   return (
     <>
       {tools.map((tool) => (

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button, KEYS, pressLabel, tooltip } from '../../ui/index.ts'
-import { toolOf, type ToolId } from '../records/tools.ts'
+import { toolOf, type ToolId, type ToolWithButton } from '../records/tools.ts'
 import type { SectionProps } from './section-props.ts'
 import styles from './tool-strip.module.css'
 
@@ -40,9 +40,6 @@ export function useToolKey(tool: ToolId): string | undefined {
   const { key } = toolOf(tool)
   return key && pressLabel(KEYS.cell[key].presses[0], t)
 }
-
-/** The tools with a button of their own; the window's has a menu besides. */
-export type ToolWithButton = Exclude<ToolId, 'windowLevelRegion' | 'zoom' | 'lesion'>
 
 type ToolButtonProps = SectionProps & {
   readonly tool: ToolWithButton

@@ -1,6 +1,7 @@
 import { Copy, RotateCcw, ZoomIn, ZoomOut } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { hasButton, toolsIn } from '../records/tools.ts'
 import { isCtModality } from '../view/ct-window-presets.ts'
 import { zoomBy } from '../view/view-actions.ts'
 import { PresetPopover } from './preset-popover.tsx'
@@ -16,9 +17,29 @@ export function ViewSection(props: SectionProps) {
   const { viewportId } = cell
   return (
     <>
-      <ToolButton tool="scroll" {...props} />
-      <WindowControl {...props} />
-      <ToolButton tool="pan" {...props} />
+      {toolsIn('view').map((tool) => {
+        if (tool === 'windowLevel') return <WindowControl key={tool} {...props} />
+        if (tool === 'zoom') return <ZoomButtons key={tool} viewportId={viewportId} />
+        return hasButton(tool) && <ToolButton key={tool} tool={tool} {...props} />
+      })}
+      <CopyButton copyImage={cell.copyImage} />
+      {isCtModality(cell.modality) && <PresetPopover viewportId={viewportId} hasWindow={cell.hasWindow} />}
+      {cell.isModified && (
+        <StripButton
+          icon={<RotateCcw />}
+          text={t('toolStrip.rows.resetViewDefault')}
+          title={t('toolStrip.tools.resetViewDefault')}
+          onClick={cell.resetView}
+        />
+      )}
+    </>
+  )
+}
+
+function ZoomButtons({ viewportId }: Pick<SectionProps['cell'], 'viewportId'>) {
+  const { t } = useTranslation('viewer')
+  return (
+    <>
       <StripButton
         icon={<ZoomIn />}
         text={t('toolStrip.rows.zoomIn')}
@@ -31,17 +52,6 @@ export function ViewSection(props: SectionProps) {
         title={t('toolStrip.tools.zoomOut')}
         onClick={() => zoomBy(viewportId, 1 / ZOOM_STEP)}
       />
-      <ToolButton tool="magnify" {...props} />
-      <CopyButton copyImage={cell.copyImage} />
-      {isCtModality(cell.modality) && <PresetPopover viewportId={viewportId} hasWindow={cell.hasWindow} />}
-      {cell.isModified && (
-        <StripButton
-          icon={<RotateCcw />}
-          text={t('toolStrip.rows.resetViewDefault')}
-          title={t('toolStrip.tools.resetViewDefault')}
-          onClick={cell.resetView}
-        />
-      )}
     </>
   )
 }

@@ -5,8 +5,6 @@ import { rgbText, selectionColour } from './colour-presets.ts'
 import type { ArrowSize, DrawingChoices, TextSize, Thickness } from './drawing-choices.ts'
 
 const ARROW = TOOLS.arrow.toolkit
-/** What they say stands on its own, with a line to what it is about. */
-const BOXED: readonly string[] = [TOOLS.label.toolkit, TOOLS.freehand.toolkit]
 
 const LINE_WIDTHS: Readonly<Record<Thickness, string>> = { thin: '1', medium: '1.75', thick: '3' }
 /** The head is as many times as large as the line is wide. */
@@ -59,7 +57,7 @@ export function lookStyle({ colorHex, lineWidth }: ReturnType<typeof nextLook>):
 }
 
 export function toolStyle(tool: string, choices: DrawingChoices): DrawingStyle {
-  const isBoxed = BOXED.includes(tool)
+  const { isBoxed = false } = toolOfAnnotation(tool) ?? {}
   return {
     ...lookStyle(nextLook(tool, choices)),
     textBoxFontSize: fontSizeOf(choices.textSize, false),
