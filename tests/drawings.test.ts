@@ -68,11 +68,39 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
+const strip = () => page.getByRole('toolbar', { name: 'Viewport tools' })
+
+async function clearMeasurements(): Promise<void> {
+  const clear = strip().getByRole('button', { name: 'Clear measurements' })
+  if (!(await clear.isVisible())) await strip().getByRole('button', { name: 'Measure' }).click()
+  await clear.click()
+}
+
 beforeEach(async () => {
   await layout('Single viewport').click()
   await open('#2 Heart - Phase 1')
   await open('#1 Head')
+  await clearMeasurements()
   await holds(1, [])
+})
+
+it('keeps drawings on their images while other series are looked at, and gives cleared ones back at once', async () => {
+  await measure(1, [0.4, 0.3], [0.6, 0.3])
+  await drag(1, [0.4, 0.7], [0.7, 0.7])
+  await eventually('the second length', async () => (await lengths(1)).length === 2)
+  const drawn = await lengths(1)
+  await clearMeasurements()
+  await holds(1, [])
+  await page.keyboard.press('Control+z')
+  await holds(1, drawn)
+  await open('#2 Heart - Phase 1')
+  await holds(1, [])
+  // What is not on screen is not taken back.
+  await page.keyboard.press('Control+z')
+  await open('#1 Head')
+  await holds(1, drawn)
+  await page.keyboard.press('Control+z')
+  await holds(1, drawn.slice(0, 1))
 })
 
 it('undoes and redoes across cells, and loses nothing that was changed in between', async () => {
@@ -102,9 +130,8 @@ it('draws on in another cell, whatever was only begun in the last one', async ()
   await layout('Two viewports side by side').click()
   await cell(2).getByText('Slice 1').waitFor()
   await cell(1).focus()
-  const strip = page.getByRole('toolbar', { name: 'Viewport tools' })
-  await strip.getByRole('button', { name: 'Measure' }).click()
-  await strip.getByRole('button', { name: /^Angle/ }).click()
+  await strip().getByRole('button', { name: 'Measure' }).click()
+  await strip().getByRole('button', { name: /^Angle/ }).click()
   await page.keyboard.press('Escape')
   await drag(1, [0.4, 0.4], [0.6, 0.4])
   await measure(2, [0.3, 0.5], [0.6, 0.5])

@@ -1,6 +1,6 @@
 /** What the features may use of the imaging toolkit. Its quirks end in this folder. */
 export {
-  allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOn, deselectAnnotations, drawnOn, findAnnotation, isShownSomewhere,
+  allAnnotations, annotationsOfViewport, annotationsOn, deselectAnnotations, drawnOn, findAnnotation, isShownSomewhere,
   putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation,
 } from './tools/annotations.ts'
 export { cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, followAnnotations, markFinished, showPointer } from './tools/annotation-events.ts'

@@ -3,8 +3,9 @@ export { CalibrationControl } from './calibration/calibration-control.tsx'
 export { CalibrationDialog } from './calibration/calibration-dialog.tsx'
 export { calibrations, cancelCalibration, forgetCalibrations } from './calibration/calibrations.ts'
 export { putDrawingsIntoPictures } from './drawings/drawings-in-pictures.ts'
-export { beginEdit, clearDrawings, deleteSelectedDrawings, followDrawings, recordOwnStep, selectedDrawings } from './drawings/drawings.ts'
-export { noteSeriesShown, noteSourceClosed } from './drawings/shown-series.ts'
+export {
+  beginEdit, clearDrawings, deleteSelectedDrawings, deselectHiddenDrawings, followDrawings, forgetAllDrawings, recordOwnStep, selectedDrawings,
+} from './drawings/drawings.ts'
 export { redoDrawing, undoDrawing, useHistory, useHistoryKeys } from './drawings/use-history.ts'
 export { setPrimaryTool } from './records/tool-bindings.ts'
 export { toolHint } from './records/tool-hint.ts'

@@ -4,8 +4,6 @@
  */
 import { BaseVolumeViewport, getRenderingEngines, StackViewport, VolumeViewport, type Types as CoreTypes } from '@cornerstonejs/core'
 import { annotation as toolkitAnnotations, utilities, type Types } from '@cornerstonejs/tools'
-import { seriesOfImage } from '../files/image-ids.ts'
-import { imageLike } from '../measure/target.ts'
 
 export type Annotation = Types.Annotation
 
@@ -14,13 +12,12 @@ const { state, selection } = toolkitAnnotations
 const viewports = () => getRenderingEngines()?.flatMap((engine) => engine.getViewports()) ?? []
 
 /** Of a drawing on a rebuilt plane, which the toolkit itself ties to nothing but a frame of reference. */
-type OnVolume = { volumeId?: string; seriesUID?: string }
+type OnVolume = { volumeId?: string }
 
 /** Right when it is begun. */
 export function noteVolume({ metadata, data }: Annotation, viewport: object | undefined): void {
   if (!metadata || !(viewport instanceof BaseVolumeViewport)) return
-  const volumeId = viewport.getVolumeId()
-  Object.assign(metadata, { volumeId, seriesUID: seriesOfImage(imageLike(volumeId) ?? '') } satisfies OnVolume)
+  Object.assign(metadata, { volumeId: viewport.getVolumeId() } satisfies OnVolume)
   // The toolkit would show it in every plane through its first point, flattened. Only a point looks the same in all.
   if (viewport instanceof VolumeViewport && data.handles?.points?.length !== 1) delete metadata.planeRestriction
 }
@@ -64,12 +61,6 @@ export function annotationsOfViewport(viewportId: string): Annotation[] {
 }
 
 export const allAnnotations = (): Annotation[] => state.getAllAnnotations()
-
-/** Those on planes that were rebuilt from its images included. */
-export function annotationsOfSeries(seriesUID: string): Annotation[] {
-  const seriesOf = ({ metadata }: Annotation) => (metadata as OnVolume | undefined)?.seriesUID ?? seriesOfImage(metadata?.referencedImageId ?? '')
-  return state.getAllAnnotations().filter((annotation) => seriesOf(annotation) === seriesUID)
-}
 
 export function removeAnnotations(annotations: readonly Annotation[]): void {
   for (const { annotationUID } of annotations) {

@@ -5,7 +5,7 @@ import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenCode, type CdOpenResult, type S
 import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
-import { forgetCalibrations, noteSourceClosed } from '../../tools/index.ts'
+import { forgetAllDrawings, forgetCalibrations } from '../../tools/index.ts'
 import { debugLog } from '../../ui/index.ts'
 import { leaveAdvancedWindow } from '../cells/launch-advanced-window.ts'
 import { libraryEntries, refreshLibrary } from './library-entries.ts'
@@ -54,7 +54,7 @@ function clearStudy(): void {
   clearOpenIssueCounts()
   clearSeriesLoadProgress()
   resetViewportSlots()
-  noteSourceClosed()
+  forgetAllDrawings()
   forgetCalibrations()
   resetTrackedImageIds()
   releaseImageIdsForSeriesExcept([])

@@ -1,8 +1,8 @@
 import { eventTarget, triggerEvent } from '@cornerstonejs/core'
 import { annotation as toolkit, Enums } from '@cornerstonejs/tools'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Annotation } from '../../imaging/index.ts'
-import { beginEdit, followDrawings, forgetAllDrawings, history } from './drawings.ts'
+import { showDrawingsOn, type Annotation } from '../../imaging/index.ts'
+import { beginEdit, deleteSelectedDrawings, deselectHiddenDrawings, followDrawings, forgetAllDrawings, history, reverse, selectedDrawings } from './drawings.ts'
 
 // The toolkit asks whether it was given one.
 vi.stubGlobal('HTMLDivElement', EventTarget)
@@ -26,7 +26,7 @@ test('a new drawing is a step for undo, once, before anybody else hears of it', 
   complete(put('crosshair', 'Crosshairs'))
   end()
   expect(heard).toEqual([1])
-  expect(steps()).toEqual([{ places: ['image'], brought: ['line'], took: [] }])
+  expect(steps()).toEqual([{ images: ['image'], brought: ['line'], took: [] }])
 })
 
 test('what somebody claims is nobody else’s', () => {
@@ -39,7 +39,7 @@ test('what somebody claims is nobody else’s', () => {
   expect(steps().map(({ brought }) => brought)).toEqual([['line']])
 })
 
-test('an edit is one step, whatever it changes, and remembers how everything was', () => {
+test('an edit is one step, whatever it changes, and keeps how everything was', () => {
   const outline = put('outline', 'PlanarFreehandROI')
   put('elsewhere', 'PlanarFreehandROI', 'next image')
   const done = beginEdit(['image'])
@@ -49,4 +49,24 @@ test('an edit is one step, whatever it changes, and remembers how everything was
   complete(second)
   expect(steps()).toHaveLength(1)
   expect(steps()[0]).toMatchObject({ brought: ['outline', 'second'], took: [{ data: { label: 'outline' } }] })
+})
+
+test('what is deleted together comes back together, once its image is on screen', () => {
+  const ids = ['one', 'two']
+  for (const id of ids) toolkit.selection.setAnnotationSelected(put(id).annotationUID!, true, true)
+  deleteSelectedDrawings()
+  const left = () => toolkit.state.getAllAnnotations().map(({ annotationUID }) => annotationUID)
+  expect([left(), reverse('undo')]).toEqual([[], false])
+  const hide = showDrawingsOn('image')
+  expect(reverse('undo')).toBe(true)
+  hide()
+  expect(left()).toEqual(ids)
+})
+
+test('nothing stays selected that the user cannot see', () => {
+  const hide = showDrawingsOn('shown')
+  for (const image of ['shown', 'hidden']) toolkit.selection.setAnnotationSelected(put(image, 'Length', image).annotationUID!, true, true)
+  deselectHiddenDrawings()
+  hide()
+  expect(selectedDrawings.getState().map(({ annotationUID }) => annotationUID)).toEqual(['shown'])
 })

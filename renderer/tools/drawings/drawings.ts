@@ -5,13 +5,13 @@
 import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  allAnnotations, annotationsOfSeries, annotationsOfViewport, annotationsOn, cancelDrawing, drawnOn, dropAnyHalfDrawn,
-  findAnnotation, followAnnotations, isShownSomewhere, markFinished, putAnnotationsBack, redrawAnnotations, removeAnnotations,
-  selectedAnnotations, seriesOfImage, type Annotation,
+  allAnnotations, annotationsOfViewport, annotationsOn, cancelDrawing, deselectAnnotations, drawnOn, dropAnyHalfDrawn, findAnnotation,
+  followAnnotations, isShownSomewhere, markFinished, putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations,
+  type Annotation,
 } from '../../imaging/index.ts'
 import { toolOfAnnotation, TOOLS, type ToolId } from '../records/tools.ts'
 import { copyAnnotations } from './copy-annotations.ts'
-import { nextStep, NO_HISTORY, withoutPlaces, withStep, withTurned, type Direction, type Step } from './history.ts'
+import { nextStep, NO_HISTORY, withStep, withReversed, type Direction, type Step } from './history.ts'
 
 type DrawingListener = {
   /**
@@ -42,7 +42,7 @@ export const selectedDrawings = createStore<readonly Annotation[]>(() => [])
 
 const noteSelection = () => selectedDrawings.setState(selectedAnnotations(), true)
 
-const placesOf = (annotations: readonly Annotation[]) => annotations.flatMap((annotation) => drawnOn(annotation) ?? [])
+const imagesBeneath = (annotations: readonly Annotation[]) => annotations.flatMap((annotation) => drawnOn(annotation) ?? [])
 const idsOf = (annotations: readonly Annotation[]) => annotations.flatMap(({ annotationUID }) => annotationUID ?? [])
 
 const record = (step: Step) => history.setState((before) => withStep(before, step))
@@ -53,7 +53,7 @@ followAnnotations({
     if (!tool || [...listeners].some(({ claim }) => claim?.(annotation))) return
     // A region that only set the window is gone by now.
     const stays = findAnnotation(annotation.annotationUID ?? '') === annotation
-    if (stays) record({ places: placesOf([annotation]), brought: idsOf([annotation]), took: [] })
+    if (stays) record({ images: imagesBeneath([annotation]), brought: idsOf([annotation]), took: [] })
     if (tool.feature) reportUsage({ type: 'featureUsed', feature: tool.feature })
     if (tool.region) reportUsage({ type: 'featureResult', feature: 'roi', result: 'ok', roiType: tool.region })
     if (stays) for (const { onDrawn } of listeners) onDrawn?.(annotation)
@@ -71,39 +71,39 @@ followAnnotations({
 })
 
 /**
- * For what is drawn but no drawing of the toolkit's. `turn` takes back what was done and answers the function that does
+ * For what is drawn but no drawing of the toolkit's. `reversal` takes back what was done and answers the function that does
  * it again, which answers one that takes it back, and so on. `isThere` tells whether what it changes still exists.
  */
-export function recordOwnStep(places: readonly string[], turn: Turn, isThere: () => boolean): void {
-  const stepOf = (next: Turn): Step => ({ places, brought: [], took: [], own: { turn: () => stepOf(next()), isThere } })
-  record(stepOf(turn))
+export function recordOwnStep(images: readonly string[], reversal: Reversal, isThere: () => boolean): void {
+  const stepOf = (next: Reversal): Step => ({ images, brought: [], took: [], own: { takeBack: () => stepOf(next()), isThere } })
+  record(stepOf(reversal))
 }
 
-type Turn = () => Turn
+type Reversal = () => Reversal
 
-const isLive = ({ places, brought, took, own }: Step) =>
-  places.some(isShownSomewhere) && (own ? own.isThere() : took.length > 0 || brought.some((id) => findAnnotation(id) !== undefined))
+const isLive = ({ images, brought, took, own }: Step) =>
+  images.some(isShownSomewhere) && (own ? own.isThere() : took.length > 0 || brought.some((id) => findAnnotation(id) !== undefined))
 
-export const canTurn = (direction: Direction): boolean => nextStep(history.getState(), direction, isLive) !== undefined
+export const canReverse = (direction: Direction): boolean => nextStep(history.getState(), direction, isLive) !== undefined
 
 /** Answers whether there was something to undo or redo. */
-export function turn(direction: Direction): boolean {
+export function reverse(direction: Direction): boolean {
   // What is still being drawn is the last thing that was done.
   if (direction === 'undo' && dropAnyHalfDrawn()) return true
   const step = nextStep(history.getState(), direction, isLive)
   if (!step) return false
   if (step.own) {
-    const opposite = step.own.turn()
-    history.setState((before) => withTurned(before, direction, step, opposite))
+    const opposite = step.own.takeBack()
+    history.setState((before) => withReversed(before, direction, step, opposite))
     return true
   }
-  const { places, brought, took } = step
-  // As they are now, so that turning back loses no later change.
+  const { images, brought, took } = step
+  // As they are now, so that doing it again loses no later change.
   const gone = brought.flatMap((id) => findAnnotation(id) ?? [])
   markFinished(took)
   removeAnnotations(gone)
   putAnnotationsBack(took)
-  history.setState((before) => withTurned(before, direction, step, { places, brought: idsOf(took), took: gone }))
+  history.setState((before) => withReversed(before, direction, step, { images, brought: idsOf(took), took: gone }))
   for (const annotation of took) for (const { onBack } of listeners) onBack?.(annotation)
   redrawAnnotations()
   return true
@@ -113,42 +113,41 @@ export function turn(direction: Direction): boolean {
  * For a program that rewrites drawings on these images: what it does until it calls the answered function is one
  * step for undo. `isConcerned` narrows it to some of the drawings there.
  */
-export function beginEdit(places: readonly string[], isConcerned: (annotation: Annotation) => boolean = () => true): () => void {
-  const concerned = () => annotationsOn(places).filter(isConcerned)
+export function beginEdit(images: readonly string[], isConcerned: (annotation: Annotation) => boolean = () => true): () => void {
+  const concerned = () => annotationsOn(images).filter(isConcerned)
   const took = copyAnnotations(concerned())
   return () => {
     const now = concerned()
     markFinished(now)
-    if (took.length + now.length > 0) record({ places, brought: idsOf(now), took })
+    if (took.length + now.length > 0) record({ images, brought: idsOf(now), took })
   }
 }
 
-/** Those that are selected now; undo brings them back. */
-export function deleteSelectedDrawings(): void {
-  const selected = selectedAnnotations()
-  if (selected.length === 0) return
-  const finish = beginEdit(placesOf(selected), (annotation) => idsOf(selected).includes(annotation.annotationUID ?? ''))
-  removeAnnotations(selected)
+/** One step for undo. */
+function deleteDrawings(drawings: readonly Annotation[]): void {
+  if (drawings.length === 0) return
+  const ids = new Set(idsOf(drawings))
+  const finish = beginEdit(imagesBeneath(drawings), ({ annotationUID }) => ids.has(annotationUID ?? ''))
+  removeAnnotations(drawings)
   finish()
   redrawAnnotations()
 }
 
-/** Removes what these tools drew on the cell's own images. It cannot be undone, and nothing before it can. */
+export const deleteSelectedDrawings = (): void => deleteDrawings(selectedAnnotations())
+
+/** Removes what these tools drew on the cell's own images. */
 export function clearDrawings(viewportId: string, tools: readonly ToolId[]): void {
   cancelDrawing(viewportId)
   const names: readonly (string | undefined)[] = tools.map((tool) => TOOLS[tool].toolkit)
-  removeAnnotations(annotationsOfViewport(viewportId).filter(({ metadata }) => names.includes(metadata?.toolName)))
-  history.setState(NO_HISTORY)
-  redrawAnnotations()
+  deleteDrawings(annotationsOfViewport(viewportId).filter(({ metadata }) => names.includes(metadata?.toolName)))
 }
 
-export function forgetSeriesDrawings(seriesUID: string): void {
-  const annotations = annotationsOfSeries(seriesUID)
-  const places = new Set(placesOf(annotations))
-  removeAnnotations(annotations)
-  history.setState((before) => withoutPlaces(before, (place) => places.has(place) || seriesOfImage(place) === seriesUID))
+/** For a cell that has come to show other images: what the user cannot see any more is not what he means. */
+export function deselectHiddenDrawings(): void {
+  deselectAnnotations(selectedAnnotations().filter((annotation) => !isShownSomewhere(drawnOn(annotation) ?? '')))
 }
 
+/** The source is closed. Until then drawings stay with their images, whichever are on screen. */
 export function forgetAllDrawings(): void {
   removeAnnotations(allAnnotations())
   history.setState(NO_HISTORY)

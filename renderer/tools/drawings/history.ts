@@ -1,15 +1,15 @@
-/** What undo and redo go through. Each step turned round gives its opposite, so that both are one and the same thing. */
+/** What undo and redo go through. The reverse of a step is a step, so that both are one and the same thing. */
 import type { Annotation } from '../../imaging/index.ts'
 
 export type Step = {
   /** The images, or the volumes of rebuilt planes, that it changed. */
-  readonly places: readonly string[]
+  readonly images: readonly string[]
   /** Ids of the drawings that are there because of it. */
   readonly brought: readonly string[]
   /** The drawings that are gone because of it. */
   readonly took: readonly Annotation[]
-  /** Of somebody who keeps what he draws himself: `turn` does the opposite, and answers the step that does it again. */
-  readonly own?: { readonly turn: () => Step; readonly isThere: () => boolean }
+  /** Of somebody who keeps what he draws himself: `takeBack` does the opposite, and answers the step that does it again. */
+  readonly own?: { readonly takeBack: () => Step; readonly isThere: () => boolean }
 }
 
 export type History = { readonly undo: readonly Step[]; readonly redo: readonly Step[] }
@@ -26,15 +26,9 @@ export const withStep = ({ undo }: History, step: Step): History => ({ undo: [..
 export const nextStep = (history: History, direction: Direction, isLive: (step: Step) => boolean): Step | undefined =>
   history[direction].findLast(isLive)
 
-/** `opposite` brings back what the step's turning takes away. */
-export function withTurned(history: History, direction: Direction, step: Step, opposite: Step): History {
+/** `opposite` brings back what reversing the step takes away. */
+export function withReversed(history: History, direction: Direction, step: Step, opposite: Step): History {
   const other = OPPOSITE[direction]
   const rest = history[direction].filter((each) => each !== step)
   return { ...history, [direction]: rest, [other]: [...history[other], opposite] }
-}
-
-/** For images that go for good. */
-export function withoutPlaces({ undo, redo }: History, isGone: (place: string) => boolean): History {
-  const keep = (steps: readonly Step[]) => steps.filter(({ places }) => !places.every(isGone))
-  return { undo: keep(undo), redo: keep(redo) }
 }

@@ -1,14 +1,14 @@
 import { useStore } from 'zustand'
 import { useKeys } from '../../ui/index.ts'
-import { canTurn, history, turn } from './drawings.ts'
+import { canReverse, history, reverse } from './drawings.ts'
 
-export const undoDrawing = (): boolean => turn('undo')
-export const redoDrawing = (): boolean => turn('redo')
+export const undoDrawing = (): boolean => reverse('undo')
+export const redoDrawing = (): boolean => reverse('redo')
 
 /** For the buttons that do it. */
 export function useHistory(): { readonly canUndo: boolean; readonly canRedo: boolean } {
   useStore(history)
-  return { canUndo: canTurn('undo'), canRedo: canTurn('redo') }
+  return { canUndo: canReverse('undo'), canRedo: canReverse('redo') }
 }
 
 /** Once per window. */

@@ -4,7 +4,7 @@ import {
   attachViewportTools, cellView, disableStackViewportIfBound, followLoadFailures, followRecovery, followViewport,
   headerOfImage, plainPicture, setViewportScaleOverlayEnabled, stackView, windowFromRange,
 } from '../../imaging/index.ts'
-import { noteSeriesShown, putDrawingsIntoPictures } from '../../tools/index.ts'
+import { deselectHiddenDrawings, putDrawingsIntoPictures } from '../../tools/index.ts'
 import { debugLog } from '../../ui/index.ts'
 import { createSeriesLoader, type SeriesLoader } from '../loading/series-loader.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
@@ -96,7 +96,7 @@ export function createStackCell(
     },
     onOpened() {
       look.open()
-      noteSeriesShown(viewportId, seriesInstanceUID)
+      deselectHiddenDrawings()
       // Beneath the picture of a plane that is coming back nothing is to move: its viewport brings the tools.
       if (!reformat.resume()) {
         attachViewportTools(viewportId)

@@ -6,7 +6,7 @@ import { cellLesions } from './cell-lesions.ts'
 import { changeLesion } from './lesion-list.ts'
 import { NOTHING_DRAWN, type ImageUid, type LesionDrawing } from './lesion.ts'
 
-type Turn = Parameters<typeof recordOwnStep>[1]
+type Reversal = Parameters<typeof recordOwnStep>[1]
 type Edit = (drawing: LesionDrawing) => LesionDrawing
 
 /** Nothing once the lesion is gone. */
@@ -28,7 +28,7 @@ export function beginLesionEdit(viewportId: string, lesionId: string) {
     cancel: () => show(viewportId, lesionId, (drawing) => before ?? drawing),
     finish() {
       if (!before || drawingOf(viewportId, lesionId) === before) return
-      const backTo = (drawing: LesionDrawing): Turn => () => {
+      const backTo = (drawing: LesionDrawing): Reversal => () => {
         const now = drawingOf(viewportId, lesionId) ?? drawing
         show(viewportId, lesionId, () => drawing)
         return backTo(now)

@@ -7,8 +7,8 @@ import { Button, Dialog, IconButton, Menu, MenuItem } from '../../ui/index.ts'
 
 type DeleteMenuProps = {
   readonly onClearAll: () => void
-  /** What will be gone then; without it, what stands on the three planes. */
-  readonly warning?: string
+  /** What will be gone then. */
+  readonly warning: string
   readonly caption?: string
 }
 
@@ -50,7 +50,7 @@ export function DeleteMenu({ onClearAll, warning, caption }: DeleteMenuProps) {
             </>
           }
         >
-          <p>{warning ?? t('mpr.measure.clearAllConfirm')}</p>
+          <p>{warning}</p>
         </Dialog>
       )}
     </>
