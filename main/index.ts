@@ -11,33 +11,33 @@ import { claimInstance } from './platform/system/single-instance.ts'
 import { openPathFrom } from './shell/open-path.ts'
 
 const programFolder = import.meta.dirname
-/** The packaged program's file. From its sources the program is started by a script, which is named here. */
+/** The file of a packaged program, which Node then names as the script too. Undefined for a program run from its sources. */
 const packagedProgram = process.argv[1] === process.execPath ? process.execPath : undefined
 
 async function fail(message: string): Promise<never> {
   console.error(message)
-  // Nobody reads the output of a program that was started from a desktop; where there is no dialog, it is all there is.
+  // Nobody reads the output of a program that was started from a desktop, so a dialog shows the message, if the system has one.
   if (packagedProgram && !process.stderr.isTTY) {
     const { showSystemDialog } = await import('./platform/system/system-dialogs.ts')
     await showSystemDialog({ ask: 'message', kind: 'error', title: 'Orvelle', message, buttons: ['OK'] }).catch(() => {})
   }
   process.exit(1)
 }
-/** The system's own words name a place, and not what it is for. */
+/** An error of the file system names a folder, but not what the program needs it for. */
 const failForData = (error: Error) => fail('syscall' in error ? `Orvelle has no place for its data: ${error.message}` : error.message)
-/** Who closes the window before there is anything in it needs no words. */
+/** A user who closes the window while the program still starts needs no message about it. */
 const failOf = (error: Error) => (error instanceof BrowserEnded ? process.exit() : fail(error.message))
 
-// Whoever read the output may have gone before the program; to tell him of that would fail in turn, and so on for ever.
+// The output fails when the program that read it has ended. Unhandled, that error would be written to the same output, which fails again.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 
-// What nobody expected ends here; the windows and what the user has on screen stay. The system's own errors name the file
-// that they are about.
+// An unexpected error does not end the host, so that the user keeps what is on screen. The log is cleared of file names,
+// which may hold a patient's.
 process.on('uncaughtException', (error) => console.error('[host]', redactLogText(inspect(error))))
 
 const userData = await prepareUserDataFolder().catch(failForData)
 const openPath = openPathFrom(process.argv.slice(2))
-// The folder of the start may lie on a disc or stick that the user wants to take out again.
+// The system does not release a disc or stick as long as a program works in one of its folders.
 process.chdir(userData)
 
 type OpenWindow = (path: string | null) => Promise<void>

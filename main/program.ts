@@ -1,4 +1,4 @@
-/** The program behind the browser's windows, from the first to the last. */
+/** The program behind the browser's windows: puts all parts of the host together, from the first window to the end of the last. */
 import { inspect } from 'node:util'
 import { redactLogText } from '#shared/errors/log-text.ts'
 import { registerSourceRequests } from './access/source-requests.ts'
@@ -12,7 +12,7 @@ import { registerDiscRequests } from './discs/disc-requests.ts'
 import { leaveAllDiscs } from './discs/disc-session.ts'
 import { createSlowDrive } from './discs/disc-slow-drive.ts'
 import { removeSessionFoldersNow } from './export/export-sessions.ts'
-import { filesInPlace, removeUnfinishedFiles } from './export/replace-file.ts'
+import { exportsWritten, removeUnfinishedFiles } from './export/replace-file.ts'
 import { registerExportRequests } from './export/export-requests.ts'
 import { sweepExportFolders } from './export/sweep-sessions.ts'
 import { registerFileReadRequests } from './files/file-read-requests.ts'
@@ -49,10 +49,10 @@ type ProgramStart = DesktopStart & {
   readonly path: string | null
 }
 
-/** A later start waits for this one to end, and not much longer. */
+/** The next start waits for this process to end, and gives up after ten seconds. */
 const LAST_SAVES_MS = 5000
 
-/** The system's own errors name the file that they are about. */
+/** Errors of the file system name a file, whose path may hold a patient's name. */
 const withoutPaths = (error: unknown) => redactLogText(inspect(error))
 
 const sweepQuietly = (work: Promise<unknown>) => void work.catch((error: unknown) => console.warn('[sweep]', withoutPaths(error)))
@@ -99,11 +99,11 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit())
 
   desktop.onAllClosed(async () => {
-    // Whoever starts the program from now on gets one of his own.
+    // A start from now on waits for this process to end and then runs by itself.
     start.instance.retire()
     const isInOrder = await desktop.quit()
-    // What the user has saved a moment before he closed the window is still being written.
-    const lastSaves: Promise<unknown> = Promise.allSettled([filesInPlace(), tidyLibraryStore(), tidyVolumeMeasurementsStore()])
+    // What the user saved just before he closed the window may still be on its way to the disk.
+    const lastSaves: Promise<unknown> = Promise.allSettled([exportsWritten(), tidyLibraryStore(), tidyVolumeMeasurementsStore()])
     await withinTime(LAST_SAVES_MS, lastSaves, undefined)
     await leaveAllDiscs().catch((error: unknown) => console.error('[disc] copies are left behind:', withoutPaths(error)))
     removeSessionFoldersNow()

@@ -50,7 +50,7 @@ async function placeFile(file: string, temporary: string, write: Write, signal?:
   }
 }
 
-export const filesInPlace = () => Promise.allSettled(unfinished.values())
+export const exportsWritten = () => Promise.allSettled(unfinished.values())
 
 /** For the end of the program. */
 export function removeUnfinishedFiles(): void {

@@ -33,7 +33,7 @@ async function listProcesses(devTools: DevTools): Promise<readonly BrowserProces
 async function prepareSession(devTools: DevTools, origin: PageOrigin): Promise<void> {
   await Promise.all([
     devTools.send('Storage.setCookies', { cookies: [{ ...origin.cookie, url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }] }),
-    // Most of what needs a permission is refused by the pages' own headers; this has no header.
+    // The pages' headers refuse everything else for which a browser asks the user; notifications cannot be refused there.
     devTools.send('Browser.setPermission', { permission: { name: 'notifications' }, setting: 'denied', origin: PAGE_ORIGIN }),
     devTools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }),
   ])
@@ -60,7 +60,7 @@ export async function startDesktop({ browser, origin, programFolder }: DesktopSt
   await prepareSession(devTools, origin)
 
   let gpuProcess: number | undefined
-  /** The browser starts a lost graphics process again without a word. */
+  /** The browser replaces a lost graphics process without reporting it; only its process id changes. */
   async function checkGraphics(): Promise<void> {
     const now = (await listProcesses(devTools)).find(({ type }) => type === 'GPU')?.id
     if (gpuProcess !== undefined && now !== gpuProcess) for (const callback of gpuLost) callback()

@@ -1,4 +1,4 @@
-/** Shows a dialog by whatever means there are. */
+/** Shows a dialog of the system, or one inside a page where the system has none. */
 import { readFile, writeFile } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 import { testSetting } from './browser/test-setting.ts'

@@ -13,21 +13,22 @@ export type BrowserProcess = {
   readonly devTools: DevTools
   /** Settles when the process has ended, for whatever reason, with its exit code if it has one. */
   readonly ended: Promise<number | null>
-  /** Without asking it: it may no longer answer. */
+  /** Ends the process from outside, because it may no longer answer. */
   kill(): void
 }
 
 function graphicsFlags(): string[] {
-  // Without any graphics device only software drivers are left, and the faster of them is on the browser's blocklist.
   const noDevice = process.platform === 'linux' && !existsSync('/dev/dri')
-  // After a crash of the graphics process a page would get no new graphics contexts, as if it were to blame.
+  // The browser blames the page for a crash of the graphics process, and would give it no new graphics context afterwards.
   const flags = ['--enable-unsafe-swiftshader', '--disable-domain-blocking-for-3d-apis']
-  // Smoothed edges, which images have none of, quadruple the work that is left to the processor.
-  if (noDevice) flags.push('--ignore-gpu-blocklist', '--webgl-antialiasing-mode=none')
-  // The software driver first compiles a program for each kind of line and text; the browser's own drawing needs none.
+  // The faster of the two software drivers is on the browser's blocklist.
+  if (noDevice) flags.push('--ignore-gpu-blocklist')
+  // Smoothed edges quadruple the work of the processor, and images do not need them.
+  if (noDevice) flags.push('--webgl-antialiasing-mode=none')
+  // To draw lines and text, the software driver first compiles a program for each kind. The browser's own drawing does not.
   if (noDevice) flags.push('--disable-gpu-rasterization')
-  // After three crashes of the graphics process the browser would fall back to the processor; here it is there already,
-  // and would give up drawing.
+  // After three crashes of the graphics process the browser lets the processor draw. Where it draws already, the browser
+  // would give up drawing.
   if (noDevice) flags.push('--disable-gpu-process-crash-limit')
   if (noDevice && testSetting() === 'headless') flags.push('--use-angle=gl-egl')
   return flags
@@ -35,7 +36,7 @@ function graphicsFlags(): string[] {
 
 const ENOUGH_SHARED_MEMORY = 512 * 1024 * 1024
 
-/** Containers have little of what the browser's processes share, and a page that runs out of it dies. */
+/** Containers often have little shared memory, and a page that runs out of it crashes. */
 function lacksSharedMemory(): boolean {
   if (process.platform !== 'linux' || !existsSync('/dev/shm')) return false
   const { bavail, bsize } = statfsSync('/dev/shm')
@@ -49,7 +50,7 @@ const ROUTE_FLAGS: Readonly<Record<Route, (port: number) => readonly string[]>> 
   proxy: (port) => [
     `--proxy-server=127.0.0.1:${port}`,
     '--proxy-bypass-list=<-loopback>',
-    // Relays for calls would be looked up past the proxy, and a page could put a patient's name into theirs.
+    // The browser asks for the addresses of WebRTC relays past the proxy, and a page could hide a patient's name in a relay's name.
     '--host-resolver-rules=MAP * ~NOTFOUND,EXCLUDE 127.0.0.1',
   ],
   resolver: (port) => [`--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port},MAP * ~NOTFOUND`],
@@ -69,9 +70,9 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
     '--disable-background-timer-throttling',
     '--disable-component-update',
     '--disable-sync',
-    // Pages could otherwise send out what they know in calls, which neither a proxy nor the pages' headers hold back.
+    // Neither the proxy nor the pages' headers would keep a page from sending data out by WebRTC.
     '--webrtc-ip-handling-policy=disable_non_proxied_udp',
-    // With it the browser keeps the compiled scripts of earlier starts, but never looks for them.
+    // With this feature the browser stores compiled scripts, but does not use them at the next start.
     '--disable-features=BackgroundResourceFetch',
     '--class=Orvelle',
     '--window-size=1280,800',
@@ -107,14 +108,14 @@ function spawnBrowser(program: string, profileFolder: string, flags: readonly st
 
 /** How long the browser of a program that was killed may take to leave the profile. */
 const PROFILE_FREE_MS = 5000
-/** How often a browser that has not asked for the first page is looked at. */
-const LOOK_INTERVAL_MS = 200
+/** How often the host checks what the browser shows, as long as it has not asked for the first page. */
+const CHECK_INTERVAL_MS = 200
 /** Where debugging is forbidden, or the disk is full, the browser may start all the same and never answer. */
 const ANSWER_LIMIT_MS = 60_000
 
 const REFUSED = `The browser does not show the pages of Orvelle; a policy of this computer may forbid it. ${OTHER_BROWSER}`
 
-/** Ends a browser that keeps silent, so that whoever waits for it hears of that. */
+/** Ends a browser that does not answer in time, which makes the answer fail. */
 async function inTime<T>({ kill }: BrowserProcess, answer: Promise<T>): Promise<T> {
   const limit = setTimeout(kill, ANSWER_LIMIT_MS)
   return answer.finally(() => clearTimeout(limit))
@@ -140,7 +141,7 @@ type PageSource = {
   readonly asked: Promise<void>
 }
 
-/** Whether the browser asks the host for its first page, or shows another. Fails where pages may not be debugged. */
+/** Whether the browser asks the host for its first page. Otherwise it shows an error. Fails where pages may not be debugged. */
 async function reachesHost({ send }: DevTools, asked: Promise<void>): Promise<boolean> {
   const findPage = async () => (await send('Target.getTargets')).targetInfos.find(({ type }) => type === 'page')
   let page = await findPage()
@@ -149,15 +150,15 @@ async function reachesHost({ send }: DevTools, asked: Promise<void>): Promise<bo
     const attached = await send('Target.attachToTarget', { targetId, flatten: true }).catch((error: Error) => error)
     if (attached instanceof Error) {
       if (await findPage()) throw attached
-      // Not every system's browser ends with its last window.
+      // On macOS the browser does not end with its last window.
       await send('Browser.close')
       throw new BrowserEnded('The window has been closed')
     }
     const { sessionId } = attached
-    const isAsked = await Promise.race([asked.then(() => true), delay(LOOK_INTERVAL_MS, false)])
-    // Between two documents there is nothing to ask.
+    const isAsked = await Promise.race([asked.then(() => true), delay(CHECK_INTERVAL_MS, false)])
+    // Fails while the page changes from one document to the next.
     const shown = isAsked ? undefined : await send('Runtime.evaluate', { expression: 'location.protocol' }, sessionId).catch(() => undefined)
-    // Fails where the window has been closed meanwhile. What is sent later comes later: nothing waits for the answer.
+    // Not awaited, because the browser takes commands in order. Fails when the window has been closed meanwhile.
     void send('Target.detachFromTarget', { sessionId }).catch(() => {})
     if (isAsked) return true
     if (shown?.result.value === 'chrome-error:') return false
@@ -165,17 +166,17 @@ async function reachesHost({ send }: DevTools, asked: Promise<void>): Promise<bo
 }
 
 export async function startBrowser(program: string, profileFolder: string, { port, asked }: PageSource): Promise<BrowserProcess> {
-  // Of a run that was killed.
+  // A run that was killed could not discard its own.
   await discardCrashReports(profileFolder)
   await makeRoomForSettings(profileFolder)
-  // Companies prescribe a proxy of their own, which outranks ours.
+  // A proxy that a company prescribes outranks the one named here. Then the browser is told to take the host for the pages' server.
   for (const route of ['proxy', 'resolver'] as const) {
     const browser = await spawnAnswering(program, profileFolder, flagsFor(profileFolder, ROUTE_FLAGS[route](port)))
     const isShown = await inTime(browser, reachesHost(browser.devTools, asked)).catch((error: Error) => error)
     if (isShown === true) return browser
     if (!(isShown instanceof BrowserEnded)) browser.kill()
     const code = await inTime(browser, browser.ended)
-    // With any other code it has crashed.
+    // Code 0 means that the user has closed the window; with any other the browser has crashed.
     if (isShown instanceof BrowserEnded && code === 0) throw isShown
     if (isShown instanceof Error) break
   }

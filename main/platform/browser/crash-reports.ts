@@ -1,6 +1,6 @@
 /**
- * A browser writes down what a crashed page had in memory, which may be a patient's name or image, and leaves it in the
- * user's own profile. Ours does so in a folder that goes with the run.
+ * When a page crashes, the browser writes down what was in memory, which may be a patient's name or image, and keeps that
+ * for good. The program's browser puts these reports into a folder that is removed after each run.
  */
 import { mkdirSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
@@ -14,15 +14,15 @@ export async function discardCrashReports(profileFolder: string): Promise<void> 
   })
 }
 
-/** What the browser's environment needs for that. */
+/** Environment variables that send the browser's reports to that folder and nowhere else. */
 export function crashReportSettings(profileFolder: string): Readonly<Record<string, string>> {
   const folder = reportsFolder(profileFolder)
   try {
-    // Without it the browser would use its own place again.
+    // When the folder is missing, the browser uses its usual one.
     mkdirSync(folder, { recursive: true })
   } catch {
     // Where no folder can be made, no report can be written either.
   }
-  // The second keeps reports from the browser's maker, also where the user has agreed to send those of his own browsing.
+  // The second variable keeps the browser from sending reports to its maker, even if the user has agreed to that for his own browsing.
   return { BREAKPAD_DUMP_LOCATION: folder, CHROME_HEADLESS: '1' }
 }

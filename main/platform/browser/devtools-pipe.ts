@@ -9,7 +9,7 @@ type Reply<C extends Command> = ProtocolMapping.Commands[C]['returnType']
 type Event = keyof ProtocolMapping.Events
 export type EventParams<E extends Event> = ProtocolMapping.Events[E][0]
 
-/** Also what is left of a start whose window the user has closed already. */
+/** Why a command fails when the browser has ended, or a start when the user has closed its window. */
 export class BrowserEnded extends Error {}
 
 export type DevTools = {

@@ -1,9 +1,9 @@
-/** The browser begins anew without the user's settings where the disk is too full to open them. */
+/** On a full disk the browser cannot open the user's settings and begins with none. So its caches are deleted beforehand. */
 import { rm, statfs } from 'node:fs/promises'
 import path from 'node:path'
 
 const ENOUGH_BYTES = 16 * 1024 * 1024
-/** What the browser keeps only to be faster, and makes again. */
+/** Folders that only make the browser faster; it fills them again. */
 const CACHES = ['Cache', 'Code Cache', 'GPUCache', 'DawnGraphiteCache', 'DawnWebGPUCache']
 
 /** Call before the browser starts. */
@@ -13,6 +13,6 @@ export async function makeRoomForSettings(profileFolder: string): Promise<void> 
     if (bavail * bsize >= ENOUGH_BYTES) return
     await Promise.all(CACHES.map((name) => rm(path.join(profileFolder, 'Default', name), { recursive: true, force: true })))
   } catch {
-    // At the first start there is no profile yet. Otherwise the window opens all the same.
+    // At the first start there is no profile yet. Any other failure only means that the browser may begin without settings.
   }
 }

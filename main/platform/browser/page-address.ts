@@ -1,4 +1,4 @@
-/** The one origin of all pages, and which addresses of it lead where. */
+/** The addresses of the pages, which all have one origin, and the files behind them. */
 import path from 'node:path'
 
 export const PAGE_HOST = 'orvelle.localhost'

@@ -1,4 +1,4 @@
-/** The only place outside that pages may reach, and only in a build with statistics. */
+/** The only server outside this computer that pages may reach, and only in a build with statistics. */
 import { connect, type Socket } from 'node:net'
 import { ANALYTICS_PROJECT_KEY, DESKTOP_ANALYTICS_RELAY } from '#shared/settings/build-settings.ts'
 
@@ -10,7 +10,7 @@ export const RELAY_ORIGIN = relay?.origin ?? ''
 
 export const isRelay = (address: string | undefined): boolean => relay !== undefined && address === `${relay.hostname}:${port}`
 
-/** What passes is encrypted from the page to the relay. */
+/** The host passes the bytes on without understanding them: they are encrypted from the page to the relay. */
 export function connectToRelay(client: Socket, head: Buffer): void {
   const server = connect(port, relay!.hostname, () => {
     client.write('HTTP/1.1 200 OK\r\n\r\n')

@@ -1,17 +1,19 @@
 /** One application window of the browser, and what its page may do with it. */
 import { randomBytes } from 'node:crypto'
-import type Protocol from 'devtools-protocol'
 import type { WebSocket } from 'ws'
 import type { ToHost } from '#bridge/wire.ts'
 import type { DesktopWindow, WindowEvents, WindowOptions } from '../../core/desktop.ts'
 import type { DevTools, EventParams } from '../browser/devtools-pipe.ts'
 import { isApplicationPage } from '../browser/page-address.ts'
-import { answer, listen, sendMessage } from './page-connection.ts'
+import { createHangWatch } from './hang-watch.ts'
+import { listen, sendMessage } from './page-connection.ts'
+import { answerPage } from './page-requests.ts'
 import { createPageSession, type PageSession, type Target } from './page-session.ts'
+import { createWindowBounds } from './window-bounds.ts'
 
 const CONSOLE_LEVELS: Readonly<Record<string, 'log' | 'warn' | 'error'>> = { warning: 'warn', error: 'error', assert: 'error' }
 
-/** What a window needs to hear of its page. */
+/** The browser's events that a window has to hear of its page. */
 export const PAGE_EVENTS = [
   'Page.frameNavigated', 'Page.loadEventFired', 'Page.javascriptDialogOpening', 'Fetch.requestPaused', 'Runtime.consoleAPICalled',
   'Runtime.exceptionThrown', 'Inspector.targetCrashed',
@@ -19,23 +21,21 @@ export const PAGE_EVENTS = [
 type PageEvent = (typeof PAGE_EVENTS)[number]
 type PageListeners = { readonly [E in PageEvent]: (params: EventParams<E>) => void }
 
-/** Long enough for the user to let go of the window's edge. */
-const RESIZE_SETTLES_MS = 250
-
 export type ChromiumWindow = DesktopWindow & {
   readonly page: PageSession
-  /** The page that knows it is this window's page. */
+  /** A page that connects with this secret belongs to this window. */
   readonly secret: string
-  /** Settles when the page has connected, or never will. Until then the window shows an empty page of no origin, or a crashed one. */
+  /** Settles when the page has connected, or the window has closed. Until then the window shows an empty page, or a crashed one. */
   readonly arrived: Promise<void>
   readonly isCrashed: boolean
   connect(socket: WebSocket): void
-  place(options: WindowOptions): Promise<void>
+  /** Gives the window the size and position that it opens with. */
+  arrange(): Promise<void>
   /** Takes an event of the page's debugging session. */
   notice<E extends PageEvent>(event: E, params: EventParams<E>): void
   /** The browser reports that the window is gone. */
   detached(): void
-  /** Tells of a page that has not answered since the last call, or does again. */
+  /** Call at intervals: reports a page that has stopped answering, or answers again. */
   checkResponding(): void
 }
 
@@ -49,7 +49,7 @@ export type WindowTools = {
   findProcess(sessionId: string): Promise<number | undefined>
 }
 
-/** What the browser's own page for a failed load knows of it. */
+/** The browser shows a page of its own when a load fails, whose scripts can tell the reason. */
 const LOAD_FAILURE = '`${loadTimeDataRaw.errorCode}, ${loadTimeDataRaw.heading?.msg}`'
 
 let lastWindowId = 0
@@ -69,45 +69,14 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
   let isCrashed = false
   let unreachable: string | undefined
   let leavesOnPurpose = false
-  let isPinged = false
-  let isHung = false
-  let resizeTimer: NodeJS.Timeout | undefined
-
-  const systemWindow = () => devTools.send('Browser.getWindowForTarget', { targetId })
-  const setBounds = (windowId: number, bounds: Protocol.Browser.Bounds) =>
-    devTools.send('Browser.setWindowBounds', { windowId, bounds })
-
-  /** The system lets a window get smaller than its content can bear; there is no way to forbid it beforehand. */
-  async function keepMinimumSize(): Promise<void> {
-    const { windowId, bounds: { windowState, width = 0, height = 0 } } = await systemWindow()
-    if (windowState !== 'normal') return
-    // A display that shows everything at twice its size may have less room than that.
-    const room = (await page.evaluate('({ width: screen.availWidth, height: screen.availHeight })')) as { width: number; height: number }
-    const minWidth = Math.min(options.minWidth, room.width)
-    const minHeight = Math.min(options.minHeight, room.height)
-    if (width >= minWidth && height >= minHeight) return
-    await setBounds(windowId, { width: Math.max(width, minWidth), height: Math.max(height, minHeight) })
-  }
-
-  async function grantDroppedFiles(id: number): Promise<unknown> {
-    const key = Number(id)
-    const paths = await page.pathsOfFiles(`(() => { const files = droppedFiles.get(${key}); droppedFiles.delete(${key}); return files })()`)
-    return events.request(window, 'fs:grantDroppedPaths', [paths])
-  }
-
-  async function request(channel: string, args: readonly unknown[]): Promise<unknown> {
-    // Its paths come from the browser alone.
-    if (channel === 'fs:grantDroppedPaths') throw new Error('NOT_AVAILABLE')
-    return events.request(window, channel, args)
-  }
+  const bounds = createWindowBounds(devTools, target, page, options)
+  const checkForHang = createHangWatch(page, () => events.hung(window), () => void (isClosed || events.responsive(window)))
 
   function receive(from: WebSocket, message: ToHost): void {
     switch (message.kind) {
       case 'request':
-        void answer(from, message.id, () => request(message.channel, message.args))
-        break
       case 'droppedFiles':
-        void answer(from, message.id, () => grantDroppedFiles(message.id))
+        answerPage(from, message, window, page, events)
         break
       case 'loaded':
         events.ready(window)
@@ -116,8 +85,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
         isFocused = message.focused
         break
       case 'resized':
-        clearTimeout(resizeTimer)
-        resizeTimer = setTimeout(() => void keepMinimumSize().catch(() => {}), RESIZE_SETTLES_MS)
+        bounds.resized()
     }
   }
 
@@ -132,16 +100,17 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     },
     'Page.loadEventFired'() {
       isCrashed = leavesOnPurpose = false
-      // Tells what the page has written until now too. From then on each error that is made, thrown or not, has its script
-      // read a second time; that need not hold up the first paint.
+      // Also reports what the page has written to its console before. It comes no earlier because from then on the browser
+      // reads a script a second time for each error object that it makes, which would delay the first paint.
       page.tell('Runtime.enable')
       if (unreachable) void tellFailedLoad(unreachable)
-      // Without a gesture of the user a page may not ask before it is closed.
+      // The browser closes a page without `beforeunload`, and so without asking the host, until the page has had a gesture
+      // of the user; `userGesture` counts as one.
       const title = options.title === undefined ? '' : `document.title = ${JSON.stringify(options.title)}`
       page.tell('Runtime.evaluate', { expression: title, userGesture: true })
     },
     'Page.javascriptDialogOpening'({ type }) {
-      // The host owns all questions; the only one that a page brings up is whether its window may close.
+      // `beforeunload` asks whether the window may close. Pages use no other dialogs of the browser.
       page.tell('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' && (leavesOnPurpose || events.mayClose(window)) })
     },
     'Fetch.requestPaused'({ requestId, request: { url } }) {
@@ -158,7 +127,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     },
     'Inspector.targetCrashed'() {
       isCrashed = true
-      // Whoever waits already goes on waiting.
+      // Before the page has connected, its arrival is still being awaited and stays the same.
       if (socket) arrived = nextArrival()
       socket = undefined
       events.crashed(window)
@@ -197,38 +166,23 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
       arrive()
       listen(next, (message) => receive(next, message))
     },
-    async place({ width, height, position, maximised }) {
-      const { windowId } = await systemWindow()
-      await setBounds(windowId, { width, height, ...(position && { left: position.x, top: position.y }) })
-      if (maximised) await setBounds(windowId, { windowState: 'maximized' })
-    },
+    arrange: bounds.apply,
     notice: (event, params) => listeners[event](params),
     detached() {
       if (isClosed) return
       isClosed = true
       isFocused = false
       arrive()
-      clearTimeout(resizeTimer)
+      bounds.end()
       socket?.terminate()
       events.closed(window)
     },
     checkResponding() {
-      if (isCrashed) return
-      if (isPinged) {
-        if (!isHung) events.hung(window)
-        isHung = true
-        return
-      }
-      isPinged = true
-      const answered = () => {
-        if (isHung && !isClosed) events.responsive(window)
-        isPinged = isHung = false
-      }
-      page.send('Runtime.evaluate', { expression: '1' }).then(answered, answered)
+      if (!isCrashed) checkForHang()
     },
   }
 
-  // Not awaited: a window that waits for its debugger answers only once it may run.
+  // Not awaited: the new window stands still, and answers all these commands only after the last one lets it run.
   page.tell('Page.enable')
   page.tell('Inspector.enable')
   page.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })

@@ -1,4 +1,4 @@
-/** Starts are asked for further windows, and lose theirs, at any moment. */
+/** Further windows are asked for at any moment, also while pages are empty, crash, hang or are closed. */
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { WebSocket } from 'ws'
 import type { WindowEvents, WindowOptions } from '../../core/desktop.ts'
@@ -17,8 +17,10 @@ const openHost = vi.fn()
 const lastClosed = vi.fn()
 
 function startWindows() {
-  const listeners = new Map<string, (params: object, sessionId?: string) => void>()
-  tell = (event, params, sessionId) => listeners.get(event)?.(params, sessionId)
+  const listeners: [event: string, listener: (params: object, sessionId?: string) => void][] = []
+  tell = (event, params, sessionId) => {
+    for (const [name, listener] of listeners) if (name === event) listener(params, sessionId)
+  }
   const devTools = {
     async send(method: string, params: { expression?: string } = {}) {
       methods.push(method)
@@ -29,7 +31,7 @@ function startWindows() {
       expressions.push(params.expression)
       return { result: {} }
     },
-    on: (event: string, listener: (params: object) => void) => void listeners.set(event, listener),
+    on: (event: string, listener: (params: object) => void) => void listeners.push([event, listener]),
   } as unknown as DevTools
   const events = { closed: () => {}, crashed: () => {} } as unknown as WindowEvents
   const tools = { devTools, events, connectScript: '', promptScript: '', findProcess: async () => undefined }
@@ -85,9 +87,9 @@ it('ends the endless loop of a page that alone can open a further window', async
 })
 
 it.each([
-  ['before it is looked for', () => {}],
-  ['just then', attach],
-])('takes a first window that the user has closed %s for the end of the program', async (_, arrive) => {
+  ['before the host asks for it', () => {}],
+  ['while the host asks for it', attach],
+])('ends the program when the user has closed the first window %s', async (_, arrive) => {
   isPageThere = false
   const windows = startWindows()
   arrive()

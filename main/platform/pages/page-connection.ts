@@ -2,21 +2,21 @@
 import type { WebSocket } from 'ws'
 import { createMessageReader, encodeMessage, type ToHost, type ToPage } from '#bridge/wire.ts'
 
-/** Of a message without its bytes. A whole series takes a third of it; reading much more would hold up all windows. */
+/** The headers of a whole series are a third as long. To parse a much longer text would hold up all windows. */
 const MAX_TEXT_BYTES = 64 * 1024 * 1024
 
-/** Dropped when the page has gone: then false. */
+/** Answers false when the page has gone. */
 export function sendMessage(socket: WebSocket, message: ToPage): boolean {
   if (socket.readyState !== socket.OPEN) return false
   for (const frame of encodeMessage(message)) {
-    // Given the string, the socket would first count its bytes, which takes longer than everything else.
+    // Given a string, the socket would first count its bytes, which takes longer than all the rest.
     if (typeof frame === 'string') socket.send(Buffer.from(frame), { binary: false })
     else socket.send(frame)
   }
   return true
 }
 
-/** The answer goes to the page that asked, not to the one that a reload has put in its place. */
+/** The answer goes to the page that asked, even if the window has loaded another one since. */
 export async function answer(socket: WebSocket, id: number, work: () => Promise<unknown>): Promise<void> {
   try {
     sendMessage(socket, { kind: 'reply', id, value: await work() })

@@ -18,22 +18,22 @@ export type PromptingPage = {
 const ask = async (page: PromptingPage, prompt: PagePrompt) =>
   (await page.ask(`askInPage(${JSON.stringify(prompt)})`)) as PagePromptAnswer
 
-async function isFolder(place: string): Promise<boolean> {
-  return path.isAbsolute(place) && (await stat(place).then((status) => status.isDirectory(), () => false))
+async function isFolder(written: string): Promise<boolean> {
+  return path.isAbsolute(written) && (await stat(written).then((status) => status.isDirectory(), () => false))
 }
 
-/** More than anybody looks through. */
+/** Nobody reads a longer list. */
 const MAX_LISTED_FOLDERS = 2000
 const naturalOrder = new Intl.Collator(undefined, { numeric: true })
 
-/** One that cannot be read shows as empty; the way back is still there. */
-async function foldersIn(place: string): Promise<string[]> {
-  const items = await readdir(place, { withFileTypes: true }).catch(() => [])
+/** A folder that cannot be read is shown as empty, and the user can go back to the one above. */
+async function foldersIn(folder: string): Promise<string[]> {
+  const items = await readdir(folder, { withFileTypes: true }).catch(() => [])
   const folders = items.filter((item) => item.isDirectory() && !item.name.startsWith('.')).map(({ name }) => name)
   return folders.toSorted(naturalOrder.compare).slice(0, MAX_LISTED_FOLDERS)
 }
 
-/** Begins with nothing chosen: whatever a page has led the user to press, it opens nothing that he did not pick. */
+/** No folder is chosen at first, so that a page cannot trick the user into opening one with a single click. */
 async function pickFolderInPage(page: PromptingPage, { title, message = '', defaultPath }: FileDialog): Promise<string | undefined> {
   const buttons = [tMain('dialog.selectFolder'), tMain('dialog.cancel')]
   let shown = defaultPath ?? homedir()
@@ -53,7 +53,7 @@ async function pickFolderInPage(page: PromptingPage, { title, message = '', defa
   }
 }
 
-/** As a browser saves: into the user's downloads, beside what is there already. */
+/** Like a browser, this dialog saves into the user's downloads, under a name that is still free. */
 function freeDownloadPath(suggested: string): string {
   const downloads = path.join(homedir(), 'Downloads')
   const { name, ext } = path.parse(suggested)
@@ -69,9 +69,9 @@ export async function showPageDialog(page: PromptingPage, request: DialogRequest
     case 'message':
       return (await ask(page, request)).button ?? request.buttons.length - 1
     case 'save': {
-      const place = freeDownloadPath(request.defaultPath ?? 'orvelle')
-      const { button } = await ask(page, { title: request.title, message: place, buttons: [tMain('dialog.save'), tMain('dialog.cancel')] })
-      return button === 0 ? place : undefined
+      const file = freeDownloadPath(request.defaultPath ?? 'orvelle')
+      const { button } = await ask(page, { title: request.title, message: file, buttons: [tMain('dialog.save'), tMain('dialog.cancel')] })
+      return button === 0 ? file : undefined
     }
     case 'file': {
       const accept = (request.filters ?? []).flatMap(({ extensions }) => extensions.map((extension) => `.${extension}`)).join(',')

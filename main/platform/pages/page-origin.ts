@@ -16,7 +16,7 @@ import { connectToRelay, isRelay, RELAY_ORIGIN } from './analytics-relay.ts'
 /** The largest message of a page: a whole exported file. */
 const MAX_MESSAGE_BYTES = 2 ** 31 - 1
 
-/** Far more than the browser opens at once. */
+/** How many connections without the browser's cookie may be open. The browser itself opens far fewer at once. */
 const MAX_STRANGERS = 256
 
 const TYPES: Readonly<Record<string, string>> = {
@@ -32,7 +32,7 @@ const TYPES: Readonly<Record<string, string>> = {
   '.woff2': 'font/woff2',
 }
 
-/** What browsers would ask the user about; pages of ours need none of it. */
+/** Features for which a browser would ask the user; the pages need none of them. */
 const DENIED = [
   'bluetooth', 'camera', 'clipboard-read', 'display-capture', 'geolocation', 'hid', 'idle-detection', 'local-fonts',
   'microphone', 'midi', 'payment', 'serial', 'storage-access', 'usb', 'window-management',
@@ -52,8 +52,8 @@ export type PageOrigin = {
 }
 
 /**
- * Other programs could otherwise take all that the host needs for files. Who has not shown the browser's cookie is hung up
- * on when too many others come after him; a limit on all would keep out the browser itself.
+ * Other programs of this computer could open so many connections that the host can open no more files. So the oldest
+ * connection without the browser's cookie is closed when there are too many. A limit on all would keep out the browser.
  */
 function limitStrangers(): { arrived(socket: Socket): void; isKnown(socket: Socket): void } {
   const strangers = new Set<Socket>()
@@ -126,7 +126,8 @@ export async function startPageOrigin(pagesFolder: string): Promise<PageOrigin> 
   async function servePage(request: IncomingMessage, response: ServerResponse): Promise<void> {
     // As a proxy's client the browser asks with the full address.
     const address = request.url?.startsWith('/') ? PAGE_ORIGIN + request.url : (request.url ?? '')
-    // The browser asks for its first page before it can have the cookie. Whoever else asks then learns nothing from it.
+    // The browser asks for its first page before it can have the cookie. Another program may get that page then, which holds
+    // no secret.
     if (!isConnected && isApplicationPage(address) && request.headers.host === PAGE_HOST) {
       ask()
     } else if (!isOurBrowser(request)) {
@@ -134,7 +135,7 @@ export async function startPageOrigin(pagesFolder: string): Promise<PageOrigin> 
     }
     const file = pageFile(address, pagesFolder)
     const content = file && (await readFile(file).catch(() => undefined))
-    // Read by then, the page leaves in the moment in which it may.
+    // The file has been read before this wait, so that the first page is sent as soon as the host is open.
     await opened
     if (!content) return refuse(response, 404, 'Not Found')
     response.writeHead(200, {
@@ -159,10 +160,11 @@ export async function startPageOrigin(pagesFolder: string): Promise<PageOrigin> 
     })
   })
 
-  // Tunnels: the pages' own WebSockets come this way. To the outside there is one at most.
+  // A browser with a proxy asks for a tunnel for each WebSocket, also for those of the pages. The only tunnel that leads out
+  // of this computer is that to the analytics relay.
   const tunnels = new WeakSet<Socket>()
   server.on('connect', (request, client: Socket, head) => {
-    // One through another has no end.
+    // Tunnels through tunnels could be nested without end.
     if (tunnels.has(client)) return hangUp(client)
     tunnels.add(client)
     if (isRelay(request.url)) return connectToRelay(client, head)

@@ -1,4 +1,4 @@
-/** The debugging session of one page: the host's hand in it, out of reach of the page's own scripts where that matters. */
+/** The debugging session of one page, through which the host runs scripts in it and learns the paths of files. */
 import type Protocol from 'devtools-protocol'
 import type { Command, CommandParams, DevTools } from '../browser/devtools-pipe.ts'
 import type { PromptingPage } from './page-dialogs.ts'

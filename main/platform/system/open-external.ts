@@ -8,7 +8,7 @@ const OPENERS: Partial<Record<NodeJS.Platform, readonly [string, ...string[]]>> 
   linux: ['xdg-open'],
 }
 
-/** Some openers live as long as the browser that they start; one that runs after a moment counts as a success. */
+/** Some openers run as long as the browser that they start, so one that still runs after this time counts as a success. */
 const MOMENT_MS = 2000
 
 export function openExternal(address: string): Promise<boolean> {

@@ -1,4 +1,4 @@
-/** How much memory other processes take, as far as the system tells without much ado. */
+/** How much memory other processes take. */
 import { execFile } from 'node:child_process'
 import { readFile } from 'node:fs/promises'
 import { promisify } from 'node:util'

@@ -26,9 +26,9 @@ it('hands over what later starts want to open, and forgets what one that was kil
   expect(await readdir(requests)).toEqual([])
 })
 
-/** Every user of the machine can listen on such a name, and the place of the data is no secret. */
+/** Every user of the machine can listen on such a name and knows where others keep their data. */
 it.runIf(process.platform === 'linux')('cannot be kept out by whoever knows where the data lies', async () => {
-  const digest = (place: string) => createHash('sha256').update(place).digest('hex')
+  const digest = (file: string) => createHash('sha256').update(file).digest('hex')
   const store = path.join(userData, 'library.json')
   const names = [`orvelle-${digest(userData).slice(0, 32)}`, `orvelle-store-${digest(store)}`]
   const strangers = names.map((name) => createServer().listen(`\0${name}`))

@@ -8,26 +8,26 @@ import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { lockAlone } from '../../core/process-lock.ts'
 
-/** A program that is just ending keeps the place until its browser has gone. */
+/** A program that is just ending holds the lock until its browser has ended. */
 const PATIENCE_MS = 10_000
 const RETRY_MS = 20
-/** Where the system does not tell of new files. */
-const LOOK_INTERVAL_MS = 500
+/** How often the requests are read when the system does not report new files. */
+const READ_INTERVAL_MS = 500
 
 type OpenRequest = { readonly path: string | null }
 
 export type Instance = {
-  /** Later starts wait from now on, and take the place once this process has ended. */
+  /** Takes no more requests: later starts wait until this process has ended, and then run themselves. */
   retire(): void
 }
 
-/** Takes the requests away and answers those whose user still waits: a start that was killed has left its own for good. */
+/** Removes all requests and answers those whose start still waits. The others were left by starts that were killed. */
 function takeRequests(folder: string): OpenRequest[] {
   return readdirSync(folder).flatMap((name) => {
     const file = path.join(folder, name)
     const age = Date.now() - (statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0)
     const isWaiting = Math.abs(age) < PATIENCE_MS
-    // What is still being written gets its final name in a moment.
+    // A request gets this ending only when it has been written as a whole.
     if (isWaiting && !name.endsWith('.json')) return []
     const text = isWaiting ? readFileSync(file, 'utf8') : ''
     rmSync(file, { force: true })
@@ -35,13 +35,13 @@ function takeRequests(folder: string): OpenRequest[] {
   })
 }
 
-function watchFolder(folder: string, look: () => void): void {
-  const lookRegularly = () => void setInterval(look, LOOK_INTERVAL_MS).unref()
+function watchFolder(folder: string, onChange: () => void): void {
+  const checkRegularly = () => void setInterval(onChange, READ_INTERVAL_MS).unref()
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
-    watch(folder, { persistent: false }, look).on('error', lookRegularly)
+    watch(folder, { persistent: false }, onChange).on('error', checkRegularly)
   } catch {
-    lookRegularly()
+    checkRegularly()
   }
 }
 
@@ -54,14 +54,14 @@ export async function claimInstance(
   const requests = path.join(userData, 'open-requests')
   const own = path.join(requests, `${randomUUID()}.json`)
   let isRetired = false
-  const look = () => {
+  const openRequested = () => {
     if (!isRetired && existsSync(requests)) for (const left of takeRequests(requests)) opened(left)
   }
 
   let isLeft = false
   const leaveRequest = () => {
     mkdirSync(requests, { recursive: true, mode: 0o700 })
-    // Whole at once: the running program may look at any moment.
+    // Written under another name first, because the running program may read the folder at any moment.
     writeFileSync(`${own}.new`, JSON.stringify(request), { mode: 0o600 })
     renameSync(`${own}.new`, own)
     isLeft = true
@@ -70,11 +70,11 @@ export async function claimInstance(
     for (const end = Date.now() + PATIENCE_MS; Date.now() < end; await delay(RETRY_MS)) {
       if (await lockAlone(path.join(userData, 'instance'))) {
         rmSync(own, { force: true })
-        watchFolder(requests, look)
-        look()
+        watchFolder(requests, openRequested)
+        openRequested()
         return { retire: () => void (isRetired = true) }
       }
-      // Not before it is needed: a full disk keeps nobody from starting.
+      // Written only when another program runs, so that a full disk does not keep the first one from starting.
       if (!isLeft) leaveRequest()
       else if (!existsSync(own)) return undefined
     }

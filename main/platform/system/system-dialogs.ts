@@ -22,7 +22,7 @@ type Command = {
   readonly env?: Readonly<Record<string, string>>
   read(outcome: Outcome): DialogAnswer
 }
-/** The X window to stay in front of, where it is known. */
+/** `owner` is the X window in front of which the dialog stays, if it is known. */
 type CommandFor = (request: DialogRequest, owner: string | undefined) => Command
 
 export class NoDialogTool extends Error {}
@@ -42,17 +42,17 @@ export const zenity: CommandFor = (request, owner) => {
         type, ...common, '--no-markup', `--text=${message}`, `--ok-label=${first}`,
         ...(last === undefined ? [] : [`--cancel-label=${last}`]), ...others.map((button) => `--extra-button=${button}`),
       ],
-      // Further buttons end like the last one, but print their text.
+      // For a further button zenity ends with the code of the last one, but prints the button's text.
       read: ({ code, output }) => (code === 0 ? 0 : output ? buttons.indexOf(output) : buttons.length - 1),
     }
   }
   const { ask, defaultPath, filters = [] } = request
-  // Without a place it would start in its list of recent files.
-  const place = ask === 'save' ? path.resolve(homedir(), defaultPath ?? '') : path.join(defaultPath ?? homedir(), path.sep)
+  // Without a file name zenity starts in its list of recent files.
+  const start = ask === 'save' ? path.resolve(homedir(), defaultPath ?? '') : path.join(defaultPath ?? homedir(), path.sep)
   return {
     program: 'zenity',
     args: [
-      '--file-selection', ...common, `--filename=${place}`,
+      '--file-selection', ...common, `--filename=${start}`,
       ...(ask === 'folder' ? ['--directory'] : []), ...(ask === 'save' ? ['--save', '--confirm-overwrite'] : []),
       ...filters.map(({ name, extensions }) => `--file-filter=${name} | ${extensions.map((extension) => `*.${extension}`).join(' ')}`),
     ],
@@ -153,7 +153,7 @@ function ask(r) {
 const readScript =
   (request: DialogRequest) =>
   (outcome: Outcome): DialogAnswer => {
-    // Cancelling is an answer too; a script that fails is one that this computer does not allow.
+    // The scripts also end well when the user cancels, so a failure means that this computer does not allow them.
     if (outcome.code !== 0) throw new NoDialogTool('The system does not let the program show its dialogs')
     if (request.ask !== 'message') return isChosen(outcome)
     return outcome.output === '' ? request.buttons.length - 1 : Number(outcome.output)
@@ -172,7 +172,7 @@ export const osascript: CommandFor = (request) => ({
   read: readScript(request),
 })
 
-/** Where no language is set up, or one that is not installed, it takes plain letters alone: neither Turkish nor a path with accents. */
+/** When the system's language is not set or not installed, zenity accepts ASCII alone and refuses Turkish texts and paths with accents. */
 const zenityInAnyLetters: CommandFor = (request, owner) => ({ ...zenity(request, owner), env: { LC_ALL: 'C.UTF-8' } })
 
 const TOOLS: Partial<Record<NodeJS.Platform, readonly CommandFor[]>> = {
@@ -181,25 +181,25 @@ const TOOLS: Partial<Record<NodeJS.Platform, readonly CommandFor[]>> = {
   linux: [zenity, zenityInAnyLetters, kdialog],
 }
 
-/** How a program ends that does not understand what it is told. */
+/** The exit code of a program that does not understand its arguments. */
 const NOT_UNDERSTOOD = 255
 
 /** Nothing where the program is missing, may not run, does not understand, or crashes. */
 function run(program: string, args: readonly string[], env: Readonly<Record<string, string>> = {}): Promise<Outcome | undefined> {
   return new Promise((resolve) => {
-    // Nobody is left to take the answer.
+    // A dialog goes with the host, which alone could take its answer.
     const leave = () => void tool.kill()
     const tool = execFile(program, args, { env: { ...process.env, ...env }, encoding: 'utf8' }, (error: ExecFileException | null, output) => {
       process.off('exit', leave)
       if (typeof error?.code === 'string' || error?.signal || error?.code === NOT_UNDERSTOOD) return resolve(undefined)
-      // Only the line's end belongs to the program; a name may end in a blank.
+      // The program adds a line end. Blanks may belong to the name of the file.
       resolve({ code: error ? Number(error.code ?? 1) : 0, output: output.replace(/\r?\n$/, '') })
     })
     process.once('exit', leave)
   })
 }
 
-/** The window that the user is working in: the one that asks. */
+/** The window in which the user works, which is the one whose page has asked for the dialog. */
 async function activeXWindow(): Promise<string | undefined> {
   if (process.platform !== 'linux') return undefined
   const found = await run('xprop', ['-root', '_NET_ACTIVE_WINDOW'])

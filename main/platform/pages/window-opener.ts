@@ -1,0 +1,58 @@
+/**
+ * Opens further windows. Only a window that a page opens comes without tabs and address bar, so a page of ours has to do it.
+ * Windows that pages open by themselves are closed.
+ */
+import { withinTime } from '../../core/time-limit.ts'
+import type { DevTools } from '../browser/devtools-pipe.ts'
+import type { ChromiumWindow } from './chromium-window.ts'
+import type { Target } from './page-session.ts'
+
+/** Nothing that a page does takes as long. */
+const HUNG_MS = 5000
+
+type WindowOpener = {
+  /** One at a time: the browser does not say which request a new window answers. `adopt` gets the new window at once, before its events. */
+  open<Window>(address: string, opener: ChromiumWindow, adopt: (target: Target) => Window): Promise<Window>
+}
+
+export function createWindowOpener(devTools: DevTools, onRefused: (sessionId: string, address: string) => void): WindowOpener {
+  let expected: { readonly address: string; adopt(target: Target): void } | undefined
+  /** Addresses that pages asked to open; the windows for them follow in the same order. */
+  const opening: string[] = []
+
+  devTools.on('Page.windowOpen', ({ url }, sessionId) => {
+    opening.push(url)
+    if (url !== expected?.address) onRefused(sessionId, url)
+  })
+  devTools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId }, waitingForDebugger }) => {
+    // The browser's first window does not wait; it is not opened here.
+    if (!waitingForDebugger) return
+    const address = opening.shift()
+    if (expected && address === expected.address) expected.adopt({ sessionId, targetId })
+    else void devTools.send('Target.closeTarget', { targetId })
+  })
+
+  return {
+    open: (address, opener, adopt) =>
+      new Promise((resolve, reject) => {
+        expected = {
+          address,
+          adopt(target) {
+            expected = undefined
+            resolve(adopt(target))
+          },
+        }
+        opener.page.evaluate(`void open('${address}', '_blank', 'popup,noopener')`).catch(reject)
+      }),
+  }
+}
+
+/** A window whose page answers. When all pages are caught in endless loops, one of the loops is ended. */
+export async function findAnsweringWindow(windows: readonly ChromiumWindow[]): Promise<ChromiumWindow | undefined> {
+  // A window opened by an empty page lacks the cookie without which the host refuses it.
+  const arrived = windows.map((window) => window.arrived.then(() => window))
+  const first = await Promise.race(arrived)
+  const answering = Promise.any(arrived.map(async (window) => (await window).page.evaluate('').then(() => window)))
+  if (await withinTime(HUNG_MS, answering.then(() => false, () => false), true)) first.page.tell('Runtime.terminateExecution')
+  return answering.catch(() => undefined)
+}
