@@ -1,7 +1,7 @@
 /**
- * What has been read from a disc stays on the computer's own disk for as long as the window has the disc open: what
- * memory has no room for need not be read from the disc again. These are images of patients, so nothing may be left of
- * them afterwards: start-up, the end of the program and the next source of the window all delete them.
+ * Files read from a disc are copied to the computer's own disk for as long as the window has the disc open. Those that
+ * memory has no room for need not be read from the slow disc again. The copies are images of patients, so none may be left:
+ * they are deleted when the window opens something else, when the program ends and when it starts.
  */
 import { mkdir, readFile, rm, statfs, writeFile } from 'node:fs/promises'
 import path from 'node:path'
@@ -9,11 +9,11 @@ import { userDataFolder } from '../core/user-data-folder.ts'
 import { currentWindowId } from '../core/window-scope.ts'
 import { createWorkQueue } from '../core/work-queue.ts'
 
-/** A large disc must not fill the user's own. */
+/** Copies leave this much of the user's own disk free. */
 const SPARE_BYTES = 1024 ** 3
 
 type DiscCopies = {
-  /** Nothing when there is no copy. */
+  /** Undefined when there is no copy. */
   read(file: string): Promise<Uint8Array | undefined>
   keep(file: string, bytes: Uint8Array): Promise<void>
   discard(): Promise<void>
@@ -27,17 +27,17 @@ const inLine = createWorkQueue()
 /** Retries cover copies that are still being written. */
 const remove = (folder: string) => inLine(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
 
-/** What a run that did not end well has left behind. */
+/** Call at start-up: a run that was killed leaves its copies behind. */
 export const removeAllDiscCopies = () => remove(copiesFolder())
 
-/** Nothing is being removed any more. */
+/** Settles when no folder is being removed any more. */
 export const discCopiesSettled = () => inLine(async () => {})
 
 export function createDiscCopies(): DiscCopies {
   const folder = path.join(copiesFolder(), `s-${currentWindowId()}-${Date.now().toString(36)}`)
   const made = inLine(() => mkdir(folder, { recursive: true, mode: 0o700 }))
   made.catch((error: unknown) => console.warn('[disc] no copies will be kept:', (error as NodeJS.ErrnoException).code))
-  /** Only what has been written whole. */
+  /** By file. A copy is entered when it has been written completely. */
   const copies = new Map<string, string>()
   let count = 0
 

@@ -1,4 +1,4 @@
-/** The optical drives of this computer: what is in them, and the only way in which open discs are read. */
+/** The optical drives of this computer. All files of open discs are read through here, one at a time. */
 import { execFile } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
@@ -12,12 +12,12 @@ import { readFileBytes } from '../files/file-bytes.ts'
 export type OpticalMount = {
   readonly mountPath: string
   readonly label: string
-  /** A disc is in the drive. */
+  /** Whether a disc is in the drive. */
   readonly hasMedia: boolean
 }
 
 export type DiscDrives = {
-  /** Fails when the system does not tell. */
+  /** Fails when the system cannot list its drives. */
   list(): Promise<readonly OpticalMount[]>
   readFile(file: string): Promise<Uint8Array>
   /** Only the start of the file. */
@@ -25,7 +25,7 @@ export type DiscDrives = {
 }
 
 const LIST_LIMIT_MS = 15_000
-/** An answer about one path can rest on a listing this old. */
+/** A listing up to this old is good enough to tell whether a path lies on a disc. */
 export const RECENT_LIST_MS = 3000
 const WINDOWS_QUERY =
   "(Get-CimInstance Win32_LogicalDisk -Filter 'DriveType=5' | ForEach-Object { $_.DeviceID + '|' + [int]($null -ne $_.Size) }) -join [char]10"
@@ -56,7 +56,7 @@ async function listMacVolumes(): Promise<OpticalMount[]> {
     return /Kind:\s*CD-ROM|^\s*Optical/m.test(stdout)
   }
   const areOptical = await Promise.all(volumes.map(isOptical))
-  // A volume is there only while its disc is in the drive.
+  // macOS lists a volume only while its disc is in the drive.
   return volumes.filter((_, index) => areOptical[index]).map((volume) => mountOf(volume, path.posix.basename(volume), true))
 }
 
@@ -73,13 +73,13 @@ let drives = systemDrives
 let lastList: { readonly takenAt: number; readonly mounts: Promise<readonly OpticalMount[]> } | undefined
 let isListing = false
 
-/** For tests, whose machine has no drive. */
+/** For tests on machines without a drive. */
 export function setDiscDrives(next: DiscDrives): void {
   drives = next
   lastList = undefined
 }
 
-/** Nothing when the system does not tell. Callers who ask at the same time share one listing. */
+/** An empty list when the system cannot tell. Callers who ask at the same time share one listing. */
 export function listOpticalMounts({ maxAgeMs = 0 } = {}): Promise<readonly OpticalMount[]> {
   if (lastList && (isListing || performance.now() - lastList.takenAt < maxAgeMs)) return lastList.mounts
   isListing = true
@@ -93,7 +93,7 @@ export function listOpticalMounts({ maxAgeMs = 0 } = {}): Promise<readonly Optic
 
 const inLine = createWorkQueue()
 
-/** One file after the other, whichever window asks: a drive that is asked for two at once mostly moves its head. */
+/** One file after the other for all windows together: a drive that reads two at once spends most of the time moving its head. */
 export function readFromDrive(file: string): Promise<Uint8Array> {
   return inLine(() => drives.readFile(file))
 }

@@ -8,7 +8,7 @@ import { createDiscFill } from './disc-fill.ts'
 
 const files = (name: string, series: readonly Attributes[]) => series.map((attributes, index): [string, Buffer] => [`/${name}${index + 1}`, makeDicom(attributes)])
 
-test('reading goes on with the slices, phase and series that the user looks at', () => {
+test('reading goes on with the slices, phase and series that the user views', () => {
   const heart = files('heart', makeSeries({ slices: 3, phases: 2 }))
   const bytes = new Map([...heart, ...files('head', makeSeries({ slices: 3 }, { SeriesNumber: 2 }))])
   const feed = openScanFeed('/', { signal: AbortSignal.abort() })
@@ -27,10 +27,10 @@ test('reading goes on with the slices, phase and series that the user looks at',
   const [heartUid = '', headUid = ''] = fill.rows().map(({ seriesUID }) => seriesUID)
 
   expect(readNext(1)).toEqual(['heart1'])
-  fill.lookAt(`${heartUid}:phase:2`, 1)
+  fill.focusOn(`${heartUid}:phase:2`, 1)
   expect(readNext(2)).toEqual(['heart5', 'heart6'])
-  fill.lookAt(headUid, 99)
+  fill.focusOn(headUid, 99)
   expect(readNext(1)).toEqual(['head3'])
-  fill.lookAt('unknown', 0)
+  fill.focusOn('unknown', 0)
   expect(readNext(6)).toEqual(['head1', 'head2', 'heart2', 'heart3', 'heart4', ''])
 })

@@ -1,4 +1,4 @@
-/** Follows how the images of a disc get into memory, and says which one to read next. */
+/** Follows which images of a disc have been read into memory, and says which one to read next. */
 import { getInstanceFrameCount, isDisplayableInstance } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { CdFillRow } from '#shared/studies/scan-records.ts'
@@ -6,29 +6,27 @@ import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { buildDicomIndex, type IndexSeries } from '#shared/studies/study-index.ts'
 import { parseHeaderOfBytes } from '../../workers/header-parse/parse-file.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
-import { logDisc, uidSuffix } from '../files/disc-log.ts'
 import { mergeInstance } from '../headers/merge-instance.ts'
 import type { ScanFeed } from '../scan/scan-feed.ts'
-import { FILES_AROUND, filesAround } from './disc-order.ts'
+import { createDiscFocus } from './disc-focus.ts'
 
 export type DiscFill = {
-  /** The file is to be read too, unless it holds no image: then false. Series are read in the order in which they come. */
+  /** Answers whether the file holds an image, and so is to be read. Series are read in the order in which they were added. */
   add(record: InstanceRecord): boolean
-  /** Nothing once all have been read. */
+  /** Undefined once all have been read. */
   next(): string | undefined
-  /** The file has been read, for whomever; without bytes, it could not be. */
+  /** Call when the file has been read, whether ahead or for a page; without bytes when that failed. */
   noteRead(file: string, bytes?: Uint8Array): void
-  /** The user looks at this frame of the series row, counted from 0, or at this file. */
-  lookAt(seriesUID: string, frame: number): void
-  lookAtFile(file: string): void
+  /** The user views this frame of the series row, counted from 0. */
+  focusOn(seriesUID: string, frame: number): void
+  focusOnFile(file: string): void
   rows(): readonly CdFillRow[]
-  /** Once the file is in memory: true. False once it is clear that it will not be. */
+  /** Settles with true once the file is in memory, and with false once it is clear that it will not be. */
   whenRead(file: string): Promise<boolean>
   seriesOf(file: string): string | undefined
   /** Nothing more will be read ahead. */
   end(): void
-  /** How often the drive had to leave a series that the user waited for: the first time after a change, and later. */
-  strayReads(): { readonly leftover: number; readonly interleave: number }
+  strayReads: ReturnType<typeof createDiscFocus>['strayReads']
 }
 
 type Series = {
@@ -36,20 +34,14 @@ type Series = {
   readonly files: string[]
   readonly unread: Set<string>
   readonly failed: Set<string>
-  /** As the page lists them, made again when a header has come. */
+  /** As the page lists them. Undefined after a header has come, which may change them. */
   rows?: readonly IndexSeries[]
 }
 
 export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string) => void = () => {}): DiscFill {
   const series = new Map<string, Series>()
   const seriesOfFile = new Map<string, Series>()
-  /** Those that the user has looked at, the last one first. */
-  let recent: readonly Series[] = []
-  let lookedAt = ''
-  let around: readonly string[] = []
-  let isWarmDue = false
-  let isLeftoverDue = false
-  const strayReads = { leftover: 0, interleave: 0 }
+  const focus = createDiscFocus<Series>()
   const waiting = new Map<string, ((isRead: boolean) => void)[]>()
   let isOver = false
 
@@ -60,35 +52,13 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
     return group.rows
   }
 
-  function lookAround(group: Series, file: string): void {
-    if (file === lookedAt) return
-    if (group !== recent[0]) {
-      isLeftoverDue = recent.length > 0
-      recent = [group, ...recent.filter((other) => other !== group)]
-    }
-    const row = rowsOf(group).find(({ instances }) => instances.some(({ filePath }) => filePath === file))
-    const files = row?.instances.map(({ filePath }) => filePath) ?? [file]
-    around = filesAround(files, files.indexOf(file), files.indexOf(lookedAt))
-    lookedAt = file
-    isWarmDue = true
-    noteWarmth()
-  }
-
-  /** All that the user may scroll to next has been read. */
-  function noteWarmth(): void {
-    const [group] = recent
-    if (!group || !isWarmDue || around.some((file) => group.unread.has(file))) return
-    isWarmDue = false
-    logDisc('windowWarm', { series: group.uid, loaded: group.files.length - group.unread.size, windowSize: FILES_AROUND })
-  }
-
-  function countStray(group: Series): void {
-    const [current] = recent
-    if (!current || current === group || current.unread.size === 0) return
-    const kind = isLeftoverDue ? 'leftover' : 'interleave'
-    strayReads[kind]++
-    logDisc(kind, { owner: uidSuffix(current.uid), series: uidSuffix(group.uid) })
-    isLeftoverDue = false
+  function focusOnFile(file: string): void {
+    const group = seriesOfFile.get(file)
+    if (!group) return
+    focus.moveTo(group, file, () => {
+      const row = rowsOf(group).find(({ instances }) => instances.some(({ filePath }) => filePath === file))
+      return row?.instances.map(({ filePath }) => filePath) ?? [file]
+    })
   }
 
   return {
@@ -104,42 +74,39 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
       return true
     },
     next() {
-      const near = around.find((file) => recent[0]?.unread.has(file))
-      if (near !== undefined) return near
-      const group = [...recent, ...series.values()].find(({ unread }) => unread.size > 0)
-      return group?.unread.values().next().value
+      const inFocus = focus.next()
+      if (inFocus !== undefined) return inFocus
+      for (const { unread } of series.values()) if (unread.size > 0) return unread.values().next().value
+      return undefined
     },
     noteRead(file, bytes) {
       const group = seriesOfFile.get(file)
       if (!group || isOver) return
-      countStray(group)
+      focus.countStray(group)
       const parsed = bytes && parseHeaderOfBytes(file, bytes).instance
       if (parsed) {
         feed.put(mergeInstance(feed.get(file), parsed))
         group.rows = undefined
       }
-      // A scratched disc may give a file at the second try.
+      // A file that a scratched disc refused at first may still be read later.
       if (bytes) group.failed.delete(file)
       else group.failed.add(file)
       if (!group.unread.delete(file)) return
-      noteWarmth()
+      focus.noteWarmth()
       if (!bytes) reportMainIssue('slice_read_failed', group.uid)
       feed.countFile()
       if (group.unread.size === 0) onSeriesRead(group.uid)
       for (const settle of waiting.get(file) ?? []) settle(bytes !== undefined)
       waiting.delete(file)
     },
-    lookAt(seriesUID, frame) {
+    focusOn(seriesUID, frame) {
       const group = series.get(parentSeriesUid(seriesUID))
       if (!group || group.unread.size === 0) return
       const row = rowsOf(group).find(({ seriesInstanceUID }) => seriesInstanceUID === seriesUID) ?? rowsOf(group)[0]
       const file = row && fileOfFrame(row, frame)
-      if (file) lookAround(group, file)
+      if (file) focusOnFile(file)
     },
-    lookAtFile(file) {
-      const group = seriesOfFile.get(file)
-      if (group) lookAround(group, file)
-    },
+    focusOnFile,
     rows: () =>
       [...series.values()].map(({ uid, files, unread, failed }) => ({
         seriesUID: uid, loaded: files.length - unread.size - failed.size, total: files.length, ...(failed.size > 0 && { failed: failed.size }),
@@ -156,11 +123,11 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
       for (const settle of [...waiting.values()].flat()) settle(false)
       waiting.clear()
     },
-    strayReads: () => strayReads,
+    strayReads: focus.strayReads,
   }
 }
 
-/** Past the end, the last file. */
+/** The file that holds the frame; for a number beyond the last frame, the last file. */
 function fileOfFrame({ instances }: IndexSeries, frame: number): string | undefined {
   let left = frame
   for (const instance of instances) {

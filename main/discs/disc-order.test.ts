@@ -10,6 +10,6 @@ test.each([
   ['scrolling on', 51, 50, [...range(51, 71), ...range(31, 50)]],
   ['scrolling back', 49, 50, [...range(29, 49).toReversed(), ...range(50, 69)]],
   ['at the end', 99, -1, ['99', ...range(79, 98)]],
-])('%s, reading goes on with the images that the user comes to next', (_, place, before, expected) => {
-  expect(filesAround(files, place, before)).toEqual(expected)
+])('%s, reading goes on with the images that the user comes to next', (_, index, before, expected) => {
+  expect(filesAround(files, index, before)).toEqual(expected)
 })

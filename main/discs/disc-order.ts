@@ -1,17 +1,17 @@
-/** Where reading a disc goes on around the image that the user looks at. */
+/** The order in which a disc is read around the image that the user is viewing. */
 
-/** Files on either side: a few seconds of reading. */
+/** Files on either side of the image; they take a few seconds to read. */
 const REACH = 20
 export const FILES_AROUND = 2 * REACH + 1
 
 /**
- * The files in display order, beginning with the one at `place`; `before` is where the user was, or -1. A disc is read
- * forwards much faster, but whoever scrolls back needs what comes next there.
+ * `files` are in display order, `index` is that of the file on screen, and `before` that of the one shown before it, or -1.
+ * A drive reads forwards much faster, so the files are read backwards only when the user scrolls back.
  */
-export function filesAround(files: readonly string[], place: number, before: number): string[] {
-  const lower = files.slice(Math.max(0, place - REACH), place)
-  const upper = files.slice(place + 1, place + 1 + REACH)
-  const isScrollingBack = place < before && before - place <= REACH
+export function filesAround(files: readonly string[], index: number, before: number): string[] {
+  const lower = files.slice(Math.max(0, index - REACH), index)
+  const upper = files.slice(index + 1, index + 1 + REACH)
+  const isScrollingBack = index < before && before - index <= REACH
   const around = isScrollingBack ? [...lower.toReversed(), ...upper] : [...upper, ...lower]
-  return [...files.slice(place, place + 1), ...around]
+  return [...files.slice(index, index + 1), ...around]
 }

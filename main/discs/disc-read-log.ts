@@ -1,4 +1,4 @@
-/** What the log says of an open disc's reads: each one, the slow ones, and how they add up. */
+/** Writes the reads of an open disc into the log: each one, the slow ones again, and sums. */
 import { logDisc, uidSuffix, type ReadSource } from '../files/disc-log.ts'
 
 const SLOW_MS = 200
@@ -28,7 +28,7 @@ export function createReadLog(): (read: Read) => void {
 }
 
 type BatchLog = {
-  /** Another file has been read ahead; `isAskedFor` says that a page waits for one now. */
+  /** Call for each file that is read ahead. `isAskedFor` says that a page has begun to wait for a file, which ends the batch. */
   add(bytes: number, isAskedFor: boolean): void
   end(yielded?: boolean): void
 }

@@ -1,15 +1,15 @@
 /**
- * The order in which an open disc is read: one file at a time, what a page waits for before what is read ahead, and the
- * newest question first, since that is where the user is now.
+ * The order in which an open disc is read: one file at a time, and files for which a page waits before those that are read
+ * ahead. Of several that pages wait for, the one asked for last comes first, because the user is viewing it now.
  */
 import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 
 type DiscReader = {
-  /** For a page that waits. */
+  /** Reads a file for which a page waits. */
   read(file: string): Promise<Uint8Array>
-  /** For when nobody waits. */
+  /** Reads the file when no page waits for another. */
   readAhead(file: string): Promise<Uint8Array>
-  /** Everybody who still waits gets `OPTICAL_READ_ABORTED`. */
+  /** All reads that have not ended fail with `OPTICAL_READ_ABORTED`. */
   close(): void
 }
 
@@ -28,7 +28,7 @@ function createJob(file: string): Job {
 }
 
 export function createDiscReader(readFile: (file: string) => Promise<Uint8Array>): DiscReader {
-  /** The newest question last. */
+  /** The file asked for last stands last. */
   const waiting = new Map<string, Job>()
   let running: Job | undefined
   let isClosed = false

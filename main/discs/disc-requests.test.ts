@@ -26,7 +26,7 @@ vi.hoisted(() => (process.env.ORVELLE_DISC_LOG = '1'))
 let folder: string
 let mounts: OpticalMount[]
 let reads: string[]
-/** Reads wait for it. */
+/** Each read of the drive waits for this promise. */
 let gate: Promise<unknown>
 let shown: MessageBox | undefined
 let partials: ScanPartial[]
@@ -83,7 +83,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
-/** A heart in two phases, A, and a stack B; the last file of B is there but cannot be read. */
+/** Series A is a heart in two phases, series B a plain stack. */
 async function writeListedDisc(): Promise<void> {
   const heart = makeSeries({ slices: 3, phases: 2 }, { SeriesDescription: 'A' }).map((attributes, index) => ({ path: `A/${index}`, attributes }))
   const stack = makeSeries({ slices: 3 }, { SeriesNumber: 2 }).map((attributes, index) => ({ path: `B/${index}`, attributes }))
@@ -170,7 +170,7 @@ test('a document that the DICOMDIR gives no name gets that of its header, and is
   expect(reads).toEqual([])
 })
 
-test('without a DICOMDIR every file is looked at, one at a time, and only images are read whole', async () => {
+test('without a DICOMDIR the start of every file is read, one at a time, and only images are read whole', async () => {
   const damaged = makeDicom().subarray(0, 140)
   await writeFiles(disc(), { 'viewer.exe': 'MZ'.repeat(50_000), 'x/2': makeDicom({ InstanceNumber: 2 }), 'x/1': makeDicom(), 'x/3': damaged })
   const opening = openDisc()

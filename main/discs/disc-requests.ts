@@ -1,4 +1,4 @@
-/** What pages ask of optical discs. */
+/** Answers what pages ask of optical discs. */
 import { access } from 'node:fs/promises'
 import { MAX_THUMBNAIL_TARGET_PATHS } from '#shared/settings/limits.ts'
 import type { CdFillStatus, CdOpenResult } from '#shared/studies/scan-records.ts'
@@ -32,16 +32,19 @@ const THUMBNAIL_ERRORS = {
   not_allowed: 'A file of the list is not on the open disc',
 }
 
-/** Known to be discs, also when the system takes long to list its drives again. */
+/** Discs that a page may open. They are kept because it can take the system seconds to list its drives again. */
 const offered = new Set<string>()
 
-/** What can be written to must not be read as a disc: there a link can take the place of a file that has been checked. */
+/**
+ * Only a disc may be opened as one: its files are checked once and then read by name. In a folder that can be written to,
+ * a link could replace a file after the check.
+ */
 async function isDisc(mountPath: string): Promise<boolean> {
   const key = pathKey(mountPath)
   return offered.has(key) || (await listOpticalMounts()).some((mount) => pathKey(mount.mountPath) === key)
 }
 
-/** From now on the page may open the disc. */
+/** Allows the page to open the disc from now on. */
 async function offerDisc(mountPath: string): Promise<CdOpenResult> {
   if (isOtherWindowReadingDisc()) return { ok: false, code: 'CD_IN_USE' }
   offered.add(pathKey(mountPath))
@@ -64,7 +67,7 @@ async function pickDisc(desktop: Desktop): Promise<CdOpenResult> {
   return chosen ? offerDisc(chosen.mountPath) : { ok: false, code: 'CANCELED' }
 }
 
-/** Every folder that is opened comes through here first: one on a disc is opened as that disc. */
+/** Pages ask this of every folder before they open it, because one that lies on a disc is opened as the whole disc. */
 async function findDiscOf(file: string): Promise<CdOpenResult> {
   const noDisc = { ok: false, code: 'NO_DISC' } as const
   if (!(await isGrantedPath(file)) || (await driveKind(file)) !== 'optical') return noDisc
@@ -73,7 +76,7 @@ async function findDiscOf(file: string): Promise<CdOpenResult> {
   return innermost === undefined ? noDisc : offerDisc(innermost)
 }
 
-/** A drive that still spins up, or cannot read its disc, may not answer for minutes. */
+/** A drive that still starts, or cannot read its disc, may take minutes to answer. */
 function isReadable(mountPath: string): Promise<boolean> {
   return withinTime(ACCESS_LIMIT_MS, access(mountPath).then(() => true, () => false), false)
 }
@@ -100,7 +103,7 @@ async function scanMount(mountPath: string): Promise<CdOpenResult> {
     logDisc('scanCdMount bootstrap return', { ...passed(), dicomFiles, displayable, warnings })
     return scan.dicomFiles > 0 ? { ok: true, scan } : { ok: false, code: 'NO_DICOM' }
   } catch (error) {
-    // What has been listed by then stays open.
+    // The page keeps what the scan has listed so far, so the disc stays open; other windows need not wait for it.
     disc.isBusy = false
     logDisc('scanCdMount error', { ...passed(), err: String(error) })
     if (options.signal.aborted) return { ok: false, code: 'CANCELED' }
@@ -124,7 +127,7 @@ function faultOfTargets(paths: unknown, mountPath: string | undefined): keyof ty
   return mountPath !== undefined && paths.some((file: string) => !isUnderRoot(file, mountPath)) ? 'not_allowed' : undefined
 }
 
-/** The page makes small pictures of these files, but only of what has been read anyway. */
+/** Tells the page when each file has been read, so that thumbnails cost the drive no reads of their own. */
 function announceReadFiles({ announced }: OpenDisc, fill: DiscFill, paths: readonly string[]): void {
   const page = askingPage()
   for (const filePath of paths) {
@@ -145,7 +148,7 @@ export function registerDiscRequests(desktop: Desktop): void {
   handle('cd:setFocus', (focus) => {
     const fill = currentDisc()?.fill
     if (!fill || typeof focus?.seriesUID !== 'string' || focus.seriesUID.trim() === '') return { ok: false }
-    fill.lookAt(focus.seriesUID.trim(), Number.isFinite(focus.index) ? focus.index : 0)
+    fill.focusOn(focus.seriesUID.trim(), Number.isFinite(focus.index) ? focus.index : 0)
     return { ok: true }
   })
   handle('cd:whenRead', async (file) => void (await currentDisc()?.fill?.whenRead(file)))

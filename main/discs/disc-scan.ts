@@ -1,4 +1,4 @@
-/** Opens a disc: a DICOMDIR lists its studies at once, and then every image is read, once, while the user looks on. */
+/** Opens a disc: a DICOMDIR lists its studies at once, and then each image is read once, while the user already views them. */
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { MAX_SCAN_FILES } from '#shared/settings/limits.ts'
 import type { ScanResult } from '#shared/studies/scan-records.ts'
@@ -23,7 +23,7 @@ import type { OpenDisc } from './disc-session.ts'
 
 const ROWS_INTERVAL_MS = 250
 
-/** Tells one from another in the log. */
+/** Numbers the discs read, so that the log can tell them apart. */
 let fillsBegun = 0
 
 export function scanDisc(disc: OpenDisc, options: ScanOptions): Promise<ScanResult> {
@@ -34,7 +34,7 @@ export function scanDisc(disc: OpenDisc, options: ScanOptions): Promise<ScanResu
   return untilAborted(options.signal, scan())
 }
 
-/** The page hears how far each series is for as long as the work goes on. */
+/** Tells the page at intervals how much of each series has been read, until the work has ended. */
 async function reportFill(disc: OpenDisc, fill: DiscFill, { signal, onPrefetch }: ScanOptions, work: () => Promise<void>): Promise<void> {
   disc.beginFill(fill)
   const sendRows = () => void (signal.aborted || onPrefetch?.(fill.rows()))
@@ -52,8 +52,8 @@ async function reportFill(disc: OpenDisc, fill: DiscFill, { signal, onPrefetch }
 /** Series by series as the study list shows them, each in the order in which its files lie on the disc. */
 function inReadingOrder(records: readonly InstanceRecord[]): InstanceRecord[] {
   const studies = buildDicomIndex(records).patients.flatMap((patient) => patient.studies)
-  const placeOf = ({ directoryRecordOrder = 0 }: InstanceRecord) => directoryRecordOrder
-  return studies.flatMap((study) => study.series).flatMap(({ instances }) => instances.toSorted((a, b) => placeOf(a) - placeOf(b)))
+  const orderOf = ({ directoryRecordOrder = 0 }: InstanceRecord) => directoryRecordOrder
+  return studies.flatMap((study) => study.series).flatMap(({ instances }) => instances.toSorted((a, b) => orderOf(a) - orderOf(b)))
 }
 
 async function readListed({ records, missingFiles }: DicomdirContents, disc: OpenDisc, feed: ScanFeed, options: ScanOptions): Promise<void> {
@@ -65,9 +65,9 @@ async function readListed({ records, missingFiles }: DicomdirContents, disc: Ope
   try {
     await reportFill(disc, fill, options, async () => {
       await readAll(disc, fill, signal)
-      // Nobody else need wait for the rest.
+      // Little is left to read, so another window may open a disc now.
       disc.isBusy = false
-      // What they are called; the rest is read when they are opened.
+      // Only the headers of documents are read, for their names. Their content is read when the user opens them.
       await readFiles(documents, disc, fill, feed, signal)
       await readOthers(records.length, disc, fill, feed, options)
       refuseMissing(missingFiles, feed)
@@ -80,14 +80,17 @@ async function readListed({ records, missingFiles }: DicomdirContents, disc: Ope
   }
 }
 
-/** A directory need not name everything, and a scratched one may end early. Programs on the disc cost time: these come last. */
+/**
+ * Finds files that the DICOMDIR does not name: it need not be complete, and on a scratched disc it may end early. This comes
+ * last because it also reads the start of each program on the disc, which takes time.
+ */
 async function readOthers(listed: number, disc: OpenDisc, fill: DiscFill, feed: ScanFeed, options: ScanOptions): Promise<void> {
   const { signal, maxFiles = MAX_SCAN_FILES } = options
   const known = { count: listed, has: (file: string) => feed.get(file) !== undefined }
   try {
     await readFiles(await listDisc(disc, { maxFiles, known }, feed.omissions, signal), disc, fill, feed, signal)
   } catch {
-    // The disc was taken out: what is listed stays.
+    // The user has taken the disc out. What is listed stays.
     signal.throwIfAborted()
     reportMainIssue('dicomdir_read_failed')
   }
@@ -102,7 +105,7 @@ async function readAll(disc: OpenDisc, fill: DiscFill, signal: AbortSignal): Pro
       disc.noteHeld(file, held.length)
       fill.noteRead(file, held)
     }
-    // The fill has noted the failure, and the page that opens the file will hear of it.
+    // A failure has been counted already, and the page that opens the file will get the error.
     const bytes = held ?? (await disc.readAhead(file).catch(() => undefined))
     signal.throwIfAborted()
     if (bytes) batch.add(bytes.length, disc.pageReads !== pageReads)
@@ -110,7 +113,7 @@ async function readAll(disc: OpenDisc, fill: DiscFill, signal: AbortSignal): Pro
   batch.end()
 }
 
-/** Without a DICOMDIR the disc has to be gone through file by file. */
+/** Without a DICOMDIR each file of the disc is read to find out what it is. */
 async function readUnlisted(disc: OpenDisc, options: ScanOptions, listings: FolderListings): Promise<ScanResult> {
   const omissions = createOmissionList()
   const files = await listDisc(disc, { maxFiles: options.maxFiles ?? MAX_SCAN_FILES, listings }, omissions, options.signal)
@@ -133,7 +136,7 @@ async function listDisc(disc: OpenDisc, limits: Parameters<typeof listFiles>[1],
   return files
 }
 
-/** Answers how many of them are nothing that can be listed. */
+/** Answers how many of the files cannot be listed. */
 async function readFiles(files: readonly string[], disc: OpenDisc, fill: DiscFill, feed: ScanFeed, signal: AbortSignal): Promise<number> {
   let rejectedFiles = 0
   for (const file of files) {

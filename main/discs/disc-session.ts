@@ -1,4 +1,4 @@
-/** The disc that a window has open. Its files are read through here for as long as the window shows them. */
+/** The disc that a window has open. All its files are read through this object. */
 import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { perWindow } from '../core/window-scope.ts'
@@ -11,15 +11,15 @@ import { createDiscReader } from './disc-reader.ts'
 
 export type OpenDisc = {
   readonly mountPath: string
-  /** Absent until something is known of what the disc holds. */
+  /** Undefined until the files of the disc are known. */
   readonly fill: DiscFill | undefined
-  /** Reading ahead begins where a page has already asked for something. */
+  /** Call when the files are known. When a page has already asked for one of them, reading ahead begins there. */
   beginFill(fill: DiscFill): void
-  /** Still being read from end to end: until then no other window may begin with a disc. */
+  /** The disc is still being read as a whole. Until that ends, no other window may open a disc. */
   isBusy: boolean
-  /** Files that the page knows to be in memory, or will be told of. */
+  /** Files of which the page has been told, or will be, that they are in memory. */
   readonly announced: Set<string>
-  /** For a page that waits. Reading goes on from there. */
+  /** Reads a file for which a page waits. Reading ahead goes on from there. */
   read(file: string): Promise<Uint8Array>
   readAhead(file: string): Promise<Uint8Array>
   noteHeld(file: string, size: number): void
@@ -75,7 +75,7 @@ export function openDisc(mountPath: string): OpenDisc {
     },
     beginFill(next) {
       fill = next
-      if (lastAsked !== undefined) fill.lookAtFile(lastAsked)
+      if (lastAsked !== undefined) fill.focusOnFile(lastAsked)
     },
     isBusy: true,
     announced: new Set(),
@@ -87,7 +87,7 @@ export function openDisc(mountPath: string): OpenDisc {
       if (!copy) {
         lastAsked = file
         pageReads++
-        fill?.lookAtFile(file)
+        fill?.focusOnFile(file)
         return reader.read(file)
       }
       cacheFileBytes(file, copy)
@@ -110,14 +110,14 @@ export function openDisc(mountPath: string): OpenDisc {
   return disc
 }
 
-/** The window opens something else. */
+/** Call when the window opens something else. */
 export function leaveDisc(): void {
   const own = session()
   void own.disc?.close()
   own.disc = undefined
 }
 
-/** When the program ends, and when the user has everything deleted. Fails when copies are left behind. */
+/** Call when the program ends, and when the user deletes all data. Fails when copies are left behind. */
 export async function leaveAllDiscs(): Promise<void> {
   const closing = [...session.all().values()].map((own) => {
     const { disc } = own

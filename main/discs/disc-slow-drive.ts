@@ -15,15 +15,15 @@ async function filesOf(folder: string): Promise<readonly string[]> {
   return files
 }
 
-/** The files lie on the disc in the order of their names; only the one after the last one read comes without a seek. */
+/** The files lie on the disc in the order of their names. Any file but the next one costs a movement of the head. */
 export function createSlowDrive(folder: string): DiscDrives {
   let layout: Promise<readonly string[]> | undefined
   let head = -1
 
   async function seek(file: string): Promise<void> {
-    const place = (await (layout ??= filesOf(folder))).indexOf(file)
-    if (place !== head + 1) await delay(SEEK_MS)
-    head = place
+    const index = (await (layout ??= filesOf(folder))).indexOf(file)
+    if (index !== head + 1) await delay(SEEK_MS)
+    head = index
   }
 
   return {

@@ -1,4 +1,4 @@
-/** What kind of drive a source lies on: figures on opening speed make no sense without it. */
+/** On what kind of drive a source lies. Discs are opened differently, and figures on speed depend on it. */
 import path from 'node:path'
 import { isUnderRoot } from '../access/path-key.ts'
 import { askPowerShell, listOpticalMounts, RECENT_LIST_MS } from './disc-drives.ts'
@@ -8,7 +8,7 @@ type DriveKind = 'optical' | 'removable' | 'fixed' | 'network' | 'unknown'
 const QUERY_LIMIT_MS = 8000
 const WINDOWS_DRIVE_TYPES: Readonly<Record<string, DriveKind>> = { 2: 'removable', 3: 'fixed', 4: 'network', 5: 'optical' }
 
-/** The system's own drive needs no asking. */
+/** Drives whose kind is known. That of the system is fixed on every computer. */
 const kindsByLetter = new Map<string, DriveKind>([[process.env.SystemDrive?.charAt(0).toUpperCase() ?? 'C', 'fixed']])
 
 async function windowsDriveKind(file: string): Promise<DriveKind> {

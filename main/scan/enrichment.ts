@@ -1,4 +1,4 @@
-/** After a DICOMDIR has listed the images, their headers tell the rest: frames, positions, phases. */
+/** A DICOMDIR lists images without their frames, positions and phases. These are read from the images' own headers afterwards. */
 import { setTimeout as delay } from 'node:timers/promises'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { MAX_SCAN_FILES } from '#shared/settings/limits.ts'
@@ -12,7 +12,7 @@ import { listFiles } from './list-files.ts'
 import type { ScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
 
-/** The first image comes first. */
+/** Leaves the disk to the first image, for which the user waits. */
 const START_DELAY_MS = 300
 
 /**
@@ -35,7 +35,7 @@ export async function readHeadersOfDicomdir(
     await readUnlisted(folder, { maxFiles, known: { count: listed.length, has: (filePath) => feed.get(filePath) !== undefined } }, feed, signal)
     refuseMissing(missingFiles, feed)
     await feed.flush('complete')
-    // Every header is read, that of a report too.
+    // `skippedCdReads` is always 0, because the header of every file is read.
     logDisc('enrich complete', { ms: performance.now() - started, files: listed.length, skippedCdReads: 0, parsedFiles, profile })
     await prefetchImages(feed.records(), signal, options.onPrefetch)
   } catch (error) {
@@ -43,7 +43,7 @@ export async function readHeadersOfDicomdir(
   }
 }
 
-/** A file may lie elsewhere than the DICOMDIR says, and have been found. */
+/** Files that the DICOMDIR names and that are not where it says. Some have been found elsewhere, by their UIDs; the others are missing. */
 export function refuseMissing(missingFiles: DicomdirContents['missingFiles'], feed: ScanFeed): void {
   if (missingFiles.length === 0) return
   const found = new Set<string | undefined>()
@@ -58,7 +58,7 @@ async function readListed(listed: readonly InstanceRecord[], feed: ScanFeed, sig
   const unread = new Map([...bySeries].map(([seriesUID, records]) => [seriesUID, records.length]))
   const batches = [...bySeries.values()].toSorted((a, b) => b.length - a.length)
   await readHeaders<InstanceRecord>(batches, signal, (record, { instance }) => {
-    // A file that gives no record keeps its place, unless another copy turns up: the page that opens it says what is wrong.
+    // A file whose header cannot be read stays listed as damaged, and the page that opens it says what is wrong.
     feed.put(instance ? mergeInstance(record, instance) : { ...record, isDamaged: true })
     if (instance) parsedFiles++
     feed.countFile()
@@ -79,7 +79,7 @@ async function readUnlisted(folder: string, limits: Parameters<typeof listFiles>
       feed.countFile()
     })
   } catch {
-    // The disc or drive was taken away: what is listed stays.
+    // The user has removed the disc or drive. What is listed stays.
     if (!signal.aborted) reportMainIssue('dicomdir_read_failed')
   }
 }

@@ -1,4 +1,4 @@
-/** Once every header is known, the images themselves are read into memory, for as long as there is room. */
+/** Reads the images of a scanned folder into memory, for as long as there is room. */
 import { isDisplayableInstance } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { CdFillRow } from '#shared/studies/scan-records.ts'
@@ -32,7 +32,7 @@ export async function prefetchImages(
   const reader = async () => {
     for (const { series, filePath } of waiting) {
       if (signal.aborted || isFileReadCacheNearlyFull()) return
-      // The page that asks for the file will hear what is wrong with it.
+      // The page that opens the file will get the error.
       await readAhead(filePath, signal).then(() => series.loaded++, () => series.failed++)
     }
   }
@@ -41,7 +41,7 @@ export async function prefetchImages(
   const timer = setInterval(sendRows, ROWS_INTERVAL_MS)
   await Promise.all(Array.from({ length: READERS }, reader))
   clearInterval(timer)
-  // What no longer fits is read when it is looked at; nothing more is to be waited for.
+  // Images that do not fit into memory are read when the user opens them. They count as loaded, so that the progress ends.
   for (const series of seriesByUid.values()) series.loaded = series.files.length - series.failed
   sendRows()
 }

@@ -4,12 +4,12 @@ import type { OmissionList } from './scan-omissions.ts'
 
 type Limits = {
   readonly maxFiles: number
-  /** Those that are known already count, but are not listed again. */
+  /** Files that are listed already. They count towards the limit, but are not listed again. */
   readonly known?: { readonly count: number; has(filePath: string): boolean }
   readonly listings?: FolderListings
 }
 
-/** The files below the folders, in portions; what is left out is noted. */
+/** The files below the folders, in portions. `omissions` notes what is left out. */
 export async function* listFiles(folders: readonly string[], { maxFiles, known, listings }: Limits, omissions: OmissionList): AsyncGenerator<HeaderFile[], void> {
   let listed = known?.count ?? 0
   for (const folder of folders) {

@@ -1,4 +1,4 @@
-/** Real discs and damaged files, where they are present. */
+/** Real discs and damaged files. These tests are skipped on machines that do not have them. */
 import { readdirSync } from 'node:fs'
 import path from 'node:path'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
@@ -23,7 +23,7 @@ async function listed(scan: typeof scanFolder, folder: string): Promise<Instance
   return [...records.values()]
 }
 
-/** What the browser lists, with each series' files in order. */
+/** The study list of the page, with each series' files in order. */
 const tree = (records: InstanceRecord[]) =>
   buildDicomIndex(records).patients.map(({ studies, ...patient }) => ({
     ...patient,

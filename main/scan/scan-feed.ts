@@ -1,22 +1,21 @@
-/** What a running scan has found so far, and how the page hears of it: often enough to follow, never in a flood. */
-import { isDisplayableInstance } from '#shared/images/instance-predicates.ts'
+/** Tells the page what a running scan finds: often enough to follow, but not for each file. */
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { MAX_RECORDS_PER_PARTIAL } from '#shared/settings/limits.ts'
 import type { ScanCounts, ScanPartial } from '#shared/studies/scan-records.ts'
-import { pathKey } from '../access/path-key.ts'
+import { createFoundRecords } from './found-records.ts'
 import { createOmissionList, type OmissionList } from './scan-omissions.ts'
 import type { ScanOptions } from './scan-options.ts'
 
 export const FEED_INTERVAL_MS = 250
 
 export type ScanFeed = {
-  /** Stores the record in place of an earlier one of the same file. */
+  /** Replaces an earlier record of the same file. */
   put(record: InstanceRecord): void
   get(filePath: string): InstanceRecord | undefined
   records(): IterableIterator<InstanceRecord>
-  /** Another file of the scan is dealt with. */
+  /** Call once for each file that the scan has dealt with, whatever it holds. */
   countFile(): void
-  /** Reading the headers of an announced series has ended. */
+  /** Call when all headers of a series that the DICOMDIR lists have been read. `total` counts these series. */
   countSeries(seriesUID: string, total: number): void
   /** Sends all that is still unsent; the last partial bears the phase. */
   flush(phase: ScanPartial['phase']): Promise<void>
@@ -30,51 +29,44 @@ export function openScanFeed(
   announcedFiles?: number,
   omissions = createOmissionList(),
 ): ScanFeed {
-  const records = new Map<string, InstanceRecord>()
+  const found = createFoundRecords()
   const unsent: InstanceRecord[] = []
   const enrichedSeriesUIDs: string[] = []
   let seriesEnrichedCount = 0
   let seriesEnrichedTotal: number | undefined
   let totalFiles = 0
-  let displayableFiles = 0
-  let documentFiles = 0
   let isDelta = false
   let lastSent = -Infinity
   let timer: NodeJS.Timeout | undefined
 
-  const counts = () => ({ folderPath, totalFiles, dicomFiles: records.size, displayableFiles, documentFiles })
+  const counts = () => ({ folderPath, totalFiles, ...found.counts() })
 
-  /** More files than the DICOMDIR named may turn up. */
+  /** The scan may find more files than the DICOMDIR has announced. */
   const expected = () => (announcedFiles === undefined ? {} : { totalFilesExpected: Math.max(announcedFiles, totalFiles) })
-
-  const count = (record: InstanceRecord | undefined, by: 1 | -1) => {
-    if (record?.kind === 'document') documentFiles += by
-    if (record?.seriesInstanceUID && isDisplayableInstance(record)) displayableFiles += by
-  }
 
   const takeUnsent = () => unsent.splice(0, MAX_RECORDS_PER_PARTIAL)
 
   const sendPartial = (phase: ScanPartial['phase'], instances: readonly InstanceRecord[]) => {
-    // A series is named no earlier than with the last of its records.
+    // The page takes a series for complete when it is named here, so its last records must not come later.
     const ready = unsent.length === 0 ? enrichedSeriesUIDs.splice(0) : []
     const series = seriesEnrichedTotal === undefined ? {} : { enrichedSeriesUIDs: ready, seriesEnrichedCount, seriesEnrichedTotal }
-    const left = phase === 'complete' ? omissions.summary(records.values()) : {}
+    const left = phase === 'complete' ? omissions.summary(found.all()) : {}
     onPartial?.({ ...counts(), instances, isDelta, phase, ...expected(), ...series, ...left })
     isDelta = true
   }
 
   const sendProgress = () => {
-    onProgress?.({ filesProcessed: totalFiles, dicomFilesFound: records.size, ...expected() })
+    onProgress?.({ filesProcessed: totalFiles, dicomFilesFound: found.counts().dicomFiles, ...expected() })
   }
 
   const send = () => {
     timer = undefined
     lastSent = performance.now()
     if (signal.aborted) return
-    // A partial tells of the progress too.
+    // A partial also holds the figures of a progress message.
     if (unsent.length > 0 || enrichedSeriesUIDs.length > 0) sendPartial('metadata', takeUnsent())
     else sendProgress()
-    // The rest follows in turns of its own, so that the host answers others in between.
+    // The host answers others before it sends the rest.
     if (unsent.length > 0) timer = setTimeout(send)
   }
 
@@ -90,16 +82,14 @@ export function openScanFeed(
   return {
     counts,
     omissions,
-    records: () => records.values(),
-    get: (filePath) => records.get(pathKey(filePath)),
+    records: found.all,
+    get: found.get,
     put(record) {
-      const key = pathKey(record.filePath)
-      const isFirstToShow = displayableFiles === 0
-      count(records.get(key), -1)
-      count(record, 1)
-      records.set(key, record)
+      const hadImages = found.counts().displayableFiles > 0
+      found.put(record)
       unsent.push(record)
-      if (isFirstToShow && displayableFiles > 0) sendNow()
+      // The user waits for the first image, so it is not kept back.
+      if (!hadImages && found.counts().displayableFiles > 0) sendNow()
       else sendSoon()
     },
     countFile() {

@@ -10,7 +10,7 @@ import { openScanFeed } from './scan-feed.ts'
 import { scanFolder } from './scan-folder.ts'
 import type { ScanOptions } from './scan-options.ts'
 
-/** One chosen file. A DICOMDIR stands for the disc that it lists. */
+/** Opens one chosen file. A DICOMDIR is opened as the disc that it lists. */
 export function scanFile(filePath: string, options: ScanOptions): Promise<ScanResult> {
   if (path.basename(filePath).toUpperCase() === 'DICOMDIR') return scanFolder(path.dirname(filePath), options)
   return untilAborted(options.signal, scanOneFile(filePath, options))
@@ -28,7 +28,7 @@ async function scanOneFile(filePath: string, options: ScanOptions): Promise<Scan
   }
   feed.put(instance)
   const warnings: string[] = []
-  // An image without pixels of its own: the rest of its series may have some.
+  // When the chosen image has no pixels, other files of its series may have some.
   if (instance.kind === undefined && !isDisplayableInstance(instance)) {
     await readHeaders(filesBelow(folder), signal, (_, { instance: other }) => {
       if (!other || other.seriesInstanceUID !== instance.seriesInstanceUID || feed.get(other.filePath)) return

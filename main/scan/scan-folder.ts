@@ -1,4 +1,4 @@
-/** Every DICOM file below the chosen folders. */
+/** Finds every DICOM file below the chosen folders. */
 import path from 'node:path'
 import { MAX_SCAN_FILES } from '#shared/settings/limits.ts'
 import type { ScanResult } from '#shared/studies/scan-records.ts'
@@ -15,14 +15,14 @@ import { listFiles } from './list-files.ts'
 import { openScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
 
-/** Lists what a DICOMDIR names at once and reads the files afterwards; without one it reads the files first. */
+/** With a DICOMDIR the scan lists the files that it names at once, and reads them afterwards. Otherwise it reads the files first. */
 export function scanFolder(folder: string, options: ScanOptions): Promise<ScanResult> {
   const listings: FolderListings = new Map()
   const scan = async () => (await listDicomdir(folder, options, readHeadersOfDicomdir, listings)) ?? walkFolders([folder], options, listings)
   return untilAborted(options.signal, scan())
 }
 
-/** One result for several folders, whatever DICOMDIR they hold. */
+/** Scans several folders as one, without regard to any DICOMDIR in them. */
 export function scanFolders(folders: readonly string[], options: ScanOptions): Promise<ScanResult> {
   return untilAborted(options.signal, walkFolders(folders, options))
 }
@@ -56,7 +56,10 @@ function withoutNested(folders: readonly string[]): string[] {
   return outermost
 }
 
-/** Nothing when there is no DICOMDIR, or none of the files that it names. What they hold is read afterwards. */
+/**
+ * Lists the files that the folder's DICOMDIR names, and starts to read them. Undefined when there is no DICOMDIR, or none of
+ * its files exists.
+ */
 export async function listDicomdir(
   folder: string,
   options: ScanOptions,

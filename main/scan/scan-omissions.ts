@@ -1,4 +1,4 @@
-/** What a scan leaves out and has to say so, since somebody may miss it. */
+/** Collects the files that a scan leaves out and that the user may miss, so that the page can name them. */
 import path from 'node:path'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { compareTexts } from '#shared/images/record-order.ts'
@@ -8,20 +8,20 @@ import type { HeaderRefusal } from '../../workers/header-parse/parse-file.ts'
 const MAX_REFUSALS = 100
 
 export type OmissionList = {
-  /** A file without a record; not all of them are missed. */
+  /** Call for each file that cannot be listed. Files that nobody misses, such as programs, are not collected. */
   refuse(filePath: string, reason: HeaderRefusal | FileRefusal['reason']): void
-  /** What a walk passes by. */
-  skip(place: string, reason: 'unreadable' | 'link'): void
-  /** There are more files than may be looked at. */
+  /** Call for each link, and for each folder that cannot be read. */
+  skip(skipped: string, reason: 'unreadable' | 'link'): void
+  /** Call when the scan ends early because there are more files than the limit allows. */
   stopAt(fileLimit: number): void
-  /** Given all that is listed. */
+  /** `listed` are all records of the scan; whether some omissions matter depends on them. */
   summary(listed: Iterable<InstanceRecord>): ScanOmissions
   warnings(): string[]
 }
 
 export function createOmissionList(): OmissionList {
   const refusals: FileRefusal[] = []
-  /** What stands for an image only where images are. */
+  /** Links, archives and empty files: whether the user misses them depends on what else the scan has found. */
   const doubtful: FileRefusal[] = []
   let refusedFiles = 0
   let unreadableFolders = 0
@@ -40,10 +40,10 @@ export function createOmissionList(): OmissionList {
       if (reason === 'empty' && !isNamedImage) doubtful.push({ filePath, reason })
       else add(filePath, reason)
     },
-    skip(place, reason) {
-      if (reason === 'link') return void doubtful.push({ filePath: place, reason })
+    skip(skipped, reason) {
+      if (reason === 'link') return void doubtful.push({ filePath: skipped, reason })
       unreadableFolders++
-      add(place, reason)
+      add(skipped, reason)
     },
     stopAt: (limit) => void (fileLimit = limit),
     summary(listed) {
@@ -62,7 +62,10 @@ export function createOmissionList(): OmissionList {
   }
 }
 
-/** Programs are full of links and empty files that nobody misses. A folder of links or archives alone may be one of images. */
+/**
+ * Programs are full of links and empty files that nobody misses, so these count only in folders that hold images. When the
+ * scan has found no images at all, its links and archives may lead to them.
+ */
 function amongImages(doubtful: readonly FileRefusal[], listed: Iterable<InstanceRecord>): readonly FileRefusal[] {
   const folders = new Set<string>()
   for (const { filePath } of listed) folders.add(path.dirname(filePath))

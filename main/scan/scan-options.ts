@@ -6,6 +6,6 @@ export type ScanOptions = {
   readonly maxFiles?: number
   readonly onProgress?: (progress: ScanProgress) => void
   readonly onPartial?: (partial: ScanPartial) => void
-  /** How much of each series is in memory, once all headers are known. */
+  /** Hears how much of each series is in memory, once all headers are known. */
   readonly onPrefetch?: (rows: readonly CdFillRow[]) => void
 }

@@ -74,7 +74,7 @@ test('a scan that is cancelled while its path is checked does not begin', async 
   expect(partials).toEqual([])
 })
 
-test('a new scan takes the place of the one that still runs', async () => {
+test('a new scan ends the one that still runs', async () => {
   await grantPath(folder)
   const first = expect(ask('dicom:scanFolder', folder)).rejects.toThrow('SCAN_CANCELLED')
   await expect(ask('dicom:scanFile', path.join(folder, 'b/2'))).resolves.toMatchObject({ dicomFiles: 1 })

@@ -1,4 +1,4 @@
-/** What pages ask of scanning. */
+/** Answers pages that open folders and files. */
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { MAX_MULTI_SCAN_FOLDERS, MAX_SCAN_FILES } from '#shared/settings/limits.ts'
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
@@ -52,7 +52,7 @@ export function registerScanRequests(): void {
   handle('dicom:cancelScan', cancelActiveScan)
 }
 
-/** The window leaves what it had open; the page that asked hears of the new scan until the next one starts. */
+/** Call when the path has been checked. Closes what the window had open, and sends what the new scan finds to the page that asked. */
 export function startScan(asked: number): ScanOptions {
   const signal = startScanSession(asked)
   clearFileReadCache()
@@ -67,7 +67,7 @@ export function startScan(asked: number): ScanOptions {
     onPartial(partial) {
       allowListedFiles(partial.instances.map(({ filePath }) => filePath))
       page.send('dicom:scanPartial', partial)
-      // The page will ask for it as soon as it has read the list.
+      // The page will ask for this file as soon as it has the list, so reading begins now.
       const first = isFirstFileRead ? undefined : firstImage(partial.instances)
       if (!first) return
       isFirstFileRead = true
@@ -77,7 +77,7 @@ export function startScan(asked: number): ScanOptions {
   }
 }
 
-/** Pages begin with the largest series. */
+/** The image that the page will show first: it begins with the largest series. */
 function firstImage(records: readonly InstanceRecord[]): InstanceRecord | undefined {
   const studies = buildDicomIndex(records).patients.flatMap((patient) => patient.studies)
   const images = studies.flatMap((study) => study.series).filter(isViewableSeries)

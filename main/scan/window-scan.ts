@@ -1,7 +1,7 @@
-/** One scan at a time for each window, with all the work that it leaves behind: header reads, prefetch. */
+/** Each window has one scan at a time. Its signal also ends what goes on after the scan: reading headers and images ahead. */
 import { perWindow } from '../core/window-scope.ts'
 
-/** The refusal by which a page knows that its scan was cancelled. */
+/** By this message a page knows that its scan was cancelled. */
 const SCAN_CANCELLED = 'SCAN_CANCELLED'
 
 type Session = {
@@ -17,13 +17,13 @@ function abortScan({ current }: Session): void {
   current?.abort(new Error(SCAN_CANCELLED))
 }
 
-/** A scan is asked for; its path is yet to be checked, which may take long. Answers its number. */
+/** Call when a page asks for a scan, before its path is checked, which may take long. Answers the number of the scan. */
 export const noteScanAsked = (): number => ++session().asked
 
-/** Another one has begun meanwhile, or the user has cancelled. */
+/** Whether a later scan has begun since, or the user has cancelled. */
 export const isScanOvertaken = (asked: number): boolean => asked < session().next
 
-/** Ends whatever the window's last scan still does. */
+/** Ends the window's last scan. */
 export function startScanSession(asked = noteScanAsked()): AbortSignal {
   if (isScanOvertaken(asked)) throw new Error(SCAN_CANCELLED)
   const own = session()
