@@ -38,7 +38,7 @@ type Requests = {
   'dicom:scanFile': (file: string) => ScanResult
   'dicom:cancelScan': () => void
   'cd:setFocus': (focus: { seriesUID: string; index: number }) => { ok: boolean }
-  /** Settles once the host has dealt with the file in its own order; what is read before holds up what the user waits for. */
+  /** Settles once the host has read the file in its own order. To ask for the file itself would hold up what the user waits for. */
   'cd:whenRead': (path: string) => void
   'dicom:getCdFillStatus': () => CdFillStatus
   'dicom:registerThumbnailTargets': (paths: readonly string[]) => { ok: true } | { ok: false; error: string }

@@ -26,7 +26,7 @@ const icon = (path: string) =>
 const FOLDER_ICON = icon('M3 6a2 2 0 0 1 2-2h4l2 3h8a2 2 0 0 1 2 2v9a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2z')
 const UP_ICON = icon('M12 19V5M6 11l6-6 6 6')
 
-/** Nothing of the page's own look comes in here: it could make the question illegible, or look like another one. */
+/** The page's own styles must not apply here: they could hide the question or make it seem another one. */
 const STYLE = `
 :host { all: initial !important; display: block !important }
 dialog {
@@ -64,11 +64,11 @@ function element<K extends keyof HTMLElementTagNameMap>(name: K, properties: Rea
   return made
 }
 
-/** Rows that lead into a folder, moved along with the arrow keys too. */
-function listFolders({ above, names }: FolderChoice, lookInto: (event: Event, name: string | null) => void): HTMLUListElement {
+/** A row for each folder, which opens it. The arrow keys move from row to row. */
+function listFolders({ above, names }: FolderChoice, openFolder: (event: Event, name: string | null) => void): HTMLUListElement {
   const row = (name: string | null, properties: Readonly<Record<string, unknown>>) => {
     const button = element('button', { type: 'button', ...properties })
-    button.addEventListener('click', (event) => lookInto(event, name))
+    button.addEventListener('click', (event) => openFolder(event, name))
     return element('li', {}, button)
   }
   const list = element('ul', {}, ...(above === null ? [] : [row(null, { className: 'above', textContent: above })]), ...names.map((name) => row(name, { textContent: name })))
@@ -82,7 +82,7 @@ function listFolders({ above, names }: FolderChoice, lookInto: (event: Event, na
   return list
 }
 
-/** A page can have the browser write into whatever has the focus. Only what the user writes is announced beforehand. */
+/** A page can make the browser write into the field that has the focus. Only when the user writes does `beforeinput` come first. */
 function keepOthersFromWriting(field: HTMLInputElement): void {
   let written = field.value
   let isAnnounced = false
@@ -97,10 +97,10 @@ function keepOthersFromWriting(field: HTMLInputElement): void {
   })
 }
 
-/** So long after a page has hidden the question the user may still not know what he clicks on. */
+/** After a page has hidden the question, the user needs this long to see what he clicks on. */
 const RECOGNISED_MS = 1000
 
-/** Pages can lay a picture over the question that lets the clicks through. */
+/** A page can cover the question with a picture that lets clicks through. Answers whether the question has been in sight for long enough. */
 function watchSight(dialog: HTMLElement): () => Promise<boolean> {
   let hiddenUntil = -Infinity
   const isWatching = new Promise<void>((resolve) => {
@@ -125,7 +125,7 @@ globalThis.askInPage = ({ title, message, buttons, folder }) =>
     const answer = async (event: Event, reply: Omit<PagePromptAnswer, 'path'>) => {
       if (!event.isTrusted || (folder && reply.button === 0 && !(await isInSight())) || isAnswered) return
       isAnswered = true
-      // The next folder takes the place of this one without the page showing in between.
+      // When the user only goes to another folder, this question stays until the next one is shown, so that nothing flickers.
       if (reply.button !== null) host.remove()
       resolve({ ...reply, path: field.value.trim() })
     }
@@ -140,7 +140,7 @@ globalThis.askInPage = ({ title, message, buttons, folder }) =>
     if (folder) {
       const list = listFolders(folder, (event, name) => answer(event, { button: null, name }))
       dialog.append(field, element('div', { className: 'problem', textContent: folder.problem, role: 'alert' }), list)
-      // What the user has not chosen or written himself is never answered.
+      // An empty field means that the user has not chosen a folder yet.
       const allow = () => Object.assign(choices[0] ?? {}, { disabled: field.value.trim() === '' })
       keepOthersFromWriting(field)
       field.addEventListener('input', allow)
@@ -149,7 +149,7 @@ globalThis.askInPage = ({ title, message, buttons, folder }) =>
     dialog.append(element('footer', {}, ...choices))
     dialog.addEventListener('cancel', (event) => answer(event, { button: buttons.length - 1 }))
     dialog.addEventListener('keydown', (event) => {
-      // The page's own keys rest meanwhile.
+      // Keys do not reach the page while the question is shown.
       event.stopPropagation()
       if (event.key === 'Enter' && event.target === field && field.value.trim() !== '') void answer(event, { button: 0 })
     })

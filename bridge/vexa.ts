@@ -1,55 +1,7 @@
-/**
- * The object that pages call. It forwards to the host and keeps the kinds of notice that page code
- * may subscribe to late: the last advanced-window session, close-rating requests, diagnostic issues, analytics events.
- */
-import { isDiagnosticReasonCode, type DiagnosticIssue } from '#shared/errors/diagnostic-reasons.ts'
-import type { AdvancedViewerSession, MainAnalyticsEvent } from '#shared/windows/window-records.ts'
-import type { EventChannel, Events, FileFilter, RequestArguments, RequestChannel, RequestReply } from './channels.ts'
-
-type Unsubscribe = () => void
-
-/** The wire to the host, whatever carries it. */
-export type HostConnection = {
-  request<C extends RequestChannel>(channel: C, ...args: RequestArguments<C>): Promise<RequestReply<C>>
-  subscribe<C extends EventChannel>(channel: C, listener: (payload: Events[C]) => void): Unsubscribe
-  /**
-   * Asks for 'fs:grantDroppedPaths' with the real paths of these files, which the host finds itself: a page
-   * cannot name them, and a made-up file has none.
-   */
-  grantDroppedFiles(files: readonly File[]): Promise<RequestReply<'fs:grantDroppedPaths'>>
-}
-
-/** How long a request to close waits for a page that is still starting. */
-const CLOSE_RATING_LISTENER_MS = 1500
-
-/** One listener at a time; what arrives before it is kept for it. */
-function heldEvents<T>(): { deliver(value: T): void; hasListener(): boolean; listen(callback: (value: T) => void): Unsubscribe } {
-  const waiting: T[] = []
-  let listener: ((value: T) => void) | undefined
-  return {
-    deliver: (value) => (listener ? listener(value) : void waiting.push(value)),
-    hasListener: () => listener !== undefined,
-    listen(callback) {
-      listener = callback
-      for (const value of waiting.splice(0)) callback(value)
-      return () => {
-        if (listener === callback) listener = undefined
-      }
-    },
-  }
-}
-
-function readIssue(payload: unknown): DiagnosticIssue | undefined {
-  if (typeof payload !== 'object' || payload === null) return undefined
-  const { reason, seriesUID } = payload as { reason?: unknown; seriesUID?: unknown }
-  if (!isDiagnosticReasonCode(reason) || (seriesUID !== undefined && typeof seriesUID !== 'string')) return undefined
-  return seriesUID ? { reason, seriesUID } : { reason }
-}
-
-function readRequestId(payload: unknown): number | undefined {
-  const requestId = (payload as { requestId?: unknown } | null)?.requestId
-  return typeof requestId === 'number' && Number.isFinite(requestId) && requestId >= 1 ? Math.floor(requestId) : undefined
-}
+/** The object through which pages call the host and subscribe to its notices. */
+import type { EventChannel, Events, FileFilter, RequestArguments, RequestChannel } from './channels.ts'
+import { holdNotices } from './held-notices.ts'
+import type { HostConnection } from './host-connection.ts'
 
 export function createVexa(host: HostConnection) {
   const call =
@@ -61,30 +13,9 @@ export function createVexa(host: HostConnection) {
     (callback: (payload: Events[C]) => void) =>
       host.subscribe(channel, callback)
 
-  let lastSession: AdvancedViewerSession | null = null
-  host.subscribe('viewer:initSession', (session) => void (lastSession = session))
-
-  const issues = heldEvents<DiagnosticIssue>()
-  host.subscribe('diagnostics:noteIssue', (payload) => {
-    const issue = readIssue(payload)
-    if (issue) issues.deliver(issue)
-  })
-
-  const closeRatings = heldEvents<number>()
-  host.subscribe('app:closeRatingRequest', (payload) => {
-    const requestId = readRequestId(payload)
-    if (requestId === undefined) return
-    closeRatings.deliver(requestId)
-    // A page that never came up must not keep its window open.
-    const closeAnyway = () => closeRatings.hasListener() || void host.request('app:closeRatingComplete', { requestId })
-    setTimeout(closeAnyway, CLOSE_RATING_LISTENER_MS)
-  })
-
-  // The host reports the window's opening before the page has set up its analytics.
-  const mainEvents = heldEvents<MainAnalyticsEvent>()
-  host.subscribe('analytics:mainEvent', mainEvents.deliver)
-
   return {
+    ...holdNotices(host),
+
     openFolder: call('dialog:openFolder'),
     openDicomFile: call('dialog:openDicomFile'),
     openZip: call('dialog:openZip'),
@@ -143,7 +74,6 @@ export function createVexa(host: HostConnection) {
     openCurvedMprWindow: call('viewer:openCurvedMprWindow'),
     closeAdvancedWindow: call('viewer:closeAdvancedWindow'),
     pinSeriesPaths: call('cache:pinSeriesPaths'),
-    getPendingAdvancedSession: () => lastSession,
 
     getLocale: call('locale:get'),
     setLocale: call('locale:set'),
@@ -173,15 +103,8 @@ export function createVexa(host: HostConnection) {
     onUpdateDownloadProgress: on('app:updateDownloadProgress'),
     onUpdateDownloaded: on('app:updateDownloaded'),
     onUpdateError: on('app:updateError'),
-    onCloseRatingRequest: closeRatings.listen,
-    onInitAdvancedSession(callback: (session: AdvancedViewerSession) => void): Unsubscribe {
-      if (lastSession) callback(lastSession)
-      return host.subscribe('viewer:initSession', callback)
-    },
     onAdvancedWindowClosed: (callback: () => void) => host.subscribe('viewer:advancedWindowClosed', () => callback()),
-    onDiagnosticIssue: issues.listen,
     onLocalDataCleared: (callback: () => void) => host.subscribe('library:localDataCleared', () => callback()),
-    onMainAnalyticsEvent: mainEvents.listen,
   }
 }
 

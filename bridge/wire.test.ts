@@ -35,11 +35,11 @@ test('floats arrive as floats, wherever their bytes begin in memory', () => {
   expect(messages).toEqual([{ kind: 'reply', id: 1, value: [{ samples: new Float32Array([0.5, -1.25]) }, new Uint8Array([7])] }])
 })
 
-const head = (...places: unknown[]) => JSON.stringify({ message: { value: {} }, places, floats: [] })
+const head = (...keyPaths: unknown[]) => JSON.stringify({ message: { value: {} }, keyPaths, floats: [] })
 
 test.each<[string, Frame[]]>([
-  ['a place on a prototype', [head(['value', '__proto__', 'polluted']), new Uint8Array(1)]],
-  ['a place that is not there', [head(['nowhere', 0]), new Uint8Array(1)]],
+  ['a key of a prototype', [head(['value', '__proto__', 'polluted']), new Uint8Array(1)]],
+  ['a key that the message lacks', [head(['nowhere', 0]), new Uint8Array(1)]],
   ['bytes that nobody announced', [head(), new Uint8Array(1)]],
   ['a message within another', [head(['value']), head()]],
 ])('refuses %s', (_, frames) => {

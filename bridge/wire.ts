@@ -1,12 +1,12 @@
 /**
- * How messages cross between host and page: a JSON text, then the bytes it speaks of, each in a frame of its own, which
- * nobody has to copy. A Uint8Array may stand anywhere in a message and never becomes text; so may a Float32Array.
+ * How messages cross between host and page. Any value in a message may be a Uint8Array or a Float32Array. The message itself
+ * crosses as a JSON text, followed by the bytes of each array in a frame of its own, which need not be copied or encoded.
  */
 
 /** What a page says to the host. */
 export type ToHost =
   | { readonly kind: 'request'; readonly id: number; readonly channel: string; readonly args: readonly unknown[] }
-  /** The page has put dropped files where the host can look up their real paths, under this request's id. */
+  /** The page has kept dropped files under this request's id, where the host finds their real paths. */
   | { readonly kind: 'droppedFiles'; readonly id: number }
   /** The page and its scripts have loaded. */
   | { readonly kind: 'loaded' }
@@ -40,29 +40,30 @@ export type FolderChoice = {
 }
 
 export type PagePromptAnswer = {
-  /** Null when the user only wants to look into the folder of this name, or into the one above. */
+  /** Null when the user only opens a folder to see what is in it: the one of this name, or the one above when it is null. */
   readonly button: number | null
   readonly name?: string | null
-  /** As it stands in the field. */
+  /** The text of the field. */
   readonly path: string
 }
 
-type Place = (string | number)[]
-type Part = { readonly place: Place; readonly bytes: Uint8Array<ArrayBuffer>; readonly isFloats: boolean }
+/** The keys that lead from the message to a value in it. */
+type KeyPath = (string | number)[]
+type Part = { readonly keyPath: KeyPath; readonly bytes: Uint8Array<ArrayBuffer>; readonly isFloats: boolean }
 type Head = {
   readonly message: unknown
-  readonly places: readonly Place[]
-  /** Which of the places hold 32-bit floats; little-endian, as every machine that runs a browser. */
+  readonly keyPaths: readonly KeyPath[]
+  /** Which of them lead to 32-bit floats. These are little-endian, as on every machine that runs a browser. */
   readonly floats: readonly number[]
 }
 
-/** Answers the value with null in place of all bytes; copies only what holds some. */
+/** Answers the value with null instead of its bytes, which go into `parts`. Copies only lists and records that hold bytes. */
 function detachBytes(value: unknown, parts: Part[]): unknown {
   if (typeof value !== 'object' || value === null) return value
   const isFloats = value instanceof Float32Array
   if (isFloats || value instanceof Uint8Array) {
     const bytes = isFloats ? new Uint8Array(value.buffer, value.byteOffset, value.byteLength) : value
-    parts.push({ place: [], bytes: bytes as Uint8Array<ArrayBuffer>, isFloats })
+    parts.push({ keyPath: [], bytes: bytes as Uint8Array<ArrayBuffer>, isFloats })
     return null
   }
   if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) throw new TypeError('Only bytes and 32-bit floats can cross the bridge')
@@ -76,7 +77,7 @@ function detachBytes(value: unknown, parts: Part[]): unknown {
     if (detached === inner) continue
     copy ??= (Array.isArray(value) ? [...value] : { ...value }) as Record<string, unknown>
     copy[key] = detached
-    for (const part of parts.slice(known)) part.place.unshift(key)
+    for (const part of parts.slice(known)) part.keyPath.unshift(key)
   }
   return copy ?? value
 }
@@ -87,7 +88,7 @@ export function encodeMessage(message: ToHost | ToPage): readonly Frame[] {
   const parts: Part[] = []
   const head: Head = {
     message: detachBytes(message, parts),
-    places: parts.map(({ place }) => place),
+    keyPaths: parts.map(({ keyPath }) => keyPath),
     floats: parts.flatMap(({ isFloats }, index) => (isFloats ? [index] : [])),
   }
   return [JSON.stringify(head), ...parts.map(({ bytes }) => bytes)]
@@ -99,17 +100,17 @@ function floatsOf(bytes: Uint8Array): Float32Array {
   return new Float32Array(buffer, byteOffset, byteLength / 4)
 }
 
-function attachBytes(message: unknown, place: Place, bytes: Uint8Array | Float32Array): void {
+function attachBytes(message: unknown, keyPath: KeyPath, bytes: Uint8Array | Float32Array): void {
   let holder = message as Record<string, unknown>
-  for (const [depth, key] of place.entries()) {
-    // Own properties only: a forged place must not reach a prototype.
-    if (typeof holder !== 'object' || holder === null || !Object.hasOwn(holder, key)) throw new RangeError('A message names a place that it lacks')
-    if (depth < place.length - 1) holder = holder[key] as Record<string, unknown>
+  for (const [depth, key] of keyPath.entries()) {
+    // Own properties only, so that a forged message cannot reach a prototype.
+    if (typeof holder !== 'object' || holder === null || !Object.hasOwn(holder, key)) throw new RangeError('A message names a key that it lacks')
+    if (depth < keyPath.length - 1) holder = holder[key] as Record<string, unknown>
     else holder[key] = bytes
   }
 }
 
-/** Takes the frames as they arrive and hands on each message once it is whole. Throws on what is none. */
+/** Takes frames as they arrive, and passes on each message once it is complete. Throws when the frames make no message. */
 export function createMessageReader<Message extends ToHost | ToPage>(receive: (message: Message) => void): (frame: Frame) => void {
   let head: Head | undefined
   let attached = 0
@@ -120,11 +121,11 @@ export function createMessageReader<Message extends ToHost | ToPage>(receive: (m
       attached = 0
     } else {
       const index = attached++
-      const place = head?.places[index]
-      if (!place) throw new RangeError('Bytes without a message')
-      attachBytes(head!.message, place, head!.floats.includes(index) ? floatsOf(frame) : frame)
+      const keyPath = head?.keyPaths[index]
+      if (!keyPath) throw new RangeError('Bytes without a message')
+      attachBytes(head!.message, keyPath, head!.floats.includes(index) ? floatsOf(frame) : frame)
     }
-    if (attached < head!.places.length) return
+    if (attached < head!.keyPaths.length) return
     const message = head!.message as Message
     head = undefined
     receive(message)
