@@ -13,7 +13,7 @@ type FakeWindow = DesktopWindow & { readonly heard: string[]; readonly options?:
 let lastId = 0
 let opened: FakeWindow[] = []
 let parent: FakeWindow
-/** The notice of a closing comes late, as it does from a real desktop. */
+/** Windows that have been told to close. As with a real desktop, the notice that they have closed comes later. */
 let closing: FakeWindow[] = []
 
 function fakeWindow(options?: WindowOptions): FakeWindow {

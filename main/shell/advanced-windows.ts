@@ -1,6 +1,6 @@
 /**
- * The window beside a main window that shows one of its series as MPR, in 3-D or along a curve. A main
- * window has one at most; it works on its parent's data and in its parent's scope.
+ * Advanced windows: they show a series of a main window as MPR, in 3-D or along a curve. A main window has one at most,
+ * which reads the main window's files and runs in its scope.
  */
 import { ADVANCED_WINDOW_KINDS, advancedWindowKinds } from '#shared/windows/advanced-window-kinds.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/windows/window-records.ts'
@@ -21,7 +21,7 @@ const FILL = 0.9
 
 type AdvancedWindow = { readonly window: DesktopWindow; session: AdvancedViewerSession }
 
-/** By the parent's id. What is closing has already left. */
+/** By the id of the main window. A window is removed as soon as it is told to close. */
 const advancedWindows = new Map<number, AdvancedWindow>()
 /** A second request waits until the first has its window. */
 const openings = perWindow(createWorkQueue)
@@ -34,7 +34,7 @@ export function advancedWindowBounds(area: WorkArea): WorkArea {
   return { x, y, width, height }
 }
 
-/** The parent takes its view up again and gives the series' files free. */
+/** The main window's page goes back to its own view, and the series' files need no longer stay in memory. */
 function tellParent(parentId: number): void {
   const parent = getMainWindowById(parentId)
   if (!parent) return
@@ -61,7 +61,7 @@ export function advancedWindowReady(window: DesktopWindow): void {
   for (const open of advancedWindows.values()) if (open.window === window) window.send('viewer:initSession', open.session)
 }
 
-/** Call when any window has closed. A window that was replaced must not speak for the one in its place. */
+/** Call when any window has closed. A window that another has replaced is no longer in the list, and its parent is not told. */
 export function advancedWindowClosed(window: DesktopWindow): void {
   unlinkChildWindow(window.id)
   for (const [parentId, open] of advancedWindows) {

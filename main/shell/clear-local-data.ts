@@ -1,4 +1,4 @@
-/** Deletes everything that the program keeps of patients, in all windows at once. The user's own settings stay. */
+/** Deletes everything that the program stores about patients, in all windows at once. The user's own settings stay. */
 import { clearLastOpenDialogPath } from '../access/last-open-folder.ts'
 import { clearGrantedPaths } from '../access/path-grants.ts'
 import { clearAllowedReadRoots } from '../access/read-allowlist.ts'

@@ -1,4 +1,4 @@
-/** What the host counts goes to a page, which alone speaks with the analytics service. */
+/** The host sends its analytics events to a page, because only pages are connected to the analytics service. */
 import type { MainAnalyticsEvent } from '#shared/windows/window-records.ts'
 import { getActiveMainWindow } from '../core/window-registry.ts'
 

@@ -56,7 +56,7 @@ it('asks in any window that holds unsaved work, for as long as the user stays', 
   closeAllButUnsaved()
   expect([first.closings, last.closings]).toEqual([0, 1])
   expect(closesForUpdate()).toBe(true)
-  // He has stayed, and closes the window another time.
+  // The user has kept his window open, and closes it later.
   await hold(false)
   expect(mainWindowMayClose(first)).toBe(true)
   expect(closesForUpdate()).toBe(false)

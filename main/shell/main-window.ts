@@ -11,20 +11,20 @@ import { closeAdvancedWindow } from './advanced-windows.ts'
 import { sendMainAnalytics } from './main-analytics.ts'
 import { markSession, msBucket, windowsBucket } from './session-marker.ts'
 
-/** The user fills in the rating meanwhile; only a page that has gone astray takes longer. */
+/** Enough for the user to fill in the rating. A page that takes longer has failed. */
 const CLOSE_RATING_REQUEST_TIMEOUT_MS = 5 * 60_000
 
 type MainWindow = {
   readonly window: DesktopWindow
   readonly openedAt: number
   readonly isFirst: boolean
-  /** Handed to the page once. */
+  /** What the page is to open. It is told once. */
   pendingPath: string | null
   readonly via: 'open_with' | 'shortcut'
   isShown: boolean
   hungSince?: number
   pendingRating?: { readonly requestId: number; readonly timer: NodeJS.Timeout | undefined }
-  /** Its page has something that the user has not saved. */
+  /** Whether the page has something that the user has not saved. */
   holdsWork?: boolean
 }
 
@@ -45,7 +45,7 @@ export async function openMainWindow(desktop: Desktop, path: string | null): Pro
   mainWindows.set(window.id, { window, openedAt, isFirst, pendingPath: path, via, isShown: false })
 }
 
-/** Told to the first window that opens. */
+/** The first window that opens reports this to the analytics. */
 export function setPreviousRun(summary: PreviousRunSummary | null): void {
   previousRun = summary
 }
@@ -91,13 +91,13 @@ export function mainWindowResponsive({ id }: DesktopWindow): void {
 /** Windows whose user is being asked whether to reload the page. */
 const crashPrompts = new Set<number>()
 
-/** For advanced windows too: theirs is the page most likely to run out of memory. */
+/** Call for main and advanced windows. The pages of advanced ones are the most likely to run out of memory. */
 export async function windowCrashed(desktop: Desktop, window: DesktopWindow): Promise<void> {
   console.error('[render-process-gone]')
   markSession({ rendererGone: true })
   sendMainAnalytics({ type: 'app_error', area: 'render_process', error_class: 'Error', code: 'render_process_gone' })
   const main = mainWindows.get(window.id)
-  // Nobody hears of it any more, and a disc that is still being read is kept from other windows.
+  // No page is left to hear of the scan, and while it reads a disc no other window may open one.
   if (main) runInWindow(window.id, cancelActiveScan)
   if (main?.pendingRating) return finishClosing(main)
   if (crashPrompts.has(window.id)) return
@@ -122,8 +122,8 @@ function finishClosing(main: MainWindow): void {
 }
 
 /**
- * The last main window asks its page for a rating first, and any that holds unsaved work whether it may go. They close
- * once the page has answered.
+ * The page of the last main window first asks the user for a rating, and a page with unsaved work asks whether to discard
+ * it. Their windows close once the page has answered.
  */
 export function mainWindowMayClose({ id }: DesktopWindow): boolean {
   const main = mainWindows.get(id)
@@ -133,12 +133,12 @@ export function mainWindowMayClose({ id }: DesktopWindow): boolean {
   const isLast = liveMainWindowCount() <= 1
   if (isLast) markSession({ phase: 'close_clicked' })
   if (isQuitting || (!isLast && !main.holdsWork)) return true
-  // Asked again, for the page may have been loaded anew since.
+  // The page may have been reloaded since it was asked, so it is asked again.
   if (main.pendingRating) return !main.window.send('app:closeRatingRequest', { requestId: main.pendingRating.requestId })
 
   const requestId = ++lastRatingRequest
   if (!main.window.send('app:closeRatingRequest', { requestId })) return true
-  // What the user has not saved stays for as long as he takes to decide.
+  // With unsaved work there is no time limit: the user may take as long as he likes to decide.
   const timer = main.holdsWork ? undefined : setTimeout(() => {
     console.warn('[close-rating] renderer did not answer in time; closing window')
     finishClosing(main)
@@ -147,7 +147,7 @@ export function mainWindowMayClose({ id }: DesktopWindow): boolean {
   return false
 }
 
-/** For an update, which the user of one window has asked for: what is unsaved in others is not his to give up unseen. */
+/** Call to install an update. A window with unsaved work asks first, because the user may have forgotten it in another window. */
 export function closeAllButUnsaved(): void {
   for (const { window, holdsWork } of mainWindows.values()) {
     if (holdsWork && !mainWindowMayClose(window)) window.focus()
@@ -156,10 +156,13 @@ export function closeAllButUnsaved(): void {
   isClosingForUpdate = true
 }
 
-/** No longer where a user stayed and closes his window later, or the computer shuts down: nobody expects the program back. */
+/**
+ * Whether the program ends for an update, and so is to start again. That is over when a window stays open and the user closes
+ * it later, or when the computer shuts down.
+ */
 export const closesForUpdate = (): boolean => isClosingForUpdate
 
-/** When the program is to end whatever the user is doing: no window waits for a rating any more. */
+/** Call when the program has to end at once. No window waits for a rating any more. */
 export function bypassCloseRatingAndClose(): void {
   isQuitting = true
   isClosingForUpdate = false

@@ -22,7 +22,7 @@ type Marker = {
 
 type SessionChange = Partial<Pick<Marker, 'hung' | 'phase'>> & {
   readonly windows?: number
-  /** A loss stays on record for the rest of the run. */
+  /** Once set, a loss stays in the marker for the rest of the run. */
   readonly rendererGone?: true
   readonly gpuGone?: true
 }
@@ -78,7 +78,7 @@ export function summarisePreviousRun(text: string): PreviousRunSummary | null {
   }
 }
 
-/** The marker never gets in the way: a file that cannot be read or written only means that the next run knows less. */
+/** A marker that cannot be read or written only means that the next run knows less, so its errors are ignored. */
 function quietly<T>(work: () => T): T | undefined {
   try {
     return work()
@@ -91,7 +91,7 @@ let file: string | undefined
 let marker: Marker | undefined
 let heartbeat: NodeJS.Timeout | undefined
 
-/** Answers how the previous run ended, or null when it ended normally. */
+/** Answers how the run before this one ended, or null when it ended normally. */
 export function beginSession(userData: string): PreviousRunSummary | null {
   file = path.join(userData, SESSION_MARKER_FILE)
   const previous = quietly(() => summarisePreviousRun(readFileSync(file!, 'utf8'))) ?? null

@@ -1,4 +1,4 @@
-/** What pages need of the computer itself: memory figures, the clipboard, links to the outside. */
+/** Answers what pages ask of the computer: memory figures, the clipboard, links to open in the user's browser. */
 import { freemem, totalmem } from 'node:os'
 import type { ClipboardReply } from '#bridge/channels.ts'
 import { isAllowedExternalUrl } from '#shared/settings/external-links.ts'
@@ -7,7 +7,7 @@ import type { Desktop, DesktopWindow } from '../core/desktop.ts'
 import { askingPage, handle } from '../core/requests.ts'
 import { getWindowOfPage } from '../core/window-registry.ts'
 
-/** Far above any export; a page that sends more has lost its way. */
+/** Far more than any image that a page copies. */
 const MAX_CLIPBOARD_IMAGE_BYTES = 256 * 1024 * 1024
 const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
 
@@ -30,7 +30,7 @@ export async function writeClipboardImage(desktop: Desktop, window: DesktopWindo
   return written ? { ok: true } : { ok: false, error: 'write' }
 }
 
-/** Also for the addresses that a page wanted to leave for. */
+/** Also called when a page tries to go to another address. */
 export async function openExternalLink(desktop: Desktop, address: unknown): Promise<boolean> {
   return isAllowedExternalUrl(address) && (await desktop.openExternal(address).catch(() => false))
 }

@@ -1,4 +1,4 @@
-/** Fetching the archive of a release: only what its published size and digest describe ever gets its final name. */
+/** Fetches the archive of a release. It gets its final name only when its size and digest are those published. */
 import { createHash } from 'node:crypto'
 import { createReadStream, createWriteStream } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
@@ -12,7 +12,7 @@ import { UpdateError } from './update-error.ts'
 
 const ANSWER_TIMEOUT_MS = 30_000
 
-/** Why the archive cannot be had at the moment; nothing when it can. */
+/** Answers why the archive cannot be downloaded at the moment, or undefined when it can. */
 export async function verifyReleaseArtifactReady(fetch: Fetch, address: string, expectedSize: number): Promise<string | undefined> {
   let response: Response
   try {

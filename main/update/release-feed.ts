@@ -1,12 +1,16 @@
-/** The published description of the newest release: `latest.yml` and its kin. */
+/** The published description of the newest release, a YAML file for each system. */
 import { FAILSAFE_SCHEMA, load } from 'js-yaml'
 import semver from 'semver'
 import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
+import { fetchSecurely, type Fetch } from './secure-fetch.ts'
+import { UpdateError } from './update-error.ts'
+
+const FEED_TIMEOUT_MS = 30_000
 
 export type ReleaseFile = { readonly url: string; readonly sha512: string; readonly size: number }
 export type Release = { readonly version: string; readonly files: readonly ReleaseFile[] }
 
-export function feedFileName(platform: NodeJS.Platform, arch: string): string {
+function feedFileName(platform: NodeJS.Platform, arch: string): string {
   if (platform === 'win32') return 'latest.yml'
   if (platform === 'darwin') return 'latest-mac.yml'
   return arch === 'x64' ? 'latest-linux.yml' : `latest-linux-${arch}.yml`
@@ -14,7 +18,7 @@ export function feedFileName(platform: NodeJS.Platform, arch: string): string {
 
 function parseFeed(text: string): PlainRecord {
   try {
-    // Every value stays the text that it is: a version such as 1.10 is no number.
+    // This schema leaves every value a text. Otherwise a version such as 1.10 would be read as the number 1.1.
     const feed = load(text, { schema: FAILSAFE_SCHEMA })
     return isPlainRecord(feed) ? feed : {}
   } catch {
@@ -36,12 +40,24 @@ export function parseReleaseFeed(text: string): Release | undefined {
   }
 }
 
-/** What this program can install by itself: its own folder, zipped, with a digest to prove it. */
+export async function fetchRelease(fetch: Fetch, feedBase: string): Promise<Release> {
+  const address = `${feedBase.replace(/\/$/, '')}/${feedFileName(process.platform, process.arch)}`
+  const response = await fetchSecurely(fetch, address, {
+    headers: { 'cache-control': 'no-cache' },
+    signal: AbortSignal.timeout(FEED_TIMEOUT_MS),
+  })
+  if (!response.ok) throw new UpdateError('network', `The update server answered ${response.status}`)
+  const release = parseReleaseFeed(await response.text())
+  if (!release) throw new UpdateError('other', 'The update feed cannot be read')
+  return release
+}
+
+/** The program can only install a ZIP archive of its own folder, and only with a digest to check it. */
 export function pickPrimaryArtifact(release: Release): ReleaseFile | undefined {
   return release.files.find((file) => file.sha512 !== '' && file.url.toLowerCase().endsWith('.zip'))
 }
 
-/** The artifact's full address; none when it is not on the feed's own site. */
+/** The artifact's full address. Undefined when it is not on the site of the feed. */
 export function resolveUpdateArtifactUrl(url: string, feedBase: string): string | undefined {
   const base = new URL(feedBase.endsWith('/') ? feedBase : `${feedBase}/`)
   if (!url || !URL.canParse(url, base.href)) return undefined

@@ -1,4 +1,4 @@
-/** Requests that never leave HTTPS, wherever the server sends them. */
+/** Requests that use HTTPS alone, also when the server redirects them. */
 export type Fetch = (address: string, init?: RequestInit) => Promise<Response>
 
 const MAX_REDIRECTS = 5

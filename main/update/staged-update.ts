@@ -1,6 +1,6 @@
 /**
- * A downloaded version waits unpacked inside the program's own folder, on the same disk, and takes its place
- * when the program has ended. Nothing of the running version changes before that.
+ * A downloaded version waits unpacked inside the program's own folder, and replaces the running one when that has ended.
+ * Being on the same disk already, its files only need to be renamed.
  */
 import { constants, createWriteStream, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { access, mkdir, rename, rm, stat } from 'node:fs/promises'
@@ -41,21 +41,21 @@ export async function stageUpdate(archive: string, applicationFolder: string, pr
   }
 }
 
-/** What is younger may wait for the end of another copy of the program, which runs on data of its own. */
+/** A younger folder may belong to a second running copy of the program, which will install the update when it ends. */
 const LEFT_BEHIND_MS = 24 * 60 * 60 * 1000
 
-/** At start: the version before this one, and what a run that was cut short left behind. */
+/** Call at start-up. Removes the version before this one, and what a run that was killed has left behind. */
 export async function removeUpdateLeftovers(applicationFolder: string, downloadFolder: string): Promise<void> {
   await rm(downloadFolder, { recursive: true, force: true })
   await rm(path.join(applicationFolder, PREVIOUS), { recursive: true, force: true })
   for (const name of [UNPACKING, WAITING]) {
-    const place = path.join(applicationFolder, name)
-    const status = await stat(place).catch(() => undefined)
-    if (status && Date.now() - status.mtimeMs > LEFT_BEHIND_MS) await rm(place, { recursive: true, force: true })
+    const left = path.join(applicationFolder, name)
+    const status = await stat(left).catch(() => undefined)
+    if (status && Date.now() - status.mtimeMs > LEFT_BEHIND_MS) await rm(left, { recursive: true, force: true })
   }
 }
 
-/** For the very end of the run, when nothing is asynchronous any more. Puts the old version back when it fails. */
+/** Synchronous, because it runs at the very end of the process. Puts the old version back when it fails. */
 export function applyStagedUpdate(applicationFolder: string): void {
   const inFolder = (...names: string[]) => path.join(applicationFolder, ...names)
   if (!existsSync(inFolder(WAITING))) return
@@ -68,7 +68,7 @@ export function applyStagedUpdate(applicationFolder: string): void {
     rmSync(inFolder(PREVIOUS), { recursive: true, force: true })
     mkdirSync(inFolder(PREVIOUS))
     for (const name of readdirSync(inFolder(WAITING))) {
-      // Whatever else the user keeps in the folder stays where it is.
+      // Only files that the new version also has are replaced: the user may keep others in the folder.
       if (existsSync(inFolder(name))) move(inFolder(name), inFolder(PREVIOUS, name))
       move(inFolder(WAITING, name), inFolder(name))
     }

@@ -1,4 +1,4 @@
-/** Copies from the shop are updated there; the program only says that a newer one exists. */
+/** A copy from the system's app store is updated by the store. The program only tells the user that a newer version exists. */
 import semver from 'semver'
 import { isPlainRecord } from '#shared/plain-record.ts'
 import type { UpdateNotice } from '#shared/windows/window-records.ts'
@@ -6,7 +6,7 @@ import { fetchSecurely, type Fetch } from './secure-fetch.ts'
 
 const FEED_TIMEOUT_MS = 12_000
 
-/** A page of the shop's catalogue, never a file to download. */
+/** Only a page of the store may be opened, never a file to download. */
 function isAllowedStoreUrl(address: string): boolean {
   if (!URL.canParse(address) || /\.exe(?:$|\?)/i.test(address) || /setup\./i.test(address)) return false
   const { protocol, hostname } = new URL(address)

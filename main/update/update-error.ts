@@ -12,9 +12,9 @@ export class UpdateError extends Error {
 
 export function classifyUpdateError(error: unknown): UpdateErrorCode {
   if (error instanceof UpdateError) return error.kind
-  // A failed request says what went wrong only in its cause.
+  // A failed `fetch` tells what went wrong only in the error's cause.
   const { message = '', cause } = error instanceof Error ? error : new Error(String(error))
-  // The system's errors quote a path, whose folders may be called anything, "workspace" too.
+  // Errors of the file system quote a path, in which a folder named "workspace" would be taken for the word "space".
   const text = `${message.replace(/'.*'/g, '')} ${cause instanceof Error ? `${(cause as NodeJS.ErrnoException).code} ${cause.message}` : ''}`.toLowerCase()
   const says = (...words: string[]) => words.some((word) => text.includes(word))
   if (says('cancel')) return 'cancelled'

@@ -13,7 +13,7 @@ vi.mock('#shared/settings/build-settings.ts', async (importOriginal) => ({
 const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-update-start-'))
 afterAll(() => rm(folder, { recursive: true }))
 
-it('looks for a new version once the program has started, and tells the window that is open then', async () => {
+it('checks for a new version once the program has started, and tells the window that is open then', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   setUserDataFolder(folder)
   const fetch = vi.fn(async (_address: string) => new Response('version: 0.0.1'))

@@ -8,7 +8,7 @@ import { removeUpdateLeftovers } from './staged-update.ts'
 import { findStoreNotice } from './store-notice.ts'
 import { createUpdateService, type UpdateService } from './update-service.ts'
 
-/** The first images come before it. */
+/** Leaves the network and the disk to the first images. */
 const START_CHECK_DELAY_MS = 20_000
 
 const DISABLED: UpdateService = {
@@ -17,7 +17,7 @@ const DISABLED: UpdateService = {
   install: async () => ({ ok: false, message: 'not_downloaded' }),
 }
 
-/** The shop's copies answer a check with a notice at most. */
+/** A copy from the app store can only tell the user that the store has a newer version. */
 const STORE: UpdateService = {
   ...DISABLED,
   async check(page) {
@@ -28,11 +28,11 @@ const STORE: UpdateService = {
 }
 
 type Installation = {
-  /** The packaged program's file. None when it runs from its sources, which are never updated. */
+  /** The file of the packaged program. Undefined when the program runs from its sources, which are never updated. */
   readonly program?: string
   /** Ends the program for the new version, as soon as its windows can close. */
   quitForUpdate(): void
-  /** Asked once the program has ended. */
+  /** Whether the new version is to be started. Called once the program has ended. */
   startsAgain(): boolean
 }
 
@@ -58,7 +58,7 @@ function serviceFor({ program, quitForUpdate, startsAgain }: Installation): Upda
 
 type ScheduleStartupUpdateCheck = (findPage: () => Page | null) => void
 
-/** Answers how to check by itself, once: the page that is open by then hears of the outcome. */
+/** Answers a function that schedules the one check that no page asks for. The page that is open by then hears of the outcome. */
 export function registerUpdateRequests(installation: Installation): ScheduleStartupUpdateCheck {
   handle('app:getVersion', () => version)
   handle('app:getPlatform', () => process.platform)

@@ -1,4 +1,4 @@
-/** Offers, fetches and installs new versions. Each page hears of what it asked for itself. */
+/** Offers, fetches and installs new versions. Only the page that asked for a step hears of its outcome. */
 import { spawn } from 'node:child_process'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
@@ -6,12 +6,11 @@ import semver from 'semver'
 import type { MainAnalyticsEvent } from '#shared/windows/window-records.ts'
 import type { Page } from '../core/requests.ts'
 import { downloadArtifact, verifyReleaseArtifactReady } from './artifact.ts'
-import { feedFileName, parseReleaseFeed, pickPrimaryArtifact, resolveUpdateArtifactUrl, type Release, type ReleaseFile } from './release-feed.ts'
-import { fetchSecurely, type Fetch } from './secure-fetch.ts'
+import { fetchRelease, pickPrimaryArtifact, resolveUpdateArtifactUrl, type Release, type ReleaseFile } from './release-feed.ts'
+import type { Fetch } from './secure-fetch.ts'
 import { applyStagedUpdate, stageUpdate } from './staged-update.ts'
-import { classifyUpdateError, UpdateError } from './update-error.ts'
+import { classifyUpdateError } from './update-error.ts'
 
-const FEED_TIMEOUT_MS = 30_000
 /** A release is sometimes announced a little before its files can be had. */
 export const PREFLIGHT_RETRY_MS = 15 * 60_000
 
@@ -25,9 +24,9 @@ type UpdateServiceOptions = {
   readonly downloadFolder: string
   /** Ends the program in good order, as soon as its windows can close. */
   quit(): void
-  /** Whether it has ended for the new version, which is started then. */
+  /** Whether the program has ended in order to start the new version. */
   startsAgain(): boolean
-  /** Runs the work when everything else has ended. */
+  /** Runs the work at the very end of the process, where it must be synchronous. */
   atExit(work: () => void): void
 }
 
@@ -55,25 +54,35 @@ function tellFailure(page: Page, error: unknown): string {
   return message
 }
 
+/** Fetches the offered version and unpacks it in the program's folder, where it waits for the program to end. */
+async function fetchAndStage(options: UpdateServiceOptions, { version, artifact, address }: Offer, onProgress: (percent: number) => void): Promise<void> {
+  const archive = path.join(options.downloadFolder, `${version}.zip`)
+  try {
+    await downloadArtifact(options.fetch, address, artifact, archive, onProgress)
+    await stageUpdate(archive, options.applicationFolder, options.program)
+  } finally {
+    await rm(archive, { force: true })
+  }
+}
+
+function installAtExit({ applicationFolder, program, startsAgain, atExit }: UpdateServiceOptions): void {
+  atExit(() => {
+    try {
+      applyStagedUpdate(applicationFolder)
+    } catch (error) {
+      console.error('[autoUpdater] install failed', error)
+    }
+    if (startsAgain()) spawn(path.join(applicationFolder, program), { detached: true, stdio: 'ignore' }).unref()
+  })
+}
+
 export function createUpdateService(options: UpdateServiceOptions): UpdateService {
-  const { fetch, feedBase, applicationFolder, program } = options
+  const { fetch, feedBase } = options
   let offer: Offer | undefined
   let retry: NodeJS.Timeout | undefined
   let running: Promise<string> | undefined
   let stagedVersion: string | undefined
   const downloadingPages = new Set<Page>()
-
-  async function readFeed(): Promise<Release> {
-    const address = `${feedBase.replace(/\/$/, '')}/${feedFileName(process.platform, process.arch)}`
-    const response = await fetchSecurely(fetch, address, {
-      headers: { 'cache-control': 'no-cache' },
-      signal: AbortSignal.timeout(FEED_TIMEOUT_MS),
-    })
-    if (!response.ok) throw new UpdateError('network', `The update server answered ${response.status}`)
-    const release = parseReleaseFeed(await response.text())
-    if (!release) throw new UpdateError('other', 'The update feed cannot be read')
-    return release
-  }
 
   async function offerRelease(page: Page, release: Release): Promise<void> {
     const artifact = pickPrimaryArtifact(release)
@@ -98,7 +107,7 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
 
   const check: UpdateService['check'] = async (page) => {
     try {
-      const release = await readFeed()
+      const release = await fetchRelease(fetch, feedBase)
       if (!semver.gt(release.version, options.currentVersion)) {
         page.send('app:updateNotAvailable', undefined)
         return { status: 'ok', updateInfo: null }
@@ -106,34 +115,19 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
       void offerRelease(page, release)
       return { status: 'ok', updateInfo: release }
     } catch (error) {
-      // Every start checks, also on the many computers that are never online.
+      // The program checks at every start, and many computers are never online: that is no failure to show.
       if (classifyUpdateError(error) !== 'network') return { status: 'error', message: tellFailure(page, error) }
       console.warn('[autoUpdater] the update server cannot be reached')
       return { status: 'error', message: (error as Error).message }
     }
   }
 
-  function finish(): void {
-    try {
-      applyStagedUpdate(applicationFolder)
-    } catch (error) {
-      console.error('[autoUpdater] install failed', error)
-    }
-    if (options.startsAgain()) spawn(path.join(applicationFolder, program), { detached: true, stdio: 'ignore' }).unref()
-  }
-
-  async function fetchAndStage({ version, artifact, address }: Offer): Promise<string> {
-    const archive = path.join(options.downloadFolder, `${version}.zip`)
-    try {
-      await downloadArtifact(fetch, address, artifact, archive, (percent) => {
-        for (const page of downloadingPages) page.send('app:updateDownloadProgress', { percent })
-      })
-      await stageUpdate(archive, applicationFolder, program)
-    } finally {
-      await rm(archive, { force: true })
-    }
-    if (!stagedVersion) options.atExit(finish)
-    return (stagedVersion = version)
+  async function stage(offered: Offer): Promise<string> {
+    await fetchAndStage(options, offered, (percent) => {
+      for (const page of downloadingPages) page.send('app:updateDownloadProgress', { percent })
+    })
+    if (!stagedVersion) installAtExit(options)
+    return (stagedVersion = offered.version)
   }
 
   return {
@@ -143,7 +137,7 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
       downloadingPages.add(page)
       try {
         const isStaged = stagedVersion === offer.version
-        const version = isStaged ? offer.version : await (running ??= fetchAndStage(offer).finally(() => (running = undefined)))
+        const version = isStaged ? offer.version : await (running ??= stage(offer).finally(() => (running = undefined)))
         page.send('app:updateDownloaded', { version })
         count(page, 'downloaded')
         return { ok: true }
