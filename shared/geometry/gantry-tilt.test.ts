@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
 import type { Vector3 } from '../images/instance-record.ts'
+import { toRadians } from './angles.ts'
 import { detectGantryTilt, type TiltedSlice } from './gantry-tilt.ts'
 import { planGantryTiltCorrection, type SliceGeometry } from './tilt-plan.ts'
 
 const AXIAL = [1, 0, 0, 0, 1, 0] as const
-const radians = (degrees: number) => (degrees * Math.PI) / 180
 
 /** Axial slices of 1 mm, each moved along y against the one before. */
-const positions = (degrees: number, count = 5): Vector3[] => Array.from({ length: count }, (_, z) => [0, z * Math.tan(radians(degrees)), z])
+const positions = (degrees: number, count = 5): Vector3[] => Array.from({ length: count }, (_, z) => [0, z * Math.tan(toRadians(degrees)), z])
 const slices = (degrees: number, gantryDetectorTilt?: number): TiltedSlice[] =>
   positions(degrees).map((imagePositionPatient) => ({ imagePositionPatient, imageOrientationPatient: AXIAL, gantryDetectorTilt }))
-const turnedFirst: TiltedSlice = { imagePositionPatient: [0, 0, 9], imageOrientationPatient: [1, 0, 0, 0, Math.cos(radians(3)), Math.sin(radians(3))] }
+const turnedFirst: TiltedSlice = { imagePositionPatient: [0, 0, 9], imageOrientationPatient: [1, 0, 0, 0, Math.cos(toRadians(3)), Math.sin(toRadians(3))] }
 
 test.each<[string, boolean, number, string, TiltedSlice[]]>([
   ['straight', false, 0, 'none', slices(0)],
@@ -25,6 +25,24 @@ test.each<[string, boolean, number, string, TiltedSlice[]]>([
   ['a single one', false, 0, 'none', slices(15, 15).slice(1, 2)],
 ])('slices %s', (_, tilted, angleDeg, source, given) => {
   expect(detectGantryTilt(given)).toEqual({ tilted, angleDeg: expect.closeTo(angleDeg, 9), source })
+})
+
+/** Oblique slices, with their positions written with so many decimals. A slice taken twice lies 0.002 mm off the second time. */
+const written = (mm: number, decimals: number, times: number): TiltedSlice[] =>
+  Array.from({ length: 60 * times }, (_, index) => {
+    const at = (start: number, part: number, off: number) =>
+      Number((start + Math.floor(index / times) * mm * part + (index % times) * off).toFixed(decimals))
+    return {
+      imagePositionPatient: [at(17.123, 0.48, 0.002), at(34.246, 0.6, -0.002), at(51.369, 0.64, 0.002)],
+      imageOrientationPatient: [0.8, 0, -0.6, -0.36, 0.8, -0.48],
+    }
+  })
+
+test.each([
+  ['on one decimal', written(2, 1, 1)],
+  ['on two decimals, each slice taken twice', written(5, 2, 2)],
+])('rounded positions are no tilt: %s', (_, given) => {
+  expect(detectGantryTilt(given)).toMatchObject({ tilted: false, source: 'none' })
 })
 
 const geometry = (ipp: Vector3, changes: Partial<SliceGeometry> = {}): SliceGeometry => ({

@@ -2,10 +2,13 @@
  * Whether a series was taken with a tilted gantry: its slices are parallel, but each lies a little beside the one
  * before, so that a volume stacked from them is sheared.
  */
-import type { InstanceRecord, Vector3 } from '../images/instance-record.ts'
+import type { InstanceRecord } from '../images/instance-record.ts'
 import { remember } from '../remember.ts'
+import { degreesBetween } from './angles.ts'
+import { median, middleItem } from './median.ts'
+import { ROUNDING_MM, SAME_DIRECTION_COSINE, SAME_POSITION_MM } from './slice-limits.ts'
 import { getInstancePlane, hasValidPlaneGeometry } from './slice-plane.ts'
-import { dot, minus } from './vectors.ts'
+import { along, distanceBetween, dot, lengthOf, minus } from './vectors.ts'
 
 export type TiltedSlice = Pick<InstanceRecord, 'imagePositionPatient' | 'imageOrientationPatient' | 'gantryDetectorTilt'>
 
@@ -16,14 +19,15 @@ type GantryTiltDetection = {
   readonly source: 'none' | 'geometry' | 'both' | 'tag'
 }
 
+/** A smaller angle moves the anatomy by less than the user could see. */
 const THRESHOLD_DEG = 1
-/** Slices turned further than about 2.6 degrees against the first are left out. */
-const SAME_DIRECTION_COSINE = 0.999
-const SHORTEST_STEP_MM = 1e-8
+/** Two steps that are equal in the patient may differ by twice the rounding in each of their three numbers. */
+const SAME_STEP_MM = 2 * Math.sqrt(3) * ROUNDING_MM
 
-const length = (vector: Vector3) => Math.sqrt(dot(vector, vector))
-
-/** The angle between the normal of the slices and the line from one slice to the next. */
+/**
+ * The angle between the normal of the slices and the line from one slice to the next. Only slices that lie in the direction
+ * of the first one count.
+ */
 export function gantryTiltGeometryAngleDeg(slices: readonly TiltedSlice[]): number | undefined {
   const planes = slices.flatMap((slice) => (hasValidPlaneGeometry(slice) ? [getInstancePlane(slice)!] : []))
   const normal = planes[0]?.normal
@@ -35,16 +39,18 @@ export function gantryTiltGeometryAngleDeg(slices: readonly TiltedSlice[]): numb
   const steps = positions
     .slice(1)
     .map((position, index) => minus(position, positions[index]!))
-    .filter((step) => length(step) >= SHORTEST_STEP_MM)
-    .toSorted((a, b) => length(a) - length(b))
-  const usual = steps[Math.floor((steps.length - 1) / 2)]
-  return usual && (Math.acos(Math.min(1, Math.abs(dot(usual, normal)) / length(usual))) * 180) / Math.PI
+    .filter((step) => lengthOf(step) >= SAME_POSITION_MM)
+    // The longest first: of two in the middle, the shorter one is the likelier to lead from a slice to its neighbour.
+    .toSorted((a, b) => lengthOf(b) - lengthOf(a))
+  const usual = middleItem(steps)
+  if (!usual) return undefined
+  // In a single step of a thin slice, the rounding of its positions would pass for a tilt. Over many it cancels out.
+  const alike = steps.filter((step) => distanceBetween(step, usual) <= SAME_STEP_MM)
+  return degreesBetween(along([0, 0, 0], ...alike.map((step) => [1, step] as const)), normal)
 }
 
 function statedAngleDeg(slices: readonly TiltedSlice[]): number {
-  const stated = slices.flatMap(({ gantryDetectorTilt: tilt }) => (Number.isFinite(tilt) ? [tilt!] : [])).toSorted((a, b) => a - b)
-  const middle = (stated.length - 1) / 2
-  return stated.length === 0 ? 0 : Math.abs((stated[Math.floor(middle)]! + stated[Math.ceil(middle)]!) / 2)
+  return Math.abs(median(slices.flatMap(({ gantryDetectorTilt: tilt }) => (Number.isFinite(tilt) ? [tilt!] : []))) ?? 0)
 }
 
 export const detectGantryTilt = remember((slices: readonly TiltedSlice[]): GantryTiltDetection => {

@@ -3,10 +3,9 @@
  * within it, so that the anatomy stands straight and distances are those of the patient.
  */
 import type { Vector3 } from '../images/instance-record.ts'
-import { planeNormalFromIop } from '../images/plane-normal.ts'
 import { gantryTiltGeometryAngleDeg } from './gantry-tilt.ts'
-import { IOP_EPSILON } from './slice-spacing.ts'
-import { along, dot, minus } from './vectors.ts'
+import { directionsOf, planeNormalFromIop } from './slice-plane.ts'
+import { along, dot, lengthOf, minus } from './vectors.ts'
 
 export type SliceGeometry = {
   readonly ipp: Vector3
@@ -43,16 +42,23 @@ export type TiltGrid = {
 
 type GantryTiltPlan = ({ readonly ok: true } & TiltGrid) | { readonly ok: false; readonly reason: TiltRefusal }
 
+/** No gantry tilts further. Such slices lie beside each other for another reason. */
 const MAX_ANGLE_DEG = 30
 /** Rounding may make an angle of exactly 30 degrees come out a little above. */
 const ROUNDING_DEG = 1e-6
+/** Smaller shifts would change no pixel. */
 const NOT_TILTED_SHIFT_PX = 0.01
-const SPACING_EPSILON_MM = 1e-6
+/**
+ * Slices are only shifted, neither turned nor scaled, so all must have been taken alike. They come from one scan, whose files
+ * repeat directions and pixel spacing: each number of a direction may differ by this much, and the spacing by this much in mm.
+ */
+const SAME_DIRECTION_PART = 1e-4
+const SAME_SPACING_MM = 1e-6
+/** Directions are rounded, but one whose length is further from 1 is none. */
 const UNIT_LENGTH_TOLERANCE = 0.01
-const SMALLEST_SPAN_MM = 1e-8
 
 const isCount = (value: number) => Number.isInteger(value) && value >= 1
-const isUnit = (vector: Vector3) => Math.abs(Math.sqrt(dot(vector, vector)) - 1) <= UNIT_LENGTH_TOLERANCE
+const isUnit = (vector: Vector3) => Math.abs(lengthOf(vector) - 1) <= UNIT_LENGTH_TOLERANCE
 
 function sliceIsFinite({ ipp, iop, pixelSpacing, rows, columns }: SliceGeometry): boolean {
   const isPlaced = iop.length >= 6 && [...ipp, ...iop].every(Number.isFinite)
@@ -71,19 +77,17 @@ export function planGantryTiltCorrection(slices: readonly SliceGeometry[]): Gant
   const [first] = slices
   if (!first || slices.length < 2) return refuse('too_few_slices')
   if (!slices.every(sliceIsFinite)) return refuse('bad_geometry')
-  const isTurned = ({ iop }: SliceGeometry) => iop.some((part, axis) => Math.abs(part - first.iop[axis]!) > IOP_EPSILON)
+  const isTurned = ({ iop }: SliceGeometry) => iop.some((part, axis) => Math.abs(part - first.iop[axis]!) > SAME_DIRECTION_PART)
   if (slices.some(isTurned)) return refuse('inconsistent_orientation')
   const { pixelSpacing: [rowSpacing, columnSpacing], rows, columns } = first
   const hasSameGrid = ({ pixelSpacing, ...size }: SliceGeometry) =>
     size.rows === rows &&
     size.columns === columns &&
-    pixelSpacing.every((mm, axis) => Math.abs(mm - first.pixelSpacing[axis]!) <= SPACING_EPSILON_MM)
-  const [rx, ry, rz, cx, cy, cz] = first.iop as [number, number, number, number, number, number]
-  const rowDirection: Vector3 = [rx, ry, rz]
-  const columnDirection: Vector3 = [cx, cy, cz]
+    pixelSpacing.every((mm, axis) => Math.abs(mm - first.pixelSpacing[axis]!) <= SAME_SPACING_MM)
+  const [rowDirection, columnDirection] = directionsOf(first.iop)
   const normal = planeNormalFromIop(first.iop)
   const angle = gantryTiltGeometryAngleDeg(
-    slices.map(({ ipp }) => ({ imagePositionPatient: ipp, imageOrientationPatient: [rx, ry, rz, cx, cy, cz] })),
+    slices.map(({ ipp }) => ({ imagePositionPatient: ipp, imageOrientationPatient: [...rowDirection, ...columnDirection] as const })),
   )
   const isSound = slices.every(hasSameGrid) && isUnit(rowDirection) && isUnit(columnDirection)
   if (!isSound || !normal || angle === undefined) return refuse('bad_geometry')
@@ -101,7 +105,6 @@ export function planGantryTiltCorrection(slices: readonly SliceGeometry[]): Gant
     return refuse('not_tilted')
   }
   const span = heights[order.at(-1)!]! - heights[order[0]!]!
-  if (!(span > SMALLEST_SPAN_MM)) return refuse('bad_geometry')
   const [originCol, extraCols] = boundsOf(shifts.map(({ shiftCol }) => shiftCol))
   const [originRow, extraRows] = boundsOf(shifts.map(({ shiftRow }) => shiftRow))
   return {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { toRadians } from '../geometry/angles.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 import { checkSeriesEligibility, mprEligibilityErrorI18n, type CheckedSeries } from './series-eligibility.ts'
 import { typicalSliceSpacingMm } from '../geometry/slice-spacing.ts'
@@ -7,7 +8,7 @@ const AXIAL = [1, 0, 0, 0, 1, 0] as const
 
 /** The orientation of axial images whose rows are turned by so many degrees. */
 function turned(degrees: number): NonNullable<InstanceRecord['imageOrientationPatient']> {
-  const [sine, cosine] = [Math.sin((degrees * Math.PI) / 180), Math.cos((degrees * Math.PI) / 180)]
+  const [sine, cosine] = [Math.sin(toRadians(degrees)), Math.cos(toRadians(degrees))]
   return [cosine, sine, 0, -sine, cosine, 0]
 }
 
@@ -45,6 +46,38 @@ test.each<[string, string | undefined, CheckedSeries]>([
   ['one file of 120 frames', undefined, ct([image(0, { numberOfFrames: 120 })])],
 ])('a volume can be made of %s, or fails by %s', (_, code, series) => {
   const eligibility = checkSeriesEligibility(series)
+  expect(eligibility.ok ? undefined : eligibility.code).toBe(code)
+})
+
+/** Slices whose positions were written with so many decimals. */
+const written = (spacing: number, decimals: number, start = 0) =>
+  Array.from({ length: 40 }, (_, index) => image(Number((start + index * spacing).toFixed(decimals))))
+/** Slices 17 degrees from coronal. Three decimals make their row direction a little too short. */
+const oblique = (decimals: number) =>
+  Array.from({ length: 40 }, (_, index) => {
+    const at = (part: number) => Number((index * 2 * part).toFixed(decimals))
+    return image(0, { imagePositionPatient: [at(-0.2924), at(0.9563), 0], imageOrientationPatient: [0.956, 0.292, 0, 0, 0, -1] })
+  })
+/** Every second slice is turned by half a degree, and the patient lies far from the origin. */
+const wavering = stack(40).map((each, index) => {
+  const angle = toRadians((index % 2) / 2)
+  return { ...each, imagePositionPatient: [0, 300, index * 2.5] as const, imageOrientationPatient: [1, 0, 0, 0, Math.cos(angle), Math.sin(angle)] as const }
+})
+
+test.each<[string, string | undefined, InstanceRecord[]]>([
+  ['slices of 0.1 mm', undefined, written(0.1, 2, 0.05)],
+  ['slices of 0.1 mm, one of them twice', 'duplicate_positions', written(0.1, 2).toSpliced(7, 1, image(0.8))],
+  ['slices of 0.1 mm, one of them missing', 'irregular_spacing', written(0.1, 2).toSpliced(7, 1)],
+  ['slices of 0.625 mm on one decimal', undefined, written(0.625, 1)],
+  ['slices of 0.625 mm on one decimal, one of them missing', 'irregular_spacing', written(0.625, 1).toSpliced(7, 1)],
+  ['gaps of 0.6 and 0.7 mm on two decimals', 'irregular_spacing', Array.from({ length: 40 }, (_, index) => image(0.01 + Math.floor(index * 6.5) / 10))],
+  ['one position, rounded to two sides of a step', 'duplicate_positions', stack(40, image(95.054), image(95.046))],
+  ['slices 0.02 mm apart on two sides of a step', 'irregular_spacing', stack(40, image(95.04), image(95.06))],
+  ['oblique slices on three decimals', undefined, oblique(3)],
+  ['oblique slices on one decimal', undefined, oblique(1)],
+  ['directions that waver by half a degree', undefined, wavering],
+])('%s: %s', (_, code, instances) => {
+  const eligibility = checkSeriesEligibility(ct(instances))
   expect(eligibility.ok ? undefined : eligibility.code).toBe(code)
 })
 

@@ -1,11 +1,12 @@
 /** Whether the slices of a series make a regular volume, judged by their records alone. */
 import { isNonImageKind, pickDisplayableInstances } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
-import { planeNormalFromIop } from '../images/plane-normal.ts'
 import { getSeriesFrameCount } from './series-queries.ts'
 import { finish, RECORDS_PER_STEP, someInSteps, type Steps } from '../steps.ts'
 import type { IndexSeries } from './study-index.ts'
 import { isScoutOrLocalizerSeries } from './localizer-series.ts'
+import { degreesBetween } from '../geometry/angles.ts'
+import { directionsOf, planeNormalFromIop } from '../geometry/slice-plane.ts'
 import { hasDerivableSliceSpacing, hasRepeatedSlicePositions, hasUniformSliceSpacing } from '../geometry/slice-spacing.ts'
 
 /** Names the first check that fails. The texts for the user stand under "mpr.errors." in the viewer's messages. */
@@ -22,6 +23,7 @@ export type CheckedSeries = Pick<IndexSeries, 'kind' | 'modality' | 'seriesDescr
 const MIN_SLICES_MR = 24
 const MIN_SLICES = 32
 const MODALITIES: ReadonlySet<string> = new Set(['CT', 'MR'])
+/** Directions further apart than this would shift the edge of an image by several pixels against the others. */
 const MAX_DEVIATION_DEG = 1
 
 export function mprMinSliceCountForModality(modality: string): number {
@@ -45,12 +47,6 @@ function hasOtherSizes(images: readonly InstanceRecord[]): Steps<boolean> {
   return someInSteps(images, (image) => isSized(image) && (image.rows !== first?.rows || image.columns !== first?.columns))
 }
 
-/** Takes direction cosines, which are vectors of length 1. */
-function angleBetweenDeg(a: readonly number[], b: readonly number[]): number {
-  const cosine = a.reduce((sum, part, axis) => sum + part * b[axis]!, 0)
-  return (Math.acos(Math.min(1, Math.max(-1, cosine))) * 180) / Math.PI
-}
-
 /** Whether some images lie in another direction than most of them. */
 function* hasOtherDirections(images: readonly InstanceRecord[]): Steps<boolean> {
   const orientations = new Map<string, { readonly iop: readonly number[]; images: number }>()
@@ -68,10 +64,8 @@ function* hasOtherDirections(images: readonly InstanceRecord[]): Steps<boolean> 
     }
     last.images++
   }
-  const [usual] = [...orientations.values()].toSorted((a, b) => b.images - a.images)
-  return ![...orientations.values()].every(({ iop }) =>
-    [0, 3].every((start) => angleBetweenDeg(iop.slice(start, start + 3), usual!.iop.slice(start, start + 3)) <= MAX_DEVIATION_DEG),
-  )
+  const [usual, ...others] = [...orientations.values()].toSorted((a, b) => b.images - a.images).map(({ iop }) => directionsOf(iop))
+  return others.some((directions) => directions.some((way, side) => degreesBetween(way, usual![side]!) > MAX_DEVIATION_DEG))
 }
 
 /** Whether several images show the same position. Where slices lie in several directions nobody can tell. */

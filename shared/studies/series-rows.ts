@@ -1,9 +1,9 @@
 /** Makes the rows of a series from its records: without copies, in display order, and split into phases where it has some. */
 import { isDisplayableInstance, isNonImageKind, isNonImageModality } from '../images/instance-predicates.ts'
 import type { InstanceRecord, SeriesRowKind } from '../images/instance-record.ts'
-import { detectPhases } from '../images/phase-split.ts'
+import { detectPhases } from './phase-split.ts'
 import { compareNumbers, compareTexts } from '../images/record-order.ts'
-import { orderByPosition, type ImagesByPosition } from '../images/slice-order.ts'
+import { orderByPosition, type ImagesByPosition } from '../geometry/slice-order.ts'
 import { RECORDS_PER_STEP, type Steps } from '../steps.ts'
 
 export type IndexSeries = {

@@ -3,6 +3,7 @@ import { pickDisplayableInstances } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 import { remember } from '../remember.ts'
 import { checkSeriesEligibility, type CheckedSeries, type SeriesEligibility } from './series-eligibility.ts'
+import { SPACING_MARGIN_MM } from '../geometry/slice-limits.ts'
 import { typicalSliceSpacingMm } from '../geometry/slice-spacing.ts'
 
 type Refused = Omit<Extract<SeriesEligibility, { ok: false }>, 'code'> & { readonly code: 'mr_derived_series' | 'mr_too_few_slices' | 'mr_thick_slices' }
@@ -10,7 +11,6 @@ export type Volume3dEligibility = SeriesEligibility | Refused
 
 export const MR_3D_MIN_SLICES = 60
 export const MR_3D_MAX_SLICE_SPACING_MM = 2
-const SPACING_MARGIN_MM = 0.001
 
 /** Each image of such a series is already a view through the whole volume. */
 const DERIVED_IMAGE_TYPE_VALUES = new Set(['MIP', 'MNIP', 'MINIP', 'PROJECTION IMAGE', 'CPR'])

@@ -1,14 +1,13 @@
 /** Where the voxels of a volume lie in the patient. */
+import { SAME_DIRECTION_COSINE } from '#shared/geometry/slice-limits.ts'
+import { directionsOf, planeNormalFromIop } from '#shared/geometry/slice-plane.ts'
 import { areEvenlySpaced } from '#shared/geometry/slice-spacing.ts'
 import type { SliceGeometry, TiltGrid } from '#shared/geometry/tilt-plan.ts'
-import { along, dot, minus } from '#shared/geometry/vectors.ts'
+import { along, distanceBetween, dot, minus } from '#shared/geometry/vectors.ts'
 import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
-import { planeNormalFromIop } from '#shared/images/plane-normal.ts'
 
 export type { VolumeGrid }
 
-/** About 2.5 degrees. */
-const PARALLEL_COSINE = 0.999
 /** As a share: files round the same spacing in different ways. */
 const SAME_SPACING = 0.005
 /** Further than this beside the way from the first slice to the last, one shows another part of the body. */
@@ -26,24 +25,23 @@ export function gridOfSlices(slices: readonly SliceGeometry[]): { readonly grid:
     rows === first.rows &&
     columns === first.columns &&
     pixelSpacing.every((mm, axis) => Math.abs(mm / first.pixelSpacing[axis]! - 1) <= SAME_SPACING) &&
-    dot(planeNormalFromIop(iop) ?? [0, 0, 0], normal) > PARALLEL_COSINE
+    dot(planeNormalFromIop(iop) ?? [0, 0, 0], normal) > SAME_DIRECTION_COSINE
   const heights = slices.map(({ ipp }) => dot(ipp, normal))
   const order = heights.map((_, index) => index).toSorted((a, b) => heights[a]! - heights[b]!)
   const sorted = order.map((index) => heights[index]!)
   const reach = sorted.at(-1)! - sorted[0]!
   if (!slices.every(isLikeFirst) || !areEvenlySpaced(sorted)) return undefined
-  const [rx, ry, rz, cx, cy, cz] = first.iop as [number, number, number, number, number, number]
   const { rows, columns, pixelSpacing: [rowSpacing, columnSpacing] } = first
   const [lowest, highest] = [slices[order[0]!]!.ipp, slices[order.at(-1)!]!.ipp]
   const way = minus(highest, lowest)
-  const besideWay = ({ ipp }: SliceGeometry) => Math.hypot(...minus(ipp, along(lowest, [(dot(ipp, normal) - sorted[0]!) / reach, way])))
+  const besideWay = ({ ipp }: SliceGeometry) => distanceBetween(ipp, along(lowest, [(dot(ipp, normal) - sorted[0]!) / reach, way]))
   if (slices.some((slice) => besideWay(slice) > MOST_BESIDE_MM)) return undefined
   const grid: VolumeGrid = {
     columns, rows, slices: slices.length,
     // Of slices that lie more and more beside each other, the middle one is where it was taken.
     origin: along(lowest, [0.5, way], [-reach / 2, normal]),
     spacing: [columnSpacing, rowSpacing, reach / (slices.length - 1)],
-    direction: [[rx, ry, rz], [cx, cy, cz], normal],
+    direction: [...directionsOf(first.iop), normal],
   }
   return { grid, order }
 }

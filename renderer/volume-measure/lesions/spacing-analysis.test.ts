@@ -17,6 +17,7 @@ test.each([
   ['two slices gone, nearly', [1, 1, 3.1], { uneven: false, missingSlices: true }],
   ['uneven', [1, 1, 1.5], { uneven: true, missingSlices: false }],
   ['half and half', [1, 1, 2, 2], { spacingMm: 1.5, uneven: true }],
+  ['rounded to one decimal', [0.6, 0.7, 0.6, 0.6], { spacingMm: expect.closeTo(0.625, 9), uneven: false, missingSlices: false }],
   ['repeated positions', [0, 2, 2], { spacingMm: 2, uneven: false, missingSlices: false }],
 ])('%s', (_, gaps, expected) => {
   expect(analyzeSliceSpacing(stack(gaps))).toMatchObject({ ok: true, ...expected })

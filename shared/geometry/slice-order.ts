@@ -1,13 +1,10 @@
 /** The order in which a series shows its images. */
-import type { InstanceRecord, Vector3 } from './instance-record.ts'
-import { planeNormalFromIop } from './plane-normal.ts'
-import { compareNumbers, compareTexts } from './record-order.ts'
+import type { InstanceRecord, Vector3 } from '../images/instance-record.ts'
+import { compareNumbers, compareTexts } from '../images/record-order.ts'
 import { RECORDS_PER_STEP, sortInSteps, type Steps } from '../steps.ts'
-
-/** Planes closer than about five degrees count as parallel. */
-const PARALLEL_COSINE = 0.996
-/** Scanners repeat a position exactly, but writers round it. No scan has slices this close together. */
-const SAME_POSITION_MM = 0.02
+import { SAME_DIRECTION_COSINE, SAME_POSITION_MM } from './slice-limits.ts'
+import { getInstancePlane } from './slice-plane.ts'
+import { dot } from './vectors.ts'
 
 /** The images of each position, in display order. */
 export type ImagesByPosition = readonly (readonly InstanceRecord[])[]
@@ -46,7 +43,7 @@ function* groupByPosition(instances: readonly InstanceRecord[]): Steps<InstanceR
   const groups: InstanceRecord[][] = []
   let start = Number.NEGATIVE_INFINITY
   for (const { instance, position } of placed) {
-    if (position - start <= SAME_POSITION_MM) groups.at(-1)?.push(instance)
+    if (position - start < SAME_POSITION_MM) groups.at(-1)?.push(instance)
     else {
       groups.push([instance])
       start = position
@@ -63,27 +60,13 @@ function* placeImages(instances: readonly InstanceRecord[]): Steps<Placed[] | un
   const placed: Placed[] = []
   let common: Vector3 | undefined
   for (const instance of instances) {
-    const normal = normalOf(instance)
-    common ??= normal
-    if (!normal || !common || dot(normal, common) < PARALLEL_COSINE) return undefined
-    const position = sliceSortValue(instance, common)
-    if (position === undefined) return undefined
-    placed.push({ instance, position })
+    const plane = getInstancePlane(instance)
+    common ??= plane?.normal
+    if (!plane || !common || dot(plane.normal, common) < SAME_DIRECTION_COSINE) return undefined
+    placed.push({ instance, position: dot(plane.ipp, common) })
     if (placed.length % RECORDS_PER_STEP === 0) yield
   }
   return placed
-}
-
-/** Where the image lies along a normal, in mm. Without a given normal its own counts. */
-export function sliceSortValue(instance: InstanceRecord, normal = normalOf(instance)): number | undefined {
-  const { imagePositionPatient: place } = instance
-  return place && normal && dot(place, normal)
-}
-
-const dot = (a: Vector3, b: Vector3): number => a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
-
-function normalOf({ imageOrientationPatient: orientation }: InstanceRecord): Vector3 | undefined {
-  return orientation && planeNormalFromIop(orientation)
 }
 
 /**
