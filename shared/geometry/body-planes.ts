@@ -1,7 +1,8 @@
 /** The planes in which doctors view a body, and which side of the patient lies at which edge of a view. */
 import type { Vector3 } from '../images/instance-record.ts'
 import { dot, minus } from './vectors.ts'
-import { centredIn, fittingHeight, movedTo, rightOf, type ViewCamera, type VolumeGrid } from './view-camera.ts'
+import { centredIn, fittingHeight, movedTo, rightOf, type ViewCamera } from './view-camera.ts'
+import type { VolumeGrid } from './volume-grid.ts'
 
 type BodyPlane = 'axial' | 'sagittal' | 'coronal'
 

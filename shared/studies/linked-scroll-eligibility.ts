@@ -1,6 +1,6 @@
 /** Whether two series may scroll together by their positions in the patient. */
 import type { InstanceRecord } from '../images/instance-record.ts'
-import { hasValidPlaneGeometry } from '../geometry/slice-plane.ts'
+import { hasValidPlaneGeometry } from '../geometry/slices/slice-plane.ts'
 
 type LinkedScrollEligibility =
   | { readonly ok: true; readonly tier: 'same_for' }

@@ -1,6 +1,6 @@
 /** Splits a series that shows the same positions at several times into phases, one for each time. */
 import type { InstanceRecord } from '../images/instance-record.ts'
-import type { ImagesByPosition } from '../geometry/slice-order.ts'
+import type { ImagesByPosition } from '../geometry/slices/slice-order.ts'
 import { RECORDS_PER_STEP, type Steps } from '../steps.ts'
 
 /** Heartbeats of one examination differ in length, but by no more than this factor. */

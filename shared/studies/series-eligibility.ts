@@ -6,8 +6,8 @@ import { finish, RECORDS_PER_STEP, someInSteps, type Steps } from '../steps.ts'
 import type { IndexSeries } from './study-index.ts'
 import { isScoutOrLocalizerSeries } from './localizer-series.ts'
 import { degreesBetween } from '../geometry/angles.ts'
-import { directionsOf, planeNormalFromIop } from '../geometry/slice-plane.ts'
-import { hasDerivableSliceSpacing, hasRepeatedSlicePositions, hasUniformSliceSpacing } from '../geometry/slice-spacing.ts'
+import { directionsOf, planeNormalFromIop } from '../geometry/slices/slice-plane.ts'
+import { hasDerivableSliceSpacing, hasRepeatedSlicePositions, hasUniformSliceSpacing } from '../geometry/slices/slice-spacing.ts'
 
 /** Names the first check that fails. The texts for the user stand under "mpr.errors." in the viewer's messages. */
 export type IneligibilityCode =

@@ -3,7 +3,7 @@ import { isDisplayableInstance, isNonImageKind, isNonImageModality } from '../im
 import type { InstanceRecord, SeriesRowKind } from '../images/instance-record.ts'
 import { detectPhases } from './phase-split.ts'
 import { compareNumbers, compareTexts } from '../images/record-order.ts'
-import { orderByPosition, type ImagesByPosition } from '../geometry/slice-order.ts'
+import { orderByPosition, type ImagesByPosition } from '../geometry/slices/slice-order.ts'
 import { RECORDS_PER_STEP, type Steps } from '../steps.ts'
 
 export type IndexSeries = {

@@ -3,8 +3,8 @@ import { pickDisplayableInstances } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 import { remember } from '../remember.ts'
 import { checkSeriesEligibility, type CheckedSeries, type SeriesEligibility } from './series-eligibility.ts'
-import { SPACING_MARGIN_MM } from '../geometry/slice-limits.ts'
-import { typicalSliceSpacingMm } from '../geometry/slice-spacing.ts'
+import { SPACING_MARGIN_MM } from '../geometry/slices/slice-limits.ts'
+import { typicalSliceSpacingMm } from '../geometry/slices/slice-spacing.ts'
 
 type Refused = Omit<Extract<SeriesEligibility, { ok: false }>, 'code'> & { readonly code: 'mr_derived_series' | 'mr_too_few_slices' | 'mr_thick_slices' }
 export type Volume3dEligibility = SeriesEligibility | Refused

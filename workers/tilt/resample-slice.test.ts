@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { planGantryTiltCorrection } from '#shared/geometry/tilt-plan.ts'
+import { planGantryTiltCorrection } from '#shared/geometry/slices/tilt-plan.ts'
 import { resampleSlice, type SliceToMove } from './resample-slice.ts'
 
 /** Three slices of 4 × 4 pixels, each half a pixel further down than the one before. */

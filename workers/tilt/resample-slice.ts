@@ -1,6 +1,6 @@
 /** One slice of a tilted series, moved to its place in the upright grid. */
 import { VOXEL_ARRAYS, type Voxels, type VoxelType } from '#shared/images/voxel-type.ts'
-import type { SliceShift, TiltGrid } from '#shared/geometry/tilt-plan.ts'
+import type { SliceShift, TiltGrid } from '#shared/geometry/slices/tilt-plan.ts'
 
 export type SliceToMove = {
   readonly grid: Pick<TiltGrid, 'outRows' | 'outCols' | 'originRow' | 'originCol'>

@@ -1,5 +1,5 @@
 /** The volume in blocks of eight voxels a side, so that a look through it can pass over what is not seen. */
-import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Voxels } from '#shared/images/voxel-type.ts'
 
 const BLOCK = 8

@@ -1,6 +1,7 @@
 /** What a freehand loop takes away: all voxels behind it, however deep they lie. */
 import { cross, dot, minus } from '#shared/geometry/vectors.ts'
-import type { ViewCamera, VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { ViewCamera } from '#shared/geometry/view-camera.ts'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { Outline } from './messages.ts'
 

@@ -1,5 +1,5 @@
 /** Lesions as they were outlined, slice by slice, made into bodies with a smooth surface. */
-import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import { blend, distancesOf } from '../distances.ts'
 import { smoothing } from '../smooth-voxels.ts'
 import { maskOf } from './cut.ts'

@@ -1,6 +1,6 @@
 /** Draws a volume with a graphics context of its own. */
 import { along, cross, dot } from '#shared/geometry/vectors.ts'
-import { voxelAt, type VolumeGrid } from '#shared/geometry/view-camera.ts'
+import { voxelAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { distances, type Blocks } from './blocks.ts'
 import type { LesionMarks } from './lesion-bodies.ts'

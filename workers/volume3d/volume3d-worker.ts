@@ -2,7 +2,7 @@
  * The thread that draws a volume, so that the page answers its user however long a picture takes. Each picture comes
  * quick and coarse at first and grows fine as long as nothing changes.
  */
-import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Voxels } from '#shared/images/voxel-type.ts'
 import { cutting, maskOf } from './cut.ts'
 import { markLesions } from './lesion-bodies.ts'

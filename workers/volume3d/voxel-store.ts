@@ -1,5 +1,5 @@
 /** The voxels of the one volume that is shown: as they came, and what has been cut away. Nobody else has this copy. */
-import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import { VOXEL_ARRAYS, type Voxels, type VoxelType } from '#shared/images/voxel-type.ts'
 import { addToBlocks, blocksOf, coarseLayers } from './blocks.ts'
 import { writeHalfFloats } from './half-floats.ts'

@@ -1,4 +1,4 @@
-import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Voxels } from '#shared/images/voxel-type.ts'
 import { expect, it } from 'vitest'
 import { addToBlocks, blocksOf, coarseLayers, distances } from './blocks.ts'

@@ -1,6 +1,6 @@
 /** Centre lines that the program proposes. */
 import { along } from '#shared/geometry/vectors.ts'
-import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { resamplePolyline } from './resample.ts'
 

@@ -1,4 +1,4 @@
-import type { InstancePlane } from '#shared/geometry/slice-plane.ts'
+import type { InstancePlane } from '#shared/geometry/planes.ts'
 import { cross } from '#shared/geometry/vectors.ts'
 import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'

@@ -1,6 +1,6 @@
 /** The voxels of a series taken with a tilted gantry, moved to where the anatomy stands straight. */
 import type { Types } from '@cornerstonejs/core'
-import { planGantryTiltCorrection, type TiltRefusal } from '#shared/geometry/tilt-plan.ts'
+import { planGantryTiltCorrection, type TiltRefusal } from '#shared/geometry/slices/tilt-plan.ts'
 import { VOXEL_ARRAYS, type Voxels } from '#shared/images/voxel-type.ts'
 import { makeRoomForImages } from './image-room.ts'
 import { newVoxels, valuesOf, type SeriesValues } from './series-values.ts'

@@ -1,5 +1,5 @@
 /** The slices of a tilted series, moved to an upright grid on all cores of the machine. */
-import type { TiltGrid } from '#shared/geometry/tilt-plan.ts'
+import type { TiltGrid } from '#shared/geometry/slices/tilt-plan.ts'
 import type { Voxels } from '#shared/images/voxel-type.ts'
 import { resampleSlice, type SliceToMove } from '../../../workers/tilt/resample-slice.ts'
 import type { TiltResampleReply, TiltResampleRequest } from '../../../workers/tilt/tilt-worker.ts'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { SliceGeometry } from '#shared/geometry/tilt-plan.ts'
+import type { SliceGeometry } from '#shared/geometry/slices/tilt-plan.ts'
 import { gridOfSlices } from './volume-grid.ts'
 
 const slice = (z: number, changes: Partial<SliceGeometry> = {}): SliceGeometry => ({

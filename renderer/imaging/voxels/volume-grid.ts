@@ -1,10 +1,10 @@
 /** Where the voxels of a volume lie in the patient. */
-import { SAME_DIRECTION_COSINE } from '#shared/geometry/slice-limits.ts'
-import { directionsOf, planeNormalFromIop } from '#shared/geometry/slice-plane.ts'
-import { areEvenlySpaced } from '#shared/geometry/slice-spacing.ts'
-import type { SliceGeometry, TiltGrid } from '#shared/geometry/tilt-plan.ts'
+import { SAME_DIRECTION_COSINE } from '#shared/geometry/slices/slice-limits.ts'
+import { directionsOf, planeNormalFromIop } from '#shared/geometry/slices/slice-plane.ts'
+import { areEvenlySpaced } from '#shared/geometry/slices/slice-spacing.ts'
+import type { SliceGeometry, TiltGrid } from '#shared/geometry/slices/tilt-plan.ts'
 import { along, distanceBetween, dot, minus } from '#shared/geometry/vectors.ts'
-import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 
 export type { VolumeGrid }
 

@@ -1,8 +1,8 @@
 /** The decoded images of a series, each with its place in the patient. */
 import { cache, type Types } from '@cornerstonejs/core'
 import { estimateVolumeBytes } from '#shared/studies/series-eligibility.ts'
-import { hasUsableVolumeGeometry } from '#shared/geometry/slice-plane.ts'
-import type { SliceGeometry } from '#shared/geometry/tilt-plan.ts'
+import { hasUsableVolumeGeometry } from '#shared/geometry/slices/slice-plane.ts'
+import type { SliceGeometry } from '#shared/geometry/slices/tilt-plan.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { imageIdsForInstance, imageIdsOfInstance } from '../files/image-ids.ts'

@@ -1,6 +1,7 @@
 /** Moves the planes by the point that they all pass through. */
 import { standardCamera } from '#shared/geometry/body-planes.ts'
-import { centredIn, fittingHeight, movedTo, nearestInVolume, turnedAbout } from '#shared/geometry/view-camera.ts'
+import { centredIn, fittingHeight, movedTo, turnedAbout } from '#shared/geometry/view-camera.ts'
+import { nearestInVolume } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { redrawAnnotations, type Plane } from '../../imaging/index.ts'
 import { crossingOf, keptInSight, PLANES, type PlaneCamera, type PlaneCameras } from '../planes/mpr-cameras.ts'

@@ -4,7 +4,7 @@
  */
 import type { Types } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
-import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import { getEnabledViewport, placePlaneCamera, planeCameraOf, sameRange, type Plane, type VoiRange } from '../../imaging/index.ts'
 import { PLANES, type PlaneCameras } from '../planes/mpr-cameras.ts'
 

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { grownCamera, patientSides, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
-import { movedTo, nearestInVolume, turnedAbout } from '#shared/geometry/view-camera.ts'
+import { movedTo, turnedAbout } from '#shared/geometry/view-camera.ts'
+import { nearestInVolume } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { crossingOf, keptInSight, PLANES, type PlaneCameras } from './mpr-cameras.ts'
 

@@ -1,7 +1,8 @@
 /** Which slice of another series belongs beside the one on screen, and which series have to do with each other at all. */
 import { getLinkedScrollEligibility } from '#shared/studies/linked-scroll-eligibility.ts'
-import { displayableIndexForStackImageIndex, findNearestStackImageIndex, findNearestStackImageIndexForPatientPoint } from '#shared/geometry/nearest-slice.ts'
-import { getInstancePlane, hasValidPlaneGeometry, planesParallel } from '#shared/geometry/slice-plane.ts'
+import { displayableIndexForStackImageIndex, findNearestStackImageIndex, findNearestStackImageIndexForPatientPoint } from '#shared/geometry/slices/nearest-slice.ts'
+import { planesParallel } from '#shared/geometry/planes.ts'
+import { getInstancePlane, hasValidPlaneGeometry } from '#shared/geometry/slices/slice-plane.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { remember } from '#shared/remember.ts'

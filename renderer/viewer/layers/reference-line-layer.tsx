@@ -1,8 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { clipLine, type Line } from '#shared/geometry/clip-line.ts'
-import { crossingOf } from '#shared/geometry/plane-crossing.ts'
-import { planesParallel } from '#shared/geometry/slice-plane.ts'
+import { crossingOf } from '#shared/geometry/planes.ts'
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
 import { cellView, followPictures, frameOfReferenceOf, mayShareSpace, placedPlaneOf } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
@@ -30,8 +29,7 @@ function lineIn(layer: SVGSVGElement, { viewportId, activeViewportId }: Referenc
   const [here, there] = [view, cellView(activeViewportId)].map((each) => each?.imageId())
   if (!view || !here || !there || !mayShareSpace(frameOfReferenceOf(here), frameOfReferenceOf(there))) return undefined
   const [plane, cutting] = [here, there].map(placedPlaneOf)
-  if (!plane || !cutting || planesParallel(plane.normal, cutting.normal)) return undefined
-  const crossing = crossingOf(cutting, plane)
+  const crossing = plane && cutting && crossingOf(cutting, plane)
   if (!crossing) return undefined
   const { point, direction } = crossing
   const beside = dot(minus(plane.ipp, point), direction)

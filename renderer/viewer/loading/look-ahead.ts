@@ -1,5 +1,5 @@
 import { checkEligibilityInSteps } from '#shared/studies/series-eligibility.ts'
-import { positionsOf } from '#shared/geometry/slice-spacing.ts'
+import { positionsOf } from '#shared/geometry/slices/slice-spacing.ts'
 import { checkVolume3dEligibility } from '#shared/studies/volume3d-eligibility.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import { indexByUid } from '#shared/images/own-uids.ts'

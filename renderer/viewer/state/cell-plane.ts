@@ -1,6 +1,6 @@
 /** The anatomical plane that a series was acquired in, and whether there are others. */
 import { checkSeriesEligibility, type CheckedSeries, type IneligibilityCode } from '#shared/studies/series-eligibility.ts'
-import { hasUsableVolumeGeometry } from '#shared/geometry/slice-plane.ts'
+import { hasUsableVolumeGeometry } from '#shared/geometry/slices/slice-plane.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { rememberSteps } from '#shared/remember.ts'

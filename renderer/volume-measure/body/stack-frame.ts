@@ -1,5 +1,5 @@
 /** Where a stack of images lies in the patient, so that what was drawn on it can be seen from elsewhere. */
-import { getInstancePlane } from '#shared/geometry/slice-plane.ts'
+import { getInstancePlane } from '#shared/geometry/slices/slice-plane.ts'
 import { along, cross, dot, minus } from '#shared/geometry/vectors.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord, Vector3 } from '#shared/images/instance-record.ts'

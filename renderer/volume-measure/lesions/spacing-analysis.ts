@@ -1,9 +1,9 @@
 /** How far the slices of a series lie apart, and how far a volume made of them can be trusted. */
 import { checkSeriesEligibility, hasRepeatedSlices, type CheckedSeries, type SeriesEligibility } from '#shared/studies/series-eligibility.ts'
-import { detectGantryTilt } from '#shared/geometry/gantry-tilt.ts'
+import { detectGantryTilt } from '#shared/geometry/slices/gantry-tilt.ts'
 import { median } from '#shared/geometry/median.ts'
-import { SAME_POSITION_MM, SPACING_MARGIN_MM, UNEVEN_GAP } from '#shared/geometry/slice-limits.ts'
-import { gapsBetween, positionsOf, spacingBeforeRounding } from '#shared/geometry/slice-spacing.ts'
+import { SAME_POSITION_MM, SPACING_MARGIN_MM, UNEVEN_GAP } from '#shared/geometry/slices/slice-limits.ts'
+import { gapsBetween, positionsOf, spacingBeforeRounding } from '#shared/geometry/slices/slice-spacing.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { remember } from '#shared/remember.ts'

@@ -1,6 +1,6 @@
 /** The scene of another volume of the same series: more of its images were found, or its tilt was corrected. */
 import { dot } from '#shared/geometry/vectors.ts'
-import { middleOf, voxelAt, type VolumeGrid } from '#shared/geometry/view-camera.ts'
+import { middleOf, voxelAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { pointInVolume } from './crop.ts'
 import { anatomicalViewOrientation, ANATOMICAL_PRESETS, fitted, type Side } from './eye.ts'

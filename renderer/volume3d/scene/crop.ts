@@ -1,6 +1,6 @@
 /** The box outside of which nothing of the volume is seen. */
 import { along } from '#shared/geometry/vectors.ts'
-import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { CropBox } from './volume-scene.ts'

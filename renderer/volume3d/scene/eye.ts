@@ -1,6 +1,7 @@
 /** Where the volume is seen from, and how the hand moves it. */
 import { along, cross, dot } from '#shared/geometry/vectors.ts'
-import { middleOf, rightOf, turnedAbout, type ViewCamera, type VolumeGrid } from '#shared/geometry/view-camera.ts'
+import { rightOf, turnedAbout, type ViewCamera } from '#shared/geometry/view-camera.ts'
+import { middleOf, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Point, Size } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 

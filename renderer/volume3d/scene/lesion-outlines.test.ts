@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { planGantryTiltCorrection } from '#shared/geometry/tilt-plan.ts'
+import { planGantryTiltCorrection } from '#shared/geometry/slices/tilt-plan.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { lesion } from '../../../tests/stores/lesion.ts'
 import { gridOfSlices, gridOfTiltPlan } from '../../imaging/voxels/volume-grid.ts'

@@ -1,6 +1,6 @@
 /** A saved lesion, from the images that it was outlined on to the volume that is shown. */
 import { along } from '#shared/geometry/vectors.ts'
-import { voxelAt, type VolumeGrid } from '#shared/geometry/view-camera.ts'
+import { voxelAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { InstanceRecord, Vector3 } from '#shared/images/instance-record.ts'
 import { withOwnUids } from '#shared/images/own-uids.ts'
 import type { StoredOutline, VolumeResultRecord } from '#shared/lesions/volume-records.ts'

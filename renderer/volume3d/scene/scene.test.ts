@@ -1,4 +1,4 @@
-import type { VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import { dot } from '#shared/geometry/vectors.ts'
 import { placeOnView, pointBehind } from '#shared/geometry/view-place.ts'
 import { expect, it } from 'vitest'

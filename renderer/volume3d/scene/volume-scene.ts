@@ -1,7 +1,8 @@
 /** All that decides what the window shows. It lives as long as the volume does. */
 import { createStore } from 'zustand/vanilla'
 import { along } from '#shared/geometry/vectors.ts'
-import { middleOf, type ViewCamera, type VolumeGrid } from '#shared/geometry/view-camera.ts'
+import type { ViewCamera } from '#shared/geometry/view-camera.ts'
+import { middleOf, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'

@@ -2,7 +2,7 @@
 import { useRef, type PointerEvent } from 'react'
 import { useStore } from 'zustand'
 import { along, cross } from '#shared/geometry/vectors.ts'
-import { reachOf } from '#shared/geometry/view-camera.ts'
+import { reachOf } from '#shared/geometry/volume-grid.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { edgesOf, faceMiddle, FACES, pointInVolume, shareAlong, withFaceAt, type Face } from '../scene/crop.ts'

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { detectGantryTilt } from '#shared/geometry/gantry-tilt.ts'
+import { detectGantryTilt } from '#shared/geometry/slices/gantry-tilt.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { setGantryTiltCorrection, tiltChoices, tiltFailureMessageKey } from '../../viewer/index.ts'
 import styles from './details-panel.module.css'

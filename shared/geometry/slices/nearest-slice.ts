@@ -2,9 +2,10 @@
  * Finds the image of a series that lies nearest to a point or an image of another series. Indexes count the images of
  * the stack from 0, unless they say otherwise.
  */
-import { getInstanceFrameCount, pickDisplayableInstances } from '../images/instance-predicates.ts'
-import type { InstanceRecord, Vector3 } from '../images/instance-record.ts'
-import { getInstancePlane, hasValidPlaneGeometry, planesParallel, signedDistanceToPlane } from './slice-plane.ts'
+import { getInstanceFrameCount, pickDisplayableInstances } from '../../images/instance-predicates.ts'
+import type { InstanceRecord, Vector3 } from '../../images/instance-record.ts'
+import { planesParallel, signedDistanceToPlane } from '../planes.ts'
+import { getInstancePlane, hasValidPlaneGeometry } from './slice-plane.ts'
 
 /** The first of equally near images. Answers 0 where no image has a distance. */
 function indexOfNearest(instances: readonly InstanceRecord[], distanceOf: (instance: InstanceRecord) => number): number {

@@ -1,15 +1,9 @@
 /** The plane of an image, derived from its record alone. Distances are in mm. */
-import type { InstanceRecord, Vector3 } from '../images/instance-record.ts'
-import { cross, dot, lengthOf, minus, scaled } from './vectors.ts'
+import type { InstanceRecord, Vector3 } from '../../images/instance-record.ts'
+import type { InstancePlane } from '../planes.ts'
+import { cross, lengthOf, scaled } from '../vectors.ts'
 
 type PlacedImage = Pick<InstanceRecord, 'imagePositionPatient' | 'imageOrientationPatient'>
-export type InstancePlane = { readonly ipp: Vector3; readonly normal: Vector3 }
-
-/**
- * Planes count as parallel up to an angle of about 11.5 degrees. That is far more than slices of one volume may differ:
- * series of one examination are hardly ever angled quite alike, and are still to be scrolled side by side.
- */
-const PARALLEL_TOLERANCE = 0.02
 
 /** Directions whose cross product is shorter than this span no plane. */
 const SHORTEST_NORMAL = 1e-8
@@ -43,13 +37,4 @@ export function hasValidPlaneGeometry(image: PlacedImage): boolean {
 /** Whether the record says where the slice lies, which a volume has to know of each slice. */
 export function hasUsableVolumeGeometry({ imagePositionPatient: ipp, imageOrientationPatient: iop }: PlacedImage): boolean {
   return ipp !== undefined && iop !== undefined && ipp.length >= 3 && iop.length >= 6 && ipp.every(Number.isFinite) && iop.every(Number.isFinite)
-}
-
-/** Planes whose normals point opposite ways are parallel, too. */
-export function planesParallel(a: Vector3, b: Vector3): boolean {
-  return 1 - Math.abs(dot(a, b)) < PARALLEL_TOLERANCE
-}
-
-export function signedDistanceToPlane(point: Vector3, planePoint: Vector3, normal: Vector3): number {
-  return dot(minus(point, planePoint), normal)
 }

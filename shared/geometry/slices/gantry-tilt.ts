@@ -2,13 +2,13 @@
  * Whether a series was taken with a tilted gantry: its slices are parallel, but each lies a little beside the one
  * before, so that a volume stacked from them is sheared.
  */
-import type { InstanceRecord } from '../images/instance-record.ts'
-import { remember } from '../remember.ts'
-import { degreesBetween } from './angles.ts'
-import { median, middleItem } from './median.ts'
+import type { InstanceRecord } from '../../images/instance-record.ts'
+import { remember } from '../../remember.ts'
+import { degreesBetween } from '../angles.ts'
+import { median, middleItem } from '../median.ts'
 import { ROUNDING_MM, SAME_DIRECTION_COSINE, SAME_POSITION_MM } from './slice-limits.ts'
 import { getInstancePlane, hasValidPlaneGeometry } from './slice-plane.ts'
-import { along, distanceBetween, dot, lengthOf, minus } from './vectors.ts'
+import { along, distanceBetween, dot, lengthOf, minus } from '../vectors.ts'
 
 export type TiltedSlice = Pick<InstanceRecord, 'imagePositionPatient' | 'imageOrientationPatient' | 'gantryDetectorTilt'>
 

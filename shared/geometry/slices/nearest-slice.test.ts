@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
-import type { InstanceRecord, Vector3 } from '../images/instance-record.ts'
-import { getLinkedScrollEligibility } from '../studies/linked-scroll-eligibility.ts'
+import type { InstanceRecord, Vector3 } from '../../images/instance-record.ts'
+import { getLinkedScrollEligibility } from '../../studies/linked-scroll-eligibility.ts'
 import {
   displayableIndexForStackImageIndex, findNearestStackImageIndex, findNearestStackImageIndexForPatientPoint,
 } from './nearest-slice.ts'
-import { getInstancePlane, planesParallel } from './slice-plane.ts'
+import { planesParallel } from '../planes.ts'
+import { getInstancePlane } from './slice-plane.ts'
 
 const image = (z: number, changes: Partial<InstanceRecord> = {}): InstanceRecord => ({
   filePath: `${z}.dcm`, hasPixelData: true, imagePositionPatient: [0, 0, z], imageOrientationPatient: [1, 0, 0, 0, 1, 0], ...changes,

@@ -1,9 +1,9 @@
 /** Series as scanners write them, each with the rows that the study list shows for it. */
 import { expect, test } from 'vitest'
-import { makeDicom, type Attributes } from '../../tests/dicom/make-dicom.ts'
-import { parseDicomFile } from '../dicom/dicom-data-set.ts'
-import { buildInstanceFromDataSet } from '../dicom/dicom-header.ts'
-import { buildDicomIndex } from '../studies/study-index.ts'
+import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
+import { parseDicomFile } from '../../dicom/dicom-data-set.ts'
+import { buildInstanceFromDataSet } from '../../dicom/dicom-header.ts'
+import { buildDicomIndex } from '../../studies/study-index.ts'
 
 type Rows = readonly (readonly number[])[]
 

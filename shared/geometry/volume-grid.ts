@@ -1,0 +1,39 @@
+/** Volumes in the patient. Places in a volume are counted in columns, rows and slices, with the centre of a voxel at whole numbers. */
+import type { Vector3 } from '../images/instance-record.ts'
+import { along, dot, minus } from './vectors.ts'
+
+export type VolumeGrid = {
+  readonly columns: number
+  readonly rows: number
+  readonly slices: number
+  /** The centre of the first voxel, in mm of the patient. */
+  readonly origin: Vector3
+  /** From column to column, from row to row, from slice to slice, in mm. */
+  readonly spacing: Vector3
+  /** Along a row, along a column, from slice to slice. */
+  readonly direction: readonly [Vector3, Vector3, Vector3]
+}
+
+export const voxelAt = ({ origin, spacing, direction }: VolumeGrid, point: Vector3): Vector3 =>
+  direction.map((side, axis) => dot(minus(point, origin), side) / spacing[axis]!) as unknown as Vector3
+
+export function pointAt({ origin, spacing, direction }: VolumeGrid, [column, row, slice]: Vector3): Vector3 {
+  return along(origin, [column * spacing[0], direction[0]], [row * spacing[1], direction[1]], [slice * spacing[2], direction[2]])
+}
+
+export const middleOf = (grid: VolumeGrid): Vector3 => pointAt(grid, [(grid.columns - 1) / 2, (grid.rows - 1) / 2, (grid.slices - 1) / 2])
+
+/**
+ * The point itself if it lies in the volume, or else the nearest point that does, so that a plane through it always has
+ * something to show.
+ */
+export function nearestInVolume(grid: VolumeGrid, point: Vector3): Vector3 {
+  const [column, row, slice] = voxelAt(grid, point)
+  const within = (at: number, count: number) => Math.min(count - 1, Math.max(0, at))
+  return pointAt(grid, [within(column, grid.columns), within(row, grid.rows), within(slice, grid.slices)])
+}
+
+/** How far the volume reaches along a direction, from its one end to the other. */
+export function reachOf({ spacing, direction, columns, rows, slices }: VolumeGrid, along: Vector3): number {
+  return [columns, rows, slices].reduce((sum, count, axis) => sum + count * spacing[axis]! * Math.abs(dot(direction[axis]!, along)), 0)
+}
