@@ -5,10 +5,10 @@ import type { Desktop } from '../core/desktop.ts'
 import { askingPage } from '../core/requests.ts'
 import { getWindowOfPage } from '../core/window-registry.ts'
 
-/** Where the last export of this run went. */
+/** The folder of the last export in this run. */
 let lastFolder: string | undefined
 
-/** Some systems give a file the name just as it was typed, and a picture without an ending opens nowhere. */
+/** Some systems answer the name just as the user typed it, and no program opens a picture whose name has no ending. */
 function withExtension(file: string, filters: readonly FileFilter[]): string {
   const extensions = filters.flatMap((filter) => filter.extensions)
   const [first = '*'] = extensions
@@ -18,7 +18,7 @@ function withExtension(file: string, filters: readonly FileFilter[]): string {
 
 type Question = { readonly title: string; readonly defaultName: string; readonly filters: readonly FileFilter[] }
 
-/** Nothing when the user closes the dialog. */
+/** Undefined when the user cancels. */
 export async function askDestination(desktop: Desktop, { title, defaultName, filters }: Question): Promise<string | undefined> {
   const owner = getWindowOfPage(askingPage().id)
   const name = path.basename(defaultName)
@@ -28,7 +28,7 @@ export async function askDestination(desktop: Desktop, { title, defaultName, fil
     if (!chosen) return undefined
     const file = withExtension(chosen, filters)
     lastFolder = path.dirname(file)
-    // The user was asked about the file that he named, not about this one.
+    // With the ending added, the name may be that of another file. The dialog has not asked the user whether to replace it.
     if (file === chosen || !existsSync(file)) return file
     defaultPath = file
   }

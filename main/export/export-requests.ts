@@ -1,4 +1,4 @@
-/** What pages may ask of exports. The user alone says where a file goes. */
+/** Answers pages that save files. The user alone decides where a file goes. */
 import { copyFile, constants, readdir, writeFile } from 'node:fs/promises'
 import { inspect } from 'node:util'
 import type { FileFilter, SaveExportReply } from '#bridge/channels.ts'
@@ -25,9 +25,9 @@ type Saving = {
   readonly title: string
   readonly defaultName: string
   readonly filters: readonly FileFilter[]
-  /** Makes the file under the name that it gets. */
+  /** Writes the file under the name that it is given. */
   readonly write: (temporary: string) => Promise<unknown>
-  /** Once it is aborted, nothing is saved any more. */
+  /** Ends the saving. */
   readonly signal?: AbortSignal
 }
 
@@ -70,7 +70,7 @@ async function saveZip(desktop: Desktop, { dir, signal }: ExportSession, name: s
   })
 }
 
-/** The page shows what it hears, and a full temporary folder has no words of its own. The user has named no place yet. */
+/** The page shows the message of the error to the user, so an error of the temporary folder gets a text that he understands. */
 async function inWords<T>(writing: Promise<T>): Promise<T> {
   return writing.catch((error: NodeJS.ErrnoException) => {
     throw error.code ? new Error(tMain('exportErrors.temporaryFiles')) : error

@@ -1,6 +1,6 @@
 /**
- * A long export comes piece by piece and never lies in memory as a whole: its pictures, or one video, wait in a folder
- * of their own until the user says where the result goes. All windows share the sessions.
+ * A long export arrives piece by piece, because it would not fit into memory. Its pictures, or its video, are kept in a
+ * temporary folder until the user says where the result goes. All windows share the sessions.
  */
 import { randomUUID } from 'node:crypto'
 import { rmSync } from 'node:fs'
@@ -19,7 +19,7 @@ export type ExportSession = {
   readonly dir: string
   /** Aborted once the session has ended. */
   readonly signal: AbortSignal
-  /** All that was ever accepted, also what a later chunk has written over. */
+  /** The sum of all accepted pieces, also of those that a later one has overwritten. */
   readonly bytes: number
   readonly files: number
 }
@@ -31,7 +31,7 @@ type OpenSession = {
   readonly inLine: WorkQueue
   readonly windowId: number
   lastActivityAt: number
-  /** Requests not answered yet. The user may leave a save dialog open for as long as he likes. */
+  /** How many requests are not answered yet. One may be waiting for the user, who can leave a save dialog open for hours. */
   waiting: number
 }
 
@@ -50,7 +50,7 @@ export async function beginExportSession(): Promise<string> {
   return id
 }
 
-/** Nothing when there is no such session. While the work goes on the session does not count as idle. */
+/** Undefined when there is no such session. While the work goes on, the session does not count as idle. */
 export async function inExportSession<T>(id: string, work: (session: ExportSession) => Promise<T>): Promise<T | undefined> {
   const session = sessions.get(id)
   if (!session) return undefined
@@ -89,7 +89,7 @@ export function writeExportFrame(id: string, fileName: string, data: Uint8Array)
 
 export const videoFile = ({ dir }: ExportSession): string => path.join(dir, 'video.part')
 
-/** Chunks may come in any order: what a video begins with is often known last. */
+/** Chunks may come in any order, because the beginning of a video file is often written last. */
 export function writeVideoChunk(id: string, position: number, data: Uint8Array): Promise<void> {
   const refusal = 'Invalid video session'
   return write(id, refusal, async (session) => {
@@ -116,7 +116,7 @@ export async function cancelExportSession(id: string): Promise<void> {
   if (!session) return
   sessions.delete(id)
   session.end.abort()
-  // After a write that is under way, which would bring the folder back.
+  // A write that is under way has to end first, because it would create the folder again.
   await session.inLine(() => rm(session.dir, REMOVAL)).catch(() => {
     // The next sweep tries again.
   })
@@ -133,7 +133,7 @@ export async function sweepIdleSessions(): Promise<void> {
 }
 onWindowClosed(() => void sweepIdleSessions())
 
-/** For the end of the program, which waits for nothing. */
+/** Synchronous, because it is called at the end of the program. */
 export function removeSessionFoldersNow(): void {
   for (const { dir, end } of sessions.values()) {
     end.abort()

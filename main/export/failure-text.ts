@@ -15,7 +15,7 @@ const TEXTS = {
   EIO: 'exportErrors.folderGone',
 } as const
 
-/** What the user reads in place of the system's own words, which name codes and paths. */
+/** A text for the user. The system's own message consists of codes and paths. */
 export function failureText(error: unknown): string {
   const { code = '' } = error as NodeJS.ErrnoException
   return tMain(code in TEXTS ? TEXTS[code as keyof typeof TEXTS] : 'exportErrors.saveFailed')

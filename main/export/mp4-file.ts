@@ -3,7 +3,7 @@ import { open } from 'node:fs/promises'
 const HEADER_BYTES = 8
 const LONG_HEADER_BYTES = 16
 
-/** Whether the file is made of whole boxes, with a description of the film and some of the film itself among them. */
+/** Whether the file consists of complete boxes, as MP4 calls its parts, among them the description of the film and its pictures. */
 export async function isWholeMp4(path: string): Promise<boolean> {
   const file = await open(path)
   try {
@@ -14,7 +14,7 @@ export async function isWholeMp4(path: string): Promise<boolean> {
       const { bytesRead } = await file.read(header, 0, LONG_HEADER_BYTES, position)
       const declared = header.readUInt32BE(0)
       const headerBytes = declared === 1 ? LONG_HEADER_BYTES : HEADER_BYTES
-      // 0 stands for the rest of the file, 1 for a length that needs more room.
+      // Length 0 stands for the rest of the file, and 1 for a length of eight bytes after the type.
       const bytes = declared === 0 ? size - position : declared === 1 ? Number(header.readBigUInt64BE(8)) : declared
       if (bytesRead < headerBytes || bytes < headerBytes || position + bytes > size) return false
       const type = header.toString('latin1', 4, 8)

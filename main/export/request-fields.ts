@@ -1,4 +1,4 @@
-/** Reads what a page sends with an export. One field that is not as it must be refuses the whole request. */
+/** Checks what a page sends with an export. A single field that is not valid refuses the whole request. */
 import type { FileFilter } from '#bridge/channels.ts'
 import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
 
@@ -49,8 +49,8 @@ export function asSaveOptions(value: unknown): SaveOptions {
   }
 }
 
-/** Where a chunk of so many bytes begins. */
+/** The offset in the video at which a chunk of so many bytes begins. */
 export function asChunkPosition(value: unknown, bytes: number): number {
-  const isPlace = Number.isSafeInteger(value) && (value as number) >= 0
-  return isPlace && (value as number) + bytes <= MAX_SAVE_FILE_BYTES ? (value as number) : invalid()
+  const isOffset = Number.isSafeInteger(value) && (value as number) >= 0
+  return isOffset && (value as number) + bytes <= MAX_SAVE_FILE_BYTES ? (value as number) : invalid()
 }

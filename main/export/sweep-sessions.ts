@@ -1,4 +1,4 @@
-/** Removes the pictures of patients that exports have left in the temporary folder, also those of programs that died. */
+/** Removes what exports have left in the temporary folder, also after a crash: these are pictures of patients. */
 import { lstat, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -10,20 +10,20 @@ function isOtherLiveProcess(name: string): boolean {
   const owner = Number(OWNER_PID.exec(name)?.[1] ?? 0)
   if (!owner || owner === process.pid) return false
   try {
-    // Signal 0 only asks whether it is there.
+    // Signal 0 does nothing but tell whether the process exists.
     return process.kill(owner, 0)
   } catch (error) {
     return (error as NodeJS.ErrnoException).code === 'EPERM'
   }
 }
 
-/** Users of one computer may share the temporary folder; what is another's can neither be removed nor is it ours to. */
+/** Users of one computer may share the temporary folder. Another user's exports are left alone. */
 async function isOwn(folder: string): Promise<boolean> {
   if (!process.getuid) return true
   return lstat(folder).then(({ uid }) => uid === process.getuid!(), () => false)
 }
 
-/** Strictly, it ends the sessions that are open as well, and fails when something is left. */
+/** When strict, it also ends the sessions that are open, and fails when something cannot be removed. */
 export async function sweepExportFolders(isStrict = false): Promise<void> {
   await sweepIdleSessions()
   if (isStrict) await cancelAllSessions()

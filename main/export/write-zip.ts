@@ -4,11 +4,11 @@ import path from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { ZipFile } from 'yazl'
 
-/** The folder's files under their bare names, read and packed one after the other. */
+/** Packs the files of a folder into an archive, one after the other. */
 export async function writeZip(folder: string, target: string, signal: AbortSignal): Promise<void> {
   const zip = new ZipFile()
   const failure = new AbortController()
-  // A file that cannot be read ends no stream.
+  // When a file cannot be read, the packer reports it here but leaves its stream open, which would never end.
   zip.on('error', (error) => failure.abort(error))
   for (const name of (await readdir(folder)).toSorted()) zip.addFile(path.join(folder, name), name, { compressionLevel: 6 })
   zip.end()

@@ -1,4 +1,4 @@
-/** An extraction is the first part of a scan, and the page's progress bar shows it as such. */
+/** Reports the extraction of an archive to the page as the beginning of its scan, so that one progress bar shows both. */
 import type { Page } from '../core/requests.ts'
 import { FEED_INTERVAL_MS } from '../scan/scan-feed.ts'
 

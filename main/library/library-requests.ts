@@ -1,4 +1,4 @@
-/** What pages may do with the history. */
+/** Answers pages that read or change the history, or open a source from it. */
 import { assertPathGranted, grantPath } from '../access/path-grants.ts'
 import { setAllowlistForOpenSource } from '../access/read-allowlist.ts'
 import { localDataGuard } from '../core/local-data-guard.ts'
@@ -20,7 +20,7 @@ export function registerLibraryRequests(): void {
   handle('library:record', async (source) => {
     const isCurrent = localDataGuard()
     await assertPathGranted(source?.sourcePath)
-    // A clearing takes back every grant.
+    // When the user has deleted all data meanwhile, the grant just checked is no longer valid.
     if (!isCurrent()) throw new Error('PATH_NOT_GRANTED')
     const { sourceType, sourcePath, displayName } = source
     return recordLibraryEntry({ sourceType, sourcePath, ...(typeof displayName === 'string' && { displayName }) })
@@ -34,7 +34,7 @@ export function registerLibraryRequests(): void {
       const result = await resolveScanRootById(id, { signal, onProgress: extractionProgressFor(page, signal) })
       if (!isCurrent()) return { ok: false, code: 'pathMissing' }
       if (!result.ok) return result
-      // The window has moved on to another source, whose files it must go on reading.
+      // The window has opened another source meanwhile, and must stay allowed to read that one.
       if (signal.aborted) return { ok: false, code: 'generic' }
       const { scanRoot, entry } = result
       setAllowlistForOpenSource(scanRoot, entry.sourceType)

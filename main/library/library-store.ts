@@ -1,4 +1,4 @@
-/** The history: sources that the user has opened, with favourites, in one file. */
+/** Stores the history in one file: the sources that the user has opened, and which are favourites. */
 import { randomUUID } from 'node:crypto'
 import { readdir, rm } from 'node:fs/promises'
 import path from 'node:path'
@@ -33,7 +33,10 @@ function isEntry(value: unknown): value is LibraryEntry {
   return isPlainRecord(value) && TEXT_FIELDS.every((field) => typeof value[field] === 'string')
 }
 
-/** After the clock was ahead for a while, whatever is opened now would count as the oldest and be dropped at once. */
+/**
+ * Moves times in the future back to now. They come from a time when the clock was ahead, and would make the sources opened
+ * since seem the oldest, which are dropped first.
+ */
 function openedByNow(entry: LibraryEntry): LibraryEntry {
   const now = new Date().toISOString()
   return entry.openedAt > now ? { ...entry, openedAt: now } : entry
@@ -56,7 +59,7 @@ async function readLibrary(): Promise<Library> {
 
 type Decision<T> = { readonly answer: T; readonly entries?: readonly LibraryEntry[] }
 
-/** Reads, decides and, when the decision brings new entries, writes. */
+/** Writes the history only when the decision holds new entries. */
 function change<T>(decide: (entries: readonly LibraryEntry[]) => Decision<T>): Promise<T> {
   return inLine(async () => {
     const library = await readLibrary()
@@ -66,7 +69,7 @@ function change<T>(decide: (entries: readonly LibraryEntry[]) => Decision<T>): P
   })
 }
 
-/** Replaces one entry where it stands. Answers null, and writes nothing, when it is gone. */
+/** Replaces one entry, which keeps its position in the list. Answers null when there is no such entry. */
 function changeEntry(
   id: string,
   update: (entry: LibraryEntry) => LibraryEntry,
@@ -161,7 +164,7 @@ async function withAvailability(entry: LibraryEntry): Promise<ListedLibraryEntry
   return { ...entry, ...(await availabilityWithin(AVAILABILITY_CHECK_TIMEOUT_MS, entry)) }
 }
 
-/** Fails when there are entries that only a newer version can read: the user is to know why he sees none. */
+/** Fails when the history was written by a newer version, so that the user learns why he sees no entries. */
 export async function listLibraryEntries(): Promise<ListedLibraryEntry[]> {
   let entries: readonly LibraryEntry[]
   try {
@@ -174,13 +177,13 @@ export async function listLibraryEntries(): Promise<ListedLibraryEntry[]> {
   return (await Promise.all(entries.map(withAvailability))).toSorted(newestFirst)
 }
 
-/** At start, and at the end, when all that was asked for before is written. */
+/** Call at start-up and at the end of the program. It also waits until everything asked for before has been written. */
 export const tidyLibraryStore = () => inLine(() => removeUnfinishedSaves(userDataFolder()))
 
 /** Empties the store and deletes the copies and unfinished files that earlier mishaps left beside it. */
 export function clearLibraryStore(): Promise<void> {
   return inLine(async () => {
-    // On a full disk there is no room for an empty one.
+    // On a full disk not even an empty history can be written, so the file is deleted instead.
     await writeStoreFile(storeFile(), JSON.stringify({ entries: [] }, null, 2)).catch(() => rm(storeFile(), { force: true }))
     const leftover = /^library\.json\.(corrupt|tmp)-\d+$/
     const names = await readdir(userDataFolder())

@@ -1,4 +1,4 @@
-/** From an entry of the history to the folder or file that is scanned for it. */
+/** Finds the folder or file to scan for an entry of the history. An archive is extracted first. */
 import type { LibraryEntry, LostFiles, ScanRootResult } from '#shared/studies/library-records.ts'
 import { ensureZipExtracted } from '../stores/zip-cache.ts'
 import type { ExtractionOptions } from '../stores/zip-extraction.ts'
@@ -11,7 +11,7 @@ type OpenOptions = Pick<ExtractionOptions, 'signal' | 'onProgress'>
 const MAX_LOST_NAMES = 5
 const MAX_NAME_CHARS = 60
 
-/** Of a long path the end tells most. */
+/** The end of a long path tells more than its beginning. */
 const shorten = (name: string) => (name.length > MAX_NAME_CHARS ? `…${name.slice(-MAX_NAME_CHARS)}` : name)
 
 type OpenedZip = { readonly scanRoot: string; readonly entry: LibraryEntry; readonly lost?: LostFiles }
@@ -23,13 +23,13 @@ export async function extractLibraryZip(entry: LibraryEntry, options?: OpenOptio
   if (entry.cacheDir === folder && entry.zipMtimeMs === zipMtimeMs) return { ...opened, entry }
   const extraction = { cacheDir: folder, zipMtimeMs }
   const updated = await updateLibraryEntry(entry.id, extraction).catch((error: unknown) => {
-    // The images are there; only the next open must extract them again.
+    // The images can be opened all the same. Only the next open will have to extract them again.
     logFailure('extraction not noted in the history', error)
   })
   return { ...opened, entry: updated ?? { ...entry, ...extraction } }
 }
 
-/** A file system's own message can hold a patient's name, its code cannot. */
+/** The message of a file system's error contains a path, which may hold a patient's name. Its code does not. */
 function discreetText({ code, message }: NodeJS.ErrnoException): string {
   return code ?? message
 }

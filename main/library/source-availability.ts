@@ -1,4 +1,4 @@
-/** Whether a source in the history can still be opened. */
+/** Finds out whether a source in the history can still be opened. */
 import { access, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { LibraryEntry, ListedLibraryEntry } from '#shared/studies/library-records.ts'
@@ -33,37 +33,37 @@ export async function checkEntryAvailability({ sourceType, sourcePath }: Library
     case 'cd':
       return unless('cdMissing', isDiscPresent(sourcePath))
     default:
-      // Written by a version that knows more kinds of source.
+      // A newer version of the program may have stored kinds of source that this one does not know.
       return { available: false, reason: 'generic' }
   }
 }
 
 /** The drive, network share or mounted folder that answers for the path. */
-function placeOf(sourcePath: string): string {
+function driveOf(sourcePath: string): string {
   const { root } = path.parse(sourcePath)
   if (process.platform === 'win32') return root.toLowerCase()
   return root + sourcePath.slice(root.length).split(path.sep, 2).join(path.sep)
 }
 
-const examinations = new Map<string, Promise<unknown>>()
+const lastChecks = new Map<string, Promise<unknown>>()
 
 /**
- * A network share that is gone holds each question about it for minutes, and Node asks only four questions at a
- * time: without a line for each place, a few lost sources would stop every other file read of the program.
+ * Checks the sources on one drive one after the other. A lost network share takes minutes to answer, and Node makes only four
+ * file calls at a time, so a few checks of lost sources would stop all other reading.
  */
-function inLineAt<T>(place: string, examine: () => Promise<T>): Promise<T> {
-  const turn = (examinations.get(place) ?? Promise.resolve()).then(examine)
-  examinations.set(place, turn)
-  void turn.finally(() => {
-    if (examinations.get(place) === turn) examinations.delete(place)
+function inLineFor<T>(drive: string, check: () => Promise<T>): Promise<T> {
+  const checked = (lastChecks.get(drive) ?? Promise.resolve()).then(check)
+  lastChecks.set(drive, checked)
+  void checked.finally(() => {
+    if (lastChecks.get(drive) === checked) lastChecks.delete(drive)
   })
-  return turn
+  return checked
 }
 
 /** Answers within the time limit, however slow the source is. */
 export async function availabilityWithin(limitMs: number, entry: LibraryEntry): Promise<Availability> {
   const tooLate: Availability = { available: false, reason: 'generic' }
   let isWaiting = true
-  const check = inLineAt(placeOf(entry.sourcePath), async () => (isWaiting ? checkEntryAvailability(entry) : tooLate))
+  const check = inLineFor(driveOf(entry.sourcePath), async () => (isWaiting ? checkEntryAvailability(entry) : tooLate))
   return withinTime(limitMs, check, tooLate).finally(() => (isWaiting = false))
 }

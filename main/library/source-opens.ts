@@ -1,4 +1,4 @@
-/** Preparing a source for its scan takes the place of whatever the window was opening or scanning before. */
+/** A window prepares one source at a time for its scan. That ends whatever the window was opening or scanning before. */
 import { perWindow } from '../core/window-scope.ts'
 import { startScanSession } from '../scan/window-scan.ts'
 
@@ -6,7 +6,7 @@ type Open = { readonly signal: AbortSignal; readonly answer: Promise<unknown> }
 
 const opens = perWindow(() => new Map<string, Open>())
 
-/** The same source asked for twice is prepared once; the channel and the source make the key. */
+/** A source that is asked for twice is prepared once. The key names the kind of request and the source. */
 export function openOnce<T>(key: string, prepare: (signal: AbortSignal) => Promise<T>): Promise<T> {
   const running = opens()
   const same = running.get(key)

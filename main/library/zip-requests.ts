@@ -1,4 +1,4 @@
-/** Opening a ZIP archive: it is extracted, and the page then scans the folder like any other. */
+/** Answers a page that opens a ZIP archive. The archive is extracted, and the page then scans the folder like any other. */
 import { stat } from 'node:fs/promises'
 import type { LibraryEntry, ZipExtractionResult } from '#shared/studies/library-records.ts'
 import { assertPathGranted, grantPath } from '../access/path-grants.ts'
@@ -15,8 +15,8 @@ import { openOnce } from './source-opens.ts'
 const extracted = perWindow<{ folders: readonly string[] }>(() => ({ folders: [] }))
 
 /**
- * Archives that are dropped together are extracted one by one before the first is scanned. Staying readable until
- * then, the earlier ones do not make room for the later ones.
+ * Archives that are dropped together are extracted one by one before the first is scanned. The folders of the earlier ones
+ * stay open to the window, because the cache could otherwise remove them to make room for the later ones.
  */
 function allowReading(folder: string): void {
   const window = extracted()
@@ -24,10 +24,10 @@ function allowReading(folder: string): void {
   setAllowedReadRoots(window.folders)
 }
 
-/** Puts the archive into the history. A history that cannot be written must not keep the images from the user. */
+/** Puts the archive into the history. When that cannot be written, the user can open the images all the same. */
 async function recordArchive(zipPath: string, assertNotCleared: () => void): Promise<LibraryEntry> {
   if (!(await stat(zipPath)).isFile()) throw new Error('The archive is not a file')
-  // From here on the store's own order sees to it that a clearing comes after the entry.
+  // After this check the entry is in the store's queue, so that a later deletion of all data removes it too.
   assertNotCleared()
   const source = { sourceType: 'zip', sourcePath: zipPath } as const
   return recordLibraryEntry(source).catch((error: unknown) => {

@@ -1,6 +1,6 @@
 /**
- * A power cut can empty files that were complete: the system writes them out up to half a minute later. Flushing
- * thousands of them would keep the user waiting, so a note stands beside a new folder until that time is over.
+ * The system writes new files to the disk up to half a minute later, so a power cut can empty files that seemed complete.
+ * To flush thousands of them would keep the user waiting. Instead a note beside the folder says that it is that young.
  */
 import { rm, stat, writeFile } from 'node:fs/promises'
 import { uptime } from 'node:os'
@@ -14,12 +14,12 @@ export async function noteSettling(folder: string): Promise<void> {
   await writeFile(noteOf(folder), '')
   setTimeout(() => {
     rm(noteOf(folder), { force: true }).catch(() => {
-      // The folder counts as unsettled, and is filled anew after the next start of the computer.
+      // With its note the folder will not be trusted after the next start of the computer, and be filled anew.
     })
   }, SETTLING_MS).unref()
 }
 
-/** False when the computer has started anew since the files were written, perhaps with its clock set back, and nobody saw them settle. */
+/** False when the computer has restarted before the files were safe. Its clock may have been set back since. */
 export async function hasSettled(folder: string): Promise<boolean> {
   const note = await stat(noteOf(folder)).catch(() => undefined)
   if (!note) return true

@@ -1,4 +1,4 @@
-/** A store is one JSON file: whole at every moment, never taken for empty, never written over unread. */
+/** Stores keep their data in JSON files. A file is complete at every moment, and one that cannot be read is never overwritten. */
 import { constants } from 'node:fs'
 import { copyFile, mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
@@ -13,7 +13,7 @@ function isMissing(error: unknown): boolean {
   return (error as NodeJS.ErrnoException).code === 'ENOENT'
 }
 
-/** Virus scanners and backups hold a file for a moment. */
+/** Virus scanners and backups can block a file for a moment. */
 export async function retryWhileBusy<T>(work: () => Promise<T>): Promise<T> {
   for (const delay of RETRY_DELAYS_MS) {
     try {
@@ -30,7 +30,7 @@ type StoredJson =
   | { readonly state: 'read'; readonly json: PlainRecord }
   | { readonly state: 'missing' | 'damaged' | 'newer' }
 
-/** Fails when the file exists and cannot be read: nothing is known of its content then. */
+/** Fails when the file exists but cannot be read, because then nobody knows whether it is damaged. */
 export async function readStoreFile(file: string, maxBytes = Infinity): Promise<StoredJson> {
   let bytes: Buffer
   try {
@@ -49,26 +49,26 @@ export async function readStoreFile(file: string, maxBytes = Infinity): Promise<
   }
 }
 
-/** Keeps a copy of what could not be understood before it is replaced. */
+/** Copies a file that could not be understood, before it is replaced. Answers the path of the copy. */
 export async function setAside(file: string): Promise<string> {
   const copy = `${file}.corrupt-${Date.now()}`
   await copyFile(file, copy, constants.COPYFILE_EXCL)
   return copy
 }
 
-/** Makes a new name in the folder outlast a power cut. Windows does so by itself and opens no folders. */
+/** After this a new name in the folder survives a power cut. Windows sees to that by itself, and cannot open folders. */
 async function flushFolder(folder: string): Promise<void> {
   if (process.platform === 'win32') return
   const handle = await open(folder)
   await handle
     .sync()
     .catch(() => {
-      // Some network file systems flush no folders; the file itself is in its place.
+      // Some network file systems cannot flush folders. The file itself has been flushed.
     })
     .finally(() => handle.close())
 }
 
-/** What saves have left in the folder that were cut short. Call it where nobody can be saving. */
+/** Removes what interrupted saves have left in the folder. Call it only while nothing is being saved there. */
 export async function removeUnfinishedSaves(folder: string): Promise<void> {
   const names = await readdir(folder).catch((error: unknown) => {
     if (isMissing(error)) return []
@@ -77,7 +77,7 @@ export async function removeUnfinishedSaves(folder: string): Promise<void> {
   await Promise.all(names.filter((name) => /\.json\.tmp-\d+$/.test(name)).map((name) => rm(path.join(folder, name), { force: true })))
 }
 
-/** The file holds either the old text or the new one, also when the process dies on the way. */
+/** The file holds either the old text or the new one, even when the process is killed meanwhile. */
 export async function writeStoreFile(file: string, text: string): Promise<void> {
   const folder = path.dirname(file)
   const firstNewFolder = await mkdir(folder, { recursive: true })
@@ -93,7 +93,7 @@ export async function writeStoreFile(file: string, text: string): Promise<void> 
     await retryWhileBusy(() => rename(temporary, file))
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {
-      // The failure that led here is the one to tell.
+      // The caller gets the error that led here.
     })
     throw error
   }

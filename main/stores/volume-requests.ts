@@ -1,4 +1,4 @@
-/** Pages load and change the saved lesion results of a study. */
+/** Answers pages that load or change the saved lesion results of a study. */
 import { localDataGuard } from '../core/local-data-guard.ts'
 import { handle } from '../core/requests.ts'
 import { parseUid } from './volume-result.ts'

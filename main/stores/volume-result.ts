@@ -1,4 +1,4 @@
-/** What a page, or a file, may call a saved lesion result. Members that are not named here are dropped. */
+/** Checks saved lesion results that come from a page or a file. Members that are not named here are dropped. */
 import { validateBrushMaskRle } from '#shared/lesions/brush-mask.ts'
 import { MAX_OUTLINE_HOLES, MAX_POLYGON_POINTS, MAX_RESULT_NAME_CHARS, MAX_STORED_OUTLINES } from '#shared/settings/limits.ts'
 import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
@@ -38,7 +38,7 @@ function parseNumbers<const K extends string>(value: unknown, ...names: K[]): Re
   return Object.fromEntries(names.map((name) => [name, value[name]])) as Record<K, number>
 }
 
-/** Nothing when one element does not pass. */
+/** Undefined when one element cannot be parsed. */
 function parseAll<T>(values: unknown, [min, max]: readonly [number, number], parse: (value: unknown) => T | undefined): T[] | undefined {
   if (!Array.isArray(values) || values.length < min || values.length > max) return undefined
   const parsed: T[] = []

@@ -1,4 +1,4 @@
-/** Saved lesion results: one file for each study, named so that no identifier shows in it. */
+/** Stores lesion results, one file for each study. The name of the file is a hash, because a study's UID could identify the patient. */
 import { createHash } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
@@ -21,7 +21,7 @@ function studyFile(studyUID: string): string {
 }
 
 type StoredStudy = VolumeMeasurementsLoad & {
-  /** There is more in the file than these results: it is worth a copy. */
+  /** The file holds more than these results, so it is copied before it is overwritten. */
   readonly hasMore: boolean
 }
 
@@ -29,7 +29,7 @@ export function emptyLoad(notice: VolumeMeasurementsLoad['notice']): VolumeMeasu
   return { remember: true, results: [], notice }
 }
 
-/** Fails when the file is there and cannot be read. */
+/** Fails when the file exists but cannot be read. */
 async function readStudy(studyUID: string): Promise<StoredStudy> {
   const stored = await readStoreFile(studyFile(studyUID), MAX_STUDY_BYTES)
   if (stored.state === 'missing') return { ...emptyLoad('missing'), hasMore: false }
@@ -58,7 +58,7 @@ export function loadVolumeMeasurements(studyUID: string): Promise<VolumeMeasurem
   })
 }
 
-/** The operation with every record checked, or nothing. */
+/** The operation, or undefined when any part of it is not valid. */
 export function parseVolumeStoreOp(value: unknown): VolumeStoreOp | undefined {
   if (!isPlainRecord(value)) return undefined
   switch (value.type) {
@@ -105,7 +105,7 @@ export async function applyVolumeMeasurementsOp(studyUID: string, op: VolumeStor
   }
 }
 
-/** At start, and at the end, when all that was asked for before is written. */
+/** Call at start-up and at the end of the program. It also waits until everything asked for before has been written. */
 export const tidyVolumeMeasurementsStore = () => inLine(() => removeUnfinishedSaves(storeFolder()))
 
 export function clearVolumeMeasurementsStore(): Promise<void> {

@@ -1,4 +1,4 @@
-/** One writer at a time. Tasks of this process wait in line; other processes are kept out by a lock. */
+/** Lets one writer at a time use a store: tasks of this process wait in line, and a lock keeps out other processes. */
 import { setTimeout as wait } from 'node:timers/promises'
 import { lockAlone, type Release } from '../core/process-lock.ts'
 import { createWorkQueue, type WorkQueue } from '../core/work-queue.ts'

@@ -8,13 +8,13 @@ import { promisify } from 'node:util'
 import { crc32, createInflateRaw, inflateRawSync } from 'node:zlib'
 import { type Entry, fromRandomAccessReaderPromise, getFileNameLowLevel, RandomAccessReader, type ZipFile } from 'yauzl'
 import { openFile } from '../../workers/header-parse/open-file.ts'
-import { findZipPlace, type ZipPlace } from './zip-place.ts'
+import { findZipBounds, type ZipBounds } from './zip-bounds.ts'
 
 const READ_AHEAD_BYTES = 256 * 1024
 const CHUNK_BYTES = 1024 * 1024
 const SMALL_BYTES = 64 * 1024
 
-/** Half the time of the one with a promise of its own, which counts with tens of thousands of files. */
+/** Takes half the time of the `writeFile` that answers a promise, which matters with tens of thousands of files. */
 const writeSmallFile = promisify(writeFileWithCallback)
 
 export type ZipEntry = Entry
@@ -30,12 +30,12 @@ export type ZipArchive = {
 const tooShort = () => new Error('The archive ends too early')
 const damaged = () => new Error('An entry is damaged')
 
-/** Streams cost more than the content of such an entry. */
+/** Small entries are unpacked without streams, which would take longer than the content. */
 export function isSmall({ compressedSize, uncompressedSize }: ZipEntry): boolean {
   return compressedSize <= SMALL_BYTES && uncompressedSize <= SMALL_BYTES
 }
 
-/** The archive's directory and small entries are read in thousands of small steps; reading ahead makes few file reads of them. */
+/** The directory and the small entries of an archive are read in thousands of small steps. Reading ahead turns them into few file reads. */
 class ReadingAhead extends RandomAccessReader {
   readonly #file: FileHandle
   readonly #archiveStart: number
@@ -93,29 +93,32 @@ async function* checked(chunks: AsyncIterable<Buffer>, { uncompressedSize, crc32
 }
 
 function unpackSmall(packed: Buffer, entry: ZipEntry): Buffer {
-  // One byte more than declared is enough to know.
+  // One byte more than declared is enough to tell that the entry is damaged.
   const content = entry.isCompressed() ? inflateRawSync(packed, { maxOutputLength: entry.uncompressedSize + 1 }) : packed
   if (content.length !== entry.uncompressedSize || crc32(content) !== entry.crc32) throw damaged()
   return content
 }
 
-/** The numbers of some archivers begin again at 0 when there is no room for them: for 65,536 entries, and after 4 GiB. */
-async function* readDirectory(zip: ZipFile, { start, directoryEnd }: ZipPlace): AsyncGenerator<ZipEntry> {
-  const [COUNTS, PLACES] = [2 ** 16, 2 ** 32]
+/**
+ * The usual fields of an archive have room for 65,535 entries and for offsets below 4 GiB. Some archivers let larger numbers
+ * begin again at 0 in them; here they are put right.
+ */
+async function* readDirectory(zip: ZipFile, { start, directoryEnd }: ZipBounds): AsyncGenerator<ZipEntry> {
+  const [COUNTS, OFFSETS] = [2 ** 16, 2 ** 32]
   const countOn = () => {
     if (zip.entriesRead === zip.entryCount && start + Number(zip.readEntryCursor) < directoryEnd) zip.entryCount += COUNTS
   }
-  // Nobody puts a program of just this size in front.
-  const hasLostPlaces = start > 0 && start % PLACES === 0
+  // An archive that seems to begin at a multiple of 4 GiB begins at 0, and its offsets have begun again.
+  const hasWrappedOffsets = start > 0 && start % OFFSETS === 0
   let free = 0
   countOn()
   for await (const entry of zip.eachEntry()) {
     countOn()
-    if (hasLostPlaces) {
-      let place = entry.relativeOffsetOfLocalHeader
-      while (place < free) place += PLACES
-      free = place + entry.compressedSize
-      entry.relativeOffsetOfLocalHeader = place - start
+    if (hasWrappedOffsets) {
+      let offset = entry.relativeOffsetOfLocalHeader
+      while (offset < free) offset += OFFSETS
+      free = offset + entry.compressedSize
+      entry.relativeOffsetOfLocalHeader = offset - start
     }
     yield entry
   }
@@ -124,18 +127,18 @@ async function* readDirectory(zip: ZipFile, { start, directoryEnd }: ZipPlace): 
 export async function openZipArchive(zipPath: string): Promise<ZipArchive> {
   const { file, size } = await openFile(zipPath)
   try {
-    const place = await findZipPlace(file, size)
-    const { start, end } = place
+    const bounds = await findZipBounds(file, size)
+    const { start, end } = bounds
     const reader = new ReadingAhead(file, start)
     const zip = await fromRandomAccessReaderPromise(reader, end - start, {
       autoClose: false,
       decodeStrings: false,
-      // One wrong size would cost all entries; each is checked when it is extracted.
+      // With this check one wrong size would make the whole archive unreadable. Each entry is checked when it is extracted.
       validateEntrySizes: false,
     })
     return {
       bytes: size,
-      entries: () => readDirectory(zip, place),
+      entries: () => readDirectory(zip, bounds),
       async extract(entry, target, signal) {
         const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true })
         if (isSmall(entry)) {
@@ -159,7 +162,7 @@ export async function openZipArchive(zipPath: string): Promise<ZipArchive> {
   }
 }
 
-/** Many archivers write UTF-8 without saying so; what is none is taken for the code page of the first archivers. */
+/** Many archivers write UTF-8 without saying so. Other names are read in code page 437, the first one that archivers used. */
 export function entryName(entry: ZipEntry): string {
   const UTF8_FLAG = 0x800
   return getFileNameLowLevel(isUtf8(entry.fileNameRaw) ? UTF8_FLAG : 0, entry.fileNameRaw, entry.extraFields, false)

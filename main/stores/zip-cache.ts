@@ -1,4 +1,4 @@
-/** Extracted archives: one folder each, reused while the archive is unchanged, the least recently used go first. */
+/** Keeps extracted archives, each in a folder that is used again while the archive is unchanged. The least recently used go first. */
 import { randomUUID } from 'node:crypto'
 import { access, mkdir, readdir, rename, rm, stat, statfs, utimes } from 'node:fs/promises'
 import path from 'node:path'
@@ -24,11 +24,11 @@ const UNFINISHED = '.unfinished'
 
 const cacheRoot = () => path.join(userDataFolder(), 'cache', 'zip')
 
-/** Another copy of the program may need minutes for its archive; the user can stop waiting at any time. */
+/** There is no time limit, because another copy of the program may extract an archive for minutes. The user can cancel. */
 const inLine = writerLock(cacheRoot, Infinity)
 
 const sizes = new Map<string, number>()
-/** By history entry. The history itself hears of an extraction a moment later, when another window may be asking already. */
+/** By history entry. The entry itself names the extraction a moment later, and another window may ask for it before that. */
 const extracted = new Map<string, ExtractedZip>()
 
 function isInCache(folder: string): boolean {
@@ -40,7 +40,7 @@ async function removeExtraction(folder: string): Promise<void> {
   sizes.delete(folder)
 }
 
-/** A folder that another program holds open stays until a later attempt. */
+/** A folder that another program keeps open cannot be removed now; a later call tries again. */
 async function removeIfPossible(folder: string): Promise<boolean> {
   return removeExtraction(folder).then(() => true, () => false)
 }
@@ -74,7 +74,7 @@ async function listExtractions(): Promise<Extraction[]> {
   return (await Promise.all(extractions)).toSorted((a, b) => a.lastUsedMs - b.lastUsedMs)
 }
 
-/** Only one extraction runs at a time, so that before it starts every unfinished folder is what a crash left. */
+/** Only one extraction runs at a time. So before one starts, any unfinished folder is left over from a crash. */
 async function removeUnfinished(): Promise<void> {
   for (const folder of await foldersInCache()) if (folder.endsWith(UNFINISHED)) await rm(folder, { recursive: true, force: true })
 }
@@ -84,7 +84,7 @@ async function freeBytes(): Promise<number> {
   return bavail * bsize - DISK_RESERVE
 }
 
-/** What a window reads at the moment cannot go and is no leftover: it counts against no limit. */
+/** Removes old extractions until there is room. Those that a window has open can neither be removed nor count towards the limits. */
 async function makeRoom(bytes: number): Promise<void> {
   const others = (await listExtractions()).filter(({ folder }) => !isOpenStudyRoot(folder))
   let count = others.length
@@ -106,13 +106,13 @@ async function makeRoom(bytes: number): Promise<void> {
 
 type ExtractedZip = {
   readonly folder: string
-  /** Absent when something is missing in the folder: the next open tries again, and says so again. */
+  /** Undefined when some entries could not be extracted. Then the next open extracts the archive again, and reports it again. */
   readonly zipMtimeMs?: number
-  /** The names of what could not be extracted. */
+  /** The names of entries that could not be extracted. */
   readonly lost: readonly string[]
 }
 
-/** What the history knows of an archive's last extraction. */
+/** What the history's entry says of the last extraction. */
 type KnownExtraction = Pick<LibraryEntry, 'id' | 'cacheDir' | 'zipMtimeMs'>
 
 async function reusableFolder({ id, cacheDir, zipMtimeMs }: KnownExtraction, currentMtimeMs: number): Promise<string | undefined> {
@@ -125,7 +125,7 @@ async function reusableFolder({ id, cacheDir, zipMtimeMs }: KnownExtraction, cur
 async function extractAnew(zipPath: string, id: string, zipMtimeMs: number, options: ExtractionOptions): Promise<ExtractedZip> {
   const usual = path.join(cacheRoot(), id)
   if (!isInCache(usual)) throw new Error('The extraction would leave the cache')
-  // The window that reads an earlier state of the archive keeps it.
+  // A window may still have an earlier state of the archive open, whose files must stay.
   const folder = isOpenStudyRoot(usual) ? `${usual}-${randomUUID()}` : usual
   const unfinished = folder + UNFINISHED
   await removeUnfinished()
@@ -155,7 +155,7 @@ async function extractOrReuse(
   extracted.set(known.id, extraction)
   const now = new Date()
   await utimes(extraction.folder, now, now).catch(() => {
-    // It only goes earlier than it should when room is needed.
+    // The extraction seems older than it is, and is only removed earlier than others.
   })
   return extraction
 }

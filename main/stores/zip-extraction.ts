@@ -1,15 +1,15 @@
-/** Extracts all of an archive that can be extracted, and names the rest. */
+/** Extracts all entries of an archive that can be extracted, and names the others. */
 import { mkdir } from 'node:fs/promises'
 import { entryName, isSmall, openZipArchive, type ZipArchive, type ZipEntry } from './zip-archive.ts'
 import { planExtraction } from './zip-plan.ts'
 
-/** Decompression runs on Node's few threads; more lanes than these would only keep other file reads waiting. */
+/** Node decompresses and reads files in four threads. With more lanes, other file reads would only wait longer. */
 const LANES = 4
-/** Small files mostly wait for the file system to make them. */
+/** Small files take little decompression: most of the time goes into creating them. */
 const LANES_FOR_SMALL = 16
 
 export type ExtractionOptions = {
-  /** Makes room for this many bytes, or fails. Not asked for an archive without content. */
+  /** Makes room for this many bytes, or fails. Not called for an archive without content. */
   readonly makeRoom?: (bytes: number) => Promise<void>
   readonly onProgress?: (filesWritten: number, files: number) => void
   readonly signal?: AbortSignal
@@ -17,11 +17,11 @@ export type ExtractionOptions = {
 
 type Extraction = {
   readonly bytes: number
-  /** The names of entries that are damaged, encrypted or have no place on this computer. */
+  /** The names of entries that are damaged or encrypted, or whose names this computer does not allow. */
   readonly lost: readonly string[]
 }
 
-/** The disk, or whoever else has to do with all entries, would fail the next one too. */
+/** Whether an error concerns a single entry. Others, such as a full disk, would also stop the entries after it. */
 function isOfOneEntry(error: unknown): boolean {
   const { syscall, code = '' } = error as NodeJS.ErrnoException
   return syscall === undefined || ['ENAMETOOLONG', 'ENOENT'].includes(code)
@@ -47,7 +47,7 @@ async function writeFiles(
       onProgress?.(++done, files.size)
     }
   }
-  // Every lane has come to rest before anybody removes the folder.
+  // A lane never rejects, so that all of them have ended before the caller removes the folder.
   const runLanes = (lanes: number, entries: readonly [string, ZipEntry][]) => {
     const waiting = entries.values()
     return Promise.all(Array.from({ length: lanes }, () => write(waiting).catch((error: unknown) => failure.abort(error))))
@@ -58,7 +58,7 @@ async function writeFiles(
   return lost
 }
 
-/** Fills the folder. What a failure leaves behind is the caller's to remove. */
+/** Fills the folder. When it fails, the caller has to remove the folder. */
 export async function extractZipEntriesSafely(zipPath: string, folder: string, options: ExtractionOptions): Promise<Extraction> {
   const archive = await openZipArchive(zipPath)
   try {

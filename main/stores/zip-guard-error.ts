@@ -15,7 +15,7 @@ export class ZipExtractGuardError extends Error {
   }
 }
 
-/** What the user has to do differs: take another way for a large archive, free the disk, or get the archive anew. */
+/** These two failures have texts of their own, because the user can do something about them. */
 const REFUSALS: Partial<Record<string, 'zipTooLarge' | 'zipNoRoom'>> = {
   ZIP_UNCOMPRESSED_TOTAL_EXCEEDED: 'zipTooLarge',
   ZIP_ENTRY_COUNT_EXCEEDED: 'zipTooLarge',

@@ -1,4 +1,4 @@
-/** Which entry of an archive goes where, judged by its directory before a byte is written. Nobody vouches for it. */
+/** Decides where each entry of an archive goes, before a byte is written. The archive may have been made to do harm. */
 import path from 'node:path'
 import { MAX_PATH_CHARS, MAX_ZIP_ENTRIES, MAX_ZIP_ENTRY_UNCOMPRESSED_BYTES, MAX_ZIP_UNCOMPRESSED_BYTES } from '#shared/settings/limits.ts'
 import { pathKey } from '../access/path-key.ts'
@@ -6,11 +6,11 @@ import { startStretch } from '../core/stretch.ts'
 import { entryName, isLink, type ZipArchive, type ZipEntry } from './zip-archive.ts'
 import { ZipExtractGuardError } from './zip-guard-error.ts'
 
-/** Even a mask that is almost empty packs less tightly than this; only a trap is larger as well. */
+/** Even an almost empty image mask is compressed less than this. An archive above this ratio and above `HARMLESS_BYTES` is a trap. */
 const MAX_COMPRESSION_RATIO = 500
 const HARMLESS_BYTES = 100 * 1024 * 1024
 
-/** What file systems take for one name, in UTF-8. */
+/** The longest file name that file systems allow, in UTF-8. */
 const MAX_NAME_BYTES = 255
 const MAX_ENDING_BYTES = 32
 
@@ -21,18 +21,18 @@ function fitName(name: string, mark = ''): string {
   const ending = Buffer.byteLength(known) <= MAX_ENDING_BYTES ? known : ''
   const stem = Buffer.from(name.slice(0, name.length - ending.length))
   const room = MAX_NAME_BYTES - Buffer.byteLength(mark + ending)
-  // The cut may go through a letter.
+  // The cut may go through the bytes of one letter, which then cannot be decoded.
   return stem.subarray(0, room).toString().replace(/\uFFFD+$/, '') + mark + ending
 }
 
-/** Windows takes some characters and names for something other than a file name. */
+/** Windows does not allow some characters and names for files, for instance "con". */
 function namedForWindows(segment: string): string {
   // oxlint-disable-next-line no-control-regex
   const legible = segment.replace(/[<>:"|?*\x00-\x1f]|[. ]+$/g, '_')
   return /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i.test(legible) ? `_${legible}` : legible
 }
 
-/** Where the entry goes, or nothing when its name leads out of the folder. */
+/** The path at which the entry is written, or undefined when its name leads out of the folder. */
 export function resolveSafeZipEntryPath(folder: string, name: string, platform: NodeJS.Platform = process.platform): string | undefined {
   const slashed = name.replaceAll('\\', '/')
   if (!name || name.includes('\0') || slashed.startsWith('/') || /^[a-z]:/i.test(slashed)) return undefined
@@ -65,7 +65,7 @@ export async function planExtraction(archive: ZipArchive, folder: string): Promi
     const isFolder = name.endsWith('/')
     // A disc's own viewer program may bring links; no image is lost with them.
     if (!isFolder && isLink(entry)) continue
-    // No system has a place for such a path, nor is there a way to read what is encrypted or packed by unknown means.
+    // These entries are lost: their path is too long or names the folder itself, or they are encrypted or compressed in an unknown way.
     if (name.length > MAX_PATH_CHARS || !entry.canDecodeFileData() || (!isFolder && destination === folder)) {
       lost.push(name)
       continue
@@ -83,8 +83,8 @@ export async function planExtraction(archive: ZipArchive, folder: string): Promi
     found.push([destination, entry])
   }
 
-  // Neither another file nor a folder of the same name may be in the way, be it that this file system ignores their difference.
-  const taken = new Set([...folders].map((place) => pathKey(place)))
+  // A file whose name is taken by another file or a folder gets a number. On some systems names that differ in case are the same.
+  const taken = new Set([...folders].map((needed) => pathKey(needed)))
   const copies = new Map<string, number>()
   const files = new Map<string, ZipEntry>()
   for (const [destination, entry] of found) {

@@ -1,23 +1,23 @@
 /**
- * Where in its file an archive lies. Programs that unpack themselves have the program in front, which the places in the
- * archive do not count; mail and copies leave bytes behind it.
+ * Finds where in its file an archive begins and ends. A program that unpacks itself stands before its archive, whose offsets
+ * do not count it. Mail programs and careless copies leave bytes after the archive.
  */
 import type { FileHandle } from 'node:fs/promises'
 
 const END = { signature: Buffer.from('PK\x05\x06', 'latin1'), bytes: 22 }
-/** Of archives for which the numbers of the usual end are too small; its locator stands between the two. */
+/** The second end record of a large archive (ZIP64). It stands before the usual one, and a locator between the two. */
 const LARGE_END = { signature: Buffer.from('PK\x06\x06', 'latin1'), bytes: 56, locatorBytes: 20 }
 const DIRECTORY = Buffer.from('PK\x01\x02', 'latin1')
 const MAX_COMMENT_BYTES = 0xffff
 
-export type ZipPlace = {
+export type ZipBounds = {
   readonly start: number
   readonly end: number
   readonly directoryEnd: number
 }
 
-/** The whole file also for what is no archive, of which its reader will tell. */
-export async function findZipPlace(file: FileHandle, size: number): Promise<ZipPlace> {
+/** For a file that is no archive these are the bounds of the file; the error comes from whoever reads it as an archive. */
+export async function findZipBounds(file: FileHandle, size: number): Promise<ZipBounds> {
   const read = async (position: number, length: number) => {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, position)
     return buffer.subarray(0, bytesRead)
@@ -31,9 +31,9 @@ export async function findZipPlace(file: FileHandle, size: number): Promise<ZipP
   const isLarge = largeEnd >= 0 && tail.subarray(largeEnd).indexOf(LARGE_END.signature) === 0
   const directoryEnd = tailStart + (isLarge ? largeEnd : at)
   const directoryBytes = isLarge ? Number(tail.readBigUInt64LE(largeEnd + 40)) : tail.readUInt32LE(at + 12)
-  const directoryPlace = isLarge ? Number(tail.readBigUInt64LE(largeEnd + 48)) : tail.readUInt32LE(at + 16)
-  const start = directoryEnd - directoryBytes - directoryPlace
+  const directoryOffset = isLarge ? Number(tail.readBigUInt64LE(largeEnd + 48)) : tail.readUInt32LE(at + 16)
+  const start = directoryEnd - directoryBytes - directoryOffset
   const isDirectoryAt = async (position: number) => (await read(position, DIRECTORY.length)).equals(DIRECTORY)
-  const isMoved = start > 0 && !(await isDirectoryAt(directoryPlace)) && (await isDirectoryAt(directoryPlace + start))
+  const isMoved = start > 0 && !(await isDirectoryAt(directoryOffset)) && (await isDirectoryAt(directoryOffset + start))
   return { start: isMoved ? start : 0, end, directoryEnd }
 }
