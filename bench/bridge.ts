@@ -63,7 +63,7 @@ export function benchBridge(): Promise<Figure[]> {
   return withFolder(async (folder) => {
     const content = Object.fromEntries(Array.from({ length: FILES }, (_, index) => [`${index}.raw`, new Uint8Array(BYTES)]))
     const files = await writeFiles(folder, content)
-    // Two small images, so that the program opens the folder and is then left in peace.
+    // The program needs images to open the folder. Two small ones leave it nothing else to do during the measurement.
     await writeDicomFiles(folder, makeSeries({ slices: 2 }))
     const value = megabytesPerSecond(await readThroughBridge(folder, files))
     const plain = megabytesPerSecond(await receiveOnSocket())

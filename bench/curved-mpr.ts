@@ -1,4 +1,4 @@
-/** A centre line that is dragged, with all that lies along it. */
+/** Curved MPR: how fast the straightened image follows while a point of its line is dragged. */
 import type { Page } from 'playwright-core'
 import { openWindow } from '../tests/open-series.ts'
 import { writeCtSeries } from './ct-series.ts'
@@ -8,7 +8,7 @@ import { withFolder } from './with-folder.ts'
 
 const SLICES = 300
 const MOVES = 40
-/** Of the reference view: to and fro, so that the line is long. */
+/** Points in the reference view, in shares of its size. The line goes to and fro, which makes it long. */
 const LINE = [[0.2, 0.35], [0.8, 0.4], [0.2, 0.45], [0.8, 0.5], [0.2, 0.55], [0.8, 0.6]] as const
 
 async function drawLine(page: Page): Promise<void> {
@@ -21,7 +21,7 @@ async function drawLine(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Draw', exact: true }).click()
 }
 
-/** Of one movement until the strips are drawn, in ms. */
+/** How long it takes after each movement until the image is drawn, in ms. */
 async function dragPoint(page: Page): Promise<number> {
   const { x, y } = (await page.locator('[data-point="2"]').boundingBox())!
   await page.mouse.move(x + 7, y + 7)
@@ -32,7 +32,7 @@ async function dragPoint(page: Page): Promise<number> {
     const start = performance.now()
     for (let move = 0; move < moves; move++) {
       point.dispatchEvent(new PointerEvent('pointermove', { pointerId: 1, clientX: left + move, clientY: top }))
-      // The page draws what has changed before it goes on.
+      // After this wait the page has taken over the change.
       await Promise.resolve()
       strip.getContext('2d')!.getImageData(0, 0, 1, 1)
     }

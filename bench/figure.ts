@@ -1,4 +1,4 @@
-/** What was measured, and what the machine can do at best or others do, measured in the same run. */
+/** A measured value. The baseline is what the machine can do at best, or what another program does, measured in the same run. */
 export type Figure = {
   readonly name: string
   readonly unit: string
@@ -6,5 +6,5 @@ export type Figure = {
   readonly baseline?: { readonly name: string; readonly value: number }
 }
 
-/** Node's own import. In these files the word belongs to their runner, which has ended once they work. */
+/** Node's own `import`. These files are loaded by a runner that replaces `import`, and that has ended by the time they use it. */
 export type ImportBuilt = (file: string) => Promise<unknown>

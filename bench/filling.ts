@@ -1,4 +1,4 @@
-/** How fast the stack grows behind the first image. */
+/** How fast the rest of a series is loaded after its first image. */
 import type { Page } from 'playwright-core'
 import { writeCtSeries } from './ct-series.ts'
 import type { Figure } from './figure.ts'

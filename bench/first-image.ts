@@ -1,4 +1,4 @@
-/** From the user's click to the first image, and where the time goes. */
+/** How long it takes from the user's click to the first image, and how long each step takes. */
 import type { Page } from 'playwright-core'
 import { writeCtSeries } from './ct-series.ts'
 import type { Figure } from './figure.ts'

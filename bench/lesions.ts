@@ -1,4 +1,4 @@
-/** The long work on a lesion of 7 million voxels, against looking at each of them once. */
+/** How long it takes to grow and to smooth a lesion of 7 million voxels, compared with reading each voxel once. */
 import { grow } from '../workers/lesions/growing/grow.ts'
 import { smoothAll } from '../workers/lesions/growing/smooth-outline.ts'
 import type { Figure } from './figure.ts'
@@ -16,7 +16,7 @@ function timeOf<Result>(work: () => Result): readonly [ms: number, result: Resul
 export async function benchLesions(): Promise<Figure[]> {
   const voxels = Float32Array.from({ length: SIDE * SIDE * SLICES }, (_, at) =>
     Math.hypot((at % SIDE) - SIDE / 2, (Math.floor(at / SIDE) % SIDE) - SIDE / 2) < RADIUS ? INSIDE : OUTSIDE)
-  const [look] = timeOf(() => voxels.reduce((count, value) => (value === INSIDE ? count + 1 : count), 0))
+  const [reading] = timeOf(() => voxels.reduce((count, value) => (value === INSIDE ? count + 1 : count), 0))
   const [grown, result] = timeOf(() =>
     grow({
       voxels, size: [SIDE, SIDE, SLICES], corner: [100, 100], image: [512, 512], seed: [SIDE / 2, SIDE / 2, SLICES / 2], low: INSIDE, high: INSIDE,
@@ -24,7 +24,7 @@ export async function benchLesions(): Promise<Figure[]> {
     }))
   const regions = result.ok ? result.regions.flatMap((region) => region ?? []) : []
   const [smoothed] = timeOf(() => smoothAll(regions))
-  const baseline = { name: 'looking', value: look }
+  const baseline = { name: 'reading', value: reading }
   return [
     { name: 'growing', unit: 'ms', value: grown, baseline },
     { name: 'smoothing', unit: 'ms', value: smoothed, baseline },

@@ -1,4 +1,4 @@
-/** What ten series, opened and closed one after the other, leave behind in the page. */
+/** How much memory the page keeps after ten series have been opened and closed one after the other. */
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { writeCtSeries } from './ct-series.ts'
@@ -9,7 +9,7 @@ import { withFolder } from './with-folder.ts'
 const SERIES = 10
 const SLICES = 100
 
-/** Of the page and of its decode workers: each holds the buffers of its last images until it collects them itself. */
+/** Collects garbage in the page and in its decode workers, which would otherwise keep the buffers of their last images for a while. */
 async function collectGarbage(page: Page): Promise<void> {
   const session = await page.context().newCDPSession(page)
   const workers: string[] = []

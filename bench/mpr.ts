@@ -1,4 +1,4 @@
-/** The window with three planes of a series that the main window has read already: how fast it is there, and what it leaves behind. */
+/** MPR of a series that the main window has already read: how fast its window opens and reacts, and how much memory stays in use after it. */
 import type { Page } from 'playwright-core'
 import { openWindow } from '../tests/open-series.ts'
 import { writeCtSeries } from './ct-series.ts'
@@ -14,7 +14,7 @@ const MOVES = 40
 async function openMpr(main: Page): Promise<{ readonly page: Page; readonly firstMs: number; readonly ms: number }> {
   const start = performance.now()
   const page = await openWindow(main.getByRole('button', { name: /^Open MPR/ }))
-  // While the rest of it loads, the plane of the slices shows the middle one.
+  // The first picture is the middle slice, which is shown while the volume is still loading.
   await page.locator('[data-plane] [data-edge]').first().waitFor()
   const firstMs = performance.now() - start
   await page.getByRole('toolbar').waitFor()
@@ -25,11 +25,11 @@ async function openMpr(main: Page): Promise<{ readonly page: Page; readonly firs
 
 async function closeMpr(main: Page, page: Page): Promise<void> {
   await Promise.all([page.waitForEvent('close'), page.getByRole('button', { name: 'Exit MPR' }).click().catch(() => {})])
-  // The main window shows its series again.
+  // By then the main window shows its series again.
   await main.waitForTimeout(3000)
 }
 
-/** Of one step of the crosshairs through all planes, in ms. */
+/** How long each step of the crosshairs takes until all planes are drawn, in ms. */
 async function moveCrosshairs(page: Page): Promise<number> {
   const { x, y, width, height } = (await page.locator('[data-plane=axial]').boundingBox())!
   await page.mouse.move(x + width / 2 + 30, y + height / 2 + 30)

@@ -1,4 +1,4 @@
-/** The folder that starts without Node: how much there is to download, and how soon it shows something. */
+/** The packaged program: how large its download is, and how soon it shows something. */
 import { execFileSync } from 'node:child_process'
 import { readdir, stat } from 'node:fs/promises'
 import path from 'node:path'

@@ -1,4 +1,4 @@
-/** How fast a folder is scanned, against plain reads of the same files and, where it is installed, gdcmscanner. */
+/** How fast a folder is scanned, compared with plain reads of the same files and, where that is installed, with gdcmscanner. */
 import { execFile } from 'node:child_process'
 import { closeSync, openSync, readSync } from 'node:fs'
 import path from 'node:path'
@@ -13,12 +13,12 @@ import { withFolder } from './with-folder.ts'
 const SERIES = 50
 const SLICES = 200
 const READ_BYTES = 16 * 1024
-/** Of the tags that a scan reads, those that a study list could not do without. */
+/** The tags for gdcmscanner: of those that a scan of the program reads, the ones that any study list needs. */
 const TAGS = ['0010,0010', '0010,0020', '0020,000d', '0020,000e', '0008,0018', '0008,0060', '0020,0013', '0020,0032', '0020,0037', '0028,0030']
 
 const root = path.resolve(import.meta.dirname, '..')
 
-/** As in the built program, where the scan finds its workers' script beside itself. */
+/** Builds a script as the program does, so that the scan finds the script of its workers in the same folder. */
 async function build(folder: string, name: string, source: string): Promise<string> {
   const file = path.join(folder, `${name}.js`)
   const bundle = await rolldown({ cwd: root, input: source, platform: 'node', logLevel: 'silent' })

@@ -1,4 +1,4 @@
-/** From the user's start of the program to the first thing on its page, against the browser alone, and to the first image. */
+/** How long the program takes from its start to the first thing on its page, compared with the browser alone, and to the first image. */
 import type { Page } from 'playwright-core'
 import { eventually, startProgram } from '../tests/start-program.ts'
 import { writeCtSeries } from './ct-series.ts'
@@ -17,7 +17,7 @@ const firstPaint = (page: Page) =>
     }),
   )
 
-/** From the sources, or a packaged program. */
+/** Starts the packaged program of this path, or the one in the sources. */
 export async function startOrvelle(program?: string): Promise<number> {
   const startedAt = Date.now()
   const { page, close } = await startProgram(program ? { program } : {})
@@ -28,7 +28,7 @@ export async function startOrvelle(program?: string): Promise<number> {
   }
 }
 
-/** The folder is named at the start. */
+/** Starts the program with a folder to open. */
 async function startWithImages(folder: string): Promise<number> {
   const startedAt = Date.now()
   const { page, close } = await startProgram({ path: folder })
@@ -36,9 +36,10 @@ async function startWithImages(folder: string): Promise<number> {
     const shownAt = await page.evaluate(
       () =>
         new Promise<number>((resolve) => {
-          const look = ({ target }: Event) => (target as Element).closest('#root') && resolve(Date.now())
-          addEventListener('CORNERSTONE_IMAGE_RENDERED', look, { capture: true })
-          // The program does not wait for the toolkit. Behind the frame that shows the picture:
+          const rendered = ({ target }: Event) => (target as Element).closest('#root') && resolve(Date.now())
+          addEventListener('CORNERSTONE_IMAGE_RENDERED', rendered, { capture: true })
+          // The program may draw the first image itself, before the toolkit is ready. A task of this priority runs right after
+          // the frame that shows it.
           const painted = () => void scheduler.postTask(() => resolve(Date.now()), { priority: 'user-blocking' })
           new MutationObserver((_, observer) => {
             if (!document.querySelector('[data-qa="still-picture"]')) return

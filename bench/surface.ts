@@ -1,4 +1,4 @@
-/** How long the surface of a lesion takes that is 48 voxels to each side, against looking at each voxel once. */
+/** How long it takes to compute the surface of a lesion of 48 voxels to each side, compared with reading each voxel once. */
 import { bodyOf } from '../workers/lesions/body/body.ts'
 import { surfaceOf } from '../workers/lesions/body/surface.ts'
 import { regionOf } from '../workers/lesions/region.ts'
@@ -21,7 +21,7 @@ function timeOf(work: () => unknown): number {
 
 export async function benchSurface(): Promise<Figure[]> {
   const body = bodyOf(ball)!
-  const look = timeOf(() => body.inside.reduce((sum, voxel) => sum + voxel, 0))
+  const reading = timeOf(() => body.inside.reduce((sum, voxel) => sum + voxel, 0))
   const value = timeOf(() => surfaceOf(body, { column: 1, row: 1, slice: 1 }))
-  return [{ name: 'surface of a lesion', unit: 'ms', value, baseline: { name: 'looking', value: look } }]
+  return [{ name: 'surface of a lesion', unit: 'ms', value, baseline: { name: 'reading', value: reading } }]
 }

@@ -1,4 +1,4 @@
-/** A series opened in the program and with the bare toolkit in the same browser, and what both pages are asked to measure. */
+/** Opens a series in the program, or with the bare toolkit in the same browser, and takes the same measurements in both pages. */
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { build } from 'vite'
@@ -8,11 +8,11 @@ import { startPlainBrowser } from '../tests/plain-browser.ts'
 import { withFolder } from './with-folder.ts'
 
 type Probe = {
-  /** Settles once the toolkit has drawn the first image: when each step of its way was done, and when it could be seen. */
+  /** Settles once the toolkit has drawn the first image. Answers the time at which each step was done. */
   readonly firstImage: Promise<{ opened: number; asked: number; read: number; decoded: number; shown: number; drawn: number }>
-  /** When the last of so many files had been read. */
+  /** The time at which so many files had been read. */
   allRead(files: number): Promise<number>
-  /** Turns the wheel as soon as a slice is on screen; answers slices a second. */
+  /** Scrolls on as soon as a slice is on screen. Answers the slices a second. */
   scroll(slices: number, direction: 1 | -1): Promise<number>
 }
 
@@ -23,7 +23,7 @@ declare global {
   var toolkit: BareToolkit
 }
 
-/** Runs in the page. The toolkit's events do not bubble, but whoever captures hears them anywhere. */
+/** Runs in the page. The toolkit's events do not bubble, but a capturing listener on the window gets them all. */
 function installProbe(): void {
   const reader = (globalThis.toolkit ?? globalThis.vexa) as { readFile(...args: unknown[]): Promise<unknown> }
   const readFile = reader.readFile
@@ -38,23 +38,23 @@ function installProbe(): void {
   }
   addEventListener('click', () => (times.opened = performance.now()), { capture: true, once: true })
 
-  // The program does not wait for the toolkit.
+  // The program draws the first image itself, as a still picture, before the toolkit is ready.
   new MutationObserver((_, observer) => {
     if (!document.querySelector('[data-qa="still-picture"]')) return
     observer.disconnect()
     times.decoded = performance.now()
-    // Behind the frame that shows it, but before whatever the program does next.
+    // A task of this priority runs right after the frame that shows the picture, and before other work of the program.
     requestAnimationFrame(() => void scheduler.postTask(() => (times.shown ||= performance.now()), { priority: 'user-blocking' }))
   }).observe(document, { childList: true, subtree: true })
 
   const next = (type: string) => new Promise<Event>((resolve) => addEventListener(type, resolve, { capture: true, once: true }))
   const firstImage = async () => {
-    // The program draws a picture of its own beforehand, to have everything ready.
+    // The program first has the toolkit draw an image of its own, to warm it up. That comes before any file is read.
     do await next('CORNERSTONE_STACK_NEW_IMAGE')
     while (!times.read)
     times.decoded ||= performance.now()
     const { target } = await next('CORNERSTONE_IMAGE_RENDERED')
-    // The event comes before the picture; whoever reads a pixel waits for it.
+    // The event comes before the image is drawn. Reading a pixel waits for that.
     const canvas = (target as Element).querySelector('canvas')!
     canvas.getContext('2d')!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1)
     times.drawn = performance.now()
@@ -73,8 +73,8 @@ function installProbe(): void {
       const start = performance.now()
       for (let slice = 0; slice < slices; slice++) {
         const isNew = next('CORNERSTONE_STACK_NEW_IMAGE')
-        const turn = { deltaY: direction * 100, wheelDeltaY: direction * -120, bubbles: true, cancelable: true }
-        canvas.dispatchEvent(new WheelEvent('wheel', turn))
+        const step = { deltaY: direction * 100, wheelDeltaY: direction * -120, bubbles: true, cancelable: true }
+        canvas.dispatchEvent(new WheelEvent('wheel', step))
         await isNew
         await next('CORNERSTONE_IMAGE_RENDERED')
       }
@@ -83,7 +83,7 @@ function installProbe(): void {
   }
 }
 
-/** Starts the program and opens the folder as its user does; the work begins with the first image on screen. */
+/** Starts the program and opens the folder as a user does. The work begins when the first image is on screen. */
 export async function inOrvelle<T>(folder: string, work: (page: Page, program: RunningProgram) => Promise<T>): Promise<T> {
   const program = await startProgram()
   try {
@@ -97,7 +97,7 @@ export async function inOrvelle<T>(folder: string, work: (page: Page, program: R
   }
 }
 
-/** As large as the program's: what is out of sight costs nothing. */
+/** Makes the window as large as that of the program. In a smaller one less would have to be drawn. */
 async function maximise(page: Page): Promise<void> {
   const browser = await page.context().newCDPSession(page)
   const { windowId } = await browser.send('Browser.getWindowForTarget')
@@ -105,7 +105,7 @@ async function maximise(page: Page): Promise<void> {
   await browser.detach()
 }
 
-/** The same files in an element of the same size. */
+/** Opens the files with the bare toolkit, in an element of this size. */
 export async function inBareToolkit<T>(files: readonly string[], size: Size, work: (page: Page) => Promise<T>): Promise<T> {
   const root = path.join(import.meta.dirname, 'bare-toolkit')
   return withFolder(async (pagesFolder) => {
@@ -136,7 +136,7 @@ export async function sizeOfImage(page: Page): Promise<Size> {
   return (await page.locator('.viewport-element').first().boundingBox())!
 }
 
-/** Whoever reads a pixel waits until the picture is there. */
+/** Reads a pixel of each picture, which waits until the pictures are drawn. */
 export const readPixels = (page: Page): Promise<void> =>
   page.evaluate(() => {
     const pictures = document.querySelectorAll<HTMLCanvasElement>('.viewport-element canvas')

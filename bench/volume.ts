@@ -1,4 +1,4 @@
-/** Another plane of a series whose images are decoded already, and the same with its gantry tilt corrected. */
+/** How long it takes to show another plane of a series whose images are decoded already, also with its gantry tilt corrected. */
 import type { Locator, Page } from 'playwright-core'
 import { writeCtSeries } from './ct-series.ts'
 import type { Figure } from './figure.ts'

@@ -1,4 +1,4 @@
-/** The window with a volume in the round: how soon it is there, how it turns under the hand, and what it leaves behind. */
+/** The 3-D window: how soon it opens, how smoothly it turns under the mouse, and how much memory stays in use after it. */
 import type { Page } from 'playwright-core'
 import { openWindow } from '../tests/open-series.ts'
 import { writeCtSeries } from './ct-series.ts'
@@ -27,11 +27,11 @@ async function openVolume(main: Page): Promise<{ readonly page: Page; readonly m
 
 async function closeVolume(main: Page, page: Page): Promise<void> {
   await Promise.all([page.waitForEvent('close'), page.getByRole('button', { name: 'Exit 3D' }).click()])
-  // The main window shows its series again.
+  // By then the main window shows its series again.
   await main.waitForTimeout(3000)
 }
 
-/** In ms: between two pictures, and the longest time for which the page answered nobody. */
+/** Turns the volume. Answers the time between two pictures, and the longest time for which the page did not react, in ms. */
 async function turn(page: Page): Promise<{ readonly picture: number; readonly silence: number }> {
   await page.evaluate(() => {
     const { port1, port2 } = new MessageChannel()

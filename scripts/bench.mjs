@@ -1,4 +1,4 @@
-/** `npm run bench -- NAME …`: how fast the program is, against what the same machine can do; all figures without a name. */
+/** `npm run bench -- NAME …` measures how fast the program is, and what the same machine can do at best. Without a name it measures everything. */
 import { loadavg } from 'node:os'
 import { giveUp, prepareBrowser, prepareProgram, root } from './prepare.mjs'
 

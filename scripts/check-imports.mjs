@@ -1,4 +1,4 @@
-/** Holds the table of who may import whom, and that no imports run in a circle, neither of files nor of folders. */
+/** Checks every import against the table of which folder may import which, and that neither files nor folders import each other in a circle. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 
@@ -20,7 +20,7 @@ const PAGE_FLOORS = [
   'viewer', 'tools', 'analytics', 'imaging', 'splash', 'ui',
 ]
 
-/** The imaging toolkit has quirks enough to be met in one place, or in a feature's own engine. */
+/** The imaging toolkit has many quirks, so only renderer/imaging and a feature's own engine may use it directly. */
 const TOOLKIT = /^(@cornerstonejs|@kitware)\//
 const MAY_USE_TOOLKIT = /^renderer\/(imaging|[^/]+\/engine)\//
 
@@ -44,18 +44,18 @@ function faultOf(file, target) {
   }
   if (own !== 'renderer' || folderOf(file, 2) === folderOf(target, 2)) return undefined
   const [from, to] = [file, target].map((each) => PAGE_FLOORS.indexOf(each.split('/')[1]))
-  if (from < 0 || to < 0) return 'the folder has no place among the floors of the pages'
+  if (from < 0 || to < 0) return 'the folder is missing among the floors of the pages'
   if (to < from) return `${PAGE_FLOORS[from]} stands below ${PAGE_FLOORS[to]}`
   return /^renderer\/[^/]+\/index\.tsx?$/.test(target) ? undefined : 'a neighbour folder is used through its index.ts'
 }
 
-/** Nothing for a package. */
+/** The file that is imported, or undefined for a package. */
 function resolveImport(file, request) {
   if (request.startsWith('#')) return request.slice(1)
   return request.startsWith('.') ? path.posix.join(path.posix.dirname(file), request) : undefined
 }
 
-/** Each strongly connected group, found by Tarjan's algorithm. */
+/** The groups of nodes that all lead to each other, found by Tarjan's algorithm for strongly connected components. */
 function findCircles(graph) {
   const circles = []
   const order = new Map()
@@ -77,7 +77,7 @@ function findCircles(graph) {
   return circles
 }
 
-/** The same arrows, drawn from folder to folder. */
+/** The graph of folders: one leads to another when any of its files imports one there. */
 function foldersOf(graph) {
   const folders = new Map()
   for (const [file, targets] of graph) {
@@ -89,7 +89,7 @@ function foldersOf(graph) {
   return folders
 }
 
-/** What a file asks for, be it code, a type or a style sheet. */
+/** Everything that a file imports: code, types and style sheets. */
 async function requestsOf(file, source) {
   if (file.endsWith('.css')) return [...source.matchAll(/(?:@import|\bfrom)\s+['"]([^'"]+)/g)].map(([, request]) => request)
   const { parseSync } = await import('rolldown/utils')
@@ -97,7 +97,7 @@ async function requestsOf(file, source) {
   return [
     ...staticImports.map(({ moduleRequest }) => moduleRequest.value),
     ...staticExports.flatMap(({ entries }) => entries.flatMap(({ moduleRequest }) => moduleRequest?.value ?? [])),
-    // A function in code, and a way to name a type.
+    // `import(…)` loads code while the program runs, and also names types.
     ...[...source.matchAll(/\bimport\(\s*['"]([^'"]+)/g)].map(([, request]) => request),
   ]
 }

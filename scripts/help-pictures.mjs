@@ -1,6 +1,6 @@
 /**
- * `node scripts/help-pictures.mjs WORD …`: takes the pictures of the help anew, from the program as it is now; only those
- * whose name holds one of the words, if any is given.
+ * `node scripts/help-pictures.mjs WORD …` takes the pictures of the help anew from the running program. With words, only the
+ * pictures whose names hold one of them.
  */
 import { prepareBrowser, prepareProgram, root } from './prepare.mjs'
 

@@ -1,11 +1,11 @@
-/** `npm run package -- FOLDER`: makes a folder with a program that needs neither npm nor Node; "out/orvelle" by default. */
+/** `npm run package -- FOLDER` makes a folder, by default "out/orvelle", with a program that needs neither npm nor Node. */
 import { spawnSync } from 'node:child_process'
 import { copyFileSync, cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { giveUp, out, prepareProgram, root } from './prepare.mjs'
 
-/** Marks the place in Node's own file that tells it of a program inside. */
+/** Node's program file holds this text. The packing tool changes what follows it, which tells Node that a script is inside. */
 const FUSE = 'NODE_SEA_FUSE_fce680ab2cc467b6e072b8b5df1996b2'
 
 function run(program, args) {
@@ -13,7 +13,7 @@ function run(program, args) {
   if (status !== 0) giveUp(`${[program, ...args].join(' ')}\n${error?.message ?? stdout + stderr}`)
 }
 
-/** Node itself with the start script inside. */
+/** Copies Node's own program file and puts the start script into it. */
 function makeExecutable(executable) {
   const work = mkdtempSync(path.join(tmpdir(), 'orvelle-package-'))
   const inWork = (name) => path.join(work, name)
@@ -22,7 +22,7 @@ function makeExecutable(executable) {
   run(process.execPath, ['--experimental-sea-config', inWork('config.json')])
   copyFileSync(process.execPath, executable)
   const isMac = process.platform === 'darwin'
-  // A changed program loses its signature, and a Mac runs none without.
+  // The change makes the signature invalid, and a Mac starts only signed programs. So it is removed here and made anew below.
   if (isMac) run('codesign', ['--remove-signature', executable])
   const postject = path.join(root, 'node_modules/postject/dist/cli.js')
   const macArguments = isMac ? ['--macho-segment-name', 'NODE_SEA'] : []
@@ -31,10 +31,10 @@ function makeExecutable(executable) {
   rmSync(work, { recursive: true })
 }
 
-/** The licences of all that is passed on with the program, which they ask for. */
+/** The licences of all packages that the program contains. They demand to be passed on with it. */
 function collectLicences() {
   const { packages } = JSON.parse(readFileSync(path.join(root, 'package-lock.json'), 'utf8'))
-  const passedOn = Object.entries(packages).filter(([place, { dev }]) => place !== '' && !dev && existsSync(path.join(root, place)))
+  const passedOn = Object.entries(packages).filter(([folder, { dev }]) => folder !== '' && !dev && existsSync(path.join(root, folder)))
   const textIn = (folder) => {
     const name = existsSync(folder) && readdirSync(folder).find((file) => /^licen[cs]e/i.test(file))
     return name && readFileSync(path.join(folder, name), 'utf8').trim()
@@ -43,7 +43,7 @@ function collectLicences() {
   const node = textIn(nodeFolder) || textIn(path.join(nodeFolder, '..')) || textIn('/usr/share/doc/nodejs')
   return [
     ['Node.js', node || 'https://github.com/nodejs/node/blob/main/LICENSE'],
-    ...passedOn.map(([place, { version, license }]) => [`${place.replace(/^.*node_modules\//, '')} ${version}`, textIn(path.join(root, place)) || license]),
+    ...passedOn.map(([folder, { version, license }]) => [`${folder.replace(/^.*node_modules\//, '')} ${version}`, textIn(path.join(root, folder)) || license]),
   ].map(([name, text]) => `${name}\n\n${text}\n`).join(`\n${'-'.repeat(80)}\n\n`)
 }
 
@@ -58,7 +58,7 @@ for (const part of ['host', 'pages']) {
   const isNeeded = (file) => !file.endsWith('.map') && path.basename(file) !== '.sources'
   cpSync(path.join(out, part), path.join(folder, part), { recursive: true, filter: isNeeded })
 }
-// Tells Node how to read the scripts beside it.
+// Without this file Node would take the scripts in the folder for CommonJS.
 writeFileSync(path.join(folder, 'host/package.json'), '{ "type": "module" }\n')
 writeFileSync(path.join(folder, 'licences.txt'), collectLicences())
 const executable = path.join(folder, process.platform === 'win32' ? 'orvelle.exe' : 'orvelle')

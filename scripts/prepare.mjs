@@ -1,6 +1,6 @@
 /**
- * Makes the program ready to start from a fresh checkout: packages, builds, a browser.
- * Everything but the builds themselves uses Node alone, since the packages may be missing.
+ * Makes a fresh checkout ready to start: installs the packages, builds the program and finds a browser. Only the builds may
+ * import packages, because these may be missing before.
  */
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
@@ -9,11 +9,11 @@ import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 
 export const root = path.resolve(import.meta.dirname, '..')
-/** A JSON file with what a release builds in; see the build settings. Its build leaves the plain one alone. */
+/** A JSON file with the addresses and keys of a release. Its build has a folder of its own, beside that of the plain one. */
 const settingsFile = process.env.ORVELLE_BUILD_SETTINGS
 export const out = path.join(root, 'out', settingsFile ? 'release' : '')
 
-/** Ends the run with one plain line instead of a stack. */
+/** Ends the run with a message for the user instead of a stack trace. */
 export function giveUp(message) {
   console.error(message)
   process.exit(1)
@@ -31,7 +31,7 @@ function isAlive(processId) {
   }
 }
 
-/** One start prepares the program; others that come meanwhile wait for it and find everything ready. */
+/** When several starts come at once, one prepares the program. The others wait for it and find everything ready. */
 async function oneAtATime(work) {
   const lock = path.join(root, 'out/.preparing')
   mkdirSync(out, { recursive: true })
@@ -61,7 +61,7 @@ function installMissing() {
   const lock = createHash('sha256').update(readFileSync(path.join(root, 'package-lock.json'))).digest('hex')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
   console.log('Installing packages …')
-  // On Windows npm is a script, which only a shell can start; nothing from outside is in these lines.
+  // On Windows npm is a script that only a shell can start. That is safe here, because no text from outside is in the command.
   const npm = (command) => run('npm', [command, '--no-progress', '--loglevel=error'], { shell: process.platform === 'win32' })
   if (!npm('ci') && !npm('install')) giveUp('The packages could not be installed; the lines above say why.')
   writeFileSync(stamp, lock)
@@ -69,22 +69,22 @@ function installMissing() {
 
 export const installPackages = () => oneAtATime(installMissing)
 
-/** As source text, in place of the name that the build settings read. */
+/** The builds replace the name BUILD_SETTINGS in the code by this text. */
 const buildSettings = () => (settingsFile ? JSON.stringify(JSON.parse(readFileSync(settingsFile, 'utf8'))) : '{}')
 
-/** Changes whenever a file below these places is added, removed or written. */
-function fingerprint(places) {
+/** Changes whenever one of these files, or a file in one of these folders, is added, removed or written. */
+function fingerprint(sources) {
   const hash = createHash('sha256').update(buildSettings())
-  const visit = (place) => {
-    const stat = statSync(place, { throwIfNoEntry: false })
-    if (stat?.isDirectory()) for (const name of readdirSync(place).toSorted()) visit(path.join(place, name))
-    else if (stat && !place.includes('.test.')) hash.update(`${place} ${stat.size} ${stat.mtimeMs}\n`)
+  const visit = (source) => {
+    const stat = statSync(source, { throwIfNoEntry: false })
+    if (stat?.isDirectory()) for (const name of readdirSync(source).toSorted()) visit(path.join(source, name))
+    else if (stat && !source.includes('.test.')) hash.update(`${source} ${stat.size} ${stat.mtimeMs}\n`)
   }
-  for (const place of places) visit(path.join(root, place))
+  for (const source of sources) visit(path.join(root, source))
   return hash.digest('hex')
 }
 
-/** Builds beside the old result and then takes its place, so that a program that runs meanwhile sees one or the other. */
+/** Builds into a new folder, which then replaces the old one at once: a running program never sees half a build. */
 async function buildIfStale(name, sources, build) {
   const target = path.join(out, name)
   const stamp = path.join(target, '.sources')
@@ -123,7 +123,7 @@ async function buildHost(dir) {
 }
 
 async function buildPages(outDir) {
-  // A test runner's own setting would make a development build.
+  // A test runner sets NODE_ENV to "test", which would make a slower development build.
   process.env.NODE_ENV = 'production'
   const { build } = await import('vite')
   const define = { BUILD_SETTINGS: buildSettings() }
@@ -141,7 +141,7 @@ function isDebianAsRoot() {
   return process.platform === 'linux' && process.getuid() === 0 && existsSync('/usr/bin/apt-get')
 }
 
-/** The browser that shows the windows; installs one where that is possible without asking. */
+/** Finds the browser that shows the windows, and installs one on systems where that needs no question to the user. */
 export async function prepareBrowser() {
   const { findBrowser } = await import('../out/host/find-browser.js')
   let browser = findBrowser()
@@ -149,7 +149,7 @@ export async function prepareBrowser() {
     console.log('Installing chromium …')
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
     run('apt-get', ['update', '-q'], { env })
-    // Without the others it writes no text and draws everything slowly.
+    // Without the fonts the browser shows no text, and without the graphics libraries it draws slowly.
     const packages = ['chromium', 'fonts-liberation', 'libegl1', 'libgl1-mesa-dri']
     run('apt-get', ['install', '-y', '-q', '--no-install-recommends', ...packages], { env })
     browser = findBrowser()

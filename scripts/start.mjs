@@ -1,4 +1,4 @@
-/** `npm start -- PATH`: opens the viewer, with a folder or file if one is given. */
+/** `npm start -- PATH` opens the viewer, with the folder or file if one is given. */
 import { existsSync } from 'node:fs'
 import { giveUp, prepareBrowser, prepareProgram } from './prepare.mjs'
 

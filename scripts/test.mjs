@@ -1,4 +1,4 @@
-/** `npm test`: everything that has to hold, from type check to the whole program, and one plain line at the end. */
+/** `npm test` runs all checks, from the types to the whole program, and ends with one line that sums them up. */
 import { spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -57,12 +57,12 @@ if (built.ok) {
   const code = await new Promise((resolve) => run.once('exit', resolve))
   if (existsSync(report)) {
     const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
-    // A file that cannot even be loaded has no tests to count.
+    // A test file that cannot be loaded reports no tests, so it counts as one that failed.
     const unloaded = testResults.filter((file) => file.status === 'failed' && file.assertionResults.length === 0).length
     passed += numPassedTests
     failed += numFailedTests + unloaded
   }
-  // An error between the tests, or a run that broke off.
+  // The run itself has failed, for instance by an error outside the tests.
   if (code !== 0 && failed === 0) failed = 1
   rmSync(folder, { recursive: true })
 }

@@ -1,4 +1,4 @@
-/** The least that shows a series with the imaging toolkit: what Orvelle's pages are measured against. */
+/** Shows a series with the imaging toolkit and as little else as possible. The program's own pages are compared with this one. */
 import { Enums, eventTarget, getRenderingEngine, imageLoader, init as initCore, RenderingEngine, volumeLoader, type Types } from '@cornerstonejs/core'
 import { init as initLoader, prefetchPart10Instance, wadouri } from '@cornerstonejs/dicom-image-loader'
 import { addTool, Enums as ToolEnums, init as initTools, StackScrollTool, ToolGroupManager } from '@cornerstonejs/tools'
@@ -13,9 +13,9 @@ export type BareToolkit = {
   open(paths: readonly string[], width: number, height: number): Promise<void>
   /** Loads all images. */
   fill(): Promise<void>
-  /** Makes a volume of them and shows it from the side. */
+  /** Makes a volume of all images and shows it from the side. */
   showPlane(): Promise<void>
-  /** The same in three planes, each in an element of this size. */
+  /** Shows the volume in three planes, each in an element of this size. */
   showPlanes(width: number, height: number): Promise<void>
 }
 

@@ -33,7 +33,7 @@ beforeAll(() => registerExportRequests({ pickSaveFile } as Desktop))
 
 beforeEach(async () => {
   root = await mkdtemp(path.join(tmpdir(), 'orvelle-test-export-'))
-  // The sessions' folders lie there too.
+  // Sessions have their folders in the system's temporary folder.
   vi.stubEnv('TMPDIR', path.join(root, 'temp'))
   target = path.join(root, 'target')
   await mkdir(target)
@@ -121,7 +121,7 @@ it.each([
 ])('takes a video that is %s for what it is', async (_, boxes, isWhole) => {
   const id = await begin()
   const film = Buffer.concat(boxes)
-  // The beginning comes last.
+  // A program that writes videos knows their beginning last.
   await chunk(id, 8, film.subarray(8))
   await chunk(id, 0, film.subarray(0, 8))
   user = () => path.join(target, 'film.mp4')
@@ -170,7 +170,7 @@ it('ends what a window has left when it closed, once the user has answered the d
   await vi.waitFor(async () => expect(await leftInTemp()).toEqual([]))
 })
 
-it('tells in words that there is no place for its temporary files', async () => {
+it('tells in words that its temporary files cannot be written', async () => {
   await rm(path.join(root, 'temp'), { recursive: true })
   await expect(begin()).rejects.toThrow(/temporary files/)
 })

@@ -31,7 +31,7 @@ function startPool(script: string, limits: { workers?: number; startTimeoutMs?: 
 
 const parseOne = async (file: string): Promise<HeaderParseResult> => (await pool.parse([file]))[0] as HeaderParseResult
 
-/** Until then the host parses, which knows nothing of the fake workers' files. */
+/** Waits until the workers parse. Before that the host does, which cannot read the made-up files of the fake workers. */
 function untilWorkersAnswer(): Promise<void> {
   return vi.waitFor(async () => expect((await parseOne('first')).instance).toBeDefined(), 10_000)
 }
@@ -109,6 +109,6 @@ test('what waits for a cancelled scan is not parsed', async () => {
   const scan = new AbortController()
   const parses = files.map((file) => pool.parse([file], scan.signal))
   scan.abort()
-  // The first few are under way already.
+  // The first few files are being parsed already.
   expect((await Promise.all(parses)).flat().slice(4).every((result) => !result.instance)).toBe(true)
 })

@@ -22,7 +22,7 @@ import { registerZipRequests } from './zip-requests.ts'
 const disk = vi.hoisted(() => ({ isFull: false }))
 vi.mock('node:fs/promises', async (importOriginal) => {
   const original = await importOriginal<typeof import('node:fs/promises')>()
-  return { ...original, statfs: async (place: string) => ({ ...(await original.statfs(place)), ...(disk.isFull && { bavail: 1 }) }) }
+  return { ...original, statfs: async (folder: string) => ({ ...(await original.statfs(folder)), ...(disk.isFull && { bavail: 1 }) }) }
 })
 
 let userData: string
@@ -113,7 +113,7 @@ test('bytes behind an archive, and numbers that were too small for it, cost no i
   await writeFile(zipPath, Buffer.concat([archive, Buffer.alloc(3000)]))
   expect(await filesBelow((await openedZip()).scanRoot)).toEqual(['first', 'second'])
 
-  // The second file begins 4 GiB behind the first, which its place and the directory's cannot say.
+  // The second file begins 4 GiB after the first. Its offset and that of the directory do not fit into their fields.
   const second = archive.indexOf('second') - 30
   const directory = archive.indexOf('PK\x01\x02')
   archive.writeUInt32LE(0, archive.indexOf('PK\x01\x02', directory + 1) + 42)
@@ -223,19 +223,19 @@ test('a cancelled extraction ends at once and leaves nothing; the next one is co
 
 test('nothing of an archive stays when local data is cleared while it is being opened', async () => {
   await writeZip(good)
-  for (let turns = 0; turns < 40; turns++) {
+  for (let ticks = 0; ticks < 40; ticks++) {
     const opening = openZip()
-    for (let turn = 0; turn < turns; turn++) await new Promise(setImmediate)
+    for (let tick = 0; tick < ticks; tick++) await new Promise(setImmediate)
     await whileClearingLocalData(() => {
       runInWindow(1, cancelActiveScan)
       return Promise.all([clearLibraryStore(), clearZipCache()])
     })
     await opening
-    expect([await listLibraryEntries(), await readdir(cache()).catch(() => [])], `after ${turns} turns`).toEqual([[], []])
+    expect([await listLibraryEntries(), await readdir(cache()).catch(() => [])], `after ${ticks} ticks`).toEqual([[], []])
   }
 })
 
-/** Used the more recently the higher its number. */
+/** The higher its number, the more recently the extraction has been used. */
 async function makeExtraction(number: number): Promise<string> {
   const folder = path.join(cache(), `old ${number}`)
   await mkdir(folder, { recursive: true })

@@ -74,7 +74,7 @@ it('opens one window for a series, however often it is asked', async () => {
   const before = window!.heard.length
   advancedWindowReady(window!)
   expect(window!.heard.slice(before)).toEqual(['viewer:initSession'])
-  // The rest of the series comes by itself, whatever the user is doing by then.
+  // When the main window has found the rest of the series, it sends that unasked, and the user may be working elsewhere.
   await ask('viewer:openMprWindow', { ...session(), isUnasked: true })
   expect([window!.heard.length, window!.focused]).toEqual([before + 2, 1])
 })

@@ -10,7 +10,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ZipFile } from 'yazl'
 import { PREFLIGHT_RETRY_MS, createUpdateService, type UpdateService } from './update-service.ts'
 
-/** Far more than any of it takes, so that a busy machine fails nothing. */
+/** Far more than any step takes, so that no test fails on a busy machine. */
 const PATIENCE_MS = 20_000
 const FEED = 'https://updates.example/orvelle'
 
@@ -147,7 +147,7 @@ it('checks again later when the archive is not there yet', async () => {
   const archive = await zip({ program: 'new' })
   publish(archive, { size: archive.length + 1 })
   await service.check(page)
-  // Requests have timers of their own: only the service's word says that the retry is set.
+  // Requests use timers too, so only this message tells that the timer of the retry has been set.
   const message = expect.stringContaining('will retry')
   await vi.waitFor(() => expect(console.warn).toHaveBeenCalledWith(message, expect.anything()), PATIENCE_MS)
   expect(heard('app:updateAvailable')).toEqual([])

@@ -1,4 +1,4 @@
-/** What no picture of the program shows as clearly. */
+/** Drawings for the help, where a picture of the program would be less clear. */
 
 const frame = (width: number, height: number, content: string) => `
 <svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}"
@@ -14,7 +14,7 @@ const pane = (x: number, y: number, width: number, height: number, name: string,
 /** The colours of the planes in the program. */
 const [AXIAL, SAGITTAL, CORONAL] = ['#e07a72', '#e0bd5a', '#6fbf8b']
 
-/** A head of which two planes are seen as lines, with the point that all three share. */
+/** A plane through a head. The two other planes cross it as lines, which meet in the point that all three share. */
 const view = (x: number, name: string, colour: string, across: string, down: string) => `
   ${pane(x, 20, 190, 190, name, colour)}
   <ellipse cx="${x + 95}" cy="122" rx="52" ry="62" fill="#3a4148" />

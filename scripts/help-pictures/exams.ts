@@ -10,10 +10,10 @@ type Series = {
   readonly scanner: Scanner
   readonly name: string
   readonly plane?: Plane
-  /** Between pixels. */
+  /** The distance between two pixels. */
   readonly mm: number
   readonly sliceMm: number
-  /** The corner that the first pixel of the first slice lies at, and the pixels from there. */
+  /** The first pixel of the first slice, in the coordinates of the phantom. */
   readonly from: readonly [x: number, y: number, z: number]
   readonly size: readonly [columns: number, rows: number, slices: number]
   readonly window: readonly [centre: number, width: number]
@@ -35,11 +35,11 @@ const BACK_CT: Series = {
   body: BACK, scanner: 'CT', name: 'Spine', mm: 1.3, sliceMm: 2, from: [-130, -104, -150], size: [200, 160, 150], window: [60, 500],
 }
 
-/** Folders by name, each with the series of one study. */
+/** Each exam is a folder of this name with the series of one study. */
 const EXAMS = { head: [HEAD_CT], heads: [HEAD_CT, HEAD_MR, HEAD_MR_SIDE, HEAD_MR_FRONT], mr: [HEAD_MR], back: [BACK_CT] } as const
 export type ExamName = keyof typeof EXAMS
 
-/** The patient's directions along which the columns, the rows and the slices follow each other. */
+/** The directions in the patient, in which the next column, the next row and the next slice lie. */
 const ORIENTATIONS = {
   axial: [[1, 0, 0], [0, 1, 0], [0, 0, 1]],
   sagittal: [[0, 1, 0], [0, 0, -1], [1, 0, 0]],

@@ -1,7 +1,7 @@
-/** A body that nobody has: computed from shapes, so that no picture can show a patient. */
+/** Computes an imaginary body from simple shapes, so that no picture of the help shows a patient. */
 import { bothSides, ellipsoid, hills, joined, rod, without, type Shape } from './shapes.ts'
 
-/** What a point is made of, in the units of each kind of scanner. */
+/** The value of each tissue, in the units of each kind of scanner. */
 const TISSUES = {
   air: { CT: -1000, MR: 0 },
   fat: { CT: -80, MR: 900 },
@@ -21,7 +21,7 @@ export type Scanner = 'CT' | 'MR'
 /** The value at a point: x to the patient's left, y to the back, z to the head. */
 export type Body = (scanner: Scanner) => Shape
 
-/** Laid over each other, each with an edge as soft as a scanner's. */
+/** Later layers cover earlier ones. Their edges are as soft as those in a scanner's images. */
 function paint(scanner: Scanner, layers: readonly (readonly [Tissue, Shape])[]): Shape {
   const values = layers.map(([tissue, shape]) => [TISSUES[tissue][scanner], shape] as const)
   return (x, y, z) => {
@@ -36,7 +36,7 @@ function paint(scanner: Scanner, layers: readonly (readonly [Tissue, Shape])[]):
 
 const egg = (grow: number): Shape => {
   const shape = ellipsoid([0, 6, -2], [67 + grow, 86 + grow, 69 + grow])
-  // Narrower in front, and more so at the temples.
+  // A head is narrower in front, most of all at the temples.
   return (x, y, z) => shape((x / (1 + y / 900)) * (1 + 0.16 * Math.exp(-(((y + 50) / 36) ** 2) - ((z + 14) / 34) ** 2)), y, z)
 }
 
@@ -76,7 +76,7 @@ const neckBones: Shape = (x, y, z) => {
   return Math.max(joined(3, rod([0, 14, -78], [0, 24, -160], 11), rod([0, 40, -82], [0, 50, -160], 6))(x, y, z), disc, z + 74)
 }
 
-/** Folds of the brain reach in from its surface: water in them, grey along them, white between. */
+/** The folds of the brain reach in from its surface. They hold water, grey matter lines them, and white matter lies between. */
 const folds = (x: number, y: number, z: number) => Math.abs(hills(x / 11 + 40, y / 11, z / 11) + hills(x / 6, y / 6 + 9, z / 6) * 0.35)
 const brain: Shape = (x, y, z) => Math.max(brainRoom(x, y, z) + 3, 0.9 - Math.abs(x + hills(0, y / 20, z / 20)) - Math.max(0, 18 - z) / 4)
 const inFolds: Shape = (x, y, z) => Math.max((folds(x, y, z) - 0.09) * 22, -17 - brainRoom(x, y, z))
@@ -89,7 +89,7 @@ const ventricles = joined(
   ellipsoid([0, 6, 4], [2, 13, 9]),
 )
 const roughly = (shape: Shape, size: number): Shape => (x, y, z) => shape(x, y, z) + hills(x / 7, y / 7, z / 7) * size
-/** On the patient's left: what the pictures measure. */
+/** The bleeding that the pictures measure lies on the patient's left. */
 const bleeding = roughly(ellipsoid([36, 12, 26], [13, 17, 12]), 2.5)
 const swelling = roughly(ellipsoid([36, 13, 26], [20, 25, 18]), 4)
 
@@ -120,12 +120,12 @@ export const HEAD: Body = (scanner) => {
   }
 }
 
-/** A back that bends to its left, with the great vessel before it. */
+/** The spine bends to the patient's left, and the aorta runs in front of it. */
 const bend = (z: number) => 24 * Math.sin(z / 62)
 const slope = (z: number) => (24 / 62) * Math.cos(z / 62)
 const hollow = (z: number) => 4 * Math.sin(z / 80 + 1)
 export const BACK: Body = (scanner) => {
-  /** Each vertebra stands upright on the bend, so it leans with it. */
+  /** Places a shape along the bent spine, so that each vertebra leans with it. */
   const straight = (shape: Shape): Shape => (x, y, z) => {
     const [aside, lean] = [x - bend(z), slope(z)]
     const along = z + (lean * aside) / (1 + lean * lean)

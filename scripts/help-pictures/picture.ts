@@ -1,12 +1,12 @@
 import type { Locator, Page } from 'playwright-core'
 import type { ExamName } from './exams.ts'
 
-/** In pixels of the page. */
+/** A part of the page, in its pixels. */
 export type Box = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
 
-/** All that the boxes hold, and a margin around it. */
-export async function around(places: readonly (Locator | Box)[], margin = 0): Promise<Box> {
-  const boxes = await Promise.all(places.map(async (place) => ('x' in place ? place : (await place.boundingBox())!)))
+/** The smallest box around all parts, with a margin. */
+export async function around(parts: readonly (Locator | Box)[], margin = 0): Promise<Box> {
+  const boxes = await Promise.all(parts.map(async (part) => ('x' in part ? part : (await part.boundingBox())!)))
   const [x, y] = [Math.min(...boxes.map((box) => box.x)) - margin, Math.min(...boxes.map((box) => box.y)) - margin]
   const right = Math.max(...boxes.map((box) => box.x + box.width)) + margin
   const bottom = Math.max(...boxes.map((box) => box.y + box.height)) + margin
@@ -14,20 +14,20 @@ export async function around(places: readonly (Locator | Box)[], margin = 0): Pr
 }
 
 export type Picture = {
-  /** Without one the program starts with nothing open. */
+  /** What the program opens at its start. When absent, it starts with nothing open. */
   readonly exam?: ExamName
-  /** The name of the button that opens the window to show; the main window without it. */
+  /** The name of the button that opens the window of the picture. When absent, the picture shows the main window. */
   readonly window?: RegExp
-  /** Two pixels for each one of the page, where small things must be read. */
+  /** Takes the picture at twice the page's resolution, so that small things can be read. */
   readonly isDense?: true
-  /** Brings about what there is to see; answers what to cut out, or nothing for all of it. */
+  /** Does what the picture shows. Answers the part of the page to take, or nothing for the whole page. */
   readonly show: (page: Page) => Promise<Box | void>
 }
 
-/** In shares of an element's size. */
+/** A point in an element, in shares of its width and height. */
 export type Place = readonly [x: number, y: number]
 
-/** Presses and moves through the places, in shares of the element's size; the last one may be kept held. */
+/** Presses the mouse at the first place and moves it to the others. `isHeld` leaves it pressed at the last one. */
 export async function drag(page: Page, element: Locator, places: readonly Place[], isHeld = false): Promise<void> {
   const { x, y, width, height } = (await element.boundingBox())!
   const at = ([across, down]: Place) => [x + across * width, y + down * height] as const

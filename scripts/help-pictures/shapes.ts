@@ -1,4 +1,4 @@
-/** Solid shapes in millimetres: how far a point lies outside of one, negative inside. */
+/** Solid shapes. Each is a function that answers how many millimetres a point lies outside of it; inside, the number is negative. */
 
 type Point = readonly [x: number, y: number, z: number]
 export type Shape = (x: number, y: number, z: number) => number
@@ -18,10 +18,10 @@ export const rod = ([ax, ay, az]: Point, [bx, by, bz]: Point, radius: number): S
   }
 }
 
-/** On both sides of the body. */
+/** The shape on one side of the body and its mirror image on the other. */
 export const bothSides = (shape: Shape): Shape => (x, y, z) => shape(Math.abs(x), y, z)
 
-/** Grown together, as bodies are, with a seam as wide as given. */
+/** The union of the shapes. Where two of them meet, the edge is rounded over the width of the seam. */
 export const joined = (seam: number, ...shapes: readonly Shape[]): Shape => (x, y, z) => {
   let all = Infinity
   for (const shape of shapes) {
@@ -44,7 +44,7 @@ function hash(x: number, y: number, z: number): number {
 const ease = (value: number) => value * value * (3 - 2 * value)
 const between = (a: number, b: number, share: number) => a + (b - a) * share
 
-/** Hills and hollows from -1 to 1, about two units apart and always the same. */
+/** Smooth noise from -1 to 1, with hills about two units apart. It is the same in every run. */
 export function hills(x: number, y: number, z: number): number {
   const [left, front, low] = [Math.floor(x), Math.floor(y), Math.floor(z)]
   const [u, v, w] = [ease(x - left), ease(y - front), ease(z - low)]

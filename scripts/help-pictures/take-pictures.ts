@@ -21,11 +21,11 @@ const PICTURES: Readonly<Record<string, Picture>> = {
 }
 const SIZE = { width: 1280, height: 800 }
 const COLOURS = 96
-/** A busy machine must not fail a picture. */
+/** Long enough for a busy machine. */
 const PATIENCE_MS = 90_000
 const AT_ONCE = 3
 
-/** By name. Written at the end: the program would be built anew at its next start, since they are part of it. */
+/** By name. The pictures are written at the end, because they are a part of the program: each would have it built anew. */
 const taken = new Map<string, Uint8Array>()
 
 function keep(name: string, screenshot: Buffer): void {
@@ -34,7 +34,7 @@ function keep(name: string, screenshot: Buffer): void {
   console.log(name)
 }
 
-/** By the browser's own command, which also draws finer than the screen. */
+/** Playwright's own screenshots cannot have more pixels than the page. This command of the browser can. */
 async function screenshot(page: Page, box: Box, scale: 1 | 2): Promise<Buffer> {
   const session = await page.context().newCDPSession(page)
   const { data } = await session.send('Page.captureScreenshot', { format: 'png', clip: { ...box, scale } })
@@ -55,7 +55,7 @@ async function take(name: string, { exam, window, isDense, show }: Picture, exam
     const { page } = program
     page.context().setDefaultTimeout(PATIENCE_MS)
     await page.setViewportSize(SIZE)
-    // The program asks now and then how it is liked.
+    // Otherwise the program may ask the user for a rating, which would be in the picture.
     await page.evaluate(() => ['3d', 'volume_measure'].forEach((feature) => localStorage.setItem(`orvelle.featureRating.${feature}.neverAsk`, '1')))
     if (exam) {
       await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
@@ -79,7 +79,7 @@ async function draw(diagrams: readonly (readonly [name: string, svg: string])[])
   await browser.close()
 }
 
-/** Answers how many failed; those stay as they were. */
+/** Answers how many pictures failed. Their old files stay as they are. */
 export async function takePictures(words: readonly string[]): Promise<number> {
   const isWanted = ([name]: readonly [string, unknown]) => words.length === 0 || words.some((word) => name.includes(word))
   const wanted = Object.entries(PICTURES).filter(isWanted)

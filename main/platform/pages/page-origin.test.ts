@@ -1,4 +1,4 @@
-/** The port is open to every program of the machine: none may hold on to it. */
+/** Every program of the computer can connect to the port, so the host has to close connections that are not the browser's. */
 import { once } from 'node:events'
 import { connect } from 'node:net'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -13,7 +13,7 @@ const upgrade = (target: string) => `GET ${target} HTTP/1.1\r\nHost: orvelle.loc
 
 const TUNNEL = 'CONNECT orvelle.localhost:80 HTTP/1.1\r\nHost: orvelle.localhost:80\r\n\r\n'
 
-/** What a program hears that asks and never hangs up; it goes on talking to see whether anybody is still there. */
+/** Answers what a program receives that never closes its connection. It goes on writing until the host has closed it. */
 async function askAndStay(request: string): Promise<string> {
   let heard = ''
   let isGone = false

@@ -29,7 +29,7 @@ it('does without notices where the tools are missing', async () => {
   vi.stubEnv('PATH', folder)
   const heard = vi.fn()
   watchPower(heard)
-  // An error that nobody takes would end the host, and this test with it.
+  // The missing tool causes an error. Unhandled, it would end the host, and here the test.
   await new Promise((resolve) => setTimeout(resolve, 100))
   expect(heard).not.toHaveBeenCalled()
 })

@@ -14,7 +14,7 @@ afterEach(() => rm(userData, { recursive: true, force: true }))
 it('hands over what later starts want to open, and forgets what one that was killed has left', async () => {
   const requests = path.join(userData, 'open-requests')
   await mkdir(requests)
-  // The last one comes from before the clock was set back, and a power cut has emptied it.
+  // The last request seems to come from the future, as after the clock was set back. A power cut has emptied its file.
   for (const [name, text, seconds] of [['killed.json', '{"path":"/old"}', 1], ['unfinished.json.new', '{"path', 1], ['ahead.json', '', 4e9]] as const) {
     await writeFile(path.join(requests, name), text)
     await utimes(path.join(requests, name), seconds, seconds)

@@ -12,7 +12,7 @@ async function untilBuilt(page: Page): Promise<void> {
 }
 
 const BEND = [[0.59, 0.13], [0.592, 0.24], [0.57, 0.34], [0.48, 0.5], [0.42, 0.64], [0.414, 0.74], [0.435, 0.86]] as const
-/** Along the bend of the back. */
+/** Draws a line along the bent spine. */
 const drawLine = (page: Page) =>
   press(page, page.locator('[data-plane=coronal]'), ...BEND)
 
@@ -24,7 +24,7 @@ export const CURVED_PICTURES: Readonly<Record<string, Picture>> = {
       await untilBuilt(page)
       await drawLine(page)
       await button(page, 'Correct curve').click()
-      // Shows the line again, beside what it has made.
+      // In this mode the line is shown too, beside the straightened image.
       await button(page, 'Draw').click()
       await page.mouse.move(5, 795)
       await page.waitForTimeout(2000)

@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { around, press, type Picture, type Place } from '../picture.ts'
 
 const OPEN = /^Open MPR/
-/** As wide as leaves its parts large enough to be read in the help. */
+/** In a wider window the texts would be too small to read in the help. */
 const SIZE = { width: 1000, height: 640 }
 const planeOf = (page: Page, plane: string): Locator => page.locator(`[data-plane=${plane}]`)
 const toolbar = (page: Page) => page.getByRole('toolbar')
@@ -14,7 +14,7 @@ async function untilBuilt(page: Page): Promise<void> {
   await page.waitForTimeout(1000)
 }
 
-/** All planes through the bleeding, given where it is in two of them. */
+/** Moves all planes through the bleeding, by a press on it in the coronal and one in the axial plane. */
 async function goToBleeding(page: Page, inCoronal: Place = [0.59, 0.29], inAxial: Place = [0.58, 0.57]): Promise<void> {
   await untilBuilt(page)
   await press(page, planeOf(page, 'coronal'), inCoronal)
@@ -29,7 +29,7 @@ export const MPR_PICTURES: Readonly<Record<string, Picture>> = {
     window: OPEN,
     show: async (page) => {
       await page.setViewportSize(SIZE)
-      // Or it would be over before it can be seen.
+      // The loading is slowed down, because it would be over before the picture is taken.
       const session = await page.context().newCDPSession(page)
       await session.send('Emulation.setCPUThrottlingRate', { rate: 8 })
       const text = page.getByText(/^Loading volume/)
@@ -77,7 +77,7 @@ export const MPR_PICTURES: Readonly<Record<string, Picture>> = {
   },
 }
 
-/** Of the README: what the program is for, at one look. */
+/** The picture of the README, which shows at a glance what the program is for. */
 export const README_PICTURE: Picture = {
   exam: 'head',
   window: OPEN,

@@ -9,7 +9,7 @@ const layouts = (page: Page) => page.getByRole('toolbar', { name: 'Viewport layo
 const openSection = (page: Page, name: string) => stripOf(page).getByRole('button', { name, exact: true }).click()
 const choose = (page: Page, tool: RegExp) => stripOf(page).getByRole('button', { name: tool }).click()
 
-/** By the slice's number. */
+/** Scrolls the cell to the slice of this number. */
 export async function showSlice(page: Page, number: number, cell = 1): Promise<void> {
   await cellOf(page, cell).click({ position: { x: 200, y: 40 } })
   const bar = cellOf(page, cell).getByRole('slider', { name: 'Slice scroller' })
@@ -18,20 +18,20 @@ export async function showSlice(page: Page, number: number, cell = 1): Promise<v
     if (steps === 0) break
     await cellOf(page, cell).focus()
     for (let step = 0; step < Math.abs(steps); step++) await page.keyboard.press(steps > 0 ? 'ArrowDown' : 'ArrowUp')
-    // A slow machine shows the last one a little later.
+    // A slow machine shows the last slice a little after the last key.
     await page.waitForTimeout(500)
   }
   await cellOf(page, cell).getByText(`Slice ${number} /`).first().waitFor()
 }
 
-/** Through the bleeding, and the ventricles beside it. */
+/** This slice shows the bleeding and the ventricles beside it. */
 const SLICE = 103
 
 export const UI_PICTURES: Readonly<Record<string, Picture>> = {
   'ui/01-start-screen.png': {
     show: async (page) => {
       await page.getByRole('button', { name: 'Open folder' }).waitFor()
-      // Until the splash has gone.
+      // By then the splash screen has gone.
       await page.waitForTimeout(3000)
     },
   },

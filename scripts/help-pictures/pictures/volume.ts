@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { around, type Picture } from '../picture.ts'
 import { cellOf, showSlice } from './ui.ts'
 
-/** Where the bleeding of the head lies: its slices, and its middle and reach in pixels of the image. */
+/** The bleeding in the head: its slices, then its middle and its radii in pixels of the image. */
 const [FIRST, MIDDLE, LAST] = [97, 103, 110]
 const [COLUMN, ROW] = [168, 149]
 const [WIDE, HIGH] = [14, 18]
@@ -14,7 +14,7 @@ const panelOf = (page: Page) => page.getByRole('dialog', { name: 'Volume Measure
 const totalOf = (page: Page) => page.locator('[data-qa=total-volume]')
 const button = (page: Page, name: string | RegExp): Locator => panelOf(page).getByRole('button', { name }).first()
 
-/** Opens it on the side where the bleeding is not. */
+/** Opens the panel and moves it to the side where it does not cover the bleeding. */
 async function openPanel(page: Page): Promise<void> {
   await opener(page).click()
   const { x, y } = (await panelOf(page).boundingBox())!
@@ -45,7 +45,7 @@ async function draw(page: Page, ...pixels: readonly Pixel[]): Promise<void> {
   await page.waitForTimeout(450)
 }
 
-/** Around the bleeding, as large as it is in the slice. */
+/** The outline of the bleeding in this slice. */
 function outline(slice: number): readonly Pixel[] {
   const share = Math.sqrt(Math.max(0.1, 1 - ((slice - MIDDLE) / 8.5) ** 2))
   return Array.from({ length: 33 }, (_, step) => {
@@ -75,7 +75,7 @@ async function openSaved(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Saved 1' }).click()
 }
 
-/** The bleeding and what is around it. */
+/** The part of the page that shows the bleeding and its surroundings. */
 const aroundBleeding = async (page: Page) => {
   const [left, top] = await placeOf(page, [COLUMN - 50, ROW - 40])
   const [right, bottom] = await placeOf(page, [COLUMN + 40, ROW + 40])
@@ -111,7 +111,7 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
     exam: 'head',
     isDense: true,
     show: async (page) => {
-      // High enough for all of them.
+      // The page must be high enough for all steps of the panel.
       await page.setViewportSize({ width: 1280, height: 1100 })
       await start(page, 'abc')
       await button(page, 'Draw A diameter').click()
@@ -192,7 +192,7 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
       await page.getByRole('dialog', { name: 'Saved lesions' }).getByRole('button', { name: /^Lesion 1/ }).click()
       await cellOf(page).getByRole('radio', { name: /^Coronal/ }).click()
       await cellOf(page).getByText('/ 256').first().waitFor()
-      // From the back on.
+      // The slices of this series are counted from the back, the rows of the image from the front.
       await showSlice(page, 256 - ROW)
       await page.waitForTimeout(3000)
       return around([cellOf(page)])

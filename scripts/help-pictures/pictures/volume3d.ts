@@ -6,7 +6,7 @@ const SIZE = { width: 900, height: 640 }
 const view = (page: Page) => page.locator('#volume3d-view')
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first()
 
-/** As fine as it gets. */
+/** Waits until the picture has its full resolution. */
 const untilFine = async (page: Page) => {
   await page.waitForTimeout(300)
   await page.locator('.viewport-element canvas[aria-busy=false]').waitFor()
@@ -21,13 +21,13 @@ async function untilShown(page: Page): Promise<void> {
   await untilFine(page)
 }
 
-/** A little from the side. */
+/** Turns the volume a little to the side. */
 async function turn(page: Page): Promise<void> {
   await drag(page, view(page), [[0.5, 0.5], [0.42, 0.54]])
   await untilFine(page)
 }
 
-/** In the worker that cuts: it would be done before it can be seen. */
+/** Runs in the worker that cuts the volume, and stops it halfway. Otherwise it would be done before the picture is taken. */
 function stopHalfway(): void {
   const tell = postMessage
   globalThis.postMessage = (message: { readonly type: string; readonly share?: number }, ...more: unknown[]) => {
@@ -128,5 +128,5 @@ export const VOLUME3D_PICTURES: Readonly<Record<string, Picture>> = {
   },
 }
 
-/** Around the crown on the patient's left. */
+/** A loop around the left side of the crown. */
 const LOOP = [[0.5, 0.06], [0.66, 0.06], [0.66, 0.34], [0.56, 0.36], [0.5, 0.3], [0.5, 0.08]] as const
