@@ -1,4 +1,4 @@
-/** The browser's way to the pages, also where an administrator has closed the usual one. */
+/** The browser finds the pages of the program, also where an administrator prescribes another proxy. */
 import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -26,7 +26,7 @@ test.each([
     const started = startBrowser(findBrowser()!, profile, { port: (host.address() as AddressInfo).port, asked })
     if (refusal) return await expect(started).rejects.toThrow(refusal)
     const browser = await started
-    // This way the host sees nothing of what else the browser wants to reach, so it may reach nothing.
+    // Past the proxy the host cannot refuse what else the browser wants to reach, so the browser itself must reach nothing.
     const { targetInfos } = await browser.devTools.send('Target.getTargets')
     const { targetId } = targetInfos.find(({ type }) => type === 'page')!
     const { sessionId } = await browser.devTools.send('Target.attachToTarget', { targetId, flatten: true })

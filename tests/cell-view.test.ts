@@ -1,4 +1,4 @@
-/** The one object through which features look at a cell, with real pictures: what it says has to be where it says. */
+/** Features learn from one object where things lie in a cell. This compares its answers with what is really drawn. */
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeDicom } from './dicom/make-dicom.ts'
@@ -6,7 +6,7 @@ import { startImagingPage } from './imaging-page/start-imaging-page.ts'
 
 const WIDTH = 400
 const HEIGHT = 300
-/** Of the first image, which is twice as high as wide because its pixels are. */
+/** Columns and rows of the first image. It is twice as high as wide, because its pixels are. */
 const SIDE = 10
 const ORIGIN = [5, 6, 7]
 
@@ -30,7 +30,7 @@ beforeEach(() =>
   }),
 )
 
-/** Where the image's first and last pixel of the upper row lie, and the greys that are drawn there. */
+/** Where the first and the last pixel of the image's upper row lie in the cell, and the greys that are drawn there. */
 const upperCorners = (columns = SIDE) =>
   page.evaluate(async (last) => {
     const view = imaging.cellView('cell')!
@@ -60,7 +60,7 @@ it.each<[string, readonly Turn[], readonly (readonly number[])[]]>([
   expect(await upperCorners()).toEqual({ places, greys: [255, 153] })
 })
 
-it('keeps the way an image is looked at over slices of another shape and cells of another size', async () => {
+it('keeps zoom and orientation over slices of another shape and cells of another size', async () => {
   const wish = { zoom: 1.5, centre: [2, -3], rotation: 90, mirrored: true, inverted: true, range: { lower: 10, upper: 90 } } as const
   const kept = await page.evaluate(async (wish) => {
     const view = imaging.cellView('cell')!

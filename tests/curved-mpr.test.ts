@@ -1,4 +1,4 @@
-/** What lies along a line, made straight: true to size, on its side of the patient, and as the line is now. */
+/** Curved MPR shows what lies along a line as a straight image: true to size, with left and right where they belong. */
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
@@ -8,15 +8,15 @@ import { chooseSeries, openWindow } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 import { whiteSpots, type Spot } from './white-spots.ts'
 
-/** 100 mm from right to left and from front to back, 120 mm high. */
+/** The volume measures 100 mm from right to left and from front to back, and 120 mm in height. */
 const [SLICES, SLICE_MM] = [60, 2]
 const SHAPE = { Rows: 100, Columns: 100, PixelSpacing: [1, 1], WindowCenter: 100, WindowWidth: 200 } as const
 type Place = readonly [x: number, y: number, z: number]
 
 const BALL_MM = 6
-/** In an upright tube 50 mm apart, and between them one on the patient's right. */
+/** Two balls lie 50 mm apart in an upright tube. The third lies between them in height, on the patient's right. */
 const UPRIGHT: readonly Place[] = [[50, 50, 34], [50, 50, 84], [20, 50, 66]]
-/** From the front over the top to the back, seen from the side. */
+/** The radius of an arch that leads from the patient's front over the top to the back. */
 const ARCH_MM = 30
 const onArch = (degrees: number): Place => {
   const angle = (degrees * Math.PI) / 180
@@ -54,7 +54,7 @@ async function open(name: string): Promise<void> {
   await view.setViewportSize({ width: 1280, height: 800 })
   await view.locator('[data-plane]').first().waitFor()
   await view.getByText('Building volume').waitFor({ state: 'detached' })
-  // It stays away once it has been read.
+  // The help opens by itself only until the user has read it.
   const help = view.getByRole('dialog', { name: 'How to use Curved MPR' })
   if (await view.evaluate(() => localStorage.getItem('orvelle.curvedMpr.helpSeen.v1'))) {
     expect(await help.count()).toBe(0)
@@ -67,7 +67,7 @@ async function open(name: string): Promise<void> {
 
 afterEach(async () => {
   if (view.isClosed()) return
-  // It may be gone before the click is over.
+  // The window may close before the click has been answered.
   await Promise.all([view.waitForEvent('close'), button('Exit').click().catch(() => {})])
 })
 
@@ -82,7 +82,7 @@ const ballsIn = (picture: Picture, count: number): Promise<readonly Spot[]> =>
     return found.length === count ? found : undefined
   })
 
-/** Those in the tube, and the one beside it. */
+/** The two balls in the tube, and the one beside it. */
 async function upright(picture: Picture): Promise<{ readonly right: Spot; readonly upper: Spot; readonly lower: Spot }> {
   const [right, ...others] = await ballsIn(picture, 3)
   const [upper, lower] = others.toSorted((a, b) => a.y - b.y)
@@ -96,7 +96,7 @@ async function press(picture: Picture, { x, y }: Pick<Spot, 'x' | 'y'>): Promise
 
 const points = () => view.locator('[data-point]')
 
-/** Along the tube, from above its upper ball to below its lower one. */
+/** Draws a line along the tube, from above its upper ball to below its lower one. */
 async function drawUpright(): Promise<void> {
   await open('Upright')
   const { upper, lower } = await upright(reference('coronal'))
@@ -120,7 +120,7 @@ it('measures along the strip what is there, at every zoom, and the marks stay on
   for (const zoom of ['Zoom in', 'Zoom in', 'Zoom out', 'Zoom out', 'Zoom out'] as const) {
     await button('Measure').click()
     await press(image('coronal'), (await upright(image('coronal'))).upper)
-    // The view changes between the two presses, and once more behind them.
+    // The zoom changes between the two presses, and again after the second one.
     await button(zoom).click()
     await press(image('coronal'), (await upright(image('coronal'))).lower)
     expect(await length('coronal')).toBeCloseTo(50, -0.3)
@@ -136,7 +136,7 @@ it('has the patient’s right on the same side in every view', async () => {
   const middleOf = (picture: Picture) => picture.evaluate((canvas) => canvas.clientWidth / 2)
   const { right: inReference } = await upright(reference('coronal'))
   const { right: inStrip } = await upright(image('coronal'))
-  // Up to the ball.
+  // The wheel moves the cross section up to the ball.
   await image('coronal').hover()
   await view.mouse.wheel(0, -100)
   const [across] = await ballsIn(image('crossSection'), 1)
@@ -151,7 +151,7 @@ it('has the patient’s right on the same side in every view', async () => {
 it('shows a bent tube straight and in its true length', async () => {
   await open('Arch')
   await button('Sagittal').click()
-  // The letters come with the picture.
+  // The letters of the directions appear together with the picture.
   await view.locator('[data-plane=sagittal] [data-edge=left]').waitFor()
   const [front, back] = await ballsIn(reference('sagittal'), 2) as [Spot, Spot]
   const pixels = (back.x - front.x) / (ARCH[1]![1] - ARCH[0]![1])
@@ -211,7 +211,7 @@ it('goes as far along the line with a touchpad as with a wheel', async () => {
   await button('Correct curve').click()
   const position = async () => Number.parseInt((await view.locator('[data-view=coronal]').getByText(/^Im: /).textContent())!.slice(4), 10)
   const before = await position()
-  // As one gesture, however slow the machine: a pause would begin another.
+  // All events in one go: on a slow machine a pause between them would begin another gesture.
   await image('coronal').evaluate((canvas) => {
     for (let part = 0; part < 20; part++) canvas.dispatchEvent(new WheelEvent('wheel', { deltaY: 5, bubbles: true, cancelable: true }))
   })

@@ -1,4 +1,4 @@
-/** The panel beside the images tells of the active cell, and what is changed there happens in it. */
+/** The panel beside the images describes the active cell, and what the user changes there applies to that cell. */
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'

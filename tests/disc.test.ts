@@ -10,7 +10,7 @@ import { writeFiles } from './dicom/write-files.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 80
-/** Half a megabyte: a tenth of a second. */
+/** Half a megabyte, which the drive reads in a tenth of a second. */
 const PIXELS = Buffer.alloc(512 * 512 * 2, 'pixels')
 const nameOf = (series: string, slice: number) => `${series}/IM${String(slice).padStart(3, '0')}`
 
@@ -30,7 +30,7 @@ beforeEach(async () => {
     ).map((attributes, place) => ({ path: nameOf(series, place + 1), attributes })),
   )
   const images = files.map(({ path: file, attributes }) => [file, makeDicom(attributes)])
-  // A run that was killed has left copies behind.
+  // Stands for a copy that a killed run has left behind.
   await writeFiles(userData, { 'cd-cache/s-1-x/0': 'image of a patient' })
   await writeFiles(disc, { DICOMDIR: makeDicomdir(files), ...Object.fromEntries(images) })
 })
@@ -48,7 +48,7 @@ async function readFiles(): Promise<string[]> {
   return entries.filter(({ event, src }) => event === 'readEnd' && src === 'cd').map(({ file }) => path.relative(disc, file))
 }
 
-it('shows what the user looks at while the disc is still being read, without moving the drive to and fro', async () => {
+it('shows what the user asks for while the disc is still being read, without moving the drive to and fro', async () => {
   program = await startProgram({ path: disc, userData, env: { ORVELLE_TEST_DISC: disc, ORVELLE_DISC_LOG: '1' } })
   const { page } = program
   const scrollBar = page.getByRole('slider', { name: 'Slice scroller' })
@@ -71,9 +71,10 @@ it('shows what the user looks at while the disc is still being read, without mov
     return read.length > readBefore + 25 ? read : undefined
   })
   const jumps = files.filter((file, index) => index > 0 && file !== nameAfter(files[index - 1]!))
-  // A slow machine jumps later, when some of the slices before have been read.
+  // On a slow machine the jump comes later, when some of the slices before it have been read already.
   const unread = files.slice(0, files.indexOf(nameOf('B', 41))).filter((file) => file.startsWith('B')).length + 1
-  // The other series, the slice that was jumped to, and from the end of the series back to the slices before it.
+  // The drive jumps to the other series, then to the slice that the user has jumped to, and from the end of the series back to
+  // the slices before that.
   expect(jumps).toEqual([nameOf('B', 1), nameOf('B', 41), nameOf('B', Math.max(21, unread))])
 
   const copies = () => readdir(path.join(userData, 'cd-cache'))

@@ -1,4 +1,4 @@
-/** What the user has drawn stays his: through undo and redo, and through whatever he does not see as a change. */
+/** Drawings stay as the user has made them, until he changes them himself or takes them back. */
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -7,7 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
 import { openWindow } from './open-series.ts'
-import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The imaging toolkit takes presses that follow each other faster for a double click. */
 const APART_MS = 450
@@ -25,7 +25,7 @@ const open = async (series: string) => {
 
 type Point = readonly [number, number]
 
-/** From one point of the cell to another, both in shares of its size. */
+/** Drags the mouse between two points of the cell, given in shares of its size. */
 async function drag(number: number, from: Point, to: Point): Promise<void> {
   const { x, y, width, height } = (await cell(number).locator('.ov-stack-viewport').boundingBox())!
   const at = (point: Point) => [x + point[0] * width, y + point[1] * height] as const
@@ -36,7 +36,7 @@ async function drag(number: number, from: Point, to: Point): Promise<void> {
   await page.waitForTimeout(APART_MS)
 }
 
-/** A length and the width across it; answers the text beside it. */
+/** Draws a length and the width across it. Answers the text beside them. */
 async function measure(number: number, from: Point, to: Point): Promise<readonly string[]> {
   await cell(number).focus()
   await page.keyboard.press('b')
@@ -47,7 +47,7 @@ async function measure(number: number, from: Point, to: Point): Promise<readonly
   })
 }
 
-/** Not those of the still picture that covers a cell while its image is made anew. */
+/** The texts of the drawings in the cell. Those of the still picture that may cover it for a moment do not count. */
 const lengths = (number: number) => cell(number).locator('.ov-stack-viewport .svg-layer').getByText(/^L: /).allTextContents()
 const holds = (number: number, texts: readonly string[]) =>
   eventually(`${texts.join()} in cell ${number}`, async () => (await lengths(number)).join() === texts.join())
@@ -95,7 +95,7 @@ it('keeps drawings on their images while other series are looked at, and gives c
   await holds(1, drawn)
   await open('#2 Heart - Phase 1')
   await holds(1, [])
-  // What is not on screen is not taken back.
+  // Undo must not take back a drawing that is not on screen.
   await page.keyboard.press('Control+z')
   await open('#1 Head')
   await holds(1, drawn)
@@ -139,12 +139,12 @@ it('draws on in another cell, whatever was only begun in the last one', async ()
   await holds(2, [])
 })
 
-it('ends a drawing where the user turned to something else', async () => {
+it('ends a drawing where the user began something else', async () => {
   const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
   const probe = async () => cell(1).locator('.ov-stack-viewport .svg-layer').getByText(/^HU: /).count()
   await cell(1).focus()
   await page.keyboard.press('p')
-  // On with the next slice at once, as one who is in a hurry: the point belongs to the first.
+  // The user scrolls on right after the click. The point still belongs to the slice on which he clicked.
   await page.mouse.click(x + width / 2, y + height / 2)
   await page.mouse.wheel(0, 100)
   await cell(1).getByText('Slice 2 ').waitFor()
@@ -177,8 +177,7 @@ it('keeps drawings through layouts, phases and lost graphics', async () => {
   await cell(4).waitFor()
   await layout('Single viewport').click()
   await holds(1, drawn)
-  const browser = await program.browser.newBrowserCDPSession()
-  void browser.send('Browser.crashGpuProcess').catch(() => {})
+  await crashGraphics(program)
   await eventually('the recovery', () => program.output().includes('building the rendering engine anew'))
   for (const [key, slice] of [['End', 3], ['Home', 1]]) {
     await page.keyboard.press(String(key))
@@ -206,7 +205,7 @@ it('undoes and keeps what is drawn on a rebuilt plane', async () => {
   await holds(1, drawn)
   const other = await openWindow(layout('Open MPR'))
   await other.close()
-  // The cell has been made anew, and finds back to the plane.
+  // The cell has been replaced by a new one, which must show the same plane.
   expect(await page.getByRole('radio', { name: /^Coronal/ }).first().getAttribute('aria-checked')).toBe('true')
   await holds(1, drawn)
 })

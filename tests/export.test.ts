@@ -1,4 +1,4 @@
-/** What leaves the program: each slice once and as it is on screen, and no name where none was wanted. */
+/** Exports hold each slice once and as it is on screen, and no name of the patient when the user wants none. */
 import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -11,12 +11,12 @@ import { completeAttributes, makeDicom } from './dicom/make-dicom.ts'
 import { marks, presentationState, shape, window } from './dicom/make-presentation.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
-import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 12
 const FPS = 10
 const SHOWN = 3
-/** What somebody has marked, and given a window twice as wide. */
+/** The slices to which a saved presentation state applies: it marks them and gives them a window twice as wide. */
 const SAVED = [SHOWN, 7]
 const greyOf = (slice: number) => 10 + slice * 20
 
@@ -28,7 +28,7 @@ let page: Page
 const slice = async () => Number(await page.getByRole('slider', { name: 'Slice scroller' }).getAttribute('aria-valuenow'))
 const sessionFolders = async () => (await readdir(path.join(folder, 'temp'))).filter((name) => name.startsWith('orvelle-export-'))
 
-/** Opens the dialog, sets what is named in it, and exports. */
+/** Exports with these settings in the dialog. */
 async function exportWith(choices: Readonly<Record<string, string | boolean>>): Promise<void> {
   await page.getByRole('button', { name: 'Export', exact: true }).click()
   const dialog = page.getByRole('dialog')
@@ -48,8 +48,8 @@ const saved = (name: string) =>
     return isThere ? readFile(path.join(target, name)) : undefined
   })
 
-/** The grey in the middle of a picture, and its size. */
-const look = (image: Buffer) =>
+/** Measures a picture: its size, some of its greys, and whether it holds a mark. */
+const inspect = (image: Buffer) =>
   page.evaluate(async (base64) => {
     const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
     const bitmap = await createImageBitmap(new Blob([bytes]))
@@ -94,7 +94,7 @@ beforeEach(async () => {
   await eventually('the slice', async () => (await slice()) === SHOWN)
 })
 
-/** The names in an archive, the greys of its pictures and all that is written in it. */
+/** The names in an archive, the greys of its pictures and all texts in it. */
 async function unpack(archive: Buffer) {
   const zip = await fromBufferPromise(archive)
   const names: string[] = []
@@ -104,7 +104,7 @@ async function unpack(archive: Buffer) {
   for await (const entry of zip.eachEntry()) {
     const image = await buffer(await zip.openReadStreamPromise(entry))
     names.push(entry.fileName)
-    const { middle, isMarked } = await look(image)
+    const { middle, isMarked } = await inspect(image)
     greys.push(middle)
     if (isMarked) marked.push(greys.length)
     bytes += image.toString('latin1')
@@ -186,9 +186,7 @@ it('loses no slice when the graphics process crashes', async () => {
   await program.answerDialog(path.join(target, 'crash.zip'))
   await exportWith({ 'Export type': 'All slices in this series (ZIP)' })
   await page.getByText(/^Capturing slice/).waitFor()
-  const browser = await program.browser.newBrowserCDPSession()
-  // The command never answers: who would carry it out is gone.
-  void browser.send('Browser.crashGpuProcess').catch(() => {})
+  await crashGraphics(program)
   const { greys } = await unpack(await saved('crash.zip'))
   expect(greys).toEqual(numbers.map((number) => near(greyOf(number))))
 })
@@ -215,7 +213,7 @@ it('saves the whole grid as it is on screen, without names, at one press', async
   await eventually('three cells', async () => (await page.locator('.ov-stack-viewport canvas').count()) === 3)
   await program.answerDialog(path.join(target, 'grid.png'))
   await page.keyboard.press('Control+Shift+S')
-  const { quarters } = await look(await saved('grid.png'))
+  const { quarters } = await inspect(await saved('grid.png'))
   expect(quarters).toEqual([greyOf(SHOWN), 60, 240, 0].map((wanted) => near(wanted)))
   await page.getByRole('button', { name: 'Single viewport' }).click()
 })

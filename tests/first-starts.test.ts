@@ -1,4 +1,4 @@
-/** What a user meets around the images, from the first start on. */
+/** The notices, questions and settings that a user meets from the first start on. */
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -27,7 +27,7 @@ async function start(opens = true): Promise<RunningProgram> {
   return program
 }
 
-/** As the user does it with the window's own button. */
+/** Closes the window as a user does with its own button, so that the page may ask first. */
 async function closeWindow({ page }: RunningProgram): Promise<void> {
   page.on('dialog', () => {})
   await page.close({ runBeforeUnload: true })
@@ -51,7 +51,7 @@ test('asks for acceptance once, for a rating at the third close, and never again
   await closeWindow(third)
   const rating = ({ page }: RunningProgram) => page.getByRole('dialog', { name: 'How do you like Orvelle?' })
   await rating(third).waitFor()
-  // A page that starts anew has forgotten the question, which must not keep its window open.
+  // A reloaded page no longer shows the question. Its window must close all the same.
   await third.page.evaluate(() => location.reload())
   await third.page.getByText('Open folder').first().waitFor()
   await closeWindow(third)
@@ -81,8 +81,8 @@ test('clears everything that it keeps of patients, and nothing of the user’s o
   await writeFile(exported, 'mine')
   const program = await start()
   const { page } = program
-  const remembered = async () => [...(await filesWith('Zelda')), ...(await page.evaluate(() => Object.values(localStorage).filter((text) => text.includes('Zelda'))))]
-  expect(await remembered()).not.toEqual([])
+  const stored = async () => [...(await filesWith('Zelda')), ...(await page.evaluate(() => Object.values(localStorage).filter((text) => text.includes('Zelda'))))]
+  expect(await stored()).not.toEqual([])
 
   await page.evaluate(() => localStorage.setItem('orvelle.analyticsInstallId', 'an earlier one'))
   await page.getByRole('button', { name: 'About', exact: true }).click()
@@ -90,7 +90,7 @@ test('clears everything that it keeps of patients, and nothing of the user’s o
   await page.getByRole('button', { name: 'Clear data' }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   await page.getByRole('button', { name: 'Open folder' }).waitFor()
-  expect(await remembered()).toEqual([])
+  expect(await stored()).toEqual([])
   expect(await page.evaluate(() => localStorage.getItem('orvelle.analyticsInstallId'))).toBeNull()
   expect(await readFile(exported, 'utf8')).toBe('mine')
   expect(await readdir(study())).toHaveLength(3)

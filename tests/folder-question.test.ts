@@ -1,4 +1,4 @@
-/** How a folder is chosen where the system has no dialogs, also in a page that has turned against its user. */
+/** How the user chooses a folder on a system without dialogs, also while a hostile page tries to choose for him. */
 import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -14,7 +14,7 @@ let session: CDPSession
 beforeAll(async () => {
   home = await realpath(await mkdtemp(path.join(tmpdir(), 'orvelle-home-')))
   for (const folder of ['bin', 'studies/CT 1', '.hidden']) await mkdir(path.join(home, folder), { recursive: true })
-  // Dialog programs that cannot run.
+  // These stand for dialog programs that cannot run.
   for (const tool of ['zenity', 'kdialog']) await writeFile(path.join(home, 'bin', tool), '#!/bin/sh\nkill -9 $$\n', { mode: 0o755 })
   program = await startProgram({ env: { HOME: home, PATH: `${path.join(home, 'bin')}:${process.env.PATH}`, ORVELLE_TEST_ANSWERS: '' } })
   page = program.page
@@ -25,7 +25,7 @@ afterAll(async () => {
   await rm(home, { recursive: true, force: true })
 })
 
-/** The question is out of reach of the page and of those who look at it as the page does. */
+/** Playwright finds elements as the page's scripts do, which must not reach the question. The accessibility tree has them all. */
 async function findNode(role: string, name: string) {
   const { nodes } = await session.send('Accessibility.getFullAXTree')
   return nodes.find((node) => node.role?.value === role && String(node.name?.value).includes(name))
@@ -56,9 +56,9 @@ it('grants nothing that the user has not chosen, whatever the page looks like', 
   const { nodeIds } = await session.send('DOM.pushNodesByBackendIdsToFrontend', { backendNodeIds })
   for (const nodeId of nodeIds) {
     const { computedStyle } = await session.send('CSS.getComputedStyleForNode', { nodeId })
-    const look = Object.fromEntries(computedStyle.map(({ name, value }) => [name, value]))
-    expect(look).toMatchObject({ visibility: 'visible', opacity: '1', 'font-size': '13px' })
-    expect([look.color, look['background-color']]).not.toContain('rgba(0, 0, 0, 0)')
+    const style = Object.fromEntries(computedStyle.map(({ name, value }) => [name, value]))
+    expect(style).toMatchObject({ visibility: 'visible', opacity: '1', 'font-size': '13px' })
+    expect([style.color, style['background-color']]).not.toContain('rgba(0, 0, 0, 0)')
   }
   await page.keyboard.press('Escape')
   expect(await answered()).toEqual({ canceled: true })
@@ -73,7 +73,7 @@ it('is not answered unseen', async () => {
     cover.style.cssText = 'width: 100vw; height: 100vh; background: white; pointer-events: none'
     document.body.append(cover)
     cover.showPopover()
-    // The page hears of the click before the question does.
+    // The page gets the click first, and takes its cover away just in time.
     addEventListener('pointerdown', () => cover.remove())
   })
   await page.waitForTimeout(300)
@@ -88,7 +88,7 @@ it('is not answered unseen', async () => {
 it('takes no text that the page has written', async () => {
   await ask()
   await eventually('the question', () => find('textbox', 'Path'))
-  // The command goes to whatever has the focus.
+  // The command writes into the field that has the focus, which is that of the question.
   await page.evaluate((folder) => document.execCommand('insertText', false, folder), home)
   await page.keyboard.press('Enter')
   await page.waitForTimeout(300)
@@ -97,11 +97,11 @@ it('takes no text that the page has written', async () => {
   expect(await answered()).toEqual({ canceled: true })
 })
 
-it('lets the user look through his folders, or write the path', async () => {
+it('lets the user go through his folders, or write the path', async () => {
   await ask()
   await click('button', 'studies')
   await click('button', 'CT 1')
-  // Each folder brings a question of its own, and the one before it still takes a click that comes too soon.
+  // Each folder is shown by a new question. Until that appears, a click would still answer the old one.
   await eventually('the folder', async () => (await findNode('textbox', 'Path'))?.value?.value === path.join(home, 'studies/CT 1'))
   await click('button', 'Select Folder')
   expect(await answered()).toEqual({ canceled: false, folderPath: path.join(home, 'studies/CT 1') })

@@ -1,4 +1,4 @@
-/** The help in its window: where it opens, how it is read, and how large its reader wants it. */
+/** The help opens at the right page, in the right language, and keeps the size that the user gives it. */
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
@@ -27,7 +27,7 @@ it('shows the chosen chapter with its pictures, in the language of the program',
   await help().getByRole('button', { name: 'Getting started' }).click()
   const picture = help('Getting started').getByRole('img', { name: /^The start screen/ })
   await eventually('the picture', () => picture.evaluate((image: HTMLImageElement) => image.naturalWidth > 0))
-  // Another window of the program has changed it.
+  // Stands for a change of the language in another window.
   await page.evaluate(() => dispatchEvent(new StorageEvent('storage', { key: 'orvelle-locale', newValue: 'tr' })))
   await help('Başlarken').getByRole('heading', { name: 'Görüntülerinizi açın' }).waitFor()
   await page.evaluate(() => dispatchEvent(new StorageEvent('storage', { key: 'orvelle-locale', newValue: 'en' })))
@@ -46,7 +46,7 @@ it('grows on both sides, fills the window, and opens again as it was', async () 
   await page.mouse.move(x + width, y + height / 2)
   await page.mouse.down()
   await page.mouse.move(x + width + 50, y + height / 2, { steps: 3 })
-  // Where the page around it is: letting go there does not close it.
+  // The mouse is released outside of the help, which would close it if that were a click.
   await page.mouse.up()
   expect(await size('Getting started')).toEqual([996, 720])
   await help('Getting started').getByRole('heading', { level: 2, name: 'Getting started' }).dblclick()

@@ -1,4 +1,7 @@
-/** A host for unit tests, imported before anything that reads page storage: no history, no disc, and scans that the test ends. */
+/**
+ * Stands in for the host in unit tests. It has no history and no disc, and the test decides when a scan ends. Import it before
+ * any module that reads the page's storage.
+ */
 import { vi } from 'vitest'
 import type { Vexa } from '#bridge/vexa.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
@@ -20,7 +23,7 @@ type Scan = {
 let partial: (partial: ScanPartial) => void = () => {}
 let advancedClosed: () => void = () => {}
 
-/** Scans that were asked for, latest last. */
+/** The scans that the page has asked for, the latest one last. */
 export const scans: Scan[] = []
 
 const counts = { folderPath: '/exam', totalFiles: 1, dicomFiles: 1, displayableFiles: 1, documentFiles: 0 }
@@ -40,10 +43,10 @@ export const sendPartial = (instances: readonly InstanceRecord[], change: Partia
 
 export const sendAdvancedWindowClosed = (): void => advancedClosed()
 
-/** Lets everything that is already answered take effect. */
+/** Waits until the page has dealt with all answers that it has. */
 export const settle = (): Promise<void> => new Promise((resolve) => setTimeout(resolve))
 
-/** An answer that the test gives when it likes. */
+/** A promise that the test settles. */
 export function answerLater<T>(): { readonly promise: Promise<T>; readonly answer: (value: T) => void } {
   let answer!: (value: T) => void
   const promise = new Promise<T>((resolve) => (answer = resolve))
@@ -54,7 +57,7 @@ export type HostReplies = Partial<Omit<Vexa, 'library'>> & { readonly library?: 
 
 export function installHost({ library, ...replies }: HostReplies = {}): void {
   scans.length = 0
-  // However busy the machine: nothing takes so long that the page goes on with it later.
+  // On a busy machine long work would be continued later. With a clock that stands still it is always done at once.
   vi.spyOn(performance, 'now').mockReturnValue(0)
   globalThis.vexa = {
     cancelScan: async () => {},

@@ -25,7 +25,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
-/** How far each drawing inside has come, from 0 to 1000. */
+/** How far the animation of each drawing has come, from 0 to 1000. */
 const timesIn = (selector: string) =>
   page.evaluate((selector) => [...document.querySelectorAll(`${selector} svg[viewBox="0 0 200 200"]`)].map((svg) => Number(svg.getAnimations({ subtree: true })[0]?.currentTime)), selector)
 

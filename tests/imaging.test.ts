@@ -1,9 +1,9 @@
-/** What the machine and damaged files do to the picture, in the running program. */
+/** The right greys for all kinds of images, and the way back after damaged files, silent decoders and lost graphics. */
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, it } from 'vitest'
 import { makeDicom, type Attributes } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
-import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 12
 const DAMAGED = 4
@@ -13,7 +13,7 @@ let page: Page
 
 const sliceOnBar = async () => Number(await page.getByRole('slider', { name: 'Slice scroller' }).getAttribute('aria-valuenow'))
 
-/** The grey in the middle of the cell; nothing while there is no picture. */
+/** The grey in the middle of the cell, or undefined while it shows no picture. */
 const greyOnScreen = () =>
   page.evaluate(() => {
     const canvas = document.querySelector<HTMLCanvasElement>('.ov-stack-viewport canvas')
@@ -21,11 +21,11 @@ const greyOnScreen = () =>
   })
 
 const greyTable = Uint8Array.from([0, 0, 0, 0x80, 0xff, 0xff])
-/** Three colours, and a byte that makes their number even. */
+/** Three bytes of colour, and one that makes the length even. */
 const odd = Uint8Array.of(0, 90, 255, 0)
-/** Images of one value each, and the grey that their file asks for. */
+/** Images whose pixels all have the same value, and the grey in which their file asks to be shown. */
 const ALIKE: readonly (readonly [name: string, value: number, more: Attributes, grey: number])[] = [
-  // 194 on graphics that keep 11 bits of a pixel.
+  // Graphics that keep only 11 bits of a pixel would show 194.
   ['Brightest', 65_535, { WindowCenter: 65_400, WindowWidth: 400 }, 214],
   ['Soft curve', 125, { WindowCenter: 100, WindowWidth: 100, '00281056:CS': 'SIGMOID' }, 186],
   ['Below zero', 1, { PixelRepresentation: 1, WindowCenter: 0, WindowWidth: 4 }, 191],
@@ -36,7 +36,7 @@ const ALIKE: readonly (readonly [name: string, value: number, more: Attributes, 
   ['Table of greys', 1, { '00283010:SQ': [{ '00283002:US': [3, 0, 16], '00283006:OW': greyTable }] }, 128],
 ]
 
-/** Images of one series, all of the value 1, and their greys. */
+/** Images of one series whose pixels all have the value 1, and the grey of each. */
 const MIXED: readonly (readonly [more: Attributes, grey: number])[] = [
   [{}, 1],
   [{ PhotometricInterpretation: 'MONOCHROME1' }, 254],
@@ -110,7 +110,7 @@ it('says that no decoder has finished an image, which can be tried again', async
   await page.evaluate(() => {
     const { postMessage } = Worker.prototype
     const { setTimeout } = window
-    // Silent decoders, and no long wait for them; new ones have their 5 s to start.
+    // The decoders no longer answer. The program's long time limits are shortened, but new decoders still get 5 s to start.
     Worker.prototype.postMessage = () => {}
     window.setTimeout = ((run: TimerHandler, ms = 0, ...more: unknown[]) => setTimeout(run, ms > 5000 ? ms / 20 : ms, ...more)) as typeof setTimeout
     addEventListener('decoders-speak', () => {
@@ -131,11 +131,9 @@ it('draws again on the same slice after the graphics process has crashed, also f
   await page.keyboard.press('End')
   await shows(SLICES)
 
-  const browser = await program.browser.newBrowserCDPSession()
   const recoveries = () => program.output().split('building the rendering engine anew').length - 1
   for (const crash of [1, 2, 3]) {
-    // The command never answers: who would carry it out is gone.
-    void browser.send('Browser.crashGpuProcess').catch(() => {})
+    await crashGraphics(program)
     await eventually('the recovery', () => recoveries() === crash)
     await shows(SLICES + 1 - crash)
     await page.keyboard.press('ArrowUp')

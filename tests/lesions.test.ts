@@ -1,4 +1,4 @@
-/** Lesions are measured with the mouse, as their user does, and come back as they were saved. */
+/** Lesions are measured with the mouse, and come back as they were saved. */
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -45,7 +45,7 @@ const press = (name: string | RegExp) => panel().getByRole('button', { name }).c
 const start = (method: 'abc' | 'slice' | 'auto') => panel().getByRole('button', { name: 'Start' }).nth(['abc', 'slice', 'auto'].indexOf(method)).click()
 const shows = (text: string | RegExp) => panel().getByText(text).first().waitFor()
 
-/** Where a pixel of the image is on the page, as the lesions over it are placed. */
+/** Where a pixel of the image is on the page, by the position of the lesions drawn over it. */
 const placeOf = (pixel: Pixel) =>
   page.locator('[data-qa="lesions"] > g').first().evaluate((drawn: SVGGElement, [x, y]) => {
     const { x: left, y: top } = new DOMPoint(x, y).matrixTransform(drawn.getScreenCTM()!)
@@ -91,7 +91,7 @@ it('three lengths make a volume, whichever way the slices are marked', async () 
   await shows('7.50 cm³')
 })
 
-/** The button stays until the file has the lesion. */
+/** Saves the lesion. The button disappears when the file has been written. */
 async function save(button = 'Save result'): Promise<void> {
   await press(button)
   await panel().getByRole('button', { name: /^Save (result|changes)$/ }).waitFor({ state: 'detached' })
@@ -109,7 +109,7 @@ it('goes to another series only once each lesion is saved or given up', async ()
   await dialog().waitFor({ state: 'detached' })
   await shows('7.50 cm³')
 
-  // A file where its folder should be: nothing can be written.
+  // Nothing can be saved, because a file has the name that the store's folder needs.
   await writeFile(store(), '')
   await choose('Thorax 2')
   await answer('Save')
@@ -154,7 +154,7 @@ it('the slices between outlines are filled in, and count once the user has seen 
   await shows('Automatic: 2 slices')
   await press(/^Accept all filled-in slices/)
   await shows('Manual: 5 slices')
-  // Five discs of 10 mm and 2.5 mm each.
+  // Five discs with a radius of 10 mm, each 2.5 mm thick.
   await shows(/^3\.[89]\d cm³$/)
   await save()
   await page.getByRole('button', { name: 'Saved 2' }).waitFor()
@@ -172,7 +172,7 @@ it('a lesion grows from one click, and once it is given up the next one begins a
   await drag([20, 28], [60, 68])
   await press('Continue')
   await press('Start 3D segmentation')
-  // A ball of 14 mm.
+  // The volume of a ball with a radius of 14 mm.
   await shows(/^11\.[45] cm³$/)
   await press('Open in slice-by-slice')
   await shows(/^3D segmentation done: 11 slices/)
@@ -227,7 +227,7 @@ it('a saved lesion comes back after a restart as it was', async () => {
   await shows('C = 5 × 2.50 mm = 12.5 mm')
 })
 
-it('what one window is told not to remember, no other one writes', async () => {
+it('what one window is told not to store, no other one writes', async () => {
   await spawnProgram({ path: folder, userData }).ended
   const other = await eventually('the second window', () => program.browser.contexts()[0]!.pages().find((each) => each !== page && each.url().includes('/index.html')))
   const remembers = (window: Page) => window.getByRole('checkbox', { name: 'Remember my measurements' })
@@ -240,7 +240,7 @@ it('what one window is told not to remember, no other one writes', async () => {
 })
 
 it('a window with a lesion that is not saved does not close unasked', async () => {
-  // The driver of the test would answer the browser's question itself, sometimes before the host.
+  // Without a listener Playwright would answer the browser's question itself, sometimes before the host.
   page.on('dialog', () => {})
   await press(/^First slice/)
   await shows('Save changes')
@@ -248,7 +248,7 @@ it('a window with a lesion that is not saved does not close unasked', async () =
   await answer('Cancel')
   await page.close({ runBeforeUnload: true })
   await answer('Discard')
-  // Whoever has opened the third window is asked how he likes the program.
+  // After the third window the program asks for a rating.
   await page.getByRole('button', { name: 'Not now' }).click()
   await program.ended
 })

@@ -1,4 +1,4 @@
-/** Several series of one patient side by side: what happens in one cell shows in the others. */
+/** Several series of one patient side by side: scrolling and pointing in one cell is followed in the others. */
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -9,7 +9,7 @@ import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
 import { startProgram, type RunningProgram } from './start-program.ts'
 
-/** All images are as wide and as high as this, in pixels of 4 mm. */
+/** Columns and rows of all images. Their pixels measure 4 mm. */
 const SIDE = 32
 const shape = { Rows: SIDE, Columns: SIDE, PixelSpacing: [4, 4], WindowCenter: 50, WindowWidth: 100 }
 
@@ -20,7 +20,7 @@ let page: Page
 const cell = (number: number) => page.getByRole('region', { name: `Viewport ${number}` })
 const button = (name: string) => page.getByRole('toolbar', { name: 'Viewport layout' }).getByRole('button', { name })
 const slice = (number: number, index: number) => cell(number).getByText(`Slice ${index} /`).waitFor()
-/** Where the line in this cell runs, in mm below the middle of the image. */
+/** How many mm below the middle of the image the reference line runs in this cell. */
 const lineBelow = (number: number) =>
   cell(number).locator('[data-qa=reference-line] path').evaluate((line) => {
     const { clientWidth, clientHeight } = line.parentElement as Element
@@ -29,11 +29,11 @@ const lineBelow = (number: number) =>
   })
 const cross = (number: number) => cell(number).locator('[data-qa=patient-cursor] path')
 
-/** Faster than any hand. */
+/** Scrolls faster than any user can. */
 const scroll = (number: number, slices: number) =>
   cell(number).locator('.ov-stack-viewport canvas').evaluate((canvas, slices) => {
-    const turn = { deltaY: Math.sign(slices) * 100, wheelDeltaY: Math.sign(slices) * -120, bubbles: true, cancelable: true }
-    for (let step = 0; step < Math.abs(slices); step++) canvas.dispatchEvent(new WheelEvent('wheel', turn))
+    const step = { deltaY: Math.sign(slices) * 100, wheelDeltaY: Math.sign(slices) * -120, bubbles: true, cancelable: true }
+    for (let slice = 0; slice < Math.abs(slices); slice++) canvas.dispatchEvent(new WheelEvent('wheel', step))
   }, slices)
 
 const sagittal = (count: number): Attributes[] =>
@@ -91,7 +91,7 @@ it('scrolls to the same place, however fast', async () => {
   await scroll(2, -3)
   await slice(2, 18)
   await slice(1, 86)
-  // Each press of a key counts too, even while the image before it is on its way.
+  // Each press of a key counts, also while the image of the press before is still being loaded.
   const bar = cell(1).getByRole('slider', { name: 'Slice scroller' })
   for (let press = 0; press < 10; press++) await bar.press('ArrowUp')
   await slice(1, 76)
@@ -104,7 +104,7 @@ it('shows where the active slice cuts the others, in the same space only', async
   const before = (await lineBelow(3))!
   await scroll(1, 30)
   await slice(1, 31)
-  // The line follows with the picture, a moment after the number of the slice.
+  // The number of the slice changes at once, the line a moment later together with the picture.
   await expect.poll(async () => before - (await lineBelow(3))!).toBeCloseTo(30, 1)
   expect([await lineBelow(2), await lineBelow(4)]).toEqual([undefined, undefined])
   expect(await cell(1).locator('[data-qa=reference-line] path').count()).toBe(0)
@@ -115,7 +115,7 @@ it('marks a point in all cells of its space and brings them there', async () => 
   await button('3D cursor').click()
   const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
   const side = Math.min(width, height)
-  /** In the middle of a pixel. */
+  /** The middle of a pixel, on the page. */
   const place = (column: number, row: number) =>
     [x + width / 2 + ((column + 0.5) / SIDE - 0.5) * side, y + height / 2 + ((row + 0.5) / SIDE - 0.5) * side] as const
   await page.mouse.move(...place(12, 20))
@@ -127,7 +127,7 @@ it('marks a point in all cells of its space and brings them there', async () => 
   await slice(4, 1)
   await cross(3).waitFor()
   expect(await cross(4).getAttribute('d')).toBe('')
-  // 80 mm from the front, and at the height of the first slice, 100 mm below the top one.
+  // The cross belongs 80 mm from the front and at the height of the first slice, which is 100 mm below the top one.
   const [left, top] = await cross(3).evaluate((path) => {
     const { clientWidth, clientHeight } = path.parentElement as Element
     const [, across = 0, down = 0] = /M([\d.]+) ([\d.]+)a/.exec(path.getAttribute('d')!)?.map(Number) ?? []

@@ -1,4 +1,4 @@
-/** From a folder in the hand to four series side by side. */
+/** A user drops a folder onto the window and arranges its series side by side. */
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -16,7 +16,7 @@ let page: Page
 
 const cell = (number: number) => page.getByRole('region', { name: `Viewport ${number}` })
 const layout = (name: string) => page.getByRole('toolbar').getByRole('button', { name })
-/** What the cells show, in their order. */
+/** The series that the cells show, in the order of the cells. */
 const shown = async () => {
   const texts = await page.getByRole('region', { name: /^Viewport/ }).allInnerTexts()
   return texts.map((text) => Object.keys(SLICES).find((name) => text.includes(name)))
@@ -26,7 +26,7 @@ const shows = (series: readonly (string | undefined)[]) =>
     throw new Error(`The cells show ${(await shown()).join()}`, { cause: error })
   })
 
-/** As the system's file manager does it. */
+/** Drops a file onto the window, as from the system's file manager. */
 async function drop(file: string): Promise<void> {
   const session = await page.context().newCDPSession(page)
   const data = { items: [], files: [file], dragOperationsMask: 1 }
@@ -77,7 +77,7 @@ it('puts a chosen series into the active cell and a dragged one where it is drop
   expect(await cell(2).getAttribute('aria-current')).toBe('true')
 })
 
-it('keeps how a series was looked at while its cell is away', async () => {
+it('keeps the look of a series while its cell is away', async () => {
   await layout('Two viewports side by side').click()
   await cell(2).click()
   await page.getByText('#2 Coronal').click()

@@ -1,4 +1,4 @@
-/** A folder with more than one look can take in: two patients, and many series of each. */
+/** A folder with more series than the list can show at once: two patients with many series each. */
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { makeDicom } from './dicom/make-dicom.ts'
@@ -17,7 +17,7 @@ beforeAll(async () => {
   const files = ['Ada', 'Zoe'].flatMap((PatientName, patient) =>
     Array.from({ length: SERIES }, (_, at) => {
       const common = { PatientName, PatientID: PatientName, StudyInstanceUID: `1.2.${patient + 1}`, SeriesNumber: at + 1, StudyDescription: `${PatientName}'s study` }
-      // The one to begin with stands far down in the list.
+      // The program begins with the largest series. Here that one stands far down in the list.
       const slices = patient === 1 && at === 15 ? 4 : 2
       return makeSeries({ slices }, common).map((attributes, slice) => [`${PatientName}/${at}/${slice}`, makeDicom(attributes)] as const)
     }),

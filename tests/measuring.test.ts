@@ -1,4 +1,4 @@
-/** Measurements drawn with the mouse have to agree with what anybody can work out from the file, however it is looked at. */
+/** Measurements drawn with the mouse must agree with those computed from the file, whatever the look of the image. */
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { ToolId } from '../renderer/tools/index.ts'
@@ -6,7 +6,7 @@ import { makeDicom } from './dicom/make-dicom.ts'
 import { startImagingPage } from './imaging-page/start-imaging-page.ts'
 
 const [COLUMNS, ROWS] = [64, 40]
-/** From row to row, from column to column. */
+/** The distance from row to row, and that from column to column. */
 const [ROW_MM, COLUMN_MM] = [0.8, 0.5]
 const stored = (column: number, row: number) => 1000 + column * column + 7 * row
 const hounsfield = (column: number, row: number) => stored(column, row) - 1024
@@ -63,7 +63,7 @@ const moveTo = async (pixel: Pixel) => page.mouse.move(...(await placeOf(pixel))
 
 const lines = () => page.locator('.svg-layer tspan').allTextContents()
 
-/** A drag from the first to the second pixel, and a click on each other one. Answers the lines beside what is drawn. */
+/** Drags from the first to the second pixel, and clicks on each further one. Answers the lines of text beside the drawing. */
 async function draw(tool: ToolId, from: Pixel, to: Pixel, ...more: readonly Pixel[]): Promise<readonly string[]> {
   await page.evaluate((tool) => imaging.tools.setPrimaryTool(tool, 'cell'), tool)
   await moveTo(from)
@@ -82,7 +82,7 @@ async function draw(tool: ToolId, from: Pixel, to: Pixel, ...more: readonly Pixe
 
 const numbersIn = (text: string | undefined) => (text?.match(/-?\d+(\.\d+)?/g) ?? []).map(Number)
 
-/** Of the pixels whose centres lie in the region. */
+/** Computes the figures of the pixels whose centres lie in the region. */
 function valuesWhere(isInside: (column: number, row: number) => boolean) {
   const values: number[] = []
   for (let row = 0; row < ROWS; row++) {
@@ -110,7 +110,7 @@ it.each([
   const [length] = numbersIn((await draw('length', [12, 8], [42, 28]))[0])
   expect(Math.abs(length! - Math.hypot(30 * COLUMN_MM, 20 * ROW_MM))).toBeLessThan(half)
   const [, angleText] = await draw('angle', [20, 32], [44, 32], [54, 20])
-  // 180 degrees less the slope of the second side, in millimetres and not in pixels.
+  // The angle is 180 degrees less the slope of the second side. The slope counts in millimetres, because pixels are not square.
   expect(Math.abs(numbersIn(angleText)[0]! - (180 - (Math.atan2(12 * ROW_MM, 10 * COLUMN_MM) * 180) / Math.PI))).toBeLessThan(2)
 
   await page.evaluate(() => imaging.tools.clearDrawings('cell', ['length', 'angle']))
@@ -122,7 +122,7 @@ it.each([
   ])
 
   await page.evaluate(() => imaging.tools.clearDrawings('cell', ['rect']))
-  // From the middle outwards.
+  // An ellipse is drawn from its middle outwards.
   const ellipse = await draw('ellipse', [32, 18], [42, 26])
   const inEllipse = valuesWhere((column, row) => ((column - 32) / 10) ** 2 + ((row - 18) / 8) ** 2 <= 1)
   expect(Math.abs(numbersIn(ellipse[0])[0]! - inEllipse.mean)).toBeLessThan(3)
@@ -212,7 +212,7 @@ it('takes a tap of a finger for one press', async () => {
   const [x, y] = await placeOf([20, 20])
   await page.evaluate(() => imaging.tools.setPrimaryTool('probe', 'cell'))
   const screen = await page.context().newCDPSession(page)
-  // For so long after the mouse the toolkit hears no finger.
+  // For this long after a mouse event the toolkit ignores touches.
   await page.waitForTimeout(2000)
   await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] })
   await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
@@ -255,7 +255,7 @@ it('counts in pixels until the user says how long one line is', async () => {
   await expect.poll(lines).toEqual([expect.stringMatching(/ px$/)])
 })
 
-it('gives a drawing a look of its own, which undo and redo keep', async () => {
+it('gives a drawing a colour of its own, which undo and redo keep', async () => {
   const colour = () => page.locator('.svg-layer line[stroke]').first().getAttribute('stroke')
   await draw('length', [10, 10], [30, 10])
   await page.getByText('Applies to the selected drawing').waitFor()

@@ -1,19 +1,19 @@
-/** A series in three planes: true to size however the planes are turned, and as the user left it whatever happens. */
+/** MPR shows a series true to size, however its planes are turned, and keeps what the user has set. */
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
 import { chooseSeries, openWindow } from './open-series.ts'
-import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 import { whiteSpots, type Spot } from './white-spots.ts'
 
-/** A cube of 80 mm whose pixels are twice as high as wide, in slices 2 mm apart. */
+/** The volume is a cube of 80 mm. Its pixels are twice as high as wide, and its slices 2 mm apart. */
 const SLICES = 40
 const SLICE_MM = 2
 const SHAPE = { Rows: 40, Columns: 80, PixelSpacing: [2, 1], WindowCenter: 100, WindowWidth: 200 } as const
 const BALL_MM = 16
-/** From the patient's right, from the front, from the feet: two of them on the left. */
+/** In mm from the patient's right, from the front and from the feet. Two of the balls lie on the left. */
 const BALLS = [[20, 40, 26], [60, 40, 26], [60, 40, 56]] as const
 const ROD_MM = 16
 
@@ -27,7 +27,7 @@ let mpr: Page
 const imagesOf = (name: string, number: number, slices: number, valueAt: (x: number, y: number, z: number) => number, tiltDeg = 0) =>
   makePhantom({ name, number, slices, sliceMm: SLICE_MM, tiltDeg, image: SHAPE }, valueAt)
 
-/** Brightest in their middle. */
+/** The value at a point. The balls are brightest in their middle. */
 function ballsAt(...point: [number, number, number]): number {
   const away = Math.min(...BALLS.map((ball) => Math.hypot(...ball.map((place, axis) => place - point[axis]!))))
   return away < BALL_MM / 2 ? 300 - away * 5 : 80
@@ -41,7 +41,7 @@ beforeAll(async () => {
     ...imagesOf('Rod', 3, SLICES, rod, 15),
     ...imagesOf('Steep', 4, SLICES, rod, 35),
     ...makePhantom({ name: 'Thread', number: 6, slices: 32, sliceMm: 5, image: { ...SHAPE, PixelSpacing: [1, 0.5] } }, (x) => (x === 24 ? 200 : 0)),
-    // The one in the middle without its pixels, and none says how it is to be seen.
+    // The image in the middle lacks its pixels, and no image states a window.
     ...makePhantom({ name: 'Damaged', number: 5, slices: SLICES, image: { Rows: 40, Columns: 80, PixelSpacing: [2, 1] } }, (x) => x).map(
       ([name, file], index) => [name, index === SLICES / 2 ? file.subarray(0, -SHAPE.Rows * SHAPE.Columns * 2) : file] as const,
     ),
@@ -59,7 +59,7 @@ async function open(name: string): Promise<void> {
   await mpr.getByRole('toolbar').waitFor()
   await mpr.getByText('Building volume').waitFor({ state: 'detached' })
 }
-/** The window may be gone before the click is over. */
+/** The window may close before the click has been answered. */
 async function exit(window: Page): Promise<void> {
   await window.getByRole('button', { name: 'Exit MPR' }).click().catch(() => {})
   await eventually('the end of the window', () => window.isClosed())
@@ -92,7 +92,7 @@ async function drag(from: Place, to: Place): Promise<void> {
 
 const button = (name: string | RegExp) => mpr.getByRole('button', { name })
 
-/** What the program says of the distance. */
+/** Measures the distance with the tool of the program. */
 async function lengthBetween(plane: Plane, from: Spot, to: Spot): Promise<number> {
   await button(/^Length \(/).click()
   await drag(await placeOf(plane, from), await placeOf(plane, to))
@@ -116,7 +116,7 @@ it('shows distances as they are in every plane, also in one that was turned', as
   // Enter enlarges the plane that has the keyboard.
   await mpr.keyboard.press('Tab')
   expect(await mpr.locator('[data-plane][aria-current]').getAttribute('data-plane')).toBe('sagittal')
-  // The two on the patient's left are on the right.
+  // The patient's left is on the right of the picture, where two balls must be.
   const [right, upper, lower] = await balls('coronal', 3) as [Spot, Spot, Spot]
   expect(upper.x).toBeCloseTo(lower.x, -0.5)
   expect(await lengthBetween('coronal', right, lower)).toEqual(near(40))
@@ -127,7 +127,7 @@ it('shows distances as they are in every plane, also in one that was turned', as
   const [c, d] = await balls('sagittal', 2) as [Spot, Spot]
   expect(await lengthBetween('sagittal', c, d)).toEqual(near(30))
 
-  // Turned about the first ball, the axial plane meets the one that is farthest away.
+  // The axial plane is turned about the first ball until it also meets the one that is farthest away.
   await mpr.mouse.click(...await placeOf('coronal', right))
   const view = (await mpr.locator('[data-plane=coronal] canvas').boundingBox())!
   const reach = Math.min(view.width, view.height) * 0.32
@@ -141,7 +141,7 @@ it('shows distances as they are in every plane, also in one that was turned', as
 it('goes to the ball that a click in a thick slice points at', async () => {
   await open('Balls')
   const [first] = await balls('coronal', 3) as [Spot, Spot, Spot]
-  // Beside the ball, so that the axial plane cuts only its edge.
+  // The planes cross beside the ball, so that the axial one cuts only its edge.
   await mpr.mouse.click(...await placeOf('coronal', { x: first.x + first.width, y: first.y - first.height / 3 }))
   await button('Thick slice').click()
   await mpr.getByLabel('Thick slice on').check()
@@ -157,7 +157,7 @@ it('goes to the ball that a click in a thick slice points at', async () => {
     const [inAxial] = await spots('axial')
     const [inCoronal] = await spots('coronal')
     const [inSagittal] = await spots('sagittal')
-    // The cube fills both planes to the same height.
+    // The cube is equally high in both planes, so their scales can be compared by its width.
     return inAxial && inCoronal && inSagittal && Math.abs(inAxial.width - inCoronal.width) < 4 && inSagittal.width > inAxial.width
   })
 })
@@ -198,7 +198,7 @@ it('keeps something to see in every plane, however far the crosshairs are dragge
   await mpr.mouse.down()
   await mpr.mouse.move(x - 300, y + height / 2, { steps: 10 })
   await mpr.mouse.up()
-  // Back by as much as it takes from the front of the cube to the balls: no view has run away meanwhile.
+  // The coronal plane moves back from the front of the cube to the balls, which shows that no view has moved by itself.
   const sagittal = (await mpr.locator('[data-plane=sagittal] canvas').boundingBox())!
   await mpr.mouse.click(sagittal.x + sagittal.width / 2, sagittal.y + sagittal.height / 2)
   const [again] = await balls('coronal', 3) as [Spot, Spot, Spot]
@@ -214,14 +214,14 @@ it('is as sharp as the screen that the window is moved to', async () => {
     mpr.evaluate(() => [...document.querySelectorAll<HTMLCanvasElement>('[data-plane] canvas')].every((canvas) => canvas.width === canvas.clientWidth * 2)))
 })
 
-/** How far the rod leans in the view from the side: its width against its height. */
+/** How far the rod leans in the view from the side, by its width and height. */
 const lean = async () => {
   const [rod] = await spots('sagittal')
   return rod ? rod.width / rod.height - ROD_MM / (SLICES * SLICE_MM) : NaN
 }
 const leansBy = (slope: number) => eventually(`a rod that leans by ${slope}`, async () => Math.abs((await lean()) - slope) < 0.05)
 
-it('sets a tilted series upright when asked for it, and remembers the wish', async () => {
+it('sets a tilted series upright when asked for it, and does so again the next time', async () => {
   await open('Rod')
   await mpr.getByText('a gantry tilt of about 15°').waitFor()
   await leansBy(Math.tan(Math.PI / 12))
@@ -233,7 +233,7 @@ it('sets a tilted series upright when asked for it, and remembers the wish', asy
   await button('Correct tilt').click()
   await mpr.getByText('Tilt corrected (15°)').waitFor()
   await leansBy(0)
-  // What lay under its ends lies elsewhere now.
+  // The correction has moved what lay under the ends of the drawing, so it is hidden.
   await length.waitFor({ state: 'detached' })
   await button('Use original geometry').click()
   await length.waitFor()
@@ -248,7 +248,7 @@ it('sets a tilted series upright when asked for it, and remembers the wish', asy
 
 it('fits a window that gets another size while the planes are made', async () => {
   await open('Rod')
-  // Another wish about the tilt has all views made anew.
+  // A change of the tilt correction has all views built anew.
   await mpr.evaluate(() => {
     const main = document.querySelector('main')!
     const watch = new MutationObserver((changes) => {
@@ -282,13 +282,13 @@ it('keeps what was drawn and where the planes stand, in every layout and after t
   const [a, , c] = await balls('coronal', 3) as [Spot, Spot, Spot]
   await mpr.mouse.click(...await placeOf('coronal', c))
   await button(/^Length \(/).click()
-  // From where the planes cross: the others pass through its end, but do not hold it.
+  // The line begins where the planes cross. The other planes pass through that end, but do not contain the line.
   await drag(await placeOf('coronal', c), await placeOf('coronal', a))
   const length = mpr.locator('[data-plane=coronal] .svg-layer text').filter({ hasText: /^40(\.\d)? mm$/ })
   await length.waitFor()
   expect(await mpr.locator('.svg-layer text').count()).toBe(1)
 
-  // As after a dialog. Were a button to get the keyboard from the menu, Enter would press it.
+  // After a dialog no element has the keyboard focus. If the menu then gave it to a button, Enter would press that.
   const keyboardOwner = () => mpr.evaluate(() => document.activeElement?.tagName)
   await mpr.evaluate(() => (document.activeElement as HTMLElement).blur())
   await button('MPR layout').click()
@@ -301,9 +301,7 @@ it('keeps what was drawn and where the planes stand, in every layout and after t
   await length.waitFor()
   const alone = await balls('coronal', 3)
 
-  const browser = await program.browser.newBrowserCDPSession()
-  // The command never answers: who would carry it out is gone.
-  void browser.send('Browser.crashGpuProcess').catch(() => {})
+  await crashGraphics(program)
   await eventually('the recovery', () => program.output().includes('building the rendering engine anew'))
   await eventually('the same picture', async () => JSON.stringify(await spots('coronal')) === JSON.stringify(alone))
   await length.waitFor()
@@ -314,7 +312,7 @@ it('keeps what was drawn and where the planes stand, in every layout and after t
   expect(await keyboardOwner()).toBe('BUTTON')
 })
 
-/** The rod seen from the front, upright, and nothing beside it. */
+/** Waits until the 3-D view shows the rod upright, from the front, and nothing beside it. */
 const rodInTheRound = () =>
   eventually('a rod in the round', () =>
     mpr.evaluate(() => {
@@ -334,15 +332,14 @@ it('shows the volume in the round beside the planes, whatever becomes of them', 
   await leansBy(0)
   await rodInTheRound()
 
-  const browser = await program.browser.newBrowserCDPSession()
   const recoveries = () => program.output().split('building the rendering engine anew').length
   const before = recoveries()
-  void browser.send('Browser.crashGpuProcess').catch(() => {})
+  await crashGraphics(program)
   await eventually('the recovery', () => recoveries() > before)
   await leansBy(0)
   await rodInTheRound()
 
-  // Here the views do not begin at whole pixels.
+  // At this size the views do not begin at whole pixels of the page.
   await mpr.setViewportSize({ width: 1280, height: 800 })
   await rodInTheRound()
   await button('Export').click()

@@ -1,4 +1,4 @@
-/** What lies on a disc besides images: a document, an ECG, a report and a video, each opened from the study list. */
+/** Objects other than images, opened from the study list: a document, an ECG, a report and a video. */
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { CLIP } from './dicom/clip.ts'
@@ -20,7 +20,7 @@ async function open(series: string): Promise<void> {
 
 beforeAll(async () => {
   const section = (name: string, below: readonly Attributes[]) => reportItem('CONTAINER', name, {}, below)
-  // The others are at zero throughout. V5 leaves its row, as large beats do.
+  // All other leads stay at zero. V5 is so high that it leaves its row, as large beats do.
   const millivolts: Readonly<Record<string, number>> = { II: 1, V2: 1, V5: 2.5 }
   const ecg = ecgGroup({ leads: LEADS, hz: 100, samples: 1000, sensitivity: 2.5, raw: (lead) => 400 * (millivolts[LEADS[lead]!] ?? 0) })
   const letter = (name: string, number: number, document: Uint8Array) =>
@@ -30,7 +30,7 @@ beforeAll(async () => {
     })
   const files = {
     Letter: letter('Letter', 1, makePdf([0.2, 0.4, 0.6])),
-    // Its second page is not there.
+    // This document names a second page that does not exist.
     Torn: letter('Torn', 6, Buffer.from(makePdf([0.8, 0]).toString('latin1').replace('5 0 R]', '9 0 R]'), 'latin1')),
     Heart: makeDicom({ ...ECG_CLASS, SeriesNumber: 2, SeriesDescription: 'Heart', '54000100:SQ': [ecg] }),
     Findings: makeDicom({
@@ -51,7 +51,7 @@ beforeAll(async () => {
 
 afterAll(() => program?.close())
 
-/** The page of a document that is on screen. */
+/** Which page of the document is on screen, by its grey. */
 const shownPage = () =>
   page.evaluate(() => {
     const canvas = document.querySelector<HTMLCanvasElement>('[data-page] canvas')
@@ -62,7 +62,7 @@ const shownPage = () =>
   })
 const reaches = (grey: number) => eventually(`the page in ${grey}`, async () => (await shownPage())?.grey === grey)
 
-it('turns the pages of a document and keeps them sharp at any size', async () => {
+it('goes through the pages of a document and keeps them sharp at any size', async () => {
   await open('Letter')
   await reaches(0.2)
   expect(await button('Previous page').getAttribute('aria-disabled')).toBe('true')
@@ -94,7 +94,7 @@ it('a damaged page leaves the others to be read', async () => {
 })
 
 it('draws each lead of an ECG in its place and a millivolt as high as the gain says, and keeps to the beat that is zoomed', async () => {
-  /** In the first, third and last column of leads: the millimetres between the traces of the three rows. */
+  /** The distances between the traces of the three rows in mm, in the first, third and last column of leads. */
   const traces = () =>
     page.evaluate(() => {
       const canvas = document.querySelector<HTMLCanvasElement>('canvas[role="img"]')
@@ -105,7 +105,7 @@ it('draws each lead of an ECG in its place and a millivolt as high as the gain s
         const column = context.getImageData(Math.round(mm * pixelsPerMm), 0, 1, canvas.height).data
         const lines: number[] = []
         for (let y = Math.round(25 * pixelsPerMm); y < canvas.height; y++) {
-          // Paper and grid are full of red.
+          // The red part tells a trace from the paper and its grid, which are both bright in red.
           const isDark = column[y * 4]! < 190
           if (isDark && y - (lines.at(-1) ?? -9) > 4) lines.push(y)
         }
@@ -119,7 +119,7 @@ it('draws each lead of an ECG in its place and a millivolt as high as the gain s
   await button('Gain 20 mm/mV').click()
   await eventually('traces of twice the height', async () => JSON.stringify(await traces()) === JSON.stringify([raised(20), raised(20), [10, 80]]))
 
-  /** What is in the middle of the pane, in thousandths of the recording. */
+  /** The part of the recording in the middle of the pane, in thousandths of the whole. */
   const middle = () =>
     page.locator('canvas[role="img"]').evaluate((canvas) => {
       const { scrollLeft, clientWidth, scrollWidth } = canvas.parentElement!.parentElement!

@@ -1,4 +1,4 @@
-/** Pictures of a viewport, for exports: the very pixels of the image, however it stands, and drawings where they were drawn. */
+/** Pictures for exports hold the exact pixels of the image in any orientation, and the drawings where the user has drawn them. */
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -16,7 +16,7 @@ let folder: string
 let browser: Awaited<ReturnType<typeof startPlainBrowser>>
 let page: Page
 
-/** Neither black nor white, so that the image stands out from what is around it, inverted or not. */
+/** No pixel is black or white, so that the image can be told from its surroundings, also when it is inverted. */
 const valueAt = (x: number, y: number) => 1 + ((x * 37 + y * 91 + x * y * 13) % 254)
 const image: readonly (readonly number[])[] = Array.from({ length: ROWS }, (_, y) => Array.from({ length: COLUMNS }, (_, x) => valueAt(x, y)))
 
@@ -48,7 +48,7 @@ afterAll(async () => {
 
 type Look = { readonly rotation?: number; readonly mirrored?: boolean; readonly inverted?: boolean; readonly slice?: number }
 
-/** The greys of a picture in which each pixel of the image has one of its own, without what is around the image. */
+/** Takes a picture at the image's own resolution. Answers its greys, without the surroundings of the image. */
 const pixelByPixel = ({ slice = 0, ...look }: Look) =>
   page.evaluate(
     async ({ slice, look }) => {
@@ -107,7 +107,7 @@ it('shows as black what is no number, or far below all others', async () => {
   expect(await pixelByPixel({ slice: 2 })).toEqual([[100], [200]])
 })
 
-/** On a display with so many pixels for each px. */
+/** Emulates a display with so many pixels for each pixel of the page. */
 async function onDisplay(deviceScaleFactor: number): Promise<void> {
   const devTools = await page.context().newCDPSession(page)
   await devTools.send('Emulation.setDeviceMetricsOverride', { width: 800, height: 600, deviceScaleFactor, mobile: false })
@@ -151,7 +151,7 @@ it.each([[1, 1], [1, 2], [2, 0.5], [2, 1], [2, 2]])('puts drawings where they be
     const context = canvas.getContext('2d')!
     context.setTransform(place)
     await imaging.drawSvg(context, imaging.annotationsPicture('cell', { tools: ['Length'], scale: false })!)
-    // Pixels have their centre at half past.
+    // The centre of a pixel lies at half of the next one.
     return [9.5, 11.5, 39.5, 41.5].map((column) => {
       const [x, y] = view.placeOfPixel(column, 20.5)!
       const at = place.transformPoint({ x, y })

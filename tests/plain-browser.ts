@@ -1,4 +1,4 @@
-/** The browser as the program starts it, with pages that have nothing of the program in them. */
+/** Starts the browser as the program does, but with other pages. */
 import { createReadStream } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
@@ -16,15 +16,15 @@ const TYPES: Readonly<Record<string, string>> = { '.html': 'text/html', '.js': '
 
 type PlainBrowser = {
   readonly page: Page
-  /** When it was started, as Date.now() tells. */
+  /** The time of the start, by `Date.now()`. */
   readonly startedAt: number
   close(): Promise<void>
 }
 
 type PlainContent = {
-  /** Its index.html comes up first; an almost empty page without it. */
+  /** The browser shows the folder's index.html. When absent, it shows an almost empty page. */
   readonly pagesFolder?: string
-  /** The answer to every message on a socket to "/socket". */
+  /** The answer to each message that a page sends through a WebSocket to "/socket". */
   readonly answer?: Uint8Array
 }
 
@@ -32,7 +32,7 @@ export async function startPlainBrowser({ pagesFolder, answer = new Uint8Array()
   const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false })
   let ask: () => void
   const asked = new Promise<void>((resolve) => (ask = resolve))
-  // The browser takes it for its proxy, and the address of the first page is settled.
+  // The browser uses this server as its proxy, and first asks for the address of the program's own page.
   const server = createServer((request, response) => {
     const address = new URL(request.url ?? '', PAGE_ORIGIN)
     if (address.href === pageAddress('')) {

@@ -1,4 +1,4 @@
-/** The program as a whole: who may speak with it, how it starts a second time, ends, and is killed. */
+/** The program as a whole: what other programs and hostile pages can reach, a second start, a normal end and a crash. */
 import { createSocket } from 'node:dgram'
 import { readdirSync, readFileSync } from 'node:fs'
 import { access, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
@@ -26,9 +26,9 @@ function browserProcesses(userData: string): string[] {
 
 const pagesOf = ({ browser }: RunningProgram) => browser.contexts()[0]!.pages()
 
-/** As the user does it with the window's own button. */
+/** Closes the window as a user does with its own button, so that the page may ask first. */
 async function closeWindow(page: Page): Promise<void> {
-  // With somebody listening, Playwright leaves the answer to the host.
+  // Without a listener Playwright would answer the browser's question in place of the host.
   page.on('dialog', () => {})
   await page.close({ runBeforeUnload: true })
 }
@@ -73,11 +73,11 @@ describe('a running program', () => {
     expect(await tunnelTo('example.com:443')).toBe('403')
   })
 
-  test('remembers nothing of what is typed', async () => {
+  test('stores nothing of what the user types', async () => {
     const { page, userData } = program
     await page.evaluate(() => document.body.append(Object.assign(document.createElement('input'), { id: 'name' })))
     await page.locator('#name').fill('Doe^Jane')
-    // The browser takes that for a form that has been sent.
+    // When a field disappears and a request follows, the browser takes that for a form that has been sent, and stores its texts.
     await page.evaluate(async () => {
       document.querySelector('#name')!.remove()
       await (await fetch('/icon.svg')).text()
@@ -98,7 +98,7 @@ describe('a running program', () => {
     await page.evaluate(() => void (location.href = 'http://example.com/'))
     await page.waitForTimeout(500)
     expect(pagesOf(program).map((each) => each.url())).toEqual(['http://orvelle.localhost/index.html'])
-    // Leaving is refused; it is not taken for the user closing the window.
+    // A page that tries to go elsewhere must not count as a user who closes the window.
     expect(JSON.parse(await readFile(path.join(userData, 'session-marker.json'), 'utf8'))).toMatchObject({ phase: 'running' })
   })
 
@@ -144,7 +144,7 @@ describe('a running program', () => {
     await eventually('one window to be left', () => pagesOf(program).length === 1)
     await closeWindow(page)
     expect(await ended).toBe(0)
-    // Nothing is left that speaks of an unclean end.
+    // The marker that tells the next run of a crash has been removed.
     await expect(access(path.join(userData, 'session-marker.json'))).rejects.toThrow('ENOENT')
   })
 })
@@ -227,11 +227,11 @@ test('a crashed page brings a message and comes back', async () => {
   const session = await program.page.context().newCDPSession(program.page)
   void session.send('Page.crash').catch(() => {})
   await eventually('the message', () => program.output().includes('The viewer stopped unexpectedly.'))
-  // What was in the page's memory is written here, and goes with the run, instead of staying in the user's own browser.
+  // The browser's report holds the page's memory. It must lie in this folder, which is removed at the end of the run.
   await eventually('the report', () => readdirSync(path.join(program.userData, 'browser/crashes/pending')).length > 0)
   await program.answerDialog(0)
   await eventually('the page', async () => {
-    // Playwright gives up a page for good that it once saw crashed, so each look needs a fresh one.
+    // Playwright gives up a crashed page for good, so each attempt needs a new connection.
     const browser = await connectTo(program.userData)
     const [page] = pagesOf({ ...program, browser })
     const isBack = page?.evaluate(() => 'vexa' in globalThis).catch(() => false)

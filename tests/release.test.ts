@@ -1,4 +1,4 @@
-/** A packaged program with a key and a feed, both of which lead to this machine: what it sends, and how it is updated. */
+/** A packaged release: what it sends to the analytics service, and how it is updated. Both servers run on this machine. */
 import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
@@ -60,16 +60,16 @@ function zip(files: Record<string, string>): Promise<Buffer> {
   return buffer(archive.outputStream)
 }
 
-/** The numbers and times that sort the events: by chance they spell anything. */
+/** Random identifiers and times in the events. By chance they could contain any word for which the test searches. */
 const NUMBERS_OF_EVENTS = /"\$insert_id":"[a-z\d]{1,16}"|"\$time":[\d.]+|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/g
 
-/** Where a tool asks for words, it gets the patient's name. */
+/** Draws with each tool. Tools that ask for a text get the patient's name. */
 async function useEachTool(cell: Locator): Promise<void> {
   const strip = page.getByRole('toolbar', { name: 'Viewport tools' })
   const { x, y, width, height } = (await cell.boundingBox())!
   let used = 0
   const drag = async (asksForWords = false) => {
-    // Where nothing has been drawn yet, which it would move.
+    // Each drag begins at a free spot, because it would move a drawing that is there already.
     const [left, top] = [x + width * (0.28 + (used % 5) * 0.09), y + height * (0.15 + Math.floor(used / 5) * 0.11)]
     used++
     await page.mouse.move(left, top)
@@ -87,12 +87,12 @@ async function useEachTool(cell: Locator): Promise<void> {
     for (const tool of await strip.locator(tools || 'button[aria-pressed]').all()) {
       await tool.click()
       await drag(name === 'Note')
-      // Angles take a second line.
+      // An angle needs a second line.
       if (name === 'Measure') await drag()
     }
   }
   expect(used).toBeGreaterThan(10)
-  // It stands in a menu.
+  // This tool stands in a menu, so its key is used.
   await page.keyboard.press('r')
   await drag()
 }
@@ -130,7 +130,7 @@ test('updates itself, and says what keeps it from that', async () => {
   await dialog.getByText('Update available — v99.0.0').waitFor()
   const updates = path.join(program.userData, 'updates')
   await mkdir(updates, { recursive: true })
-  // Whatever is written there finds the disk full.
+  // Everything written to /dev/full fails as if the disk were full.
   if (existsSync('/dev/full')) await symlink('/dev/full', path.join(updates, '99.0.0.zip.part'))
   outside.update = { version: '99.0.0', archive, fault: 'damaged' }
   await dialog.getByRole('button', { name: 'Download update' }).click()

@@ -1,4 +1,4 @@
-/** What others have said of the images: how to look at them, what is marked on them, and which of them matter. */
+/** Presentation states and key images from other programs: their window and orientation, their marks, and the images that they name. */
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -21,7 +21,7 @@ const cell = (number = 1) => page.getByRole('region', { name: `Viewport ${number
 const layout = (name: string) => page.getByRole('toolbar').getByRole('button', { name }).click()
 const box = () => page.getByLabel('Show saved marks (presentation state)')
 
-/** The middles of the image's four quarters, from left to right and from top to bottom. */
+/** The greys in the middle of the image's four quarters, from left to right and from top to bottom. */
 const greys = (number: number) =>
   cell(number).locator('.ov-stack-viewport canvas').evaluate((canvas: HTMLCanvasElement) => {
     const quarter = Math.min(canvas.width, canvas.height) / 4
@@ -32,7 +32,10 @@ const greys = (number: number) =>
 const shows = (wanted: readonly number[], number = 1) =>
   eventually(`the greys ${wanted.join()}`, async () => (await greys(number)).every((grey, at) => Math.abs(grey - wanted[at]!) <= 3))
 
-/** Quarters of 10, 20, 30 and 40, from 0 to 100 and from 0 to 50; the second one first rotated clockwise, then mirrored. */
+/**
+ * The quarters have the values 10, 20, 30 and 40. The image's own window reaches from 0 to 100, the saved one from 0 to 50.
+ * The saved state also rotates the image clockwise and then mirrors it.
+ */
 const OWN = [26, 51, 77, 102]
 const SAVED = [51, 153, 102, 204]
 
@@ -96,7 +99,7 @@ it('shows an image as it was saved, and the next one as the user had it', async 
   expect(await box().isChecked()).toBe(false)
 })
 
-it('keeps the way the user looked at it while another cell is active, and while there is no cell at all', async () => {
+it('keeps the look that the user has chosen while another cell is active, and while there is no cell at all', async () => {
   await layout('Two viewports side by side')
   await cell(2).click()
   await row(/Head/).click()
@@ -126,13 +129,13 @@ it('leads to the images that were picked out, and to no others', async () => {
   await cell().getByText('Key image', { exact: true }).waitFor()
   await page.keyboard.press('ArrowDown')
   await cell().getByText('Key image', { exact: true }).waitFor({ state: 'detached' })
-  // From a plane that was not acquired too.
+  // A click on a key image also works while the cell shows a plane that was not acquired.
   await cell().getByRole('radio', { name: 'Sagittal' }).click()
   await cell().getByText('Slice 17 / 32').waitFor()
   await row(/slice 2/).click()
   await slice(2)
   await shows(OWN)
-  // And while the cells pause.
+  // It also works while the cells pause for another window.
   const opened = page.context().waitForEvent('page')
   await page.getByRole('button', { name: /^Open MPR/ }).click()
   const planes = await opened
@@ -143,7 +146,7 @@ it('leads to the images that were picked out, and to no others', async () => {
 })
 
 it('lays what the file draws over its image on its pixels, however that is turned', async () => {
-  /** Columns and rows of the points that are set, on the image as it stands on the screen. */
+  /** Columns and rows at which something is drawn, on the image as it stands on the screen. */
   const points = () =>
     cell().locator('.dicom-file-overlay-canvas').evaluate((canvas: HTMLCanvasElement, side) => {
       const step = Math.min(canvas.width, canvas.height) / side

@@ -7,7 +7,7 @@ import { chromium, type Browser, type Page } from 'playwright-core'
 import { writeFiles } from './dicom/write-files.ts'
 
 const START_SCRIPT = path.resolve(import.meta.dirname, '../scripts/start.mjs')
-/** Far more than anything takes, so that a busy machine fails no test. How fast the program is, the benches tell. */
+/** Far more than anything takes, so that no test fails on a busy machine. Speed is measured in bench/. */
 const PATIENCE_MS = 30_000
 
 export type RunningProgram = {
@@ -28,16 +28,16 @@ export type RunningProgram = {
 }
 
 type ProgramStart = {
-  /** A packaged program's file; the sources without it. */
+  /** The file of a packaged program. When absent, the program is started from its sources. */
   readonly program?: string
   /** File or folder to open. */
   readonly path?: string
-  /** Written beside the program's data, and opened. */
+  /** These files are written into a folder, which the program opens. */
   readonly files?: Parameters<typeof writeFiles>[1]
   readonly env?: Readonly<Record<string, string>>
-  /** To start on the data of an earlier run. */
+  /** The data folder of an earlier run. */
   readonly userData?: string
-  /** Leaves it to the test to accept the notice of the first start. */
+  /** Otherwise the notices of the first start have been accepted before the test begins. */
   readonly isFirstStart?: boolean
 }
 
@@ -53,12 +53,12 @@ export async function eventually<T>(what: string, read: () => T | undefined | Pr
 
 const running = new Set<ChildProcess>()
 
-/** For what a test that failed has left running. */
+/** Ends programs that tests have left running because they failed. */
 export function endPrograms(): void {
   for (const child of running) child.kill()
 }
 
-/** The host's process alone, for tests of starts that never get a window. */
+/** Starts the host without waiting for a window, which some starts never get. */
 export function spawnProgram({ program, path: toOpen, env, userData }: ProgramStart & { userData: string }) {
   const child = spawn(program ?? process.execPath, [...(program ? [] : [START_SCRIPT]), ...(toOpen ? [toOpen] : [])], {
     cwd: tmpdir(),
@@ -78,7 +78,7 @@ const portFileOf = (userData: string) => path.join(userData, 'browser', 'DevTool
 
 type PageInside = { delegate: { _mainFrameSession: { _client: { send(method: string): Promise<unknown> } } } }
 
-/** Playwright would copy every image that a page gets from the host, ten times slower than the program itself. */
+/** Playwright copies everything that a page receives from the host, also the images, which slows the program down tenfold. */
 async function leaveConnectionAlone(page: Page): Promise<void> {
   const { _connection } = page as unknown as { _connection: { toImpl(page: Page): PageInside } }
   try {
@@ -88,7 +88,7 @@ async function leaveConnectionAlone(page: Page): Promise<void> {
   }
 }
 
-/** A further look at a running program; Playwright keeps no page that has crashed. */
+/** Connects to a running program once more. Playwright needs that after a page has crashed, which it gives up for good. */
 export async function connectTo(userData: string): Promise<Browser> {
   const port = await eventually('the browser', async () => (await readFile(portFileOf(userData), 'utf8').catch(() => '')).split('\n')[0])
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
@@ -98,15 +98,21 @@ export async function connectTo(userData: string): Promise<Browser> {
   return browser
 }
 
-/** As a user has done who knows the program: he has accepted its notice, and wants no others. */
+/** Accepts the program's notices, as a user does once. */
 const acceptNotices = (page: Page) =>
   page.evaluate((accepted) => {
     localStorage.setItem('orvelle.whatsNew.hidden', '1')
     localStorage.setItem('orvelle.multiViewportTips.hidden.v1', '1')
     localStorage.setItem(accepted, '1')
-    // As it comes from another window, should this one have asked already.
+    // The page may show the notice already. This event, which normally comes from another window, closes it.
     dispatchEvent(new StorageEvent('storage', { key: accepted, newValue: '1' }))
   }, 'orvelle.disclaimerAccepted')
+
+export async function crashGraphics({ browser }: RunningProgram): Promise<void> {
+  const session = await browser.newBrowserCDPSession()
+  // Not awaited: the process that would answer the command is the one that crashes.
+  void session.send('Browser.crashGpuProcess').catch(() => {})
+}
 
 export async function startProgram(start: ProgramStart = {}): Promise<RunningProgram> {
   const userData = start.userData ?? (await mkdtemp(path.join(tmpdir(), 'orvelle-test-')))

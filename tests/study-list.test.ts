@@ -1,4 +1,4 @@
-/** The panel beside the images: what can be opened, and what was opened before. */
+/** The study list with its thumbnails, and the history of opened folders. */
 import { mkdtemp, rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -13,7 +13,7 @@ const SERIES: Readonly<Record<string, Attributes>> = {
   Plain: WINDOW,
   Negative: { ...WINDOW, PhotometricInterpretation: 'MONOCHROME1' },
   Rescaled: { ...WINDOW, RescaleSlope: 2, RescaleIntercept: 20 },
-  /** It goes on behind its last pixel. */
+  /** This file holds more bytes than its image has pixels. */
   Padded: { ...WINDOW, PixelData: new Uint8Array(Uint16Array.from({ length: 64 * 64 + 9 }, () => 40).buffer) },
 }
 
@@ -23,7 +23,7 @@ let program: RunningProgram
 let page: Page
 
 const row = (name: string) => page.getByRole('treeitem', { name })
-/** The grey in the middle of the first picture below the element; nothing while there is none. */
+/** The grey in the middle of the element's first picture, or undefined while there is none. */
 const greyBelow = (selector: string) =>
   page.evaluate((found) => {
     const canvas = document.querySelector<HTMLCanvasElement>(`${found} canvas`)

@@ -1,11 +1,11 @@
-/** The tools of a cell in the hands of their user: by mouse and by keyboard, with room and without. */
+/** The strip of tools in a cell, used with the mouse and with the keyboard, in wide and in narrow cells. */
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeDicom } from './dicom/make-dicom.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SIZE = 32
-/** One upright stripe for each. */
+/** The image has an upright stripe for each value. */
 const VALUES = [-50, 0, 20, 40, 60, 80, 100, 1000]
 
 let program: RunningProgram
@@ -17,7 +17,7 @@ const layout = (name: string) => page.getByRole('button', { name }).click()
 const isPressed = (name: string | RegExp) => eventually(`${name} in use`, async () => (await button(name).getAttribute('aria-pressed')) === 'true')
 const isGone = (shown: Locator) => shown.waitFor({ state: 'detached' })
 
-/** In the middle of each stripe, or at the same places of each row. */
+/** The greys in the middle of each stripe, or at the same distances down a column. */
 const greys = (along: 'columns' | 'rows' = 'columns') =>
   page.evaluate(
     ([axis, count]) => {
@@ -32,7 +32,7 @@ const greys = (along: 'columns' | 'rows' = 'columns') =>
     },
     [along, VALUES.length] as const,
   )
-/** The toolkit looks the greys up in a table, which takes up to two of 255 steps. */
+/** The toolkit takes the greys from a table, so they may be wrong by up to two of 255 steps. */
 const shows = (wanted: readonly number[], along?: 'rows') =>
   eventually(`the greys ${wanted.join()}`, async () => (await greys(along))?.every((grey, at) => Math.abs(grey - wanted[at]!) <= 2))
 
@@ -67,7 +67,7 @@ it('shows brain between 0 and 80 HU, keeps windows under a name and finds the wa
   await presets.getByRole('button', { name: 'Brain' }).click()
   await shows(BRAIN)
   await page.getByText('WL: 40 · WW: 80').waitFor()
-  // Another window saves one meanwhile.
+  // Stands for a preset that another window saves meanwhile.
   await page.evaluate(() => localStorage.setItem('orvelle.ctWindowPresets.custom.v1', JSON.stringify([{ id: 'other', name: 'Liver', wl: 60, ww: 160 }])))
   await presets.getByRole('textbox').fill(' Stroke? ')
   await page.keyboard.press('Enter')
@@ -137,7 +137,7 @@ it('obeys the keyboard alone', async () => {
   await page.keyboard.press('?')
   await isGone(help)
   await isPressed(/^Pixel probe/)
-  // From the image into the strip, past two closed sections.
+  // The focus moves from the image into the strip, past two closed sections.
   for (let stop = 0; stop < 4; stop++) await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await isPressed('Length (left drag, mm)')

@@ -1,4 +1,4 @@
-/** A series under the hands of its user: wheel, keys, pointer and the controls on the image. */
+/** Viewing a series with the wheel, the keys, the pointer and the controls on the image. */
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeDicom } from './dicom/make-dicom.ts'
@@ -16,7 +16,7 @@ let scrollBar: Locator
 const slice = async () => Number(await scrollBar.getAttribute('aria-valuenow'))
 const reaches = (wanted: number) => eventually(`slice ${wanted}`, async () => (await slice()) === wanted)
 
-/** The least brightness in the middle of the image while so much time passes. */
+/** The lowest brightness that the middle of the image has during this time. */
 const darkestWithin = (ms: number) =>
   page.evaluate(async (time) => {
     const probe = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
@@ -25,7 +25,7 @@ const darkestWithin = (ms: number) =>
     do {
       await new Promise(requestAnimationFrame)
       probe.clearRect(0, 0, 1, 1)
-      // What lies on top is drawn last.
+      // The canvases are drawn in their order, so that the top one counts.
       for (const canvas of document.querySelectorAll<HTMLCanvasElement>('div:has(> .ov-stack-viewport) canvas')) {
         if (canvas.width) probe.drawImage(canvas, canvas.width / 2, canvas.height / 2, 1, 1, 0, 0, 1, 1)
       }
@@ -34,7 +34,7 @@ const darkestWithin = (ms: number) =>
     return darkest
   }, ms)
 
-/** The slices that the scroll bar shows while so much time passes. */
+/** The slices that the scroll bar shows during this time. */
 const slicesWithin = (ms: number) =>
   scrollBar.evaluate(async (bar, time) => {
     const slices: number[] = []
@@ -76,7 +76,7 @@ beforeEach(async () => {
 })
 
 it('scrolls by wheel, keys and scroll bar', async () => {
-  for (let turn = 0; turn < 3; turn++) await page.mouse.wheel(0, 100)
+  for (let step = 0; step < 3; step++) await page.mouse.wheel(0, 100)
   await reaches(4)
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('PageDown')
@@ -160,7 +160,7 @@ it('shows another plane and returns to the slice it came from', async () => {
   await magnifier.click()
   await page.getByRole('radio', { name: /^Sagittal/ }).press('ArrowUp')
   await reaches(11)
-  // The wheel is the image's over its buttons, too.
+  // Over a button on the image, the wheel scrolls the image too.
   await page.getByRole('radio', { name: /^Axial/ }).hover()
   await page.mouse.wheel(0, 100)
   await reaches(12)
@@ -205,6 +205,6 @@ it('takes no window from an empty first slice', async () => {
       const at = (share: number) => canvas.getContext('2d')!.getImageData(canvas.width * share, canvas.height / 2, 1, 1).data[0]
       return [at(0.4), at(0.6)]
     })
-  // The texts come before the picture.
+  // The texts appear before the picture.
   await eventually('black beside white', async () => String(await greys()) === '0,255')
 })

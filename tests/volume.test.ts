@@ -1,11 +1,11 @@
-/** The other planes of a series: true to size, or not offered. */
+/** The planes that were not acquired are shown true to size. Where that is impossible, they are not offered. */
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
 import { chooseSeries } from './open-series.ts'
-import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
-/** A cube of 80 mm. */
+/** The volume is a cube of 80 mm. */
 const SLICES = 40
 const SLICE_MM = 2
 const SHAPE = { Rows: 40, Columns: 80, PixelSpacing: [2, 1], WindowCenter: 100, WindowWidth: 200 } as const
@@ -32,7 +32,7 @@ const open = async (name: string) => {
 }
 const planeChoice = (plane: string) => page.getByRole('radio', { name: new RegExp(`^${plane}`) })
 
-/** Where the picture is brighter than this, in px. */
+/** The size in pixels of the part of the picture that is brighter than this grey. */
 const brighterThan = (grey: number) =>
   page.evaluate((level) => {
     const canvas = document.querySelector<HTMLCanvasElement>('.ov-stack-viewport canvas')!
@@ -44,7 +44,7 @@ const brighterThan = (grey: number) =>
     return { width: right - left + 1, height: bottom - top + 1 }
   }, grey)
 
-/** In mm, by the cube around it. */
+/** The size of the ball in mm, by that of the cube around it. */
 async function sizeOfBall(): Promise<{ readonly width: number; readonly height: number }> {
   const [cube, ball] = [await brighterThan(60), await brighterThan(200)]
   return { width: (ball.width / cube.width) * SIDE_MM, height: (ball.height / cube.height) * SIDE_MM }
@@ -77,9 +77,7 @@ it('shows a ball as round as it is in every plane, also where one image is damag
   await page.getByRole('button', { name: 'Zoom out (1.25×)' }).click()
   await page.waitForTimeout(300)
   const before = await brighterThan(200)
-  const browser = await program.browser.newBrowserCDPSession()
-  // The command never answers: who would carry it out is gone.
-  void browser.send('Browser.crashGpuProcess').catch(() => {})
+  await crashGraphics(program)
   await eventually('the recovery', () => program.output().includes('building the rendering engine anew'))
   await eventually('the same picture', async () => JSON.stringify(await brighterThan(200)) === JSON.stringify(before))
   expect(await planeChoice('Coronal').getAttribute('aria-checked')).toBe('true')
@@ -98,7 +96,7 @@ it('sets a series upright that was taken with a tilted gantry, when the user ask
   await open('Rod')
   await planeChoice('Sagittal').click()
   await page.getByText('a gantry tilt of about 15°').waitFor()
-  /** Its width against its height tells how far it leans. */
+  /** A leaning rod takes up more width. */
   const leansBy = async (slope: number) => {
     const { width, height } = await brighterThan(200)
     return Math.abs(width / height - (ROD_MM / SIDE_MM + slope)) < 0.05

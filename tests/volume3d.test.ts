@@ -1,12 +1,12 @@
-/** A series in the round: what is seen, cut away and brought back, and what stays on its place. */
+/** The 3-D window: it shows a series from all sides, cuts parts away and brings them back, and keeps drawings where they belong. */
 import path from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
 import { chooseSeries, openWindow } from './open-series.ts'
-import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
-/** A cube of 64 mm. */
+/** The volume is a cube of 64 mm. */
 const SIDE = 64
 const SHAPE = { Rows: SIDE, Columns: SIDE, PixelSpacing: [1, 1], WindowCenter: 100, WindowWidth: 400 } as const
 
@@ -17,7 +17,7 @@ let view: Page
 const imagesOf = (name: string, number: number, slices: number, modality: string, valueAt: (x: number, y: number, z: number) => number) =>
   makePhantom({ name, number, slices, image: { ...SHAPE, Modality: modality } }, valueAt)
 
-/** Upright, the patient's right one of 250 HU and the left one of 1000 HU. */
+/** Two upright rods: the one on the patient's right has 250 HU, the one on the left 1000 HU. */
 const rodsAt = (x: number, y: number) => (Math.hypot(x - 16, y - 32) < 8 ? 250 : Math.hypot(x - 48, y - 32) < 8 ? 1000 : 0)
 const ballAt = (x: number, y: number, z: number) => (Math.hypot(x - 32, y - 32, z - 32) < 24 ? 700 + x : 5)
 
@@ -41,20 +41,20 @@ async function openOnScreen(name: string, modality = 'CT'): Promise<void> {
 
 async function open(name: string, modality?: string): Promise<void> {
   await openOnScreen(name, modality)
-  // Large enough for all controls, and no larger: without a graphics card each pixel takes its time.
+  // All controls fit into this size. A larger picture would take long without a graphics card.
   await view.setViewportSize({ width: 1200, height: 400 })
 }
 
-/** The window's own name is the same, and there before. */
+/** Waits for the label on the picture. The same text stands in the window's title, which appears earlier. */
 const untilShown = () => view.locator('#volume3d-view').getByText('3D', { exact: true }).waitFor()
 
 afterEach(async () => {
   if (!view || view.isClosed()) return
-  // It may be gone before the click is over.
+  // The window may close before the click has been answered.
   await Promise.all([view.waitForEvent('close'), view.getByRole('button', { name: /^Exit/ }).click().catch(() => {})])
 })
 
-/** How much of the picture's left and right half is lit, in percent, once it is as fine as it gets. */
+/** How much of the picture's left and right half is lit, in percent. Waits until the picture has its full resolution. */
 async function lit(): Promise<readonly [left: number, right: number]> {
   await view.locator('.viewport-element canvas[aria-busy=false]').waitFor()
   return view.evaluate(() => {
@@ -97,7 +97,7 @@ it('asks before it strains weak graphics, and takes Escape for the light way', a
 it('follows a hand that was there before the first picture', async () => {
   await open('Rods')
   await view.getByRole('alertdialog', { name: '3D graphics' }).waitFor()
-  // No picture comes until it is asked for.
+  // From now on the worker draws a picture only when the test allows it.
   await view.evaluate(() => {
     const { postMessage } = Worker.prototype
     const waiting: (() => void)[] = []
@@ -132,21 +132,21 @@ it('follows a hand that was there before the first picture', async () => {
 it('shows bone from the threshold on, and brings back all that was cut away', async () => {
   await open('Rods')
   await view.getByRole('checkbox', { name: "Don't ask again" }).check()
-  // One picture is then as fine as the next, and sooner there.
+  // In this quality all pictures have the same resolution and are drawn sooner.
   await button('Open light').click()
   await untilShown()
   const whole = await lit()
   expect(Math.min(...whole)).toBeGreaterThan(3)
 
   await button('Scalpel (freehand cut)').click()
-  // A twitch is no loop.
+  // Such a short movement must not count as a cut.
   await drag([0, 0], [10, 0], [10, 10])
   expect(await lit()).toEqual(whole)
   await drag([-250, -60], [250, -60], [250, 60], [-250, 60])
   await eventually('a gap', async () => (await lit())[0] < whole[0] * 0.9)
   const cut = await lit()
   await button('Rotate (trackball drag)').click()
-  // A quarter turn about the rods: the gap goes right through.
+  // After a quarter turn about the rods the gap must be seen too, because the cut goes right through.
   const { height } = (await view.locator('#volume3d-view').boundingBox())!
   await drag([0, 0], [height / 2, 0])
   const fromSide = await lit()
@@ -157,14 +157,14 @@ it('shows bone from the threshold on, and brings back all that was cut away', as
   await button('Reset all cuts (plane, scalpel, and crop box)').click()
   await eventually('all of it', async () => (await lit()).join() === whole.join())
 
-  // The plane takes the upper half, waits while the box is on, and is back after it.
+  // The cut plane hides the upper half. It has no effect while the crop box is on, and works again afterwards.
   await button('Cut plane (drag anatomical plane)').click()
   await drag([0, 0], [0, 2])
   const lower = await lit()
   expect(lower[0]).toBeLessThan(whole[0] * 0.7)
   await button('Crop box').click()
   expect(await lit()).toEqual(whole)
-  // A face that was pulled far past the end comes back with the hand.
+  // The user pulls a face of the box far beyond its limit. It must follow as soon as he moves back.
   const [x, y] = await middleOf(view.locator('circle[data-handle]').first())
   await view.mouse.move(x, y)
   await view.mouse.down()
@@ -184,7 +184,7 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   await open('Rods')
   await untilShown()
   await button(/^Arrow/).first().click()
-  // On the front of the left rod.
+  // The arrow points to the front of the left rod.
   const box = (await view.locator('#volume3d-view').boundingBox())!
   const mm = box.height / SIDE
   await drag([16 * mm, 0], [16 * mm + 60, -60])
@@ -201,7 +201,7 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   await button('Snap to anatomical view').click()
   await view.getByRole('menuitem', { name: 'Left' }).click()
   await lit()
-  // From the side, the front of the rod is 8 mm before its middle.
+  // Seen from the side, the front of the rod lies 8 mm beside its middle.
   expect(((await tip())[0] - box.width / 2) / mm).toBeCloseTo(-8, -0.5)
   await view.keyboard.press('Control+Z')
   await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor({ state: 'detached' })
@@ -215,9 +215,7 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor({ state: 'detached' })
 
   const before = await lit()
-  const browser = await program.browser.newBrowserCDPSession()
-  // The command never answers: who would carry it out is gone.
-  void browser.send('Browser.crashGpuProcess').catch(() => {})
+  await crashGraphics(program)
   await view.waitForTimeout(1500)
   await button('Snap to anatomical view').click()
   await view.getByRole('menuitem', { name: 'Right' }).click()
@@ -229,7 +227,7 @@ it('is as sharp as the screen that the window is moved to, and says in a narrow 
   await untilShown()
   const screen = await view.context().newCDPSession(view)
   const [width, height] = await view.evaluate(() => [innerWidth, innerHeight] as const)
-  // Of several such changes, a page hears only the first.
+  // The browser reports only the first of several such changes to a page, so the test can make but one.
   await screen.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 2, mobile: false })
   const image = view.locator('.viewport-element canvas')
   await eventually('two pixels for each one of the page', () => image.evaluate((canvas: HTMLCanvasElement) => canvas.width === canvas.clientWidth * 2))

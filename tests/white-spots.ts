@@ -1,9 +1,12 @@
-/** What a test sees in a picture. */
+/** Finds white areas in a picture, for tests that compare where things are shown. */
 import type { Locator } from 'playwright-core'
 
 export type Spot = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
 
-/** The white areas, from the left, in px from the canvas's upper left corner. Nothing while its view has got another size than its picture. */
+/**
+ * The white areas from left to right, in pixels of the page from the canvas's upper left corner. An empty list while the canvas
+ * has a new size and its picture is not drawn yet.
+ */
 export const whiteSpots = (canvas: Locator): Promise<readonly Spot[]> =>
   canvas.evaluate((element) => {
     const picture = element as HTMLCanvasElement

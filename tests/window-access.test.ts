@@ -1,4 +1,4 @@
-/** What the program's own pages may reach, tried from inside them. */
+/** Tries from inside the program's own pages what these can reach on the computer. */
 import { mkdtemp, realpath, rm, symlink } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -26,7 +26,7 @@ beforeAll(async () => {
   program = await startProgram({ path: at('a') })
   await spawnProgram({ path: at('b'), userData: program.userData }).ended
   second = await newPage('/index.html', [program.page])
-  // Each page first opens what it was started with; a scan of ours before that would be cancelled.
+  // Each page first opens what the program was started with. That would cancel a scan of the test.
   for (const page of [program.page, second]) await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
 }, 90_000)
 

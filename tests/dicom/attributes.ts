@@ -1,4 +1,4 @@
-/** The attributes that tests write by name; any other goes in as `'GGGGEEEE:VR'`. */
+/** The attributes that tests can write by name. Any other is written as `'GGGGEEEE:VR'`. */
 export const ATTRIBUTES = {
   SpecificCharacterSet: [0x00080005, 'CS'],
   ImageType: [0x00080008, 'CS'],

@@ -1,4 +1,4 @@
-/** Small DICOM files for tests: a complete CT slice unless told otherwise. */
+/** Makes small DICOM files for tests. Without further attributes it is a complete CT slice. */
 import { deflateRawSync } from 'node:zlib'
 import type { Attributes } from './attributes.ts'
 import { elementHead, encodeDataSet, itemHead, type Syntax } from './encode-data-set.ts'
@@ -17,7 +17,7 @@ export type Encoding = {
   readonly transferSyntax?: keyof typeof SYNTAXES | (string & {})
   /** Compressed frames, each with its fragments. */
   readonly frames?: readonly (readonly Uint8Array[])[]
-  /** The value of each pixel; samples of colour one after the other. Without it, a ramp. */
+  /** The value of each pixel, or of each sample of a coloured one. When absent, the values rise from pixel to pixel. */
   readonly pixel?: (x: number, y: number, frame: number, sample: number) => number
   /** False leaves out the first 132 bytes. */
   readonly preamble?: boolean
@@ -29,7 +29,7 @@ export type Encoding = {
 const CT_IMAGE = '1.2.840.10008.5.1.4.1.1.2'
 const ROOT = '1.2.826.0.1.3680043.10.1'
 
-/** What a file has when the caller says nothing of it. */
+/** The given attributes, and defaults for the others. */
 export function completeAttributes(given: Attributes = {}): Attributes {
   const instanceNumber = given.InstanceNumber ?? 1
   const studyUid = given.StudyInstanceUID ?? `${ROOT}.1`

@@ -4,7 +4,7 @@ import { elementHead, encodeDataSet, encodeItem, type Syntax } from './encode-da
 import { completeAttributes, fileMeta } from './make-dicom.ts'
 
 export type DicomdirFile = {
-  /** From the DICOMDIR's folder, with slashes. */
+  /** Relative to the DICOMDIR's folder, with slashes. */
   readonly path: string
   readonly attributes?: Attributes
 }
@@ -72,7 +72,7 @@ export function makeDicomdir(files: readonly DicomdirFile[], options: DicomdirOp
     )
   }
 
-  // Offsets have a fixed size: a first pass without them tells where the records will stand.
+  // The records hold each other's offsets. These have a fixed size, so a first pass with zeros tells where the records will stand.
   const offsets = new Map<DirectoryRecord, number>()
   const sequenceHead = (length: number): Buffer => elementHead(0x00041220, 'SQ', length, syntax)
   let position = preamble.length + meta.length + opening(offsets).length + sequenceHead(0).length

@@ -6,7 +6,7 @@ type EcgShape = {
   readonly samples: number
   /** The raw value of each sample. */
   readonly raw: (lead: number, sample: number) => number
-  /** In microvolts for each step; none without it. */
+  /** Microvolts for each step of the raw value. When absent, the file states none. */
   readonly sensitivity?: number
 }
 

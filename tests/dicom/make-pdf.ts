@@ -1,4 +1,4 @@
-/** A PDF document of one page for each grey, 612 by 792 units, filled with it. */
+/** A PDF document with a page of 612 by 792 units for each grey, which fills it. */
 export function makePdf(greys: readonly number[]): Buffer {
   const pageNumber = (index: number) => 3 + 2 * index
   const objects = [

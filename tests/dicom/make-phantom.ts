@@ -3,17 +3,17 @@ import { makeDicom } from './make-dicom.ts'
 import { makeSeries } from './make-series.ts'
 
 type Phantom = {
-  /** Of the series. Its files are called by it and their number. */
+  /** The name of the series. Its files have this name and a number. */
   readonly name: string
   readonly number: number
   readonly slices: number
   readonly sliceMm?: number
-  /** Of the gantry: each slice lies a little further to the back than the one below it. */
+  /** The tilt of the gantry, by which each slice lies a little further back than the one below it. */
   readonly tiltDeg?: number
   readonly image: Attributes & { readonly PixelSpacing: readonly [row: number, column: number] }
 }
 
-/** The images of a body by what stands at each place of it, in mm: from its right, from its front, from its feet. */
+/** The images of a body. `valueAt` answers its value at a point, in mm from its right, its front and its feet. */
 export function makePhantom(
   { name, number, slices, sliceMm = 1, tiltDeg = 0, image }: Phantom,
   valueAt: (x: number, y: number, z: number) => number,

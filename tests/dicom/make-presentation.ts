@@ -23,7 +23,7 @@ export const window = (center: number, width: number, rest: Attributes = {}): At
   '00283110:SQ': [{ WindowCenter: center, WindowWidth: width, ...rest }],
 })
 
-/** The attributes of a file that says how to look at these images, without an area or a scale of greys. */
+/** The attributes of a presentation state for these images, without a displayed area and without a scale of greys. */
 export function presentationState(images: readonly Image[], rest: Attributes = {}): Attributes {
   const series = [...new Set(images.map(({ SeriesInstanceUID }) => SeriesInstanceUID))]
   return {

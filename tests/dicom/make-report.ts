@@ -2,7 +2,7 @@ import type { Attributes } from './attributes.ts'
 
 const code = (meaning: string): readonly Attributes[] => [{ '00080104:LO': meaning }]
 
-/** An item of a report's content, with what stands below it. */
+/** An item of a report's content, with the items below it. */
 export function reportItem(valueType: string, name: string | undefined, value: Attributes = {}, below: readonly Attributes[] = []): Attributes {
   return {
     '0040a010:CS': 'CONTAINS',

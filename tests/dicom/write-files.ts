@@ -7,7 +7,7 @@ export async function writeDicomFiles(folder: string, images: readonly Attribute
   return writeFiles(folder, Object.fromEntries(images.map((image, index) => [`IM${index + 1}`, makeDicom(image, encoding)])))
 }
 
-/** Writes files by their paths from the folder. */
+/** Writes files into the folder. Their names may contain subfolders. Answers their full paths. */
 export async function writeFiles(folder: string, files: Readonly<Record<string, Uint8Array | string>>): Promise<string[]> {
   return Promise.all(
     Object.entries(files).map(async ([name, content]) => {

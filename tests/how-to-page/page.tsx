@@ -1,4 +1,4 @@
-/** Every drawing, and below them, out of sight, the ways to an explanation. */
+/** A page with all drawings that explain how to measure. Out of sight below them are the buttons that open an explanation. */
 import { createRoot } from 'react-dom/client'
 import { HowTo } from '../../renderer/volume-measure/how-to/how-to.tsx'
 import { DRAWINGS } from '../../renderer/volume-measure/how-to/how-to-step-animation.tsx'

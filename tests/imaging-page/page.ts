@@ -1,4 +1,4 @@
-/** Images and tools with nothing of the program around them: a stack in an element, handed to the test. */
+/** A page that shows a stack of images with the tools of a cell, and nothing else of the program. */
 import * as imaging from '../../renderer/imaging/index.ts'
 import * as tools from '../../renderer/tools/index.ts'
 import { showParts } from './parts.tsx'

@@ -2,13 +2,12 @@ import { createRoot } from 'react-dom/client'
 import { stackView } from '../../renderer/imaging/index.ts'
 import { CalibrationControl, CalibrationDialog, DrawingTextPrompt, HistogramSection, StylePanel } from '../../renderer/tools/index.ts'
 
-/** What a window shows of the drawings in the cell besides the drawings themselves. */
-const place = document.createElement('div')
-const root = createRoot(place)
+const container = document.createElement('div')
+const root = createRoot(container)
 
-/** For the image on screen. */
+/** Shows the panels that belong to the drawings on the image, such as the histogram of a region. */
 export function showParts(isActive = true): void {
-  document.body.append(place)
+  document.body.append(container)
   root.render(
     <>
       <DrawingTextPrompt viewportId="cell" isActive={isActive} />

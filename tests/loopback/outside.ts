@@ -1,4 +1,4 @@
-/** Stands in for the world outside: the statistics' relay and the updates' feed, both on this machine. */
+/** Stands in for the two servers on the internet that a release uses: the analytics relay and the feed of updates. */
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
@@ -8,23 +8,23 @@ import path from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { gunzipSync } from 'node:zlib'
 
-/** Good for this machine's loopback address alone. */
+/** This certificate is valid for the loopback address alone. */
 export const CERTIFICATE = path.join(import.meta.dirname, 'certificate.pem')
 
 type Update = {
   readonly version: string
   readonly archive: Buffer
-  /** What is wrong with it this time. */
+  /** A fault of the download that the test asks for. */
   readonly fault?: 'damaged' | 'hangs up'
 }
 
 export type Outside = {
   readonly address: string
-  /** Everything that was asked for, apart from updates. */
+  /** All requests except those for updates. */
   readonly requests: { readonly url: string; readonly body: string }[]
-  /** None yet without it. */
+  /** The update that the feed offers. Undefined while there is none. */
   update?: Update
-  /** How often somebody has asked for one. */
+  /** How often the feed has been asked for. */
   updateChecks: number
   close(): void
 }

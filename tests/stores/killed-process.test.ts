@@ -1,4 +1,4 @@
-/** Whatever a store has confirmed is still there after its process was killed at any moment. */
+/** Everything that a store has confirmed must still be there after the process has been killed at any moment. */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { createWriteStream } from 'node:fs'
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'

@@ -2,12 +2,12 @@ import { buffer } from 'node:stream/consumers'
 import { ZipFile, type Options } from 'yazl'
 
 export type ZipContent = Partial<Options> & {
-  /** As raw bytes, one for each character: also names that no honest archiver writes. */
+  /** Each character is written as one raw byte. So the name can also be one that no honest archiver writes. */
   readonly name: string
   readonly content?: Buffer
 }
 
-/** The writer refuses bad names, so it gets good ones of the same length, which are then replaced in the finished archive. */
+/** The library that writes archives refuses bad names. So it gets good ones of the same length, which are replaced afterwards. */
 export async function makeZip(entries: readonly ZipContent[]): Promise<Buffer> {
   const zip = new ZipFile()
   const names = entries.map(({ name }, index) => [String.fromCharCode(0x41 + index).repeat(name.length), name] as const)

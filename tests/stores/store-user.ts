@@ -1,4 +1,4 @@
-/** A process that works on the stores until it is killed, and says on its output what it has been promised. */
+/** A process that writes to the stores until it is killed, and prints what they have confirmed. */
 import { setUserDataFolder } from '../../main/core/user-data-folder.ts'
 import { recordLibraryEntry } from '../../main/library/library-store.ts'
 import { extractLibraryZip } from '../../main/library/scan-root.ts'
