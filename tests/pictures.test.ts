@@ -92,11 +92,11 @@ it('is whole also where it has more pixels than graphics draw at once', async ()
     view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: { lower: 0, upper: 255 } })
     const { width, height } = imaging.sizeOnScreen('cell')!
     const scale = 18
-    const { canvas, place } = imaging.drawImage('cell', { width: width * scale, height: height * scale, scale })!
+    const { canvas, fromViewport } = imaging.drawImage('cell', { width: width * scale, height: height * scale, scale })!
     const context = canvas.getContext('2d')!
     return Array.from({ length: 46 }, (_, row) => {
       const [x, y] = view.placeOfPixel(30.5, row + 0.5)!
-      const at = place.transformPoint({ x, y })
+      const at = fromViewport.transformPoint({ x, y })
       return context.getImageData(at.x, at.y, 1, 1).data[0]!
     })
   })
@@ -147,14 +147,14 @@ it.each([[1, 1], [1, 2], [2, 0.5], [2, 1], [2, 2]])('puts drawings where they be
       } as never,
     ])
     const { width, height } = imaging.sizeOnScreen('cell')!
-    const { canvas, place } = imaging.drawImage('cell', { width: width * scale, height: height * scale, scale })!
+    const { canvas, fromViewport } = imaging.drawImage('cell', { width: width * scale, height: height * scale, scale })!
     const context = canvas.getContext('2d')!
-    context.setTransform(place)
+    context.setTransform(fromViewport)
     await imaging.drawSvg(context, imaging.annotationsPicture('cell', { tools: ['Length'], scale: false })!)
     // The centre of a pixel lies at half of the next one.
     return [9.5, 11.5, 39.5, 41.5].map((column) => {
       const [x, y] = view.placeOfPixel(column, 20.5)!
-      const at = place.transformPoint({ x, y })
+      const at = fromViewport.transformPoint({ x, y })
       const [red, green] = context.getImageData(at.x, at.y, 1, 1).data
       return Math.abs(red! - green!) > 50 ? 'line' : 'image'
     })

@@ -1,4 +1,4 @@
-/** What the features may use of the imaging toolkit. Its quirks end in this folder. */
+/** What other folders may use of the imaging toolkit. The toolkit's quirks end in this folder. */
 export {
   allAnnotations, annotationsOfViewport, annotationsOn, deselectAnnotations, drawnOn, findAnnotation, isShownSomewhere,
   putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation,
@@ -60,7 +60,6 @@ export { ultrasoundDisplaySpacing } from './headers/ultrasound-calibration.ts'
 export { UnreadableImageError } from './decoding/unreadable-image.ts'
 export { followLoadFailures, followPictures, followViewport } from './stack/viewport-events.ts'
 export { enableStackViewport, getEnabledViewport, resizeRenderingEngine, viewportIdForSlot } from './stack/viewports.ts'
-export {
-  hasGreyTable, initialRange, isColour, lacksWindow, ownWindowRange, rangeFromWindow, sameRange, tellsWindow, windowFromRange, type VoiRange,
-} from './headers/voi.ts'
+export { hasGreyTable, initialRange, isColour, lacksWindow, ownWindowRange, tellsWindow } from './headers/initial-window.ts'
+export { rangeFromWindow, sameRange, windowFromRange, type VoiRange } from './headers/voi.ts'
 export { warmUpGraphics } from './volume/warm-up.ts'

@@ -28,13 +28,13 @@ export async function takePicture(params: CaptureParams, size = sizeFor(params))
 
   const paint = async (isAboveTexts: boolean) => {
     context.save()
-    context.setTransform(image!.place)
+    context.setTransform(image!.fromViewport)
     for (const layer of layers) if (layer.isAboveTexts === isAboveTexts) await layer.paint?.(context)
     context.restore()
   }
   await paint(false)
   if (params.includeViewerOverlays) {
-    const scale = image!.place.a
+    const scale = image!.fromViewport.a
     const scaleRoom = params.includeScaleOverlay ? scaleRoomOnRight(context.canvas.width / scale) * scale : 0
     drawCornerTexts(context, { about: overlayContext, anonymize, scaleRoom })
   }

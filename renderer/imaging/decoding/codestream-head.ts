@@ -1,17 +1,17 @@
-/** What a compressed frame says of itself, read before a decoder takes memory for it. */
+/** What the head of a compressed frame states. It is read before a decoder takes memory for the frame. */
 
 export type CodestreamHead = {
   readonly columns: number
   readonly rows: number
-  /** Of each sample. */
+  /** The bits of one sample. */
   readonly bits: number
-  /** In a JPEG 2000 samples may be below zero. */
+  /** Whether samples may be below zero, which only JPEG 2000 allows. */
   readonly isSigned?: boolean
   /** How many low bits of each sample a lossless JPEG has left out. */
   readonly pointTransform: number
-  /** Of a JPEG. */
+  /** Whether a JPEG is of the lossless kind. */
   readonly isLossless?: boolean
-  /** Numbered in a JPEG's usual way, from 1, the first component is brightness. */
+  /** The number of the first component in a JPEG. Where components are numbered from 1, as usual, the first is brightness. */
   readonly firstComponent?: number
 }
 
@@ -20,17 +20,20 @@ const uint32 = (bytes: Uint8Array, at: number) => uint16(bytes, at) * 0x10000 + 
 
 const JPEG_START = 0xffd8
 const JPEG_2000_START = 0xff4f
-/** Where a JPEG 2000 tells of its first component whether it has a sign, the highest bit, and how many bits. */
+/**
+ * The byte of a JPEG 2000 that describes the samples of its first component: the highest bit tells whether they have a
+ * sign, the others how many bits they have.
+ */
 export const SAMPLE_KIND = 42
 const SCAN = 0xda
 const LOSSLESS_FRAME = 0xc3
-/** Tables that lie among the frame markers. */
+/** These markers lie in the range of the frame markers but hold tables. */
 const NO_FRAME = [0xc4, 0xc8, 0xcc]
 const JPEG_LS_FRAME = 0xf7
 
 const isFrame = (marker: number) => marker === JPEG_LS_FRAME || (marker >= 0xc0 && marker <= 0xcf && !NO_FRAME.includes(marker))
 
-/** Nothing for a codestream of another kind, or one without a size. */
+/** Answers undefined for a codestream of another kind, or one that states no size. */
 export function codestreamHead(bytes: Uint8Array): CodestreamHead | undefined {
   if (uint16(bytes, 0) === JPEG_2000_START) {
     const [right, bottom, left, top] = [8, 12, 16, 20].map((at) => uint32(bytes, at)) as [number, number, number, number]
@@ -40,7 +43,7 @@ export function codestreamHead(bytes: Uint8Array): CodestreamHead | undefined {
   if (uint16(bytes, 0) !== JPEG_START) return undefined
   let frame: Omit<CodestreamHead, 'pointTransform'> | undefined
   for (let at = 2; at < bytes.length; ) {
-    // Any number of these may stand before a marker.
+    // Any number of filling bytes may stand before a marker.
     if (bytes[at] !== 0xff || bytes[at + 1] === 0xff) {
       at++
       continue

@@ -1,4 +1,7 @@
-/** Compressed frames, by the toolkit's decoders. Where one of them is wrong, what goes in or comes out is put right here. */
+/**
+ * Decodes compressed frames with the toolkit's decoders. Where one of them is wrong, its input or its output is
+ * corrected here.
+ */
 import { decodeImageFrame } from '@cornerstonejs/dicom-image-loader'
 import { joinBytes } from './join-bytes.ts'
 import { codestreamHead, SAMPLE_KIND, type CodestreamHead } from './codestream-head.ts'
@@ -12,15 +15,15 @@ type Shape = Pick<FrameLayout, 'rows' | 'columns' | 'samplesPerPixel' | 'bitsAll
 
 type Decoded = {
   readonly pixelData: ArrayLike<number>
-  /** JPEG-LS: 0 for planes. */
+  /** For JPEG-LS: 0 where the samples come as planes, one behind the other. */
   readonly interleaveMode?: number
 }
 
-/** Elsewhere than in a page the decoders do not find their parts by themselves. */
+/** Outside a page the decoders do not find their own files, so tests name the folder. */
 let partsFolder: string | undefined
 export const findDecodersIn = (folder: string): void => void (partsFolder = folder)
 
-/** The decoders would act upon more of the header, each in its own way. */
+/** Leaves out most of the header: the decoders would act upon more of it, each in its own way. */
 async function decode(bytes: Uint8Array, syntax: string, shape: Shape): Promise<Decoded> {
   const frame = { ...shape, bitsStored: shape.bitsAllocated, pixelRepresentation: 0, planarConfiguration: 0, photometricInterpretation: '' }
   const options = { preScale: { enabled: false } }
@@ -29,12 +32,12 @@ async function decode(bytes: Uint8Array, syntax: string, shape: Shape): Promise<
 
 const RLE = '1.2.840.10008.1.2.5'
 const DEFLATED_FRAMES = '1.2.840.10008.1.2.8.1'
-/** The most bytes that one byte can stand for. */
+/** The most bytes that one packed byte can stand for. */
 const MOST_FROM_ONE: Readonly<Record<string, number>> = { [RLE]: 64, [DEFLATED_FRAMES]: 1032 }
 
 export const packsBytes = (syntax: string): boolean => syntax in MOST_FROM_ONE
 
-/** The bytes of a native frame that were packed without regard to what they mean. */
+/** Unpacks a native frame whose bytes were packed without regard to what they mean. */
 export async function unpackedBytes(packed: Uint8Array, syntax: string, layout: FrameLayout): Promise<Uint8Array<ArrayBuffer>> {
   const width = Math.max(1, layout.bitsAllocated / 8)
   const planes = layout.samplesPerPixel * width
@@ -53,13 +56,19 @@ const ANY_JPEG = /^1\.2\.840\.10008\.1\.2\.4\.[567]\d$/
 const DEEP_JPEG = '1.2.840.10008.1.2.4.51'
 const LOSSLESS_JPEG = '1.2.840.10008.1.2.4.70'
 
-/** Some files name another kind of JPEG than they hold. The decoder for more than 8 bits leaves colour as it is stored, and is slow. */
+/**
+ * Chooses by the codestream, since some files name another kind of JPEG than they hold. The decoder for more than 8
+ * bits leaves colour as it is stored, and is slow.
+ */
 function decoderFor(syntax: string, head: CodestreamHead | undefined): string {
   if (!head || !ANY_JPEG.test(syntax)) return syntax
   return head.isLossless ? LOSSLESS_JPEG : head.bits === 8 ? JPEG : DEEP_JPEG
 }
 
-/** The toolkit starts a lossless JPEG with a point transform from too high, and leaves its samples without their low bits. */
+/**
+ * Corrects a lossless JPEG with a point transform: the toolkit begins it with too high a value and leaves its samples
+ * without their low bits.
+ */
 function undoPointTransform(samples: Samples, bits: number, left: number): void {
   const tooHigh = 2 ** (bits - 1) - 2 ** (bits - 1 - left)
   for (let at = 0; at < samples.length; at++) samples[at] = (samples[at]! - tooHigh) << left
@@ -67,23 +76,30 @@ function undoPointTransform(samples: Samples, bits: number, left: number): void 
 
 const LOSSY = /^1\.2\.840\.10008\.1\.2\.4\.(?:5[0-5]|81|91|93|203)$/
 
-/** Lossy compression goes beyond the brightest value. Where the header has no bits for that, white would turn black. */
+/**
+ * Limits values to what the header has bits for. Lossy compression goes beyond the brightest value, and white would
+ * come out black.
+ */
 function cutOff(samples: Samples, layout: FrameLayout): void {
   const [least, most] = storedRange(layout)
   const values = layout.isSigned ? new Int16Array(samples.buffer) : samples
   for (let at = 0; at < values.length; at++) values[at] = Math.min(most, Math.max(least, values[at]!))
 }
 
-/** Where it is missing some decoders refuse a whole picture, and run on for seconds behind one that is cut off. */
+/**
+ * The marker that ends a JPEG. Where it is missing some decoders refuse the whole picture, and others run on for
+ * seconds behind one that is cut off.
+ */
 const END_OF_IMAGE = Uint8Array.of(0xff, 0xd9)
 
 /**
- * Most JPEG that a header calls red, green and blue is brightness and colour after all, and says so or is numbered that way.
- * What has neither mark is what the header says; the decoder hears of it by the marker that tells of no conversion.
+ * The head of a JPEG with the marker that tells the decoder to convert no colours. Most JPEG whose header says red,
+ * green and blue holds brightness and colour after all, and shows it by a marker of its own or by the numbers of its
+ * components. Only a JPEG that shows neither gets this head.
  */
 const START_OF_RGB = Uint8Array.of(0xff, 0xd8, 0xff, 0xee, 0, 14, 0x41, 0x64, 0x6f, 0x62, 0x65, 0, 100, 0, 0, 0, 0, 0)
 
-/** The samples of each pixel side by side, and whether they are red, green and blue whatever the header says. */
+/** Answers the samples of each pixel side by side, and whether they are red, green and blue whatever the header says. */
 export async function codestreamSamples(
   bytes: Uint8Array,
   syntax: string,
@@ -100,7 +116,8 @@ export async function codestreamSamples(
   const isPlainJpeg = decoder === JPEG
   const start = isPlainJpeg && layout.photometric === 'RGB' && head?.firstComponent === 0 ? START_OF_RGB : bytes.subarray(0, 2)
   const codestream = joinBytes([start, bytes.subarray(2), END_OF_IMAGE])
-  // Of 8 bits with a sign the toolkit makes everything below zero 0; without the sign they begin that much higher.
+  // The toolkit sets samples of 8 bits with a sign to 0 where they are below zero. Read without the sign, they all come
+  // out higher by this amount.
   const tooHigh = head?.isSigned && head.bits <= 8 ? 2 ** (head.bits - 1) : 0
   if (tooHigh) codestream[SAMPLE_KIND]! &= 0x7f
   const { pixelData, interleaveMode } = await decode(codestream, decoder, layout)
@@ -112,7 +129,7 @@ export async function codestreamSamples(
   if (isCutByHeader && LOSSY.test(syntax) && (head.isSigned ?? false) === layout.isSigned) cutOff(samples, layout)
   if (head?.pointTransform) undoPointTransform(samples, head.bits, head.pointTransform)
   const isInPlanes = interleaveMode === 0 && layout.samplesPerPixel > 1
-  // Halved colour, which only JPEG can hold, is what the file had before another program compressed it.
+  // A header that speaks of halved colour, which only JPEG can hold, describes the file before another program compressed it.
   const isRgb = isPlainJpeg || JPEG_XL.test(syntax) || (!ANY_JPEG.test(syntax) && layout.photometric.endsWith('_422'))
   return { samples: isInPlanes ? interleaved(samples, layout.samplesPerPixel) : samples, isRgb }
 }

@@ -1,4 +1,4 @@
-/** One frame, from the bytes of its file to the pixels that can be shown. */
+/** Decodes one frame, from its bytes in the file to pixels that can be shown. */
 import type { Voxels } from '#shared/images/voxel-type.ts'
 import type { Palette } from '../headers/lookup-table.ts'
 import type { ModalityMapping } from '../headers/modality-mapping.ts'
@@ -10,11 +10,11 @@ import { storedValues, type StoredValues } from './stored-values.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 
 export type FrameTask = {
-  /** Of this frame alone. */
+  /** The bytes of this frame alone. */
   readonly bytes: Uint8Array<ArrayBuffer>
-  /** Frames of single bits may begin within a byte. */
+  /** Where the frame begins in the first byte: frames of single bits follow each other without a gap. */
   readonly firstBit?: number
-  /** The transfer syntax, where the frame is compressed. */
+  /** The transfer syntax. Absent where the frame is not compressed. */
   readonly compression?: string
   readonly layout: FrameLayout
   readonly mapping: ModalityMapping
@@ -22,17 +22,17 @@ export type FrameTask = {
 }
 
 export type DecodedFrame = {
-  /** Values of the modality; of a colour image red, green and blue side by side. */
+  /** Values of the modality. In a colour image, red, green and blue side by side. */
   readonly pixels: Voxels
   readonly min: number
   readonly max: number
-  /** Where no line leads back to them from the pixels. */
+  /** The stored values, where a table has mapped them to the pixels so that they cannot be computed back. */
   readonly stored?: StoredValues
 }
 
 async function samplesOf({ bytes, firstBit, compression, layout }: FrameTask): Promise<{ readonly samples: Samples; readonly isRgb?: boolean }> {
   if (compression) {
-    // Most images need none of the decoders.
+    // The decoders are loaded only when an image needs them; most images do not.
     const { codestreamSamples, packsBytes, unpackedBytes } = await import('./compressed-samples.ts')
     if (!packsBytes(compression)) return codestreamSamples(bytes, compression, layout)
     return { samples: nativeSamples(await unpackedBytes(bytes, compression, layout), layout) }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 
-/** What becomes of each decoder that is started, in turn; the last one's fate is that of all after it. */
+/** What becomes of each decoder that is started, one after the other. The last fate is that of all further decoders. */
 type Fate = 'works' | 'is lost' | 'cannot start' | 'falls silent' | 'needs 8 s'
 
 let fates: Fate[]
@@ -50,7 +50,7 @@ afterEach(() => {
 
 const layoutOf = (megabytes: number) => ({ rows: 1000, columns: 1000 * megabytes, samplesPerPixel: 1, bitsAllocated: 8 })
 
-/** What came of each image, and after how many seconds. */
+/** Answers what came of each image, and after how many seconds. */
 async function decode(images: number, { megabytes = 0.5, copyBytes = () => ({ bytes: new Uint8Array(2) }) } = {}) {
   const { decodeBeside } = await import('./decode-pool.ts')
   const answers = Array.from({ length: images }, () =>

@@ -1,4 +1,4 @@
-/** Decodes frames beside the page's own thread. */
+/** Decodes frames in workers, beside the page's own thread. */
 import type { DecodedFrame, FrameTask } from './decode-frame.ts'
 import type { DecodeAnswer } from './decode-worker.ts'
 import { nativeFrameBits } from './frame-layout.ts'
@@ -6,13 +6,16 @@ import { UnreadableImageError } from './unreadable-image.ts'
 
 /** More do not decode faster: the page's own thread is busy by then. */
 const MOST_WORKERS = 4
-/** A decoder can fall silent. After this time another one gets its frame too, and the first answer counts. */
+/** After this time a second decoder gets the same frame, since the first may have fallen silent. The first answer counts. */
 const PATIENCE_MS = 5000
-/** Some damaged frames keep every decoder busy for ever. */
+/** After this time without an answer the frame is given up: some damaged frames keep every decoder busy for ever. */
 const LAST_CHANCE_MS = 20_000
-/** What the slowest decoders need on a busy machine. Begun twice, a large frame would cost much memory for nothing. */
+/**
+ * What the slowest decoders need on a busy machine. A large frame gets that much more time, since decoding it twice
+ * would cost much memory.
+ */
 const MS_PER_MEGABYTE = 150
-/** Far longer than a script takes, also on a busy machine. */
+/** Loading the script of a worker never takes this long, even on a busy machine. */
 const START_LIMIT_MS = 5000
 const MOST_LOST_IN_A_ROW = 8
 
@@ -26,20 +29,20 @@ type Job = {
   readonly copyBytes: () => FrameBytes
   readonly resolve: (frame: DecodedFrame) => void
   readonly reject: (error: unknown) => void
-  /** All that are at work on it. */
+  /** The decoders that work on this frame. */
   readonly workers: Worker[]
   timer?: ReturnType<typeof setTimeout>
 }
 
 const idle: Worker[] = []
 const waiting: Job[] = []
-/** Their first decoder is silent, or only slow: nobody can tell until one of two answers. */
+/** Frames whose first decoder is silent. It may only be slow: nobody can tell until one of two decoders answers. */
 const late = new Set<Job>()
 let workerCount = 0
 let startingCount = 0
 let lostInARow = 0
 
-/** A silent decoder takes no room from the others. */
+/** Each late frame allows one more worker, so that a silent decoder takes no room from the other frames. */
 const mostWorkers = () => workerLimit() + late.size
 
 const timeFor = ({ kind }: Job, ms: number) => ms + (nativeFrameBits(kind.layout) / 8e6) * MS_PER_MEGABYTE
@@ -50,13 +53,16 @@ function end(worker: Worker): void {
 }
 
 function rest(worker: Worker): void {
-  // Its listeners hold on to the file of the last frame.
+  // The listeners hold on to the file of the last frame.
   worker.onmessage = worker.onerror = null
   if (workerCount > mostWorkers()) end(worker)
   else idle.push(worker)
 }
 
-/** It takes work once it says that its script is there. A script can get lost on the way: then another one is sent for. */
+/**
+ * A worker gets frames once it reports that its script has arrived. A script can get lost on the way; then another
+ * worker is started.
+ */
 function startWorker(): void {
   workerCount++
   startingCount++
@@ -98,7 +104,7 @@ function run(worker: Worker, job: Job): void {
     reject(new UnreadableImageError('damaged', message))
   }
   worker.onmessage = ({ data }: MessageEvent<DecodeAnswer>) => {
-    // A decoder that has failed may fail from then on.
+    // A decoder that has failed once may fail from then on, so it is ended.
     close(job, data.frame || !kind.compression ? worker : undefined)
     if (data.frame) resolve(data.frame)
     else reject(new UnreadableImageError(data.reason, data.message))
@@ -128,7 +134,7 @@ function giveLastChance(job: Job): void {
   }, timeFor(job, LAST_CHANCE_MS))
 }
 
-/** Of the decoders that had the job, only the one named is fit for others. */
+/** Ends a job. Of the decoders that worked on it, only `fit` is used again. */
 function close(job: Job, fit?: Worker): void {
   clearTimeout(job.timer)
   late.delete(job)
@@ -138,12 +144,15 @@ function close(job: Job, fit?: Worker): void {
   runWaiting()
 }
 
-/** The first image should not wait for its worker. */
+/** Starts a worker early, so that the first image need not wait for it. */
 export function warmUpDecoding(): void {
   if (workerCount === 0) startWorker()
 }
 
-/** The bytes are copied out of their file when a decoder is free for them, and once more only for a second decoder. */
+/**
+ * Decodes a frame in a worker. `copyBytes` is called when a decoder is free, and once more only if a second decoder is
+ * needed.
+ */
 export function decodeBeside(kind: FrameKind, copyBytes: () => FrameBytes): Promise<DecodedFrame> {
   return new Promise((resolve, reject) => {
     waiting.push({ kind, copyBytes, resolve, reject, workers: [] })

@@ -9,7 +9,7 @@ addEventListener('message', ({ data }: MessageEvent<FrameTask>) => {
   const answer = (message: DecodeAnswer, buffers: Transferable[] = []) => postMessage(message, { transfer: buffers })
   decodeFrame(data).then(
     (frame) => answer({ frame }, [frame.pixels.buffer, ...(frame.stored ? [frame.stored.buffer] : [])]),
-    // Decoders throw texts and numbers, too.
+    // Decoders also throw texts and numbers.
     (error: unknown) => answer({
       reason: error instanceof UnreadableImageError ? error.reason : 'damaged',
       message: error instanceof Error ? error.message : String(error),
@@ -17,5 +17,5 @@ addEventListener('message', ({ data }: MessageEvent<FrameTask>) => {
   )
 })
 
-// A decoder whose script is lost on the way never says this, and gets no work.
+// The page sends frames only after this message, since the script of a worker can get lost on the way.
 postMessage('ready')

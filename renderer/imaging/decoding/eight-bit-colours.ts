@@ -1,4 +1,4 @@
-/** Colour of any kind as red, green and blue of 8 bits each. */
+/** Converts colours of any kind to red, green and blue of 8 bits each. */
 import type { FrameLayout } from './frame-layout.ts'
 import { lookUp, type Palette } from '../headers/lookup-table.ts'
 import type { StoredValues } from './stored-values.ts'
@@ -13,7 +13,7 @@ function withEightBits(values: StoredValues, bitsStored: number): Pixels {
   return pixels
 }
 
-/** The retired partial kind keeps brightness between 16 and 235, and colour between 16 and 240. */
+/** The retired YBR_PARTIAL_422 keeps brightness between 16 and 235, and colour between 16 and 240. */
 const FULL = { black: 0, white: 1, red: 1.402, greenOfBlue: 0.344136, greenOfRed: 0.714136, blue: 1.772 }
 const PARTIAL = { black: 16, white: 1.1644, red: 1.596, greenOfBlue: 0.3917, greenOfRed: 0.8129, blue: 2.0173 }
 
@@ -30,7 +30,7 @@ function rgbFromYbr(ybr: Pixels, { black, white, red, greenOfBlue, greenOfRed, b
   return rgb
 }
 
-/** `values`: those of a pixel side by side. */
+/** Expects the values of each pixel side by side. */
 export function rgbOfColour(values: StoredValues, { bitsStored, photometric }: FrameLayout, isRgb: boolean): Uint8Array<ArrayBuffer> {
   const pixels = withEightBits(values, bitsStored)
   const isFull = photometric === 'YBR_FULL' || photometric === 'YBR_FULL_422'
@@ -40,7 +40,7 @@ export function rgbOfColour(values: StoredValues, { bitsStored, photometric }: F
 }
 
 export function rgbOfPalette(indices: StoredValues, palette: Palette): Uint8Array<ArrayBuffer> {
-  // Some writers state 16 bits for entries of 8.
+  // Some writers state 16 bits for palette entries of 8.
   const isWide = palette.some(({ entries, bits }) => bits > 8 && entries.some((entry) => entry > 0xff))
   const rgb = new Uint8Array(indices.length * 3)
   for (let at = 0; at < indices.length; at++) {

@@ -1,27 +1,30 @@
-/** How a frame's pixels are stored: all that decoding needs to know of a header, and whether it can be true. */
+/** How the pixels of a frame are stored: all that decoding needs to know of a header, and whether it can be true. */
 import { MAX_DICOM_FILE_BYTES } from '#shared/settings/limits.ts'
 import { numbersOf, textOf, type ImageHeader } from '../headers/header-values.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 
-/** Where a file keeps its pixels tells what they are. */
+/** The kind of numbers in the pixels, which follows from the element that holds them. */
 export type PixelKind = 'integer' | 'float' | 'double'
 
 export type FrameLayout = {
   readonly rows: number
   readonly columns: number
-  /** 1, or 3 for colour. */
+  /** One sample for grey, three for colour. */
   readonly samplesPerPixel: number
-  /** 1, 8, 16 or 32; 64 for doubles. */
+  /** 1, 8, 16 or 32; for double precision 64. */
   readonly bitsAllocated: number
-  /** The bits that hold the value, down from the high bit. Whatever is in the others is no part of it. */
+  /** How many bits hold the value, from the high bit down. The other bits may hold anything and do not count. */
   readonly bitsStored: number
   readonly highBit: number
   readonly isSigned: boolean
   readonly kind: PixelKind
-  /** All red samples come first, then all green ones, then all blue ones. */
+  /** True where all red samples come first, then all green ones, then all blue ones. */
   readonly isPlanar: boolean
   readonly photometric: string
-  /** Two neighbours share their colour: Y1 Y2 Cb Cr. Out of a decoder it comes whole. */
+  /**
+   * True where two neighbouring pixels share their colour, as Y1 Y2 Cb Cr. Decoders of compressed frames undo this
+   * themselves.
+   */
   readonly isHalved: boolean
 }
 
@@ -50,12 +53,12 @@ export function frameLayoutOf(header: ImageHeader, { kind, compression }: { read
   }
 }
 
-/** What a frame takes up in a file that is not compressed. */
+/** The size of a frame in a file that is not compressed. */
 export function nativeFrameBits({ rows, columns, samplesPerPixel, bitsAllocated, isHalved }: FrameLayout): number {
   return rows * columns * (isHalved ? 2 : samplesPerPixel) * bitsAllocated
 }
 
-/** A header may claim anything; memory is taken only for what can be a picture. */
+/** Throws for a layout that cannot be a picture: a header may claim anything, and no memory is to be taken for it. */
 export function assertShowable(layout: FrameLayout): void {
   const { rows, columns, samplesPerPixel, bitsAllocated, photometric } = layout
   if (!(rows > 0 && columns > 0)) throw new UnreadableImageError('damaged', `An image of ${columns} x ${rows} pixels`)

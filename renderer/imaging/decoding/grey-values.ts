@@ -1,4 +1,4 @@
-/** Stored values as those of the modality. */
+/** Converts stored values to those of the modality. */
 import { VOXEL_ARRAYS, voxelTypeFor, type Voxels, type VoxelType } from '#shared/images/voxel-type.ts'
 import { lookUp } from '../headers/lookup-table.ts'
 import type { ModalityMapping } from '../headers/modality-mapping.ts'
@@ -9,7 +9,7 @@ type GreyValues = { readonly pixels: Voxels; readonly min: number; readonly max:
 
 type Range = readonly [least: number, greatest: number]
 
-/** Without what is no number. */
+/** The least and the greatest value. Anything that is no finite number is left out. */
 function rangeOf(values: StoredValues): Range {
   let min = Infinity
   let max = -Infinity
@@ -21,7 +21,10 @@ function rangeOf(values: StoredValues): Range {
   return min <= max ? [min, max] : [0, 0]
 }
 
-/** The images of a series should share their type, so what they could hold counts before what this one does. */
+/**
+ * The type of the pixels. The images of a series should share it, so it follows from what an image could hold rather
+ * than from what this one does.
+ */
 function typeFor(possible: Range, actual: Range, areWhole: boolean): VoxelType {
   const type = voxelTypeFor(...possible, areWhole)
   if (type !== 'Float32Array') return type
@@ -43,7 +46,7 @@ export function greyValues(stored: StoredValues, layout: FrameLayout, { slope, i
   const areWhole = layout.kind === 'integer' && Number.isInteger(slope) && Number.isInteger(intercept)
   const ArrayType = VOXEL_ARRAYS[typeFor(mapped(storedRange(layout)), [min, max], areWhole)]
   const isIdentity = slope === 1 && intercept === 0
-  // Values that fit are the same bits under either type.
+  // The stored numbers can stay in their memory: values that fit are the same bits under either type.
   const fits = ArrayType.BYTES_PER_ELEMENT === stored.BYTES_PER_ELEMENT
   const pixels = fits ? new ArrayType(stored.buffer, stored.byteOffset, stored.length) : new ArrayType(stored.length)
   if (!isIdentity) for (let at = 0; at < stored.length; at++) pixels[at] = stored[at]! * slope + intercept

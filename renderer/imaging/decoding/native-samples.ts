@@ -1,4 +1,4 @@
-/** A frame that is not compressed, as one number for each sample. The bytes are in little endian order. */
+/** Reads a frame that is not compressed as one number for each sample. Its bytes must be in little endian order. */
 import { nativeFrameBits, type FrameLayout } from './frame-layout.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 
@@ -6,7 +6,7 @@ export type Samples = Uint8Array<ArrayBuffer> | Uint16Array<ArrayBuffer> | Uint3
 
 const ARRAY_OF = { 8: Uint8Array, 16: Uint16Array, 32: Uint32Array, 64: Float64Array } as const
 
-/** Frames of single bits follow each other without a gap, so that one may begin within a byte. */
+/** A frame of single bits may begin within a byte, at `firstBit`. */
 export function nativeSamples(bytes: Uint8Array<ArrayBuffer>, layout: FrameLayout, firstBit = 0): Samples {
   const bits = nativeFrameBits(layout)
   if (bytes.length * 8 < firstBit + bits) throw new UnreadableImageError('damaged', `${bytes.length} bytes for ${bits} bits of pixels`)
@@ -24,7 +24,7 @@ function singleBits(bytes: Uint8Array, first: number, count: number): Samples {
   return samples
 }
 
-/** Y1 Y2 Cb Cr becomes Y1 Cb Cr Y2 Cb Cr. */
+/** Gives each pixel its own colour: Y1 Y2 Cb Cr becomes Y1 Cb Cr Y2 Cb Cr. */
 function withWholeColour(halved: Samples): Samples {
   const whole = new (halved.constructor as Uint8ArrayConstructor)(Math.floor(halved.length / 4) * 6)
   for (let from = 0, to = 0; to < whole.length; from += 4, to += 6) {
@@ -36,7 +36,7 @@ function withWholeColour(halved: Samples): Samples {
   return whole
 }
 
-/** Of planes, one after the other, the samples of each pixel side by side. */
+/** Puts the samples of each pixel side by side, where they came as one plane behind the other. */
 export function interleaved<T extends Samples>(planes: T, count: number): T {
   const pixels = new (planes.constructor as new (length: number) => T)(planes.length)
   for (let sample = 0, from = 0; sample < count; sample++) {

@@ -1,14 +1,17 @@
-/** RLE: each byte of a pixel has a segment of its own, its runs packed. The high byte of a sample comes first. */
+/**
+ * Unpacks RLE. Each byte of a pixel has a segment of its own, in which runs are packed. The high byte of a sample comes
+ * first.
+ */
 import { UnreadableImageError } from './unreadable-image.ts'
 
 type Shape = { readonly pixels: number; readonly columns: number; readonly samples: number; readonly bytesPerSample: number }
 
-/** Puts the bytes of a segment `step` apart; answers how many there were. */
+/** Writes the bytes of a segment at every `step`-th position and answers how many there were. */
 function unpackSegment(segment: Uint8Array, bytes: Uint8Array, first: number, step: number): number {
   let to = first
   for (let at = 0; at < segment.length && to < bytes.length; ) {
     const head = segment[at++]!
-    // 128 means nothing.
+    // The standard gives the byte 128 no meaning.
     if (head === 128) continue
     const isRun = head > 128
     for (let left = isRun ? 257 - head : head + 1; left > 0 && to < bytes.length && at < segment.length; left--, to += step) {
@@ -20,7 +23,7 @@ function unpackSegment(segment: Uint8Array, bytes: Uint8Array, first: number, st
   return (to - first) / step
 }
 
-/** Of the last row some writers lose pixels. */
+/** Some writers lose pixels of the last row, so these may be missing. */
 export function unpackRunLengths(packed: Uint8Array, { pixels, columns, samples, bytesPerSample }: Shape): Uint8Array<ArrayBuffer> {
   const header = new DataView(packed.buffer, packed.byteOffset, packed.length)
   const step = samples * bytesPerSample

@@ -1,4 +1,4 @@
-/** Samples as the numbers that they stand for: without what a scanner keeps in their other bits, and with their sign. */
+/** Turns samples into the numbers that they stand for: with their sign, and without what a scanner keeps in the other bits. */
 import type { FrameLayout } from './frame-layout.ts'
 import type { Samples } from './native-samples.ts'
 
@@ -6,7 +6,7 @@ export type StoredValues = Samples | Int8Array<ArrayBuffer> | Int16Array<ArrayBu
 
 const SIGNED = { 1: Int8Array, 2: Int16Array, 4: Int32Array } as const
 
-/** Works in the samples' own memory. */
+/** Changes the samples in place and answers the same memory. */
 export function storedValues(samples: Samples, { kind, bitsStored, highBit, isSigned }: FrameLayout): StoredValues {
   if (kind !== 'integer') return samples
   const width = samples.BYTES_PER_ELEMENT as keyof typeof SIGNED
@@ -19,7 +19,7 @@ export function storedValues(samples: Samples, { kind, bitsStored, highBit, isSi
   return values
 }
 
-/** The least and the greatest number that may be stored. */
+/** The least and the greatest number that can be stored. */
 export function storedRange({ bitsStored, isSigned }: FrameLayout): readonly [number, number] {
   return isSigned ? [-(2 ** (bitsStored - 1)), 2 ** (bitsStored - 1) - 1] : [0, 2 ** bitsStored - 1]
 }

@@ -1,4 +1,4 @@
-/** Turns each group of so many bytes round, in place: big endian becomes little endian. */
+/** Reverses each group of `width` bytes in place, so that big endian becomes little endian. */
 export function swapBytes<T extends Uint8Array>(bytes: T, width: number): T {
   if (width < 2) return bytes
   for (let start = 0; start + width <= bytes.length; start += width) {

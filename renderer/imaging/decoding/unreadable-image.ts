@@ -1,7 +1,7 @@
-/** The file arrived, but there is no picture to be had from it. Only where the reason is 'late' can it help to ask again. */
+/** The file arrived, but no picture can be made from it. Trying again can help only where the reason is 'late'. */
 export class UnreadableImageError extends Error {
   override name = 'UnreadableImageError'
-  /** 'unsupported': whole, but stored in a way that cannot be shown; 'late': no decoder has answered. */
+  /** 'unsupported': the image is sound but stored in a way that cannot be shown. 'late': no decoder has answered in time. */
   readonly reason: 'noPixels' | 'damaged' | 'unsupported' | 'late'
 
   constructor(reason: UnreadableImageError['reason'], cause: unknown) {

@@ -1,33 +1,33 @@
 /**
- * What becomes of the pictures when the machine takes the page's graphics contexts away. A context that comes back
- * is empty and the toolkit draws only black on it, so the engine is always built anew: the cells hear of it and
- * load again, which the caches make quick.
+ * Brings the pictures back when the machine has taken the page's graphics contexts away. A context that returns is
+ * empty and the toolkit draws only black on it, so the engine is always built anew. The cells are told and load again,
+ * which the caches make quick.
  */
 import { Enums, eventTarget } from '@cornerstonejs/core'
 import { releaseAllTrackedImageIds } from '../files/image-ids.ts'
 import { destroyViewportToolGroup } from '../tools/tool-groups.ts'
 import { destroyRenderingEngine, enabledViewportIds, hasLostContext } from '../stack/viewports.ts'
 
-/** Sent on the window when the shared engine had to be given up: whoever shows images builds them again. */
+/** Sent on the window when the shared engine has been given up. Whoever shows images then builds them again. */
 export const WEBGL_RECOVERY_RESET_EVENT = 'orvelle:webgl-recovery-reset'
-/** Sent on the window when building anew has not helped: the user is told and may reload the page. */
+/** Sent on the window when building the engine anew has not helped. The user is told and may reload the page. */
 export const WEBGL_RECOVERY_FAILED_EVENT = 'orvelle:webgl-recovery-failed'
 
-/** How long a lost context may stay lost before new ones are made; also the time between attempts. */
+/** How long to wait for a lost context before new ones are made, and how long between attempts. */
 const RESTORE_TIMEOUT_MS = 400
 /** How long a machine may take to start its graphics process again. */
 const NO_CONTEXT_LIMIT_MS = 15_000
-/** As many resets within the window mean that new contexts are lost as well. */
+/** This many resets within the period mean that new contexts get lost as well. */
 const MAX_HARD_RESETS = 8
 const HARD_RESET_WINDOW_MS = 60_000
 
-/** The resets that still count, this one included; nothing when there were too many. */
+/** Answers the resets that still count, with the new one. Answers undefined when there were too many. */
 function countReset(earlier: readonly number[], now: number): readonly number[] | undefined {
   const recent = earlier.filter((time) => now - time <= HARD_RESET_WINDOW_MS)
   return recent.length < MAX_HARD_RESETS ? [...recent, now] : undefined
 }
 
-/** While the graphics process starts again there are no contexts to be had. */
+/** Whether a graphics context can be had. There is none while the graphics process starts again. */
 function canDraw(): boolean {
   const context = document.createElement('canvas').getContext('webgl2')
   const works = context !== null && !context.isContextLost()
@@ -40,13 +40,13 @@ function destroyStackRendering(viewportIds: readonly string[]): void {
   destroyRenderingEngine()
 }
 
-/** Calls back after each reset. Answers the function that ends it. */
+/** Calls back after each reset. Answers the function that ends this. */
 export function followRecovery(onReset: () => void): () => void {
   window.addEventListener(WEBGL_RECOVERY_RESET_EVENT, onReset)
   return () => window.removeEventListener(WEBGL_RECOVERY_RESET_EVENT, onReset)
 }
 
-/** Answers the function that ends it. */
+/** Answers the function that removes the listeners. */
 export function installWebglRecovery(log: (message: string) => void): () => void {
   let resets: readonly number[] = []
   let lostAt = 0
@@ -73,7 +73,7 @@ export function installWebglRecovery(log: (message: string) => void): () => void
     window.dispatchEvent(new Event(WEBGL_RECOVERY_RESET_EVENT))
   }
   const onLost = (event: Event) => {
-    // An engine that was given up on purpose loses its contexts too, by then without a trace in the toolkit.
+    // An engine that was given up on purpose loses its contexts too. By then the toolkit no longer knows it.
     const { renderingEngineId } = (event as CustomEvent<{ renderingEngineId: string }>).detail
     if (timer !== undefined || !hasLostContext(renderingEngineId)) return
     log('graphics context lost')

@@ -11,18 +11,22 @@ import { registerImagePlane } from '../headers/image-plane.ts'
 import { registerUltrasoundCalibration } from '../headers/ultrasound-calibration.ts'
 import { showGreyTables } from '../stack/grey-tables.ts'
 
-/** Built badly, the page holds two registries, and images find nothing of their headers. */
+/**
+ * A faulty build can load the toolkit twice. Images would then find nothing of their headers, since these lie in the
+ * other copy.
+ */
 function assertSingleMetadataStore(): void {
   if (coreMetadata.get !== metaData.get) {
     throw new Error('Dev module graph split: the toolkit holds two metadata registries')
   }
 }
 
-/** What reading and decoding images needs, once for the page. It takes no time, and the first image needs no more. */
+/** Prepares reading and decoding, once for the page. This takes hardly any time and is all that the first image needs. */
 export function prepareReading(): void {
   assertSingleMetadataStore()
   registerDefaultProviders()
-  // Many scanners bend the rules of the header; a line for each such attribute of each file slows reading down.
+  // Many scanners break rules of the header, and a line in the log for each such attribute of each file would slow
+  // reading down.
   for (const log of [headerLog, headerLog.getLogger('validation.dcmjs')]) log.setLevel('silent', false)
   registerFileImageLoader()
   warmUpDecoding()
@@ -33,7 +37,7 @@ export function prepareReading(): void {
 }
 
 function setUp(): void {
-  // One graphics context serves all cells; the toolkit would otherwise open seven.
+  // One graphics context serves all cells. The toolkit would otherwise open seven.
   initCore({ rendering: { webGlContextCount: 1 } } as Parameters<typeof initCore>[0])
   initTools()
   showGreyTables()
@@ -43,8 +47,8 @@ function setUp(): void {
 let pending: Promise<void> | undefined
 
 /**
- * Prepares the toolkit for drawing, once for the page; a failed attempt may be repeated. Trying out the graphics holds the
- * page up for as long as some images take to appear.
+ * Prepares the toolkit for drawing, once for the page. A failed attempt may be repeated. This tries out the graphics,
+ * which holds the page up for as long as some images take to appear.
  */
 export function ensureImagingInitialized(): Promise<void> {
   pending ??= Promise.resolve()

@@ -1,4 +1,4 @@
-/** Decoded pixels as the record that the toolkit draws and measures. */
+/** Wraps decoded pixels in the record that the toolkit draws and measures. */
 import { Enums as CoreEnums, utilities, type Types } from '@cornerstonejs/core'
 import { Enums, metaData } from '@cornerstonejs/metadata'
 import type { DecodedFrame } from '../decoding/decode-frame.ts'
@@ -8,7 +8,7 @@ import { textOf, type ImageHeader } from '../headers/header-values.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import type { ModalityMapping } from '../headers/modality-mapping.ts'
 import type { StoredPixelValues } from '../headers/pixel-values.ts'
-import { initialRange } from '../headers/voi.ts'
+import { initialRange } from '../headers/initial-window.ts'
 
 const { MetadataModules } = Enums
 
@@ -26,7 +26,8 @@ export function decodedImage(imageId: ImageId, { frame, layout, mapping, header 
   const { columnPixelSpacing, rowPixelSpacing } = (metaData.get(MetadataModules.IMAGE_PLANE, imageId) ?? {}) as Partial<Types.ImagePlaneModule>
   const { slope, intercept } = mapping
   const voxelManager = utilities.VoxelManager.createImageVoxelManager({ scalarData: pixels, width: columns, height: rows, numberOfComponents: components })
-  // A volume takes its first window from here. The toolkit would look at each pixel again, and stumble over what is no number.
+  // A volume takes its first window from here. The toolkit would go through all pixels again, and stumble over those
+  // that are no numbers.
   if (components === 1) voxelManager.getMinMax = () => ({ min, max })
   const image: Types.IImage & StoredPixelValues = {
     imageId,
@@ -56,7 +57,7 @@ export function decodedImage(imageId: ImageId, { frame, layout, mapping, header 
       scaled: components === 1,
       scalingParameters: { modality: textOf(header.Modality), rescaleSlope: slope, rescaleIntercept: intercept },
     },
-    // The toolkit draws a new stack once with the window it finds here, and never asks again.
+    // The toolkit reads the window here once, when it first draws a new stack.
     get windowCenter() {
       return windowOf(image).windowCenter
     },

@@ -1,15 +1,16 @@
-/** Some files are deflated behind their meta header. */
+/** Inflates files whose data set is deflated. The meta header in front of it is not. */
 import { DEFLATED_SYNTAX, hasDicomMarker, readMeta } from '#shared/dicom/dicom-data-set.ts'
 import { dicomLimitError, MAX_DICOM_FILE_BYTES } from '#shared/settings/limits.ts'
 import { joinBytes } from '../decoding/join-bytes.ts'
 
 const FIRST_ELEMENT = 132
-/** Some writers pad the stream, or put its checksum and length behind it. */
+/** Some writers pad the deflated stream, or put its checksum and length behind it. */
 const MOST_BYTES_BEHIND = 32
 
 /**
- * The browser refuses a stream with anything behind it, and forgets what nobody has taken by then. So the last bytes go
- * in one by one: what is refused of them is no part of the stream. Answers whether that happened.
+ * Feeds a deflated stream to the browser, which refuses a stream with anything behind it and then drops what has not
+ * been read. So the last bytes go in one by one, and a byte that is refused is no longer part of the stream. Answers
+ * whether that happened.
  */
 async function feed(deflated: Uint8Array<ArrayBuffer>, writer: WritableStreamDefaultWriter<BufferSource>): Promise<boolean> {
   const tail = Math.max(0, deflated.length - MOST_BYTES_BEHIND)
@@ -44,7 +45,7 @@ async function inflate(deflated: Uint8Array<ArrayBuffer>, limit: number): Promis
   throw dicomLimitError('fileTooLarge')
 }
 
-/** The file itself unless its data set is deflated. The meta header stays as it is. */
+/** Answers the given file, unless its data set is deflated. The meta header is left as it is. */
 export async function withoutDeflation(file: Uint8Array, limit = MAX_DICOM_FILE_BYTES): Promise<Uint8Array> {
   if (!hasDicomMarker(file)) return file
   const { position, transferSyntax } = readMeta(file, FIRST_ELEMENT)

@@ -1,6 +1,6 @@
 /**
- * Files by the ids under which the imaging toolkit knows them. An id can be had without reading the file; the
- * bytes are read when an image or its header is first needed, and again after they were given back.
+ * Files under the ids by which the toolkit knows them. An id can be had without reading its file. The file is read when
+ * an image or its header is first needed, and again after its memory was given back.
  */
 import { cache } from '@cornerstonejs/core'
 import { Enums, metaData as toolkitMetadata, utilities } from '@cornerstonejs/metadata'
@@ -23,27 +23,27 @@ const { MetadataModules } = Enums
 const RECENT_SERIES_WINDOW = 4
 
 type DicomFile = {
-  /** Counted: a path may stand for another file in the next source. */
+  /** The number of the source that the file belongs to. In the next source the same path may be another file. */
   readonly source: number
   readonly path: string
   readonly seriesUID: string
   readonly id: ImageId
   frameIds: readonly ImageId[]
   overlays: readonly OverlayPlane[]
-  /** Under way or done: the toolkit holds the header. The pixels stay here until they are decoded. */
+  /** Settled once the toolkit holds the header. The pixels stay here until they are decoded. */
   read?: Promise<FilePixels | undefined>
 }
 
 type FilePixels = StoredPixels & { readonly frame: FrameReader }
 
 const filesByPath = new Map<string, DicomFile>()
-/** Also files of earlier sources, until they are released. */
+/** Holds files of earlier sources too, until these are released. */
 const filesById = new Map<ImageId, DicomFile>()
-/** Least recently shown first. */
+/** The series UIDs, the one that was shown longest ago first. */
 let recentSeries: readonly string[] = []
 let lastFileNumber = -1
 let openSource = 0
-/** Reads that began under an older token are dropped when they return. */
+/** A read that began under an older token is dropped when it returns. */
 let opticalReadToken = 0
 
 function frameIdsOf(fileId: ImageId, frameCount: number): ImageId[] {
@@ -65,19 +65,22 @@ function fileOf(instance: InstanceRecord): DicomFile {
 
 const fileIdOf = (imageId: ImageId): ImageId => imageId.split('&', 1)[0]!
 
-/** All phases of a series share its UID. */
+/** The series UID in the file, which all phases of a series share. */
 export const seriesOfImage = (imageId: ImageId): string | undefined => filesById.get(fileIdOf(imageId))?.seriesUID
 
-/** The same for all frames of a file. */
+/** All frames of a file have the same overlays. */
 export const overlaysOfImage = (imageId: ImageId): readonly OverlayPlane[] => filesById.get(fileIdOf(imageId))?.overlays ?? []
 
-/** The toolkit would make up ids of its own, one for each frame that a damaged header claims, be it billions. */
+/**
+ * Tells the toolkit the ids of a file's frames. It would make up one for each frame that a damaged header claims, which
+ * may be billions.
+ */
 export function tellFrameIdsToToolkit(): void {
   const provider = (_next: unknown, imageId: ImageId) => new Set(filesById.get(fileIdOf(imageId))?.frameIds ?? [imageId])
   toolkitMetadata.addTypedProvider(MetadataModules.FRAME_IMAGE_IDS, provider as never, { priority: 10_000 })
 }
 
-/** Counted from 0. */
+/** Which frame of its file the image is, counted from 0. */
 export const frameIndexOf = (imageId: ImageId): number => Number(imageId.split('&frame=', 2)[1] ?? 1) - 1
 
 async function readBytes(file: DicomFile): Promise<Uint8Array> {
@@ -98,10 +101,11 @@ const frameCountOf = (header: ImageHeader) => numbersOf(header.NumberOfFrames)[0
 async function takeIn(file: DicomFile, bytes: Uint8Array): Promise<FilePixels | undefined> {
   const { header, pixels, overlays } = takeApart(await withoutDeflation(bytes))
   if (file.overlays.length === 0) file.overlays = overlays
-  // After only the pixels had been given back the header stays in place, since somebody may be drawing with it.
+  // When only the pixels had been given back, the header is still in place. It must stay, since somebody may be drawing
+  // with it.
   if (!recordOf(file)) await utilities.addDicomPart10Instance(file.id, header)
   const frame = pixels && frameReader(pixels, frameCountOf(recordOf(file)!))
-  // Its source may have been closed meanwhile.
+  // The source of the file may have been closed meanwhile.
   if (!filesById.has(file.id)) release(file)
   return frame && { ...pixels, frame }
 }
@@ -113,7 +117,7 @@ async function read(file: DicomFile): Promise<FilePixels | undefined> {
   })
 }
 
-/** The stored pixels of the image's file, once the toolkit holds its header. */
+/** The stored pixels of the file that the image belongs to. By then the toolkit holds its header. */
 export function readPixels(imageId: ImageId): Promise<FilePixels | undefined> {
   const file = filesById.get(fileIdOf(imageId))
   if (!file) return Promise.reject(new Error(`No file behind image ${imageId}`))
@@ -127,37 +131,43 @@ export function readPixels(imageId: ImageId): Promise<FilePixels | undefined> {
   return file.read
 }
 
-/** What has been decoded needs its stored pixels no more; they may be read again. Other frames of the file still do. */
+/**
+ * Gives the stored pixels of a decoded image back. They can be read again. A file of several frames keeps them unless
+ * `withOtherFrames` is true, since its other frames still need them.
+ */
 export function dropStoredPixels(imageId: ImageId, withOtherFrames = false): void {
   const file = filesById.get(fileIdOf(imageId))
   const header = file && recordOf(file)
   if (header && (withOtherFrames || frameCountOf(header) === 1)) file.read = undefined
 }
 
-/** One id for each frame, known without reading the file. */
+/** Answers one id for each frame, without reading the file. */
 export function imageIdsOfInstance(instance: InstanceRecord): readonly ImageId[] {
   return fileOf(instance).frameIds
 }
 
-/** The same ids, once the file has been read and the toolkit can answer for its header. */
+/** Answers the same ids once the file has been read, so that the toolkit knows its header. */
 export async function imageIdsForInstance(instance: InstanceRecord): Promise<readonly ImageId[]> {
   const file = fileOf(instance)
   if (!recordOf(file)) await readPixels(file.id)
   return file.frameIds
 }
 
-/** Gives the file's bytes and decoded frames back. Its ids stay good: what is asked for again is read again. */
+/** Gives the memory of the file and its decoded frames back. Its ids stay valid: what is asked for again is read again. */
 function release(file: DicomFile): void {
   file.read = undefined
   file.overlays = []
   for (const id of file.frameIds) {
-    // Voxels that a volume shares belong to that volume.
+    // An image whose voxels a volume shares must stay for that volume.
     if (cache.getImageLoadObject(id) && !cache.getImage(id)?.sharedCacheKey) cache.removeImageLoadObject(id)
     toolkitMetadata.clearQuery(MetadataModules.NATURALIZED, id)
   }
 }
 
-/** The main window names the series on screen; those shown long ago, and earlier sources, give their memory back. */
+/**
+ * The main window names the series on screen. Files of earlier sources, and those of series that were last shown long
+ * ago, give their memory back.
+ */
 export function releaseImageIdsForSeriesExcept(shownSeries: readonly string[]): void {
   recentSeries = [...recentSeries.filter((uid) => !shownSeries.includes(uid)), ...shownSeries]
   recentSeries = recentSeries.slice(-Math.max(RECENT_SERIES_WINDOW, shownSeries.length))
@@ -172,7 +182,7 @@ export function releaseImageIdsForSeriesExcept(shownSeries: readonly string[]): 
   }
 }
 
-/** Another source opens: a path may now stand for another file, so every file gets new ids. */
+/** Prepares for another source: a path may now stand for another file, so every file gets a new id. */
 export function resetTrackedImageIds(): void {
   bumpOpticalReadToken()
   openSource++
@@ -180,7 +190,7 @@ export function resetTrackedImageIds(): void {
   recentSeries = []
 }
 
-/** Before an advanced window opens. The ids stay good. */
+/** Gives the memory of all files back before an advanced window opens. The ids stay valid. */
 export function releaseAllTrackedImageIds(): void {
   for (const file of filesById.values()) release(file)
 }

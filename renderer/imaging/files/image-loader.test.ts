@@ -6,16 +6,16 @@ import { findDecodersIn } from '../decoding/compressed-samples.ts'
 import { decodeFrame, type FrameTask } from '../decoding/decode-frame.ts'
 import type { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { pixelValueAt } from '../headers/pixel-values.ts'
-import { initialRange } from '../headers/voi.ts'
+import { initialRange } from '../headers/initial-window.ts'
 import { imageIdsForInstance } from './image-ids.ts'
 import { loadImage } from './image-loader.ts'
 
-// Node has no workers of the page's kind.
+// Node has no workers like those of a page, so frames are decoded in the test's own thread.
 vi.mock('../decoding/decode-pool.ts', () => ({
   decodeBeside: async (kind: FrameTask, copyBytes: () => FrameTask) => decodeFrame({ ...kind, ...copyBytes() }),
 }))
 registerDefaultProviders()
-/** In a page each finds its own. */
+/** In a page each decoder finds its own files; here their folders must be named. */
 const findDecoder = (name: string) => findDecodersIn(path.resolve(import.meta.dirname, `../../../node_modules/@cornerstonejs/codec-${name}/dist`))
 findDecoder('charls')
 
@@ -35,7 +35,7 @@ const row = (columns: number, more: Attributes): Attributes => ({ Rows: 1, Colum
 const colour = (photometric: string, more: Attributes): Attributes => ({
   Rows: 1, SamplesPerPixel: 3, BitsAllocated: 8, PhotometricInterpretation: photometric, ...more,
 })
-/** The pixels go in as an element of their own kind. */
+/** For pixels in an element of another kind than PixelData. */
 const others = { PixelData: undefined, Rows: 1, SamplesPerPixel: 1, PhotometricInterpretation: 'MONOCHROME2' }
 const stream = (transferSyntax: string, base64: string): Encoding => ({ transferSyntax, frames: [[Buffer.from(base64, 'base64')]] })
 
@@ -73,7 +73,7 @@ it.each<[name: string, attributes: Attributes, encoding: Encoding, pixels: reado
     '00281201:OW': wide(0, 0xff00), '00281202:OW': wide(0x100, 0x200), '00281203:OW': wide(0x300, 0x400),
   }), {}, [0, 1, 3, 255, 2, 4]],
 
-  // 0, a line to 0x900, and the line once more to the same.
+  // The segments: the entry 0, a line up to 0x900, and the same line once more.
   ['a palette in segments', row(4, {
     BitsAllocated: 8, PhotometricInterpretation: 'PALETTE COLOR', PixelData: Uint8Array.of(0, 1, 3, 6),
     ...Object.fromEntries([1, 2, 3].flatMap((colour) => [
@@ -81,7 +81,7 @@ it.each<[name: string, attributes: Attributes, encoding: Encoding, pixels: reado
     ])),
   }), {}, [0, 0, 0, 3, 6, 9, 9, 18, 27, 9, 18, 27]],
 
-  // Made with DCMTK of x * 1000 + y * 40, 4088 + x, x * 500 + y * 60 and x * 30 + y * 10 + sample * 50.
+  // Made with DCMTK from the samples x * 1000 + y * 40, 4088 + x, x * 500 + y * 60 and x * 30 + y * 10 + sample * 50.
   ['a lossless JPEG with a point transform', { Rows: 3, Columns: 4, BitsStored: 12 },
     stream('1.2.840.10008.1.2.4.57', '/9j/4AAQSkZJRgABAQAAAQABAAD/wwALEAADAAQBAREA/8QAFwABAQEBAAAAAAAAAAAAAAAAAwgEDv/aAAgBAQAGAALn/wDvq+r61Kq6lVf/2Q=='),
     [0, 1000, 2000, 3000, 40, 1040, 2040, 3040, 80, 1080, 2080, 3080]],
@@ -110,7 +110,7 @@ it.each<[name: string, attributes: Attributes, encoding: Encoding, pixels: reado
 ])('takes %s for what they are', async (_, attributes, encoding, expected) => {
   const image = await load(makeDicom(attributes, encoding))
   const pixels = [...image.getPixelData()].slice(0, expected.length)
-  // Lossy compression rounds.
+  // Lossy compression rounds, so a pixel may be off by one.
   pixels.forEach((pixel, at) => expect(Math.abs(pixel - expected[at]!), `pixel ${at} is ${pixel}`).toBeLessThanOrEqual(encoding.frames ? 1 : 0))
 })
 
@@ -136,7 +136,7 @@ it.each<[name: string, attributes: Attributes, lower: number, upper: number]>([
   expect(initialRange(image.imageId, image)).toEqual({ lower, upper })
 })
 
-/** Two runs of one byte each: 0, and 1 four times. */
+/** An RLE frame of two segments, one for each byte of a pixel: four times 0, and four times 1. */
 const RLE_FRAME = Buffer.concat([Buffer.from(Uint32Array.of(2, 64, 66, ...Array.from({ length: 13 }, () => 0)).buffer), Buffer.of(0xfd, 0, 0xfd, 1)])
 const rle = (attributes: Attributes) => makeDicom(attributes, { transferSyntax: '1.2.840.10008.1.2.5', frames: [[RLE_FRAME]] })
 const DELIMITER_BYTES = 8
@@ -150,7 +150,7 @@ it.each<[name: string, file: Buffer]>([
   ['with nonsense in a private sequence', Buffer.from(
     makeDicom(row(4, { '00211010:UN': Buffer.from('nonsense'), PixelData: wide(1, 1, 1, 1) })).toString('latin1').replace('\x21\0\x10\x10UN', '\x21\0\x10\x10SQ'), 'latin1',
   )],
-  // Its one item holds an element of 4 bytes.
+  // The only item of the sequence holds one element of 4 bytes.
   ['with a sequence that an archive did not know', makeDicom(row(4, {
     PixelData: wide(1, 1, 1, 1), '00081140:UN': Buffer.from('feff00e00c0000000800551104000000312e3200', 'hex'),
   }))],
@@ -191,7 +191,7 @@ it('takes nothing for the picture of a damaged file that a decoder still holds f
 })
 
 it.each<[name: string, attributes: Attributes, base64: string, pixels: readonly number[]]>([
-  // Decoded, one of its pixels is 1048.
+  // One of the decoded pixels is 1048, more than 10 bits can hold.
   ['white that lossy compression has made brighter still', { BitsStored: 10 },
     '/0//UQApAAAAAAAQAAAAEAAAAAAAAAAAAAAAEAAAABAAAAAAAAAAAAABDwEB/1IADAAAAAEAAwQEAAH/XAANQICIiJCIiJCIiJD/ZAAqAAFDcmVhdGVkIGJ5IEdEQ00vT3BlbkpQRUcgdmVyc2lvbiAyLjUuMP+QAAoAAAAAACwAAf+T35A4CPfe60hiI8A4IAlYwBwYFyuiwD9QUCIaDyhf/9k=',
     [0, 0, 0, 0, 0, 0, 0, 980, 976, 1012, 1023, 1020]],

@@ -1,4 +1,4 @@
-/** Decoding of images, on top of the toolkit's cache. */
+/** Decodes images and keeps them in the toolkit's cache. */
 import { cache, registerImageLoader, type Types } from '@cornerstonejs/core'
 import { decodeBeside } from '../decoding/decode-pool.ts'
 import { assertShowable, frameLayoutOf } from '../decoding/frame-layout.ts'
@@ -10,7 +10,7 @@ import { modalityMappingOf } from '../headers/modality-mapping.ts'
 import { decodedImage } from './decoded-image.ts'
 import { dropStoredPixels, frameIndexOf, readPixels } from './image-ids.ts'
 
-/** Graphics draw nothing that is longer, without a word. */
+/** Graphics cards draw nothing, without any error, for an image with a longer side. */
 const LONGEST_SIDE = 16_384
 
 async function readAndDecode(imageId: ImageId): Promise<Types.IImage> {
@@ -30,24 +30,24 @@ async function readAndDecode(imageId: ImageId): Promise<Types.IImage> {
   return decodedImage(imageId, { frame, layout, mapping, header })
 }
 
-/** The toolkit, too, may ask for an image whose file has given its bytes back: it is read again. */
+/** The toolkit may also ask for an image whose file has given its memory back. The file is then read again. */
 export function registerFileImageLoader(): void {
   registerImageLoader('dicomfile', (imageId) => ({
     promise: readAndDecode(imageId) as Promise<Types.IImage & Record<string, unknown>>,
   }))
 }
 
-/** The image for one look at it: it takes no place in the cache from those that stay. */
-export async function decodeForOneLook(imageId: ImageId): Promise<Types.IImage> {
+/** The decoded image without putting it into the cache, where it would take room from images that are shown. */
+export async function decodeWithoutCaching(imageId: ImageId): Promise<Types.IImage> {
   return cache.getImageLoadObject(imageId)?.promise ?? readAndDecode(imageId)
 }
 
-/** The decoded image, from the cache when it is there. */
+/** The decoded image, from the cache if it is there. */
 export async function loadImage(imageId: ImageId): Promise<Types.IImage> {
   const underWay = cache.getImageLoadObject(imageId)
   if (underWay) return underWay.promise
   const promise = readAndDecode(imageId)
-  // The toolkit's own function leaves the rejection of this step unhandled.
+  // The toolkit's own function for loading leaves the rejection of this step unhandled.
   await cache.putImageLoadObject(imageId, { promise })
   return promise
 }
@@ -56,7 +56,7 @@ export function isImageLoaded(imageId: ImageId): boolean {
   return cache.isLoaded(imageId)
 }
 
-/** How many images as large as this one the cells may hold between them without pushing each other out. */
+/** How many images as large as this one fit into the cache that all cells share. */
 export function imagesThatFit(like: ImageId): number {
   const bytes = cache.getImage(like)?.sizeInBytes
   return bytes ? Math.floor(cache.getMaxCacheSize() / bytes) : Infinity

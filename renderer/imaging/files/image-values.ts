@@ -1,20 +1,20 @@
 import type { ImageId } from '../headers/image-id.ts'
 import type { StoredPixelValues } from '../headers/pixel-values.ts'
-import { decodeForOneLook } from './image-loader.ts'
+import { decodeWithoutCaching } from './image-loader.ts'
 
-/** Of a grey image, row after row. */
+/** The values of a grey image, row after row. */
 export type ImageValues = {
   readonly columns: number
   readonly rows: number
-  /** After the modality's rescale: HU and the like. They are those of the image on screen; nobody may change them. */
+  /** Values after the modality's rescale, such as HU. They are the memory of the image on screen, so nobody may change them. */
   readonly values: ArrayLike<number>
-  /** The same pixel as the file stores it. */
+  /** The value of one pixel as the file stores it. */
   storedAt(index: number): number
 }
 
-/** Whether or not the image is in memory. Nothing for colours. */
+/** Decodes the image if it is not in memory. An image in colour has no values. */
 export async function imageValues(imageId: ImageId): Promise<ImageValues | undefined> {
-  const image = await decodeForOneLook(imageId)
+  const image = await decodeWithoutCaching(imageId)
   if (image.color) return undefined
   const values = image.getPixelData()
   const { columns, rows, slope, intercept } = image

@@ -1,11 +1,11 @@
-/** Counts problems that the user is not asked about: for each series, and for the current open. */
+/** Counts problems that the user is not asked about, for each series and for the source that is being opened. */
 import type { DiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
 
 type IssueCounts = Readonly<Partial<Record<DiagnosticReasonCode, number>>>
 
 type Tally = Partial<Record<DiagnosticReasonCode, number>>
 
-/** Reasons that arise while a source is being opened, before a series is known. */
+/** These problems arise while a source is being opened, before a series is known. */
 const OPEN_BUCKET_CODES: ReadonlySet<DiagnosticReasonCode> = new Set([
   'instance_parse_failed',
   'parse_worker_unavailable',

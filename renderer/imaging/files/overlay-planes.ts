@@ -1,14 +1,14 @@
-/** Drawings that a scanner has stored beside the pixels: one bit for each point. */
+/** Reads drawings that a scanner has stored beside the pixels, with one bit for each point. */
 import type { DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
 import { getBytes, getUint16, getUint16Array } from '#shared/dicom/dicom-values.ts'
 
 export type OverlayPlane = {
   readonly rows: number
   readonly columns: number
-  /** The pixel of the image that its first point lies on, from 0. It may lie outside. */
+  /** The column and row of the image on which the first point lies, counted from 0. They may be outside the image. */
   readonly x: number
   readonly y: number
-  /** Row after row, eight points in each byte, the first one in its lowest bit. */
+  /** The points row after row, eight in each byte, the first one in its lowest bit. */
   readonly bits: Uint8Array
 }
 
@@ -17,16 +17,16 @@ const COLUMNS = 0x0011
 const ORIGIN = 0x0050
 const DATA = 0x3000
 
-/** Sixteen groups may hold one each. */
+/** A file has sixteen groups of elements, each of which may hold one overlay. */
 const GROUPS = Array.from({ length: 16 }, (_, at) => (0x6000 + 2 * at) * 0x10000)
 
 export const isOverlayElement = (tag: number): boolean => tag >>> 24 === 0x60
 
-/** Places before the first pixel are negative. */
+/** The file stores a position before the first pixel as a negative number of 16 bits. */
 const signed = (value: number) => (value << 16) >> 16
 
 function bitsOf(dataSet: DicomDataSet, tag: number): Uint8Array | undefined {
-  // The file's own bytes go once its pixels are decoded.
+  // A copy is needed because the file's own bytes are dropped once its pixels are decoded.
   const bits = getBytes(dataSet, tag)?.slice()
   if (!bits || !dataSet.syntax.bigEndian || dataSet.elements.get(tag)?.vr === 'OB') return bits
   return bits.map((_, at) => bits[at ^ 1] ?? 0)

@@ -1,4 +1,4 @@
-/** The bytes of single frames among the stored pixels of a file. */
+/** Finds the bytes of a single frame in the stored pixels of a file. */
 import { uint32At } from '#shared/dicom/dicom-data-set.ts'
 import { nativeFrameBits, type FrameLayout } from '../decoding/frame-layout.ts'
 import { swapBytes } from '../decoding/swap-bytes.ts'
@@ -12,10 +12,10 @@ type StoredFrame = { readonly bytes: Uint8Array<ArrayBuffer>; readonly firstBit?
 const ITEM = 0xe000fffe
 const HEAD = 8
 
-/** The pieces of compressed pixels; the first one tells where frames begin, or is empty. */
+/** The fragments of compressed pixels. The first one tells where frames begin, or is empty. */
 function fragmentsOf({ file, offset }: StoredPixels): readonly Fragment[] {
   const fragments: Fragment[] = []
-  // The delimiter behind the last one may be missing.
+  // The delimiter behind the last fragment may be missing.
   for (let at = offset; at + HEAD <= file.length && uint32At(file, at, false) === ITEM; ) {
     const start = at + HEAD
     at = start + uint32At(file, at + 4, false)
@@ -24,12 +24,12 @@ function fragmentsOf({ file, offset }: StoredPixels): readonly Fragment[] {
   return fragments
 }
 
-/** JPEG and JPEG-LS; JPEG 2000. */
+/** The first bytes of a JPEG or JPEG-LS, and of a JPEG 2000. */
 const OPENINGS = [[0xff, 0xd8, 0xff], [0xff, 0x4f, 0xff]]
 
 /**
- * Each frame may be cut into fragments. Where the table that tells where frames begin is missing, they are found by the
- * marker that every codestream opens with.
+ * Sorts the fragments by frame, since each frame may be cut into several. Where the table of their beginnings is
+ * missing, a frame is found by the marker with which every codestream opens.
  */
 function fragmentsOfFrames(pixels: StoredPixels, frameCount: number): readonly (readonly Fragment[])[] {
   const [table, ...fragments] = fragmentsOf(pixels)
@@ -54,13 +54,14 @@ function nativeFrame({ file, offset, length = 0, reversed }: StoredPixels, layou
   const from = Math.floor((frame * bits) / 8)
   const to = Math.ceil(((frame + 1) * bits) / 8)
   if (to > length || offset + to > file.length) throw new UnreadableImageError('damaged', `${length} bytes of pixels, not ${to}`)
-  // What stands in reverse is turned round in whole groups.
+  // Bytes in reverse order can only be put right in whole groups, so a frame that begins or ends within a group takes
+  // all of it along.
   const before = from % reversed
   const bytes = swapBytes(file.slice(offset + from - before, offset + to + ((reversed - (to % reversed)) % reversed)), reversed)
   return { bytes: bytes.subarray(before), firstBit }
 }
 
-/** Copies out the frame asked for, counted from 0. */
+/** Copies out one frame, counted from 0. */
 export type FrameReader = (layout: FrameLayout, frame: number) => StoredFrame
 
 export function frameReader(pixels: StoredPixels, frameCount: number): FrameReader {

@@ -1,13 +1,16 @@
 /**
- * How grey rises from the lower end of a window to its upper one, where the file wants something else than a straight
- * line: with a soft toe and shoulder, or by a table of its own.
+ * How grey rises from the lower end of a window to its upper one. Usually this is a straight line, but a file may ask
+ * for an S-shaped curve or bring a table of its own.
  */
 import { numbersOf, textOf, type ImageHeader } from './header-values.ts'
 import { firstItem, lookupTable, type LookupTable } from './lookup-table.ts'
 
 export type GreyCurve = 'line' | 'sigmoid' | LookupTable
 
-/** A table is one of several views that the file offers. With a window beside it the window counts, which can be told and set. */
+/**
+ * A table is one of several views that the file offers. A window beside it goes first, since a window can be named and
+ * changed by the user.
+ */
 export function greyCurveOf(header: ImageHeader = {}): GreyCurve {
   if ((numbersOf(header.WindowWidth)[0] ?? 0) > 0) return textOf(header.VOILUTFunction) === 'SIGMOID' ? 'sigmoid' : 'line'
   const item = firstItem(header.VOILUTSequence)
@@ -15,7 +18,10 @@ export function greyCurveOf(header: ImageHeader = {}): GreyCurve {
   return (item && lookupTable(header, item.LUTDescriptor, item.LUTData, mayBeNegative)) ?? 'line'
 }
 
-/** Black is 0, white 1; so far has the value come through the window. */
+/**
+ * The shade for a value that lies this far through the window, from 0 at its lower end to 1 at its upper one. Black is
+ * 0, white 1.
+ */
 export function shadeAt(share: number, curve: GreyCurve): number {
   if (curve === 'sigmoid') return 1 / (1 + Math.exp(-4 * (share - 0.5)))
   const within = Math.min(1, Math.max(0, share))

@@ -1,4 +1,4 @@
-/** What the toolkit knows of an image's file, once that has been read. */
+/** What the toolkit knows of the header of an image, once its file has been read. */
 import { Enums, metaData } from '@cornerstonejs/metadata'
 import type { ImageHeader } from './header-values.ts'
 import type { ImageId } from './image-id.ts'
@@ -13,7 +13,10 @@ type NextProvider = (imageId: ImageId, header: ImageHeader | null, options: unkn
 
 const PALETTE = { RedPaletteColorLookupTableData: { value: undefined } }
 
-/** The toolkit has no use for palettes, but leaves a cell black, without a word, where the length of one surprises it. */
+/**
+ * Hides palettes from the toolkit. It has no use for them, but leaves a cell black without any error where the length
+ * of one surprises it.
+ */
 export function keepPalettesFromToolkit(): void {
   const provider = (next: NextProvider, imageId: ImageId, header: ImageHeader | null, options: unknown) =>
     next(imageId, header && Object.create(header, PALETTE), options)

@@ -1,2 +1,2 @@
-/** Names one frame to the imaging toolkit. A file keeps its ids as long as its source stays open. */
+/** The name of one frame in the toolkit. A file keeps its ids as long as its source stays open. */
 export type ImageId = string

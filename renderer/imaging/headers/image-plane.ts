@@ -1,6 +1,6 @@
 /**
- * What a header says of an image's place in the patient and of the size of its pixels may be impossible. The toolkit
- * would take it for true and draw nothing, or a mirror image; so it counts as not stated.
+ * Treats impossible positions, orientations and pixel sizes in a header as not stated. The toolkit would take them for
+ * true, and draw nothing or a mirror image.
  */
 import { Enums, metaData } from '@cornerstonejs/metadata'
 import { numbersOf, positivePair, type ImageHeader } from './header-values.ts'
@@ -8,10 +8,10 @@ import type { ImageId } from './image-id.ts'
 
 type NextProvider = (imageId: ImageId, header: ImageHeader | null, options: unknown) => object | undefined
 
-/** Scanners round the directions. */
+/** Scanners round the directions, so they are not quite of length 1 nor quite at a right angle. */
 const TOLERANCE = 0.05
 
-/** Two directions of length 1, at a right angle to each other. */
+/** Whether the value is two directions of length 1 at a right angle to each other. */
 function isOrientation(value: unknown): boolean {
   const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0] = numbersOf(value)
   const isZero = (sum: number) => Math.abs(sum) < TOLERANCE
@@ -27,7 +27,7 @@ const POSSIBLE: Readonly<Record<string, (value: unknown) => boolean>> = {
   ImageOrientationPatient: isOrientation,
 }
 
-/** Whether the header holds all of these, with values that can be true. */
+/** Whether the header states all of these attributes with values that are possible. */
 export function states(header: ImageHeader, ...keywords: readonly string[]): boolean {
   return keywords.every((keyword) => POSSIBLE[keyword]!(header[keyword]))
 }
@@ -37,14 +37,14 @@ function imagePlaneProvider(next: NextProvider, imageId: ImageId, header: ImageH
   const impossible = Object.keys(POSSIBLE).filter((keyword) => header[keyword] !== undefined && !states(header, keyword))
   const hidden = Object.fromEntries(impossible.map((keyword) => [keyword, { value: undefined }]))
   const plane = next(imageId, impossible.length > 0 ? Object.create(header, hidden) : header, options)
-  // Pixels without a size may still have a shape, which the toolkit takes for square.
+  // A header that states no size of the pixels may still state their shape. The toolkit would take them for square.
   const shape = positivePair(header.PixelAspectRatio)
   if (!plane || !shape || states(header, 'PixelSpacing') || states(header, 'ImagerPixelSpacing')) return plane
   const height = shape[0] / shape[1]
   return Object.assign(plane, { rowPixelSpacing: height, pixelSpacing: [height, 1] })
 }
 
-/** A second call changes nothing. */
+/** May be called again, which changes nothing. */
 export function registerImagePlane(): void {
   metaData.addTypedProvider(Enums.MetadataModules.IMAGE_PLANE, imagePlaneProvider as never, { priority: 900 })
 }

@@ -1,17 +1,20 @@
-/** The lookup tables of a header: for the modality's values, for shades of grey, and for the colours of a palette. */
+/** Reads the lookup tables of a header: for values of the modality, for shades of grey, and for the colours of a palette. */
 import { numbersOf, signedWord, textOf, type ImageHeader } from './header-values.ts'
 
 export type LookupTable = {
-  /** The value that the first entry stands for. Those below it have the first entry, those above the last one the last. */
+  /**
+   * The value that the first entry stands for. Lower values take the first entry, and values beyond the last entry take
+   * the last one.
+   */
   readonly first: number
   readonly entries: Uint8Array | Uint16Array
-  /** Of each entry. */
+  /** The bits of each entry. */
   readonly bits: number
 }
 
 const BIG_ENDIAN = '1.2.840.10008.1.2.2'
 
-/** Headers hold the entries as numbers of 16 bits, or as bytes in the order of the file. */
+/** Headers hold the entries as numbers of 16 bits, or as bytes in the byte order of the file. */
 function wordsOf(header: ImageHeader, data: unknown): Uint16Array {
   const [first] = Array.isArray(data) ? data : [data]
   if (!(first instanceof ArrayBuffer)) return Uint16Array.from(numbersOf(data))
@@ -21,15 +24,16 @@ function wordsOf(header: ImageHeader, data: unknown): Uint16Array {
 }
 
 /**
- * Nothing where there is no such table, or not all of it.
- * @param mayBeNegative whether the values that it is asked for may
+ * Answers undefined where the header has no such table, or not all of it.
+ *
+ * @param mayBeNegative whether the values to be mapped may be below zero
  */
 export function lookupTable(header: ImageHeader, descriptor: unknown, data: unknown, mayBeNegative: boolean): LookupTable | undefined {
   const [count, first = 0, bits = 16] = numbersOf(descriptor)
   if (count === undefined || data === undefined) return undefined
   const length = count || 0x10000
   const words = wordsOf(header, data)
-  // Two entries of 8 bits may share a word.
+  // Two entries of 8 bits may share a word of 16.
   const entries = words.length >= length ? words.subarray(0, length) : new Uint8Array(words.buffer, 0, Math.min(length, words.length * 2))
   if (entries.length < length) return undefined
   return { first: signedWord(first, mayBeNegative), entries, bits }
@@ -39,7 +43,7 @@ export function lookUp({ first, entries }: LookupTable, value: number): number {
   return entries[Math.min(entries.length - 1, Math.max(0, Math.round(value) - first))]!
 }
 
-/** The only item, or the first one. The toolkit gives a sequence of one as its item. */
+/** The toolkit gives a sequence of a single item as that item. */
 export function firstItem(sequence: unknown): ImageHeader | undefined {
   const item: unknown = Array.isArray(sequence) ? sequence[0] : sequence
   return typeof item === 'object' && item !== null ? (item as ImageHeader) : undefined
@@ -47,7 +51,10 @@ export function firstItem(sequence: unknown): ImageHeader | undefined {
 
 const [SINGLE, STRAIGHT, AGAIN] = [0, 1, 2]
 
-/** Long palettes may be told in segments: entry by entry, as a straight line to an entry, or as some segments from before once more. */
+/**
+ * Expands a long palette that is stored in segments. A segment holds single entries, or a straight line to an entry, or
+ * repeats earlier segments.
+ */
 function entriesOfSegments(words: Uint16Array, bits = 16): number[] {
   const parts = bits === 8 ? new Uint8Array(words.buffer) : words
   const entries: number[] = []

@@ -1,9 +1,9 @@
 /**
- * The one pair of conversions between pixels of an image and points in the patient. Pixel coordinates are
- * continuous, column first; the centre of the first pixel is (0.5, 0.5).
+ * The one pair of conversions between pixels of an image and points in the patient. Pixel coordinates are continuous,
+ * column first; the centre of the first pixel is (0.5, 0.5).
  *
- * An image that states no place in the patient lies in a space of its own, in which a pixel without a stated size
- * is 1 mm wide. The toolkit draws there, so that the conversions hold for it too; see `isPlacedInPatient`.
+ * An image whose file states no position in the patient lies in a space of its own, in which a pixel without a stated
+ * size is 1 mm wide. The toolkit draws there, so the conversions hold for such an image too; see `isPlacedInPatient`.
  */
 import { Enums, metaData, utilities } from '@cornerstonejs/metadata'
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
@@ -14,12 +14,12 @@ import { states } from './image-plane.ts'
 
 type PixelPoint = readonly [column: number, row: number]
 
-/** Directions are of length 1: `rowDirection` runs along a row, from column to column. */
+/** The plane of an image. Its directions are of length 1; `rowDirection` runs along a row, from column to column. */
 type ImagePlane = {
   readonly origin: Vector3
   readonly rowDirection: Vector3
   readonly columnDirection: Vector3
-  /** In mm: from row to row, from column to column. */
+  /** The distance in mm from row to row, and from column to column. */
   readonly rowSpacing: number
   readonly columnSpacing: number
 }
@@ -44,7 +44,7 @@ export function planeOfImage(imageId: ImageId): ImagePlane | undefined {
   }
 }
 
-/** Whether points of this image mean the same place in the patient as points of other images. */
+/** Whether points of this image can be compared with points of other images. */
 export function isPlacedInPatient(imageId: ImageId): boolean {
   return states(headerOfImage(imageId) ?? {}, 'ImagePositionPatient', 'ImageOrientationPatient')
 }
@@ -68,16 +68,16 @@ export function pixelToPatient(imageId: ImageId, pixel: PixelPoint): Vector3 | u
   return plane && pixelToPatientOn(plane, pixel)
 }
 
-/** The point is first dropped onto the image's plane. */
+/** Drops the point onto the plane of the image first. */
 export function patientToPixel(imageId: ImageId, point: Vector3): PixelPoint | undefined {
   const plane = planeOfImage(imageId)
   return plane && patientToPixelOn(plane, point)
 }
 
-/** Row spacing, column spacing in mm; absent when none is known, so that nothing is measured in mm on the image. */
+/** Row spacing and column spacing in mm. Absent when none is known, so that nothing is measured in mm on the image. */
 export function pixelSpacingOfImage(imageId: ImageId): readonly [number, number] | undefined {
   const plane = planeOfImage(imageId)
-  // The plane says 1 mm where the file says nothing; only what is noted here was found or calibrated.
+  // The plane has a spacing of 1 mm where the file states none. Only a spacing that was found or calibrated is noted here.
   const known = utilities.calibratedPixelSpacingMetadataProvider.get('calibratedPixelSpacing', imageId)
   return plane && known && [known.rowPixelSpacing || plane.rowSpacing, known.columnPixelSpacing || plane.columnSpacing]
 }

@@ -1,4 +1,4 @@
-/** The one reader of an image's pixel values. */
+/** Reads single pixel values of an image. Every feature reads them here. */
 import { cache } from '@cornerstonejs/core'
 import { utilities as toolUtilities } from '@cornerstonejs/tools'
 import { textOf } from './header-values.ts'
@@ -6,28 +6,28 @@ import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
 
 export type PixelValue = {
-  /** After the modality's rescale. Of a colour image: the red part. */
+  /** The value after the modality's rescale. In a colour image, the red part. */
   readonly value: number
-  /** As the file stores it; absent in colour images. */
+  /** The value as the file stores it. Colour images have none. */
   readonly stored?: number
-  /** 'HU' and the like; may be empty. */
+  /** The unit of `value`, such as 'HU'. It may be empty. */
   readonly unit: string
 }
 
-/** Of an image whose stored values went through a table. */
+/** An image whose stored values were mapped by a table keeps them here. */
 export type StoredPixelValues = { readonly stored?: ArrayLike<number> }
 
-/** 'HU' and the like; may be empty, as for colours, whatever scanner they come from. */
+/** The unit of the values, such as 'HU'. It may be empty, and always is for colours. */
 export function valueUnitOf(imageId: ImageId): string {
   if (cache.getImage(imageId)?.color) return ''
   const modality = textOf(headerOfImage(imageId)?.Modality).toUpperCase()
   return toolUtilities.getPixelValueUnits(modality, imageId, { isPreScaled: true, isSuvScaled: false })
 }
 
-/** Decoding has turned the voxels into values of the modality. Of a colour image: the red part. */
+/** The value of a voxel in the toolkit's memory, which already holds values of the modality. In colour, the red part. */
 export const valueOfVoxel = (voxel: unknown): number => (typeof voxel === 'number' ? voxel : Number((voxel as ArrayLike<number>)?.[0]))
 
-/** Whole column and row, from 0. Nothing while the image is not decoded, or outside it. */
+/** Takes whole columns and rows, from 0. Answers undefined outside the image, and while the image is not decoded. */
 export function pixelValueAt(imageId: ImageId, column: number, row: number): PixelValue | undefined {
   const image = cache.getImage(imageId)
   if (!image || column < 0 || row < 0 || column >= image.columns || row >= image.rows) return undefined

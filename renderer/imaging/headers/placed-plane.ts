@@ -4,16 +4,16 @@ import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
 import { isPlacedInPatient, planeOfImage } from './pixel-geometry.ts'
 
-/** Nothing where the file names none. */
+/** The UID of the space in which the image has its position. Absent where the file names none. */
 export function frameOfReferenceOf(imageId: ImageId): string | undefined {
   const uid = headerOfImage(imageId)?.FrameOfReferenceUID
   return (typeof uid === 'string' && uid.trim()) || undefined
 }
 
-/** Places of one frame of reference mean nothing in another. An unknown one may be the same. */
+/** Whether positions of two frames of reference can be compared. An unknown frame of reference may be the same as any other. */
 export const mayShareSpace = (a: string | undefined, b: string | undefined): boolean => !a || !b || a === b
 
-/** The plane that the image lies in; nothing where the file does not say how it lies in the patient. */
+/** The plane of the image in the patient. Absent where the file does not state it. */
 export function placedPlaneOf(imageId: ImageId): InstancePlane | undefined {
   const plane = isPlacedInPatient(imageId) ? planeOfImage(imageId) : undefined
   return plane && { ipp: plane.origin, normal: cross(plane.rowDirection, plane.columnDirection) }

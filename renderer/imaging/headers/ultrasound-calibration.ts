@@ -1,4 +1,7 @@
-/** Hands the spacing of ultrasound images to the toolkit's measuring tools, which would take each region for itself. */
+/**
+ * Tells the toolkit's measuring tools the pixel size of ultrasound images. Left alone, they would measure each region
+ * by its own scale.
+ */
 import { Enums as CoreEnums, utilities, type Types } from '@cornerstonejs/core'
 import { Enums, metaData } from '@cornerstonejs/metadata'
 import { textOf, type ImageHeader } from './header-values.ts'
@@ -11,7 +14,7 @@ const { CalibrationTypes } = CoreEnums
 
 type NextProvider = (imageId: ImageId, header: ImageHeader | null, options: unknown) => unknown
 
-/** Before the toolkit's own providers of the two modules, and behind its cache and header look-up. */
+/** This is before the toolkit's own providers of the two modules, and behind its cache and its search for the header. */
 const PRIORITY = { priority: 1000 }
 
 const isUltrasound = (header: ImageHeader | null): header is ImageHeader =>
@@ -22,7 +25,7 @@ function ultrasoundImagePlaneProvider(next: NextProvider, imageId: ImageId, head
   if (spacing?.status !== 'calibrated') return next(imageId, header, options)
   const { rowMm, columnMm } = spacing
   const known = utilities.calibratedPixelSpacingMetadataProvider.get('calibratedPixelSpacing', imageId)
-  // An entry with a scale is the user's own calibration.
+  // An entry with a scale is the user's own calibration and must stay.
   if (!((known?.scale ?? 0) > 0)) {
     utilities.calibratedPixelSpacingMetadataProvider.add(imageId, {
       scale: 1,
@@ -31,7 +34,7 @@ function ultrasoundImagePlaneProvider(next: NextProvider, imageId: ImageId, head
       type: CalibrationTypes.NOT_APPLICABLE,
     })
   }
-  // The frame's own attributes may be inherited, which a copy would lose.
+  // The frame's own attributes may be inherited, and a copy of the object would lose them.
   return next(imageId, Object.create(header, { PixelSpacing: { value: [rowMm, columnMm], enumerable: true } }), options)
 }
 
@@ -47,7 +50,7 @@ function ultrasoundCalibrationProvider(next: NextProvider, imageId: ImageId, hea
   } satisfies Partial<Types.IImageCalibration>
 }
 
-/** A second call changes nothing. */
+/** May be called again, which changes nothing. */
 export function registerUltrasoundCalibration(): void {
   metaData.addTypedProvider(MetadataModules.IMAGE_PLANE, ultrasoundImagePlaneProvider as never, PRIORITY)
   metaData.addTypedProvider(MetadataModules.CALIBRATION, ultrasoundCalibrationProvider as never, PRIORITY)
@@ -58,7 +61,7 @@ type UltrasoundDisplaySpacing =
   | { readonly kind: 'calibrated'; readonly rowMm: number; readonly columnMm: number }
   | { readonly kind: 'uncalibrated' }
 
-/** As the measuring tools see it, the user's own calibration included: of the image, or of one pixel. */
+/** The spacing that the measuring tools use, for the image or for one of its pixels. It includes the user's own calibration. */
 export function ultrasoundDisplaySpacing(imageId: ImageId, pixel?: readonly [column: number, row: number]): UltrasoundDisplaySpacing {
   const header = headerOfImage(imageId) ?? null
   if (!isUltrasound(header)) return { kind: 'not-us' }

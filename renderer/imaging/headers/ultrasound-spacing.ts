@@ -1,6 +1,6 @@
 /**
- * The size of an ultrasound image's pixels. Scanners state it in one of three places; where these are silent or
- * disagree the image is uncalibrated, and measurements on it are in pixels.
+ * Finds the size of an ultrasound image's pixels. Scanners state it in one of three attributes. Where these are silent
+ * or disagree the image counts as uncalibrated, and measurements on it are in pixels.
  */
 import { numbersOf, positivePair, type ImageHeader } from './header-values.ts'
 
@@ -21,7 +21,7 @@ const SAME_SCALE_FRACTION = 0.001
 
 const EDGES = ['RegionLocationMinX0', 'RegionLocationMinY0', 'RegionLocationMaxX1', 'RegionLocationMaxY1'] as const
 
-/** A sequence of one item may come as the item itself. */
+/** The toolkit gives a sequence of one item as that item. */
 function itemsOf(sequence: unknown): ImageHeader[] {
   if (typeof sequence !== 'object' || sequence === null) return []
   if ('PhysicalDeltaX' in sequence || 'RegionDataType' in sequence) return [sequence as ImageHeader]
@@ -34,7 +34,7 @@ const unitsOf = (region: ImageHeader) => [region.PhysicalUnitsXDirection, region
 
 function regionScale(region: ImageHeader): Scale | undefined {
   if (unitsOf(region).some((unit) => unit !== CENTIMETRES)) return undefined
-  // The sign only tells the direction.
+  // The sign of a delta only tells the direction in which it counts.
   const columnMm = Math.abs(numberOf(region.PhysicalDeltaX) ?? 0) * MM_PER_CM
   const rowMm = Math.abs(numberOf(region.PhysicalDeltaY) ?? 0) * MM_PER_CM
   return rowMm > 0 && columnMm > 0 ? { rowMm, columnMm } : undefined
@@ -62,8 +62,9 @@ export function ultrasoundSpacing(header: ImageHeader): UltrasoundSpacing {
 }
 
 /**
- * Whether the pixel belongs to a spectrum, an M-mode or the like, where one way is time and the other may be speed: the
- * image's scale does not hold there. It does where a trace runs across the tissue.
+ * Whether the image's scale does not hold at a pixel, because it belongs to a spectrum, an M-mode or the like, where
+ * one direction is time and the other may be speed. Where such a trace runs across tissue, the scale of the tissue
+ * holds.
  */
 export function liesOffScale(header: ImageHeader, [column, row]: readonly [column: number, row: number]): boolean {
   const regions = itemsOf(header.SequenceOfUltrasoundRegions).filter((region) => {

@@ -7,10 +7,10 @@ import { liesOffScale } from '../headers/ultrasound-spacing.ts'
 
 const { CalibrationTypes } = Enums
 
-/** On a radiograph lengths are those of the shadow on the detector, or were reckoned back from it. */
+/** On a radiograph a length is that of the shadow on the detector, or was computed back from it. The unit says which. */
 const MARKS: Readonly<Record<string, string>> = { [CalibrationTypes.PROJECTION]: ' Proj', [CalibrationTypes.ERMF]: ' ERMF' }
 
-/** What distances between points of the image are in: pixels where the file does not say how large these are. */
+/** The unit of distances between points of the image. It is pixels where the file does not say how large these are. */
 export function lengthUnitOf(imageId: ImageId): string {
   if (!pixelSpacingOfImage(imageId)) return 'px'
   const { type = '' } = utilities.calibratedPixelSpacingMetadataProvider.get('calibratedPixelSpacing', imageId) ?? {}
@@ -18,14 +18,17 @@ export function lengthUnitOf(imageId: ImageId): string {
 }
 
 type ToMeasure = {
-  /** Distances between them are in the unit. */
+  /** Distances between these points are in `unit`. */
   readonly points: readonly Vector3[]
   readonly unit: string
-  /** Whether the user may say how long a pixel is. */
+  /** Whether the user may tell the program how long a pixel is. */
   readonly takesCalibration: boolean
 }
 
-/** A drawing on an image: in pixels if any of it lies where the image's scale does not hold. */
+/**
+ * What a drawing on an image is to be measured with. It is measured in pixels if any of it lies where the image's scale
+ * does not hold.
+ */
 export function toMeasure(imageId: ImageId, points: readonly Vector3[]): ToMeasure {
   const header = headerOfImage(imageId) ?? {}
   const pixels = header.SequenceOfUltrasoundRegions ? points.map((point) => patientToPixel(imageId, point)!) : []

@@ -1,16 +1,16 @@
-/** The edges of regions that the user drew, as closed lines of points in the patient. Nothing while they enclose nothing. */
+/** The outlines of regions that the user drew, as closed lines of points in the patient. Without points while nothing is enclosed. */
 import type { Types } from '@cornerstonejs/tools'
 import { along, minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 
-/** Corners of what stands for an ellipse: far closer to it than a pixel. */
+/** An ellipse becomes a polygon with this many corners, which is closer to it than a pixel. */
 const ELLIPSE_CORNERS = 360
 
 export type Outline = (data: Types.Annotation['data']) => readonly Vector3[]
 
 const pointsOf = ({ handles }: Types.Annotation['data']): readonly Vector3[] => handles?.points ?? []
 
-/** From its lower and upper, then its left and right end. */
+/** The drawing holds the lower, upper, left and right end of the ellipse, in this order. */
 export const ellipseOutline: Outline = (data) => {
   const [lower, upper, left, right] = pointsOf(data)
   if (!lower || !upper || !left || !right) return []
@@ -22,7 +22,7 @@ export const ellipseOutline: Outline = (data) => {
   })
 }
 
-/** Its handles go from row to row, not round. */
+/** The drawing holds the corners row by row and not in their order round the rectangle. */
 export const rectangleOutline: Outline = (data) => {
   const [a, b, c, d] = pointsOf(data)
   return a && b && c && d ? [a, b, d, c] : []

@@ -1,11 +1,11 @@
-/** Which cells of a grid lie in a polygon, row after row. */
+/** Finds the cells of a grid that lie in a polygon, row after row. */
 
-/** In cells; the centre of each cell is at whole numbers. */
+/** A point on the grid, counted in cells. The centre of each cell is at whole numbers. */
 export type GridPoint = readonly [across: number, down: number]
 
 /**
  * Calls `visit` for each run of cells in a row whose centres the polygon encloses, cut off at the edge of the grid.
- * Where the polygon crosses itself, what lies in two of its loops is outside.
+ * Where the polygon crosses itself, what lies within two of its loops counts as outside.
  */
 export function forEachRow(
   polygon: readonly GridPoint[],
@@ -25,7 +25,7 @@ export function forEachRow(
   }
 }
 
-/** From left to right, always an even number of them. */
+/** Where the polygon crosses the row, from left to right. The count is always even. */
 function crossingsAt(polygon: readonly GridPoint[], row: number): number[] {
   const crossings: number[] = []
   let [x0, y0] = polygon.at(-1)!

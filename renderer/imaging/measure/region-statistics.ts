@@ -2,18 +2,18 @@ import { valueUnitOf } from '../headers/pixel-values.ts'
 import { toMeasure } from './length-unit.ts'
 import { areaVector, readValues, type Region } from './region-values.ts'
 
-/** Under the names by which the toolkit's tools keep their figures. */
+/** The figures of a region, under the names that the toolkit's tools use for them. */
 export type RegionStatistics = {
-  /** Not finite, like the others, where no pixel has its centre inside. */
+  /** Mean, minimum and maximum are not finite where no pixel has its centre in the region. */
   readonly mean: number
   readonly stdDev: number
   readonly min: number
   readonly max: number
   readonly area: number
   readonly areaUnit: string
-  /** Of lengths. */
+  /** The unit of lengths. */
   readonly unit: string
-  /** Of the values; may be empty. */
+  /** The unit of the values. It may be empty. */
   readonly modalityUnit: string
 }
 
@@ -23,11 +23,11 @@ export function regionStatistics(region: Region): RegionStatistics {
   let max = -Infinity
   let sum = 0
   let squares = 0
-  // Counted from the first value: squares of large numbers would leave no digits for their differences.
+  // Differences from the first value are summed, since the squares of large numbers would leave no digits for them.
   let base = NaN
   readValues(region, (values) => {
     if (Number.isNaN(base)) base = Array.prototype.find.call(values, Number.isFinite) ?? NaN
-    // Variables of this function alone are several times as fast.
+    // Variables that belong to this inner function alone make the loop several times as fast.
     const from = base
     let [ownSum, ownSquares, least, greatest] = [0, 0, min, max]
     for (let at = 0; at < values.length; at++) {

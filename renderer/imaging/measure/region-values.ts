@@ -1,4 +1,4 @@
-/** The values inside a region. */
+/** Reads the values inside a region. */
 import { minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { forEachRow, type GridPoint } from './polygon-rows.ts'
@@ -9,17 +9,20 @@ export type Region = {
   readonly grid: VoxelGrid
 }
 
-/** On an image or a volume, by its id. Nothing for what encloses nothing, and while the image or volume is not in memory. */
+/**
+ * The region on the image or volume with this id. Answers undefined for an outline that encloses nothing, and while the
+ * image or volume is not in memory.
+ */
 export function regionWithin(outline: readonly Vector3[], imageOrVolume = ''): Region | undefined {
   const grid = outline.length >= 3 ? voxelGridOf(imageOrVolume) : undefined
   return grid && { outline, grid }
 }
 
-/** At a right angle to the outline, and twice as long as its area is large. */
+/** A vector at a right angle to the outline. Its length is twice the area. */
 export function areaVector([first, ...others]: readonly Vector3[]): Vector3 {
   const sum: [number, number, number] = [0, 0, 0]
   if (!first) return sum
-  // Seen from one of its corners, or the outline's distance from the origin would eat up the digits.
+  // Corners are taken relative to the first one. Otherwise the outline's distance from the origin would use up the digits.
   const corners = others.map((corner) => minus(corner, first))
   for (const [index, b] of corners.slice(1).entries()) {
     const a = corners[index]!
@@ -31,13 +34,13 @@ export function areaVector([first, ...others]: readonly Vector3[]): Vector3 {
 }
 
 /**
- * Hands over, some at a time, the values of all voxels whose centres are inside: of an image its pixels, of a volume
- * the voxels nearest to the region's plane, one for each place on it however the plane lies.
+ * Hands over the values of all voxels whose centres lie inside, some at a time. On an image these are its pixels. In a
+ * volume they are the voxels nearest to the plane of the region, one for each position on it however the plane lies.
  */
 export function readValues({ outline, grid }: Region, take: (values: ArrayLike<number>) => void): void {
   const corners = outline.map(grid.toVoxel)
   const normal = areaVector(corners)
-  // The axis that runs through the plane most steeply; the region is looked at along it.
+  // The region is projected along the axis that runs through its plane most steeply.
   const depth = normal.reduce((steepest, along, axis) => (Math.abs(along) > Math.abs(normal[steepest]!) ? axis : steepest), 0)
   const [across, down] = [0, 1, 2].filter((axis) => axis !== depth) as [number, number]
   const [corner] = corners

@@ -1,4 +1,4 @@
-/** The voxels that a region was drawn on: those of an image, or of the volume of a rebuilt plane. */
+/** The voxels that a region was drawn on: the pixels of an image, or the volume behind a rebuilt plane. */
 import { cache, type Types } from '@cornerstonejs/core'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { ImageId } from '../headers/image-id.ts'
@@ -8,20 +8,20 @@ import { imageLike } from './target.ts'
 
 export type VoxelGrid = {
   readonly size: Vector3
-  /** An image; of a volume any that it was made of, which speaks for its modality and the size of its pixels. */
+  /** The image itself. For a volume, one of its images, which tells the modality and the pixel size. */
   readonly imageId: ImageId | undefined
-  /** The centre of each voxel is at whole numbers. */
+  /** Where a point lies on the grid. The centre of each voxel is at whole numbers. */
   toVoxel(patientPoint: Vector3): Vector3
-  /** After the modality's rescale. */
+  /** The value after the modality's rescale. */
   valueAt(i: number, j: number, k: number): number
-  /** Where the values lie in memory as they are: those of a row in one go, which is many times as fast. */
+  /** The values of a row in one go, which is many times as fast. Absent where they do not lie in memory as they are. */
   rowAt?(row: number, first: number, last: number): ArrayLike<number>
 }
 
-/** Nothing while the image or the volume is not in memory. */
-export function voxelGridOf(place: string): VoxelGrid | undefined {
-  const image = cache.getImage(place)
-  return image ? gridOfImage(place, image) : gridOfVolume(place)
+/** Answers undefined while the image or volume is not in memory. */
+export function voxelGridOf(imageOrVolume: string): VoxelGrid | undefined {
+  const image = cache.getImage(imageOrVolume)
+  return image ? gridOfImage(imageOrVolume, image) : gridOfVolume(imageOrVolume)
 }
 
 function gridOfImage(imageId: ImageId, image: Types.IImage): VoxelGrid | undefined {

@@ -1,4 +1,7 @@
-/** What chosen tools have drawn on the image that is on the viewport at this moment, every text where it stands on screen. */
+/**
+ * A picture of what chosen tools have drawn on the image that a viewport shows at this moment. Every text stands where
+ * it is on screen.
+ */
 import { getEnabledElementByViewportId } from '@cornerstonejs/core'
 import { drawing, Enums, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { ScaleOverlayTool } from '../tools/scale-overlay-tool.ts'
@@ -6,12 +9,12 @@ import { ScaleOverlayTool } from '../tools/scale-overlay-tool.ts'
 type Tool = { renderAnnotation?(element: unknown, drawing: Types.SVGDrawingHelper): unknown }
 
 type Wanted = {
-  /** By the toolkit's names. */
+  /** The tools, by the toolkit's names. */
   readonly tools: readonly string[]
   readonly scale: boolean
 }
 
-/** In px of the viewport. Nothing when there is nothing of what is wanted. */
+/** The picture is as large as the viewport, in px. Answers undefined when the chosen tools have drawn nothing there. */
 export function annotationsPicture(viewportId: string, { tools, scale }: Wanted): SVGSVGElement | undefined {
   const enabled = getEnabledElementByViewportId(viewportId)
   const group = enabled && ToolGroupManager.getToolGroupForViewport(viewportId, enabled.renderingEngineId)
@@ -20,7 +23,8 @@ export function annotationsPicture(viewportId: string, { tools, scale }: Wanted)
 
   const wanted = new Set(scale ? [...tools, ScaleOverlayTool.toolName] : tools)
   const nodes = new Set<Element>()
-  // The toolkit would draw for a new image only with the next animation frame. All tools take part, since texts make way for each other.
+  // The toolkit would draw for a new image only with the next animation frame. All tools must draw here, since their
+  // texts make way for each other.
   drawing.draw(enabled.viewport.element, (helper: Types.SVGDrawingHelper) => {
     for (const name of Object.keys(group.toolOptions)) {
       if (group.getToolOptions(name)?.mode === Enums.ToolModes.Disabled) continue

@@ -1,6 +1,6 @@
 /**
- * The image of a viewport, drawn anew for a picture of any size: with the window, camera and colours that it has on
- * screen, and without touching what is there. It needs no animation frame, which hidden windows do not get.
+ * Draws the image of a viewport once more for a picture of any size, with the window, camera and colours that it has on
+ * screen. What is on screen stays untouched. No animation frame is needed, since hidden windows get none.
  */
 import { getEnabledElementByViewportId, type RenderingEngine } from '@cornerstonejs/core'
 import { cellView } from '../stack/cell-view.ts'
@@ -8,17 +8,17 @@ import { cellView } from '../stack/cell-view.ts'
 export type PictureSize = {
   readonly width: number
   readonly height: number
-  /** Pixels of the picture for each of the screen's. Both have the same middle. */
+  /** How many pixels of the picture one pixel of the screen takes. Picture and screen have the same middle. */
   readonly scale: number
 }
 
 type ImagePicture = {
   readonly canvas: HTMLCanvasElement
-  /** From px of the viewport to pixels of the picture. */
-  readonly place: DOMMatrix
+  /** Converts px of the viewport to pixels of the picture. */
+  readonly fromViewport: DOMMatrix
 }
 
-/** Of vtk.js, as far as it is used here. */
+/** The parts of vtk.js that are used here. */
 type Renderer = { setDraw(draws: boolean): void; getViewport(): number[]; setViewport(...edges: number[]): void }
 type Camera = {
   getParallelScale(): number
@@ -30,7 +30,7 @@ type GraphicsWindow = {
   setSize(width: number, height: number): void
   get3DContext(): WebGL2RenderingContext
 }
-/** The one window, out of sight, that all viewports of an engine are drawn in, each in its lower left corner. */
+/** The toolkit draws all viewports of an engine in one hidden window, each in its lower left corner. */
 type SharedWindow = {
   getRenderer(viewportId: string): Renderer | undefined
   getRenderers(): readonly { readonly renderer: Renderer }[]
@@ -40,13 +40,16 @@ type SharedWindow = {
 
 const pixelRatio = () => window.devicePixelRatio || 1
 
-/** In pixels of the screen. Nothing while the viewport shows nothing. */
+/** The size of the viewport in pixels of the screen. Absent while the viewport shows nothing. */
 export function sizeOnScreen(viewportId: string): Pick<PictureSize, 'width' | 'height'> | undefined {
   const { sWidth: width = 0, sHeight: height = 0 } = getEnabledElementByViewportId(viewportId)?.viewport ?? {}
   return width > 0 && height > 0 ? { width, height } : undefined
 }
 
-/** How many pixels of the screen the shorter edge of one of the image's takes. Nothing for a plane that was rebuilt. */
+/**
+ * How many pixels of the screen the shorter edge of an image pixel takes. Absent for a rebuilt plane, which has no
+ * image pixels.
+ */
 export function pixelEdgeOnScreen(viewportId: string): number | undefined {
   const view = cellView(viewportId)
   const [corner, right, below] = [[0, 0], [1, 0], [0, 1]].map(([column, row]) => view?.placeOfPixel(column!, row!))
@@ -55,16 +58,22 @@ export function pixelEdgeOnScreen(viewportId: string): number | undefined {
   return edge > 0 && Number.isFinite(edge) ? edge : undefined
 }
 
-/** The way to the next whole pixel: an image that is shown pixel by pixel would be blurred by half of one. */
-function toWholePixel(viewportId: string, place: DOMMatrix, scale: number): DOMPoint {
+/**
+ * How far to shift the image so that its pixels fall on whole pixels of the picture. An image that is shown pixel by
+ * pixel would otherwise be blurred by half of one.
+ */
+function toWholePixel(viewportId: string, fromViewport: DOMMatrix, scale: number): DOMPoint {
   const corner = cellView(viewportId)?.placeOfPixel(0, 0)
   const edge = (pixelEdgeOnScreen(viewportId) ?? 0) * scale
   if (!corner || Math.abs(edge - 1) > 1e-3) return new DOMPoint()
-  const { x, y } = place.transformPoint({ x: corner[0], y: corner[1] })
+  const { x, y } = fromViewport.transformPoint({ x: corner[0], y: corner[1] })
   return new DOMPoint(Math.round(x) - x, Math.round(y) - y)
 }
 
-/** Without a graphics card, drawing the graphics' canvas onto another one takes far longer than reading its pixels. */
+/**
+ * Reads the lower left part of the graphics' canvas. Without a graphics card this is far quicker than drawing that
+ * canvas onto another one.
+ */
 function lowerLeft(context: WebGL2RenderingContext, width: number, height: number): ImageData {
   const rowBytes = width * 4
   const fromBelow = new Uint8Array(height * rowBytes)
@@ -78,14 +87,14 @@ function lowerLeft(context: WebGL2RenderingContext, width: number, height: numbe
   return picture
 }
 
-/** Nothing when the graphics are lost, or have no room for so large a picture. */
+/** Answers undefined when the graphics context is lost, or has no room for so large a picture. */
 function drawAt(width: number, height: number, window: SharedWindow, renderer: Renderer): ImageData | undefined {
   const graphics = window.getOpenGLRenderWindow()
   const context = graphics.get3DContext()
   const [ownWidth, ownHeight] = graphics.getSize()
   const [fullWidth, fullHeight] = [Math.max(width, ownWidth), Math.max(height, ownHeight)]
   const isEnlarged = fullWidth > ownWidth || fullHeight > ownHeight
-  const place = [...renderer.getViewport()]
+  const edges = [...renderer.getViewport()]
   try {
     if (isEnlarged) graphics.setSize(fullWidth, fullHeight)
     renderer.setViewport(0, 0, width / fullWidth, height / fullHeight)
@@ -95,15 +104,18 @@ function drawAt(width: number, height: number, window: SharedWindow, renderer: R
     if (context.isContextLost() || context.drawingBufferWidth < fullWidth || context.drawingBufferHeight < fullHeight) return undefined
     return lowerLeft(context, width, height)
   } finally {
-    renderer.setViewport(...place)
+    renderer.setViewport(...edges)
     if (isEnlarged) graphics.setSize(ownWidth, ownHeight)
   }
 }
 
-/** Browsers let graphics draw about twice as many at once. A mammogram at its own size has more. */
+/**
+ * The most pixels to draw at once; browsers allow about twice as many. A mammogram in its own size has more, and is
+ * drawn in strips.
+ */
 const MOST_PIXELS = 2 ** 24
 
-/** Nothing while the viewport shows nothing. */
+/** Answers undefined while the viewport shows nothing. */
 export function drawImage(viewportId: string, size: PictureSize): ImagePicture | undefined {
   const enabled = getEnabledElementByViewportId(viewportId)
   const own = sizeOnScreen(viewportId)
@@ -111,10 +123,10 @@ export function drawImage(viewportId: string, size: PictureSize): ImagePicture |
   const renderer = window?.getRenderer(viewportId)
   if (!renderer) return undefined
   const { width, height, scale } = size
-  const place = new DOMMatrix()
+  const fromViewport = new DOMMatrix()
     .translate((width - own!.width * scale) / 2, (height - own!.height * scale) / 2)
     .scale(scale * pixelRatio())
-  const shift = toWholePixel(viewportId, place, scale)
+  const shift = toWholePixel(viewportId, fromViewport, scale)
 
   const canvas = document.createElement('canvas')
   canvas.width = width
@@ -133,7 +145,7 @@ export function drawImage(viewportId: string, size: PictureSize): ImagePicture |
       if (!strip) return undefined
       context.putImageData(strip, 0, top)
     }
-    return { canvas, place: new DOMMatrix().translate(shift.x, shift.y).multiply(place) }
+    return { canvas, fromViewport: new DOMMatrix().translate(shift.x, shift.y).multiply(fromViewport) }
   } finally {
     camera.setParallelScale(parallelScale)
     camera.setWindowCenter(0, 0)

@@ -1,36 +1,40 @@
 /**
- * Whatever lies on the image of a viewport says here how it gets into pictures of it. The image may have come on the
- * viewport just now, long before the page is painted again.
+ * The layers that lie on the image of a viewport, such as drawings and texts, and how each gets into a picture of it. A
+ * layer must not copy what the page has painted: the image may have changed just before, and the page is painted much
+ * later.
  */
 export type PictureContent = {
   readonly measurements: boolean
   readonly labels: boolean
   readonly scale: boolean
-  /** Nothing may be in the picture that could tell whose it is: no free text, nothing of the file's that may hold some. */
+  /** The picture must not tell whose it is: it may hold no free text, and nothing from the file that may hold some. */
   readonly isAnonymous: boolean
 }
 
-/** One unit of the context is one px of the viewport, from its upper left corner on. */
+/**
+ * Draws the layer. One unit of the context is one px of the viewport, and its origin is the upper left corner of the
+ * viewport.
+ */
 type Paint = (context: CanvasRenderingContext2D) => void | Promise<void>
 
 const LEVELS = ['image', 'drawings', 'texts'] as const
 
 type PictureLayer = {
-  /** What it lies on. The texts are those in the corners of the picture. */
+  /** What the layer lies on. Only the texts in the corners of the picture lie on top of other texts. */
   readonly above: (typeof LEVELS)[number]
-  /** At this very moment it takes down what there is for the picture; painting it may take time. */
+  /** Takes down at once what the layer shows at this moment, and answers how to draw it, which may take time. */
   take(content: PictureContent): Paint | undefined
 }
 
 const layers = new Map<string, Set<PictureLayer>>()
 
-/** Answers the function that takes the layer away. */
+/** Answers the function that removes the layer. */
 export function addPictureLayer(viewportId: string, layer: PictureLayer): () => void {
   const own = layers.get(viewportId) ?? new Set()
   layers.set(viewportId, own.add(layer))
   return () => void own.delete(layer)
 }
 
-/** From below. */
+/** The layers of a viewport, the lowest first. */
 export const pictureLayers = (viewportId: string): readonly PictureLayer[] =>
   [...(layers.get(viewportId) ?? [])].toSorted((a, b) => LEVELS.indexOf(a.above) - LEVELS.indexOf(b.above))

@@ -1,4 +1,4 @@
-/** Draws from the context's origin on, in the units of the drawing's own view box, as sharp as the context allows. */
+/** Draws an SVG at the origin of the context, in the units of its own view box and as sharp as the context allows. */
 export async function drawSvg(context: CanvasRenderingContext2D, svg: SVGSVGElement): Promise<void> {
   const { width, height } = svg.viewBox.baseVal
   const copy = svg.cloneNode(true) as SVGSVGElement

@@ -1,7 +1,7 @@
 /**
- * Where the toolkit's camera stands, in words that hold for every size of the cell and every slice. The toolkit's own
- * numbers do not: its pan is in pixels of the canvas, its zoom forgets that a turned image fits otherwise, and what it
- * once mirrored its presentation does not turn back.
+ * Describes where the toolkit's camera stands, in terms that hold for every size of the cell and every slice. The
+ * toolkit's own numbers do not: its pan is in pixels of the canvas, its zoom ignores that a turned image fits
+ * differently, and its presentation cannot undo a flip.
  */
 import { StackViewport, type Types, type VolumeViewport } from '@cornerstonejs/core'
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
@@ -10,13 +10,13 @@ import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { Orientation } from './orientation.ts'
 
 export type Framing = Orientation & {
-  /** 1 shows the whole image, however it is turned. */
+  /** At 1 the whole image just fits the cell, however it is turned. */
   readonly zoom: number
-  /** What stands in the middle of the cell: mm from the image's own middle, along its rows and its columns. */
+  /** The point of the image in the middle of the cell, in mm from the middle of the image along its rows and its columns. */
   readonly centre: readonly [number, number]
 }
 
-/** The toolkit gives places and sizes back with small errors. */
+/** The toolkit returns positions and sizes with small errors. */
 const close = (a: number, b: number) => Math.abs(a - b) <= 1e-3 * Math.max(1, Math.abs(a), Math.abs(b))
 
 export function sameFraming(a: Framing, b: Framing): boolean {
@@ -28,7 +28,7 @@ export const WHOLE_IMAGE: Pick<Framing, 'zoom' | 'centre'> = { zoom: 1, centre: 
 
 export type ToolkitViewport = StackViewport | VolumeViewport
 
-/** What the toolkit keeps to itself. */
+/** Members that the toolkit does not publish. */
 type HiddenCamera = {
   readonly initialCamera: { readonly focalPoint: Vector3 }
   getWorldSizeInView(): { widthWorld: number; heightWorld: number }
@@ -43,7 +43,10 @@ function fittingScale(viewport: ToolkitViewport): number {
   return camera.getFitParallelScale(camera.getWorldSizeInView(), [1, 1])
 }
 
-/** Along the rows and down the columns of what is shown. A rebuilt plane is never turned, so that the screen's serve. */
+/**
+ * The directions along the rows and down the columns of what is shown. A rebuilt plane is never turned, so those of the
+ * screen serve for it.
+ */
 function axesOf(viewport: ToolkitViewport): readonly [Vector3, Vector3] {
   if (viewport instanceof StackViewport) {
     const direction = Array.from(viewport.getImageData()?.direction ?? [1, 0, 0, 0, 1, 0])
@@ -69,10 +72,10 @@ export function framingOf(viewport: ToolkitViewport): Framing {
   }
 }
 
-/** A rebuilt plane stands as the body does: it takes zoom and centre alone, and keeps its slice. */
+/** Sets the camera. A rebuilt plane takes only zoom and centre and keeps its slice, since it always shows the body upright. */
 export function frame(viewport: ToolkitViewport, { rotation, mirrored, zoom, centre }: Framing): void {
   if (!(viewport instanceof StackViewport)) {
-    // Its way for a new size would go to the slice in the middle.
+    // The toolkit's function for a new size would go to the slice in the middle.
     viewport.resetCamera({ resetToCenter: false, resetRotation: false, suppressEvents: true })
   } else {
     viewport.resetCameraForResize()

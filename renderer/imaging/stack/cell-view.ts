@@ -1,6 +1,6 @@
 /**
- * What stands in one cell, in our own words: which slice, how it is looked at, and what lies where. Whatever the
- * toolkit does oddly on the way is met here and in the files beside this one, and by nobody else.
+ * What a cell shows: which slice, with which window, zoom and rotation, and what lies where. This file and its
+ * neighbours are the only ones that deal with the toolkit's oddities here.
  */
 import { BaseVolumeViewport, cache, Enums, triggerEvent, utilities, type Types } from '@cornerstonejs/core'
 import type { Vector3 } from '#shared/images/instance-record.ts'
@@ -15,68 +15,71 @@ import { displayedGrey } from './displayed-grey.ts'
 import { isInvertedByUser, noteInvertedByUser } from './grey-tables.ts'
 import { getEnabledViewport, getStackViewport } from './viewports.ts'
 
-/** How a slice is looked at. It can be kept and given to another cell, of another size, or to another series. */
+/** How a slice is presented. This can be kept, and given to another cell, of another size, or to another series. */
 export type Presentation = Framing & {
   readonly range: VoiRange | undefined
-  /** By the user, whichever way the image is stored. */
+  /** Whether the user has inverted the image, regardless of how the file stores it. */
   readonly inverted: boolean
 }
 
-/** In px of the page, as pointer events tell it. */
+/** A point in px of the page, as pointer events state it. */
 type PagePoint = { readonly clientX: number; readonly clientY: number }
-/** In px from the upper left corner of the cell's image area, where drawings lie. */
+/** A point in px from the upper left corner of the cell's image area, where drawings lie. */
 type CellPoint = readonly [x: number, y: number]
 
-/** Column and row, the centre of the first pixel being (0.5, 0.5). */
+/** Column and row. The centre of the first pixel is (0.5, 0.5). */
 type PixelPlace = readonly [column: number, row: number]
 
 type PixelAt = PixelValue & {
-  /** Whole, from 0. */
+  /** Column and row are whole numbers, from 0. */
   readonly column: number
   readonly row: number
-  /** The grey on screen, 0 to 255; null where it does not follow from the window alone. */
+  /** The grey on screen, from 0 to 255. Null where it does not follow from the window alone. */
   readonly displayed: number | null
 }
 
-/** Ask for it anew each time: a cell gets another with each load and each plane. */
+/** One cell as the user sees it. Ask for it anew each time, since a cell gets another with each load and each plane. */
 export type CellView = {
-  /** A plane that the series was not acquired in: its slices are computed and no images of their own. */
+  /**
+   * Whether the cell shows a plane in which the series was not acquired. Its slices are computed and are no images of
+   * their own.
+   */
   readonly isRebuilt: boolean
   /** The acquired images in their order, and the one on screen. */
   imageIds(): readonly ImageId[]
   imageId(): ImageId | undefined
-  /** 0-based: the slice on screen, and the one asked for last, whose image may still be on its way. */
+  /** Slices are counted from 0: the one on screen, and the one that was last asked for, whose image may still be loading. */
   slice(): { readonly shown: number; readonly aimed: number; readonly total: number }
-  /** Settles once it is on screen, or the nearest that can be shown, or once a later wish has overtaken it. */
+  /** Settles once the slice is on screen, or the nearest one that can be shown, or once another slice has been asked for. */
   showSlice(index: number): Promise<void>
   presentation(): Presentation
-  /** Of the presentation, for who asks with every image. */
+  /** The same range as in the presentation, but quick enough to be read with every image. */
   range(): VoiRange | undefined
-  /** Changes what is named and leaves the rest. A rebuilt plane is neither rotated nor mirrored. */
+  /** Changes only what is named. A rebuilt plane is neither rotated nor mirrored. */
   present(changes: Partial<Presentation>): void
-  /** Nothing where the file does not say how its image lies in the patient. */
+  /** Absent where the file does not say how its image lies in the patient. */
   patientPointAt(place: PagePoint): Vector3 | undefined
-  /** The same, for the middle of the cell. */
+  /** The point in the middle of the cell. Absent in the same case. */
   patientPointInMiddle(): Vector3 | undefined
-  /** Where the point, dropped onto the image, lies in the cell, maybe out of sight. */
+  /** Where a point of the patient lies in the cell, after it is dropped onto the image. It may be out of sight. */
   placeOf(patientPoint: Vector3): CellPoint | undefined
-  /** Column and row of the image on screen, the centre of its first pixel being (0.5, 0.5). */
+  /** Where a position on the image lies in the cell. The centre of the first pixel is (0.5, 0.5). */
   placeOfPixel(column: number, row: number): CellPoint | undefined
-  /** The other way round, also beside the image. */
+  /** The position on the image that lies under a point of the page. It may be beside the image. */
   pixelPlaceAt(place: PagePoint): PixelPlace | undefined
-  /** Nothing outside the image, and nothing on a rebuilt plane. */
+  /** Absent beside the image, and on a rebuilt plane. */
   pixelAt(place: PagePoint): PixelAt | undefined
-  /** Draws anew and settles once the picture is on the canvas. */
+  /** Draws the image again and settles once it is on the canvas. */
   draw(): Promise<void>
 }
 
-/** Nothing while the cell shows nothing at all. */
+/** Answers undefined while the cell shows nothing. */
 export function cellView(viewportId: string): CellView | undefined {
   const viewport = getEnabledViewport(viewportId)
   return viewport && viewOf(viewport as ToolkitViewport)
 }
 
-/** The view of the acquired images; nothing while a rebuilt plane is shown. */
+/** The view of the acquired images. Answers undefined while the cell shows a rebuilt plane. */
 export function stackView(viewportId: string): CellView | undefined {
   const viewport = getStackViewport(viewportId)
   return viewport && viewOf(viewport)
@@ -96,7 +99,7 @@ function viewOf(viewport: ToolkitViewport): CellView {
     const place = viewport.worldToCanvas(point as Types.Point3)
     return place.every(Number.isFinite) ? (place as CellPoint) : undefined
   }
-  /** Images stored with white as their lowest value are shown inverted by nature. */
+  /** Whether the file stores white as the lowest value. Such images are inverted without the user's doing. */
   const isStoredInverted = () => cache.getImage(imageId() ?? viewport.getImageIds()[0] ?? '')?.invert === true
 
   const view: CellView = {
@@ -118,13 +121,13 @@ function viewOf(viewport: ToolkitViewport): CellView {
       const { range, inverted } = changes
       if (range) {
         viewport.setProperties({ voiRange: { ...range } })
-        // It takes no notice of a range that is on screen already, and would go on with another one for each image.
+        // The toolkit ignores a range that is already on screen, and would go on with another range for each image.
         Object.assign(viewport, { voiUpdatedWithSetProperties: true })
       }
       if (inverted !== undefined) {
         noteInvertedByUser(viewport, inverted)
         viewport.setProperties({ invert: inverted !== isStoredInverted() })
-        // The toolkit keeps it to itself; whoever follows the window follows this with it.
+        // The toolkit tells nobody about an inversion, so whoever follows the window is told here.
         triggerEvent(viewport.element, Enums.Events.VOI_MODIFIED, { viewportId: viewport.id, range: view.range() })
       }
       if (CAMERA.some((name) => name in changes)) frame(viewport, { ...framingOf(viewport), ...changes })

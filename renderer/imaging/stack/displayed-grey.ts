@@ -6,7 +6,7 @@ type GreyMapping = {
   readonly isLinear: boolean
 }
 
-/** 0 to 255; null where the way from value to grey is not linear. */
+/** The grey on screen for a value, from 0 to 255. Null where grey does not rise in a straight line. */
 export function displayedGrey(value: number, { range, invert, isLinear }: GreyMapping): number | null {
   if (!isLinear || !range || ![value, range.lower, range.upper].every(Number.isFinite)) return null
   const { lower, upper } = range

@@ -1,7 +1,7 @@
 /**
- * How greys rise, and whether from black or from white, is each image's own, also among others of another kind. The
- * toolkit goes on with what the image before had. It also knows no tables of greys, but straight lines, whose ends it
- * moves with the window; so a table takes the place of what is between them.
+ * Shows each image with its own curve of greys and from its own end, black or white, also among images of another kind.
+ * The toolkit would go on with those of the image before. It knows straight lines but no tables of greys, and moves the
+ * ends of the line with the window; a table therefore takes the place of what is between the ends.
  */
 import { Enums, type Types } from '@cornerstonejs/core'
 import { greyCurveOf, shadeAt, type GreyCurve } from '../headers/grey-curve.ts'
@@ -13,7 +13,7 @@ type GreyFunction = {
   buildFunctionFromTable(lower: number, upper: number, size: number, colours: readonly number[]): void
 }
 
-/** As fine as the toolkit's own curves. */
+/** This many steps are as fine as the toolkit's own curves. */
 const STEPS = 1024
 
 const replaced = (originalValue: string, replacementValue: string) => ({ shaderType: 'Fragment', originalValue, replacementValue, replaceAll: false })
@@ -25,7 +25,7 @@ const WITHIN_TABLE = {
         'vec2(intensity * cscale0 + cshift0, 0.5)',
         'vec2(intensity * cscale0 + cshift0 > 0.0 ? min(intensity * cscale0 + cshift0, 1.0) : 0.0, 0.5)',
       ),
-      // Of volumes.
+      // The same correction in the shader for volumes.
       replaced('vec2(scaledScalar, height)).rgb', 'vec2(scaledScalar > 0.0 ? min(scaledScalar, 1.0) : 0.0, height)).rgb'),
     ],
   },
@@ -34,15 +34,15 @@ const WITHIN_TABLE = {
 type Mapper = { setViewSpecificProperties(properties: typeof WITHIN_TABLE): boolean }
 
 /**
- * The toolkit asks its table of greys for a place far outside it where a value is far outside a narrow window, and some
- * graphics answer white. What is no number takes the lowest grey too.
+ * Keeps the shader from reading outside the table of greys. It does so where a value is far outside a narrow window,
+ * and some graphics cards then answer white. Values that are no numbers take the lowest grey, too.
  */
 export function keepWithinGreys(actor: { getMapper(): unknown } | undefined): void {
   const mapper = actor?.getMapper() as Mapper | undefined
   mapper?.setViewSpecificProperties(WITHIN_TABLE)
 }
 
-/** Red, green and blue for each step from the lower end to the upper one. */
+/** Answers red, green and blue for each step from the lower end of the window to the upper one. */
 function coloursOf(curve: GreyCurve, steps: number, isInverted: boolean): readonly number[] {
   return Array.from({ length: steps }, (_, step) => {
     const shade = shadeAt(step / (steps - 1), curve)
@@ -50,10 +50,10 @@ function coloursOf(curve: GreyCurve, steps: number, isInverted: boolean): readon
   }).flat()
 }
 
-/** Functions that are no straight line now. */
+/** The functions that hold a table at this moment. */
 const curved = new WeakSet<GreyFunction>()
 
-/** Viewports that the user has inverted. */
+/** The viewports that the user has inverted. */
 const inverted = new WeakSet<object>()
 
 export const isInvertedByUser = (viewport: object): boolean => inverted.has(viewport)
@@ -83,7 +83,7 @@ function dress({ detail: { image, viewportId } }: Types.EventTypes.StackNewImage
   else curved.delete(greys)
 }
 
-/** Hears of every image that comes on screen, before it is drawn. */
+/** Prepares every image that comes on screen before it is drawn. */
 export function showGreyTables(): void {
   window.addEventListener(Enums.Events.STACK_NEW_IMAGE, (event) => dress(event as Types.EventTypes.StackNewImageEvent), { capture: true })
 }

@@ -6,11 +6,11 @@ it.each([
   ['forwards', 2, 5, [5, 6, 7, 4, 3]],
   ['backwards', 5, 2, [2, 1, 0, 3, 4]],
   ['at first', -1, 0, [0, 1, 2, 3, 4, 5, 6, 7]],
-])('looks further on in the direction of the move before it turns back: %s', (_, from, to, places) => {
-  expect(slicesToTry(from, to, 8)).toEqual(places)
+])('goes on in the direction of the move before it tries the slices on the way: %s', (_, from, to, slices) => {
+  expect(slicesToTry(from, to, 8)).toEqual(slices)
 })
 
-/** As much of the toolkit's viewport as moves touch. */
+/** The part of the toolkit's viewport that moving between slices uses. */
 class Stack {
   imageIds = ['a', 'b', 'c', 'd', 'e']
   currentImageIdIndex = 0
@@ -27,7 +27,7 @@ class Stack {
 }
 
 let stack: Stack
-/** The test says how each load ends. */
+/** Each test decides how a load ends. */
 let loads: Map<string, { readonly resolve: (image: object) => void; readonly reject: (error: Error) => void }>
 
 beforeEach(async () => {

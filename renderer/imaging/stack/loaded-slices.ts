@@ -3,7 +3,7 @@ import type { ImageId } from '../headers/image-id.ts'
 import { loadImage } from '../files/image-loader.ts'
 import { frame, framingOf, orientationOf } from './camera.ts'
 
-/** What the toolkit keeps to itself. */
+/** Members that the toolkit does not publish. */
 type ToolkitStack = {
   imageIds: ImageId[]
   imageKeyToIndexMap: Map<string, number>
@@ -26,9 +26,9 @@ export function slicesToTry(from: number, to: number, count: number): number[] {
 }
 
 /**
- * The toolkit moves to a slice before its image is there: until then index, annotations and readout would belong
- * to another image than the picture. So the image is loaded first, and one that cannot be loaded is passed over.
- * While moves overtake each other, what arrives is shown as long as nothing newer is on screen.
+ * Makes a viewport load an image before it moves to its slice. The toolkit moves first, and until the image arrives,
+ * index, annotations and readout would belong to another image than the picture. An image that cannot be loaded is
+ * passed over. While moves overtake each other, what arrives is shown as long as nothing newer is on screen.
  */
 export function showSlicesOnceLoaded(viewport: StackViewport): void {
   const stack = toolkitStackOf(viewport)
@@ -42,7 +42,7 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
         await loadImage(imageId)
         return imageId
       } catch (error) {
-        // Callers such as the wheel do not wait for an answer; whoever fills the stack listens to this.
+        // Callers such as the wheel do not wait for an answer. Whoever fills the stack listens to this event.
         triggerEvent(eventTarget, Enums.Events.IMAGE_LOAD_ERROR, { imageId, error })
       }
     }
@@ -55,13 +55,13 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
     if (stack.imageIds[index] === undefined) return viewport.getCurrentImageId()
     stack.targetImageIdIndex = index
     if (index === from) {
-      // Whoever comes back before the next image is there stays.
+      // The user came back to this slice before the next image was there, so older moves must not leave it any more.
       shownMove = move
       return viewport.getCurrentImageId()
     }
     const imageId = await firstLoadable(slicesToTry(from, index, stack.imageIds.length))
     if (move === lastMove) stack.targetImageIdIndex = stack.currentImageIdIndex
-    // The stack may have changed meanwhile.
+    // The images of the stack may have changed meanwhile, and with them the index of this one.
     const slice = imageId === undefined ? -1 : stack.imageIds.indexOf(imageId)
     if (move < shownMove || viewport.isDisabled || slice < 0) return viewport.getCurrentImageId()
     shownMove = move
@@ -70,7 +70,7 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
     const shown = show(slice)
     if (move < lastMove) stack.targetImageIdIndex = target
     await shown
-    // A turned image of another shape fits otherwise, which the toolkit overlooks. It may have been turned on arrival.
+    // The toolkit forgets that a turned image of another shape fits differently. The image may have been turned as it arrived.
     if (turned) frame(viewport, { ...turned, ...orientationOf(viewport) })
     return shown
   }

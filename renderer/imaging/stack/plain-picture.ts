@@ -1,11 +1,11 @@
-/** Decoded images drawn without the toolkit and its graphics, as the toolkit would draw them. */
+/** Draws decoded images without the toolkit and its graphics, but so that they look the same. */
 import { cache, type Types } from '@cornerstonejs/core'
 import { greyCurveOf, shadeAt } from '../headers/grey-curve.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import type { VoiRange } from '../headers/voi.ts'
 
-/** Red, green, blue and opacity of some of the image's pixels, or of means between them. */
+/** Answers red, green, blue and opacity for values of the image, which may be means of several pixels. */
 export function coloursOf(values: ArrayLike<number>, image: Types.IImage, { lower, upper }: VoiRange): Uint8ClampedArray<ArrayBuffer> {
   const components = image.color ? image.numberOfComponents : 1
   const colours = new Uint8ClampedArray((values.length / components) * 4).fill(255)
@@ -24,10 +24,10 @@ export function coloursOf(values: ArrayLike<number>, image: Types.IImage, { lowe
   return colours
 }
 
-/** Of a larger one the toolkit is as quick. */
+/** With more pixels than this the toolkit is as quick. */
 const MOST_PIXELS = 2 ** 21
 
-/** Pixel by pixel. Nothing for an image whose pixels are no squares, or too many. */
+/** Draws the image pixel by pixel. Answers undefined for one whose pixels are no squares, or too many. */
 export function plainPicture(imageId: ImageId, range: VoiRange): HTMLCanvasElement | undefined {
   const image = cache.getImage(imageId)
   if (!image || image.rowPixelSpacing !== image.columnPixelSpacing || image.rows * image.columns > MOST_PIXELS) return undefined

@@ -1,29 +1,35 @@
 /**
- * The images of a stack viewport, changed in place. The toolkit can only set a whole new stack, which blanks the
- * canvas, forgets window, flips and slice, and costs more with each image. So its own list is edited here, and
- * nowhere else; the picture on screen stays untouched.
+ * Changes the images of a stack viewport in place. The toolkit can only set a whole new stack, which blanks the canvas,
+ * forgets window, flips and slice, and costs more with each image. So its own list is edited, here and nowhere else,
+ * and the picture on screen stays untouched.
  */
 import { utilities } from '@cornerstonejs/core'
 import type { ImageId } from '../headers/image-id.ts'
 import { toolkitStackOf } from './loaded-slices.ts'
 import { getStackViewport } from './viewports.ts'
 
-/** Where an image stands after the list changed: at its own place, else where its nearest surviving neighbour is. */
+/**
+ * The index of an image after the list has changed. Where the image has gone, it is that of its nearest neighbour that
+ * is left.
+ */
 export function indexAfterChange(before: readonly ImageId[], after: readonly ImageId[], index: number): number {
   const own = after.indexOf(before[index] ?? '')
   if (own >= 0) return own
-  const places = new Map(after.map((id, place) => [id, place]))
+  const indexes = new Map(after.map((id, index) => [id, index]))
   for (let distance = 0; distance < before.length; distance++) {
     for (const neighbour of [index + distance, index - distance]) {
-      const place = places.get(before[neighbour] ?? '')
-      if (place !== undefined) return place
+      const found = indexes.get(before[neighbour] ?? '')
+      if (found !== undefined) return found
     }
   }
   return 0
 }
 
-/** The toolkit's index of a stack, made when it looks for an image: a scan changes a stack many times before that. */
-class PlacesOnDemand extends Map<string, number> {
+/**
+ * The toolkit finds images of a stack in this map. It is filled only when it is first asked, since a scan may change a
+ * stack many times before that.
+ */
+class IndexOnDemand extends Map<string, number> {
   #imageIds: readonly ImageId[]
 
   constructor(imageIds: readonly ImageId[]) {
@@ -52,7 +58,7 @@ class PlacesOnDemand extends Map<string, number> {
   }
 }
 
-/** The image on screen stays on screen; when it is no longer on the stack, its nearest neighbour takes its place. */
+/** The image on screen stays there. If it is no longer in the list, its nearest neighbour is shown instead. */
 export function replaceStackImages(viewportId: string, imageIds: readonly ImageId[]): void {
   const viewport = getStackViewport(viewportId)
   if (!viewport || viewport.getImageIds().length === 0) return
@@ -63,18 +69,18 @@ export function replaceStackImages(viewportId: string, imageIds: readonly ImageI
   const target = indexAfterChange(before, imageIds, stack.targetImageIdIndex)
 
   stack.imageIds = [...imageIds]
-  stack.imageKeyToIndexMap = new PlacesOnDemand(imageIds)
+  stack.imageKeyToIndexMap = new IndexOnDemand(imageIds)
   stack.targetImageIdIndex = target
   if (imageIds[current] === shown) {
     stack.currentImageIdIndex = current
   } else if (imageIds.length > 0) {
-    // No index fits the picture on screen any more, so that showing its neighbour counts as a change.
+    // No index fits the picture on screen any more, so that the toolkit takes showing its neighbour for a change.
     stack.currentImageIdIndex = -1
     void viewport.setImageIdIndex(current)
   }
 }
 
-/** A cell's first images, one of which comes on screen at once. Window, camera and inversion begin anew. */
+/** Gives a cell its first images and shows one of them at once. Window, camera and inversion begin anew. */
 export async function setStackImages(viewportId: string, imageIds: readonly ImageId[], index: number): Promise<void> {
   await getStackViewport(viewportId)?.setStack([...imageIds], index)
 }

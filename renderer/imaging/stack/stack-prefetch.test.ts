@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { createStackPrefetch } from './stack-prefetch.ts'
 
-/** Loads are answered by hand. */
+/** Each test ends the loads itself. */
 function startPrefetch(plan: { items: readonly number[]; focus: number; reach: number; concurrency: number }) {
   const loaded = new Set<number>()
   const underWay = new Map<number, () => void>()

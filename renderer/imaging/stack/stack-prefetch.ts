@@ -1,19 +1,19 @@
-/** Loads the images of a stack behind the one on screen: nearest first, a few at a time. */
+/** Loads the images of a stack in the background, the nearest to the one on screen first, a few at a time. */
 
 type PrefetchPlan<Item> = {
-  /** In stack order; may be another list at each asking. */
+  /** The images in the order of the stack. It may be another list each time. */
   readonly items: readonly Item[]
-  /** Where the user is, 0-based. */
+  /** The index of the image on screen. */
   readonly focus: number
-  /** How far from there to load. */
+  /** How many images to load on each side of the one on screen. */
   readonly reach: number
-  /** Loads at the same time. */
+  /** How many loads may run at the same time. */
   readonly concurrency: number
 }
 
 /**
- * The wanted item nearest to the focus, the one after it before the one in front of it, and how far it is from there.
- * None is looked for nearer than `from`.
+ * The wanted item nearest to the focus, and its distance from there. Of two equally near items the one behind the focus
+ * comes first. Items nearer than `from` are not tried.
  */
 function nextToLoad<Item>(
   { items, focus, reach }: PrefetchPlan<Item>,
@@ -31,7 +31,7 @@ function nextToLoad<Item>(
 }
 
 export type StackPrefetch = {
-  /** Starts, or takes up what the plan meanwhile asks for. */
+  /** Starts loading, or goes on with what the plan has come to ask for. */
   run(): void
   stop(): void
 }
@@ -39,9 +39,9 @@ export type StackPrefetch = {
 export function createStackPrefetch<Item>(work: {
   plan(): PrefetchPlan<Item>
   isLoaded(item: Item): boolean
-  /** Deals with its own failures: a rejection is a fault of the program. */
+  /** Deals with its own failures. If it rejects, that is a fault of the program. */
   load(item: Item): Promise<void>
-  /** Each time that nothing is left to do. */
+  /** Called each time that nothing is left to load. */
   onIdle(): void
 }): StackPrefetch {
   const underWay = new Set<Item>()
@@ -49,7 +49,10 @@ export function createStackPrefetch<Item>(work: {
   let isIdle = false
 
   const isWanted = (item: Item) => !underWay.has(item) && !work.isLoaded(item)
-  /** All that is nearer to the focus has been dealt with since `before`: to ask again each time would take seconds for thousands. */
+  /**
+   * Items nearer than `from` have been dealt with as long as the plan is still like `before`. To try them again each
+   * time would take seconds in a stack of thousands.
+   */
   const goOn = (before?: PrefetchPlan<Item>, from = 0) => {
     if (isStopped) return
     const plan = work.plan()

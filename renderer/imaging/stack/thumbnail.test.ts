@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { shrinkToSquare } from './thumbnail.ts'
 
-/** Each pixel tells its column and row: 12.03 is column 12, row 3. */
+/** The value of each pixel tells its column and row: 12.03 is column 12, row 3. */
 const raster = (columns: number, rows: number, aspect = 1) => ({
   columns,
   rows,

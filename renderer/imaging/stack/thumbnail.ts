@@ -1,28 +1,31 @@
-/** Small pictures of images, drawn here from the decoded pixels so that nothing about the image itself changes. */
+/**
+ * Makes small pictures of images. They are drawn from the decoded pixels, so that nothing about the image on screen
+ * changes.
+ */
 import type { Types } from '@cornerstonejs/core'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { dropStoredPixels, imageIdsForInstance } from '../files/image-ids.ts'
-import { decodeForOneLook } from '../files/image-loader.ts'
+import { decodeWithoutCaching } from '../files/image-loader.ts'
 import { coloursOf } from './plain-picture.ts'
 import { enabledViewportIds, getStackViewport } from './viewports.ts'
-import { initialRange } from '../headers/voi.ts'
+import { initialRange } from '../headers/initial-window.ts'
 
-/** Enough of a large image for each of the picture's pixels. */
+/** For each pixel of the picture so many values are read in each direction, which is enough of a large image. */
 const SAMPLES_ACROSS = 4
 
 type Raster = {
   readonly pixels: ArrayLike<number>
   readonly columns: number
   readonly rows: number
-  /** Values of one pixel. */
+  /** The values of each pixel: 1 for grey, 3 for colour. */
   readonly components: number
-  /** Height of a pixel over its width. */
+  /** The height of a pixel divided by its width. */
   readonly aspect: number
 }
 
-/** The middle square of an image, `side` pixels wide: each the mean of what it stands for, component by component. */
+/** The middle square of an image, reduced to `side` pixels on each side. Each is the mean of the pixels that it stands for. */
 export function shrinkToSquare({ pixels, columns, rows, components, aspect }: Raster, side: number): Float32Array {
   const edge = Math.min(columns, rows * aspect)
   const width = edge / side
@@ -54,14 +57,14 @@ export function shrinkToSquare({ pixels, columns, rows, components, aspect }: Ra
 function draw(image: Types.IImage, side: number): ImageData {
   const { columns, rows, rowPixelSpacing, columnPixelSpacing, color } = image
   const pixels = image.getPixelData()
-  // Some files go on behind their last pixel.
+  // Some files hold more bytes behind their last pixel.
   const components = color ? Math.floor(pixels.length / (columns * rows)) : 1
   if (pixels.length < columns * rows || components > 4 || components === 2) throw new Error(`${pixels.length} values for ${columns} × ${rows} pixels`)
   const means = shrinkToSquare({ pixels, columns, rows, components, aspect: rowPixelSpacing / columnPixelSpacing || 1 }, side)
   return new ImageData(coloursOf(means, image, initialRange(image.imageId, image)!), side)
 }
 
-/** A file of many frames stays in memory for as long as a cell may show them. */
+/** The stored pixels of a file with many frames are kept only while a cell may show them. */
 function dropUnlessShown(imageId: ImageId): void {
   const isShown = enabledViewportIds().some((id) => getStackViewport(id)?.getImageIds().includes(imageId))
   if (!isShown) dropStoredPixels(imageId, true)
@@ -71,10 +74,11 @@ function dropUnlessShown(imageId: ImageId): void {
 export async function thumbnailOf(instance: InstanceRecord, frame: number, side: number): Promise<ImageData> {
   const ids = await imageIdsForInstance(instance)
   const imageId = ids[frame] ?? ids[0]!
-  const image = await decodeForOneLook(imageId)
-  // Another series came on screen, and the files of those that are not gave their memory back.
+  const image = await decodeWithoutCaching(imageId)
+  // The header has gone: another series came on screen meanwhile, and files of series that are not shown gave their
+  // memory back.
   if (!headerOfImage(imageId)) return thumbnailOf(instance, frame, side)
-  // Later, because a cell that has just been told that the file is read takes its pixels right now.
+  // This must wait, because a cell that has just been told that the file was read takes its pixels at this very moment.
   setTimeout(dropUnlessShown, 0, imageId)
   return draw(image, side)
 }

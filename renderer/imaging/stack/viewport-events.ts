@@ -3,15 +3,15 @@ import type { ImageId } from '../headers/image-id.ts'
 import type { VoiRange } from '../headers/voi.ts'
 
 type ViewportListener = {
-  /** Before the image is drawn. 0-based. */
+  /** Called before the image is drawn. The index counts from 0. */
   readonly onImage: (index: number, imageId: ImageId) => void
-  /** On a reformatted plane, whose slices are computed. 0-based. */
+  /** Called on a rebuilt plane, whose slices are computed. The index counts from 0. */
   readonly onReformatSlice: (index: number, total: number) => void
   readonly onWindow: (range: VoiRange) => void
   readonly onCamera: () => void
 }
 
-/** The toolkit sends these on the viewport's element. Returns the function that stops listening. */
+/** Listens to the events that the toolkit sends on the viewport's element. Answers the function that stops this. */
 export function followViewport(element: HTMLElement, viewportId: string, listener: ViewportListener): () => void {
   const end = new AbortController()
   const follow = <Detail extends { readonly viewportId: string }>(type: Enums.Events, tell: (detail: Detail) => void) => {
@@ -32,18 +32,18 @@ export function followViewport(element: HTMLElement, viewportId: string, listene
   return () => end.abort()
 }
 
-/** An image that a viewport asked for could not be loaded. Returns the function that stops listening. */
+/** Calls back when an image that a viewport asked for could not be loaded. Answers the function that stops this. */
 export function followLoadFailures(onFailure: () => void): () => void {
   eventTarget.addEventListener(Enums.Events.IMAGE_LOAD_ERROR, onFailure)
   return () => eventTarget.removeEventListener(Enums.Events.IMAGE_LOAD_ERROR, onFailure)
 }
 
-/** The listener is called whenever the viewport has drawn, in that same frame: what it draws lies on that very picture. */
+/** Calls back whenever the viewport has drawn, in the same frame, so that what the listener draws lies on that very picture. */
 export function followPictures(viewportId: string, listener: () => void): () => void {
   const heard = (event: Event) => {
     if ((event as Types.EventTypes.ImageRenderedEvent).detail.viewportId === viewportId) listener()
   }
-  // On its way to an element that may be another one with each load.
+  // The window hears the event on its way to the element, which may be another one with each load.
   window.addEventListener(Enums.Events.IMAGE_RENDERED, heard, { capture: true })
   return () => window.removeEventListener(Enums.Events.IMAGE_RENDERED, heard, { capture: true })
 }

@@ -1,4 +1,4 @@
-/** The page's rendering engine and the viewports of the grid's cells on it. */
+/** The page's rendering engine, and on it the viewports of the cells. */
 import { Enums, getOrCreateCanvas, getRenderingEngine, RenderingEngine, StackViewport as ToolkitStackViewport, type Types } from '@cornerstonejs/core'
 import { frame, framingOf, type ToolkitViewport } from './camera.ts'
 import { showSlicesOnceLoaded } from './loaded-slices.ts'
@@ -10,14 +10,14 @@ type AnyViewport = Types.IViewport
 
 const IMAGE_BACKGROUND: Types.Point3 = [0, 0, 0]
 
-/** Slots 0 to 3. */
+/** Cells have the slots 0 to 3. */
 export const viewportIdForSlot = (slot: number): string => `vexa-viewport-${slot}`
 
 function existingEngine(): RenderingEngine | undefined {
   return getRenderingEngine(RENDERING_ENGINE_ID) as RenderingEngine | undefined
 }
 
-/** Whoever first shows an image after the engine was given up gets a new one. */
+/** Makes a new engine if there is none, as after the last one was given up. */
 function engine(): RenderingEngine {
   return existingEngine() ?? new RenderingEngine(RENDERING_ENGINE_ID)
 }
@@ -31,31 +31,34 @@ export function getStackViewport(viewportId: string): StackViewport | undefined 
   return viewport instanceof ToolkitStackViewport ? viewport : undefined
 }
 
-/** After a crash of the graphics process the visible canvas too comes back empty, later than the engine. */
+/** After a crash of the graphics process the visible canvas comes back empty too, and later than the engine. */
 function redrawWhenRestored(viewport: AnyViewport): void {
   viewport.canvas.oncontextrestored = () => getEnabledViewport(viewport.id)?.render()
 }
 
-/** The toolkit keeps every key on the image from the browser, and so would hold the focus there for ever. */
+/**
+ * Hides the Tab key from the toolkit. It keeps the browser from acting on any key, and so would hold the focus on the
+ * image for ever.
+ */
 const keepTabFromToolkit = (event: KeyboardEvent) => event.key === 'Tab' && event.stopPropagation()
 
-/** After a tap the browser sends the click of a mouse as well, and the toolkit would draw everything twice. */
+/** After a tap the browser also sends a mouse click, and the toolkit would draw everything twice. */
 const endTouch = (event: TouchEvent) => event.cancelable && event.preventDefault()
 
 type Enabled = Pick<Types.PublicViewportInput, 'type'> & { readonly orientation?: Enums.OrientationAxis }
 
 function enable(element: HTMLDivElement, viewportId: string, { type, orientation }: Enabled): void {
-  // Nothing shines through an image: the browser need not mix it with what lies behind. The first to ask decides.
+  // An image is opaque, so the browser need not mix it with what lies behind. Only the first call for a context decides this.
   getOrCreateCanvas(element).getContext('2d', { alpha: false })
   element.addEventListener('keydown', keepTabFromToolkit, true)
   element.addEventListener('touchend', endTouch)
   const { tabIndex } = element
   engine().enableElement({ viewportId, element, type, defaultOptions: { background: IMAGE_BACKGROUND, orientation } })
-  // The toolkit takes it out of the order of the Tab key.
+  // The toolkit has taken the element out of the order of the Tab key.
   element.tabIndex = tabIndex
 }
 
-/** Shows nothing yet. The same element under the same id keeps its viewport with all that it shows. */
+/** The viewport is empty at first. The same element under the same id keeps its viewport with all that it shows. */
 export function enableStackViewport(element: HTMLDivElement, viewportId: string): void {
   const existing = getStackViewport(viewportId)
   if (existing?.element === element) return
@@ -82,7 +85,10 @@ export function disableViewport(viewportId: string): void {
   existingEngine()?.disableElement(viewportId)
 }
 
-/** The engine adopts the sizes of its elements. An image that filled its cell still does; a zoomed one keeps its zoom. */
+/**
+ * Tells the engine the new sizes of its elements. An image that filled its cell still does, and a zoomed one keeps its
+ * zoom.
+ */
 export function resizeRenderingEngine(): void {
   const existing = existingEngine()
   const framings = (existing?.getViewports() as ToolkitViewport[] | undefined)?.map((viewport) => ({ viewport, framing: framingOf(viewport) }))
@@ -98,7 +104,7 @@ export function enabledViewportIds(): readonly string[] {
   return existingEngine()?.getViewports().map(({ id }) => id) ?? []
 }
 
-/** All viewports of an engine draw on one context. */
+/** All viewports of an engine draw on the same context. */
 function graphicsContextOf(of: RenderingEngine): WebGLRenderingContext | undefined {
   const [viewport] = of.getViewports()
   if (!viewport) return undefined
@@ -108,18 +114,18 @@ function graphicsContextOf(of: RenderingEngine): WebGLRenderingContext | undefin
   return window.getOpenGLRenderWindow().get3DContext() ?? undefined
 }
 
-/** True as well for an engine that shows nothing, whose context cannot be asked. */
+/** Also true for an engine that shows nothing, since its context cannot be asked. */
 export function hasLostContext(engineId: string): boolean {
   const asked = getRenderingEngine(engineId) as RenderingEngine | undefined
   return asked !== undefined && (graphicsContextOf(asked)?.isContextLost() ?? true)
 }
 
-/** The viewports go, and with them the graphics context and its memory. */
+/** Removes all viewports, and with them the graphics context and its memory. */
 export function destroyRenderingEngine(): void {
   const old = existingEngine()
   if (!old) return
   const context = graphicsContextOf(old)
   old.destroy()
-  // The browser would keep the context's memory until somebody collects the garbage.
+  // Without this the browser would keep the context's memory until the next garbage collection.
   context?.getExtension('WEBGL_lose_context')?.loseContext()
 }

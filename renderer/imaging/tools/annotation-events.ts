@@ -1,4 +1,4 @@
-/** Tells of what is drawn, each drawing once. The toolkit says "completed" also of what was cancelled or is put back. */
+/** Reports what is drawn, each drawing once. The toolkit also says "completed" of drawings that were cancelled or put back. */
 import { Enums as CoreEnums, eventTarget, getEnabledElementByViewportId, type Types as CoreTypes } from '@cornerstonejs/core'
 import { AnnotationTool, cursors, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { pushEscape } from '../../ui/index.ts'
@@ -7,7 +7,7 @@ import { passClickOn } from './quick-clicks.ts'
 
 const { Events } = Enums
 
-/** What is being drawn. Escape drops it. */
+/** The drawings that are being made. The Escape key drops them. */
 const begun = new Map<Annotation, { readonly viewportId: string; readonly forgetEscape: () => void }>()
 const finished = new WeakSet<Annotation>()
 
@@ -16,7 +16,7 @@ function noteEnd(annotation: Annotation): void {
   begun.delete(annotation)
 }
 
-/** What is complete without the user's having drawn it: written by a program, or put back. */
+/** Marks drawings as complete that the user has not just drawn: a program wrote them, or they were put back. */
 export function markFinished(annotations: readonly Annotation[]): void {
   for (const annotation of annotations) {
     finished.add(annotation)
@@ -24,13 +24,13 @@ export function markFinished(annotations: readonly Annotation[]): void {
   }
 }
 
-/** Lets go of what the mouse holds, and drops a drawing that is not finished. */
+/** Lets go of what the mouse holds, and removes a drawing that is not finished. */
 export function cancelDrawing(viewportId: string): void {
   const element = getEnabledElementByViewportId(viewportId)?.viewport.element
   if (!element) return
   const unfinished = [...begun].filter(([, on]) => on.viewportId === viewportId).map(([annotation]) => annotation)
   markFinished(unfinished)
-  // The toolkit's own way passes over tools whose drawing lies on another slice by now.
+  // The toolkit's own function leaves out tools whose drawing lies on another slice by now.
   for (const tool of Object.values(ToolGroupManager.getToolGroupForViewport(viewportId)?.getToolInstances() ?? {})) {
     if (tool instanceof AnnotationTool) tool.cancel(element)
   }
@@ -38,13 +38,13 @@ export function cancelDrawing(viewportId: string): void {
   removeAnnotations(unfinished)
 }
 
-/** An angle that lacks a side. An arrow that waits for its words is whole. */
+/** Drops a drawing that lacks a part, such as the second side of an angle. An arrow that waits for its words is complete. */
 export function dropHalfDrawn(viewportId: string): void {
   passClickOn()
   if (state.isInteractingWithTool) cancelDrawing(viewportId)
 }
 
-/** Wherever it is being drawn. Answers whether there was anything. */
+/** Drops the drawing that is being made, in whichever viewport. Answers whether there was one. */
 export function dropAnyHalfDrawn(): boolean {
   const [drawing] = begun.values()
   if (!drawing || !state.isInteractingWithTool) return false
@@ -52,30 +52,33 @@ export function dropAnyHalfDrawn(): boolean {
   return true
 }
 
-/** The toolkit hides the pointer where a label is put down, and forgets it there when the label comes to nothing. */
+/** The toolkit hides the pointer where a label is put down, and leaves it hidden when the label is given up. */
 export function showPointer(viewportId: string): void {
   const element = getEnabledElementByViewportId(viewportId)?.viewport.element
   if (element) cursors.elementCursor.resetElementCursor(element)
 }
 
-/** Begun and ended at one place: a line without a length, an angle without a side. Words need none. */
+/**
+ * Whether a drawing began and ended at the same point, as a line without a length or an angle without a side. A label
+ * needs no size.
+ */
 function isWithoutSize({ data }: Annotation): boolean {
   const points = data.handles?.points ?? []
-  // What the toolkit works out for no length is no number.
+  // For such a drawing the toolkit computes coordinates that are no numbers, and these must count as equal too.
   const areOne = ([a, b]: readonly CoreTypes.Point3[]) => a && b && !a.some((value, axis) => Math.abs(value - b[axis]!) > 0)
   return !data.label && [points, points.slice(-2)].some(areOne)
 }
 
 type AnnotationListener = {
-  /** The user has finished a new one. It may already be gone, when it only pointed at a region. */
+  /** The user has finished a new drawing. It may already have been removed, if it only served to choose a region. */
   readonly onDrawn: (annotation: Annotation) => void
-  /** Moved, reshaped or measured anew, also while it is being drawn. */
+  /** A drawing was moved, reshaped or measured anew. This is also called while it is being drawn. */
   readonly onChanged: (annotation: Annotation) => void
   readonly onRemoved: (annotation: Annotation) => void
   readonly onSelected: () => void
 }
 
-/** For as long as the page lives. */
+/** Listens for as long as the page lives. */
 export function followAnnotations(listener: AnnotationListener): void {
   const hear = <Detail>(type: Enums.Events, tell: (detail: Detail) => void) =>
     eventTarget.addEventListener(type, (event: Event) => tell((event as CustomEvent<Detail>).detail))
@@ -100,7 +103,7 @@ export function followAnnotations(listener: AnnotationListener): void {
   hear<Types.EventTypes.AnnotationSelectionChangeEventDetail>(Events.ANNOTATION_SELECTION_CHANGE, listener.onSelected)
 }
 
-/** Half an angle on one slice and half on the next would measure nothing. */
+/** An angle with one side on this slice and the other on the next would measure nothing. */
 function dropWhenSliceChanges(annotation: Annotation, viewportId: string): void {
   const element = getEnabledElementByViewportId(viewportId)?.viewport.element
   const drop = () => {

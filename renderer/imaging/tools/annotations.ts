@@ -1,6 +1,7 @@
 /**
- * What is drawn on images. The toolkit files it under a frame of reference, which all series of an exam may share;
- * here it belongs to the image that it was drawn on, or to the volume of a rebuilt plane, and through these to a cell.
+ * The drawings on images. The toolkit files them under a frame of reference, which all series of an exam may share.
+ * Here a drawing belongs to the image that it was drawn on, or to the volume of a rebuilt plane, and through these to a
+ * cell.
  */
 import { BaseVolumeViewport, getRenderingEngines, StackViewport, VolumeViewport, type Types as CoreTypes } from '@cornerstonejs/core'
 import { annotation as toolkitAnnotations, utilities, type Types } from '@cornerstonejs/tools'
@@ -11,14 +12,15 @@ const { state, selection } = toolkitAnnotations
 
 const viewports = () => getRenderingEngines()?.flatMap((engine) => engine.getViewports()) ?? []
 
-/** Of a drawing on a rebuilt plane, which the toolkit itself ties to nothing but a frame of reference. */
+/** Noted on a drawing on a rebuilt plane, since the toolkit ties such a drawing only to a frame of reference. */
 type OnVolume = { volumeId?: string }
 
-/** Right when it is begun. */
+/** Must be called as soon as the drawing is begun. */
 export function noteVolume({ metadata, data }: Annotation, viewport: object | undefined): void {
   if (!metadata || !(viewport instanceof BaseVolumeViewport)) return
   Object.assign(metadata, { volumeId: viewport.getVolumeId() } satisfies OnVolume)
-  // The toolkit would show it in every plane through its first point, flattened. Only a point looks the same in all.
+  // The toolkit would show the drawing, flattened, in every plane through its first point. Only a single point looks the
+  // same in all planes.
   if (viewport instanceof VolumeViewport && data.handles?.points?.length !== 1) delete metadata.planeRestriction
 }
 
@@ -65,13 +67,13 @@ export const allAnnotations = (): Annotation[] => state.getAllAnnotations()
 export function removeAnnotations(annotations: readonly Annotation[]): void {
   for (const { annotationUID } of annotations) {
     if (!annotationUID || !findAnnotation(annotationUID)) continue
-    // While the toolkit still knows it: it stumbles over a selection that is gone.
+    // The toolkit fails over a selected drawing that no longer exists, so the selection has to go first.
     selection.setAnnotationSelected(annotationUID, false)
     state.removeAnnotation(annotationUID)
   }
 }
 
-/** Each where it was. */
+/** Puts each drawing back onto its image or volume. */
 export function putAnnotationsBack(annotations: readonly Annotation[]): void {
   for (const annotation of annotations) {
     const imageOrVolume = drawnOn(annotation) ?? ''
@@ -88,13 +90,13 @@ export function selectedAnnotations(): Annotation[] {
 export function deselectAnnotations(annotations: readonly Annotation[]): void {
   for (const annotation of annotations) {
     if (annotation.annotationUID) selection.setAnnotationSelected(annotation.annotationUID, false)
-    // Or it would stay lit up until the pointer is back on the image.
+    // The drawing would otherwise stay highlighted until the pointer is back on the image.
     annotation.highlighted = false
   }
   redrawAnnotations()
 }
 
-/** All viewports without an id. */
+/** Redraws all viewports where no id is given. */
 export function redrawAnnotations(viewportId?: string): void {
   const ids = viewports().map(({ id }) => id).filter((id) => viewportId === undefined || id === viewportId)
   if (ids.length > 0) utilities.triggerAnnotationRenderForViewportIds(ids)

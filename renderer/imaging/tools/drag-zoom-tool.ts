@@ -1,10 +1,13 @@
 import { ZoomTool, type Types } from '@cornerstonejs/tools'
 
-/** Of the size at which the whole image fits its cell. */
+/** The limits of the zoom. At 1 the whole image just fits its cell. */
 export const ZOOM_MIN = 0.1
 export const ZOOM_MAX = 40
 
-/** The toolkit's own takes away a fifth of the height for each fifth of the cell: one quick move and a single pixel fills it. */
+/**
+ * Zooms evenly. In the toolkit's own tool each fifth of the cell takes away a fifth of the visible height, so that one
+ * quick move fills the cell with a single pixel.
+ */
 export class DragZoomTool extends ZoomTool {
   static override toolName = 'Zoom'
 
@@ -17,7 +20,7 @@ export class DragZoomTool extends ZoomTool {
     const { detail } = event
     const { element, deltaPoints } = detail
     const [x, y] = deltaPoints.canvas
-    // What the toolkit multiplies by 1 - y / fifth shrinks evenly then, and never to nothing.
+    // The toolkit multiplies the height by 1 - y / fifth. With this value of y the height shrinks evenly, and never to nothing.
     const fifth = element.clientHeight / 5
     const even = fifth * (1 - Math.exp(-y / fifth))
     super._dragCallback({ ...event, detail: { ...detail, deltaPoints: { ...deltaPoints, canvas: [x, even] } } } as typeof event)

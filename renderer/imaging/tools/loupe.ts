@@ -1,4 +1,4 @@
-/** Enlarges what lies under the pointer. The toolkit's own loupe knows acquired images only. */
+/** Enlarges what lies under the pointer, on rebuilt planes too. The toolkit's own loupe only works on acquired images. */
 import type { Point } from '#shared/geometry/view-place.ts'
 
 const SIDE_PX = 240
@@ -6,7 +6,7 @@ const ZOOM = 3
 
 type Loupe = { move(place: Point): void; end(): void }
 
-/** `view` holds the picture; places are in px from its upper left corner. */
+/** `view` is the element that holds the picture. Positions are in px from its upper left corner. */
 export function showLoupe(view: HTMLElement, start: Point): Loupe {
   const scale = window.devicePixelRatio
   const glass = document.createElement('canvas')

@@ -2,7 +2,7 @@ import { getEnabledElement, StackViewport } from '@cornerstonejs/core'
 import { MagnifyTool, type Types } from '@cornerstonejs/tools'
 import { showLoupe } from './loupe.ts'
 
-/** Until the button is let go. */
+/** Shows the loupe until the mouse button is released. */
 function magnifyPicture(element: HTMLDivElement, start: readonly [number, number]): void {
   const { move, end } = showLoupe(element, start)
   const released = new AbortController()
@@ -20,7 +20,10 @@ function magnifyPicture(element: HTMLDivElement, start: readonly [number, number
   window.addEventListener('mouseup', release, { signal })
 }
 
-/** The toolkit's own draws acquired images anew, in all their detail, but knows no rebuilt planes. */
+/**
+ * Magnifies rebuilt planes too. On acquired images the toolkit's own tool is better, since it draws them anew in all
+ * their detail.
+ */
 export class MagnifierTool extends MagnifyTool {
   static override toolName = 'Magnify'
 

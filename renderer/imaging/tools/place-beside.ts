@@ -1,4 +1,4 @@
-/** Where a text stands that belongs to a shape: close to it, so that nobody takes it for another's. */
+/** Finds a place for a text that belongs to a shape, so close to it that nobody takes the text for that of another shape. */
 
 /** In px of the cell. */
 export type Box = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
@@ -8,7 +8,7 @@ const GAP = 8
 const within = (value: number, from: number, to: number) => Math.max(from, Math.min(value, to))
 const overlap = (a: Box, b: Box) => a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
 
-/** On the right of the shape, or where it does not fit there, on the left, below or above. */
+/** The place is on the right of the shape or, where the text does not fit there, on the left, below or above. */
 export function placeBeside(shape: Box, { width, height }: Pick<Box, 'width' | 'height'>, room: Box, taken: readonly Box[]): Box {
   const [right, bottom] = [room.x + room.width, room.y + room.height]
   const y = within(shape.y + (shape.height - height) / 2, room.y, bottom - height)

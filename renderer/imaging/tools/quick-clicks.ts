@@ -1,28 +1,29 @@
 /**
- * The toolkit holds a click back for 0.4 s, in case a second one follows. Whoever meanwhile turns the wheel or presses a
- * key would have his point on the next slice, or in the hands of the next tool.
+ * Hands clicks to the tools at once when it matters. The toolkit holds each click back for 0.4 s, in case a second one
+ * follows. If the user turns the wheel or presses a key meanwhile, the point would land on the next slice, or go to the
+ * next tool.
  */
 import { getEnabledElements } from '@cornerstonejs/core'
 import { Enums } from '@cornerstonejs/tools'
 
-/** Further than the two clicks of a double click may lie apart. */
+/** The two clicks of a double click never lie this far apart. */
 const ASIDE_PX = 4
 
-/** On an image, and not yet with its tools. */
+/** The click on an image that the toolkit holds back. */
 let held: MouseEvent | undefined
 
-/** Lets the tools have it now. */
+/** Makes the toolkit hand the held click to its tools now. */
 export function passClickOn(): void {
   if (!held) return
   const { target, clientX, clientY } = held
   held = undefined
-  // A pointer that moves ends the wait. Then it is back where it was.
+  // The toolkit stops waiting when the pointer moves. So the pointer seems to move aside, and then back.
   for (const aside of [ASIDE_PX, 0]) {
     target?.dispatchEvent(new MouseEvent('mousemove', { bubbles: true, clientX: clientX + aside, clientY }))
   }
 }
 
-/** For as long as the page lives. */
+/** Listens for as long as the page lives. */
 export function followClicks(): void {
   const hear = (types: readonly string[], act: (event: Event) => void) => {
     for (const type of types) globalThis.window?.addEventListener(type, act, true)

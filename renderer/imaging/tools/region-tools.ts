@@ -1,6 +1,6 @@
 /**
- * The toolkit's tools that enclose a region, with figures of our own. Theirs take seconds for a large region, in each of which
- * the window stands still, and their values depend on what has been displayed before.
+ * The toolkit's tools that enclose a region, with figures of our own. The toolkit's figures take seconds for a large
+ * region, during which the window stands still, and their values depend on what was displayed before.
  */
 import {
   annotation as toolkitAnnotations, EllipticalROITool, Enums, PlanarFreehandROITool, RectangleROITool, utilities,
@@ -8,11 +8,11 @@ import {
 import { ellipseOutline, freehandOutline, rectangleOutline, type Outline } from '../measure/outline.ts'
 import { regionStatistics } from '../measure/region-statistics.ts'
 import { regionWithin, type Region } from '../measure/region-values.ts'
-import { elementShowing, drawnOn, redrawAnnotations, type Annotation } from './annotations.ts'
+import { drawnOn, elementShowing, redrawAnnotations, type Annotation } from './annotations.ts'
 
 type ToolClass = { new (...props: never[]): object; readonly toolName: string }
 
-/** By the names that their drawings carry. */
+/** The tools, by the names that the toolkit gives to their drawings. */
 const REGIONS = {
   RectangleROI: { tool: RectangleROITool, outline: rectangleOutline },
   EllipticalROI: { tool: EllipticalROITool, outline: ellipseOutline },
@@ -21,13 +21,16 @@ const REGIONS = {
 
 export type RegionToolName = keyof typeof REGIONS
 
-/** Nothing for drawings that enclose nothing, and while the image or volume beneath is not in memory. */
+/**
+ * The region that a drawing encloses. Answers undefined for a drawing that encloses nothing, and while the image or
+ * volume beneath it is not in memory.
+ */
 export function regionOf(annotation: Annotation): Region | undefined {
   const { outline } = REGIONS[annotation.metadata?.toolName as RegionToolName] ?? {}
   return outline && regionWithin(outline(annotation.data), drawnOn(annotation))
 }
 
-/** While a region is dragged. */
+/** The least time between two measurements while a region is dragged. */
 const PAUSE_MS = 100
 
 function measure(annotation: Annotation): void {

@@ -1,4 +1,4 @@
-/** The longest round length in mm that takes at most this share of the width. */
+/** The scale may take this share of the image's width. It is the longest round length that does. */
 const MOST_OF_WIDTH = 0.35
 
 export function scaleLengthMm(widthMm: number): number {

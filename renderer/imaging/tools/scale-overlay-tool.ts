@@ -5,17 +5,17 @@ import { scaleLabel, scaleLengthMm } from './scale-length.ts'
 import { getStackViewport } from '../stack/viewports.ts'
 
 const TICKS = 10
-/** Above the foot of the image. */
+/** The distance of the scale from the lower edge of the image. */
 const GAP_PX = 14
-/** Narrower images keep the middle of their foot for the text in the left corner. */
+/** Narrower images have the scale on the right, since the text in their left corner reaches into the middle. */
 const CENTRED_FROM_PX = 560
 const LABEL_PX = 54
 const LABEL_HEIGHT_PX = 12
 const SVG = 'http://www.w3.org/2000/svg'
 
 /**
- * Takes the place of the toolkit's scale bar, whose length lags behind the zoom and which stays away from the second
- * series on in a cell.
+ * Replaces the toolkit's scale bar, whose length lags behind the zoom and which is missing from the second series in a
+ * cell on.
  */
 export class ScaleOverlayTool extends AnnotationDisplayTool {
   static override toolName = 'ScaleOverlay'
@@ -31,7 +31,7 @@ export class ScaleOverlayTool extends AnnotationDisplayTool {
 
     const group = groupOf(drawing)
     const shape = `${left} ${bottom} ${length}`
-    // It comes here with each image, and what is written anew is painted anew.
+    // This is called with each image, and anything that is set again is also painted again.
     if (group.dataset.shape === shape) return true
     group.dataset.shape = shape
     const [edge, bar, label] = group.children
@@ -43,10 +43,10 @@ export class ScaleOverlayTool extends AnnotationDisplayTool {
   }
 }
 
-/** How much of the right corner below belongs to the bar, from the foot up. */
+/** How much of the lower right corner the scale takes, in px from the lower edge. */
 export const scaleRoomOnRight = (cellWidth: number): number => (cellWidth < CENTRED_FROM_PX ? GAP_PX + LABEL_HEIGHT_PX : 0)
 
-/** Nothing where the file does not say how large a pixel is. */
+/** Absent where the file does not say how large a pixel is. */
 function mmPerCanvasPixel(viewport: Pick<Types.IViewport, 'id' | 'canvasToWorld'>): number | undefined {
   const stack = getStackViewport(viewport.id)
   const imageId = stack?.getCurrentImageId()
@@ -64,7 +64,10 @@ function barPath(left: number, bottom: number, length: number): string {
   return `M${left} ${bottom}h${length}${ticks.join('')}`
 }
 
-/** Dark edges make it readable on white; blurred ones would be painted anew, slowly, with each image. */
+/**
+ * Draws a dark edge round the scale, so that it can be read on white. A blurred edge would be painted again, slowly,
+ * with each image.
+ */
 function groupOf(drawing: ToolTypes.SVGDrawingHelper): SVGGElement {
   let group = drawing.getSvgNode('scale') as SVGGElement | undefined
   if (!group) {

@@ -3,7 +3,7 @@ import { createWheelSteps } from './wheel-steps.ts'
 
 type WheelEvent = Types.EventTypes.MouseWheelEventType
 
-/** The toolkit's own takes one slice for each event, however far the wheel was turned. */
+/** Scrolls as far as the wheel was turned. The toolkit's own tool moves one slice for each event. */
 export class SliceScrollTool extends StackScrollTool {
   static override toolName = 'StackScroll'
 

@@ -7,8 +7,8 @@ type ProbeSample = { index: Types.Point3 | null; value?: unknown; Modality?: str
 const IMAGE_TARGET = 'imageId:'
 
 /**
- * The toolkit's probe looks for a stack's pixel at the depth of the slice number, where a single image has none: from
- * the second slice on it reads no value. Ours reads every image as the rest of the program does.
+ * Reads pixel values on every slice. The toolkit's own probe reads none from the second slice on, because it uses the
+ * slice number as a depth that a single image does not have.
  */
 export class StackProbeTool extends ProbeTool {
   static override toolName = 'Probe'

@@ -3,8 +3,8 @@ import { annotation, drawing, LabelTool, type Types } from '@cornerstonejs/tools
 import { keepInView, linesOf } from './text-places.ts'
 
 /**
- * The toolkit's own lets long words run out of the cell, and cannot be taken by its first letter: a press there, or
- * where it once stood, begins another label.
+ * Wraps long labels and lets them be grabbed anywhere. In the toolkit's own tool long words run out of the cell. A
+ * press on the first letter, or where that letter once stood, begins another label.
  */
 export class TextLabelTool extends LabelTool {
   static override toolName = 'Label'
@@ -17,12 +17,12 @@ export class TextLabelTool extends LabelTool {
     const labels = this.filterInteractableAnnotationsForElement(element, all) ?? []
     for (const label of labels) {
       const { annotationUID = '', data: { label: words, handles } } = label
-      const place = handles?.points?.[0]
-      if (!words || !place) continue
+      const point = handles?.points?.[0]
+      if (!words || !point) continue
       const { toolGroupId, toolName } = this
       const style = this.getLinkedTextBoxStyle({ toolGroupId, toolName, viewportId, annotationUID }, label)
       const lines = linesOf(words, String(style.fontSize), element)
-      const corner = keepInView(viewport.worldToCanvas(place), lines, String(style.fontSize), element)
+      const corner = keepInView(viewport.worldToCanvas(point), lines, String(style.fontSize), element)
       drawing.drawTextBox(svg, annotationUID, '1', lines, corner, { ...style, padding: 0 })
     }
     return labels.length > 0

@@ -1,9 +1,12 @@
-/** The toolkit thinks that texts are half as large again as they are, and lets them wander off to wherever there is room. */
+/**
+ * Places texts close to their drawings. The toolkit takes texts for half as large again as they are, and lets them
+ * wander off to wherever there is room.
+ */
 import type { Types as CoreTypes } from '@cornerstonejs/core'
 import { AnnotationTool, type Types } from '@cornerstonejs/tools'
 import { placeBeside, type Box } from './place-beside.ts'
 
-/** The tools of a cell lie on its left edge. */
+/** The area for texts. It leaves out the left edge, where the buttons of the cell lie. */
 const roomIn = ({ clientWidth, clientHeight }: Element): Box => ({ x: 52, y: 4, width: clientWidth - 56, height: clientHeight - 8 })
 
 function boxAround(points: readonly CoreTypes.Point2[]): Box {
@@ -22,7 +25,7 @@ function sizeOf(lines: readonly string[], fontSize: string): Pick<Box, 'width' |
 const WIDEST_PX = 280
 const EDGE_PX = 4
 
-/** What the user wrote, in lines that leave the image free. */
+/** Breaks what the user wrote into lines, so that it covers little of the image. */
 export function linesOf(words: string, fontSize: string, cell: Element): string[] {
   const widest = Math.min(WIDEST_PX, roomIn(cell).width)
   return words.split(' ').reduce<string[]>((lines, word) => {
@@ -31,7 +34,10 @@ export function linesOf(words: string, fontSize: string, cell: Element): string[
   }, [])
 }
 
-/** The upper left corner for a text at this place, which is moved no further than it takes to read it. Nobody reads one whose place is out of sight. */
+/**
+ * The upper left corner for a text that belongs at this point. The text is moved no further than it takes to read it,
+ * and not at all where the point is out of sight.
+ */
 export function keepInView([x, y]: CoreTypes.Point2, lines: readonly string[], fontSize: string, cell: Element): CoreTypes.Point2 {
   const { clientWidth, clientHeight } = cell
   if (x < 0 || y < 0 || x > clientWidth || y > clientHeight) return [x, y]
@@ -39,10 +45,10 @@ export function keepInView([x, y]: CoreTypes.Point2, lines: readonly string[], f
   return [Math.max(0, Math.min(x, clientWidth - width - EDGE_PX)), Math.max(0, Math.min(y, clientHeight - height - EDGE_PX))]
 }
 
-/** What the toolkit's tools ask for when they write beside a drawing. */
+/** What the toolkit's tools pass on when they write beside a drawing. */
 type Writing = {
   readonly enabledElement: CoreTypes.IEnabledElement
-  /** A new one each time that the cell's drawings are drawn. */
+  /** The toolkit makes a new one each time that it draws all drawings of the cell. */
   readonly svgDrawingHelper: object
   readonly annotation: Types.Annotation
   readonly styleSpecifier: object
@@ -56,23 +62,23 @@ type Writer = {
   getLinkedTextBoxStyle(specifier: object, annotation: Types.Annotation): { readonly fontSize: string }
 }
 
-/** From the place that the toolkit is told to the words. */
+/** The toolkit puts the words this far from the position that it is given. */
 const PADDING = 25
 
-/** By other words, of those that are drawn in the same go. */
+/** The boxes of the texts that have been drawn in the same pass. */
 const takenIn = new WeakMap<object, Box[]>()
 
 const isArrow = ({ metadata }: Types.Annotation) => metadata?.toolName === 'ArrowAnnotate'
 
 function placeFor(tool: Writer, { enabledElement: { viewport }, annotation, ...writing }: Writing, taken: readonly Box[]): CoreTypes.Point3 {
-  // An arrow's words stand where it comes from.
+  // The words of an arrow stand at its tail.
   const points = isArrow(annotation) ? writing.canvasCoordinates.slice(1) : (writing.placementPoints ?? writing.canvasCoordinates)
   const { fontSize } = tool.getLinkedTextBoxStyle(writing.styleSpecifier, annotation)
   const { x, y } = placeBeside(boxAround(points), sizeOf(writing.textLines, fontSize), roomIn(viewport.element), taken)
   return viewport.canvasToWorld([x - PADDING, y - PADDING])
 }
 
-/** For every tool that writes. Words that the user has moved stay where he put them. */
+/** Changes all tools that write beside a drawing. Words that the user has moved stay where they are. */
 export function keepTextsClose(): void {
   const writer = AnnotationTool.prototype as unknown as Writer
   const write = writer.renderLinkedTextBoxAnnotation
@@ -85,7 +91,7 @@ export function keepTextsClose(): void {
     const taken = takenIn.get(svgDrawingHelper) ?? []
     takenIn.set(svgDrawingHelper, taken)
     const isFree = !handles.textBox?.hasMoved
-    // As if the user had moved them there, or the toolkit would look for a place of its own.
+    // The toolkit looks for a place of its own, unless it believes that the user has moved the words.
     if (isFree) handles.textBox = { ...handles.textBox, worldPosition: placeFor(this, writing, taken), hasMoved: true } as typeof handles.textBox
     const isWritten = write.call(this, writing)
     if (isFree && handles.textBox) handles.textBox.hasMoved = false

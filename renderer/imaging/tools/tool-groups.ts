@@ -1,15 +1,15 @@
-/** The tools of each viewport: one toolkit group for each, so that cells can hold different tools. */
+/** The tools of each viewport. Each has a group of its own in the toolkit, so that cells can hold different tools. */
 import { addTool, annotation, AnnotationTool, ArrowAnnotateTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { cancelDrawing } from './annotation-events.ts'
 import { redrawAnnotations } from './annotations.ts'
-import { setTextLook } from './drawing-styles.ts'
+import { paintTexts } from './drawing-styles.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { toolDefinitions } from './tool-table.ts'
 import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from '../stack/viewports.ts'
 
 const toolGroupIdForViewport = (viewportId: string): string => `${viewportId}-tools`
 
-/** What a tool can be bound to. */
+/** The parts of the mouse that a tool can be bound to. */
 export type MouseInput = 'left' | 'right' | 'middle' | 'wheel'
 
 const { MouseBindings } = Enums
@@ -22,7 +22,7 @@ const TOOLKIT_BINDINGS: Readonly<Record<MouseInput, Types.IToolBinding>> = {
 
 const groupOf = (viewportId: string) => ToolGroupManager.getToolGroup(toolGroupIdForViewport(viewportId))
 
-/** The toolkit lets an arrow's words be changed only while arrows are being drawn. */
+/** Opens the words of an arrow on a double click. The toolkit allows this only while the arrow tool is active. */
 function changeWords(event: Event): void {
   const doubleClick = event as Types.EventTypes.TouchTapEventType
   const arrows = groupOf(doubleClick.detail.viewportId)?.getToolInstance(ArrowAnnotateTool.toolName) as ArrowAnnotateTool | undefined
@@ -31,14 +31,17 @@ function changeWords(event: Event): void {
 
 type BeforePress = { preMouseDownCallback?: (event: Types.EventTypes.MouseDownEventType) => boolean }
 
-/** With the others the user sets the window, zooms and pans; in the toolkit they would drag along a drawing under the pointer. */
+/**
+ * Only the left button may drag drawings. The other buttons set the window, zoom and pan, and in the toolkit they would
+ * take a drawing under the pointer along.
+ */
 function leaveDrawingsToLeftButton(tool: BeforePress): void {
   const before = tool.preMouseDownCallback
-  // A touch has no buttons, and a turned wheel no event here.
+  // A touch has no buttons, and a turn of the wheel sends no event here.
   tool.preMouseDownCallback = (event) => before?.call(tool, event) === true || Number(event.detail.event?.buttons) > 1
 }
 
-/** Gives the viewport its tool group with all tools; what is bound to the mouse stays as it is. */
+/** Gives the viewport its tool group with all tools. What is bound to the mouse stays as it is. */
 export function attachViewportTools(viewportId: string): void {
   const group = groupOf(viewportId) ?? ToolGroupManager.createToolGroup(toolGroupIdForViewport(viewportId))
   if (!group) throw new Error(`No tool group for viewport ${viewportId}`)
@@ -48,7 +51,7 @@ export function attachViewportTools(viewportId: string): void {
     group.addTool(name, configuration?.(viewportId) ?? {})
     const instance = group.getToolInstance(name)
     leaveDrawingsToLeftButton(instance)
-    // The length tool would undo a second time, at the mere press of Z.
+    // The length tool would undo by itself at the mere press of Z, in addition to the program.
     const { actions } = instance.configuration
     delete actions?.undo
     delete actions?.redo
@@ -56,16 +59,19 @@ export function attachViewportTools(viewportId: string): void {
   if (!group.getViewportIds().includes(viewportId)) group.addViewport(viewportId, RENDERING_ENGINE_ID)
   const element = getEnabledViewport(viewportId)?.element
   element?.addEventListener(Enums.Events.MOUSE_DOUBLE_CLICK, changeWords)
-  setTextLook(element)
+  paintTexts(element)
   redrawAnnotations(viewportId)
 }
 
-/** By the toolkit's names. The viewport's other tools keep what they have drawn, and take no input. */
+/**
+ * Binds tools, by the toolkit's names, to the mouse. The viewport's other tools keep what they have drawn and take no
+ * input.
+ */
 export function bindTools(viewportId: string, bindings: ReadonlyMap<string, readonly MouseInput[]>): void {
   const group = groupOf(viewportId)
   if (!group) return
   for (const name of toolDefinitions().keys()) {
-    // The scale bar takes no input and has its own switch.
+    // The scale bar takes no input, and is switched on and off separately.
     if (name === ScaleOverlayTool.toolName || !group.hasTool(name)) continue
     group.setToolPassive(name, { removeAllBindings: true })
   }
@@ -74,10 +80,10 @@ export function bindTools(viewportId: string, bindings: ReadonlyMap<string, read
   }
 }
 
-/** In px, as the mouse's own reach for a drawing. */
+/** How close to a drawing the pointer must be to grab it, in px. The toolkit uses the same distance. */
 const DRAWING_REACH_PX = 6
 
-/** Whether a press there would take hold of something drawn. `place` in px from the upper left corner of the viewport. */
+/** Whether a press at this position would grab a drawing. `place` is in px from the upper left corner of the viewport. */
 export function isDrawingAt(viewportId: string, place: readonly [x: number, y: number]): boolean {
   const element = getEnabledViewport(viewportId)?.element
   const tools = Object.values(groupOf(viewportId)?.getToolInstances() ?? {}).filter((tool) => tool instanceof AnnotationTool)
@@ -100,12 +106,12 @@ export function setViewportScaleOverlayEnabled(viewportId: string, enabled: bool
 }
 
 export function destroyViewportToolGroup(viewportId: string): void {
-  // Or every tool of the page would go on waiting for the end of it.
+  // Otherwise every tool of the page would wait for the end of this drawing.
   cancelDrawing(viewportId)
   ToolGroupManager.destroyToolGroup(toolGroupIdForViewport(viewportId))
 }
 
-/** Takes a cell's viewport and tools down, unless the id has meanwhile been given to another element. */
+/** Removes a cell's viewport and tools, unless the id has meanwhile been given to another element. */
 export function disableStackViewportIfBound(viewportId: string, element: HTMLDivElement): void {
   if (getEnabledViewport(viewportId)?.element !== element) return
   destroyViewportToolGroup(viewportId)

@@ -1,4 +1,4 @@
-/** The toolkit's tools as a stack viewport has them, and how each is set up. Features add theirs with `provideTool`. */
+/** The toolkit's tools for a stack viewport, and how each is set up. Features add their own with `provideTool`. */
 import {
   AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LengthTool, PanTool, WindowLevelTool,
   type Types,
@@ -14,7 +14,7 @@ import { TextLabelTool } from './text-label-tool.ts'
 import { keepTextsClose } from './text-places.ts'
 import { WindowRegionTool } from './window-region-tool.ts'
 
-/** By the names that their drawings carry. */
+/** The tools, by the names that the toolkit gives to their drawings. */
 const TOOLS = {
   StackScroll: SliceScrollTool,
   WindowLevel: WindowLevelTool,
@@ -38,18 +38,18 @@ type ToolClass = { new (props?: Types.PublicToolProps): Types.IBaseTool; toolNam
 
 type ToolDefinition = {
   readonly tool: ToolClass
-  /** Laid over the tool's own defaults, once for each viewport: each has tools of its own. */
+  /** Settings on top of the tool's defaults. The function is called once for each viewport, since each has tools of its own. */
   readonly configuration?: (viewportId: string) => Readonly<Record<string, unknown>>
 }
 
 const definitions = new Map<string, ToolDefinition>()
 
-/** Adds a tool, or sets one up anew, for every viewport that gets its tools from now on. */
+/** Adds a tool, or replaces its set-up, for every viewport that gets its tools from now on. */
 export function provideTool(definition: ToolDefinition): void {
   definitions.set(definition.tool.toolName, definition)
 }
 
-/** By the toolkit's name. A tool that the toolkit does not know needs no setting up. */
+/** Changes the settings of a tool, by the toolkit's name. A tool that is not in the table needs none. */
 export function setUpTool(name: string, configuration: ToolDefinition['configuration']): void {
   const known = definitions.get(name)
   if (known) definitions.set(name, { ...known, configuration })

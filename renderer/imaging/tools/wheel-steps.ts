@@ -1,9 +1,10 @@
-/** A gesture on a touchpad, or with a wheel that turns without notches, ends with a pause as long as this. */
+/** A pause as long as this ends a gesture on a touchpad, or with a wheel that turns without notches. */
 const PAUSE_MS = 200
 
 /**
- * Turns of the wheel, in notches, into slices. While the page is busy, the browser hands it many notches as one; a
- * touchpad sends a stream of small parts of one, of which the first already counts, so that every touch is answered.
+ * Converts turns of the wheel, in notches, into slices. While the page is busy, the browser hands over many notches as
+ * one event. A touchpad sends a stream of small fractions, of which the first already counts as a slice, so that every
+ * touch is answered.
  */
 export function createWheelSteps(): (notches: number, now: number) => number {
   let part = 0

@@ -7,12 +7,12 @@ import { regionWithin } from '../measure/region-values.ts'
 import { cellView } from '../stack/cell-view.ts'
 import { drawnOn, type Annotation } from './annotations.ts'
 
-/** In a narrower window the noise of a CT would be all that one sees. */
+/** In a narrower window one would see nothing but the noise of a CT. */
 const LEAST_HU = 10
 
 /**
- * The toolkit's own takes places on the screen for pixels of the image: it reads others than those in the rectangle,
- * and none on a turned or oblique plane.
+ * Sets the window from the values in a rectangle. The toolkit's own tool mistakes positions on screen for pixels of the
+ * image: it reads others than those in the rectangle, and none on a turned or oblique plane.
  */
 export class WindowRegionTool extends WindowLevelRegionTool {
   static override toolName = 'WindowLevelRegion'
@@ -21,7 +21,7 @@ export class WindowRegionTool extends WindowLevelRegionTool {
     const region = regionWithin(rectangleOutline(annotation.data), drawnOn(annotation))
     const { min, max, mean, modalityUnit } = region ? regionStatistics(region) : { min: 0, max: 0, mean: NaN }
     const width = Math.max(max - min, modalityUnit === 'HU' ? LEAST_HU : 0)
-    // Nothing where the rectangle lies beside the image, or all of it has one value.
+    // The rectangle lies beside the image, or all of its values are equal.
     if (!Number.isFinite(mean) || width <= 0) return
     cellView(getEnabledElement(element)?.viewport.id ?? '')?.present({ range: rangeFromWindow({ wl: mean, ww: width }) })
   }

@@ -1,4 +1,4 @@
-/** Who owns the voxels, on the toolkit's own cache. */
+/** Tests who owns the voxels, on the toolkit's own cache. */
 import { cache, Enums, imageLoader, utilities } from '@cornerstonejs/core'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { VolumeImage } from '../voxels/volume-images.ts'
@@ -10,7 +10,7 @@ vi.stubGlobal('navigator', {})
 
 const { signal } = new AbortController()
 
-/** Two pixels each, the last slice first. */
+/** Each image has two pixels. The last slice comes first. */
 const PIXELS = [[30, 31], [20, 21], [10, 11]]
 
 let images: VolumeImage[]

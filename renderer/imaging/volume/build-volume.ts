@@ -1,4 +1,4 @@
-/** A volume put together: from the images as they are, or from voxels of its own. */
+/** Builds a volume, either from the images as they are or from voxels of its own. */
 import { cache, type Types } from '@cornerstonejs/core'
 import { VOXEL_ARRAYS, type Voxels } from '#shared/images/voxel-type.ts'
 import { loadImage } from '../files/image-loader.ts'
@@ -14,11 +14,14 @@ export type VolumeVoxels = {
   readonly grid: VolumeGrid
   /** The voxels of each slice, row after row. Slices may differ in their type. */
   readonly slices: readonly Voxels[]
-  /** All slices behind each other, where they have an array of their own. Only an own volume's may be written into. */
+  /**
+   * The voxels of all slices behind each other, where the volume has an array of its own. Only those of an own volume
+   * may be changed.
+   */
   readonly voxels?: Voxels
 }
 
-type Place = { readonly volumeId: string; readonly images: readonly VolumeImage[]; readonly signal: AbortSignal }
+type VolumeRequest = { readonly volumeId: string; readonly images: readonly VolumeImage[]; readonly signal: AbortSignal }
 
 const decodedOf = (images: readonly VolumeImage[]) => images.flatMap(({ image }) => image ?? [])
 
@@ -27,45 +30,45 @@ function cutIntoSlices(voxels: Voxels, count: number): Voxels[] {
   return Array.from({ length: count }, (_, slice) => voxels.subarray(slice * length, (slice + 1) * length))
 }
 
-/** Slices straight behind each other, from the first to the last. */
+/** Sorts the images into a grid, from the first slice to the last. */
 function stackOf(images: readonly VolumeImage[]) {
   const stack = gridOfSlices(images.map(({ geometry }) => geometry))
   if (!stack) throw new MprGeometryError()
   return { grid: stack.grid, images: stack.order.map((index) => images[index]!) }
 }
 
-/** `images` in any order: what else there is to know of the volume is read from the first. */
+/** The images may be in any order: one of them only tells what else there is to know of the volume. */
 export async function buildFromVoxels(
-  { volumeId, images, signal }: Place,
+  { volumeId, images, signal }: VolumeRequest,
   { grid, voxels, values }: Pick<CorrectedVoxels, 'grid' | 'voxels' | 'values'>,
 ): Promise<VolumeVoxels> {
   const slices = cutIntoSlices(voxels, grid.slices)
   const like = images.find(({ image }) => image)!.imageId
-  // Moved, they are not where a drawing on the images found them.
+  // The voxels were moved. Drawings on the images would not fit them, so the volume gets a frame of reference of its own.
   const frameOfReferenceUID = volumeId
   await cacheVolume({ volumeId, grid, slices: slices.map((slice) => ({ voxels: slice })), type: values.type, like, frameOfReferenceUID }, signal)
   return { grid, slices, voxels }
 }
 
-export async function buildCopy(place: Place): Promise<VolumeVoxels> {
-  const { grid, images } = stackOf(place.images)
+export async function buildCopy(request: VolumeRequest): Promise<VolumeVoxels> {
+  const { grid, images } = stackOf(request.images)
   const decoded = decodedOf(images)
   const values = valuesOf(decoded)
   const sliceLength = decoded[0]!.getPixelData().length
   makeRoomForImages(images.length * sliceLength * VOXEL_ARRAYS[values.type].BYTES_PER_ELEMENT)
-  const voxels = await copyVoxels(images.map(({ image }) => image), sliceLength, values, place.signal)
-  return buildFromVoxels(place, { grid, voxels, values })
+  const voxels = await copyVoxels(images.map(({ image }) => image), sliceLength, values, request.signal)
+  return buildFromVoxels(request, { grid, voxels, values })
 }
 
-/** The voxels are those of the images; only a place without an image gets some that are blank. */
-export async function buildFromImages(place: Place): Promise<VolumeVoxels> {
-  const { volumeId, signal } = place
-  const { grid, images } = stackOf(place.images)
+/** Uses the voxels of the images themselves. Only an image that is missing gets blank ones. */
+export async function buildFromImages(request: VolumeRequest): Promise<VolumeVoxels> {
+  const { volumeId, signal } = request
+  const { grid, images } = stackOf(request.images)
   const decoded = decodedOf(images)
   const { type, lowest } = valuesOf(decoded)
   const [first] = decoded as [Types.IImage]
   const blank = new VOXEL_ARRAYS[type](first.getPixelData().length).fill(lowest)
-  // Other cells may have pushed some out while the last ones arrived.
+  // Other cells may have pushed images out of the cache while the last ones arrived.
   for (const { imageId } of decoded) if (!cache.getImage(imageId)) await loadImage(imageId)
   const slices = images.map(({ imageId, image }): VolumeSlice => (image ? { imageId } : { voxels: blank }))
   await cacheVolume({ volumeId, grid, slices, type, like: first.imageId }, signal)

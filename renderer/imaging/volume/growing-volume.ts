@@ -1,4 +1,4 @@
-/** A volume that can be looked at while its images arrive. */
+/** A volume that can be viewed while its images are still arriving. */
 import type { Types } from '@cornerstonejs/core'
 import type { Voxels, VoxelType } from '#shared/images/voxel-type.ts'
 import { valuesOf } from '../voxels/series-values.ts'
@@ -7,28 +7,31 @@ import type { VolumeImage } from '../voxels/volume-images.ts'
 import type { VolumeVoxels } from './build-volume.ts'
 import { noteVoxelsChanged, putVolume } from './toolkit-volume.ts'
 
-/** Between two pictures. More of them would slow the loading. */
+/** The least time between two pictures. More of them would slow the loading. */
 const PICTURE_PAUSE_MS = 400
 
 export type GrowingVolume = VolumeVoxels & {
   readonly volumeId: string
   readonly type: VoxelType
   add(image: Types.IImage): void
-  /** Shows the last ones, too. */
+  /** Shows the images that arrived since the last picture. */
   finish(): void
 }
 
-/** Some of the images are there. Nothing where they make no volume, which is found out at the end, or that in the middle is missing. */
+/**
+ * Begins a volume of which some images are there. Answers undefined where the images make no volume, which is reported
+ * once all are there, or where the one in the middle is missing.
+ */
 export function growVolume(volumeId: string, images: readonly VolumeImage[]): GrowingVolume | undefined {
   const stack = gridOfSlices(images.map(({ geometry }) => geometry))
   const there = images.flatMap(({ image }) => image ?? [])
   const [first] = there
   if (!stack || !first) return undefined
   const { grid, order } = stack
-  // The toolkit finds its first window there.
+  // The toolkit takes its first window from the image in the middle.
   if (!images[order[Math.floor(order.length / 2)]!]!.image) return undefined
   const imageIds = order.map((index) => images[index]!.imageId)
-  const places = new Map(imageIds.map((imageId, slice) => [imageId, slice]))
+  const sliceOf = new Map(imageIds.map((imageId, slice) => [imageId, slice]))
   const { type } = valuesOf(there)
   putVolume({ volumeId, grid, type, like: first.imageId }, imageIds)
   const slices: Voxels[] = []
@@ -38,7 +41,7 @@ export function growVolume(volumeId: string, images: readonly VolumeImage[]): Gr
   const growing: GrowingVolume = {
     volumeId, grid, type, slices, finish,
     add(image) {
-      const slice = places.get(image.imageId)!
+      const slice = sliceOf.get(image.imageId)!
       slices[slice] = image.getPixelData() as Voxels
       image.sharedCacheKey = volumeId
       arrived.push(slice)

@@ -5,7 +5,7 @@ const settle = () => new Promise((resolve) => setTimeout(resolve))
 
 let log: string[]
 let hold: ReturnType<typeof createHeldWork<string>>
-/** Lets the work that waits go on. */
+/** Ends the work that is waiting. */
 let finish: (result: string) => void
 
 beforeEach(() => {

@@ -1,12 +1,12 @@
 /**
- * Work whose result several may use at once: who asks for the same thing gets the same one, and it ends when the last
- * lets it go. Asked for again while it still ends, it is made anew afterwards.
+ * Work whose result several callers share. Whoever asks for the same thing gets the same result, and the result ends
+ * when the last of them releases it. If somebody asks again while it is still ending, it is made anew afterwards.
  */
 type Listener<T> = (done: number, total: number, early?: T) => void
 
 type Asker<T> = {
   readonly signal?: AbortSignal
-  /** Hears also of a result that can be looked at but is not complete. */
+  /** Also receives a result that can be viewed but is not complete. */
   readonly onProgress?: Listener<T>
 }
 
@@ -14,13 +14,13 @@ export type Work<T> = (signal: AbortSignal, onProgress: Listener<T>) => Promise<
 
 type Held<T> = {
   readonly result: T
-  /** A second call does nothing. */
+  /** May be called again, which changes nothing. */
   release(): void
 }
 
 type Entry<T> = { readonly result: Promise<T>; readonly listeners: Set<Listener<T>>; readonly abort: AbortController; holders: number }
 
-/** Rejects with the signal's reason; without a signal it never settles. */
+/** Rejects with the signal's reason. Without a signal it never settles. */
 const abortOf = (signal: AbortSignal | undefined) =>
   new Promise<never>((_, reject) => {
     if (signal?.aborted) reject(signal.reason)

@@ -1,12 +1,12 @@
-/** Where a plane of a volume is looked at from: all that the toolkit's camera says, in mm of the patient. */
+/** Converts between the toolkit's camera and ours for a plane of a volume, in mm of the patient. */
 import type { Types } from '@cornerstonejs/core'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 
-/** What the toolkit keeps to itself. */
+/** Members that the toolkit does not publish. */
 type ClippedViewport = { updateClippingPlanesForActors(camera: Types.ICamera): Promise<void> }
 
-/** Any distance does: the projection is parallel. */
+/** The distance of the camera from the plane. Any value does, since the projection is parallel. */
 const EYE_MM = 1000
 
 export function placePlaneCamera(viewport: Types.IVolumeViewport, { centre, normal, up, height }: ViewCamera): void {
@@ -14,7 +14,7 @@ export function placePlaneCamera(viewport: Types.IVolumeViewport, { centre, norm
   viewport.setCamera({
     focalPoint: [...centre], position, viewPlaneNormal: [...normal], viewUp: [...up], parallelScale: height / 2,
   })
-  // The toolkit forgets it where a plane only turns about its own upright.
+  // The toolkit does not do this itself where the camera only turns about the upright axis of its own plane.
   void (viewport as unknown as ClippedViewport).updateClippingPlanesForActors(viewport.getCamera())
 }
 

@@ -1,4 +1,4 @@
-/** A series in a plane other than its own, in the same cell and with the same window. */
+/** Shows a series in a plane other than its own, in the same cell and with the same window. */
 import { Enums, type Types } from '@cornerstonejs/core'
 import { attachViewportTools } from '../tools/tool-groups.ts'
 import { cellView, type Presentation } from '../stack/cell-view.ts'
@@ -15,13 +15,16 @@ const AXIS: Record<Plane, Enums.OrientationAxis> = {
   coronal: Enums.OrientationAxis.CORONAL,
 }
 
-/** Shows nothing yet. */
+/** The viewport is empty at first. */
 export function enablePlaneViewport(element: HTMLDivElement, viewportId: string, plane: Plane): Types.IVolumeViewport {
   return enableOrthographicViewport(element, viewportId, AXIS[plane])
 }
 
-/** The toolkit steps by half the mean side of a voxel: where the images lie far apart, a thick slice would step over what is thin. */
-function lookCloselyThrough(volume: Types.VolumeActor): void {
+/**
+ * Makes thick slices sample the volume finely enough. The toolkit steps by half the mean side of a voxel: where the
+ * images lie far apart, it would step over thin structures.
+ */
+function sampleFinely(volume: Types.VolumeActor): void {
   const mapper = volume.getMapper()
   mapper?.setSampleDistance(Math.min(...mapper.getInputData().getSpacing()) / 2)
 }
@@ -31,27 +34,27 @@ export const putVolumeInPlane = (viewport: Types.IVolumeViewport, volumeId: stri
     volumeId,
     callback({ volumeActor }) {
       keepWithinGreys(volumeActor)
-      lookCloselyThrough(volumeActor)
+      sampleFinely(volumeActor)
     },
   }])
 
-/** How a plane was looked at, and where. */
+/** How a plane was presented, and which slice. */
 export type ReformatView = Presentation & ReformatSlice
 
 type Reformat = {
   readonly element: HTMLDivElement
   readonly viewportId: string
   readonly plane: Plane
-  /** Without one the plane opens in its middle, with the window that is on screen. */
+  /** How to present the plane. Without it the plane opens in its middle, with the window that is on screen. */
   readonly view?: ReformatView
-  /** The viewport is about to be made anew. */
+  /** Called just before the viewport is made anew. */
   readonly onReplace: () => void
 }
 
-/** 0-based. */
+/** The index counts from 0. */
 export type ReformatSlice = { readonly index: number; readonly total: number }
 
-/** Nothing when the cell has meanwhile come to show something else. */
+/** Answers undefined when the cell has meanwhile come to show something else. */
 export async function showReformat(
   { element, viewportId, plane, view, onReplace }: Reformat,
   { volumeId }: SeriesVolume,
@@ -64,7 +67,7 @@ export async function showReformat(
   if (getEnabledViewport(viewportId) !== viewport) return undefined
   const shown = cellView(viewportId)
   shown?.present(view ?? { range, inverted })
-  // Correcting the tilt adds as much before the planes that were there as behind them.
+  // Correcting the tilt adds as many planes before the old ones as behind them.
   if (view) await shown?.showSlice(view.index + Math.round((viewport.getNumberOfSlices() - view.total) / 2))
   attachViewportTools(viewportId)
   return { index: viewport.getSliceIndex(), total: viewport.getNumberOfSlices() }

@@ -26,32 +26,32 @@ export type MprVolumeLoadRequest = {
   readonly seriesInstanceUID: string
   readonly instances: readonly InstanceRecord[]
   readonly signal?: AbortSignal
-  /** While images are still missing, the volume that is growing may be shown: nobody is to hold, measure or write into it. */
+  /** While images are still missing, `growing` can be shown. Nobody may hold it, measure in it or write into it. */
   readonly onProgress?: (loaded: number, total: number, growing?: SeriesVolume) => void
   readonly correctGantryTilt?: boolean
-  /** 'own' for a view that writes into the voxels. */
+  /** 'own' is for a view that writes into the voxels. */
   readonly voxels?: 'shared' | 'own'
 }
 
 export type TiltCorrectionStatus = {
   readonly requested: boolean
   readonly applied: boolean
-  /** Why a correction that was asked for could not be made. */
+  /** Why the tilt could not be corrected although this was asked for. */
   readonly reason?: TiltFailureReason
   readonly angleDeg?: number
 }
 
 export type SeriesVolume = VolumeVoxels & {
-  /** The name by which viewports are told to show it. */
+  /** Viewports show the volume by this name. */
   readonly volumeId: string
   readonly tiltCorrection: TiltCorrectionStatus
-  /** Images that could not be read: their places in the volume are blank. */
+  /** How many images could not be read. Their slices are blank. */
   readonly unreadableImages: number
-  /** Images are still missing. */
+  /** Set while images are still missing. */
   readonly isGrowing?: true
-  /** White stands for its lowest values. */
+  /** Whether white stands for the lowest values. */
   readonly isInverted: boolean
-  /** A second call does nothing. */
+  /** May be called again, which changes nothing. */
   release(): void
 }
 
@@ -63,7 +63,7 @@ function volumeIdFor({ seriesInstanceUID, correctGantryTilt, voxels }: MprVolume
   return voxels === 'own' ? `${shared}:own-${++ownVolumes}` : shared
 }
 
-/** Fails with one of the errors of volume-errors.ts, or with what kept the images from being read. */
+/** Fails with one of the errors of volume-errors.ts, or with the error that kept the images from being read. */
 export async function loadMprVolume(request: MprVolumeLoadRequest): Promise<SeriesVolume> {
   await ensureImagingInitialized()
   const volumeId = volumeIdFor(request)
@@ -80,12 +80,12 @@ function buildVolume(volumeId: string, request: MprVolumeLoadRequest): Work<Seri
     const built = await build(volumeId, request, signal, onProgress).catch((error: unknown) => {
       const isExpected = signal.aborted || error instanceof MprGeometryError
       if (!isExpected) noteIssue('volume_build_failed', { seriesUID: request.seriesInstanceUID })
-      // It may have begun to grow.
+      // Part of the volume may already be in the cache.
       dropVolume(volumeId)
       throw error
     })
     if (typeof built !== 'string') return built
-    // The images are there by now, and maybe somebody shows their plain volume.
+    // The images are there by now, and another view may already show their uncorrected volume.
     const plain = await loadMprVolume({ ...request, signal, correctGantryTilt: false, onProgress: undefined })
     return { ...plain, tiltCorrection: { requested: true, applied: false, reason: built } }
   }
@@ -95,22 +95,21 @@ const isInverted = (images: readonly VolumeImage[]) => images.some(({ image }) =
 
 const NO_CORRECTION: TiltCorrectionStatus = { requested: false, applied: false }
 
-/** Answers why the gantry tilt cannot be corrected, where it was to be and cannot. */
-async function build(
+/** Loads the images. If the volume may grow, it can be shown from the middle of the series on, before the others are there. */
+async function loadImages(
   volumeId: string,
-  { instances, correctGantryTilt, voxels }: MprVolumeLoadRequest,
+  instances: readonly InstanceRecord[],
+  mayGrow: boolean,
   signal: AbortSignal,
   onProgress: NonNullable<MprVolumeLoadRequest['onProgress']>,
-): Promise<SeriesVolume | TiltFailureReason> {
-  /** With a correction, as much again is to be done once the images are there. */
-  const parts = correctGantryTilt ? 2 : 1
+): Promise<{ readonly images: readonly VolumeImage[]; readonly growing?: GrowingVolume }> {
   let growing: GrowingVolume | undefined
   let early: SeriesVolume | undefined
   const images = await loadVolumeImages(instances, {
     signal,
-    onProgress: (done, total) => onProgress(done, parts * total, early),
+    onProgress: (done, total) => onProgress(done, total, early),
     onMiddle(placed) {
-      if (correctGantryTilt || voxels === 'own') return
+      if (!mayGrow) return
       growing = growVolume(volumeId, placed)
       early = growing && {
         ...growing, isGrowing: true, unreadableImages: 0, isInverted: isInverted(placed), tiltCorrection: NO_CORRECTION, release() {},
@@ -119,25 +118,39 @@ async function build(
     onImage: (image) => growing?.add(image),
   })
   growing?.finish()
-  // The toolkit cannot change the type of what it draws: with another one it is another volume.
+  return { images, growing }
+}
+
+/** Answers the reason instead of a volume where the tilt should be corrected but cannot be. */
+async function build(
+  volumeId: string,
+  { instances, correctGantryTilt, voxels }: MprVolumeLoadRequest,
+  signal: AbortSignal,
+  onProgress: NonNullable<MprVolumeLoadRequest['onProgress']>,
+): Promise<SeriesVolume | TiltFailureReason> {
+  // Correcting the tilt takes about as long as loading the images, so it counts as much in the progress.
+  const parts = correctGantryTilt ? 2 : 1
+  const mayGrow = !correctGantryTilt && voxels !== 'own'
+  const { images, growing } = await loadImages(volumeId, instances, mayGrow, signal, (done, total, early) => onProgress(done, parts * total, early))
+  // The toolkit cannot change the type of the voxels that it draws, so another type needs another volume.
   const isAnother = growing && growing.type !== valuesOf(images.flatMap(({ image }) => image ?? [])).type
-  const place = { volumeId: isAnother ? `${volumeId}:whole` : volumeId, images, signal }
+  const request = { volumeId: isAnother ? `${volumeId}:whole` : volumeId, images, signal }
   const release = () => {
-    dropVolume(place.volumeId)
+    dropVolume(request.volumeId)
     dropVolume(volumeId)
   }
   const volume = {
-    volumeId: place.volumeId,
+    volumeId: request.volumeId,
     unreadableImages: images.filter(({ image }) => !image).length,
     isInverted: isInverted(images),
     release,
   }
   if (!correctGantryTilt) {
-    const plain = await (voxels === 'own' ? buildCopy(place) : buildFromImages(place))
+    const plain = await (voxels === 'own' ? buildCopy(request) : buildFromImages(request))
     return { ...volume, ...plain, tiltCorrection: NO_CORRECTION }
   }
   const corrected = await correctTilt(images, signal, (done) => onProgress(images.length + done, parts * images.length))
   if (!corrected.ok) return corrected.reason
   const tiltCorrection = { requested: true, applied: true, angleDeg: corrected.angleDeg }
-  return { ...volume, ...(await buildFromVoxels(place, corrected)), tiltCorrection }
+  return { ...volume, ...(await buildFromVoxels(request, corrected)), tiltCorrection }
 }

@@ -14,25 +14,25 @@ import { SegmentationCacheError } from '../voxels/volume-errors.ts'
 import type { VolumeGrid } from '../voxels/volume-grid.ts'
 import { fillBitByBit, textureOf } from './voxel-texture.ts'
 
-/** Voxels of their own, or those of an image that is in the cache already. */
+/** A slice has voxels of its own, or those of an image that is already in the cache. */
 export type VolumeSlice = { readonly voxels: Voxels } | { readonly imageId: ImageId }
 
 type Content = {
   readonly volumeId: string
   readonly grid: VolumeGrid
   readonly slices: readonly VolumeSlice[]
-  /** Holds the values of every slice. */
+  /** A type that holds the values of every slice. */
   readonly type: VoxelType
-  /** An image of the series: what else there is to know of the volume is read from it. */
+  /** An image of the series, from which everything else about the volume is read. */
   readonly like: ImageId
-  /** Without it, that of the image. What was drawn in one is not shown in another. */
+  /** Where it is absent, that of the image counts. Drawings in one frame of reference are not shown in another. */
   readonly frameOfReferenceUID?: string
 }
 
 const { MetadataModules } = Enums
 const { genericMetadataProvider } = utilities
 
-/** What is told of voxels that belong to no file. */
+/** What the toolkit has to be told of voxels that belong to no file. */
 const TOLD = [MetadataModules.IMAGE_PLANE, MetadataModules.IMAGE_PIXEL, MetadataModules.GENERAL_SERIES, MetadataModules.VOI_LUT]
 
 const ownSliceId = (volumeId: string, slice: number): ImageId => `${volumeId}_slice_${slice}`
@@ -48,7 +48,7 @@ function cacheOwnSlice({ volumeId, grid, like }: Content, slice: number, voxels:
     origin: [...along(origin, [slice * spacing[2], normal])],
     direction: [...alongRow, ...alongColumn] as unknown as Types.Mat3,
     frameOfReferenceUID: metaData.get(MetadataModules.IMAGE_PLANE, like)?.frameOfReferenceUID,
-    // From its first moment on, it is not to be dropped.
+    // The cache must not drop the image from its first moment on.
     onCacheAdd: (added) => (added.sharedCacheKey = volumeId),
   })
   image.preScale = { enabled: true, scaled: true, scalingParameters: cache.getImage(like)?.preScale?.scalingParameters }
@@ -58,7 +58,7 @@ function cacheOwnSlice({ volumeId, grid, like }: Content, slice: number, voxels:
   return id
 }
 
-/** Images may still be on their way: until they come, their places are blank. */
+/** Makes a volume of images that may still be loading. Their slices are blank until they arrive. */
 export function putVolume({ volumeId, grid, type, like, frameOfReferenceUID }: Omit<Content, 'slices'>, imageIds: ImageId[]): void {
   const metadata = utilities.makeVolumeMetadata([like])
   const volume = new ImageVolume({
@@ -77,7 +77,7 @@ export function putVolume({ volumeId, grid, type, like, frameOfReferenceUID }: O
     direction: grid.direction.flat() as Types.Mat3,
     dataType: type,
     imageIds,
-    // With these the toolkit looks at a cached image for a first window; without, it would load one once more.
+    // The toolkit takes the first window from one of these cached images. Without them it would load an image once more.
     referencedImageIds: imageIds,
     additionalDetails: { like },
     numberOfComponents: cache.getImage(like)?.numberOfComponents ?? 1,
@@ -88,7 +88,7 @@ export function putVolume({ volumeId, grid, type, like, frameOfReferenceUID }: O
   volume.invalidate()
 }
 
-/** Of a volume that is on screen already. Its voxels are found through the same list of images. */
+/** Replaces images of a volume that is already on screen. The volume finds its voxels through this same list. */
 function changeVolume(volume: Types.IImageVolume, imageIds: readonly ImageId[]): void {
   const changed = [...imageIds.keys()].filter((slice) => imageIds[slice] !== volume.imageIds[slice])
   const own = volume.imageIds
@@ -97,7 +97,10 @@ function changeVolume(volume: Types.IImageVolume, imageIds: readonly ImageId[]):
   noteVoxelsChanged(volume.volumeId, changed)
 }
 
-/** All images of files have to be in the cache. A volume that has been put there before them is completed; its type stays. */
+/**
+ * All images of files must be in the cache. If part of the volume was shown before, that volume is completed and keeps
+ * its type.
+ */
 export async function cacheVolume(content: Content, signal: AbortSignal): Promise<void> {
   const { volumeId, slices } = content
   const imageIds: ImageId[] = []
@@ -123,13 +126,13 @@ function dropImages(volumeId: string, imageIds: readonly ImageId[]): void {
     if (!image) continue
     image.sharedCacheKey = undefined
     const isOwn = imageId === ownSliceId(volumeId, slice)
-    // Its source may have been closed while the volume still needed it.
+    // The source of the image may have been closed while the volume still needed it.
     if (isOwn || !headerOfImage(imageId)) cache.removeImageLoadObject(imageId, { force: true })
     if (isOwn) for (const type of TOLD) genericMetadataProvider.addRaw(imageId, { type, metadata: undefined as never })
   }
 }
 
-/** No viewport may show it any more. The images of files stay as they are. */
+/** No viewport may show the volume any more. The images of files stay as they are. */
 export function dropVolume(volumeId: string): void {
   const volume = cache.getVolume(volumeId)
   if (!volume) return
@@ -139,14 +142,20 @@ export function dropVolume(volumeId: string): void {
   dropImages(volumeId, imageIds)
 }
 
-/** After voxels were written, or have come: their slices go to the graphics card, and all views of them are drawn again. */
+/**
+ * Must be called after voxels were written or have arrived. Sends their slices to the graphics card and draws all views
+ * of the volume again.
+ */
 export function noteVoxelsChanged(volumeId: string, slices?: Iterable<number>): void {
   const volume = cache.getVolume(volumeId)
   if (!volume) return
   for (const slice of slices ?? volume.imageIds.keys()) textureOf(volume).setUpdatedFrame(slice)
 }
 
-/** Once its viewports have it: whoever waits sees nothing half drawn. Answers false when it has ended meanwhile. */
+/**
+ * Settles once the volume is completely drawn in its viewports, so that nobody sees half of it. Answers false when the
+ * volume has ended meanwhile.
+ */
 export async function untilVolumeDrawn(volumeId: string): Promise<boolean> {
   const volume = cache.getVolume(volumeId)
   if (volume) await textureOf(volume).untilFilled()

@@ -1,13 +1,14 @@
 /**
  * The voxels of a volume on the graphics card. The toolkit would send them all with the first picture, and the page
- * would answer nobody for a third of a second: here they go slice by slice, and then the picture is drawn once more.
+ * would not respond for a third of a second. Here they are sent slice by slice, and then the picture is drawn once
+ * more.
  *
  * The toolkit also keeps the texture on the card after the volume has ended, and shows plain grey when a second
  * rendering engine draws the same volume.
  */
 import { BaseVolumeViewport, cache, getRenderingEngines, type ImageVolume, type Types } from '@cornerstonejs/core'
 
-/** What is used here of the toolkit's texture, which its types know only in part. */
+/** The parts of the toolkit's texture that are used here. Its published types know only some of them. */
 type ToolkitTexture = {
   setOpenGLRenderWindow(window: RenderWindow | null): void
   destroyTexture(): void
@@ -19,7 +20,7 @@ type ToolkitTexture = {
 type RenderWindow = { isDeleted(): boolean; get3DContext(): WebGL2RenderingContext }
 
 type VoxelTexture = ToolkitTexture & {
-  /** Draws, and settles once all voxels are there, or nobody will draw them any more. */
+  /** Draws, and settles once all voxels are on the card, or once nobody will draw them any more. */
   untilFilled(): Promise<void>
 }
 
@@ -31,7 +32,7 @@ function drawViewsOf(volumeId: string): void {
   }
 }
 
-/** So many slices go to the card before it is asked whether it keeps up: who sends more has to wait, and the page with it. */
+/** After this many slices the program waits until the card is idle. Sending more would block the page. */
 const SLICES_AT_A_STRETCH = 6
 
 async function untilIdle(context: WebGL2RenderingContext): Promise<void> {
@@ -43,7 +44,7 @@ async function untilIdle(context: WebGL2RenderingContext): Promise<void> {
   context.deleteSync(fence)
 }
 
-/** Puts it in the place of the toolkit's own. */
+/** Replaces the texture that the toolkit has made for the volume. */
 export function fillBitByBit(volume: ImageVolume): void {
   const toolkit = volume.vtkOpenGLTexture as unknown as ToolkitTexture
   const waiting = new Set<number>()
@@ -58,11 +59,11 @@ export function fillBitByBit(volume: ImageVolume): void {
   const send = async () => {
     if (isSending) return
     isSending = true
-    // The picture that asked for them makes room for them first.
+    // The picture that asked for the voxels makes room for them on the card first, so the program waits for it.
     do {
       await untilIdle(drawnOn!.get3DContext())
       if (!isDrawn()) break
-      // What is not there yet will be told of once it is.
+      // A slice whose image is missing is reported again once it has arrived.
       for (const slice of waiting) if (!cache.getImage(volume.imageIds[slice]!)) waiting.delete(slice)
       for (const slice of [...waiting].slice(0, SLICES_AT_A_STRETCH)) {
         waiting.delete(slice)
@@ -76,7 +77,7 @@ export function fillBitByBit(volume: ImageVolume): void {
     tell()
   }
   const takeOff = () => {
-    // With its engine the texture has gone already, and nobody is left to be told.
+    // When its engine has ended, the texture is gone already, and the toolkit must not reach for the graphics any more.
     if (drawnOn?.isDeleted()) toolkit.setOpenGLRenderWindow(null)
     toolkit.destroyTexture()
     waiting.clear()
@@ -99,7 +100,7 @@ export function fillBitByBit(volume: ImageVolume): void {
       tell()
     },
     setOpenGLRenderWindow(window) {
-      // Another engine means another graphics context, in which there is no texture yet.
+      // Another engine has another graphics context, in which there is no texture yet.
       if (drawnOn && drawnOn !== window) {
         takeOff()
         for (const slice of volume.imageIds.keys()) waiting.add(slice)

@@ -16,7 +16,7 @@ const GRID: VolumeGrid = {
   columns: SIDE, rows: SIDE, slices: SIDE, origin: [0, 0, 0], spacing: [1, 1, 1], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]],
 }
 
-/** Of the kind that the window is to show. Does nothing once something has begun to be shown. */
+/** Draws an image or a plane, whichever the window is to show first. Does nothing once something is being shown. */
 export async function warmUpGraphics(kind: 'image' | 'plane'): Promise<void> {
   await ensureImagingInitialized()
   await waitFrames(1)
@@ -24,7 +24,7 @@ export async function warmUpGraphics(kind: 'image' | 'plane'): Promise<void> {
   const name = 'warm-up'
   const imageId = `${name}:image`
   const element = document.createElement('div')
-  // About the size of a cell: the context's drawing buffer is then there as well.
+  // This is about the size of a cell, so that the drawing buffer of the context is made as well.
   element.style.cssText = 'position: fixed; left: -9999px; width: 1024px; height: 768px; visibility: hidden'
   document.body.append(element)
   try {

@@ -1,18 +1,18 @@
 /**
- * Room for decoded images. Past its limit the toolkit's cache silently drops the oldest images, those of a volume that
- * is just being loaded among them. So the need is compared with the limit first.
+ * Makes room for decoded images. Past its limit the toolkit's cache silently drops the oldest images, even those of a
+ * volume that is just being loaded. So the need is compared with the limit first.
  */
 import { cache } from '@cornerstonejs/core'
 import { SegmentationCacheError } from './volume-errors.ts'
 
 const GiB = 2 ** 30
-/** For the images that come on screen meanwhile. */
+/** Room for the images that come on screen meanwhile. */
 const SPARE_BYTES = 128 * 2 ** 20
 const LEAST_LIMIT = 3 * GiB
 const LIMIT_WHERE_MEMORY_IS_UNKNOWN = 8 * GiB
 const SHARE_OF_MEMORY = 0.65
 
-/** The limit that gives room for so many bytes more, as far as the machine allows; never below the present one. */
+/** A limit with room for `additional` more bytes, as far as the machine allows it. It is never below the present one. */
 export function raisedLimit(additional: number, cached: number, limit: number, memoryGiB: number | undefined): number {
   const needed = cached + additional + SPARE_BYTES
   if (needed <= limit) return limit
@@ -20,7 +20,10 @@ export function raisedLimit(additional: number, cached: number, limit: number, m
   return Math.max(limit, Math.min(Math.max(needed, LEAST_LIMIT), Math.max(highest, LEAST_LIMIT)))
 }
 
-/** `needed` bytes in all, of which `additional` are not in the cache yet. Other series' images give way where they must. */
+/**
+ * Makes room for `needed` bytes in all, of which `additional` are not in the cache yet. Images of other series are
+ * dropped if they must be.
+ */
 export function makeRoomForImages(needed: number, additional = needed): void {
   const { deviceMemory } = navigator as Navigator & { readonly deviceMemory?: number }
   cache.setMaxCacheSize(raisedLimit(additional, cache.getCacheSize(), cache.getMaxCacheSize(), deviceMemory))

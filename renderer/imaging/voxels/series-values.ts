@@ -1,4 +1,7 @@
-/** The values that the images of a series hold between them. Images may differ in their types. */
+/**
+ * The type that holds the values of all images of a series, and the lowest of these values. Images may differ in their
+ * own types.
+ */
 import type { Types } from '@cornerstonejs/core'
 import { VOXEL_ARRAYS, voxelTypeFor, type Voxels, type VoxelType } from '#shared/images/voxel-type.ts'
 import { giveWay } from './give-way.ts'
@@ -24,7 +27,7 @@ export function newVoxels(type: VoxelType, length: number): Voxels {
   }
 }
 
-/** All slices behind each other in one new array; a place without an image gets the lowest value. */
+/** Copies all slices behind each other into one new array. A missing image is filled with the lowest value. */
 export async function copyVoxels(
   images: readonly (Types.IImage | undefined)[],
   sliceLength: number,

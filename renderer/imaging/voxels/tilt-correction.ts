@@ -1,4 +1,4 @@
-/** The voxels of a series taken with a tilted gantry, moved to where the anatomy stands straight. */
+/** Corrects the voxels of a series taken with a tilted gantry, so that the anatomy stands straight. */
 import type { Types } from '@cornerstonejs/core'
 import { planGantryTiltCorrection, type TiltRefusal } from '#shared/geometry/slices/tilt-plan.ts'
 import { VOXEL_ARRAYS, type Voxels } from '#shared/images/voxel-type.ts'
@@ -9,7 +9,7 @@ import { SegmentationCacheError } from './volume-errors.ts'
 import { gridOfTiltPlan, type VolumeGrid } from './volume-grid.ts'
 import type { VolumeImage } from './volume-images.ts'
 
-/** Too large whatever the machine; not enough memory at this moment. */
+/** 'over_budget': the volume is too large for any machine. 'no_headroom': there is not enough memory at this moment. */
 export type TiltFailureReason = TiltRefusal | 'over_budget' | 'no_headroom'
 
 export type CorrectedVoxels = {
@@ -23,7 +23,10 @@ type Refused = { readonly ok: false; readonly reason: TiltFailureReason }
 
 const MAX_BYTES = 512 * 2 ** 20
 
-/** The least corner value of the first slice: air, or what the scanner puts beside its round picture. */
+/**
+ * The value that fills gaps: the least of the first slice's corners, which show air or what the scanner puts beside its
+ * round picture.
+ */
 function backgroundOf(image: Types.IImage | undefined, lowest: number): number {
   if (!image) return lowest
   const pixels = image.getPixelData()

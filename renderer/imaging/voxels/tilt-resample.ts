@@ -1,4 +1,4 @@
-/** The slices of a tilted series, moved to an upright grid on all cores of the machine. */
+/** Moves the slices of a tilted series to an upright grid, on all cores of the machine. */
 import type { TiltGrid } from '#shared/geometry/slices/tilt-plan.ts'
 import type { Voxels } from '#shared/images/voxel-type.ts'
 import { resampleSlice, type SliceToMove } from '../../../workers/tilt/resample-slice.ts'
@@ -7,16 +7,16 @@ import { giveWay } from './give-way.ts'
 
 type Job = {
   readonly plan: TiltGrid
-  /** The slice that stands at this place of the grid; its pixels are left as they are. */
+  /** The slice for this index of the grid. Its pixels are not changed. */
   sliceAt(index: number): Omit<SliceToMove, 'grid' | 'shift'>
-  /** Receives the voxels of each slice at its place. */
+  /** Receives the voxels of all slices. */
   readonly into: Voxels
   readonly signal: AbortSignal
-  /** 1-based. */
+  /** The number of slices that are done. */
   onProgress(done: number): void
 }
 
-/** One core stays with the page. */
+/** One core is left to the page. */
 const workerCount = () => Math.max(1, navigator.hardwareConcurrency - 1)
 
 export async function runTiltResample({ plan, sliceAt, into, signal, onProgress }: Job): Promise<void> {
@@ -30,7 +30,7 @@ export async function runTiltResample({ plan, sliceAt, into, signal, onProgress 
     onProgress(++done)
   }
 
-  /** Gives the worker one slice after another. One that fails leaves its slice to the page. */
+  /** Gives a worker one slice after another. When a worker fails, the page does its slice. */
   const runWorker = () =>
     new Promise<void>((resolve) => {
       const worker = new Worker(new URL('../../../workers/tilt/tilt-worker.ts', import.meta.url), { type: 'module' })
@@ -45,7 +45,7 @@ export async function runTiltResample({ plan, sliceAt, into, signal, onProgress 
         current = left.pop()
         if (current === undefined) return end()
         const request = requestFor(current)
-        // A copy, since the pixels are those of images on screen.
+        // The worker gets a copy, since the pixels are those of images on screen.
         const pixels = (request.pixels as Voxels).slice()
         worker.postMessage({ ...request, pixels }, [pixels.buffer])
       }
@@ -60,11 +60,11 @@ export async function runTiltResample({ plan, sliceAt, into, signal, onProgress 
 
   signal.throwIfAborted()
   const workers = typeof Worker === 'undefined' ? 0 : Math.min(workerCount(), left.length)
-  // A machine that starts no worker leaves everything to the page.
+  // Where no worker can be started, the page does all slices.
   const running: Promise<void>[] = []
   while (running.length < workers && !signal.aborted) {
     running.push(runWorker())
-    // To start them all at once would hold the page.
+    // Starting all workers at once would block the page.
     await new Promise((resolve) => setTimeout(resolve))
   }
   await Promise.all(running)

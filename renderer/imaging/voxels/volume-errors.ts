@@ -1,4 +1,4 @@
-/** What callers of a volume load tell apart. Anything else that it fails with is a fault of the files or the machine. */
+/** The failures of a volume load that callers treat differently. Any other error is a fault of the files or the machine. */
 
 export class MprVolumeLoadCancelledError extends Error {
   override name = 'MprVolumeLoadCancelledError'

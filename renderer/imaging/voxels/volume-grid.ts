@@ -1,4 +1,4 @@
-/** Where the voxels of a volume lie in the patient. */
+/** Finds where the voxels of a volume lie in the patient. */
 import { SAME_DIRECTION_COSINE } from '#shared/geometry/slices/slice-limits.ts'
 import { directionsOf, planeNormalFromIop } from '#shared/geometry/slices/slice-plane.ts'
 import { areEvenlySpaced } from '#shared/geometry/slices/slice-spacing.ts'
@@ -8,14 +8,14 @@ import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 
 export type { VolumeGrid }
 
-/** As a share: files round the same spacing in different ways. */
+/** How far two spacings may differ, as a share: files round the same spacing in different ways. */
 const SAME_SPACING = 0.005
-/** Further than this beside the way from the first slice to the last, one shows another part of the body. */
+/** A slice that lies further than this beside the line from the first slice to the last shows another part of the body. */
 const MOST_BESIDE_MM = 2
 
 /**
- * The grid of slices that lie straight behind each other, and the order in which they do. Nothing where they make no
- * volume: planes that are not parallel, images of several sizes or places beside each other, or gaps that are not even.
+ * The grid of slices that lie straight behind each other, and the order in which they do. Answers undefined where they
+ * make no volume: where planes are not parallel, images differ in size or lie beside each other, or gaps are uneven.
  */
 export function gridOfSlices(slices: readonly SliceGeometry[]): { readonly grid: VolumeGrid; readonly order: readonly number[] } | undefined {
   const [first] = slices
@@ -38,7 +38,8 @@ export function gridOfSlices(slices: readonly SliceGeometry[]): { readonly grid:
   if (slices.some((slice) => besideWay(slice) > MOST_BESIDE_MM)) return undefined
   const grid: VolumeGrid = {
     columns, rows, slices: slices.length,
-    // Of slices that lie more and more beside each other, the middle one is where it was taken.
+    // In a series with a tilted gantry each slice lies further beside the first. The grid is placed so that the middle
+    // slice is where it was taken.
     origin: along(lowest, [0.5, way], [-reach / 2, normal]),
     spacing: [columnSpacing, rowSpacing, reach / (slices.length - 1)],
     direction: [...directionsOf(first.iop), normal],

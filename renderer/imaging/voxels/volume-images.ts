@@ -1,4 +1,4 @@
-/** The decoded images of a series, each with its place in the patient. */
+/** Loads the decoded images of a series, each with its position in the patient. */
 import { cache, type Types } from '@cornerstonejs/core'
 import { estimateVolumeBytes } from '#shared/studies/series-eligibility.ts'
 import { hasUsableVolumeGeometry } from '#shared/geometry/slices/slice-plane.ts'
@@ -22,20 +22,20 @@ export type VolumeImage = {
 type Loading = {
   readonly signal: AbortSignal
   onProgress(loaded: number, total: number): void
-  /** Once the middle of the series is there, if by then the places of all are known. */
+  /** Called once the middle of the series is loaded, if the positions of all images are known by then. */
   onMiddle?(images: readonly VolumeImage[]): void
-  /** Each. */
+  /** Called for each image that has been loaded. */
   onImage?(image: Types.IImage): void
 }
 
-/** More do not make it faster: the page's own thread is busy by then. */
+/** More loads at once are not faster, since the page's own thread is busy by then. */
 const CONCURRENT_LOADS = 4
-/** The most voxels that graphics cards take along one side of a volume. With more, it would be plain grey. */
+/** Graphics cards take no more slices than this in one volume. With more, the volume would be plain grey. */
 const MOST_SLICES = 2048
-/** One damaged file does not cost the volume; a source that fails does. */
+/** A volume may lack this share of its images. With more failures the source itself is at fault, and the load fails. */
 const MOST_UNREADABLE = 0.1
 
-/** The records hold the place of single images, the files those of their frames. */
+/** The record of a file tells the position of a single image. Those of several frames are in the header. */
 function geometryOf(instance: InstanceRecord, imageId: ImageId): SliceGeometry | undefined {
   const { imagePositionPatient: ipp, imageOrientationPatient: iop, pixelSpacing, rows, columns } = instance
   if (!rows || !columns) return undefined
@@ -45,9 +45,9 @@ function geometryOf(instance: InstanceRecord, imageId: ImageId): SliceGeometry |
   return plane && spacing && { ipp: plane.origin, iop: [...plane.rowDirection, ...plane.columnDirection], pixelSpacing: spacing, rows, columns }
 }
 
-/** Calls `work` for each item from the last to the first, a few at a time; the first failure ends it. */
-async function inTurns<T>(left: T[], signal: AbortSignal, work: (item: T) => Promise<void>): Promise<void> {
-  const takeTurns = async () => {
+/** Calls `work` for each item from the last to the first, a few at a time. The first failure ends it. */
+async function forEachConcurrently<T>(left: T[], signal: AbortSignal, work: (item: T) => Promise<void>): Promise<void> {
+  const takeNext = async () => {
     while (left.length > 0) {
       signal.throwIfAborted()
       await work(left.pop()!).catch((error: unknown) => {
@@ -56,8 +56,8 @@ async function inTurns<T>(left: T[], signal: AbortSignal, work: (item: T) => Pro
       })
     }
   }
-  const turns = await Promise.allSettled(Array.from({ length: CONCURRENT_LOADS }, takeTurns))
-  for (const turn of turns) if (turn.status === 'rejected') throw turn.reason
+  const endings = await Promise.allSettled(Array.from({ length: CONCURRENT_LOADS }, takeNext))
+  for (const ending of endings) if (ending.status === 'rejected') throw ending.reason
 }
 
 type Frame = { readonly instance: InstanceRecord; readonly imageId: ImageId }
@@ -67,9 +67,9 @@ function framesOf(instances: readonly InstanceRecord[]): readonly Frame[] {
   const isPlaceless = (instance: InstanceRecord) => getInstanceFrameCount(instance) === 1 && !hasUsableVolumeGeometry(instance)
   if (displayable.some(isPlaceless)) throw new MprGeometryError()
   const frames = displayable.flatMap((instance) => imageIdsOfInstance(instance).map((imageId) => ({ instance, imageId })))
-  // Where there are so many, they lie so close that every second one tells as much.
+  // So many slices lie so close together that every second or third one tells as much.
   const step = Math.ceil(frames.length / MOST_SLICES)
-  return frames.filter((_, place) => place % step === 0)
+  return frames.filter((_, index) => index % step === 0)
 }
 
 function makeRoomFor(frames: readonly Frame[], like: Types.IImage): void {
@@ -98,7 +98,7 @@ export async function loadVolumeImages(
     }
     onProgress(images.size + failures.length, frames.length)
   }
-  // What is seen first lies between the two in the middle.
+  // The view opens between the two images in the middle, so these are loaded first.
   const middle = Math.max(0, Math.floor(frames.length / 2) - 1)
   const left = [...frames.toSpliced(middle, 2).toReversed(), ...frames.slice(middle, middle + 2)]
   while (images.size < 2 && left.length > 0) {
@@ -113,7 +113,7 @@ export async function loadVolumeImages(
     return geometry ? { imageId, geometry, image: images.get(imageId) } : []
   })
   if (placed.length === frames.length) onMiddle?.(placed)
-  await inTurns(left, signal, load)
+  await forEachConcurrently(left, signal, load)
   return frames.map(({ instance, imageId }) => {
     const geometry = geometryOf(instance, imageId)
     if (!geometry) throw new MprGeometryError()

@@ -1,0 +1,20 @@
+import type { Types } from '@cornerstonejs/core'
+import { expect, test } from 'vitest'
+import { initialRange, rangeOfValues } from './initial-window.ts'
+
+test.each([
+  ['most of the values', Array.from({ length: 1001 }, (_, value) => value - 100), false, { lower: -90, upper: 890 }],
+  ['uptake from nothing', [0, 0, 0, 0, 7, 9, NaN], true, { lower: 0, upper: 9 }],
+  ['fractions', [0, 0.25, 0.5], false, { lower: 0, upper: 0.5 }],
+  ['few among many that are alike', [...Array.from({ length: 999 }, () => 0), 4], false, { lower: 0, upper: 4 }],
+  ['letters on a page', [...Array.from({ length: 999 }, () => 255), 4], false, { lower: 4, upper: 255 }],
+  ['a single value', [5, 5], false, { lower: 5, upper: 6 }],
+  ['no uptake at all', [0, 0], true, { lower: 0, upper: 1 }],
+])('a range that shows %s', (_, values, isUptake, range) => {
+  expect(rangeOfValues(values, isUptake)).toEqual(range)
+})
+
+test('an image in colour takes no window from its file', () => {
+  const image = { color: true } as Types.IImage
+  expect(initialRange('colour', image)).toEqual({ lower: 0, upper: 255 })
+})

@@ -1,0 +1,95 @@
+/**
+ * Finds the window in which an image is first shown: the one that its file asks for, or else one that fits its values.
+ * The toolkit would make one up where the file has none.
+ */
+import { cache, type Types } from '@cornerstonejs/core'
+import { greyCurveOf } from './grey-curve.ts'
+import { numbersOf, signedWord, textOf, type ImageHeader } from './header-values.ts'
+import { headerOfImage } from './image-header.ts'
+import type { ImageId } from './image-id.ts'
+import { rangeFromWindow, type VoiRange } from './voi.ts'
+
+/** The range for colours, which are shown as they are, and for greys that were made for a screen. */
+const SCREEN_RANGE: VoiRange = { lower: 0, upper: 255 }
+
+/**
+ * The range of the first window that the file stores for this image, or else of its table of greys. Colours always have
+ * the range of a screen, since both are meant for greys.
+ */
+export function ownWindowRange(imageId: ImageId, image = cache.getImage(imageId)): VoiRange | undefined {
+  if (image?.color) return SCREEN_RANGE
+  const header = headerOfImage(imageId)
+  const [wl] = numbersOf(header?.WindowCenter)
+  const [ww = 0] = numbersOf(header?.WindowWidth)
+  if (wl !== undefined && ww > 0) return rangeFromWindow({ wl, ww })
+  const curve = greyCurveOf(header)
+  return typeof curve === 'string' ? undefined : { lower: curve.first, upper: curve.first + curve.entries.length - 1 }
+}
+
+/** So many values tell enough about an image. */
+const SAMPLES = 20_000
+
+/**
+ * A range that shows most of the values. In images of uptake most values are 0, so their range begins at 0, and the
+ * other values decide where it ends.
+ */
+export function rangeOfValues(values: ArrayLike<number>, isUptake: boolean, isPadding?: (value: number) => boolean): VoiRange {
+  const step = Math.max(1, Math.floor(values.length / SAMPLES))
+  const sampled = Float32Array.from({ length: Math.floor(values.length / step) }, (_, at) => values[at * step]!)
+  const counted = sampled.filter((value) => Number.isFinite(value) && !isPadding?.(value) && (!isUptake || value > 0)).toSorted()
+  const at = (share: number) => counted[Math.round(share * (counted.length - 1))] ?? 0
+  const between = (from: number, to: number): VoiRange => ({ lower: isUptake ? 0 : at(from), upper: at(to) })
+  const whole = between(0, 1)
+  // Where nearly all values are equal, as on a page of text, the few others decide.
+  return [between(0.01, 0.99), whole].find(({ lower, upper }) => upper > lower) ?? { lower: whole.lower, upper: whole.lower + 1 }
+}
+
+/** Recognises the value that fills an image up to its corners and is mostly far below everything in it. */
+function paddingOf(header: ImageHeader, { slope, intercept }: Types.IImage): (value: number) => boolean {
+  const [first = NaN] = numbersOf(header.PixelPaddingValue)
+  const [last = first] = numbersOf(header.PixelPaddingRangeLimit)
+  const mayBeNegative = numbersOf(header.PixelRepresentation)[0] === 1
+  const [from, to] = [first, last].map((stored) => signedWord(stored, mayBeNegative)).toSorted((a, b) => a - b) as [number, number]
+  return (value) => {
+    const stored = Math.round((value - intercept) / slope)
+    return stored >= from && stored <= to
+  }
+}
+
+/** Whether greys were made for a screen. Values of 8 bits without a window are, unless all of them are dark. */
+function isMadeForScreen(header: ImageHeader, { slope, intercept, minPixelValue, maxPixelValue }: Types.IImage): boolean {
+  return numbersOf(header.BitsStored)[0] === 8 && slope === 1 && intercept === 0 && minPixelValue >= 0 && maxPixelValue > 127
+}
+
+const UPTAKE_MODALITIES = ['PT', 'NM']
+
+/** Whether the file brings no window for a decoded grey image, so that one must be found from its values. */
+export function lacksWindow(imageId: ImageId): boolean {
+  return cache.getImage(imageId)?.color === false && ownWindowRange(imageId) === undefined
+}
+
+/** A table of greys fits only the image that it was made for. */
+export const hasGreyTable = (imageId: ImageId): boolean => typeof greyCurveOf(headerOfImage(imageId)) === 'object'
+
+/** The image must be decoded. */
+export const isColour = (imageId: ImageId): boolean => cache.getImage(imageId)?.color === true
+
+/**
+ * Whether the window of this image suits the others of its series. An image of a single value, such as the empty first
+ * slice of a head, tells nothing about them, nor does one in colour.
+ */
+export function tellsWindow(imageId: ImageId): boolean {
+  const image = cache.getImage(imageId)
+  return image?.color === false && (image.maxPixelValue > image.minPixelValue || ownWindowRange(imageId) !== undefined)
+}
+
+/** The range in which a decoded image is first shown: the one that its file asks for, or else one that fits its values. */
+export function initialRange(imageId: ImageId, image = cache.getImage(imageId)): VoiRange | undefined {
+  if (!image) return undefined
+  const own = ownWindowRange(imageId, image)
+  if (own) return own
+  const header = headerOfImage(imageId) ?? {}
+  const isUptake = UPTAKE_MODALITIES.includes(textOf(header.Modality))
+  if (!isUptake && isMadeForScreen(header, image)) return SCREEN_RANGE
+  return rangeOfValues(image.getPixelData(), isUptake, paddingOf(header, image))
+}
