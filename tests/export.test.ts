@@ -8,9 +8,10 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { fromBufferPromise } from 'yauzl'
 import { completeAttributes, makeDicom } from './dicom/make-dicom.ts'
-import { marks, presentationState, shape, window } from './dicom/make-presentation.ts'
+import { marks, presentationState, shape, textAt, window } from './dicom/make-presentation.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
+import { chooseSeries } from './open-series.ts'
 import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 12
@@ -48,7 +49,7 @@ const saved = (name: string) =>
     return isThere ? readFile(path.join(target, name)) : undefined
   })
 
-/** Measures a picture: its size, some of its greys, and whether it holds a mark. */
+/** Measures a picture: its size, some of its greys, and what others have drawn on it. A written name stands at its foot. */
 const inspect = (image: Buffer) =>
   page.evaluate(async (base64) => {
     const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
@@ -57,8 +58,17 @@ const inspect = (image: Buffer) =>
     context.drawImage(bitmap, 0, 0)
     const greyAt = (x: number, y: number) => context.getImageData(bitmap.width * x, bitmap.height * y, 1, 1).data[0]!
     const { data } = context.getImageData(0, 0, bitmap.width, bitmap.height)
-    const isMarked = data.some((red, at) => at % 4 === 0 && red - data[at + 2]! > 80)
-    return { isMarked, width: bitmap.width, height: bitmap.height, middle: greyAt(0.5, 0.5), quarters: [greyAt(0.25, 0.25), greyAt(0.75, 0.25), greyAt(0.25, 0.75), greyAt(0.75, 0.75)] }
+    const has = (isMeant: (red: number, green: number, blue: number) => boolean, [from, to]: readonly [number, number]) => {
+      const part = data.subarray(Math.floor(bitmap.height * from) * bitmap.width * 4, Math.floor(bitmap.height * to) * bitmap.width * 4)
+      return part.some((red, at) => at % 4 === 0 && isMeant(red, part[at + 1]!, part[at + 2]!))
+    }
+    const isMark = (red: number, _: number, blue: number) => red - blue > 80
+    const drawn = [
+      ...(has(isMark, [0, 0.85]) ? ['mark'] : []),
+      ...(has(isMark, [0.85, 1]) ? ['name'] : []),
+      ...(has((red, green, blue) => green - Math.max(red, blue) > 60, [0, 1]) ? ['overlay'] : []),
+    ]
+    return { drawn, width: bitmap.width, height: bitmap.height, middle: greyAt(0.5, 0.5), quarters: [greyAt(0.25, 0.25), greyAt(0.75, 0.25), greyAt(0.25, 0.75), greyAt(0.75, 0.75)] }
   }, image.toString('base64'))
 
 beforeAll(async () => {
@@ -68,12 +78,14 @@ beforeAll(async () => {
   const patient = { PatientName: 'Secret^Jane', PatientID: 'ID4711', InstitutionName: 'Hidden Clinic', AccessionNumber: 'ACC99', WindowCenter: 128, WindowWidth: 256 }
   const images = (number: number, slices: number) =>
     makeSeries({ slices }, { ...patient, Rows: 32, Columns: 32, SeriesNumber: number, SeriesDescription: `Head ${number} of Secret Jane` })
+  const overlay = { '60000010:US': 2, '60000011:US': 8, '60000050:SS': [2, 2], '60003000:OW': Uint8Array.of(255, 255) }
   const filesOf = (number: number, slices: number, pixel: (index: number) => number) =>
-    images(number, slices).map((attributes, index) => [`S${number}I${index + 1}`, makeDicom(attributes, { pixel: () => pixel(index) })] as const)
+    images(number, slices).map((attributes, index) => [`S${number}I${index + 1}`, makeDicom({ ...attributes, ...overlay }, { pixel: () => pixel(index) })] as const)
+  const cut = filesOf(3, 2, () => 240).map(([name, file], index) => [name, index === 1 ? file.subarray(0, -40) : file] as const)
   const marked = images(1, SLICES).map(completeAttributes).filter((_, index) => SAVED.includes(index + 1)) as Parameters<typeof presentationState>[0]
-  const saved = { ...patient, SeriesNumber: 8, ...window(128, 512), ...marks([shape('CIRCLE', [16, 16, 16, 26])]) }
+  const saved = { ...patient, SeriesNumber: 8, ...window(128, 512), ...marks([shape('CIRCLE', [16, 16, 16, 26])], [textAt('Jane', [12, 30.5])]) }
   await writeFiles(path.join(folder, 'study'), {
-    ...Object.fromEntries([...filesOf(1, SLICES, (index) => greyOf(index + 1)), ...filesOf(2, 2, () => 60), ...filesOf(3, 2, () => 240)]),
+    ...Object.fromEntries([...filesOf(1, SLICES, (index) => greyOf(index + 1)), ...filesOf(2, 2, () => 60), ...cut]),
     PR: makeDicom(presentationState(marked, saved)),
   })
   program = await startProgram({ path: path.join(folder, 'study'), env: { TMPDIR: path.join(folder, 'temp') } })
@@ -99,17 +111,17 @@ async function unpack(archive: Buffer) {
   const zip = await fromBufferPromise(archive)
   const names: string[] = []
   const greys: number[] = []
-  const marked: number[] = []
+  const drawn: string[] = []
   let bytes = archive.toString('latin1')
   for await (const entry of zip.eachEntry()) {
     const image = await buffer(await zip.openReadStreamPromise(entry))
     names.push(entry.fileName)
-    const { middle, isMarked } = await inspect(image)
-    greys.push(middle)
-    if (isMarked) marked.push(greys.length)
+    const picture = await inspect(image)
+    greys.push(picture.middle)
+    drawn.push(picture.drawn.join(' '))
     bytes += image.toString('latin1')
   }
-  return { names, greys, marked, bytes }
+  return { names, greys, drawn, bytes }
 }
 
 const numbers = Array.from({ length: SLICES }, (_, index) => index + 1)
@@ -167,16 +179,20 @@ it.each([['mp4', 'MP4 (H.264)'], ['webm', 'WebM (recommended)']])('makes a %s of
   expect([await slice(), await sessionFolders()]).toEqual([SHOWN, []])
 })
 
-it('shows those slices as somebody has saved them of which he has said something, as long as the user wants it', async () => {
+it.each([
+  ['with all that is written on them', false, 'overlay', 'mark name overlay'],
+  ['without what may name the patient', true, '', 'mark'],
+])('shows those slices as somebody has saved them of which he has said something, %s', async (_, isAnonymous, usual, marked) => {
   const box = page.getByLabel('Show saved marks (presentation state)')
   await page.getByRole('button', { name: 'Show details panel' }).click()
   await box.check()
-  await program.answerDialog(path.join(target, 'saved.zip'))
-  await exportWith({ 'Export type': 'All slices in this series (ZIP)', 'Include overlays': false, 'Include scale bar': false })
-  const { greys, marked } = await unpack(await saved('saved.zip'))
+  const file = `saved-${isAnonymous}.zip`
+  await program.answerDialog(path.join(target, file))
+  await exportWith({ 'Export type': 'All slices in this series (ZIP)', Anonymize: isAnonymous, 'Include overlays': false, 'Include scale bar': false })
+  const { greys, drawn } = await unpack(await saved(file))
   const isSaved = (number: number) => SAVED.includes(number)
   expect(greys).toEqual(numbers.map((number) => near(isSaved(number) ? 64 + greyOf(number) / 2 : greyOf(number))))
-  expect(marked).toEqual(SAVED)
+  expect(drawn).toEqual(numbers.map((number) => (isSaved(number) ? marked : usual)))
   expect(await box.isChecked()).toBe(true)
   await box.uncheck()
   await page.getByRole('button', { name: 'Hide details panel' }).click()
@@ -201,11 +217,31 @@ it('leaves nothing of an export that is cancelled', async () => {
   expect([await slice(), await readdir(target)]).toEqual([SHOWN, files])
 })
 
+const failsWith = async (text: string) => {
+  await page.getByRole('alertdialog', { name: 'Export failed' }).getByText(text).waitFor()
+  await page.getByRole('button', { name: 'OK' }).click()
+  expect(await sessionFolders()).toEqual([])
+}
+
 it('tells in words why there is no file', async () => {
   await program.answerDialog(path.join(target, 'missing', 'a.png'))
   await exportWith({})
-  await page.getByRole('alertdialog', { name: 'Export failed' }).getByText('The folder or its drive is no longer there.').waitFor()
-  await page.getByRole('button', { name: 'OK' }).click()
+  await failsWith('The folder or its drive is no longer there.')
+})
+
+it('packs nothing once a slice could not be written', async () => {
+  await exportWith({ 'Export type': 'All slices in this series (ZIP)' })
+  const session = await eventually('the temporary folder', async () => (await sessionFolders())[0])
+  // In the way of the last one.
+  await mkdir(path.join(folder, 'temp', session, `slice_00${SLICES}.png`))
+  await failsWith('The temporary files of the export could not be written.')
+})
+
+it('takes no other slice for one that cannot be shown', async () => {
+  await chooseSeries(page, 'Head 3 of Secret Jane')
+  await exportWith({ 'Export type': 'All slices in this series (ZIP)' })
+  await failsWith('Failed to capture slice 2')
+  await chooseSeries(page, 'Head 1 of Secret Jane')
 })
 
 it('saves the whole grid as it is on screen, without names, at one press', async () => {
@@ -213,15 +249,34 @@ it('saves the whole grid as it is on screen, without names, at one press', async
   await eventually('three cells', async () => (await page.locator('.ov-stack-viewport canvas').count()) === 3)
   await program.answerDialog(path.join(target, 'grid.png'))
   await page.keyboard.press('Control+Shift+S')
-  const { quarters } = await inspect(await saved('grid.png'))
+  const { quarters, drawn } = await inspect(await saved('grid.png'))
+  expect(drawn).toEqual([])
   expect(quarters).toEqual([greyOf(SHOWN), 60, 240, 0].map((wanted) => near(wanted)))
   await page.getByRole('button', { name: 'Single viewport' }).click()
 })
 
-it('copies the image of the active cell, also from the dialog', async () => {
+it('copies the image of the active cell without names, also from the dialog', async () => {
+  /** What the next copy puts on the clipboard, from which no page may read. */
+  const nextCopy = () =>
+    page.evaluateHandle(() => {
+      const { clipboard } = navigator
+      const write = clipboard.write.bind(clipboard)
+      const copied = new Promise<string>((resolve) => {
+        clipboard.write = async ([item]) => {
+          const bytes = new Uint8Array(await (await item!.getType('image/png')).arrayBuffer())
+          resolve(btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')))
+          clipboard.write = write
+          await write([item!])
+        }
+      })
+      return { copied }
+    })
   for (const opensDialog of [false, true]) {
     if (opensDialog) await page.getByRole('button', { name: 'Export', exact: true }).click()
+    const next = await nextCopy()
     await page.keyboard.press('Control+Shift+C')
+    const { drawn, middle } = await inspect(Buffer.from(await next.evaluate(({ copied }) => copied), 'base64'))
+    expect([drawn, middle]).toEqual([[], near(greyOf(SHOWN))])
     await page.getByText('Image copied').waitFor()
     await page.keyboard.press('Escape')
   }

@@ -142,6 +142,8 @@ describe('the tree', () => {
     expect(new Set(uids).size).toBe(6)
     expect(phaseSiblingsInStudy(seriesOf(index), uids.find((uid) => uid.endsWith(':phase:1')) ?? '')).toHaveLength(2)
     expect(followSeries(index, 'series', shown.filePath)?.instances).toEqual([shown])
+    const [one, other] = rows([{}, { studyInstanceUID: 'other' }].map(record))
+    expect(one).not.toEqual(other)
   })
 
   test('keeps patients, studies and series in order', () => {

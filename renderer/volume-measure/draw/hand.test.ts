@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { areaOf } from '../../../workers/lesions/region.ts'
 import { showDrawingsOn } from '../../imaging/index.ts'
-import { undoDrawing } from '../../tools/index.ts'
+import { redoDrawing, undoDrawing } from '../../tools/index.ts'
 import { cellLesions, changeHand, forgetCellLesions, type Hand } from '../lesions/cell-lesions.ts'
 import { activeLesion, addLesion, changeLesion, chooseLesionMethod, removeLesion } from '../lesions/lesion-list.ts'
 import type { Method } from '../lesions/lesion.ts'
@@ -90,6 +90,13 @@ test('the pen adds, with Ctrl it takes, and each stroke is one step of undo', ()
   expect(area()).toBe(1600)
   undoDrawing()
   expect(drawing().regions.size).toBe(0)
+  const again = [1600, 1500, 1400].map(() => {
+    redoDrawing()
+    return area()
+  })
+  expect(again).toEqual([1600, 1500, 1400])
+  undoDrawing()
+  expect(area()).toBe(1500)
 })
 
 test('other buttons, and an empty hand, draw nothing', () => {
