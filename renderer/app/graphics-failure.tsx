@@ -26,7 +26,7 @@ export function GraphicsFailureDialog({ area }: { readonly area: ErrorArea }) {
       actions={
         <>
           <Button onClick={() => setFailed(false)}>{t('graphicsFailure.later')}</Button>
-          <Button look="primary" onClick={() => location.reload()}>
+          <Button variant="primary" onClick={() => location.reload()}>
             {t('pageFailure.reload')}
           </Button>
         </>

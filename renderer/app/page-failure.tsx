@@ -12,7 +12,7 @@ export function PageFailure({ error }: { readonly error: unknown }) {
     <main role="alert" className={styles.page}>
       <h1>{t('pageFailure.title')}</h1>
       <p>{t('pageFailure.text')}</p>
-      <Button look="primary" icon={<RotateCw />} onClick={() => location.reload()} autoFocus>
+      <Button variant="primary" icon={<RotateCw />} onClick={() => location.reload()} autoFocus>
         {t('pageFailure.reload')}
       </Button>
       <details>

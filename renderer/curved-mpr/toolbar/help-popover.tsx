@@ -35,7 +35,7 @@ export function HelpPopover() {
             <li key={step}>{t(`curvedMpr.help.steps.${step}`)}</li>
           ))}
         </ol>
-        <Button look="primary" onClick={() => change(false)}>
+        <Button variant="primary" onClick={() => change(false)}>
           {t('curvedMpr.help.dismiss')}
         </Button>
       </div>

@@ -28,7 +28,7 @@ export function ClearLocalData({ onClear, onCleared }: ClearLocalDataProps) {
 
   if (!isAsking) {
     return (
-      <Button look="quiet" icon={<Trash2 />} className={styles.ask ?? ''} onClick={() => setIsAsking(true)}>
+      <Button variant="quiet" icon={<Trash2 />} className={styles.ask ?? ''} onClick={() => setIsAsking(true)}>
         {t('about.clearLocalData')}
       </Button>
     )
@@ -42,7 +42,7 @@ export function ClearLocalData({ onClear, onCleared }: ClearLocalDataProps) {
         <Button disabled={isClearing} autoFocus onClick={() => setIsAsking(false)}>
           {t('about.clearLocalDataCancel')}
         </Button>
-        <Button look="danger" disabled={isClearing} onClick={() => void clear()}>
+        <Button variant="danger" disabled={isClearing} onClick={() => void clear()}>
           {t('about.clearLocalDataConfirm')}
         </Button>
       </div>

@@ -28,7 +28,7 @@ export function EmptyStartSupport() {
       <p>{t('emptyStart.support.intro')}</p>
       <div>
         {offers.map(({ tier, label, url }) => (
-          <Button key={tier} look={tier === 'tier2' ? 'primary' : 'plain'} className={`${styles.tier} ${styles[tier]}`} onClick={() => void vexa.openExternal(url)}>
+          <Button key={tier} variant={tier === 'tier2' ? 'primary' : 'plain'} className={`${styles.tier} ${styles[tier]}`} onClick={() => void vexa.openExternal(url)}>
             {t(`emptyStart.support.${label}`)}
             <small>{t('emptyStart.support.tierLabel')}</small>
           </Button>

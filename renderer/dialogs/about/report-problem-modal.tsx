@@ -36,7 +36,7 @@ export function ReportProblemModal({ onClose }: { readonly onClose: () => void }
       <p id="report-problem-text">{t('reportProblem.body')}</p>
       <div className={styles.address}>
         <span>{SUPPORT_EMAIL}</span>
-        <Button look="quiet" icon={isCopied ? <Check /> : <Copy />} aria-label={t('reportProblem.copy')} onClick={() => void copy()}>
+        <Button variant="quiet" icon={isCopied ? <Check /> : <Copy />} aria-label={t('reportProblem.copy')} onClick={() => void copy()}>
           {t(isCopied ? 'reportProblem.copied' : 'reportProblem.copy')}
         </Button>
       </div>

@@ -22,11 +22,11 @@ export function CloseRatingModal() {
       closesOnBackdrop={false}
       actions={
         <>
-          <Button look="quiet" onClick={() => void answerCloseRating({ kind: 'never' })}>
+          <Button variant="quiet" onClick={() => void answerCloseRating({ kind: 'never' })}>
             {t('closeRating.never')}
           </Button>
           <Button onClick={later}>{t('closeRating.close')}</Button>
-          <Button look="primary" disabled={stars === undefined} onClick={() => void answerCloseRating({ kind: 'submit', stars, comment })}>
+          <Button variant="primary" disabled={stars === undefined} onClick={() => void answerCloseRating({ kind: 'submit', stars, comment })}>
             {t('closeRating.send')}
           </Button>
         </>

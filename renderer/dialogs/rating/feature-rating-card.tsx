@@ -39,12 +39,12 @@ export function FeatureRatingCard({ feature, source, onAction }: FeatureRatingCa
       <p className={styles.small}>{t('featureRating.privacy')}</p>
       <footer>
         {isAsked && (
-          <Button look="quiet" className={styles.never ?? ''} onClick={() => onAction({ kind: 'never' })}>
+          <Button variant="quiet" className={styles.never ?? ''} onClick={() => onAction({ kind: 'never' })}>
             {t('featureRating.never')}
           </Button>
         )}
         <Button onClick={() => onAction({ kind: 'later' })}>{t(isAsked ? 'featureRating.later' : 'featureRating.close')}</Button>
-        <Button look="primary" disabled={isEmpty} onClick={() => onAction({ kind: 'submit', stars, comment })}>
+        <Button variant="primary" disabled={isEmpty} onClick={() => onAction({ kind: 'submit', stars, comment })}>
           {t('featureRating.send')}
         </Button>
       </footer>
@@ -62,7 +62,7 @@ export function FeatureRatingButton({ feature, className = '', onOpen }: Feature
     onOpen?.()
   }
   return (
-    <Button look="quiet" icon={<MessageSquareHeart />} className={`${styles.open} ${className}`} onClick={open}>
+    <Button variant="quiet" icon={<MessageSquareHeart />} className={`${styles.open} ${className}`} onClick={open}>
       {t(`featureRating.button.${feature}`)}
     </Button>
   )

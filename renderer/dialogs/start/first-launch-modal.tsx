@@ -35,7 +35,7 @@ export function FirstLaunchModal({ onAccept }: { readonly onAccept: () => void }
         <Trans i18nKey="firstLaunch.disclaimer" components={{ strong: <strong /> }} />
       </p>
       <p className={styles.small}>{t('firstLaunch.eulaNotice')}</p>
-      <Button look="primary" className={styles.accept ?? ''} data-first-stop onClick={onAccept}>
+      <Button variant="primary" className={styles.accept ?? ''} data-first-stop onClick={onAccept}>
         {t('firstLaunch.accept')}
       </Button>
     </Dialog>

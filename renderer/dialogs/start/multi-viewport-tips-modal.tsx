@@ -30,7 +30,7 @@ export function MultiViewportTipsModal({ onClose }: { readonly onClose: () => vo
       actions={
         <>
           <NotAgain label={t('multiViewportTips.doNotShowAgain')} checked={isHidden} onChange={setIsHidden} />
-          <Button look="primary" data-first-stop onClick={confirm}>
+          <Button variant="primary" data-first-stop onClick={confirm}>
             {t('multiViewportTips.ok')}
           </Button>
         </>

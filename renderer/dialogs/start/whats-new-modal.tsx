@@ -47,7 +47,7 @@ export function WhatsNewModal({ version, onClose, onOpenHelp }: WhatsNewModalPro
           >
             {t('whatsNewModal.openHelp')}
           </Button>
-          <Button look="primary" data-first-stop onClick={finish}>
+          <Button variant="primary" data-first-stop onClick={finish}>
             {t('whatsNewModal.close')}
           </Button>
         </>

@@ -68,13 +68,13 @@ function Actions({ state: { kind } }: { readonly state: Shown }) {
   if (kind === 'error') {
     return (
       <>
-        <Button look="quiet" onClick={dismiss}>
+        <Button variant="quiet" onClick={dismiss}>
           {t('update.dismiss')}
         </Button>
         <Button icon={<ExternalLink />} onClick={openWebsiteDownload}>
           {t('update.downloadFromWebsite')}
         </Button>
-        <Button look="primary" icon={<RefreshCw />} onClick={retry}>
+        <Button variant="primary" icon={<RefreshCw />} onClick={retry}>
           {t('update.tryAgain')}
         </Button>
       </>
@@ -82,7 +82,7 @@ function Actions({ state: { kind } }: { readonly state: Shown }) {
   }
   if (kind === 'ready') {
     return (
-      <Button look="primary" icon={<RefreshCw />} onClick={install}>
+      <Button variant="primary" icon={<RefreshCw />} onClick={install}>
         {t('update.restart')}
       </Button>
     )
@@ -91,11 +91,11 @@ function Actions({ state: { kind } }: { readonly state: Shown }) {
     <>
       <Button onClick={dismiss}>{t('update.later')}</Button>
       {kind === 'storeAvailable' ? (
-        <Button look="primary" icon={<ExternalLink />} onClick={openStore}>
+        <Button variant="primary" icon={<ExternalLink />} onClick={openStore}>
           {t('update.openStore')}
         </Button>
       ) : (
-        <Button look="primary" icon={<Download />} onClick={download}>
+        <Button variant="primary" icon={<Download />} onClick={download}>
           {t('update.download')}
         </Button>
       )}

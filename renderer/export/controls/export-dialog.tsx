@@ -49,7 +49,7 @@ export function ExportDialog({ seriesLabel, sliceCount, layoutPreset, layoutSnap
       width="medium"
       onClose={onClose}
       actions={
-        <Button look="primary" onClick={() => onExport(settings)}>
+        <Button variant="primary" onClick={() => onExport(settings)}>
           {t('exportModal.submit')}
         </Button>
       }

@@ -56,12 +56,12 @@ export default function ReportPane({ filePath, isActive }: PaneProps) {
   })
   const toolbar = (
     <>
-      <Button look="quiet" icon={<Copy />} disabled={!report} onClick={() => report && void copy(reportPlainText(report.title, report.nodes, t))}>
+      <Button variant="quiet" icon={<Copy />} disabled={!report} onClick={() => report && void copy(reportPlainText(report.title, report.nodes, t))}>
         {t('report.copyText')}
       </Button>
       {containers.length > 0 && (
         <Button
-          look="quiet"
+          variant="quiet"
           icon={allOpen ? <ChevronsDownUp /> : <ChevronsUpDown />}
           onClick={() => setSections({ mode: allOpen ? 'all-closed' : 'all-open', toggles: new Map() })}
         >

@@ -31,7 +31,7 @@ function TrueLengthDialog({ length }: { readonly length: number }) {
       actions={
         <>
           <Button onClick={cancelCalibration}>{t('calibration.cancel')}</Button>
-          <Button look="primary" type="submit" form={formId}>{t('calibration.apply')}</Button>
+          <Button variant="primary" type="submit" form={formId}>{t('calibration.apply')}</Button>
         </>
       }
     >

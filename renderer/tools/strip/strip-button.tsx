@@ -20,7 +20,7 @@ type StripButtonProps = Omit<ComponentProps<'button'>, 'children' | 'className'>
 export function StripButton({ icon, text, title, shortcut, pressed, isDestructive, ...rest }: StripButtonProps) {
   return (
     <Button
-      look="quiet"
+      variant="quiet"
       icon={icon}
       className={`${styles.entry} ${isDestructive ? styles.destructive : ''}`}
       aria-label={title}

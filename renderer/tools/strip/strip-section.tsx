@@ -18,7 +18,7 @@ type StripSectionProps = {
 export function SectionInPlace({ id, name, isOpen, onToggle, children }: StripSectionProps) {
   return (
     <div>
-      <Button look="quiet" className={styles.header} aria-expanded={isOpen} onClick={onToggle}>
+      <Button variant="quiet" className={styles.header} aria-expanded={isOpen} onClick={onToggle}>
         {name}
         <ChevronDown aria-hidden />
       </Button>

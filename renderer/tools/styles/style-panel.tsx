@@ -26,7 +26,7 @@ export function StylePanel() {
       <p className={styles.scope} role="status">
         {first ? t('colors.scopeSelected', { count: selected.length }) : t('colors.scopeAll')}
       </p>
-      {first && <Button look="quiet" className={styles.all} onClick={() => deselectAnnotations(selected)}>{t('colors.styleAll')}</Button>}
+      {first && <Button variant="quiet" className={styles.all} onClick={() => deselectAnnotations(selected)}>{t('colors.styleAll')}</Button>}
       {first && colour ? (
         <Row label={t(`colors.${kind}`)}>
           <DrawingColours label={t(`colors.${kind}`)} value={colour} onChange={(hex) => restyle(selected, { colour: hex })} />

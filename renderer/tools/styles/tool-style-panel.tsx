@@ -67,7 +67,7 @@ export function ToolStylePanel({ tool, name }: ToolStylePanelProps) {
           onChange={(id) => change({ thickness: id })}
         />
       </div>
-      <Button look="quiet" icon={<RotateCcw />} onClick={reset}>
+      <Button variant="quiet" icon={<RotateCcw />} onClick={reset}>
         {t('mpr.style.resetTool')}
       </Button>
     </div>

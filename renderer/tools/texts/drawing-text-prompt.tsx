@@ -74,7 +74,7 @@ function Prompt({ request, onClose }: { readonly request: TextRequest; readonly 
         <div className={styles.actions}>
           <Button onClick={() => answer(undefined)}>{t('viewport.cancel')}</Button>
           {isArrow && <Button onClick={() => answer('')}>{t('viewport.noText')}</Button>}
-          <Button look="primary" type="submit">{t(isArrow ? 'viewport.done' : 'viewport.add')}</Button>
+          <Button variant="primary" type="submit">{t(isArrow ? 'viewport.done' : 'viewport.add')}</Button>
         </div>
       </form>
     </div>

@@ -17,13 +17,13 @@ function whenEnabled({ disabled, onClick }: NativeButton) {
 
 type ButtonProps = NativeButton & {
   /** "primary" is the one thing that the user most likely wants here. */
-  readonly look?: 'primary' | 'plain' | 'quiet' | 'danger'
+  readonly variant?: 'primary' | 'plain' | 'quiet' | 'danger'
   readonly icon?: ReactNode
 }
 
-export function Button({ look = 'plain', icon, className = '', children, disabled, onClick, ...rest }: ButtonProps) {
+export function Button({ variant = 'plain', icon, className = '', children, disabled, onClick, ...rest }: ButtonProps) {
   return (
-    <button type="button" className={`${styles.button} ${styles[look]} ${className}`} {...rest} {...whenEnabled({ disabled, onClick })}>
+    <button type="button" className={`${styles.button} ${styles[variant]} ${className}`} {...rest} {...whenEnabled({ disabled, onClick })}>
       {icon}
       {children}
     </button>

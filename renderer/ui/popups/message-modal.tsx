@@ -31,7 +31,7 @@ export function MessageModal({ tone, title, message, onClose }: MessageModalProp
       onClose={onClose}
       closesOnBackdrop={false}
       actions={
-        <Button look="primary" onClick={onClose}>
+        <Button variant="primary" onClick={onClose}>
           {t('scan.messageOk')}
         </Button>
       }

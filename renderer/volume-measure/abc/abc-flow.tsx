@@ -90,7 +90,7 @@ function Foot() {
   }
   return (
     <FlowFoot note={t('note')}>
-      <Button look="quiet" icon={<RotateCcw />} onClick={reset}>{t('reset')}</Button>
+      <Button variant="quiet" icon={<RotateCcw />} onClick={reset}>{t('reset')}</Button>
     </FlowFoot>
   )
 }

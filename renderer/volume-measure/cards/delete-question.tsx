@@ -8,7 +8,7 @@ export function DeleteQuestion({ onDelete, onKeep }: DeleteQuestionProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.lesions' })
   return (
     <>
-      <Button look="danger" autoFocus onClick={onDelete}>{t('deleteYes')}</Button>
+      <Button variant="danger" autoFocus onClick={onDelete}>{t('deleteYes')}</Button>
       <Button onClick={onKeep}>{t('deleteNo')}</Button>
     </>
   )

@@ -118,7 +118,7 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
         }}
       />
       <Button
-        look={isChanged ? 'primary' : 'plain'} icon={isJustSaved && !isChanged && <Check />} disabled={!isChanged}
+        variant={isChanged ? 'primary' : 'plain'} icon={isJustSaved && !isChanged && <Check />} disabled={!isChanged}
         // The field would take the name itself, and there would be nothing left to press.
         onPointerDown={(event) => event.preventDefault()}
         onClick={() => void finish()}

@@ -51,7 +51,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
       )}
       {!isKept && (
         <Button
-          look="primary" icon={isSaving ? <Spinner label={t('result.save')} /> : <Save />} disabled={!canSave || isSaving}
+          variant="primary" icon={isSaving ? <Spinner label={t('result.save')} /> : <Save />} disabled={!canSave || isSaving}
           onClick={() => void saveLesions(viewportId, [lesion.id])}
         >
           {t(record ? 'result.saveChanges' : 'result.save')}

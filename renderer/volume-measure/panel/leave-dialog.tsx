@@ -26,7 +26,7 @@ function Question({ isSaving, left }: { readonly isSaving: boolean; readonly lef
         <>
           <Button onClick={cancelLeave}>{t('cancel')}</Button>
           <Button disabled={isSaving} onClick={discardAndLeave}>{t('discard')}</Button>
-          <Button look="primary" data-first-stop disabled={isSaving} onClick={() => void saveAndLeave()}>{t('save')}</Button>
+          <Button variant="primary" data-first-stop disabled={isSaving} onClick={() => void saveAndLeave()}>{t('save')}</Button>
         </>
       }
     >

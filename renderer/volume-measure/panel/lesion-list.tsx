@@ -48,7 +48,7 @@ export function LesionList() {
       <header>
         <h3>{t('title')}</h3>
         <Button
-          look="quiet" icon={<Plus />} disabled={isFull} onClick={() => beginNewLesion(viewportId, null)}
+          variant="quiet" icon={<Plus />} disabled={isFull} onClick={() => beginNewLesion(viewportId, null)}
           {...tooltip(isFull ? t('full', { max: MAX_LESIONS_PER_CELL }) : t('addTitle'))}
         >
           {t('add')}

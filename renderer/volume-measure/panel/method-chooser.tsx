@@ -33,7 +33,7 @@ export function MethodChooser() {
               {method === 'slice' && isEven && <span className={styles.recommended}>{t('methods.recommended')}</span>}
             </div>
             <Button
-              look={method === 'slice' && isEven ? 'primary' : 'plain'} disabled={!spacing?.ok || why !== undefined}
+              variant={method === 'slice' && isEven ? 'primary' : 'plain'} disabled={!spacing?.ok || why !== undefined}
               aria-describedby={`${ids}-${method}`}
               onClick={() => chooseMethod(viewportId, method, series.modality, spacing)}
               {...(why && tooltip(why))}

@@ -11,7 +11,7 @@ export function PlaneGuard({ onRestore }: { readonly onRestore: () => void }) {
     <div className={styles.guard}>
       <p role="status">{t('message')}</p>
       {hasOutlines && <p>{t('readOnlyNote')}</p>}
-      <Button look="primary" onClick={onRestore}>{t('backToOriginal')}</Button>
+      <Button variant="primary" onClick={onRestore}>{t('backToOriginal')}</Button>
     </div>
   )
 }

@@ -68,7 +68,7 @@ function Interpolation() {
   return (
     <section className={styles.interpolation}>
       <div>
-        <Button look="quiet" icon={<Layers />} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+        <Button variant="quiet" icon={<Layers />} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
           <span>{t('title')}</span>
           <ChevronDown aria-hidden className={isOpen ? styles.turned : ''} />
         </Button>
@@ -117,7 +117,7 @@ function DeleteDialog({ onCancel, onDelete }: { readonly onCancel: () => void; r
       actions={
         <>
           <Button onClick={onCancel}>{t('viewport.cancel')}</Button>
-          <Button look="danger" onClick={onDelete}>{t('volumeMeasure.slice.deleteAll')}</Button>
+          <Button variant="danger" onClick={onDelete}>{t('volumeMeasure.slice.deleteAll')}</Button>
         </>
       }
     >

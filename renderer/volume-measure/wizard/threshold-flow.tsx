@@ -89,7 +89,7 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
       })}
       {result}
       <FlowFoot note={t('note')}>
-        <Button look="quiet" disabled={wizard.busy === 'growing'} onClick={() => resetFlow(flow)}>{t('reset')}</Button>
+        <Button variant="quiet" disabled={wizard.busy === 'growing'} onClick={() => resetFlow(flow)}>{t('reset')}</Button>
       </FlowFoot>
     </div>
   )

@@ -44,7 +44,7 @@ export function DeleteMenu({ onClearAll, warning, caption }: DeleteMenuProps) {
           actions={
             <>
               <Button onClick={close}>{t('viewport.cancel')}</Button>
-              <Button look="danger" onClick={clear}>
+              <Button variant="danger" onClick={clear}>
                 {t('mpr.measure.clearAllConfirmBtn')}
               </Button>
             </>

@@ -31,7 +31,7 @@ export function MeasureToolButton({ tool, label, isActive, onSelect, caption, is
   return (
     <SplitButton>
       {isRow ? (
-        <Button look="quiet" icon={icon} aria-pressed={isActive} className={styles.row} onClick={onSelect}>
+        <Button variant="quiet" icon={icon} aria-pressed={isActive} className={styles.row} onClick={onSelect}>
           {name}
         </Button>
       ) : (

@@ -110,7 +110,7 @@ function Failure({ kind }: Pick<VolumeWish, 'kind'>) {
   return (
     <div role="alert" className={styles.failure}>
       <p>{t('mpr.errors.openFailed')}</p>
-      <Button look="primary" icon={<LogOut />} onClick={exit}>
+      <Button variant="primary" icon={<LogOut />} onClick={exit}>
         {t(exitLabel)}
       </Button>
     </div>

@@ -74,7 +74,7 @@ function Slices({ scene: { planes } }: { readonly scene: SceneSettings }) {
           onCommit={() => count('mr3d_tilt')}
         />
       ))}
-      <Button look="quiet" icon={<RotateCcw />} onClick={() => tilt({ x: 0, y: 0, z: 0 })}>
+      <Button variant="quiet" icon={<RotateCcw />} onClick={() => tilt({ x: 0, y: 0, z: 0 })}>
         {t('mpr3d.planning.tiltReset')}
       </Button>
       <label className={styles.switch}>

@@ -68,7 +68,7 @@ function LesionRow({ lesion: { id, name, color, volumeCm3, method } }: { readonl
         </span>
         <span className={styles.help}>{`${volumeText(volumeCm3)} cm³ · ${t(`volumeMeasure.result.method.${method}`)}`}</span>
       </span>
-      <Button look="quiet" icon={<Crosshair />} aria-label={`${t('mpr3d.planning.go')}: ${name}`} onClick={() => goToLesion(id)}>
+      <Button variant="quiet" icon={<Crosshair />} aria-label={`${t('mpr3d.planning.go')}: ${name}`} onClick={() => goToLesion(id)}>
         {t('mpr3d.planning.go')}
       </Button>
     </li>

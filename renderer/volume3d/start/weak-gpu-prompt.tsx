@@ -19,7 +19,7 @@ export function WeakGpu3dPromptModal({ onChoose }: WeakGpu3dPromptModalProps) {
       actions={
         <>
           <Button onClick={() => onChoose('normal', dontAskAgain)}>{t('mpr3d.weakGpuPrompt.openNormal')}</Button>
-          <Button look="primary" data-first-stop onClick={() => onChoose('light', dontAskAgain)}>
+          <Button variant="primary" data-first-stop onClick={() => onChoose('light', dontAskAgain)}>
             {t('mpr3d.weakGpuPrompt.openLight')}
           </Button>
         </>

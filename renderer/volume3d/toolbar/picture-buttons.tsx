@@ -58,7 +58,7 @@ function FacePrivacyWarning({ onContinue, onCancel }: { readonly onContinue: () 
       actions={
         <>
           <Button onClick={onCancel}>{t('mpr3d.export.cancel')}</Button>
-          <Button look="primary" data-first-stop onClick={onContinue}>
+          <Button variant="primary" data-first-stop onClick={onContinue}>
             {t('mpr3d.export.continue')}
           </Button>
         </>

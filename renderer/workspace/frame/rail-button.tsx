@@ -11,7 +11,7 @@ type RailButtonProps = Omit<ComponentProps<typeof Button>, 'look' | 'children'> 
 
 export function RailButton({ label, hint = label, ...rest }: RailButtonProps) {
   return (
-    <Button look="quiet" aria-label={label} className={styles.button} {...tooltip(hint)} {...rest}>
+    <Button variant="quiet" aria-label={label} className={styles.button} {...tooltip(hint)} {...rest}>
       <span className={styles.label}>{label}</span>
     </Button>
   )

@@ -25,7 +25,7 @@ export function StartScreen() {
         {t('emptyStart.privacyLine1')}
       </p>
       <div className={styles.actions}>
-        <Button look="primary" icon={<SOURCE_ICONS.folder />} onClick={() => void pickFolder()}>
+        <Button variant="primary" icon={<SOURCE_ICONS.folder />} onClick={() => void pickFolder()}>
           {t('emptyStart.openFolder')}
         </Button>
         <Button icon={<SOURCE_ICONS.file />} onClick={() => void pickDicomFile()}>

@@ -48,7 +48,7 @@ export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: bool
             emptyText={t('library.emptyRecent')}
             action={
               recent.length > 0 && (
-                <Button look="quiet" className={styles.clear} onClick={() => setIsClearing(true)}>
+                <Button variant="quiet" className={styles.clear} onClick={() => setIsClearing(true)}>
                   {t('library.clearRecent')}
                 </Button>
               )
@@ -132,7 +132,7 @@ function ClearRecentDialog({ onClose }: { readonly onClose: () => void }) {
       actions={
         <>
           <Button onClick={onClose}>{t('library.cancel')}</Button>
-          <Button look="danger" onClick={clear}>
+          <Button variant="danger" onClick={clear}>
             {t('library.clearRecentConfirmBtn')}
           </Button>
         </>

@@ -45,7 +45,7 @@ function RunningScan({ place }: { readonly place: 'middle' | 'foot' }) {
       <span role="status" className={styles.spoken}>
         {spoken && timeLeftText(spoken, t)}
       </span>
-      <Button look={place === 'foot' ? 'quiet' : 'plain'} className={styles.cancel} onClick={cancelOpen}>
+      <Button variant={place === 'foot' ? 'quiet' : 'plain'} className={styles.cancel} onClick={cancelOpen}>
         {t('scanProgress.cancel')}
       </Button>
     </div>

@@ -24,7 +24,7 @@ export function BoxCard({ flow, wizard, isReady, onContinue }: BoxCardProps) {
       {hasBox(wizard) && (
         <div className={styles.row}>
           <p className={styles.prompt}>{t('box.drawn')}</p>
-          <Button look="quiet" disabled={isGrowing} onClick={draw}>{t('box.redraw')}</Button>
+          <Button variant="quiet" disabled={isGrowing} onClick={draw}>{t('box.redraw')}</Button>
         </div>
       )}
       {busy !== 'drawingBox' && !hasBox(wizard) && (
@@ -32,7 +32,7 @@ export function BoxCard({ flow, wizard, isReady, onContinue }: BoxCardProps) {
       )}
       <p className={styles.prompt}>{t('box.required')}</p>
       <Button
-        look="primary" disabled={!isReady || !range || !hasBox(wizard) || isGrowing}
+        variant="primary" disabled={!isReady || !range || !hasBox(wizard) || isGrowing}
         onClick={accept}
       >
         {t('range.continue')}

@@ -75,7 +75,7 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
           label={t('slice.brush.sizeUp')} icon={<Plus />} disabled={!isReady || hand.brushMm >= BRUSH_SIZE_MAX_MM}
           onClick={() => changeHand(cell, { brushMm: hand.brushMm + BRUSH_SIZE_STEP_MM })}
         />
-        <Button look="quiet" icon={<Undo2 />} disabled={!canUndo} onClick={() => void undoDrawing()}>{t('slice.undo')}</Button>
+        <Button variant="quiet" icon={<Undo2 />} disabled={!canUndo} onClick={() => void undoDrawing()}>{t('slice.undo')}</Button>
       </div>
       <OutlineOpacitySlider />
       <Halves>
@@ -83,7 +83,7 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
         <WorkButton label={t('slice.keepLargest')} disabled={!isReady || !hasOutlines} run={keepLargest} />
       </Halves>
       {told && told.of === drawing && <Notice tone="warning">{t(`slice.${told.note}`)}</Notice>}
-      <Button look="quiet" onClick={onOpenSlice}>{t('auto.correct.openSlice')}</Button>
+      <Button variant="quiet" onClick={onOpenSlice}>{t('auto.correct.openSlice')}</Button>
     </>
   )
 }

@@ -28,7 +28,7 @@ export function GrowCard({ flow, wizard, isReady }: GrowCardProps) {
         </>
       ) : (
         <>
-          <Button look="primary" icon={<Layers />} disabled={!isWhole || !isReady || !range || !hasBox(wizard)} onClick={() => void growLesion(flow)}>
+          <Button variant="primary" icon={<Layers />} disabled={!isWhole || !isReady || !range || !hasBox(wizard)} onClick={() => void growLesion(flow)}>
             {t('auto.grow.button')}
           </Button>
           {!isWhole && <p role="status" className={styles.status}>{t('savedPanel.why.not_loaded')}</p>}

@@ -33,7 +33,7 @@ export function RangeCard({ flow, wizard, isReady, onContinue }: RangeCardProps)
       </label>
       <Halves>
         <Button disabled={!canChange || !wizard.seed} onClick={() => void suggestAgain(flow)}>{t('range.automatic')}</Button>
-        <Button look="primary" disabled={!isReady || !canChange} onClick={accept}>
+        <Button variant="primary" disabled={!isReady || !canChange} onClick={accept}>
           {t('range.continue')}
         </Button>
       </Halves>

@@ -18,7 +18,7 @@ export function SeedCard({ flow, wizard: { seed, busy }, isReady, picture }: See
         <p className={styles.prompt}>{t('prompt')}</p>
       </div>
       <Button
-        look="primary" icon={<MousePointerClick />} className={isPicking ? styles.armed : ''} disabled={!isReady || busy === 'growing'}
+        variant="primary" icon={<MousePointerClick />} className={isPicking ? styles.armed : ''} disabled={!isReady || busy === 'growing'}
         onClick={() => tell(flow, { type: 'pickSeed' })}
       >
         {t(seed ? 'repick' : 'pick')}
