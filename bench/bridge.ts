@@ -21,7 +21,7 @@ async function readThroughBridge(folder: string, files: readonly string[]): Prom
         const start = performance.now()
         const left = [...files]
         const lane = async () => {
-          for (let file = left.pop(); file; file = left.pop()) await vexa.readFile(file, { generation: 0 })
+          for (let file = left.pop(); file; file = left.pop()) await vexa.readFile(file, { generation: 0, listed: {} })
         }
         await Promise.all(Array.from({ length: lanes }, lane))
         return performance.now() - start

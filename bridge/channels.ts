@@ -4,6 +4,7 @@
  */
 import type { DiagnosticIssue } from '#shared/errors/diagnostic-reasons.ts'
 import type { LibraryEntry, ListedLibraryEntry, ScanRootResult, SourceType, ZipExtractionResult } from '#shared/studies/library-records.ts'
+import type { ListedObject } from '#shared/images/listed-object.ts'
 import type { Locale } from '#shared/windows/locale.ts'
 import type {
   EcgWaveformResult, EncapsulatedDocumentResult, EncapsulatedVideoResult, KeyObjectRefsResult, PresentationStateRecord,
@@ -16,7 +17,7 @@ import type {
   UpdateErrorCode, UpdateNotice,
 } from '#shared/windows/window-records.ts'
 
-type ReadFileContext = { readonly generation: number; readonly seriesUID?: string }
+type ReadFileContext = { readonly generation: number; readonly seriesUID?: string; readonly listed: ListedObject }
 export type FileFilter = { readonly name: string; readonly extensions: readonly string[] }
 export type ClipboardReply = { readonly ok: true } | { readonly ok: false; readonly error: 'empty' | 'decode' | 'write' }
 
@@ -47,12 +48,12 @@ type Requests = {
   'dicom:scanCdMount': (mountPath: string) => CdOpenResult
 
   'fs:readFile': (path: string, context: ReadFileContext) => Uint8Array
-  'dicom:readEncapsulatedDocument': (path: string) => EncapsulatedDocumentResult
-  'dicom:readEncapsulatedVideo': (path: string) => EncapsulatedVideoResult
-  'dicom:readWaveform': (path: string) => EcgWaveformResult
-  'dicom:readReport': (path: string) => StructuredReportResult
-  'dicom:readKeyObjectRefs': (path: string) => KeyObjectRefsResult
-  'dicom:readPresentationState': (path: string) => PresentationStateRecord
+  'dicom:readEncapsulatedDocument': (path: string, listed: ListedObject) => EncapsulatedDocumentResult
+  'dicom:readEncapsulatedVideo': (path: string, listed: ListedObject) => EncapsulatedVideoResult
+  'dicom:readWaveform': (path: string, listed: ListedObject) => EcgWaveformResult
+  'dicom:readReport': (path: string, listed: ListedObject) => StructuredReportResult
+  'dicom:readKeyObjectRefs': (path: string, listed: ListedObject) => KeyObjectRefsResult
+  'dicom:readPresentationState': (path: string, listed: ListedObject) => PresentationStateRecord
 
   'zip:extractForOpen': (zipPath: string) => ZipExtractionResult
   'library:list': () => readonly ListedLibraryEntry[]
@@ -116,6 +117,8 @@ export type Events = {
   'viewer:advancedWindowClosed': void
   'diagnostics:noteIssue': DiagnosticIssue
   'library:localDataCleared': void
+  /** A file was not given to a page, since it holds another object than the one listed. */
+  'fs:sourceChanged': void
   'analytics:mainEvent': MainAnalyticsEvent
 }
 

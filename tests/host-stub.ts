@@ -72,6 +72,7 @@ export function installHost({ library, ...replies }: HostReplies = {}): void {
       partial = callback
       return () => {}
     },
+    onSourceChanged: () => () => {},
     onCdFillProgress: () => () => {},
     onAdvancedWindowClosed: (callback) => {
       advancedClosed = callback

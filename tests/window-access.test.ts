@@ -15,7 +15,7 @@ const at = (...names: string[]) => path.join(root, ...names)
 
 const scan = (page: Page, folder: string) => page.evaluate(async (place) => (await vexa.scanFolder(place)).dicomFiles, folder)
 const read = (page: Page, file: string) =>
-  page.evaluate((place) => vexa.readFile(place, { generation: 0 }).then(({ length }) => (length > 0 ? 'read' : 'empty'), String), file)
+  page.evaluate((place) => vexa.readFile(place, { generation: 0, listed: {} }).then(({ length }) => (length > 0 ? 'read' : 'empty'), String), file)
 const newPage = (fragment: string, but: readonly Page[]) =>
   eventually('a window', () => program.browser.contexts()[0]?.pages().find((page) => page.url().endsWith(fragment) && !but.includes(page)))
 

@@ -139,6 +139,19 @@ test('a disc is listed at once and read once; what memory gives up comes from co
   await vi.waitFor(async () => expect(await copies()).toEqual([]), 20_000)
 })
 
+test('neither memory nor copies stand in for a disc that was changed and then put back', async () => {
+  await writeListedDisc()
+  await openDisc()
+  await filled()
+  const [image, another] = [1, 2].map((SeriesNumber) => makeDicom({ SeriesNumber, SeriesDescription: 'Other' }))
+  const readOther = () => answerRequest({ id: 1, send: () => {} }, 1, 'fs:readFile', [disc('B/1'), { generation: 0, listed: { seriesInstanceUID: '1.2.826.0.1.3680043.10.1.1.1' } }])
+  await expect(readOther()).rejects.toThrow('SOURCE_CHANGED')
+  await writeFiles(disc(), { 'B/1': another! })
+  await expect(readOther()).rejects.toThrow('SOURCE_CHANGED')
+  await writeFiles(disc(), { 'B/1': image! })
+  expect(await readOther()).toEqual(new Uint8Array(image!))
+})
+
 test('a file that cannot be read is counted as such, and nothing waits for it', async () => {
   await writeListedDisc()
   let open = () => {}

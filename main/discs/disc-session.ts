@@ -3,6 +3,7 @@ import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { perWindow } from '../core/window-scope.ts'
 import { cacheFileBytes, currentReadGuard } from '../files/read-cache.ts'
+import type { IsExpected } from '../files/whole-file-read.ts'
 import { createDiscCopies, discCopiesSettled } from './disc-copies.ts'
 import { readFromDrive } from './disc-drives.ts'
 import type { DiscFill } from './disc-fill.ts'
@@ -20,7 +21,7 @@ export type OpenDisc = {
   /** Files of which the page has been told, or will be, that they are in memory. */
   readonly announced: Set<string>
   /** Reads a file for which a page waits. Reading ahead goes on from there. */
-  read(file: string): Promise<Uint8Array>
+  read(file: string, isExpected: IsExpected): Promise<Uint8Array>
   readAhead(file: string): Promise<Uint8Array>
   noteHeld(file: string, size: number): void
   /** How often a page had to wait for the disc. */
@@ -79,12 +80,12 @@ export function openDisc(mountPath: string): OpenDisc {
     },
     isBusy: true,
     announced: new Set(),
-    async read(file) {
+    async read(file, isExpected) {
       const isCurrent = currentReadGuard()
       const started = performance.now()
       const copy = await copies.read(file)
       if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
-      if (!copy) {
+      if (!copy || !isExpected(copy)) {
         lastAsked = file
         pageReads++
         fill?.focusOnFile(file)

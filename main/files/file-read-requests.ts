@@ -3,5 +3,6 @@ import { readWholeFile } from './whole-file-read.ts'
 
 /** Every image that the pages show comes through here. */
 export function registerFileReadRequests(): void {
-  handle('fs:readFile', (path) => readWholeFile(path))
+  // Whoever names no object expects none in particular.
+  handle('fs:readFile', (path, context) => readWholeFile(path, context?.listed ?? {}))
 }

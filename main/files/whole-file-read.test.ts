@@ -3,7 +3,10 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { CdFillRow } from '#shared/studies/scan-records.ts'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { listedObject } from '#shared/images/listed-object.ts'
+import { makeDicom, type Attributes, type Encoding } from '../../tests/dicom/make-dicom.ts'
 import { writeFiles } from '../../tests/dicom/write-files.ts'
+import { parseFileHeaderSync } from '../../workers/header-parse/parse-file.ts'
 import { clearAllowedReadRoots, setAllowedReadRoots } from '../access/read-allowlist.ts'
 import { prefetchImages } from '../scan/folder-prefetch.ts'
 import { clearFileReadCache, getCachedFileBytes } from './read-cache.ts'
@@ -24,9 +27,9 @@ afterEach(async () => {
 
 test('a source opened again is read anew, while the reads of its first opening are dropped', async () => {
   const [file = ''] = files
-  const before = readWholeFile(file)
+  const before = readWholeFile(file, {})
   clearFileReadCache()
-  const after = readWholeFile(file)
+  const after = readWholeFile(file, {})
   await expect(before).rejects.toThrow('OPTICAL_READ_ABORTED')
   expect(Buffer.from(await after).toString()).toBe('first')
   expect(getCachedFileBytes(file)).toBe(await after)
@@ -49,4 +52,33 @@ test('images are read into memory series by series, until another source is open
   const sentBefore = rows.length
   await stopped
   expect([rows.length, files.some((file) => getCachedFileBytes(file))]).toEqual([sentBefore, false])
+})
+
+const JPEG: Encoding = { transferSyntax: '1.2.840.10008.1.2.4.50', frames: [[new Uint8Array(300)], [new Uint8Array(300)]] }
+test.each<[string, Attributes?, Encoding?]>([
+  ['an image'],
+  ['an implicit one', {}, { transferSyntax: 'implicit' }],
+  ['a big endian one', {}, { transferSyntax: 'bigEndian' }],
+  ['a deflated one', { '00091010:OB': new Uint8Array(100_000) }, { transferSyntax: 'deflated' }],
+  ['one without a meta header', {}, { meta: false }],
+  ['several frames', { NumberOfFrames: 2 }, JPEG],
+  ['an image without a UID', { SOPInstanceUID: undefined }],
+  ['one whose name has letters of its own', { SpecificCharacterSet: 'ISO_IR 192', PatientName: Buffer.from('Öz^Şule') }],
+  ['a report', { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.11', Modality: 'SR', PixelData: undefined }],
+])('a file gives what is listed there and nothing else, however often it is replaced: %s', async (_, attributes = {}, encoding = {}) => {
+  const image = makeDicom({ StudyInstanceUID: '1.2.3', ...attributes }, encoding)
+  const another = makeDicom({ StudyInstanceUID: '1.2.4', ...attributes }, encoding)
+  const [file = ''] = await writeFiles(folder, { a: image })
+  const listed = listedObject(parseFileHeaderSync(file).instance!)
+  expect(await readWholeFile(file, listed)).toEqual(new Uint8Array(image))
+
+  await writeFiles(folder, { a: another })
+  expect(await readWholeFile(file, listed)).toEqual(new Uint8Array(image))
+  clearFileReadCache()
+  for (let time = 0; time < 2; time++) await expect(readWholeFile(file, listed)).rejects.toThrow('SOURCE_CHANGED')
+  const listedAnew = listedObject(parseFileHeaderSync(file).instance!)
+  expect(await readWholeFile(file, listedAnew)).toEqual(new Uint8Array(another))
+
+  await writeFiles(folder, { a: image })
+  expect(await readWholeFile(file, listed)).toEqual(new Uint8Array(image))
 })

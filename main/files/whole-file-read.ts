@@ -1,13 +1,20 @@
 /** Whole files for the pages, read once and kept in memory; what a page waits for goes before what is read ahead. */
 import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
+import { SOURCE_CHANGED } from '#shared/errors/source-changed.ts'
+import { isSameObject, type ListedObject } from '#shared/images/listed-object.ts'
 import { allowedPath, assertPathAllowedForRead } from '../access/read-allowlist.ts'
+import { getMainWindowById } from '../core/window-registry.ts'
 import { currentWindowId } from '../core/window-scope.ts'
 import { readFileBytes } from './file-bytes.ts'
+import { objectInFile } from './object-in-file.ts'
 import { noteOpenRead } from './open-read-stats.ts'
 import { cacheFileBytes, currentReadGuard, getCachedFileBytes, peekCachedFileBytes } from './read-cache.ts'
 
 /** Reading ahead rests until no page has asked for a file for this long. */
 const QUIET_MS = 100
+
+/** Bytes that were kept from an earlier read serve only a reader who finds in them what he expects. */
+export type IsExpected = (bytes: Uint8Array) => boolean
 
 type RunningRead = { readonly bytes: Promise<Uint8Array>; readonly isCurrent: () => boolean }
 
@@ -15,7 +22,7 @@ type RunningRead = { readonly bytes: Promise<Uint8Array>; readonly isCurrent: ()
 type FindReader = (file: string) => OwnReader | undefined
 
 type OwnReader = {
-  read(file: string): Promise<Uint8Array>
+  read(file: string, isExpected: IsExpected): Promise<Uint8Array>
   /** Called in place of `read` when the file was in memory. */
   noteHeld(file: string, size: number): void
 }
@@ -30,13 +37,20 @@ const running = new Map<string, RunningRead>()
 let pageReads = 0
 let lastPageRead = -Infinity
 
-/** Fails for what the window may not read, and with `OPTICAL_READ_ABORTED` when the window has opened something else meanwhile. */
-export async function readWholeFile(filePath: string): Promise<Uint8Array> {
+/**
+ * The only way in which pages get anything of a file. Fails for what the window may not read, with `SOURCE_CHANGED` when
+ * the file holds another object than the one listed, and with `OPTICAL_READ_ABORTED` when the window has opened something
+ * else meanwhile.
+ */
+export async function readWholeFile(filePath: string, listed: ListedObject): Promise<Uint8Array> {
+  const isExpected: IsExpected = (bytes) => isSameObject(listed, objectInFile(bytes))
   pageReads++
   const started = performance.now()
-  const isHeld = peekCachedFileBytes(filePath) !== undefined
+  const held = peekCachedFileBytes(filePath)
+  const isHeld = held !== undefined && isExpected(held)
   try {
-    const bytes = await readOnce(filePath)
+    const bytes = await readOnce(filePath, isExpected)
+    if (!isExpected(bytes)) throw sourceChanged(listed)
     noteOpenRead(bytes.length, isHeld ? undefined : performance.now() - started)
     if (isHeld) findReader(filePath)?.noteHeld(filePath, bytes.length)
     return bytes
@@ -46,25 +60,35 @@ export async function readWholeFile(filePath: string): Promise<Uint8Array> {
   }
 }
 
+function sourceChanged({ isUnread }: ListedObject): Error {
+  // Where only a DICOMDIR was wrong, the file's header will put the list right.
+  if (!isUnread) getMainWindowById(currentWindowId())?.send('fs:sourceChanged', undefined)
+  return new Error(SOURCE_CHANGED)
+}
+
 /** Fills the cache while the pages ask for nothing. */
 export async function readAhead(filePath: string, signal: AbortSignal): Promise<void> {
   while (!signal.aborted && !isQuiet()) {
     await new Promise((resolve) => setTimeout(resolve, QUIET_MS))
   }
-  if (!signal.aborted) await readOnce(filePath)
+  if (!signal.aborted) await readOnce(filePath, () => true)
 }
 
 function isQuiet(): boolean {
   return pageReads === 0 && performance.now() - lastPageRead >= QUIET_MS
 }
 
-async function readOnce(filePath: string): Promise<Uint8Array> {
-  const cached = getCachedFileBytes(filePath)
+async function readOnce(filePath: string, isExpected: IsExpected): Promise<Uint8Array> {
+  const findCached = () => {
+    const bytes = getCachedFileBytes(filePath)
+    return bytes && isExpected(bytes) ? bytes : undefined
+  }
+  const cached = findCached()
   const reader = cached ? undefined : findReader(filePath)
   if (cached || reader) await assertPathAllowedForRead(filePath)
   if (cached) return cached
   // Reading ahead may have brought the file into memory while its path was checked.
-  if (reader) return getCachedFileBytes(filePath) ?? reader.read(filePath)
+  if (reader) return findCached() ?? reader.read(filePath, isExpected)
   const key = `${currentWindowId()}\0${filePath}`
   const known = running.get(key)
   // A read that began before the window opened its source again will fail, so only a current one is shared.

@@ -100,7 +100,7 @@ async function readEntries(file: DicomDataSet): Promise<Entry[]> {
     const isListed = getString(item, RECORD_TYPE)?.toUpperCase() === 'IMAGE' || record.kind !== undefined
     // A record without both UIDs does not say to which series its file belongs; the file's own header will.
     if (!fileId || !isListed || !record.studyInstanceUID || !record.seriesInstanceUID) continue
-    entries.push({ fileId, record: { ...record, directoryRecordOrder: entries.length + 1 } })
+    entries.push({ fileId, record: { ...record, directoryRecordOrder: entries.length + 1, isUnread: true } })
   }
   return entries
 }

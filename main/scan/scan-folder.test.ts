@@ -67,7 +67,7 @@ test.runIf(process.platform === 'linux')('files named in an old character set ca
   const { options, records } = listen()
   expect(await scanFolder(folder, options)).toMatchObject({ dicomFiles: 2, refusals: [] })
   setAllowedReadRoots([folder])
-  for (const { filePath } of records.values()) expect(await readWholeFile(filePath)).toHaveLength(slice(1).length)
+  for (const { filePath } of records.values()) expect(await readWholeFile(filePath, {})).toHaveLength(slice(1).length)
 })
 
 test('a DICOMDIR lists its files before they are read; the headers, and files that it does not name, follow', async () => {

@@ -1,5 +1,6 @@
 /** Answers pages that open folders and files. */
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { listedObject } from '#shared/images/listed-object.ts'
 import { MAX_MULTI_SCAN_FOLDERS, MAX_SCAN_FILES } from '#shared/settings/limits.ts'
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { isViewableSeries } from '#shared/studies/series-rows.ts'
@@ -71,7 +72,7 @@ export function startScan(asked: number): ScanOptions {
       const first = isFirstFileRead ? undefined : firstImage(partial.instances)
       if (!first) return
       isFirstFileRead = true
-      readWholeFile(first.filePath).catch(() => undefined)
+      readWholeFile(first.filePath, listedObject(first)).catch(() => undefined)
     },
     onPrefetch: (rows) => page.send('dicom:cdFillProgress', rows),
   }

@@ -20,16 +20,16 @@ type NonImagePaneProps = { readonly kind: SeriesRowKind; readonly series: IndexS
 export function NonImagePane({ kind, series, isActive }: NonImagePaneProps) {
   const { t } = useTranslation()
   const Pane = PANES[kind]
-  const files = series.instances.map((instance) => instance.filePath)
+  const files = series.instances
   // By its path: a scan that still runs may put other files before it.
-  const [chosen, setChosen] = useState(files[0])
-  const place = Math.max(0, files.indexOf(chosen ?? ''))
-  const filePath = files[place] ?? ''
+  const [chosen, setChosen] = useState(files[0]?.filePath)
+  const place = Math.max(0, files.findIndex(({ filePath }) => filePath === chosen))
+  const file = files[place]
   return (
-    <SeriesFiles place={place} total={files.length} onChange={(next) => setChosen(files[next])}>
+    <SeriesFiles place={place} total={files.length} onChange={(next) => setChosen(files[next]?.filePath)}>
       <Suspense fallback={<PaneMessage look={kind === 'report' ? 'text' : 'picture'}>{t(LOADING[kind])}</PaneMessage>}>
         {/* Another file begins anew in every respect. */}
-        <Pane key={filePath} filePath={filePath} seriesUID={series.seriesInstanceUID} isActive={isActive} />
+        <Pane key={`${file?.filePath} ${file?.sopInstanceUID}`} file={file} seriesUID={series.seriesInstanceUID} isActive={isActive} />
       </Suspense>
     </SeriesFiles>
   )

@@ -4,6 +4,8 @@ export type ObjectError =
   /** The file lies outside what the window has open. */
   | 'pathDenied'
   | 'readFailed'
+  /** The file holds another object than the one listed. */
+  | 'sourceChanged'
   | 'tooLarge'
   | 'notPdf'
   | 'notVideo'
@@ -15,7 +17,7 @@ export type ObjectError =
   | 'notPresentationState'
 
 export type ObjectFailure<Error extends ObjectError = ObjectError> = { readonly ok: false; readonly error: Error }
-type RoadError = 'pathDenied' | 'readFailed'
+type RoadError = 'pathDenied' | 'readFailed' | 'sourceChanged'
 
 export type EncapsulatedDocumentResult =
   | { readonly ok: true; readonly bytes: Uint8Array }

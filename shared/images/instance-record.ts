@@ -42,6 +42,8 @@ export type InstanceRecord = {
   /** The file ends before its pixels do, or its header could not be read. */
   readonly isDamaged?: true
   readonly directoryRecordOrder?: number
+  /** So far only a DICOMDIR tells of the file. */
+  readonly isUnread?: true
   readonly temporalPositionIdentifier?: number
   readonly numberOfTemporalPositions?: number
   readonly acquisitionTime?: string

@@ -1,6 +1,7 @@
 /** Sorts instance records into the tree of patients, studies and series that the study list shows and the viewers open. */
 import { isStudyAttachmentKind } from '../images/instance-predicates.ts'
 import type { InstanceKind, InstanceRecord } from '../images/instance-record.ts'
+import { listedObject, type ListedObject } from '../images/listed-object.ts'
 import { compareNumbers, compareTexts } from '../images/record-order.ts'
 import { finish, RECORDS_PER_STEP, type Steps } from '../steps.ts'
 import { compareSeries, seriesRows, type IndexSeries } from './series-rows.ts'
@@ -26,11 +27,13 @@ export type IndexStudy = {
   readonly keyObjects: readonly StudyAttachment[]
 }
 
-type StudyAttachment = {
+export type StudyAttachment = {
   readonly filePath: string
   readonly sopInstanceUID: string
   readonly seriesInstanceUID: string
   readonly label?: string
+  /** To be named to whoever reads the file. */
+  readonly listed: ListedObject
 }
 
 /** With this many records or more, it takes noticeable time to put a series in order. */
@@ -269,10 +272,11 @@ function compareAttachments(left: InstanceRecord, right: InstanceRecord): number
 
 function attachmentsOf(instances: Iterable<InstanceRecord>): StudyAttachment[] {
   const attachments: StudyAttachment[] = []
-  for (const { filePath, sopInstanceUID, seriesInstanceUID, seriesDescription } of [...instances].toSorted(compareAttachments)) {
+  for (const instance of [...instances].toSorted(compareAttachments)) {
+    const { filePath, sopInstanceUID, seriesInstanceUID, seriesDescription } = instance
     if (!sopInstanceUID || !seriesInstanceUID) continue
     const label = seriesDescription?.trim()
-    attachments.push({ filePath, sopInstanceUID, seriesInstanceUID, ...(label ? { label } : {}) })
+    attachments.push({ filePath, sopInstanceUID, seriesInstanceUID, ...(label ? { label } : {}), listed: listedObject(instance) })
   }
   return attachments
 }

@@ -69,6 +69,7 @@ export function mapDecodeError(error: string | undefined): EventProperties<'app_
 const OBJECT_ERRORS: Readonly<Record<ObjectError | 'parseError', EventProperties<'feature_result'>['result']>> = {
   pathDenied: 'read_failed',
   readFailed: 'read_failed',
+  sourceChanged: 'read_failed',
   tooLarge: 'too_large',
   notPdf: 'wrong_kind',
   notVideo: 'wrong_kind',

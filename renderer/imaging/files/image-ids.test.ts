@@ -65,6 +65,15 @@ it('never shows the file of an earlier source under the same path', async () => 
   expect(isInMemory(instanceAt('/disc/IM1'))).toBe(true)
 })
 
+it('takes another object in the place of the first for another file, and tells the host which one it wants', async () => {
+  const listed = instanceAt('/disc/IM1', { sopInstanceUID: '1.1', isUnread: true })
+  const corrected = { ...listed, sopInstanceUID: '1.2', isUnread: undefined }
+  const [[first], [refined], [other]] = [listed, { ...listed, isUnread: undefined, patientName: 'Doe' }, corrected].map(imageIdsOfInstance) as [[string], [string], [string]]
+  expect([refined === first, other === first, imageIdsOfInstance(listed)[0] === first]).toEqual([true, false, true])
+  await imageIdsForInstance(corrected)
+  expect(readFile).toHaveBeenLastCalledWith('/disc/IM1', expect.objectContaining({ listed: expect.objectContaining({ sopInstanceUID: '1.2' }) }))
+})
+
 it('drops what comes back after the user moved on, without counting it as a failure', async () => {
   const late = imageIdsForInstance(instanceAt('/a'))
   bumpOpticalReadToken()

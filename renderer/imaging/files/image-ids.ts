@@ -6,6 +6,7 @@ import { cache } from '@cornerstonejs/core'
 import { Enums, metaData as toolkitMetadata, utilities } from '@cornerstonejs/metadata'
 import { getInstanceFrameCount } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { isSameObject, listedObject } from '#shared/images/listed-object.ts'
 import { parseDicomLimitCode } from '#shared/settings/limits.ts'
 import { isOpticalReadAborted, OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { UnreadableImageError } from '../decoding/unreadable-image.ts'
@@ -25,7 +26,8 @@ const RECENT_SERIES_WINDOW = 4
 type DicomFile = {
   /** The number of the source that the file belongs to. In the next source the same path may be another file. */
   readonly source: number
-  readonly path: string
+  /** The newest record of the file: the study list may have learned more of it. */
+  instance: InstanceRecord
   readonly seriesUID: string
   readonly id: ImageId
   frameIds: readonly ImageId[]
@@ -36,7 +38,8 @@ type DicomFile = {
 
 type FilePixels = StoredPixels & { readonly frame: FrameReader }
 
-const filesByPath = new Map<string, DicomFile>()
+/** A path has more than one file where the list has put another object in the place of the first, as it does after a wrong DICOMDIR. */
+const filesByPath = new Map<string, readonly DicomFile[]>()
 /** Holds files of earlier sources too, until these are released. */
 const filesById = new Map<ImageId, DicomFile>()
 /** The series UIDs, the one that was shown longest ago first. */
@@ -51,13 +54,15 @@ function frameIdsOf(fileId: ImageId, frameCount: number): ImageId[] {
 }
 
 function fileOf(instance: InstanceRecord): DicomFile {
-  let file = filesByPath.get(instance.filePath)
+  const atPath = filesByPath.get(instance.filePath) ?? []
+  let file = atPath.find((each) => each.instance === instance || isSameObject(each.instance, instance))
   if (!file) {
     const id = `dicomfile:${++lastFileNumber}`
-    file = { source: openSource, path: instance.filePath, seriesUID: instance.seriesInstanceUID ?? '', id, frameIds: [id], overlays: [] }
-    filesByPath.set(file.path, file)
+    file = { source: openSource, instance, seriesUID: instance.seriesInstanceUID ?? '', id, frameIds: [id], overlays: [] }
+    filesByPath.set(instance.filePath, [...atPath, file])
     filesById.set(id, file)
   }
+  file.instance = instance
   const frameCount = getInstanceFrameCount(instance)
   if (frameCount !== file.frameIds.length) file.frameIds = frameIdsOf(file.id, frameCount)
   return file
@@ -85,8 +90,9 @@ export const frameIndexOf = (imageId: ImageId): number => Number(imageId.split('
 
 async function readBytes(file: DicomFile): Promise<Uint8Array> {
   const generation = opticalReadToken
-  const context = file.seriesUID ? { generation, seriesUID: file.seriesUID } : { generation }
-  const bytes = await vexa.readFile(file.path, context).catch((error: unknown) => {
+  const { instance, seriesUID } = file
+  const context = { generation, ...(seriesUID && { seriesUID }), listed: listedObject(instance) }
+  const bytes = await vexa.readFile(instance.filePath, context).catch((error: unknown) => {
     if (!isOpticalReadAborted(error)) noteIssue('slice_read_failed', context)
     throw error
   })

@@ -1,6 +1,7 @@
 import { ChevronLeft, ChevronRight, UnfoldHorizontal, ZoomIn, ZoomOut } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { ListedObject } from '#shared/images/listed-object.ts'
 import { noteIssue } from '../../imaging/index.ts'
 import { IconButton, KEYS, pressLabel, useKeys } from '../../ui/index.ts'
 import { PaneFrame } from '../pane/pane-frame.tsx'
@@ -17,11 +18,12 @@ const ERRORS = {
   tooLarge: 'document.tooLarge',
   readFailed: 'document.loadError',
   pathDenied: 'document.pathDenied',
+  sourceChanged: 'scan.fileChanged',
   parseError: 'document.parseError',
 } as const
 
-async function load(filePath: string) {
-  const reply = await vexa.readEncapsulatedDocument(filePath)
+async function load(filePath: string, listed: ListedObject) {
+  const reply = await vexa.readEncapsulatedDocument(filePath, listed)
   if (!reply.ok) return reply
   try {
     return { ok: true, ...(await openPdf(reply.bytes)) } as const
@@ -32,10 +34,10 @@ async function load(filePath: string) {
 const release = ({ close }: OpenPdf) => close()
 
 /** A PDF document, one page at a time. */
-export default function DocumentPane({ filePath, seriesUID, isActive }: PaneProps) {
+export default function DocumentPane({ file, seriesUID, isActive }: PaneProps) {
   const { t } = useTranslation()
   const { t: tKeys } = useTranslation('viewer')
-  const opened = useObject(filePath, load, { feature: 'pdf_report', release })
+  const opened = useObject(file, load, { feature: 'pdf_report', release })
   const pdf = opened?.ok ? opened : null
   const [stage, setStage] = useState<HTMLElement | null>(null)
   const [holder, setHolder] = useState<HTMLElement | null>(null)

@@ -2,6 +2,7 @@ import { UnfoldHorizontal, ZoomIn, ZoomOut } from 'lucide-react'
 import { useEffect, useMemo, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { EcgWaveform } from '#shared/dicom/object-records.ts'
+import type { ListedObject } from '#shared/images/listed-object.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { IconButton, KEYS, Notice, pressLabel, Segments, useKeys } from '../../ui/index.ts'
 import { PaneFrame } from '../pane/pane-frame.tsx'
@@ -22,19 +23,20 @@ const ERRORS = {
   malformed: 'ecg.malformed',
   readFailed: 'ecg.loadError',
   pathDenied: 'ecg.pathDenied',
+  sourceChanged: 'scan.fileChanged',
 } as const
 
 const GAINS = ['5', '10', '20'] as const
 const SPEEDS = ['25', '50'] as const
 const PAN_STEP_PX = 80
 
-const load = (filePath: string) => vexa.readWaveform(filePath)
+const load = (filePath: string, listed: ListedObject) => vexa.readWaveform(filePath, listed)
 
 /** An ECG on paper. */
-export default function EcgPane({ filePath, isActive }: PaneProps) {
+export default function EcgPane({ file, isActive }: PaneProps) {
   const { t } = useTranslation()
   const { t: tKeys } = useTranslation('viewer')
-  const opened = useObject(filePath, load, { feature: 'ecg' })
+  const opened = useObject(file, load, { feature: 'ecg' })
   const ecg = opened?.ok ? opened : null
   const [stage, setStage] = useState<HTMLElement | null>(null)
   const { width, height } = useElementSize(stage)

@@ -1,2 +1,4 @@
-/** What every pane is told: its file, which is empty when there is none, and whether the keys are its own. */
-export type PaneProps = { readonly filePath: string; readonly seriesUID: string; readonly isActive: boolean }
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+
+/** What every pane is told: its file, unless there is none, and whether the keys are its own. */
+export type PaneProps = { readonly file: InstanceRecord | undefined; readonly seriesUID: string; readonly isActive: boolean }

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { ObjectError } from '#shared/dicom/object-records.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { listedObject, type ListedObject } from '#shared/images/listed-object.ts'
 import { reportUsage, type ObjectFeature } from '../../analytics/index.ts'
 
 type Reply = { readonly ok: true } | { readonly ok: false; readonly error: ObjectError | 'parseError' }
@@ -15,15 +17,17 @@ const READ_FAILED = { ok: false, error: 'readFailed' } as const
 
 /** What is in a file, or why it cannot be shown; undefined until that is known. All functions must stay the same ones. */
 export function useObject<R extends Reply>(
-  filePath: string,
-  load: (filePath: string) => Promise<R>,
+  file: InstanceRecord | undefined,
+  load: (filePath: string, listed: ListedObject) => Promise<R>,
   { feature, release }: Options<R>,
 ): R | typeof READ_FAILED | undefined {
+  // The list may tell more of the file by now, but another file gets another pane.
+  const [opened] = useState(file)
   const [object, setObject] = useState<R | typeof READ_FAILED>()
   useEffect(() => {
     let isLeft = false
     let isHeld = false
-    const loading = filePath === '' ? Promise.resolve(READ_FAILED) : load(filePath).catch(() => READ_FAILED)
+    const loading = opened ? load(opened.filePath, listedObject(opened)).catch(() => READ_FAILED) : Promise.resolve(READ_FAILED)
     const letGo = (reply: R | typeof READ_FAILED) => void (reply.ok && release?.(reply as Extract<R, { ok: true }>))
     void loading.then((reply) => {
       if (isLeft) return letGo(reply)
@@ -35,6 +39,6 @@ export function useObject<R extends Reply>(
       isLeft = true
       if (isHeld) void loading.then(letGo)
     }
-  }, [filePath, load, feature, release])
+  }, [opened, load, feature, release])
   return object
 }

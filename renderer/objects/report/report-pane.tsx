@@ -1,6 +1,7 @@
 import { ChevronsDownUp, ChevronsUpDown, Copy } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { ListedObject } from '#shared/images/listed-object.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { Button, Notice, useKeys } from '../../ui/index.ts'
 import { PaneFrame } from '../pane/pane-frame.tsx'
@@ -18,6 +19,7 @@ const ERRORS = {
   tooLarge: 'report.tooLarge',
   readFailed: 'report.readFailed',
   pathDenied: 'report.pathDenied',
+  sourceChanged: 'scan.fileChanged',
 } as const
 
 const COPIED_MS = 2000
@@ -30,12 +32,12 @@ const SCROLLS: Readonly<Record<string, ScrollToOptions>> = {
   ArrowRight: { left: SCROLL_STEP_PX },
 }
 
-const load = (filePath: string) => vexa.readReport(filePath)
+const load = (filePath: string, listed: ListedObject) => vexa.readReport(filePath, listed)
 
 /** A structured report: its sections can be folded, its text can be copied. */
-export default function ReportPane({ filePath, isActive }: PaneProps) {
+export default function ReportPane({ file, isActive }: PaneProps) {
   const { t } = useTranslation()
-  const opened = useObject(filePath, load, { feature: 'sr_report' })
+  const opened = useObject(file, load, { feature: 'sr_report' })
   const report = opened?.ok ? opened : null
   const [stage, setStage] = useState<HTMLElement | null>(null)
   const [sections, setSections] = useState(OPEN_AT_FIRST)

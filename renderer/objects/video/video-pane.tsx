@@ -2,6 +2,7 @@ import { Pause, Play, Volume2, VolumeX } from 'lucide-react'
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { VideoCodec } from '#shared/dicom/object-records.ts'
+import type { ListedObject } from '#shared/images/listed-object.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { IconButton, KEYS, pressLabel, Slider, useKeys } from '../../ui/index.ts'
 import { keepKeysOn } from '../../viewer/index.ts'
@@ -16,6 +17,7 @@ const ERRORS = {
   tooLarge: 'video.tooLarge',
   readFailed: 'video.loadError',
   pathDenied: 'video.pathDenied',
+  sourceChanged: 'scan.fileChanged',
 } as const
 
 const SEEK_STEP_SECONDS = 5
@@ -38,8 +40,8 @@ type LoadedVideo = {
 }
 
 /** The browser keeps the bytes; the page only has their address. */
-async function load(filePath: string) {
-  const reply = await vexa.readEncapsulatedVideo(filePath)
+async function load(filePath: string, listed: ListedObject) {
+  const reply = await vexa.readEncapsulatedVideo(filePath, listed)
   if (!reply.ok) return reply
   const { bytes, mimeHint, codec } = reply
   const address = URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>], { type: mimeHint }))
@@ -49,10 +51,10 @@ async function load(filePath: string) {
 const release = ({ address }: LoadedVideo) => URL.revokeObjectURL(address)
 
 /** A video with its sound. */
-export default function VideoPane({ filePath, isActive }: PaneProps) {
+export default function VideoPane({ file, isActive }: PaneProps) {
   const { t } = useTranslation()
   const { t: tKeys } = useTranslation('viewer')
-  const opened = useObject(filePath, load, { release })
+  const opened = useObject(file, load, { release })
   const element = useRef<HTMLVideoElement>(null)
   const [phase, setPhase] = useState<'loading' | 'ready' | 'unsupported' | 'error'>('loading')
   const [playing, setPlaying] = useState(false)

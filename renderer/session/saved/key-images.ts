@@ -38,9 +38,9 @@ export function followKeyObjects(): () => void {
   return followAttachments({
     store: keyObjects,
     limit: KEY_OBJECT_FILE_CAP,
-    pathsOf: (study) => study.keyObjects.map(({ filePath }) => filePath),
-    async read(filePath) {
-      const reply = await vexa.readKeyObjectRefs(filePath)
+    filesOf: ({ keyObjects }) => keyObjects,
+    async read({ filePath, listed }) {
+      const reply = await vexa.readKeyObjectRefs(filePath, listed)
       return reply.ok ? { label: reply.label?.trim() ?? '', images: reply.images } : undefined
     },
   })

@@ -12,9 +12,9 @@ export function followPresentations(): () => void {
     followAttachments({
       store: presentations,
       limit: PRESENTATION_FILE_CAP,
-      pathsOf: (study) => study.presentationStates.map(({ filePath }) => filePath),
-      async read(filePath) {
-        const reply = await vexa.readPresentationState(filePath)
+      filesOf: ({ presentationStates }) => presentationStates,
+      async read({ filePath, listed }) {
+        const reply = await vexa.readPresentationState(filePath, listed)
         return reply.ok ? { ...reply, filePath } : undefined
       },
     }),

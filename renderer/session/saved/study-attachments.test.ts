@@ -19,8 +19,8 @@ beforeEach(() => {
     followAttachments({
       store,
       limit: 2,
-      pathsOf: ({ keyObjects }) => keyObjects.map(({ filePath }) => filePath),
-      async read(path) {
+      filesOf: ({ keyObjects }) => keyObjects,
+      async read({ filePath: path }) {
         asked.push(path)
         if (path.endsWith('/1')) throw new Error('unreadable')
         return path

@@ -3,7 +3,7 @@
  * image, and what they say may come at any time.
  */
 import type { StoreApi } from 'zustand/vanilla'
-import type { IndexStudy } from '#shared/studies/study-index.ts'
+import type { IndexStudy, StudyAttachment } from '#shared/studies/study-index.ts'
 import { scanSession, type ScanSessionState } from '../source/scan-session.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
 
@@ -12,10 +12,13 @@ type Attachments<T> = {
   readonly store: StoreApi<ReadonlyMap<string, readonly T[]>>
   /** So many of a study's files are read. */
   readonly limit: number
-  pathsOf(study: IndexStudy): readonly string[]
+  filesOf(study: IndexStudy): readonly StudyAttachment[]
   /** Nothing for a file that holds nothing of use. */
-  read(path: string): Promise<T | undefined>
+  read(file: StudyAttachment): Promise<T | undefined>
 }
+
+/** Another object may turn out to lie at the same path. */
+const keyOf = ({ filePath, sopInstanceUID }: StudyAttachment) => `${filePath} ${sopInstanceUID}`
 
 /** At the latest. */
 const IDLE_MS = 1_000
@@ -32,28 +35,29 @@ function waitOf(session: ScanSessionState): 'idle' | 'time' | undefined {
 }
 
 /** Answers the function that ends it. */
-export function followAttachments<T>({ store, limit, pathsOf, read }: Attachments<T>): () => void {
+export function followAttachments<T>({ store, limit, filesOf, read }: Attachments<T>): () => void {
   /** By study, the files that have been read or are being read. Another source begins with another map. */
   let asked = new Map<string, string>()
   /** Each file is read once, though others may still be found that come before it. */
   let reads = new Map<string, Promise<T | undefined>>()
   let isDue = false
 
-  function readOnce(path: string): Promise<T | undefined> {
-    const reading = reads.get(path) ?? read(path).catch(() => undefined)
-    reads.set(path, reading)
+  function readOnce(file: StudyAttachment): Promise<T | undefined> {
+    const key = keyOf(file)
+    const reading = reads.get(key) ?? read(file).catch(() => undefined)
+    reads.set(key, reading)
     return reading
   }
 
-  async function readStudy(studyUID: string, paths: readonly string[]): Promise<void> {
+  async function readStudy(studyUID: string, files: readonly StudyAttachment[]): Promise<void> {
     const mine = asked
-    const files = paths.join('\0')
-    if (files === (asked.get(studyUID) ?? '')) return
-    asked.set(studyUID, files)
+    const keys = files.map(keyOf).join('\0')
+    if (keys === (asked.get(studyUID) ?? '')) return
+    asked.set(studyUID, keys)
     const found: T[] = []
-    for (const path of paths) {
-      const one = await readOnce(path)
-      if (asked !== mine || asked.get(studyUID) !== files) return
+    for (const file of files) {
+      const one = await readOnce(file)
+      if (asked !== mine || asked.get(studyUID) !== keys) return
       if (one) found.push(one)
     }
     store.setState(new Map(store.getState()).set(studyUID, found), true)
@@ -63,12 +67,12 @@ export function followAttachments<T>({ store, limit, pathsOf, read }: Attachment
     isDue = false
     const session = scanSession.getState()
     if (!waitOf(session)) return
-    for (const study of studiesOf(session)) void readStudy(study.studyInstanceUID, pathsOf(study).slice(0, limit))
+    for (const study of studiesOf(session)) void readStudy(study.studyInstanceUID, filesOf(study).slice(0, limit))
   }
 
   function schedule(session: ScanSessionState): void {
     const wait = waitOf(session)
-    if (isDue || !wait || !studiesOf(session).some((study) => pathsOf(study).length > 0)) return
+    if (isDue || !wait || !studiesOf(session).some((study) => filesOf(study).length > 0)) return
     isDue = true
     if (wait === 'idle') requestIdleCallback(readAll, { timeout: IDLE_MS })
     else setTimeout(readAll, WITHOUT_IMAGES_MS)

@@ -17,6 +17,7 @@ import { lookAhead } from '../../viewer/index.ts'
 import { seriesPlaces } from './find-series.ts'
 import { noteHostReading, noteReadingStopped } from './series-load-progress.ts'
 import { createTurns } from './turns.ts'
+import { showStrip } from './window-messages.ts'
 
 type ScanStatus = 'idle' | 'scanning' | 'done' | 'error'
 
@@ -298,6 +299,8 @@ export const scanSessionApi = {
 export function followScan(): () => void {
   return endAll([
     vexa.onScanPartial(takePartial),
+    // What still comes of the source before is no news of this one.
+    vexa.onSourceChanged(() => scanSession.getState().scanStatus !== 'scanning' && showStrip((t) => t('scan.sourceChanged'))),
     vexa.onScanProgress(takeProgress),
     vexa.onCdFillProgress((rows) => isHeard && noteHostReading(rows)),
   ])

@@ -1,9 +1,10 @@
 import { parseDicomLimitCode } from '#shared/settings/limits.ts'
+import { isSourceChanged } from '#shared/errors/source-changed.ts'
 import { UnreadableImageError } from '../../imaging/index.ts'
 
-/** Message keys under "viewport." of the viewer namespace. */
+/** Message keys under "viewport." of the viewer namespace, but for the first. */
 type LoadErrorKey =
-  | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage' | 'unsupportedImage' | 'lateImage'
+  | 'sourceChanged' | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage' | 'unsupportedImage' | 'lateImage'
 
 const KEY_OF_REASON = { noPixels: 'noPixels', damaged: 'damagedImage', unsupported: 'unsupportedImage', late: 'lateImage' } as const
 
@@ -11,6 +12,7 @@ export const messageOf = (error: unknown): string => (error instanceof Error ? e
 
 export function loadErrorKey(error: unknown): LoadErrorKey {
   if (error instanceof UnreadableImageError) return KEY_OF_REASON[error.reason]
+  if (isSourceChanged(error)) return 'sourceChanged'
   if (messageOf(error).includes('PATH_NOT_GRANTED')) return 'pathNotAllowed'
   return parseDicomLimitCode(error) ?? 'failedLoad'
 }

@@ -16,7 +16,7 @@ type LoadStatusProps = {
 
 /** In place of the image until there is one. */
 export function LoadStatus({ loader, instances, onTryAgain }: LoadStatusProps) {
-  const { t } = useTranslation('viewer')
+  const { t } = useTranslation(['viewer', 'common'])
   const phase = useStore(loader.state, (state) => state.phase)
   const errorKey = useStore(loader.state, ({ failure }) => loadErrorKey(failure))
   const isLongWait = useLongWait(phase === 'loading')
@@ -24,12 +24,12 @@ export function LoadStatus({ loader, instances, onTryAgain }: LoadStatusProps) {
   const text = {
     idle: '—',
     loading: t('viewport.loadingSeries'),
-    error: t(instances.some(isDisplayableInstance) ? `viewport.${errorKey}` : 'viewport.noImages'),
+    error: t(errorKey === 'sourceChanged' ? 'common:scan.fileChanged' : instances.some(isDisplayableInstance) ? `viewport.${errorKey}` : 'viewport.noImages'),
   }[phase]
   return (
     <div role={phase === 'error' ? 'alert' : 'status'} className={styles.status}>
       {text}
-      {phase === 'error' && errorKey === 'lateImage' && <Button onClick={onTryAgain}>{t('viewport.tryAgain')}</Button>}
+      {phase === 'error' && ['lateImage', 'sourceChanged'].includes(errorKey) && <Button onClick={onTryAgain}>{t('viewport.tryAgain')}</Button>}
     </div>
   )
 }

@@ -1,6 +1,8 @@
 import { registerDefaultProviders } from '@cornerstonejs/metadata'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
+import { SOURCE_CHANGED } from '#shared/errors/source-changed.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { makeDicom } from '../../../tests/dicom/make-dicom.ts'
 import { readFrame } from './read-frame.ts'
 import { stackFramesOf } from './stack-frames.ts'
@@ -10,11 +12,12 @@ const readFile = vi.fn<() => Promise<Uint8Array>>()
 vi.stubGlobal('vexa', { readFile })
 
 let files = 0
-const nextFrame = () => stackFramesOf([{ filePath: `/${++files}`, hasPixelData: true }])[0]!
+const nextFrame = (more: Partial<InstanceRecord> = {}) => stackFramesOf([{ filePath: `/${++files}`, hasPixelData: true, ...more }])[0]!
 /** A file without an image ends at once, with a reason of its own. */
 const document = new Uint8Array(makeDicom({ PixelData: undefined }))
 const refusal = new Error('EIO')
 const dropped = new Error(OPTICAL_READ_ABORTED)
+const changed = new Error(SOURCE_CHANGED)
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -28,6 +31,7 @@ it.each([
   ['asks only once where there is no time', [refusal], false, 'refused', 1],
   ['does not count reads that were dropped for another series', [dropped, dropped, dropped, dropped, document], true, 'frame', 5],
   ['does not ask again for what it may not read', [new Error('PATH_NOT_GRANTED')], true, 'file', 1],
+  ['does not ask again for a file that another one has replaced', [changed], true, 'refused', 1],
 ])('%s', async (_, answers, isPatient, lost, reads) => {
   for (const answer of answers) {
     if (answer instanceof Error) readFile.mockRejectedValueOnce(answer)
@@ -37,6 +41,13 @@ it.each([
   await vi.runAllTimersAsync()
   expect(await outcome).toMatchObject({ ok: false, lost })
   expect(readFile).toHaveBeenCalledTimes(reads)
+})
+
+it('gives the headers time to correct a wrong DICOMDIR', async () => {
+  readFile.mockRejectedValueOnce(changed).mockResolvedValueOnce(document)
+  const outcome = readFrame(nextFrame({ isUnread: true }), { isWanted: () => true })
+  await vi.runAllTimersAsync()
+  expect(await outcome).toMatchObject({ lost: 'frame' })
 })
 
 it('stops asking once nobody wants the image any more', async () => {

@@ -1,4 +1,6 @@
 import { isOpticalReadAborted } from '#shared/errors/read-aborted.ts'
+import { isSourceChanged } from '#shared/errors/source-changed.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { imageIdsForInstance, loadImage } from '../../imaging/index.ts'
 import { loadErrorKey } from './load-error.ts'
 import type { StackFrame } from './stack-frames.ts'
@@ -10,8 +12,10 @@ const READ_ATTEMPTS = 3
 const READ_RETRY_MS = 500
 
 /** How long to wait before a file is asked for again that was refused so many times; nothing when that would not help. */
-function retryAfter(error: unknown, refusals: number, attempts: number): number | undefined {
-  return loadErrorKey(error) === 'failedLoad' && refusals < attempts ? READ_RETRY_MS * refusals : undefined
+function retryAfter(error: unknown, { isUnread }: InstanceRecord, refusals: number, attempts: number): number | undefined {
+  // Where a DICOMDIR is wrong, the file's header puts the list right in a moment.
+  const mayPass = loadErrorKey(error) === 'failedLoad' || (isUnread && isSourceChanged(error))
+  return mayPass && refusals < attempts ? READ_RETRY_MS * refusals : undefined
 }
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
@@ -38,9 +42,9 @@ export async function readFrame(
       return { ok: true }
     } catch (error) {
       // A dropped read says nothing about the file.
-      const wait = isOpticalReadAborted(error) ? 0 : retryAfter(error, ++refusals, isPatient ? READ_ATTEMPTS : 1)
+      const wait = isOpticalReadAborted(error) ? 0 : retryAfter(error, instance, ++refusals, isPatient ? READ_ATTEMPTS : 1)
       if (wait === undefined) {
-        const isRefused = loadErrorKey(error) === 'failedLoad'
+        const isRefused = loadErrorKey(error) === 'failedLoad' || isSourceChanged(error)
         return { ok: false, lost: isRefused ? 'refused' : isRead ? 'frame' : 'file', error }
       }
       await pause(wait)

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { SOURCE_CHANGED } from '#shared/errors/source-changed.ts'
 import type { FrameOutcome } from './read-frame.ts'
 import { advanceLoad, NOTHING_LOADED, type LoadEvent, type LoadStep, type SeriesLoad } from './series-load.ts'
 import type { StackFrame } from './stack-frames.ts'
@@ -83,6 +84,15 @@ it('says why the first image failed when none can be shown, and goes on when a s
   expect(cell.state()).toMatchObject({ phase: 'error', failure: 'refused' })
   expect(cell.changed('a b c')).toEqual(['prepare'])
   expect(cell.prepared()).toEqual(['read c once'])
+})
+
+it('shows what is left of a series when a file was replaced, and does not look for it on the whole of another stick', () => {
+  const changed: FrameOutcome = { ok: false, lost: 'refused', error: new Error(SOURCE_CHANGED) }
+  const cell = startCell()
+  cell.begin('a b c d e f g')
+  cell.prepared()
+  expect(['a', 'b', 'c', 'd'].map((name) => cell.read(name, changed))).toEqual([['read b once'], ['read c once'], ['read d once'], ['giveUp']])
+  expect(cell.changed('a b c d x')).toEqual(['prepare'])
 })
 
 it('takes nothing from an earlier load that finishes late', () => {

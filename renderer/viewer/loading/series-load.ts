@@ -2,6 +2,7 @@
  * How a cell comes to show its series, as decisions: the state and what has happened in, the next state and what to do
  * out. `series-loader.ts` carries it out.
  */
+import { isSourceChanged } from '#shared/errors/source-changed.ts'
 import { slicesToTry, type ImageId } from '../../imaging/index.ts'
 import type { FrameOutcome } from './read-frame.ts'
 import type { StackFrame } from './stack-frames.ts'
@@ -91,6 +92,9 @@ function begin({ number }: SeriesLoad, frames: readonly StackFrame[], wish: numb
   return frames.length > 0 ? { load: { ...load, phase: 'loading' }, steps: [{ do: 'prepare' }] } : { load, steps: [] }
 }
 
+/** One file of a series may have been replaced by another. With more, another stick or folder lies there, which nobody wants read through. */
+const CHANGED_FILES_TRIED = 3
+
 const isLost = ({ broken, refused }: SeriesLoad, { imageId }: StackFrame) => broken.has(imageId) || refused.has(imageId)
 
 /** The slice that was asked for; where it cannot be shown, the nearest that can. */
@@ -112,7 +116,8 @@ function noteRead(load: SeriesLoad, frame: StackFrame, outcome: FrameOutcome): D
   const isFirst = load.phase === 'loading'
   if (outcome.ok) return { load, steps: isFirst ? [{ do: 'open', frame }] : [] }
   const { filePath } = frame.instance
-  const lost = outcome.lost === 'frame' ? [frame] : load.frames.filter(({ instance }) => instance.filePath === filePath)
+  const isElsewhere = isFirst && isSourceChanged(outcome.error) && load.refused.size >= CHANGED_FILES_TRIED
+  const lost = outcome.lost === 'frame' ? [frame] : isElsewhere ? load.frames : load.frames.filter(({ instance }) => instance.filePath === filePath)
   const kind = isFirst && outcome.lost === 'refused' ? 'refused' : 'broken'
   const without = { ...load, [kind]: new Set([...load[kind], ...lost.map(({ imageId }) => imageId)]) }
   return isFirst ? findFirst({ ...without, failure: load.failure ?? outcome.error }) : { load: without, steps: [] }

@@ -1,5 +1,6 @@
 /** The volume that a window shows: loaded, and loaded anew when the user wants its gantry tilt corrected, or no longer. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
+import { isSourceChanged } from '#shared/errors/source-changed.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/windows/window-records.ts'
 import { reportUsage, type GpuFacts } from '../../analytics/index.ts'
 import { loadMprVolume, MprGeometryError, type MprVolumeLoadRequest, type SeriesVolume } from '../../imaging/index.ts'
@@ -13,8 +14,8 @@ type VolumeLoadState = {
   readonly volume?: SeriesVolume
   /** While one is made. What there is of it can be looked at. */
   readonly progress?: { readonly loaded: number; readonly total: number; readonly growing?: SeriesVolume }
-  /** The files say too little of where their images lie; or anything else. */
-  readonly failure?: 'geometry' | 'load'
+  /** The files say too little of where their images lie, or hold others by now; or anything else. */
+  readonly failure?: 'geometry' | 'changed' | 'load'
 }
 
 export type VolumeLoad = {
@@ -53,11 +54,11 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     const durationMs = performance.now() - openedAt
     reportUsage({ type: 'volumeOpened', kind, result, reason, durationMs, ...gpu })
   }
-  const fail = (reason: 'memory' | 'geometry' | 'other') => {
+  const fail = (reason: 'memory' | 'geometry' | 'changed' | 'other') => {
     stopLoading()
     reportOpening('fail', reason)
     if (reason !== 'geometry') reportUsage({ type: 'volumeStrain', level: 'fail' })
-    state.setState({ failure: reason === 'geometry' ? 'geometry' : 'load' }, true)
+    state.setState({ failure: reason === 'geometry' || reason === 'changed' ? reason : 'load' }, true)
   }
 
   async function load(): Promise<void> {
@@ -92,7 +93,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     } catch (error) {
       if (signal.aborted) return
       console.error('The volume could not be made:', error)
-      fail(error instanceof MprGeometryError ? 'geometry' : 'other')
+      fail(isSourceChanged(error) ? 'changed' : error instanceof MprGeometryError ? 'geometry' : 'other')
     } finally {
       monitor.dispose()
     }

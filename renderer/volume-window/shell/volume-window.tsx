@@ -71,7 +71,7 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View, showsGrowing 
             <View key={view.volume.volumeId} {...view} />
           </div>
         ) : (
-          <div className={styles.noView}>{failure ? <Failure kind={kind} /> : t('mpr.loadingVolume')}</div>
+          <div className={styles.noView}>{failure ? <Failure kind={kind} hasChanged={failure === 'changed'} /> : t('mpr.loadingVolume')}</div>
         )}
         {isLoading && <LoadProgress load={load} onCancel={cancel} />}
       </div>
@@ -104,12 +104,12 @@ function StatusRow({ kind }: Pick<VolumeWish, 'kind'>) {
   )
 }
 
-function Failure({ kind }: Pick<VolumeWish, 'kind'>) {
-  const { t } = useTranslation('viewer')
+function Failure({ kind, hasChanged }: Pick<VolumeWish, 'kind'> & { readonly hasChanged: boolean }) {
+  const { t } = useTranslation(['viewer', 'common'])
   const [, exitLabel] = TITLES[kind]
   return (
     <div role="alert" className={styles.failure}>
-      <p>{t('mpr.errors.openFailed')}</p>
+      <p>{t(hasChanged ? 'common:scan.sourceChanged' : 'mpr.errors.openFailed')}</p>
       <Button variant="primary" icon={<LogOut />} onClick={exit}>
         {t(exitLabel)}
       </Button>

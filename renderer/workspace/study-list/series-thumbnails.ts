@@ -77,7 +77,7 @@ const noWork = (): Work => ({ underWay: new Set(), readFiles: new Set() })
 let work = noWork()
 
 const isSameImage = (a: ThumbnailTarget, b: ThumbnailTarget): boolean =>
-  a.instance.filePath === b.instance.filePath && a.frame === b.frame
+  a.instance.filePath === b.instance.filePath && a.instance.sopInstanceUID === b.instance.sopInstanceUID && a.frame === b.frame
 
 function isDue(target: ThumbnailTarget): boolean {
   const { key, instance, series } = target

@@ -1,0 +1,77 @@
+/** The files of an open folder are replaced by another patient's, as when a stick is changed: none of them may pass for the first one's. */
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { makeDicom, type Attributes } from './dicom/make-dicom.ts'
+import { makePhantom } from './dicom/make-phantom.ts'
+import { makeSeries } from './dicom/make-series.ts'
+import { report, reportText } from './dicom/make-report.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import { chooseSeries, openWindow } from './open-series.ts'
+import { startProgram, type RunningProgram } from './start-program.ts'
+
+/** So many that the program keeps no others in memory. */
+const FIRST_SERIES = 1900
+const CHANGED = 'The disc, drive or folder has changed since it was opened.'
+const REPLACED = 'Another file has taken the place of this one'
+
+const patient = (name: string, study: string, grey: number) => {
+  const common: Attributes = { PatientName: name, PatientID: name, StudyInstanceUID: study }
+  const many = makeSeries({ slices: FIRST_SERIES }, { ...common, SeriesDescription: 'Many' }).map((image, index) => [`first/${index}`, makeDicom(image)] as const)
+  const image = { ...common, Rows: 32, Columns: 32, PixelSpacing: [2, 2], WindowCenter: 100, WindowWidth: 200 } as const
+  const series = ['Head', 'Neck', 'Chest'].flatMap((part, index) => makePhantom({ name: part, number: index + 2, slices: 40, sliceMm: 2, image }, () => grey))
+  const letter = makeDicom({ ...report(`Letter on ${name}`, [reportText('Summary', 'Normal')]), ...common, SeriesNumber: 5, SeriesDescription: 'Letter' })
+  return Object.fromEntries([...many, ...[...series, ['Letter', letter] as const].map(([file, content]) => [`later/${file}`, content] as const)])
+}
+const JANE = patient('Doe^Jane', '1.2.3', 150)
+const JOHN = patient('Roe^John', '1.2.4', 50)
+
+let program: RunningProgram
+let page: Page
+const lay = (files: Record<string, Uint8Array>) => writeFiles(path.join(program.userData, 'study'), files)
+
+beforeAll(async () => {
+  program = await startProgram({ files: JANE })
+  page = program.page
+  await page.getByText('Images: 2,020').waitFor()
+  await chooseSeries(page, 'Head')
+  await page.getByText('1 / 40', { exact: true }).waitFor()
+  await lay(JOHN)
+}, 90_000)
+
+afterAll(() => program?.close())
+
+it('says so in place of the images, the report and the volume of somebody else', async () => {
+  await page.getByText('#3 Neck').click()
+  await page.getByRole('alert').filter({ hasText: REPLACED }).waitFor()
+  await page.getByText(CHANGED).waitFor()
+  await page.getByText('#5 Letter').click()
+  await page.getByRole('alert').filter({ hasText: REPLACED }).waitFor()
+  expect(await page.getByText('Letter on').count()).toBe(0)
+
+  await page.getByText('#4 Chest').click()
+  await page.getByRole('alert').filter({ hasText: REPLACED }).waitFor()
+  const mpr = await openWindow(page.getByRole('button', { name: /^Open MPR/ }))
+  await mpr.getByRole('alert').filter({ hasText: CHANGED }).waitFor()
+  await mpr.getByRole('button', { name: 'Exit MPR' }).click()
+})
+
+it('exports nothing of them', async () => {
+  await page.getByRole('alert').filter({ hasText: REPLACED }).waitFor()
+  await page.getByRole('button', { name: 'Export', exact: true }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Export', exact: true }).click()
+  await page.getByText('The image is still loading.').waitFor()
+  // Nobody is asked where to save it.
+  expect(program.output()).not.toContain('[dialog]')
+  for (let dialogs = await page.getByRole('dialog').count(); dialogs > 0; dialogs = await page.getByRole('dialog').count()) await page.keyboard.press('Escape')
+})
+
+it('goes on as before once the first files are back', async () => {
+  await lay(JANE)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.getByText('1 / 40', { exact: true }).waitFor()
+  await chooseSeries(page, 'Neck')
+  await page.getByText('1 / 40', { exact: true }).waitFor()
+  await page.getByText('#5 Letter').click()
+  await page.getByText('Letter on Doe^Jane').waitFor()
+})
