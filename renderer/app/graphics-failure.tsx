@@ -4,7 +4,7 @@ import { reportUsage, type ErrorArea } from '../analytics/index.ts'
 import { WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from '../imaging/index.ts'
 import { Button, Dialog } from '../ui/index.ts'
 
-/** The graphics gave up for good. Everything else still works, so the user chooses when to reload. */
+/** Tells the user that the graphics have failed for good. Everything else still works, so the user chooses when to reload. */
 export function GraphicsFailureDialog({ area }: { readonly area: ErrorArea }) {
   const { t } = useTranslation('common')
   const [failed, setFailed] = useState(false)

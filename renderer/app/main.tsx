@@ -1,4 +1,4 @@
-/** Start-up of every window's page, in order. */
+/** Starts the page of any window. The order of the steps matters. */
 import { StrictMode, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { reportUsage, startAnalytics, type ErrorArea } from '../analytics/index.ts'
@@ -38,7 +38,8 @@ function show(content?: ReactNode): void {
 try {
   await startLocale()
   show()
-  // The imaging toolkit is most of the page's code, and takes longer to read than the browser to paint.
+  // The window paints before this, because the imaging toolkit is most of the page's code and takes longer to load than
+  // a picture to paint.
   const [, WindowRoot, { GraphicsFailureDialog }, { prepareReading }] = await Promise.all([
     readToolkit(), loadWindowRoot(kind), import('./graphics-failure.tsx'), import('../imaging/index.ts'),
   ])

@@ -5,7 +5,7 @@ import { reportUsage, type ErrorArea } from '../analytics/index.ts'
 import { Button } from '../ui/index.ts'
 import styles from './page-failure.module.css'
 
-/** In place of the whole page: what happened, and a way to go on. */
+/** Replaces the whole page: it tells what happened and offers a way to go on. */
 export function PageFailure({ error }: { readonly error: unknown }) {
   const { t } = useTranslation('common')
   return (

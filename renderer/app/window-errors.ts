@@ -1,9 +1,9 @@
-/** Errors that nobody caught end here: the console takes them to the host's log, and the statistics count them. */
+/** Handles errors that nobody caught: the console takes them to the host's log, and the statistics count them. */
 import { reportUsage, type ErrorArea } from '../analytics/index.ts'
 
 /**
- * Nobody can catch this one and it means nothing new: a decoder ran off the end of a truncated file, whose load has
- * already been counted as failed.
+ * This rejection is ignored. A decoder ran off the end of a truncated file, and the load of that file has already been
+ * counted as failed.
  */
 const TRUNCATED_STREAM = /^Stream has insufficient data: requested \d+ bytes at offset \d+/
 

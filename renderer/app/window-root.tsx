@@ -9,8 +9,8 @@ const NOT_ENABLED: Record<Exclude<WindowKind, 'main' | 'mpr' | 'volume3d'>, stri
 }
 
 /**
- * The root component of each kind of window, fetched only by the windows that show it. React is not to wait for it:
- * what it has to wait for, it shows a third of a second later than it could.
+ * Loads the root component of a kind of window; only windows of this kind need its code. It is loaded before React
+ * renders it, since React shows a component for which it has to wait a third of a second late.
  */
 export async function loadWindowRoot(kind: WindowKind): Promise<ComponentType> {
   if (kind === 'main') return (await import('../workspace/index.ts')).App

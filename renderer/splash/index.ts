@@ -1,3 +1,3 @@
-/** What a starting window shows. It needs next to no code, so that the user sees it while the rest is being read. */
+/** What a window shows while it starts. It needs next to no code, so that the user sees it while the rest is loading. */
 export { endSplash, Splash, useSplashStage } from './splash.tsx'
 export { Wordmark } from './wordmark.tsx'

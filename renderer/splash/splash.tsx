@@ -12,15 +12,15 @@ type SplashStage = 'shown' | 'fading' | 'gone'
 
 const splash = createStore((): { readonly stage: SplashStage } => ({ stage: 'shown' }))
 
-/** What must not be missed waits until the splash has made way for it. */
+/** Whatever the user must not miss waits for the stage 'gone'. */
 export const useSplashStage = (): SplashStage => useStore(splash, ({ stage }) => stage)
 
-/** At once: whoever opens something wants to see that instead. */
+/** Removes the splash at once. Whoever opens something wants to see that instead. */
 export const endSplash = () => splash.setState({ stage: 'gone' })
 
 const fadeSplash = () => splash.setState(({ stage }) => ({ stage: stage === 'gone' ? 'gone' : 'fading' }))
 
-/** Greets until the window behind it is there, and for a moment more. */
+/** Covers the window until it is ready, and for a moment more. */
 export function Splash({ isWindowReady }: { readonly isWindowReady: boolean }) {
   const { t } = useTranslation()
   const stage = useSplashStage()

@@ -1,7 +1,10 @@
 import { useTranslation } from 'react-i18next'
 import './wordmark.css'
 
-/** The program's name beside its sign: slices within the ring of a scanner. It takes the size of the text around it. */
+/**
+ * The program's name beside its sign, which shows slices within the ring of a scanner. Both take the size of the text
+ * around them.
+ */
 export function Wordmark() {
   const { t } = useTranslation()
   return (

@@ -1,4 +1,7 @@
-/** Lines for whoever looks for a fault, written to the console for the categories that are switched on in the page's storage. */
+/**
+ * Writes lines to the console that help to find a fault. Only the categories that are switched on in the page's storage
+ * are written.
+ */
 import { readStored } from './page-storage.ts'
 
 const CATEGORIES = ['linked-scroll', '3d-cursor', 'ref-lines', 'viewport-load', 'viewport-coord', 'drag-drop', 'cd-load', 'mip-jump'] as const
@@ -23,7 +26,7 @@ export function textOf(value: unknown): unknown {
   }
 }
 
-/** A change of the switch counts from the next page on. */
+/** A change of the switch takes effect with the next page, since it is read only once. */
 export function debugLog(category: DebugCategory, ...values: readonly unknown[]): void {
   active ??= readCategories(readStored(SWITCH_KEY))
   if (active.has(category)) console.log(`[${category}]`, ...values.map(textOf))

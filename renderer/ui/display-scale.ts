@@ -1,6 +1,7 @@
 /**
- * Calls back once the page has got another number of device pixels for each of its own, as when its window is moved to
- * another screen. Elements keep their size then, so nobody who watches that hears of it. Answers the function that ends it.
+ * Calls back when the number of device pixels for each px of the page has changed, as when a window is moved to another
+ * screen. Elements keep their size in px then, so an observer of their sizes does not notice. Answers the function that
+ * ends this.
  */
 export function followDisplayScale(onChange: () => void): () => void {
   const end = new AbortController()

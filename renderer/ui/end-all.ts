@@ -1,4 +1,4 @@
-/** Several things that go on until they are ended, as one: the function that ends them all. */
+/** Makes one function of several that each end something. */
 export const endAll = (ends: readonly (() => void)[]) => (): void => {
   for (const end of ends) end()
 }

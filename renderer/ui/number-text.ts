@@ -1,14 +1,17 @@
-/** The one way to write a number that a person reads: as the window's language writes it. */
+/** Writes numbers for people to read, in the manner of the window's language. All texts of the program use it. */
 import { i18n } from './page-locale.ts'
 
 type NumberForm = {
-  /** Always so many; without it, as many as the number has. */
+  /** The number always has this many decimals. Without it, it has as many as it needs. */
   readonly decimals?: number
-  /** For counts, which grow long: 12,345 files. Measured values are written in one piece. */
+  /** Large counts are written in groups of digits, as in "12,345 files". Measured values are not. */
   readonly isCount?: boolean
 }
 
-/** Making one takes far longer than using it, and a scan changes several numbers many times a second. */
+/**
+ * Formats are kept, since making one takes far longer than using it, and a scan changes several numbers many times a
+ * second.
+ */
 const formats = new Map<string, Intl.NumberFormat>()
 
 function formatFor(language: string, { decimals, isCount = false }: NumberForm): Intl.NumberFormat {
@@ -27,20 +30,24 @@ function formatFor(language: string, { decimals, isCount = false }: NumberForm):
 }
 
 export function formatNumber(value: number, form: NumberForm = {}, language = i18n.language): string {
-  // The same in every language. A page's first format takes a tenth of the time from a click to an image.
+  // Such a number looks the same in every language. Making the page's first format would take a tenth of the time from
+  // a click to an image.
   if (form.decimals === undefined && Number.isInteger(value) && value >= 0 && value < 1000) return String(value)
   return formatFor(language, form).format(value)
 }
 
-// For texts with `{{count, number}}` in them.
+// This serves texts that contain `{{count, number}}`.
 i18n.services.formatter?.add('number', (value: number, language = i18n.language) => formatNumber(value, { isCount: true }, language))
 
-/** Thickness and spacing: one decimal, and for the pixels of a mammogram, where that would say nothing, two digits that do. */
+/**
+ * For thickness and spacing: one decimal or, for the pixels of a mammogram, of which that would leave nothing, two
+ * significant digits.
+ */
 export function formatMm(mm: number, language = i18n.language): string {
   return mm > 0 && mm < 0.1 ? formatNumber(Number(mm.toPrecision(2)), {}, language) : formatNumber(mm, { decimals: 1 }, language)
 }
 
-/** As typed, with a point or a comma before the decimals; nothing where it is no number. */
+/** Reads what somebody typed, with a point or a comma before the decimals. Answers undefined where it is no number. */
 export function parseNumber(text: string): number | undefined {
   const number = text.trim() === '' ? NaN : Number(text.replace(',', '.'))
   return Number.isFinite(number) ? number : undefined

@@ -1,4 +1,4 @@
-/** The page's language and its texts. Components read them with `useTranslation`, everything else with `i18n.t`. */
+/** The page's language and its texts. Components read texts with `useTranslation`, everything else with `i18n.t`. */
 import { createInstance } from 'i18next'
 import { initReactI18next, useTranslation } from 'react-i18next'
 import { isLocale, type Locale } from '#shared/windows/locale.ts'
@@ -15,9 +15,9 @@ void i18n.use(initReactI18next).init({
   ns: ['common', 'viewer'],
   defaultNS: 'common',
   resources: localeResources,
-  // The tables are in memory: the first render already has its texts.
+  // The tables of texts are already in memory, so the first render has its texts.
   initAsync: false,
-  // React escapes what it shows.
+  // React itself escapes what it shows.
   interpolation: { escapeValue: false, defaultVariables: SETTINGS_IN_TEXTS },
 })
 
@@ -26,18 +26,18 @@ function storedLocale(): Locale | undefined {
   return isLocale(stored) ? stored : undefined
 }
 
-/** The language chosen last; at the very first start that of the operating system, which only the host knows. */
+/** The language that was chosen last. At the very first start it is that of the operating system, which only the host knows. */
 async function getInitialRendererLocale(): Promise<Locale> {
   return storedLocale() ?? (await vexa.getLocale())
 }
 
 function apply(locale: Locale): void {
   void i18n.changeLanguage(locale)
-  // Upper-casing by style sheet, hyphens and screen readers go by this.
+  // Style sheets that write in capitals, hyphenation and screen readers depend on this attribute.
   document.documentElement.lang = locale
 }
 
-/** The host's own dialogs follow the page. */
+/** The host's own dialogs are in the language of the page. */
 function tellHost(locale: Locale): void {
   vexa.setLocale(locale).catch((error: unknown) => console.warn('The host keeps its language:', error))
 }
@@ -48,7 +48,7 @@ function setLocale(locale: Locale): void {
   tellHost(locale)
 }
 
-/** Once per page, before anything is rendered. */
+/** Must be called once per page, before anything is rendered. */
 export async function startLocale(): Promise<void> {
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key === STORAGE_KEY && isLocale(newValue)) apply(newValue)

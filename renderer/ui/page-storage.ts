@@ -1,6 +1,6 @@
-/** What the user has seen, accepted or sent stays with the pages, over all starts. None of it is worth a failure. */
+/** Stores what the user has seen, accepted or sent, for all pages and all starts. Nothing stored here is worth an error. */
 
-/** Null where nothing is stored, and nothing at all where that cannot be told. */
+/** Answers null where nothing is stored, and undefined where the browser denies access to its storage. */
 export function readStored(key: string): string | null | undefined {
   try {
     return localStorage.getItem(key)
@@ -9,7 +9,7 @@ export function readStored(key: string): string | null | undefined {
   }
 }
 
-/** Answers whether it will be there at the next start. */
+/** Answers whether the value was stored. */
 export function writeStored(key: string, value: string): boolean {
   try {
     localStorage.setItem(key, value)

@@ -1,4 +1,7 @@
-/** The page's theme is the class "dark" on the root element, or its absence. `public/before-paint.js` sets it before first paint. */
+/**
+ * The theme of a page is dark if its root element has the class "dark". `public/before-paint.js` sets the class before
+ * the page is first painted.
+ */
 import { useSyncExternalStore } from 'react'
 import { writeStored } from './page-storage.ts'
 
@@ -23,7 +26,7 @@ function onStorage({ key, newValue }: StorageEvent): void {
   if (key === STORAGE_KEY) show(newValue === 'light' ? 'light' : 'dark')
 }
 
-/** Switches this page along with the program's other windows; answers how to stop. */
+/** Changes the theme of this page along with that of the program's other windows. Answers the function that ends this. */
 export function followTheme(): () => void {
   window.addEventListener('storage', onStorage)
   return () => window.removeEventListener('storage', onStorage)

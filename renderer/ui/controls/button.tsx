@@ -5,8 +5,8 @@ import { tooltip } from './tooltip.tsx'
 type NativeButton = Omit<ComponentProps<'button'>, 'title'>
 
 /**
- * A disabled button stays focusable: its tooltip can say why it is disabled, and the focus
- * is not lost when the press itself disables it.
+ * Keeps a disabled button focusable. Its tooltip can then say why it is disabled, and the focus is not lost when the
+ * press itself disables the button.
  */
 function whenEnabled({ disabled, onClick }: NativeButton) {
   return {
@@ -16,7 +16,7 @@ function whenEnabled({ disabled, onClick }: NativeButton) {
 }
 
 type ButtonProps = NativeButton & {
-  /** "primary" is the one thing that the user most likely wants here. */
+  /** "primary" is for the action that the user most likely wants here. */
   readonly variant?: 'primary' | 'plain' | 'quiet' | 'danger'
   readonly icon?: ReactNode
 }
@@ -31,15 +31,15 @@ export function Button({ variant = 'plain', icon, className = '', children, disa
 }
 
 type IconButtonProps = Omit<NativeButton, 'aria-label' | 'children'> & {
-  /** Its accessible name, and its tooltip unless `hint` says more. */
+  /** The accessible name of the button. It is also the tooltip, unless `hint` says more. */
   readonly label: string
   readonly hint?: string
-  /** The key that does the same, shown in the tooltip: "Ctrl+Z". */
+  /** The key that does the same, as the tooltip shows it: "Ctrl+Z". */
   readonly shortcut?: string
   readonly icon: ReactNode
-  /** A word under the icon, where there is room for it. */
+  /** A word under the icon, for buttons that have room for it. */
   readonly caption?: string
-  /** For a button that stays in; leave it out for one that only acts. */
+  /** Whether a button that stays pressed is pressed. Leave it out for a button that only acts. */
   readonly pressed?: boolean
 }
 

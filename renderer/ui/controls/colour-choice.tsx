@@ -6,16 +6,16 @@ import { tooltip } from './tooltip.tsx'
 
 type ColourChoiceProps = {
   readonly label: string
-  /** `name` is the tooltip, `label` the accessible name. */
+  /** Each colour has a `name` for its tooltip and a `label` as its accessible name. */
   readonly presets: readonly { readonly hex: string; readonly name: string; readonly label: string }[]
   readonly custom: { readonly name: string; readonly label: string }
-  /** "#" and six hex digits. */
+  /** The chosen colour, as "#" and six hex digits. */
   readonly value: string
-  /** With each movement in the system's colour dialog too. */
+  /** Called with each movement in the system's colour dialog, too. */
   readonly onChange: (hex: string) => void
 }
 
-/** A few colours to press, and a way to any other. */
+/** Offers a few colours to press, and a way to any other. */
 export function ColourChoice({ label, presets, custom, value, onChange }: ColourChoiceProps) {
   const chosen = value.toUpperCase()
   const isCustom = presets.every(({ hex }) => hex.toUpperCase() !== chosen)

@@ -6,7 +6,7 @@ import { tooltip } from './tooltip.tsx'
 
 type SegmentsProps<Id extends string> = {
   readonly label: string
-  /** `name` is the accessible name; what is seen may be a drawing. */
+  /** `name` is the accessible name. The visible `content` may be a drawing. */
   readonly options: readonly { readonly id: Id; readonly name: string; readonly hint?: string; readonly content?: ReactNode }[]
   readonly value: Id | undefined
   readonly onChange: (id: Id) => void
@@ -21,7 +21,7 @@ export function Segments<Id extends string>({ label, options, value, onChange, d
       className={styles.segments}
       disabled={disabled}
       value={value === undefined ? [] : [value]}
-      // Pressing the pressed one changes nothing.
+      // The toolkit of controls reports no value when the pressed button is pressed again, which must change nothing.
       onValueChange={([next]) => next !== undefined && onChange(next as Id)}
     >
       {options.map(({ id, name, hint = name, content = name }) => (

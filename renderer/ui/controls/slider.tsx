@@ -9,14 +9,14 @@ type SliderProps = {
   readonly max: number
   readonly step?: number
   readonly value: number
-  /** The value in words, at the right above the track. With neither this nor a caption there is only the track. */
+  /** The value in words, which stands above the right end of the track. Without it and a caption there is only the track. */
   readonly text?: ReactNode
   readonly caption?: ReactNode
   readonly hint?: string
   readonly disabled?: boolean
-  /** With each movement of the thumb. */
+  /** Called with each movement of the thumb. */
   readonly onChange: (value: number) => void
-  /** Once the thumb is let go, or a key has moved it. */
+  /** Called once the thumb is let go, or a key has moved it. */
   readonly onCommit?: (value: number) => void
 }
 

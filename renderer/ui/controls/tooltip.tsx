@@ -1,23 +1,23 @@
-/** One tooltip for the whole page, shown for whatever element carries the properties that `tooltip` gives. */
+/** One tooltip for the whole page. It appears for every element that has the properties which `tooltip` answers. */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import styles from './tooltip.module.css'
 
 const DELAY_MS = 450
-/** Moving on to a neighbour within this time shows its tooltip at once. */
+/** Within this time after one tooltip, that of a neighbour appears at once. */
 const STILL_READING_MS = 400
 
 export function tooltip(text: string, shortcut?: string) {
   return { 'data-tooltip': text, 'data-shortcut': shortcut }
 }
 
-/** The innermost element that has more to say than it shows. */
+/** The innermost element under the pointer whose tooltip says more than the element shows. */
 function tipOwner(target: EventTarget | null): HTMLElement | null {
   let owner = target instanceof Element ? target.closest<HTMLElement>('[data-tooltip]') : null
   while (owner && isReadable(owner)) owner = owner.parentElement?.closest<HTMLElement>('[data-tooltip]') ?? null
   return owner
 }
 
-/** The element itself already shows its tooltip in full. */
+/** Whether the element itself shows all that its tooltip says. */
 function isReadable(owner: HTMLElement): boolean {
   return owner.scrollWidth <= owner.clientWidth && owner.innerText === owner.dataset.tooltip && !owner.dataset.shortcut
 }

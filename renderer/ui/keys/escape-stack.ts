@@ -1,4 +1,4 @@
-/** Escape closes one thing at a time: whatever was opened last. Everything that Escape closes goes through here. */
+/** Escape closes one thing at a time, always the one that was opened last. Everything that Escape closes is registered here. */
 import { useEffectEvent, useLayoutEffect } from 'react'
 
 const openThings: (() => void)[] = []
@@ -13,7 +13,7 @@ function closeLast(event: KeyboardEvent): void {
   if (!event.repeat) close()
 }
 
-/** Returns the function that takes the entry off again. */
+/** Answers the function that removes the entry. */
 export function pushEscape(close: () => void): () => void {
   if (!listening) window.addEventListener('keydown', closeLast, true)
   listening = true
@@ -25,7 +25,10 @@ export function pushEscape(close: () => void): () => void {
   }
 }
 
-/** For a component that can be open; the thing opened last is the one whose `isOpen` became true last. */
+/**
+ * Lets Escape close a component while it is open. Of several open components the one whose `isOpen` became true last
+ * closes first.
+ */
 export function useEscape(isOpen: boolean, onClose: () => void): void {
   const close = useEffectEvent(onClose)
   useLayoutEffect(() => (isOpen ? pushEscape(() => close()) : undefined), [isOpen])

@@ -1,41 +1,47 @@
-/** Every shortcut of the pages, once: where it holds, how it is pressed, and what the list of shortcuts says of it. */
+/**
+ * The table of all shortcuts of the pages. It says where a key works, how it is pressed, and how the list of shortcuts
+ * describes it.
+ */
 import type { ParseKeys, TFunction } from 'i18next'
 
 type Text = ParseKeys<'viewer'>
 
 type Key = {
-  /** A letter stands for what the key types, with Ctrl or Command in front alike: "P", "Ctrl+Z", "Alt+ArrowLeft", "?". */
+  /**
+   * A letter or a sign means what the key types, not where it lies on the keyboard. "Ctrl" also stands for the Command
+   * key. Examples: "P", "Ctrl+Z", "Alt+ArrowLeft", "?".
+   */
   readonly presses: readonly string[]
-  /** What it does. A key without this text is not in the list of shortcuts. */
+  /** What the key does, for the list of shortcuts. A key without this text is not listed there. */
   readonly text?: Text
-  /** In place of the name of its first press. */
+  /** The name of the key in the list of shortcuts. Without it the name of its first press is shown. */
   readonly label?: Text
-  /** A key that is held acts again and again. */
+  /** Whether the action repeats while the key is held down. */
   readonly repeats?: true
-  /** The press is left to other keys and to the page as well. */
+  /** Whether other shortcuts and the page get the press as well. */
   readonly passes?: true
 }
 
 export const KEYS = {
-  /** The active cell, while it shows images. */
+  /** These keys work in the active cell while it shows images. */
   cell: {
     probe: { presses: ['P'], text: 'shortcuts.probe' },
     bidirectional: { presses: ['B'], text: 'shortcuts.bidirectional' },
     windowLevelRegion: { presses: ['R'], text: 'shortcuts.windowLevelRegion' },
-    // Their places too: many keyboards write these signs elsewhere.
+    // Many keyboards have these signs on other keys, so the keys in their usual places work too.
     smallerBrush: { presses: ['[', 'BracketLeft'], repeats: true },
     largerBrush: { presses: [']', 'BracketRight'], repeats: true },
     cine: { presses: ['Space'], text: 'shortcuts.cine' },
-    // The second one is the place of "?" on most keyboards.
+    // The second press is where most keyboards have the question mark.
     help: { presses: ['?', 'Shift+Slash'], text: 'shortcuts.help' },
     phase: { presses: ['Alt+ArrowLeft', 'Alt+ArrowRight'], text: 'shortcuts.phase', label: 'shortcuts.phaseKey', repeats: true },
     slice: { presses: ['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End'] },
-    /** Whoever scrolls by hand takes over from playback. */
+    /** Scrolling by hand ends the playback. */
     takeOver: { presses: ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'PageUp', 'PageDown'], passes: true },
   },
-  /** While a range of values is chosen for a lesion. Held down. */
+  /** This key works while a range of values is chosen for a lesion. It hides the preview as long as it is held down. */
   lesionRange: { hide: { presses: ['H'] } },
-  /** The active cell, while it shows a document, */
+  /** These keys work in the active cell while it shows a document. */
   document: {
     previousPage: { presses: ['PageUp', 'ArrowUp'], repeats: true },
     nextPage: { presses: ['PageDown', 'ArrowDown'], repeats: true },
@@ -43,7 +49,7 @@ export const KEYS = {
     zoomIn: { presses: ['Ctrl++', 'Ctrl+='], repeats: true },
     zoomOut: { presses: ['Ctrl+-', 'Ctrl+_'], repeats: true },
   },
-  /** an ECG, */
+  /** These keys work in the active cell while it shows an ECG. */
   ecg: {
     panLeft: { presses: ['ArrowLeft'], repeats: true },
     panRight: { presses: ['ArrowRight'], repeats: true },
@@ -51,22 +57,22 @@ export const KEYS = {
     zoomIn: { presses: ['Ctrl++', 'Ctrl+='], repeats: true },
     zoomOut: { presses: ['Ctrl+-', 'Ctrl+_'], repeats: true },
   },
-  /** a report */
+  /** These keys work in the active cell while it shows a report. */
   report: {
     scroll: { presses: ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Space'], repeats: true },
   },
-  /** or a video. */
+  /** These keys work in the active cell while it shows a video. */
   video: {
     play: { presses: ['Space'] },
     back: { presses: ['ArrowLeft'], repeats: true },
     forward: { presses: ['ArrowRight'], repeats: true },
     mute: { presses: ['M'] },
   },
-  /** The three planes of a volume. */
+  /** These keys work in the window with three planes of a volume. */
   mpr: {
     maximize: { presses: ['Enter', 'F4'] },
   },
-  /** All of the window. */
+  /** These keys work everywhere in a window. */
   window: {
     undo: { presses: ['Ctrl+Z'], repeats: true },
     redo: { presses: ['Ctrl+Y', 'Ctrl+Shift+Z', 'Ctrl+Shift+Y'], repeats: true },
@@ -78,7 +84,7 @@ export const KEYS = {
 export type KeyScope = keyof typeof KEYS
 export type KeyName<Scope extends KeyScope = KeyScope> = keyof (typeof KEYS)[Scope]
 
-/** The scope's keys with the common type that the table's literal types hide. */
+/** The keys of a scope as records of the type `Key`. The table itself has narrower types. */
 export const keysOf = <Scope extends KeyScope>(scope: Scope) => Object.entries(KEYS[scope]) as [KeyName<Scope>, Key][]
 
 const NAMES: Readonly<Record<string, Text | '←' | '→'>> = {
@@ -89,7 +95,7 @@ const NAMES: Readonly<Record<string, Text | '←' | '→'>> = {
   ArrowRight: '→',
 }
 
-/** As tooltips and menus show it: "Alt+←". */
+/** The press as tooltips and menus show it, such as "Alt+←". */
 export function pressLabel(press: string, t: TFunction<'viewer'>): string {
   const name = press.slice(press.lastIndexOf('+', press.length - 2) + 1)
   const text = NAMES[name]

@@ -1,6 +1,6 @@
 import { createContext, type RefObject } from 'react'
 
-/** The dialog that a component stands in. Its shortcuts hold there, while those of the page beneath rest. */
+/** The dialog that a component stands in. Shortcuts work in the topmost dialog only; those of the page beneath it are off. */
 export const OwnDialog = createContext<RefObject<HTMLDialogElement | null> | null>(null)
 
 export function topDialog(): HTMLDialogElement | null {

@@ -1,10 +1,10 @@
-/** The one listener for the shortcuts of a page. Escape is not among them: see the stack of open things. */
+/** The only listener for the shortcuts of a page. Escape is not among them; see escape-stack.ts. */
 import { use, useEffect, useEffectEvent } from 'react'
 import { OwnDialog, topDialog } from './top-dialog.ts'
 import type { KeyName, KeyScope } from './keys.ts'
 import { isUsedByControl, matchKeys, pressNames } from './match-key.ts'
 
-/** Gets the press as the table of keys writes it, and may answer what to do once the key is let go. */
+/** Gets the press as the table of keys writes it. May answer a function that is called once the key is let go. */
 type KeyAction = (press: string) => void | (() => void)
 type KeyActions<Scope extends KeyScope> = { readonly [Name in KeyName<Scope>]?: KeyAction }
 
@@ -14,9 +14,9 @@ type Listener = {
   readonly actions: () => Partial<Record<string, KeyAction>>
 }
 
-/** Whoever came last is asked first. */
+/** The listener that came last is asked first. */
 const listeners: Listener[] = []
-/** By the key that is down. */
+/** The actions that end once their key is let go, by the code of the key. */
 const held = new Map<string, { readonly by: Listener; readonly release: () => void }>()
 
 function letGo(code: string): void {
@@ -69,7 +69,7 @@ function follow(listener: Listener): () => void {
   }
 }
 
-/** Binds shortcuts of the table to what they do here, for as long as the component lives and `isOn` holds. */
+/** Binds shortcuts from the table to actions, for as long as the component lives and `isOn` is true. */
 export function useKeys<Scope extends KeyScope>(scope: Scope, actions: KeyActions<Scope>, isOn = true): void {
   const dialog = use(OwnDialog)
   const current = useEffectEvent(() => actions)

@@ -9,13 +9,13 @@ type NoticeTone = keyof typeof ICONS
 type NoticeProps = {
   readonly tone?: NoticeTone
   readonly children: ReactNode
-  /** A way to go on: usually one quiet button. */
+  /** A way to go on, which usually is one quiet button. */
   readonly action?: ReactNode
   readonly onClose?: () => void
   readonly closeLabel?: string
 }
 
-/** A message in the place that it is about. */
+/** A message that stands where the thing is that it is about. */
 export function Notice({ tone = 'info', children, action, onClose, closeLabel }: NoticeProps) {
   const Icon = ICONS[tone]
   return (

@@ -1,6 +1,6 @@
 import styles from './progress.module.css'
 
-/** `value` runs from 0 to 1; without it the bar shows that work goes on whose length is unknown. */
+/** `value` runs from 0 to 1. Without it the bar shows that work of unknown length is going on. */
 export function ProgressBar({ label, value }: { readonly label: string; readonly value?: number }) {
   const known = value !== undefined && Number.isFinite(value)
   const share = known ? Math.min(1, Math.max(0, value)) : 0
@@ -18,7 +18,7 @@ export function ProgressBar({ label, value }: { readonly label: string; readonly
   )
 }
 
-/** For waits of a second or two; longer work deserves a ProgressBar. */
+/** This is for waits of a second or two. Longer work deserves a ProgressBar. */
 export function Spinner({ label }: { readonly label: string }) {
   return <span role="status" aria-label={label} className={styles.spinner} />
 }

@@ -8,22 +8,22 @@ type DialogProps = {
   readonly title: ReactNode
   /** Called for Escape, the close button and a press on the backdrop. */
   readonly onClose: () => void
-  /** Name of the close button at the top right; without it there is none. */
+  /** The name of the close button at the top right. Without it there is no such button. */
   readonly closeLabel?: string
   readonly width?: 'small' | 'medium' | 'large'
-  /** Off where a stray press would lose something: typed text, a running export. */
+  /** Set it to false where a stray press would lose something, such as typed text or a running export. */
   readonly closesOnBackdrop?: boolean
-  /** Buttons at the bottom right, the main one last. */
+  /** Buttons at the lower right, the main one last. */
   readonly actions?: ReactNode
-  /** For a message that screen readers read out at once: the names of its title and its text. */
+  /** For a message that screen readers read out at once: the ids of its title and its text. */
   readonly alert?: { readonly titleId: string; readonly textId: string }
-  /** The id of the text that says what it is about. */
+  /** The id of the text that describes the dialog. */
   readonly describedBy?: string
   readonly className?: string
   readonly children?: ReactNode
 }
 
-/** Mount it to open it; the focus returns to where it was when it unmounts. */
+/** The dialog is open as long as it is mounted. Then the focus returns to where it was before. */
 export function Dialog({
   title, onClose, closeLabel, width = 'small', closesOnBackdrop = true, actions, alert, describedBy, className = '', children,
 }: DialogProps) {

@@ -8,7 +8,7 @@ import { usePopup, type PopupControl, type PopupPlace } from './use-popup.ts'
 
 type MenuProps = PopupControl & PopupPlace & {
   readonly label: string
-  /** The button that opens it. */
+  /** The button that opens the menu. */
   readonly trigger: ReactElement
   readonly disabled?: boolean
   readonly children: ReactNode
@@ -34,7 +34,7 @@ type MenuItemProps = {
   readonly onSelect: () => void
   readonly icon?: ReactNode
   readonly shortcut?: string
-  /** For a choice among several: whether it is the current one. */
+  /** For a choice among several items: whether this is the current one. */
   readonly checked?: boolean
   readonly disabled?: boolean
   readonly hint?: string
@@ -59,7 +59,7 @@ export function MenuItem({ onSelect, icon, shortcut, checked, disabled, hint, ch
 
 type MenuSwitchProps = { readonly checked: boolean; readonly onChange: (checked: boolean) => void; readonly children: ReactNode }
 
-/** Turns something on and off while the menu stays open. */
+/** An item that switches something on and off while the menu stays open. */
 export function MenuSwitch({ checked, onChange, children }: MenuSwitchProps) {
   return (
     <BaseMenu.CheckboxItem className={popupStyles.item} checked={checked} onCheckedChange={onChange}>

@@ -7,7 +7,7 @@ import styles from './message-modal.module.css'
 
 type MessageModalProps = {
   readonly tone: 'error' | 'notice'
-  /** In place of the tone's own. */
+  /** Replaces the title that belongs to the tone. */
   readonly title?: string
   readonly message: ReactNode
   readonly onClose: () => void
@@ -15,7 +15,7 @@ type MessageModalProps = {
 
 const TEXT_ID = 'message-modal-text'
 
-/** The one box for a message that has to be read before anything else. Shown for as long as it is mounted. */
+/** A message that has to be read before anything else. It is shown for as long as it is mounted. */
 export function MessageModal({ tone, title, message, onClose }: MessageModalProps) {
   const { t } = useTranslation('common')
   const Icon = tone === 'error' ? TriangleAlert : Info

@@ -3,14 +3,14 @@ import { OwnDialog } from '../keys/top-dialog.ts'
 import { pushEscape } from '../keys/escape-stack.ts'
 
 type ModalProps = Omit<ComponentProps<'dialog'>, 'ref' | 'open' | 'onClose'> & {
-  /** Called for Escape and a press on the backdrop. */
+  /** Called for Escape and for a press on the backdrop. */
   readonly onClose: () => void
   readonly closesOnBackdrop?: boolean
 }
 
 const FOCUSABLE = 'a[href], button, input, select, textarea, [tabindex="0"]'
 
-/** Keeps Tab inside the dialog; the browser alone lets it escape into its own window frame. */
+/** Keeps the Tab key inside the dialog. The browser alone would let it leave for its own window frame. */
 function wrapFocus(event: KeyboardEvent<HTMLDialogElement>): void {
   if (event.key !== 'Tab') return
   const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
@@ -23,15 +23,18 @@ function wrapFocus(event: KeyboardEvent<HTMLDialogElement>): void {
   ;(event.shiftKey ? stops.at(-1) : stops[0])?.focus()
 }
 
-/** What says that it is first, else the first field, else the first action, which of two is the harmless one. */
+/**
+ * The element that has the focus at first: the one that is marked for it, or else the first field, or else the first
+ * action, which of two actions is the harmless one.
+ */
 function firstStop(dialog: HTMLDialogElement): HTMLElement | null {
   const chosen = dialog.querySelector<HTMLElement>('[data-first-stop]')
   return chosen ?? dialog.querySelector<HTMLElement>(':is(input, select, textarea):not(:disabled)') ?? dialog.querySelector<HTMLElement>('footer button')
 }
 
 /**
- * A box above the page, which rests meanwhile. Mount it to open it; the focus returns to where it was when it unmounts.
- * How it looks is up to its owner: most are a `Dialog`.
+ * A box on top of the page, which does not respond meanwhile. The box is open as long as it is mounted. Then the focus
+ * returns to where it was before. Its owner decides about its appearance; most are a `Dialog`.
  */
 export function Modal({ onClose, closesOnBackdrop = true, children, ...rest }: ModalProps) {
   const dialog = useRef<HTMLDialogElement>(null)

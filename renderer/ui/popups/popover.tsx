@@ -5,15 +5,15 @@ import { usePopup, type PopupControl, type PopupPlace } from './use-popup.ts'
 
 type PopoverProps = PopupControl & PopupPlace & {
   readonly label: string
-  /** The button that opens it. */
+  /** The button that opens the popover. */
   readonly trigger: ReactElement
   readonly id?: string
-  /** Off for one that stays until the user is done with it. */
+  /** Set it to false for a popover that stays until the user is done with it. */
   readonly closesOnEscape?: boolean
   readonly children: ReactNode
 }
 
-/** A small panel beside a button, for more than a menu can hold. The page around it stays in use. */
+/** A small panel beside a button, for more than a menu can hold. The page around it can still be used. */
 export function Popover({ label, trigger, id, side = 'bottom', beside, children, ...control }: PopoverProps) {
   const popup = usePopup(control)
   return (
@@ -24,7 +24,7 @@ export function Popover({ label, trigger, id, side = 'bottom', beside, children,
           <BasePopover.Popup
             id={id}
             aria-label={label}
-            // Who opens it with the mouse goes on with the mouse.
+            // Whoever opens the popover with the mouse goes on with the mouse.
             initialFocus={(openedBy) => openedBy === 'keyboard'}
             finalFocus={popup.finalFocus}
             className={styles.popover}

@@ -12,7 +12,7 @@ type SelectProps<Value extends string> = {
   readonly disabled?: boolean
 }
 
-/** One of several texts. Where they are short and few, segments show them all at once. */
+/** A choice of one text from a list. Where the texts are short and few, use `Segments`, which shows them all at once. */
 export function Select<Value extends string>({ label, options, value, onChange, disabled }: SelectProps<Value>) {
   const popup = usePopup()
   return (

@@ -3,18 +3,18 @@ import { useEscape } from '../keys/escape-stack.ts'
 import styles from './popup.module.css'
 
 export type PopupControl = {
-  /** Without these two the popup opens and closes by itself. */
+  /** Whether the popup is open, if its owner decides that. Without these two the popup opens and closes by itself. */
   readonly open?: boolean
   readonly onOpenChange?: (open: boolean) => void
 }
 
 export type PopupPlace = {
   readonly side?: 'bottom' | 'right'
-  /** What it stands beside, where that is more than the button that opens it. */
+  /** The element that the popup stands beside. Without it, that is the button that opens the popup. */
   readonly beside?: RefObject<HTMLElement | null>
 }
 
-/** What all that opens beside a control has in common: when it is open, and where in the page it is drawn. */
+/** What menus, popovers and selects have in common: when they are open, and where in the page they are drawn. */
 export function usePopup({ open, onOpenChange, closesOnEscape = true }: PopupControl & { readonly closesOnEscape?: boolean } = {}) {
   const [openByItself, setOpenByItself] = useState(false)
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
@@ -31,19 +31,21 @@ export function usePopup({ open, onOpenChange, closesOnEscape = true }: PopupCon
     setOpen,
     setAnchor,
     /**
-     * Not always the button that opened it: a press on the image's controls leaves the keyboard with the image. Where
-     * nobody had the keyboard, nobody gets it: of the whole page, it would be the first button.
+     * Answers the element that has the focus after the popup has closed: the one that had it before. This need not be
+     * the button that opened the popup, since a press on the image's controls leaves the keyboard with the image. If no
+     * element had the focus, none gets it, or it would be the first button of the page.
      */
     finalFocus: () => focusBefore.current !== document.body && focusBefore.current,
-    /** Beneath an open dialog nothing can be pressed. */
+    /** The popup of a control in a dialog must be part of that dialog, since nothing beneath an open dialog can be pressed. */
     container: anchor?.closest('dialog') ?? undefined,
     place: {
-      // A dialog would cut off what reaches beyond it.
+      // A dialog would cut off a popup that reaches beyond it.
       positionMethod: 'fixed',
       align: 'start',
       sideOffset: 6,
       collisionPadding: 8,
-      // The popup leaves the part of the page that its control stands in, and takes that part's colours along.
+      // The popup is not drawn inside the part of the page that its control stands in, so it has to take over the dark
+      // colours of that part.
       className: `${styles.place} ${anchor?.closest('.dark') ? 'dark' : ''}`,
     } as const,
   }
