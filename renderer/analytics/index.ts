@@ -1,4 +1,4 @@
-/** What features report of their use, and the anonymous statistics that are made of it where the build has a key. */
+/** Takes reports of how features are used. Where the build has a key, anonymous statistics are made of them. */
 export {
   reportUsage, type ContentMix, type ErrorArea, type GpuFacts, type ObjectFeature, type OpenedContents, type RatedFeature, type RoiType,
   type TiltAngleBucket, type UsageReport, type UsedFeature, type VolumeMeasureStep,

@@ -1,4 +1,4 @@
-/** Listens to all that features report, and hands on the events that are worth it. */
+/** Turns what features report into events, and sends those that say something new. */
 import type { EventName } from '../events/event-table.ts'
 import { createLimits } from './event-limits.ts'
 import { afterOpenRead, afterOpenStarted, NOTHING_OPENED } from './open-speed.ts'
@@ -11,7 +11,7 @@ type Send = (name: EventName, properties: Readonly<Record<string, unknown>>) => 
 
 export type Collector = {
   take(report: UsageReport): void
-  /** Sends the summary, the first time. */
+  /** Sends the summary of the session. Only the first call does. */
   end(): void
 }
 

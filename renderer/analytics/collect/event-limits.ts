@@ -1,14 +1,14 @@
-/** Most events say nothing new when they come again. */
+/** Limits how often an event is sent, since most say nothing new when they come again. */
 
 export type Limit = {
   readonly key: string
-  /** In all; any number without it. */
+  /** How often in all. Without it there is no such limit. */
   readonly times?: number
-  /** Not again within this time. */
+  /** The least time between two events. */
   readonly everyMs?: number
 }
 
-/** Answers whether all limits leave room, and only then counts for each of them. */
+/** Answers whether all limits leave room for one more. Only then it counts as used for each of them. */
 export function createLimits(now: () => number = Date.now): (limits: readonly Limit[]) => boolean {
   const used = new Map<string, { readonly count: number; readonly at: number }>()
   return (limits) => {

@@ -1,4 +1,4 @@
-/** What is said of everything but openings: features, ratings, volumes, errors. */
+/** Makes the events about everything but the opening of sources: features, ratings, volumes, errors. */
 import {
   bucketCineFps, bucketDurationMs, bucketLesionCount, bucketMeasureElapsed, bucketSliceCount, bucketThumbnailMs,
 } from '../events/buckets.ts'
@@ -11,7 +11,7 @@ const VOLUME_MEASURE_STEP_CAP = 5
 
 type Reports = { readonly [Type in UsageReport['type']]: Extract<UsageReport, { type: Type }> }
 
-/** Opened each time by a window of its own or a file of its own, and counted each time. */
+/** Each use of these opens a window or writes a file, so each is counted. */
 const COUNTED_EACH_TIME: ReadonlySet<string> = new Set(['mpr', 'volume3d', 'export'])
 
 function featureResult(report: Reports['featureResult']): Outgoing {
@@ -37,7 +37,7 @@ function appError({ area, code, error, modality }: Reports['appError']): Outgoin
     modality,
     decode_error: area === 'open' ? mapDecodeError(text) : undefined,
     error_message: text,
-    // It begins with the text, a line of which could pass for one of its own.
+    // A stack begins with the error's text, and a line of that text could pass for a line of the stack.
     error_stack: error instanceof Error ? error.stack?.replace(error.message, '') : undefined,
   }
   return event('app_error', properties, ...appErrorLimits(area, errorClass, code))

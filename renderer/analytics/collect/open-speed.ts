@@ -1,4 +1,4 @@
-/** How the open source was opened and how fast its files came. It goes with every event about that opening. */
+/** How the source was opened and how fast its files came. Every event about this opening carries it. */
 import type { SourceType } from '#shared/studies/library-records.ts'
 import { bucketMbPerS, bucketSizeBytes } from '../events/buckets.ts'
 import { EVENTS, type EventProperties } from '../events/event-table.ts'
@@ -8,7 +8,7 @@ type Report<T extends UsageReport['type']> = Extract<UsageReport, { type: T }>
 export type OpenSpeed = Pick<EventProperties<'dicom_load_slow'>, 'launch' | 'drive_kind' | 'cold' | 'size_bucket' | 'mb_per_s_bucket'>
 
 type OpenContext = {
-  /** None before the first opening. */
+  /** Absent before the first opening. */
   readonly source?: SourceType
   readonly speed: OpenSpeed
 }

@@ -1,4 +1,4 @@
-/** What is said of openings: how far they got, how long it took, what went wrong. */
+/** Makes the events about the opening of sources: how far it got, how long it took, what went wrong. */
 import { isDiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
 import type { SourceType } from '#shared/studies/library-records.ts'
 import { bucketCount, bucketDurationMs } from '../events/buckets.ts'

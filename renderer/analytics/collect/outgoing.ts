@@ -1,4 +1,4 @@
-/** An event on its way out, checked against the table while it is written. */
+/** An event that is to be sent. The compiler checks its properties against the table of events. */
 import type { EventName, EventProperties } from '../events/event-table.ts'
 import type { Limit } from './event-limits.ts'
 

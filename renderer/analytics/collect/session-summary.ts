@@ -1,4 +1,4 @@
-/** How the window was used, from its start to its end. */
+/** Sums up how a window was used from its start to its end. */
 import { bucketDurationMs, bucketSmallChanges, bucketStudiesOpened } from '../events/buckets.ts'
 import type { EventProperties } from '../events/event-table.ts'
 import type { UsageReport } from './usage-reports.ts'
@@ -27,7 +27,7 @@ export const emptyStats: SessionStats = {
   sidebarPinned: true,
 }
 
-/** The same object for reports that say nothing of this. */
+/** Answers the same object for reports that the summary leaves out. */
 export function afterReport(stats: SessionStats, report: UsageReport): SessionStats {
   switch (report.type) {
     case 'openStarted':
@@ -50,7 +50,7 @@ export function afterReport(stats: SessionStats, report: UsageReport): SessionSt
 }
 
 export function sessionSummary(stats: SessionStats, durationMs: number): EventProperties<'session_end'> {
-  // Of two that were used as often, the one with fewer cells.
+  // Of two layouts that were used equally often, the one with fewer cells counts.
   const [mostUsed] = (Object.entries(stats.layoutUses) as [Layout, number][]).toSorted(([, a], [, b]) => b - a)
   return {
     session_duration_bucket: bucketDurationMs(durationMs),

@@ -1,6 +1,6 @@
 /**
- * Where features say what was used and what broke. Whoever collects statistics listens here; while nobody does,
- * nothing is kept. A report may hold texts out of files: what may leave the machine of it, the table of events decides.
+ * Features report here what was used and what failed. The collector of statistics listens; while nobody does, nothing
+ * is kept. A report may hold texts from files. The table of events decides what may leave the machine.
  */
 import type { DiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
@@ -14,9 +14,9 @@ import type { EventProperties, FEATURE_NAMES } from '../events/event-table.ts'
 export type ErrorArea = 'viewer' | 'mpr' | 'volume3d' | 'curved_mpr' | 'open' | 'volume_measure'
 
 export type UsedFeature = (typeof FEATURE_NAMES)[number]
-/** Documents, ECGs, reports and videos. */
+/** The kinds of objects that are no images. */
 export type ObjectFeature = 'pdf_report' | 'ecg' | 'sr_report' | 'video'
-/** In degrees. */
+/** The angle of the gantry in degrees. */
 export type TiltAngleBucket = '1-5' | '5-15' | '15+'
 export type RoiType = NonNullable<EventProperties<'feature_result'>['roi_type']>
 export type RatedFeature = EventProperties<'feature_rating_submitted'>['feature']
@@ -47,7 +47,7 @@ type FeatureReport =
       readonly kind: ExportSettings['kind']
       readonly format: ExportSettings['imageFormat' | 'videoFormat']
       readonly result: 'ok' | 'cancel' | 'error'
-      /** The name of the message that the user has read. */
+      /** The name of the message that the user has read, not its text. */
       readonly errorCode?: string
       readonly durationMs: number
       readonly sliceCount?: number
@@ -55,13 +55,13 @@ type FeatureReport =
 
 type OpenedInstance = Pick<InstanceRecord, 'modality' | 'transferSyntaxUID' | 'numberOfFrames'>
 
-/** What a scan has found. */
+/** The images and series that a scan has found. */
 export type OpenedContents = {
   readonly images: readonly OpenedInstance[]
   readonly seriesCount: number
 }
 
-/** What there is besides plain images. */
+/** Which objects a source holds besides plain images. */
 export type ContentMix = {
   readonly hasReport: boolean
   readonly hasVideo: boolean
@@ -73,7 +73,7 @@ export type ContentMix = {
 }
 
 type OpenReport =
-  /** The user has asked for something to be opened, and this was the way. */
+  /** The user has asked for something to be opened, and `launch` says in which way. */
   | { readonly type: 'openAsked'; readonly launch: 'menu' | 'library' | 'drop' | 'shell' }
   | { readonly type: 'openStarted'; readonly source: SourceType; readonly isReopened: boolean }
   | { readonly type: 'openRead'; readonly driveKind?: string; readonly isWarm?: boolean; readonly bytes?: number; readonly ms?: number }
@@ -81,11 +81,11 @@ type OpenReport =
   | {
       readonly type: 'openFailed'
       readonly reason: EventProperties<'dicom_open_fail'>['reason']
-      /** What there is all the same. */
+      /** The images that were found although the opening failed. */
       readonly instances?: readonly OpenedInstance[]
       readonly files?: { readonly total: number; readonly dicom: number; readonly rejected: number }
       readonly disc?: CdOpenCode
-      /** Of a single file, for its kind. */
+      /** The path of a single file. Only the kind of the file is sent. */
       readonly path?: string
     }
   | ({
@@ -104,7 +104,7 @@ type OpenReport =
     } & OpenedContents)
   | { readonly type: 'openIssues'; readonly reasonCounts: Readonly<Partial<Record<DiagnosticReasonCode, number>>>; readonly modality?: string }
 
-/** For the summary at the end. */
+/** Reports that only the summary at the end of the session uses. */
 type SessionReport =
   | { readonly type: 'themeChanged' | 'languageChanged' | 'helpOpened' | 'reportIssueOpened' | 'shortcutHelpOpened' }
   | { readonly type: 'layoutUsed'; readonly layout: EventProperties<'session_end'>['layout_most_used'] }
@@ -123,7 +123,7 @@ type RatingReport =
     }
   | { readonly type: 'featureRatingDismissed'; readonly feature: RatedFeature; readonly reason: 'never' | 'later' }
 
-/** What draws, and how it was decided whether it may draw as it likes. */
+/** The class of the graphics processor, and how it was decided whether it may draw in full quality. */
 export type GpuFacts = {
   readonly gpuClass?: EventProperties<'volume_open_result'>['gpu_class']
   readonly gpuPrompt?: EventProperties<'volume_open_result'>['gpu_prompt']
@@ -134,7 +134,7 @@ type VolumeReport =
       readonly type: 'volumeOpened'
       readonly kind: Exclude<AdvancedWindowKind, 'segmentation'>
       readonly result: 'ok' | 'fail'
-      /** Why the series is refused or did not load. */
+      /** Why the series was refused or did not load. */
       readonly reason?: string
       readonly durationMs?: number
     } & GpuFacts)
@@ -165,11 +165,11 @@ type ErrorReport =
       readonly type: 'appError'
       readonly area: ErrorArea
       readonly code: 'uncaught' | 'unhandled_rejection' | 'error_boundary' | 'webgl_context_lost' | 'other'
-      /** The error itself, for its class; its text goes through the sanitiser before it leaves the page. */
+      /** The error itself, from which its class is read. Its text is sanitised before it leaves the page. */
       readonly error?: unknown
       readonly modality?: string
     }
-  /** The host has no way out of its own. */
+  /** An event of the host, which sends its statistics through a page. */
   | { readonly type: 'hostEvent'; readonly event: MainAnalyticsEvent }
 
 const listeners = new Set<(report: UsageReport) => void>()

@@ -1,4 +1,4 @@
-/** A coarse picture of the computer, so that its makers know what the program has to run on. */
+/** Describes the computer in coarse terms, so that the makers of the program know what it has to run on. */
 import { currentTheme } from '../../ui/index.ts'
 import { bucketCores, bucketDeviceMemoryGb, bucketDpr, bucketScreenWidth } from '../events/buckets.ts'
 import type { EventProperties } from '../events/event-table.ts'
@@ -8,7 +8,7 @@ const H264 = 'avc1.42E01E'
 const HEVC = 'hev1.1.6.L93.B0'
 const SIZE = { width: 640, height: 480 }
 
-/** A question that fails counts as no. */
+/** A question to the browser that fails counts as a no. */
 async function canUse(ask: () => Promise<{ readonly supported?: boolean }>): Promise<boolean> {
   return ask().then(({ supported }) => supported === true, () => false)
 }

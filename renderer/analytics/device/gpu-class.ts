@@ -1,4 +1,7 @@
-/** The graphics processor's maker and class, from the text that the graphics driver gives. The text itself stays here. */
+/**
+ * Derives the maker and the class of the graphics processor from the text that its driver gives. The text itself is
+ * never sent.
+ */
 
 export function classifyGpuVendor(renderer: string | undefined) {
   const text = renderer?.toLowerCase() ?? ''
@@ -22,7 +25,7 @@ export function classifyGpuClass(renderer: string | undefined) {
 
 let probed: { readonly hasWebgl2: boolean; readonly renderer: string | undefined } | undefined
 
-/** Once per page: a context is dear. */
+/** The answer is kept for the page, since making a graphics context is slow. */
 export function probeGpu() {
   return (probed ??= readGpu())
 }
@@ -33,10 +36,11 @@ function readGpu() {
   const context = webgl2 ?? canvas.getContext('webgl')
   const names = context?.getExtension('WEBGL_debug_renderer_info')
   const renderer: unknown = names && context?.getParameter(names.UNMASKED_RENDERER_WEBGL)
-  // Browsers take the oldest context away once there are too many, which would be that of an image.
+  // The context must be given back: browsers take the oldest one away once there are too many, and that would be the
+  // context of an image.
   context?.getExtension('WEBGL_lose_context')?.loseContext()
   return { hasWebgl2: webgl2 !== null, renderer: typeof renderer === 'string' ? renderer : undefined }
 }
 
-/** Whether heavy rendering is for this computer. */
+/** Tells whether this computer is up to heavy rendering. */
 export const getGpuClass = () => classifyGpuClass(probeGpu().renderer)

@@ -1,4 +1,4 @@
-/** Numbers leave the machine only as the name of the range that they fall into. */
+/** Replaces numbers by the name of the range that they fall into. No other form of a number leaves the machine. */
 
 type Bound = readonly [limit: number, name: string]
 
@@ -7,10 +7,10 @@ type Ranges<Name extends string> = {
   readonly names: readonly Name[]
 }
 
-/** How a range ends: "upTo" counts its limit in, "below" does not. */
+/** Whether a range includes its limit: "upTo" does, "below" does not. */
 type Kind = 'upTo' | 'below'
 
-/** What a value without a range is called, and from where on there are any. */
+/** The name for numbers that have no range, and the limits within which numbers have one. */
 type Invalid<Name extends string> = { readonly name: Name; readonly below?: number; readonly upTo?: number }
 
 function ranges<const Bounds extends readonly Bound[], const Last extends string, const None extends string>(
@@ -34,7 +34,7 @@ export const bucketSliceCount = ranges(
 export const bucketLesionCount = ranges('upTo', [[1, '1'], [2, '2'], [5, '3-5']], '6+', { name: '1' })
 export const bucketStudiesOpened = ranges('upTo', [[0, '0'], [1, '1'], [5, '2-5'], [20, '6-20']], '20+', { name: '0' })
 export const bucketSmallChanges = ranges('upTo', [[0, '0'], [1, '1'], [5, '2-5']], '6+', { name: '0' })
-/** Of one instance. */
+/** The number of frames in one file. */
 export const bucketFrames = ranges('upTo', [[1, '1'], [10, '2-10'], [100, '11-100']], '100+', { name: '1' })
 
 export const bucketDurationMs = ranges(
@@ -52,7 +52,7 @@ export const bucketSizeBytes = ranges(
   'below', [[0.1 * GIB, '<0.1GB'], [0.5 * GIB, '0.1-0.5GB'], [2 * GIB, '0.5-2GB'], [8 * GIB, '2-8GB']], '8GB+', { name: 'unknown', below: 0 },
 )
 const bucketSpeed = ranges('below', [[5, '<5'], [20, '5-20'], [50, '20-50'], [100, '50-100']], '100+', { name: 'unknown', below: 0 })
-/** How fast the files came, in MiB per second. */
+/** How fast files came, in MiB per second. */
 export const bucketMbPerS = Object.assign((bytes: number, ms: number) => bucketSpeed(ms > 0 ? bytes / 2 ** 20 / (ms / 1000) : undefined), {
   names: bucketSpeed.names,
 })

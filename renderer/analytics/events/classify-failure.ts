@@ -1,4 +1,4 @@
-/** Failures leave the machine as one of a few kinds. */
+/** Reduces a failure to one of a few kinds before it leaves the machine. */
 import { parseDicomLimitCode } from '#shared/settings/limits.ts'
 import type { ObjectError } from '#shared/dicom/object-records.ts'
 import { EVENTS, type EventProperties } from './event-table.ts'
@@ -28,10 +28,13 @@ const VOLUME_REASONS: Readonly<Record<string, VolumeReason>> = {
   geometry: 'geometry',
 }
 
-/** Of why a series does not open in a window of its own. */
+/** Sorts the reasons why a series does not open in an advanced window. */
 export const mapVolumeReason = (code: string): VolumeReason => (Object.hasOwn(VOLUME_REASONS, code) ? VOLUME_REASONS[code]! : 'other')
 
-/** By what the error's text or the name of its message holds; the first that fits. */
+/**
+ * A failed export is sorted by what the text of its error, or the name of its message, contains. The first entry that
+ * fits counts.
+ */
 const EXPORT_ERRORS: readonly (readonly [ExportErrorCode, ...fragments: string[]])[] = [
   ['no_slices', 'no slices', 'noslices'],
   ['capture_frame_failed', 'capture frame', 'captureframe'],
@@ -53,7 +56,7 @@ export function mapExportErrorCode(error: string | undefined): ExportErrorCode {
   return EXPORT_ERRORS.find(([, ...fragments]) => fragments.some((fragment) => text.includes(fragment)))?.[0] ?? 'other'
 }
 
-/** Nothing for an error that is not about reading an image. */
+/** Answers undefined for an error that is not about reading an image. */
 export function mapDecodeError(error: string | undefined): EventProperties<'app_error'>['decode_error'] {
   if (!error) return undefined
   if (parseDicomLimitCode(error)) return 'other'
@@ -83,7 +86,7 @@ const OBJECT_ERRORS: Readonly<Record<ObjectError | 'parseError', EventProperties
 
 export const mapDocumentErrorToFeatureResult = (error: ObjectError | 'parseError') => OBJECT_ERRORS[error]
 
-/** The browser's and the language's own kinds of error keep their names; all others count as plain ones. */
+/** The kinds of errors that belong to the browser or the language keep their names. All others count as plain errors. */
 export function classifyErrorClass(error: unknown): ErrorClass {
   return EVENTS.app_error.must.error_class(error instanceof Error ? error.name : undefined) ?? 'Error'
 }

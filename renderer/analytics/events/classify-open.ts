@@ -1,4 +1,4 @@
-/** What an opened source is reduced to before anything of it leaves the machine. */
+/** Reduces what is known of an opened source to a few kinds before it leaves the machine. */
 import { cleanUid, isVideoTransferSyntax } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { CdOpenCode } from '#shared/studies/scan-records.ts'
@@ -21,7 +21,7 @@ export function classifyAnalyticsFileKind(path: string): FileKind {
   return EXTENSIONS.find(([, ...extensions]) => extensions.includes(extension.toLowerCase()))?.[0] ?? 'other'
 }
 
-/** By what follows "1.2.840.10008.1.2". */
+/** Sorts transfer syntaxes by the part that follows "1.2.840.10008.1.2". */
 const TRANSFER_SYNTAXES: readonly (readonly [TransferSyntaxClass, ...ends: string[]])[] = [
   ['uncompressed', '', '.1', '.2'],
   ['rle', '.5'],
@@ -38,7 +38,7 @@ export function classifyTransferSyntaxClass(uid: string | undefined): TransferSy
   return TRANSFER_SYNTAXES.find(([, ...ends]) => ends.some((end) => clean === `1.2.840.10008.1.2${end}`))?.[0] ?? 'other'
 }
 
-/** Of the first image of what was opened. */
+/** Describes an opened source by its first image. */
 export function openInstanceDiagnosticProps(instance: Pick<InstanceRecord, 'transferSyntaxUID' | 'numberOfFrames'> | undefined) {
   const { transferSyntaxUID, numberOfFrames } = instance ?? {}
   return {

@@ -1,4 +1,4 @@
-/** Whatever a file says, nothing of it may leave the machine but words of the table. */
+/** Texts as files hold them. None may leave the machine, except for words that the table lists. */
 import { afterEach, expect, it } from 'vitest'
 import { admit, EVENTS, type EventName } from './event-table.ts'
 import { errorTextForReport, setOpenFiles, withoutPrivateWords } from './private-words.ts'
@@ -8,7 +8,7 @@ const PRIVATE = [PATIENT, 'DOE_JANE', '/home/jane/Doe Jane/scan.dcm', '1.2.840.1
 
 afterEach(() => setOpenFiles(() => []))
 
-/** The user's own words, and errors, which have tests of their own. */
+/** These properties hold free text: the user's own words, and errors, which have tests of their own. */
 const FREE_TEXTS = ['comment', 'error_message', 'error_stack']
 
 it.each(Object.keys(EVENTS) as EventName[])('%s holds nothing that is not in its lists', (name) => {

@@ -1,6 +1,6 @@
 /**
- * Every event that the pages send, and what each of its properties may hold. Whatever this table does not name, or does
- * not accept, never leaves the machine.
+ * Every event that the pages send, and what each of its properties may hold. Whatever this table does not name or does
+ * not accept never leaves the machine.
  */
 import { isDiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
 import { sanitizeErrorStack } from '#shared/errors/error-text.ts'
@@ -15,10 +15,10 @@ import { errorTextForReport } from './private-words.ts'
 import { flag, listOf, matching, oneOf, wholeNumber, type Test } from './values.ts'
 
 type Properties = Readonly<Record<string, Test<unknown>>>
-/** Without one of the "must" properties there is no event. */
+/** An event that lacks one of its "must" properties is not sent. */
 type Event = { readonly must?: Properties; readonly may?: Properties }
 
-/** The user's own words, for the makers to read. */
+/** The user's own words, which are meant for the makers of the program. */
 const comment: Test<string> = (value) => (typeof value === 'string' ? value.trim().slice(0, MAX_RATING_COMMENT_CHARS) : undefined)
 
 const modality: Test<string> = (value) => (typeof value === 'string' ? coarseAnalyticsModality(value) : undefined)
@@ -268,7 +268,7 @@ export const EVENTS = {
   },
 } as const satisfies Readonly<Record<string, Event>>
 
-/** What every event carries besides. */
+/** Every event also carries these properties. */
 const ABOUT_THE_PROGRAM = {
   app_version: matching(/^\d+\.\d+\.\d+[\w.+-]{0,20}$/),
   platform: oneOf('win32', 'darwin', 'linux', 'freebsd', 'openbsd', 'aix', 'sunos'),
@@ -289,7 +289,10 @@ const keep = (tests: Properties, given: Readonly<Record<string, unknown>>) =>
     return value === undefined ? [] : [[name, value] as const]
   })
 
-/** What may leave of an event: nothing at all when it is not in the table or lacks what it must hold. */
+/**
+ * Answers the properties of an event that may leave the machine. Answers undefined when the event is not in the table
+ * or lacks a property that it must have.
+ */
 export function admit(name: string, given: Readonly<Record<string, unknown>>): Record<string, unknown> | undefined {
   if (!Object.hasOwn(EVENTS, name)) return undefined
   const { must = {}, may = {} }: Event = EVENTS[name as EventName]

@@ -1,4 +1,4 @@
-/** The kinds of equipment and objects that DICOM knows. Whatever else a file says of its own may be anything, also a name. */
+/** The modalities that DICOM defines. Any other text in that attribute may be anything, even a name. */
 const MODALITIES = new Set(
   (
     'ANN AR ASMT AU BDUS BI BMD CD CF CP CR CS CT CTPROTOCOL DD DF DG DM DOC DS DX EC ECG EPS ES FA FID FS GM HC HD IO IOL ' +
@@ -8,13 +8,13 @@ const MODALITIES = new Set(
   ).split(' '),
 )
 
-/** "unknown" for everything that is no modality. */
+/** Answers "unknown" for everything that is no modality. */
 export function coarseAnalyticsModality(modality: string | null | undefined): string {
   const code = modality?.trim().toUpperCase() ?? ''
   return MODALITIES.has(code) ? code : 'unknown'
 }
 
-/** The most frequent one; of two as frequent, the first. */
+/** The most frequent modality. Of two equally frequent ones, the first. */
 export function pickCoarseModality(instances: Iterable<{ readonly modality?: string | undefined }>): string {
   const counts = new Map<string, number>()
   for (const { modality } of instances) {

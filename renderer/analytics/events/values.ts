@@ -1,4 +1,4 @@
-/** What a property may hold. A test answers the value that may leave the machine, or nothing. */
+/** Tests for the properties of events. A test answers the value that may leave the machine, or undefined. */
 
 export type Test<T> = (value: unknown) => T | undefined
 
@@ -16,7 +16,7 @@ export const matching =
   (value) =>
     typeof value === 'string' && pattern.test(value) ? value : undefined
 
-/** Refused as a whole when one of its entries is. */
+/** One entry that fails the test makes the whole list fail. */
 export const listOf =
   <T>(test: Test<T>): Test<readonly T[]> =>
   (value) =>

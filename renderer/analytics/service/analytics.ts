@@ -1,4 +1,4 @@
-/** The statistics of one page, from its start to its end. */
+/** Collects and sends the statistics of one page, from its start to its end. */
 import { DESKTOP_ANALYTICS_RELAY, resolveDistributionChannel } from '#shared/settings/build-settings.ts'
 import { i18n } from '../../ui/index.ts'
 import { createCollector, type Collector } from '../collect/collector.ts'
@@ -10,7 +10,7 @@ import { SESSION_EVENT_CAP } from './session-event-cap.ts'
 import type { startClient } from './client.ts'
 import { consumeFreshInstall, getOrCreateInstallId } from './install-id.ts'
 
-/** The client's code waits until the first image has had time to appear. */
+/** The code of the service's client is loaded only after this time, so that it does not delay the first image. */
 const LOAD_AFTER_MS = 5000
 const IDLE_LIMIT_MS = 5000
 const SESSION_STARTED_KEY = 'orvelle.analytics.sessionStarted'
@@ -18,13 +18,13 @@ const SESSION_STARTED_KEY = 'orvelle.analytics.sessionStarted'
 type Client = ReturnType<typeof startClient>
 
 let client: Client | undefined
-/** What is captured before the client has loaded, which is left for later than the first image. */
+/** Events that were captured before the client has loaded. */
 const waiting: ((client: Client) => void)[] = []
 let sessionEventCount = 0
 let collector: Collector | undefined
 
 function safeCapture(name: EventName, given: Readonly<Record<string, unknown>> = {}): void {
-  // It may quote files, which may no longer be open when it leaves.
+  // This must happen now: the text of an error may quote files that are no longer open when the event is sent.
   const properties = admit(name, given)
   if (!properties || sessionEventCount >= SESSION_EVENT_CAP) return
   sessionEventCount++
@@ -37,13 +37,13 @@ const delay = (ms: number) => new Promise<void>((resolve) => void setTimeout(res
 
 const locale = () => (i18n.language === 'tr' ? 'tr' : 'en')
 
-/** True once for each window, also over reloads of its page. */
+/** Answers true once for each window, even if its page is reloaded. */
 function isNewSession(): boolean {
   try {
     if (sessionStorage.getItem(SESSION_STARTED_KEY)) return false
     sessionStorage.setItem(SESSION_STARTED_KEY, '1')
   } catch {
-    // Without storage every page counts.
+    // Without storage, every page counts as a new session.
   }
   return true
 }
@@ -68,7 +68,7 @@ export async function initAnalytics(page: 'main' | 'advanced', openFiles: () => 
     try {
       own.take(report)
     } catch (error) {
-      // Whoever reports has better things to do than to fail with the statistics.
+      // A feature must not fail because its report could not be counted.
       console.warn('Not counted:', error)
     }
   })
@@ -87,7 +87,10 @@ export async function initAnalytics(page: 'main' | 'advanced', openFiles: () => 
   safeCapture('device_capabilities', await collectDeviceCapabilities())
 }
 
-/** Settles when a request that is sent from now on as the page's last word has reached the relay, or cannot. */
+/**
+ * Settles when a request that the page sends as its last one has reached the relay or has failed. Only requests that
+ * are sent after this call count.
+ */
 function nextDelivery(): Promise<void> {
   return new Promise((resolve) => {
     const observer = new PerformanceObserver((list) => {
@@ -106,5 +109,5 @@ async function sendRest(): Promise<void> {
   await delivery
 }
 
-/** Answers once the relay has the summary and all that waited, or the time is over. */
+/** Settles once the relay has the summary and all waiting events, or the time is over. */
 export const flush = (maxWaitMs: number): Promise<void> => Promise.race([delay(maxWaitMs), sendRest()])

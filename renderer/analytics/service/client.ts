@@ -1,4 +1,4 @@
-/** The statistics service's own client, with everything switched off that it would collect by itself. */
+/** Starts the client of the statistics service. Everything that it would collect by itself is switched off. */
 import { posthog } from 'posthog-js/dist/module.slim.no-external'
 import { ANALYTICS_PROJECT_KEY, DESKTOP_ANALYTICS_RELAY } from '#shared/settings/build-settings.ts'
 import { onlyWhatIsListed } from './exit.ts'
@@ -23,7 +23,7 @@ export function startClient(installId: string, about: AboutProgram) {
     disable_product_tours: true,
     disable_conversations: true,
     disable_web_experiments: true,
-    // Nothing that the service's side switches on later reaches this page.
+    // This keeps the service from switching anything on later.
     disable_external_dependency_loading: true,
     advanced_disable_flags: true,
     save_referrer: false,
@@ -31,9 +31,10 @@ export function startClient(installId: string, about: AboutProgram) {
     ip: false,
     person_profiles: 'identified_only',
     persistence: 'localStorage',
-    // Its own name would hold the key. What it keeps ends with the number that it belongs to.
+    // The default name of the storage would contain the key. With this name, the stored data is dropped together with
+    // the number of the installation.
     persistence_name: `orvelle.analytics.${installId}`,
-    // Meant for visitors of web sites.
+    // This filter is meant for visitors of web sites.
     opt_out_useragent_filter: true,
     rate_limiting: { events_burst_limit: SESSION_EVENT_CAP },
     loaded: (client) => {

@@ -1,8 +1,8 @@
-/** The one way out: sees every event last, whoever has made it. */
+/** The last check of every event before it is sent, whoever has made it. */
 import type { CaptureResult } from 'posthog-js/dist/module.slim.no-external'
 import { admit } from '../events/event-table.ts'
 
-/** What the service needs to sort events; all random numbers but the first and the last. */
+/** The properties that the service needs to sort events. All but the first and the last ones are random numbers. */
 const NEEDED_BY_SERVICE = [
   'token', 'distinct_id', '$device_id', '$user_id', '$anon_distinct_id', '$session_id', '$window_id', '$insert_id', '$time',
   '$is_identified', '$process_person_profile', '$lib', '$lib_version',

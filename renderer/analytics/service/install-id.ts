@@ -1,4 +1,4 @@
-/** A random number in place of a name. All windows of this installation share it. */
+/** Identifies this installation by a random number in place of a name. All its windows share the number. */
 const INSTALL_ID_KEY = 'orvelle.analyticsInstallId'
 const INSTALL_FRESH_KEY = 'orvelle.analyticsInstallFresh'
 
@@ -15,7 +15,7 @@ export function getOrCreateInstallId(): string {
   }
 }
 
-/** True once for each new installation. */
+/** Answers true once for each new installation. */
 export function consumeFreshInstall(): boolean {
   try {
     const isFresh = localStorage.getItem(INSTALL_FRESH_KEY) === '1'
@@ -26,12 +26,12 @@ export function consumeFreshInstall(): boolean {
   }
 }
 
-/** From the next start on nothing ties this installation to what it has sent. */
+/** From the next start on, nothing connects this installation with what it has sent before. */
 export function resetInstallId(): void {
   try {
     localStorage.removeItem(INSTALL_ID_KEY)
     localStorage.removeItem(INSTALL_FRESH_KEY)
   } catch {
-    // Without storage there was none.
+    // Without storage there was no number either.
   }
 }

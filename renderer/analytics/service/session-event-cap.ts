@@ -1,2 +1,2 @@
-/** More than any honest use needs; what comes after it is not sent. */
+/** The most events that a page sends. No honest use needs as many. */
 export const SESSION_EVENT_CAP = 300
