@@ -4,7 +4,7 @@ export type ExportSettings = {
   readonly imageFormat: 'png' | 'jpeg'
   readonly videoFormat: 'webm' | 'mp4'
   readonly videoResolution?: '1080p' | '4k'
-  /** The quality of a JPEG, from 0.5 to 1. */
+  /** Of an image whose format leaves a choice, from 0.5 to 1. */
   readonly jpegQuality: number
   /** The size on screen, the size of the image in its own pixels, or a share of its longest edge. */
   readonly resolution: 'viewport' | 'native' | 'scale50' | 'scale100' | 'scale200'

@@ -3,6 +3,8 @@ import { useTranslation } from 'react-i18next'
 import { DEFAULT_EXPORT_SETTINGS, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { Button, Dialog, Notice, Select, Slider } from '../../ui/index.ts'
 import type { LayoutPreset } from '../../viewer/index.ts'
+import { IMAGE_FORMATS } from '../formats/image-formats.ts'
+import { VIDEO_FORMATS } from '../formats/video-formats.ts'
 import { changeSettings } from './change-settings.ts'
 import styles from './export-dialog.module.css'
 import { ExportKeys } from './export-keys.tsx'
@@ -38,6 +40,7 @@ export function ExportDialog({ seriesLabel, sliceCount, layoutPreset, layoutSnap
   const { kind, imageFormat, videoFormat, videoResolution = '1080p', jpegQuality, resolution, fps, anonymize } = settings
   const set = <Field extends keyof ExportSettings>(field: Field) => (value: ExportSettings[Field]) =>
     setSettings((before) => changeSettings(before, field, value))
+  const { quality } = IMAGE_FORMATS[imageFormat]
   const isVideo = kind === 'seriesVideo'
   const isSeries = isVideo || kind === 'seriesZip'
   const layout = layoutPreset.replace('x', '×')
@@ -86,7 +89,7 @@ export function ExportDialog({ seriesLabel, sliceCount, layoutPreset, layoutSnap
                 label={t('exportModal.videoFormat')}
                 value={videoFormat}
                 onChange={set('videoFormat')}
-                options={[{ value: 'webm', text: t('exportModal.formatWebm') }, { value: 'mp4', text: t('exportModal.formatMp4') }]}
+                options={keysOf(VIDEO_FORMATS).map((value) => ({ value, text: t(VIDEO_FORMATS[value].name) }))}
               />
             </Field>
           ) : (
@@ -95,7 +98,7 @@ export function ExportDialog({ seriesLabel, sliceCount, layoutPreset, layoutSnap
                 label={t('exportModal.imageFormat')}
                 value={imageFormat}
                 onChange={set('imageFormat')}
-                options={[{ value: 'png', text: t('exportModal.formatPng') }, { value: 'jpeg', text: t('exportModal.formatJpeg') }]}
+                options={keysOf(IMAGE_FORMATS).map((value) => ({ value, text: t(IMAGE_FORMATS[value].name) }))}
               />
             </Field>
           )}
@@ -117,7 +120,7 @@ export function ExportDialog({ seriesLabel, sliceCount, layoutPreset, layoutSnap
             )}
           </Field>
         </div>
-        {isVideo && <p className={styles.hint}>{t(videoFormat === 'mp4' ? 'exportModal.formatMp4Hint' : 'exportModal.formatWebmHint')}</p>}
+        {isVideo && <p className={styles.hint}>{t(VIDEO_FORMATS[videoFormat].hint)}</p>}
         {isVideo && (
           <div>
             <Slider
@@ -131,10 +134,10 @@ export function ExportDialog({ seriesLabel, sliceCount, layoutPreset, layoutSnap
             <p className={styles.hint}>{t('exportModal.playbackHint')}</p>
           </div>
         )}
-        {!isVideo && imageFormat === 'jpeg' && (
+        {!isVideo && quality && (
           <Slider
-            label={t('exportModal.jpegQuality', { percent: Math.round(jpegQuality * 100) })}
-            caption={t('exportModal.jpegQuality', { percent: Math.round(jpegQuality * 100) })}
+            label={t(quality, { percent: Math.round(jpegQuality * 100) })}
+            caption={t(quality, { percent: Math.round(jpegQuality * 100) })}
             min={0.5}
             max={1}
             step={0.05}

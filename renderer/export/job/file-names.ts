@@ -1,7 +1,3 @@
-import type { FileFilter } from '#bridge/channels.ts'
-import type { ExportSettings } from '#shared/windows/export-settings.ts'
-import { i18n } from '../../ui/index.ts'
-
 const inFileName = (text: string, maxChars: number) => text.replace(/[^\w.-]+/g, '_').slice(0, maxChars)
 
 type NamedSeries = { readonly modality?: string; readonly seriesDescription?: string }
@@ -12,19 +8,5 @@ export function baseName({ modality = 'DICOM', seriesDescription = 'series' }: N
   return anonymize ? kind : `${kind}_${inFileName(seriesDescription, 32)}`
 }
 
-export const imageExtension = (format: ExportSettings['imageFormat']): string => (format === 'jpeg' ? 'jpg' : 'png')
-
 /** From 1 on, and so long that all slices of the series stand in order when their names do. */
 export const sliceNumber = (slice: number, total = slice): string => String(slice).padStart(Math.max(4, String(total).length), '0')
-
-export function imageFilter(format: ExportSettings['imageFormat']): FileFilter {
-  const t = i18n.getFixedT(null, 'common')
-  return format === 'jpeg'
-    ? { name: t('exportFilters.imageJpeg'), extensions: ['jpg', 'jpeg'] }
-    : { name: t('exportFilters.imagePng'), extensions: ['png'] }
-}
-
-export function videoFilter(format: ExportSettings['videoFormat']): FileFilter {
-  const t = i18n.getFixedT(null, 'common')
-  return { name: t(format === 'mp4' ? 'exportFilters.videoMp4' : 'exportFilters.videoWebm'), extensions: [format] }
-}

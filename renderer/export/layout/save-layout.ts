@@ -2,12 +2,13 @@
 import { pixelEdgeOnScreen, sizeOnScreen } from '../../imaging/index.ts'
 import { scanSession, viewportSlots } from '../../session/index.ts'
 import type { LayoutPreset } from '../../viewer/index.ts'
+import { encodePicture } from '../formats/encode-picture.ts'
+import { fileFilter } from '../formats/file-format.ts'
+import { IMAGE_FORMATS } from '../formats/image-formats.ts'
 import { paramsFor, readyCell, visibleSlots, type ExportCell } from '../job/export-cells.ts'
 import { imagesOf } from '../job/exportable.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
-import { imageExtension, imageFilter } from '../job/file-names.ts'
-import { encodePicture } from '../picture/encode-picture.ts'
 import { pictureSize } from '../picture/picture-size.ts'
 import { takePicture } from '../picture/take-picture.ts'
 import { gridRectangles } from './grid-rectangles.ts'
@@ -68,7 +69,8 @@ export async function saveLayout({ settings, signal, report }: ExportJob): Promi
   signal.throwIfAborted()
   if (!image) throw new ExportFailure('captureViewportFailed')
   const date = new Date().toISOString().slice(0, 10)
-  const name = `Orvelle_layout_${layoutPreset}_${date}.${imageExtension(settings.imageFormat)}`
+  const format = IMAGE_FORMATS[settings.imageFormat]
+  const name = `Orvelle_layout_${layoutPreset}_${date}.${format.extensions[0]}`
   report(SAVING)
-  return fromHost(vexa.saveExportFile(image, name, [imageFilter(settings.imageFormat)]))
+  return fromHost(vexa.saveExportFile(image, name, [fileFilter(format)]))
 }

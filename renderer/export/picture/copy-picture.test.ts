@@ -4,7 +4,7 @@ import { copyPicture } from './copy-picture.ts'
 import { takePicture } from './take-picture.ts'
 
 vi.mock('./take-picture.ts', () => ({ takePicture: vi.fn(() => Promise.resolve('pixels')) }))
-vi.mock('./encode-picture.ts', () => ({ encodePicture: () => Promise.resolve('image') }))
+vi.mock('../formats/encode-picture.ts', () => ({ encodePicture: () => Promise.resolve('image') }))
 
 it.each([true, false])('copies an image without its patient, whatever it is asked for, and says truly whether it is there: %s', async (ok) => {
   vi.stubGlobal('vexa', { copyImageToClipboard: () => Promise.resolve({ ok }) })

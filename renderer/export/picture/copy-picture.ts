@@ -1,6 +1,6 @@
 import { DEFAULT_EXPORT_SETTINGS, resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import type { CaptureParams } from '../../viewer/index.ts'
-import { encodePicture } from './encode-picture.ts'
+import { encodePicture } from '../formats/encode-picture.ts'
 import { takePicture } from './take-picture.ts'
 
 /** What leaves the program at a single press is anonymous. */

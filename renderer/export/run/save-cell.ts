@@ -3,11 +3,13 @@ import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
 import { noteIssue, stackView } from '../../imaging/index.ts'
 import { activeSeriesUID, findSeries, isSeriesGrowing, scanSession, viewportSlots, type ScanSessionState } from '../../session/index.ts'
+import { encodePicture } from '../formats/encode-picture.ts'
+import { fileFilter } from '../formats/file-format.ts'
+import { IMAGE_FORMATS } from '../formats/image-formats.ts'
 import { paramsFor, readyActiveCell, type ExportCell } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
-import { baseName, imageExtension, imageFilter, sliceNumber } from '../job/file-names.ts'
-import { encodePicture } from '../picture/encode-picture.ts'
+import { baseName, sliceNumber } from '../job/file-names.ts'
 import { takePicture } from '../picture/take-picture.ts'
 import { saveZip } from '../series/save-zip.ts'
 
@@ -18,9 +20,10 @@ async function savePicture(cell: ExportCell, name: string, { settings, signal, r
   const image = picture && (await encodePicture(picture, settings))
   if (!image) throw new ExportFailure('captureViewportFailed')
   signal.throwIfAborted()
-  const fileName = `${name}_slice${sliceNumber(params.overlayContext.sliceIndex)}.${imageExtension(settings.imageFormat)}`
+  const format = IMAGE_FORMATS[settings.imageFormat]
+  const fileName = `${name}_slice${sliceNumber(params.overlayContext.sliceIndex)}.${format.extensions[0]}`
   report(SAVING)
-  return fromHost(vexa.saveExportFile(image, fileName, [imageFilter(settings.imageFormat)]))
+  return fromHost(vexa.saveExportFile(image, fileName, [fileFilter(format)]))
 }
 
 const activeSeries = ({ index }: ScanSessionState) => findSeries(index, activeSeriesUID(viewportSlots.getState()))?.series

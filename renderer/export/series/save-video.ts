@@ -2,14 +2,13 @@
  * All slices of a cell as a video. Each brings its own time along, so that nothing waits for real time, and the file
  * goes to the host while it grows.
  */
-import {
-  Mp4OutputFormat, Output, StreamTarget, VideoSample, VideoSampleSource, WebMOutputFormat, type StreamTargetChunk,
-} from 'mediabunny'
+import { Output, StreamTarget, VideoSample, VideoSampleSource, type StreamTargetChunk } from 'mediabunny'
 import { untilAborted } from '#shared/until-aborted.ts'
+import { fileFilter } from '../formats/file-format.ts'
+import { VIDEO_FORMATS } from '../formats/video-formats.ts'
 import type { ExportCell } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
-import { videoFilter } from '../job/file-names.ts'
 import { inExportSession } from './export-session.ts'
 import { seriesPictures, type SlicePicture } from './series-pictures.ts'
 import { videoEncoding } from './video-encoding.ts'
@@ -25,14 +24,14 @@ type Film = {
 async function beginFilm({ picture: { width, height }, total }: SlicePicture, { settings }: ExportJob, sessionId: string): Promise<Film> {
   const { videoFormat, fps } = settings
   const encoding = await videoEncoding(videoFormat, { width, height, fps })
-  if (!encoding) throw new ExportFailure(videoFormat === 'mp4' ? 'mp4Unsupported' : 'videoRecordingFailed')
+  const { container, unsupported } = VIDEO_FORMATS[videoFormat]
+  if (!encoding) throw new ExportFailure(unsupported)
   const source = new VideoSampleSource(encoding)
   const toHost = new WritableStream<StreamTargetChunk>({
     write: ({ data, position }) => fromHost(vexa.writeVideoChunk({ sessionId, position, data })),
   })
   const output = new Output({
-    // Players can then start before they have read the whole file.
-    format: videoFormat === 'mp4' ? new Mp4OutputFormat({ fastStart: 'reserve' }) : new WebMOutputFormat(),
+    format: await container(),
     target: new StreamTarget(toHost, { chunked: true, chunkSize: CHUNK_BYTES }),
   })
   output.addVideoTrack(source, { frameRate: fps, maximumPacketCount: total })
@@ -67,7 +66,8 @@ export function saveVideo(cell: ExportCell, name: string, job: ExportJob): Promi
       })
       throw error
     }
-    const file = { defaultName: `${name}_series.${settings.videoFormat}`, filters: [videoFilter(settings.videoFormat)] }
+    const format = VIDEO_FORMATS[settings.videoFormat]
+    const file = { defaultName: `${name}_series.${format.extensions[0]}`, filters: [fileFilter(format)] }
     report(SAVING)
     return untilAborted(signal, fromHost(vexa.finalizeVideoExport(sessionId, file)))
   })

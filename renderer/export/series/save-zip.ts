@@ -1,9 +1,10 @@
 import { untilAborted } from '#shared/until-aborted.ts'
+import { encodePicture } from '../formats/encode-picture.ts'
+import { IMAGE_FORMATS } from '../formats/image-formats.ts'
 import type { ExportCell } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
-import { imageExtension, sliceNumber } from '../job/file-names.ts'
-import { encodePicture } from '../picture/encode-picture.ts'
+import { sliceNumber } from '../job/file-names.ts'
 import { inExportSession } from './export-session.ts'
 import { seriesPictures } from './series-pictures.ts'
 
@@ -14,7 +15,7 @@ export function saveZip(cell: ExportCell, name: string, job: ExportJob): Promise
     for await (const { slice, total, picture } of seriesPictures(cell, job)) {
       const image = await encodePicture(picture, settings)
       if (!image) throw new ExportFailure('captureSliceFailed', { index: slice })
-      const fileName = `slice_${sliceNumber(slice, total)}.${imageExtension(settings.imageFormat)}`
+      const fileName = `slice_${sliceNumber(slice, total)}.${IMAGE_FORMATS[settings.imageFormat].extensions[0]}`
       await fromHost(vexa.writeExportFrame({ sessionId, fileName, data: image }))
       report({ current: slice, total, label: (t) => t('exportProgress.capturingSlice', { current: slice, total }) })
     }

@@ -1,45 +1,15 @@
-/** How a video is encoded: sharp enough for fine structures, and in a form that the browser can make and players know. */
 import { canEncodeVideo, Quality, type VideoEncodingConfig } from 'mediabunny'
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
-
-type VideoShape = { readonly width: number; readonly height: number; readonly fps: number }
-
-/** Slices differ more from each other than the frames of a film. */
-const BITS_PER_PIXEL = 0.6
-const MIN_BITRATE = 2_000_000
-
-const bitrateOf = ({ width, height, fps }: VideoShape) => Math.max(MIN_BITRATE, Math.round(width * height * fps * BITS_PER_PIXEL))
-
-/** The levels of H.264: its number, and the most 16 x 16 blocks in a frame and in a second, and bits in a second, that it allows. */
-const AVC_LEVELS = [
-  [30, 1620, 40_500, 12_500_000],
-  [31, 3600, 108_000, 17_500_000],
-  [32, 5120, 216_000, 25_000_000],
-  [40, 8192, 245_760, 25_000_000],
-  [42, 8704, 522_240, 62_500_000],
-  [50, 22_080, 589_824, 168_750_000],
-  [51, 36_864, 983_040, 300_000_000],
-  [52, 36_864, 2_073_600, 300_000_000],
-] as const
-
-/** Of the high profile. */
-export function avcCodecString(shape: VideoShape): string {
-  const blocks = Math.ceil(shape.width / 16) * Math.ceil(shape.height / 16)
-  const bitrate = bitrateOf(shape)
-  const level = AVC_LEVELS.find(([, frame, second, bits]) => blocks <= frame && blocks * shape.fps <= second && bitrate <= bits) ?? AVC_LEVELS.at(-1)!
-  return `avc1.6400${level[0].toString(16).padStart(2, '0')}`
-}
+import { bitrateOf, type VideoShape } from '../formats/avc-codec.ts'
+import { VIDEO_FORMATS } from '../formats/video-formats.ts'
 
 /** Nothing when this browser cannot make such a video. */
 export async function videoEncoding(format: ExportSettings['videoFormat'], shape: VideoShape): Promise<VideoEncodingConfig | undefined> {
+  const { width, height, fps: frameRate } = shape
   // A faster encoder would drop frames.
   const common = { quality: new Quality({ bitrate: bitrateOf(shape) }), keyFrameInterval: 1, latencyMode: 'quality' } as const
-  const candidates: readonly VideoEncodingConfig[] =
-    format === 'mp4'
-      ? [{ ...common, codec: 'avc', fullCodecString: avcCodecString(shape) }, { ...common, codec: 'avc' }]
-      : [{ ...common, codec: 'vp9' }, { ...common, codec: 'vp8' }]
-  for (const { codec, ...options } of candidates) {
-    if (await canEncodeVideo(codec, { ...options, width: shape.width, height: shape.height, frameRate: shape.fps })) return { codec, ...options }
+  for (const { codec, ...options } of VIDEO_FORMATS[format].codecs(shape)) {
+    if (await canEncodeVideo(codec, { ...common, ...options, width, height, frameRate })) return { ...common, ...options, codec }
   }
   return undefined
 }

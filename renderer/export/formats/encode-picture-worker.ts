@@ -1,16 +1,19 @@
 /** Makes image files of pictures. The page itself would only get to it in moments in which nothing moves on screen. */
+import type { ExportSettings } from '#shared/windows/export-settings.ts'
+import { IMAGE_FORMATS } from './image-formats.ts'
+
 export type PictureToEncode = {
   readonly pixels: ImageData
-  readonly type: 'image/png' | 'image/jpeg'
+  readonly format: ExportSettings['imageFormat']
   readonly quality: number
   /** Gets the file's bytes, or null. */
   readonly reply: MessagePort
 }
 
-async function encode({ pixels, type, quality }: PictureToEncode): Promise<Uint8Array<ArrayBuffer>> {
+async function encode({ pixels, format, quality }: PictureToEncode): Promise<Uint8Array<ArrayBuffer>> {
   const canvas = new OffscreenCanvas(pixels.width, pixels.height)
   canvas.getContext('2d', { willReadFrequently: true })!.putImageData(pixels, 0, 0)
-  return new Uint8Array(await (await canvas.convertToBlob({ type, quality })).arrayBuffer())
+  return new Uint8Array(await (await IMAGE_FORMATS[format].encode(canvas, quality)).arrayBuffer())
 }
 
 self.addEventListener('message', ({ data }: MessageEvent<PictureToEncode>) => {

@@ -1,5 +1,5 @@
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
-import type { PictureToEncode } from '../../../workers/encode-picture-worker.ts'
+import type { PictureToEncode } from './encode-picture-worker.ts'
 
 type PictureFormat = Pick<ExportSettings, 'imageFormat' | 'jpegQuality'>
 
@@ -7,9 +7,9 @@ let worker: Worker | undefined
 
 /** The bytes of an image file; nothing when there is no memory for it. The pixels go with it. */
 export function encodePicture(pixels: ImageData, { imageFormat, jpegQuality }: PictureFormat): Promise<Uint8Array<ArrayBuffer> | undefined> {
-  worker ??= new Worker(new URL('../../../workers/encode-picture-worker.ts', import.meta.url), { type: 'module' })
+  worker ??= new Worker(new URL('./encode-picture-worker.ts', import.meta.url), { type: 'module' })
   const { port1, port2 } = new MessageChannel()
-  const picture: PictureToEncode = { pixels, type: `image/${imageFormat}`, quality: jpegQuality, reply: port2 }
+  const picture: PictureToEncode = { pixels, format: imageFormat, quality: jpegQuality, reply: port2 }
   worker.postMessage(picture, [pixels.data.buffer, port2])
   return new Promise((resolve) => {
     port1.onmessage = ({ data }: MessageEvent<Uint8Array<ArrayBuffer> | null>) => {

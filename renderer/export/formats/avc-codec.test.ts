@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { avcCodecString } from './video-encoding.ts'
+import { avcCodecString } from './avc-codec.ts'
 
 test.each([
   [{ width: 500, height: 400, fps: 10 }, 'avc1.64001e'],

@@ -1,0 +1,33 @@
+/** Every kind of video that an export can make. The library that writes them is only loaded for the first one. */
+import type { ParseKeys } from 'i18next'
+import type { OutputFormat, VideoEncodingConfig } from 'mediabunny'
+import type { ExportSettings } from '#shared/windows/export-settings.ts'
+import type { FailureReason } from '../job/export-failure.ts'
+import { avcCodecString, type VideoShape } from './avc-codec.ts'
+import type { FileFormat } from './file-format.ts'
+
+type VideoFormat = FileFormat & {
+  /** Below the list of formats. */
+  readonly hint: ParseKeys<'common'>
+  readonly container: () => Promise<OutputFormat>
+  /** The best first; the browser may not be able to make it. */
+  readonly codecs: (shape: VideoShape) => readonly Pick<VideoEncodingConfig, 'codec' | 'fullCodecString'>[]
+  /** What the user hears when the browser can make none of them. */
+  readonly unsupported: FailureReason
+}
+
+export const VIDEO_FORMATS = {
+  webm: {
+    name: 'exportModal.formatWebm', filter: 'exportFilters.videoWebm', extensions: ['webm'], hint: 'exportModal.formatWebmHint',
+    container: async () => new (await import('mediabunny')).WebMOutputFormat(),
+    codecs: () => [{ codec: 'vp9' }, { codec: 'vp8' }],
+    unsupported: 'videoRecordingFailed',
+  },
+  mp4: {
+    name: 'exportModal.formatMp4', filter: 'exportFilters.videoMp4', extensions: ['mp4'], hint: 'exportModal.formatMp4Hint',
+    // Players can then start before they have read the whole file.
+    container: async () => new (await import('mediabunny')).Mp4OutputFormat({ fastStart: 'reserve' }),
+    codecs: (shape) => [{ codec: 'avc', fullCodecString: avcCodecString(shape) }, { codec: 'avc' }],
+    unsupported: 'mp4Unsupported',
+  },
+} as const satisfies Record<ExportSettings['videoFormat'], VideoFormat>
