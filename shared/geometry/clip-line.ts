@@ -1,4 +1,5 @@
-type Point = readonly [x: number, y: number]
+import type { Point } from './view-place.ts'
+
 export type Line = readonly [from: Point, to: Point]
 
 type Shares = readonly [from: number, to: number]

@@ -1,6 +1,6 @@
 /** The cameras that view the patient. All lines of sight of a camera are parallel. */
 import type { Vector3 } from '../images/instance-record.ts'
-import { along, cross, dot, minus, turned } from './vectors.ts'
+import { along, cross, distanceBetween, dot, minus, turned } from './vectors.ts'
 import { middleOf, pointAt, reachOf, type VolumeGrid } from './volume-grid.ts'
 
 /** A camera, in mm of the patient. Its directions have the length 1. */
@@ -21,6 +21,10 @@ export function movedOnto({ centre, normal }: Pick<ViewCamera, 'centre' | 'norma
   return along(point, [dot(minus(centre, point), normal), normal])
 }
 
+/** The point nearest to `start` that the planes of all cameras pass through. The planes must stand at right angles to each other. */
+export const crossingOfPlanes = (cameras: readonly Pick<ViewCamera, 'centre' | 'normal'>[], start: Vector3): Vector3 =>
+  cameras.reduce((point, camera) => movedOnto(camera, point), start)
+
 /** Moves the camera's plane to the point and leaves the view as it is. */
 export function movedTo<Camera extends ViewCamera>(camera: Camera, point: Vector3): Camera {
   return { ...camera, centre: along(camera.centre, [dot(minus(point, camera.centre), camera.normal), camera.normal]) }
@@ -33,6 +37,12 @@ export function movedTo<Camera extends ViewCamera>(camera: Camera, point: Vector
 export function centredIn<Camera extends ViewCamera>(grid: VolumeGrid, camera: Camera): Camera {
   const voxel = [grid.columns, grid.rows, grid.slices].map((count) => Math.floor((count - 1) / 2)) as unknown as Vector3
   return movedTo({ ...camera, centre: middleOf(grid) }, pointAt(grid, voxel))
+}
+
+/** Whether two cameras show the same, but for differences that the eye would not see. */
+export function looksAlike(a: ViewCamera, b: ViewCamera): boolean {
+  const away = distanceBetween(a.centre, b.centre) + Math.abs(a.height - b.height)
+  return away < a.height / 1000 && dot(a.normal, b.normal) > 0.9999 && dot(a.up, b.up) > 0.9999
 }
 
 /** The height of a view that just holds the whole volume. `aspect` is its width divided by its height. */

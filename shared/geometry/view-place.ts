@@ -8,6 +8,21 @@ export type Size = { readonly width: number; readonly height: number }
 
 export const distanceInView = ([x, y]: Point, [toX, toY]: Point): number => Math.hypot(toX - x, toY - y)
 
+/** How far a place lies from the line between two others, whose ends count as places of the line. */
+export function distanceToLine(place: Point, from: Point, to: Point): number {
+  const [wayX, wayY] = [to[0] - from[0], to[1] - from[1]]
+  const square = wayX ** 2 + wayY ** 2
+  const share = square === 0 ? 0 : ((place[0] - from[0]) * wayX + (place[1] - from[1]) * wayY) / square
+  const within = Math.min(1, Math.max(0, share))
+  return distanceInView(place, [from[0] + within * wayX, from[1] + within * wayY])
+}
+
+/** How far a hand has gone round the centre from one place to the next, in radians and anticlockwise. */
+export function turnInView([x, y]: Point, from: Point, to: Point): number {
+  const angleAt = (place: Point) => Math.atan2(y - place[1], place[0] - x)
+  return angleAt(to) - angleAt(from)
+}
+
 /** Drops the point onto the plane of the view and answers where it lies there. */
 export function placeOnView(camera: ViewCamera, { width, height }: Size, point: Vector3): Point {
   const away = minus(point, camera.centre)

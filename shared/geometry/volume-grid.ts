@@ -21,6 +21,15 @@ export function pointAt({ origin, spacing, direction }: VolumeGrid, [column, row
   return along(origin, [column * spacing[0], direction[0]], [row * spacing[1], direction[1]], [slice * spacing[2], direction[2]])
 }
 
+/** From shares of its columns, rows and slices: 0 and 1 are the outer faces of the volume. */
+export const pointAtShares = (grid: VolumeGrid, [x, y, z]: Vector3): Vector3 =>
+  pointAt(grid, [x * grid.columns - 0.5, y * grid.rows - 0.5, z * grid.slices - 0.5])
+
+export function sharesAt(grid: VolumeGrid, point: Vector3): Vector3 {
+  const [column, row, slice] = voxelAt(grid, point)
+  return [(column + 0.5) / grid.columns, (row + 0.5) / grid.rows, (slice + 0.5) / grid.slices]
+}
+
 export const middleOf = (grid: VolumeGrid): Vector3 => pointAt(grid, [(grid.columns - 1) / 2, (grid.rows - 1) / 2, (grid.slices - 1) / 2])
 
 /**

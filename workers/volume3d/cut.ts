@@ -1,7 +1,8 @@
 /** What a freehand loop takes away: all voxels behind it, however deep they lie. */
-import { cross, dot, minus } from '#shared/geometry/vectors.ts'
+import { crossingsAt } from '#shared/geometry/polygon.ts'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
-import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
+import { placeOnView, type Point, type Size } from '#shared/geometry/view-place.ts'
+import { pointAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { Outline } from './messages.ts'
 
@@ -16,12 +17,7 @@ type OutlineMask = {
 export function maskOf(outline: Outline, width: number, height: number): OutlineMask {
   const pixels = new Uint8Array(width * height)
   for (let row = 0; row < height; row++) {
-    const y = row + 0.5
-    const crossings = outline.flatMap(([x, top], index) => {
-      const [before, bottom] = outline.at(index - 1)!
-      return top > y === bottom > y ? [] : [x + ((before - x) * (y - top)) / (bottom - top)]
-    })
-    crossings.sort((a, b) => a - b)
+    const crossings = crossingsAt(outline, row + 0.5)
     for (let pair = 0; pair + 1 < crossings.length; pair += 2) {
       const [from, to] = [Math.ceil(crossings[pair]! - 0.5), Math.ceil(crossings[pair + 1]! - 0.5)]
       if (to > 0 && from < width) pixels.fill(1, row * width + Math.max(0, from), row * width + Math.min(width, to))
@@ -31,23 +27,20 @@ export function maskOf(outline: Outline, width: number, height: number): Outline
 }
 
 /** Where on the view a voxel is seen: at the start, and so much further for each column, row and slice. */
-type OnView = { readonly start: readonly [number, number]; readonly steps: readonly (readonly [number, number])[] }
-
-function onView({ origin, spacing, direction }: VolumeGrid, { centre, normal, up, height: heightMm }: ViewCamera, width: number, height: number): OnView {
-  const right = cross(up, normal)
-  const scale = height / heightMm
-  const seen = (way: Vector3): readonly [number, number] => [dot(way, right) * scale, -dot(way, up) * scale]
-  const [x, y] = seen(minus(origin, centre))
-  return {
-    start: [x + width / 2, y + height / 2],
-    steps: direction.map((way, axis) => seen(way.map((part) => part * spacing[axis]!) as unknown as Vector3)),
+function onView(grid: VolumeGrid, eye: ViewCamera, size: Size) {
+  const placeOf = (voxel: Vector3) => placeOnView(eye, size, pointAt(grid, voxel))
+  const start = placeOf([0, 0, 0])
+  const stepTo = (voxel: Vector3): Point => {
+    const [x, y] = placeOf(voxel)
+    return [x - start[0], y - start[1]]
   }
+  return { start, column: stepTo([1, 0, 0]), row: stepTo([0, 1, 0]), slice: stepTo([0, 0, 1]) }
 }
 
 /** Marks them with 1, slice after slice, and answers for each slice how many were not marked before. */
 export function* cutting(removed: Uint8Array, grid: VolumeGrid, { pixels, width, height }: OutlineMask, eye: ViewCamera): Generator<number> {
   const { columns, rows, slices } = grid
-  const { start, steps: [column, row, slice] } = onView(grid, eye, width, height) as OnView & { steps: [[number, number], [number, number], [number, number]] }
+  const { start, column, row, slice } = onView(grid, eye, { width, height })
   for (let k = 0, at = 0; k < slices; k++) {
     let count = 0
     for (let j = 0; j < rows; j++) {

@@ -1,6 +1,6 @@
 /** Draws a volume with a graphics context of its own. */
-import { along, cross, dot } from '#shared/geometry/vectors.ts'
-import { voxelAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
+import { along, cross, dot, scaled, unit } from '#shared/geometry/vectors.ts'
+import { sharesAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { distances, type Blocks } from './blocks.ts'
 import type { LesionMarks } from './lesion-bodies.ts'
@@ -110,12 +110,11 @@ export function createPainter(canvas: OffscreenCanvas, grid: VolumeGrid) {
 
   const shareOf = (way: Vector3): Vector3 => grid.direction.map((side, axis) => dot(way, side) / grid.spacing[axis]! / size[axis]!) as unknown as Vector3
   const sidesOf = (way: Vector3): Vector3 => grid.direction.map((side) => dot(way, side)) as unknown as Vector3
-  const placeOf = (point: Vector3): Vector3 => voxelAt(grid, point).map((part, axis) => (part + 0.5) / size[axis]!) as unknown as Vector3
   /** So that its product with a place in the volume is the height above the plane, in mm. */
   const planeOf = ({ origin, normal }: Plane): readonly number[] => {
-    const part = sidesOf(normal).map((each, axis) => each * grid.spacing[axis]! * size[axis]!)
-    const at = placeOf(origin)
-    return [...part, -(part[0]! * at[0] + part[1]! * at[1] + part[2]! * at[2])]
+    const part = sidesOf(normal).map((each, axis) => each * grid.spacing[axis]! * size[axis]!) as unknown as Vector3
+    const at = sharesAt(grid, origin)
+    return [...part, -dot(part, at)]
   }
 
   let blocks: Blocks | undefined
@@ -149,16 +148,15 @@ export function createPainter(canvas: OffscreenCanvas, grid: VolumeGrid) {
     const halfHeight = eye.height / 2
     const halfWidth = (halfHeight * scene.width) / scene.height
     const vector = (name: string, value: readonly number[]) => gl.uniform3f(place(name), value[0]!, value[1]!, value[2]!)
-    const scaled = (way: Vector3, by: number) => along([0, 0, 0], [by, way])
     vector('size', size)
     vector('spacing', grid.spacing)
-    vector('middle', placeOf(eye.centre))
+    vector('middle', sharesAt(grid, eye.centre))
     vector('right', shareOf(scaled(right, halfWidth)))
     vector('up', shareOf(scaled(eye.up, halfHeight)))
     vector('ahead', shareOf(scaled(eye.normal, -1)))
     vector('toEye', sidesOf(eye.normal))
     const above = along([0, 0, 0], [0.8, eye.normal], [0.5, eye.up], [-0.33, right])
-    vector('toLight', sidesOf(scaled(above, 1 / Math.hypot(...above))))
+    vector('toLight', sidesOf(unit(above)))
     vector('boxFrom', scene.box[0])
     vector('boxTo', scene.box[1])
     gl.uniform2f(place('shift'), ((radicalInverse(turn, 2) - 0.5) * 2) / width, ((radicalInverse(turn, 3) - 0.5) * 2) / height)

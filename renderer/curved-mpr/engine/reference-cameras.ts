@@ -2,7 +2,7 @@
 import type { Types } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
 import { grownCamera, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
-import { movedOnto, movedTo, turnedAbout, type ViewCamera } from '#shared/geometry/view-camera.ts'
+import { crossingOfPlanes, movedTo, turnedAbout, type ViewCamera } from '#shared/geometry/view-camera.ts'
 import { nearestInVolume, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { getEnabledViewport, placePlaneCamera, planeCameraOf, type SeriesVolume } from '../../imaging/index.ts'
@@ -30,7 +30,7 @@ const aspects = new Map<DrawPlane, number>()
 let crossing: Vector3 = [0, 0, 0]
 
 /** The nearest point to it that both planes pass through: either may have been scrolled since. They stand at right angles. */
-const crossingPoint = (): Vector3 => [...cameras.values()].reduce((point, camera) => movedOnto(camera, point), crossing)
+const crossingPoint = (): Vector3 => crossingOfPlanes([...cameras.values()], crossing)
 
 /** What is on screen: whatever is drawn over it goes by this. */
 export type ReferencePicture = FlatView & {

@@ -1,6 +1,6 @@
 /** Centre lines that the program proposes. */
 import { along } from '#shared/geometry/vectors.ts'
-import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
+import { pointAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { resamplePolyline } from './resample.ts'
 
@@ -38,12 +38,9 @@ export function splineThroughControlPoints(points: readonly Vector3[]): readonly
 }
 
 /** The corners of the volume, first and last along each of its own axes. */
-function cornersOf({ origin, spacing, direction, columns, rows, slices }: VolumeGrid): readonly Vector3[] {
-  const reach = [columns, rows, slices].map((count, axis) => (count - 1) * spacing[axis]!)
-  return Array.from({ length: 8 }, (_, corner) =>
-    along(origin, ...direction.map((side, axis) => [corner & (1 << axis) ? reach[axis]! : 0, side] as const)),
-  )
-}
+const cornersOf = (grid: VolumeGrid): readonly Vector3[] =>
+  [0, grid.columns - 1].flatMap((column) =>
+    [0, grid.rows - 1].flatMap((row) => [0, grid.slices - 1].map((slice) => pointAt(grid, [column, row, slice]))))
 
 /** Through the middle of the volume, from the feet up: about where a spine runs. */
 function buildSpineStarterCenterline(grid: VolumeGrid): readonly Vector3[] {

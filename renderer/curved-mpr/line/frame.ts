@@ -1,24 +1,16 @@
 /** What lies across the centre line: at each of its points one direction to the patient's side and one to the back. */
-import { along, cross, dot, minus } from '#shared/geometry/vectors.ts'
+import { TOWARDS } from '#shared/geometry/body-planes.ts'
+import { along, cross, distanceBetween, dot, lengthOf, minus, pathLength, scaled, unit } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
-import { lengthOf } from './resample.ts'
 
 /** Of a line's length, the fall from its first to its last point from which on it runs from the head to the feet. */
 const HEAD_TO_FOOT_SHARE = 0.25
-const HEAD: Vector3 = [0, 0, 1]
-/** To the patient's right, to the front and to the head. */
-const REFERENCES: readonly Vector3[] = [[-1, 0, 0], [0, -1, 0], HEAD]
-
-const NOWHERE: Vector3 = [0, 0, 0]
-
-const scaled = (way: Vector3, by: number) => along(NOWHERE, [by, way])
-const normalised = (way: Vector3) => scaled(way, 1 / (lengthOf(way) || 1))
+const REFERENCES: readonly Vector3[] = [TOWARDS.R, TOWARDS.A, TOWARDS.S]
 
 /** Whether the line begins at the head. It is then gone through backwards, so that whichever end came first, its images are the same. */
 export function isSuperiorFirst(line: readonly Vector3[]): boolean {
-  const length = line.slice(1).reduce((sum, point, index) => sum + lengthOf(minus(point, line[index]!)), 0)
   const fall = line.length < 2 ? 0 : line[0]![2] - line.at(-1)![2]
-  return fall > 0 && fall >= HEAD_TO_FOOT_SHARE * length
+  return fall > 0 && fall >= HEAD_TO_FOOT_SHARE * pathLength(line)
 }
 
 /**
@@ -30,7 +22,7 @@ const TURN_MM = 5
 function tangentAt(line: readonly Vector3[], index: number, turnSteps: number): Vector3 {
   const last = line.length - 1
   const reach = Math.max(1, Math.min(turnSteps, index, last - index))
-  return normalised(minus(line[Math.min(last, index + reach)]!, line[Math.max(0, index - reach)]!))
+  return unit(minus(line[Math.min(last, index + reach)]!, line[Math.max(0, index - reach)]!))
 }
 
 const projectPerpendicular = (way: Vector3, tangent: Vector3): Vector3 => along(way, [-dot(way, tangent), tangent])
@@ -40,7 +32,7 @@ export type PlacedFrame = {
   /** Towards the patient's right, unless the line itself leads there. */
   readonly lateral: Vector3
   /** Along a line upwards, towards the back: images across it begin at the front. */
-  readonly anterior: Vector3
+  readonly posterior: Vector3
   /** Towards the head on a line between head and feet, otherwise towards its last point. */
   readonly tangent: Vector3
 }
@@ -50,14 +42,14 @@ export type PlacedFrame = {
  * what lies beside the line would jump from one side of the strips to the other.
  */
 export function framesOfLine(line: readonly Vector3[], superiorFirst: boolean): readonly PlacedFrame[] {
-  const turnSteps = Math.round(TURN_MM / lengthOf(minus(line[1]!, line[0]!)))
+  const turnSteps = Math.round(TURN_MM / distanceBetween(line[1]!, line[0]!))
   const tangents = line.map((_, index) => scaled(tangentAt(line, index, turnSteps), superiorFirst ? -1 : 1))
   const clearance = (way: Vector3) => tangents.reduce((least, tangent) => Math.min(least, lengthOf(projectPerpendicular(way, tangent))), 1)
   const reference = REFERENCES.reduce((best, way) => (clearance(way) > 2 * clearance(best) ? way : best))
   return tangents.map((tangent) => {
-    const across = normalised(projectPerpendicular(reference, tangent))
+    const across = unit(projectPerpendicular(reference, tangent))
     // The head is up in a cross-section, not at its side.
-    const lateral = reference === HEAD ? cross(tangent, across) : across
-    return { tangent, lateral, anterior: normalised(cross(lateral, tangent)) }
+    const lateral = reference === TOWARDS.S ? cross(tangent, across) : across
+    return { tangent, lateral, posterior: unit(cross(lateral, tangent)) }
   })
 }

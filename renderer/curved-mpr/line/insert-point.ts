@@ -1,14 +1,11 @@
 /** Where a new point belongs in the centre line. */
-import { along, dot, minus } from '#shared/geometry/vectors.ts'
+import { along, distanceBetween, dot, minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
-import { lengthOf } from './resample.ts'
 
 /** Of the first segment, up to where a point beside it may lie before the line; of the last, from where behind it. */
 const [START_SHARE, END_SHARE] = [0.08, 0.92]
 /** Closer to a point that is there already, another one would only bend the line. */
 const LEAST_GAP_MM = 1.5
-
-const between = (a: Vector3, b: Vector3) => lengthOf(minus(a, b))
 
 type Nearest = { readonly segment: number; readonly share: number; readonly distance: number }
 
@@ -17,7 +14,7 @@ function nearestSegment(line: readonly Vector3[], point: Vector3): Nearest {
     const way = minus(line[segment + 1]!, from)
     const square = dot(way, way)
     const share = square <= 1e-12 ? 0 : Math.min(1, Math.max(0, dot(minus(point, from), way) / square))
-    return { segment, share, distance: between(point, along(from, [share, way])) }
+    return { segment, share, distance: distanceBetween(point, along(from, [share, way])) }
   })
   return segments.reduce((best, each) => (each.distance < best.distance ? each : best))
 }
@@ -26,9 +23,9 @@ function nearestSegment(line: readonly Vector3[], point: Vector3): Nearest {
 export function insertPointAlongPolyline(line: readonly Vector3[], point: Vector3): readonly Vector3[] {
   if (line.length < 2) return [...line, point]
   const { segment, share, distance } = nearestSegment(line, point)
-  const [toFirst, toLast] = [between(point, line[0]!), between(point, line.at(-1)!)]
+  const [toFirst, toLast] = [distanceBetween(point, line[0]!), distanceBetween(point, line.at(-1)!)]
   if (toFirst <= distance && toFirst <= toLast && segment === 0 && share < START_SHARE) return [point, ...line]
   if (toLast <= distance && segment === line.length - 2 && share > END_SHARE) return [...line, point]
-  if (Math.min(between(point, line[segment]!), between(point, line[segment + 1]!)) < LEAST_GAP_MM) return line
+  if (Math.min(distanceBetween(point, line[segment]!), distanceBetween(point, line[segment + 1]!)) < LEAST_GAP_MM) return line
   return line.toSpliced(segment + 1, 0, point)
 }

@@ -55,11 +55,11 @@ it('looks across a line between head and feet the same way, whichever end came f
   // Falls by just a quarter of its length, and by a little less.
   expect([isSuperiorFirst([[0, 0, 1], [Math.sqrt(15), 0, 0]]), isSuperiorFirst([[0, 0, 1], [4, 0, 0]])]).toEqual([true, false])
   for (const line of [upright, downwards]) {
-    const { tangent, lateral, anterior } = framesOfLine(line, isSuperiorFirst(line))[1]!
-    expect([tangent, lateral, anterior]).toEqual(near([[0, 0, 1], [-1, 0, 0], [0, 1, 0]]))
+    const { tangent, lateral, posterior } = framesOfLine(line, isSuperiorFirst(line))[1]!
+    expect([tangent, lateral, posterior]).toEqual(near([[0, 0, 1], [-1, 0, 0], [0, 1, 0]]))
   }
-  const { lateral, anterior } = framesOfLine([[0, 0, 0], [1, 0, 0]], false)[0]!
-  expect([lateral, anterior]).toEqual(near([[0, -1, 0], [0, 0, 1]]))
+  const { lateral, posterior } = framesOfLine([[0, 0, 0], [1, 0, 0]], false)[0]!
+  expect([lateral, posterior]).toEqual(near([[0, -1, 0], [0, 0, 1]]))
 })
 
 it.each<[string, (way: number) => Vector3]>([

@@ -1,11 +1,9 @@
 /** Points at even steps along a line. */
-import { along, minus } from '#shared/geometry/vectors.ts'
+import { along, distanceBetween, lengthOf, minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 
-/** In mm. What is shorter has no direction. */
+/** What is shorter, in mm, has no direction. */
 const DEGENERATE_MM = 1e-6
-
-export const lengthOf = (way: Vector3): number => Math.hypot(...way)
 
 /**
  * One step apart, measured along the line, also across its corners. The line's own end is added where it lies more
@@ -27,5 +25,5 @@ export function resamplePolyline(points: readonly Vector3[], stepMm: number): re
     if (carry < DEGENERATE_MM) carry = 0
   }
   const last = points.at(-1)!
-  return lengthOf(minus(last, sampled.at(-1)!)) > stepMm / 4 ? [...sampled, last] : sampled
+  return distanceBetween(last, sampled.at(-1)!) > stepMm / 4 ? [...sampled, last] : sampled
 }

@@ -1,5 +1,5 @@
 /** The images of a centre line: strips along it, and the plane across it at one of its points. */
-import { along } from '#shared/geometry/vectors.ts'
+import { along, scaled } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { framesOfLine, isSuperiorFirst, type PlacedFrame } from '../line/frame.ts'
 import { resamplePolyline } from '../line/resample.ts'
@@ -29,7 +29,7 @@ type Across = {
 
 /** One row, from half its width before the point to half behind it. */
 function sampleRow(volume: CprVolume, { image, widthMm }: Across, row: number, point: Vector3, direction: Vector3): void {
-  const step = along([0, 0, 0], [image.spacingAcrossMm, direction])
+  const step = scaled(direction, image.spacingAcrossMm)
   const start = along(point, [-widthMm / 2, direction])
   sampleVolumeTrilinear(volume, { start, step, count: image.width }, image.data, row * image.width)
 }
@@ -62,9 +62,9 @@ export function generateCprBundle(volume: CprVolume, line: readonly Vector3[], c
       for (const { image } of [coronal, sagittal]) copyRow(image, rowOf(sampled), row)
       continue
     }
-    const { lateral, anterior } = frames[index]!
+    const { lateral, posterior } = frames[index]!
     sampleRow(volume, coronal, row, point, lateral)
-    sampleRow(volume, sagittal, row, point, anterior)
+    sampleRow(volume, sagittal, row, point, posterior)
   }
   return { coronal: coronal.image, sagittal: sagittal.image, polyline, frames }
 }
@@ -76,11 +76,11 @@ export function frameAtPosition({ polyline, frames }: CprBundle, position: numbe
 }
 
 export function sampleCprCrossSection(volume: CprVolume, bundle: CprBundle, position: number): CprImage {
-  const { point, lateral, anterior } = frameAtPosition(bundle, position)
+  const { point, lateral, posterior } = frameAtPosition(bundle, position)
   const [size, spacing] = [CROSS_SECTION_SAMPLES, CROSS_SECTION_MM / (CROSS_SECTION_SAMPLES - 1)]
   const image: CprImage = { width: size, height: size, spacingAlongMm: spacing, spacingAcrossMm: spacing, data: new Float32Array(size * size) }
   for (let row = 0; row < size; row++) {
-    sampleRow(volume, { image, widthMm: CROSS_SECTION_MM }, row, along(point, [row * spacing - CROSS_SECTION_MM / 2, anterior]), lateral)
+    sampleRow(volume, { image, widthMm: CROSS_SECTION_MM }, row, along(point, [row * spacing - CROSS_SECTION_MM / 2, posterior]), lateral)
   }
   return image
 }

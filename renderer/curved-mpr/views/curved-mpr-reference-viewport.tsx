@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { patientSides } from '#shared/geometry/body-planes.ts'
+import { distanceInView } from '#shared/geometry/view-place.ts'
 import { cellView } from '../../imaging/index.ts'
 import { SliceScrollBar } from '../../viewer/index.ts'
 import { PatientSides, placeIn } from '../../volume-window/index.ts'
@@ -27,10 +28,7 @@ function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
   if (event.button !== 0 || !picture) return
   const place = placeIn(view, event)
   if (looks.getState().mode === 'draw') {
-    const isTaken = curve.getState().line.some((point) => {
-      const [x, y] = placeOf(picture, point)
-      return Math.hypot(x - place[0], y - place[1]) <= HIT_RADIUS_PX
-    })
+    const isTaken = curve.getState().line.some((point) => distanceInView(placeOf(picture, point), place) <= HIT_RADIUS_PX)
     if (!isTaken) addPoint(pointAt(picture, place))
     return
   }

@@ -1,6 +1,6 @@
 /** The outlines of regions that the user drew, as closed lines of points in the patient. Without points while nothing is enclosed. */
 import type { Types } from '@cornerstonejs/tools'
-import { along, minus } from '#shared/geometry/vectors.ts'
+import { along, midpoint, minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 
 /** An ellipse becomes a polygon with this many corners, which is closer to it than a pixel. */
@@ -14,7 +14,7 @@ const pointsOf = ({ handles }: Types.Annotation['data']): readonly Vector3[] => 
 export const ellipseOutline: Outline = (data) => {
   const [lower, upper, left, right] = pointsOf(data)
   if (!lower || !upper || !left || !right) return []
-  const centre = along(left, [0.5, minus(right, left)])
+  const centre = midpoint(left, right)
   const [toRight, toUpper] = [minus(right, centre), minus(upper, lower)]
   return Array.from({ length: ELLIPSE_CORNERS }, (_, corner) => {
     const angle = (corner / ELLIPSE_CORNERS) * 2 * Math.PI

@@ -1,5 +1,7 @@
 /** Finds the cells of a grid that lie in a polygon, row after row. */
 
+import { crossingsAt } from '#shared/geometry/polygon.ts'
+
 /** A point on the grid, counted in cells. The centre of each cell is at whole numbers. */
 export type GridPoint = readonly [across: number, down: number]
 
@@ -23,15 +25,4 @@ export function forEachRow(
       if (first <= last) visit(row, first, last)
     }
   }
-}
-
-/** Where the polygon crosses the row, from left to right. The count is always even. */
-function crossingsAt(polygon: readonly GridPoint[], row: number): number[] {
-  const crossings: number[] = []
-  let [x0, y0] = polygon.at(-1)!
-  for (const [x1, y1] of polygon) {
-    if (y0 <= row !== y1 <= row) crossings.push(x0 + ((row - y0) / (y1 - y0)) * (x1 - x0))
-    ;[x0, y0] = [x1, y1]
-  }
-  return crossings.toSorted((a, b) => a - b)
 }

@@ -1,3 +1,4 @@
+import { lengthOf } from '#shared/geometry/vectors.ts'
 import { valueUnitOf } from '../headers/pixel-values.ts'
 import { toMeasure } from './length-unit.ts'
 import { areaVector, readValues, type Region } from './region-values.ts'
@@ -52,7 +53,7 @@ export function regionStatistics(region: Region): RegionStatistics {
     stdDev: Math.sqrt(Math.max(0, squares / count - (sum / count) ** 2)),
     min,
     max,
-    area: Math.hypot(...areaVector(points)) / 2,
+    area: lengthOf(areaVector(points)) / 2,
     areaUnit: unit.replace(/^[a-z]+/, '$&²'),
     unit,
     modalityUnit: valueUnitOf(imageId),

@@ -1,5 +1,5 @@
 /** Reads the values inside a region. */
-import { minus } from '#shared/geometry/vectors.ts'
+import { along, cross, minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { forEachRow, type GridPoint } from './polygon-rows.ts'
 import { voxelGridOf, type VoxelGrid } from './voxel-grid.ts'
@@ -20,17 +20,10 @@ export function regionWithin(outline: readonly Vector3[], imageOrVolume = ''): R
 
 /** A vector at a right angle to the outline. Its length is twice the area. */
 export function areaVector([first, ...others]: readonly Vector3[]): Vector3 {
-  const sum: [number, number, number] = [0, 0, 0]
-  if (!first) return sum
+  if (!first) return [0, 0, 0]
   // Corners are taken relative to the first one. Otherwise the outline's distance from the origin would use up the digits.
   const corners = others.map((corner) => minus(corner, first))
-  for (const [index, b] of corners.slice(1).entries()) {
-    const a = corners[index]!
-    sum[0] += a[1] * b[2] - a[2] * b[1]
-    sum[1] += a[2] * b[0] - a[0] * b[2]
-    sum[2] += a[0] * b[1] - a[1] * b[0]
-  }
-  return sum
+  return corners.slice(1).reduce<Vector3>((sum, corner, index) => along(sum, [1, cross(corners[index]!, corner)]), [0, 0, 0])
 }
 
 /**

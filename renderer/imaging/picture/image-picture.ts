@@ -3,6 +3,7 @@
  * screen. What is on screen stays untouched. No animation frame is needed, since hidden windows get none.
  */
 import { getEnabledElementByViewportId, type RenderingEngine } from '@cornerstonejs/core'
+import { distanceInView } from '#shared/geometry/view-place.ts'
 import { cellView } from '../stack/cell-view.ts'
 
 export type PictureSize = {
@@ -54,7 +55,7 @@ export function pixelEdgeOnScreen(viewportId: string): number | undefined {
   const view = cellView(viewportId)
   const [corner, right, below] = [[0, 0], [1, 0], [0, 1]].map(([column, row]) => view?.placeOfPixel(column!, row!))
   if (!corner || !right || !below) return undefined
-  const edge = Math.min(...[right, below].map(([x, y]) => Math.hypot(x - corner[0], y - corner[1]))) * pixelRatio()
+  const edge = Math.min(distanceInView(corner, right), distanceInView(corner, below)) * pixelRatio()
   return edge > 0 && Number.isFinite(edge) ? edge : undefined
 }
 

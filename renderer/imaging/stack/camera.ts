@@ -4,7 +4,8 @@
  * differently, and its presentation cannot undo a flip.
  */
 import { StackViewport, type Types, type VolumeViewport } from '@cornerstonejs/core'
-import { along, dot, minus } from '#shared/geometry/vectors.ts'
+import { directionsOf } from '#shared/geometry/slices/slice-plane.ts'
+import { along, dot, minus, scaled } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { Orientation } from './orientation.ts'
@@ -49,11 +50,10 @@ function fittingScale(viewport: ToolkitViewport): number {
  */
 function axesOf(viewport: ToolkitViewport): readonly [Vector3, Vector3] {
   if (viewport instanceof StackViewport) {
-    const direction = Array.from(viewport.getImageData()?.direction ?? [1, 0, 0, 0, 1, 0])
-    return [direction.slice(0, 3) as unknown as Vector3, direction.slice(3, 6) as unknown as Vector3]
+    return directionsOf(Array.from(viewport.getImageData()?.direction ?? [1, 0, 0, 0, 1, 0]))
   }
   const { viewUp: up, viewPlaneNormal: normal } = viewport.getCamera() as { viewUp: Vector3; viewPlaneNormal: Vector3 }
-  return [rightOf({ up, normal }), [-up[0], -up[1], -up[2]]]
+  return [rightOf({ up, normal }), scaled(up, -1)]
 }
 
 export function orientationOf(viewport: ToolkitViewport): Orientation {

@@ -1,5 +1,6 @@
 import type { Types } from '@cornerstonejs/core'
 import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/tools'
+import { distanceBetween } from '#shared/geometry/vectors.ts'
 import { pixelSpacingOfImage } from '../headers/pixel-geometry.ts'
 import { scaleLabel, scaleLengthMm } from './scale-length.ts'
 import { getStackViewport } from '../stack/viewports.ts'
@@ -52,7 +53,7 @@ function mmPerCanvasPixel(viewport: Pick<Types.IViewport, 'id' | 'canvasToWorld'
   const imageId = stack?.getCurrentImageId()
   if (stack && !(imageId && pixelSpacingOfImage(imageId))) return undefined
   const [from, to] = [viewport.canvasToWorld([0, 0]), viewport.canvasToWorld([100, 0])]
-  const mm = Math.hypot(to[0] - from[0], to[1] - from[1], to[2] - from[2]) / 100
+  const mm = distanceBetween(from, to) / 100
   return mm > 0 && Number.isFinite(mm) ? mm : undefined
 }
 

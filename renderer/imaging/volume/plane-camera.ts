@@ -1,5 +1,6 @@
 /** Converts between the toolkit's camera and ours for a plane of a volume, in mm of the patient. */
 import type { Types } from '@cornerstonejs/core'
+import { along } from '#shared/geometry/vectors.ts'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 
@@ -10,7 +11,7 @@ type ClippedViewport = { updateClippingPlanesForActors(camera: Types.ICamera): P
 const EYE_MM = 1000
 
 export function placePlaneCamera(viewport: Types.IVolumeViewport, { centre, normal, up, height }: ViewCamera): void {
-  const position = centre.map((part, axis) => part + normal[axis]! * EYE_MM) as Types.Point3
+  const position = along(centre, [EYE_MM, normal]) as Types.Point3
   viewport.setCamera({
     focalPoint: [...centre], position, viewPlaneNormal: [...normal], viewUp: [...up], parallelScale: height / 2,
   })

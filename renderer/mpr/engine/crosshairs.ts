@@ -2,6 +2,7 @@
 import { standardCamera } from '#shared/geometry/body-planes.ts'
 import { centredIn, fittingHeight, movedTo, turnedAbout } from '#shared/geometry/view-camera.ts'
 import { nearestInVolume } from '#shared/geometry/volume-grid.ts'
+import { distanceBetween } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { redrawAnnotations, type Plane } from '../../imaging/index.ts'
 import { crossingOf, keptInSight, PLANES, type PlaneCamera, type PlaneCameras } from '../planes/mpr-cameras.ts'
@@ -62,6 +63,7 @@ export function zoomMprViewport(plane: Plane, steps: 1 | -1): void {
   })
 }
 
+/** A shorter way is an error of rounding: the toolkit gives places back a little changed. */
 const MOVED_MM = 1e-3
 
 /** Whoever scrolls one plane finds the place in the others. */
@@ -69,8 +71,7 @@ function follow(cameras: PlaneCameras, before: PlaneCameras): void {
   redrawAnnotations()
   if (!mprControls.getState().autoCenter) return
   const point = crossingOf(cameras)
-  const earlier = crossingOf(before)
-  if (Math.hypot(...point.map((part, axis) => part - earlier[axis]!)) < MOVED_MM) return
+  if (distanceBetween(point, crossingOf(before)) < MOVED_MM) return
   const lost = PLANES.filter((plane) => keptInSight(cameras[plane], point, aspectOfPlane(plane)) !== cameras[plane])
   if (lost.length > 0) changeCameras(lost, (camera, plane) => keptInSight(camera, point, aspectOfPlane(plane)))
 }

@@ -1,7 +1,7 @@
 /** What the left button does with the crosshairs and the loupe: at once, where the toolkit first waits for a second press. */
 import { createStore } from 'zustand/vanilla'
 import { movedOnto } from '#shared/geometry/view-camera.ts'
-import type { Point } from '#shared/geometry/view-place.ts'
+import { distanceInView, turnInView, type Point } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { deselectAnnotations, isDrawingAt, selectedAnnotations, showLoupe, type Plane } from '../../imaging/index.ts'
@@ -46,13 +46,11 @@ function gripIn(plane: Plane, place: Point): Grip | undefined {
 /** Answers what each further movement does. */
 function takeHold(plane: Plane, grip: Grip, start: Point): (place: Point) => void {
   if (grip.kind === 'rotate') {
-    const { centre: [x, y] } = crosshairIn(plane)!
-    const angleAt = (place: Point) => Math.atan2(place[1] - y, place[0] - x)
-    let last = angleAt(start)
+    const { centre } = crosshairIn(plane)!
+    let last = start
     return (place) => {
-      const angle = angleAt(place)
-      turnOtherPlanes(plane, last - angle)
-      last = angle
+      turnOtherPlanes(plane, turnInView(centre, last, place))
+      last = place
     }
   }
   const planes = grip.kind === 'move' ? [grip.plane] : othersThan(plane)
@@ -134,8 +132,8 @@ export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
   }
   const up = (event: MouseEvent) => {
     if (!pressedAt || !isInView(event)) return
-    const [x, y] = placeInPlane(plane, event)
-    if (Math.hypot(x - pressedAt[0], y - pressedAt[1]) < CLICK_PX) click(plane, [x, y])
+    const place = placeInPlane(plane, event)
+    if (distanceInView(place, pressedAt) < CLICK_PX) click(plane, place)
   }
   frame.addEventListener('mousedown', down, { capture: true, signal })
   frame.addEventListener('click', up, { signal })

@@ -1,6 +1,6 @@
 /** Where the three planes stand in the patient, and how they are moved. What is shown follows from it alone. */
-import { along, cross, dot, minus } from '#shared/geometry/vectors.ts'
-import { rightOf, type ViewCamera } from '#shared/geometry/view-camera.ts'
+import { along, dot, minus } from '#shared/geometry/vectors.ts'
+import { crossingOfPlanes, rightOf, type ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { Plane } from '../../imaging/index.ts'
 
@@ -15,13 +15,7 @@ export type PlaneCameras = Readonly<Record<Plane, PlaneCamera>>
 type Aspect = number
 
 /** The point that all three planes pass through. They always stand across each other: whatever turns one turns another. */
-export function crossingOf(cameras: PlaneCameras): Vector3 {
-  const [a, b, c] = PLANES.map((plane) => cameras[plane]) as [PlaneCamera, PlaneCamera, PlaneCamera]
-  const volume = dot(a.normal, cross(b.normal, c.normal))
-  const part = (of: PlaneCamera, first: PlaneCamera, second: PlaneCamera) =>
-    [dot(of.centre, of.normal) / volume, cross(first.normal, second.normal)] as const
-  return along([0, 0, 0], part(a, b, c), part(b, c, a), part(c, a, b))
-}
+export const crossingOf = (cameras: PlaneCameras): Vector3 => crossingOfPlanes(Object.values(cameras), cameras.axial.centre)
 
 /** Of the view's height, between the point and the edge that it would have left. */
 const MARGIN = 0.03

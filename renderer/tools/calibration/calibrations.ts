@@ -3,8 +3,9 @@
  * is open and is never stored.
  */
 import { createStore } from 'zustand/vanilla'
+import { distanceBetween } from '#shared/geometry/vectors.ts'
 import {
-  distance, redrawAnnotations, removeAnnotations, seriesOfImage, toMeasure, type Annotation, type ToolkitToolName,
+  redrawAnnotations, removeAnnotations, seriesOfImage, toMeasure, type Annotation, type ToolkitToolName,
 } from '../../imaging/index.ts'
 
 /** Series go by their UID, which all phases share: they have one kind of pixel. */
@@ -56,7 +57,7 @@ export function takeCalibrationLine(annotation: Annotation): boolean {
   const imageId = metadata?.referencedImageId ?? ''
   if (!awaited || seriesOfImage(imageId) !== awaited || metadata?.toolName !== LINE) return false
   const { points: [from, to], takesCalibration } = toMeasure(imageId, data.handles?.points ?? [])
-  const length = from && to ? distance(from, to) : 0
+  const length = from && to ? distanceBetween(from, to) : 0
   if (!(length > 0) || !takesCalibration) return false
   removeAnnotations([annotation])
   redrawAnnotations()

@@ -1,7 +1,9 @@
 /** The lines beside a drawing. They are asked for each time that it is drawn, so that they follow every change. */
+import { degreesBetween } from '#shared/geometry/angles.ts'
+import { distanceBetween, minus, pathLength } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import {
-  degreesBetween, distance, imageOfTarget, seriesOfImage, toMeasure, type Annotation, type RegionStatistics,
+  imageOfTarget, seriesOfImage, toMeasure, type Annotation, type RegionStatistics,
 } from '../../imaging/index.ts'
 import { formatNumber, i18n } from '../../ui/index.ts'
 import { calibratedMm } from '../calibration/calibrations.ts'
@@ -21,7 +23,7 @@ const CALIBRATED = '†'
 function lengthTexts(ends: readonly Vector3[], target: string): readonly string[] {
   const imageId = imageOfTarget(target)
   const { points, unit, takesCalibration } = toMeasure(imageId, ends)
-  const lengths = points.flatMap((point, index) => (index % 2 === 1 ? distance(points[index - 1]!, point) : []))
+  const lengths = points.flatMap((point, index) => (index % 2 === 1 ? distanceBetween(points[index - 1]!, point) : []))
   return lengths.toSorted((one, other) => one - other).map((length) => {
     const mm = takesCalibration ? calibratedMm(seriesOfImage(imageId), length) : undefined
     return mm === undefined ? `${measuredNumber(length)} ${unit}` : `${measuredNumber(mm)} mm ${CALIBRATED}`
@@ -39,14 +41,14 @@ export const bidirectionalLines: Lines = (data, target) => {
 
 export const angleLines: Lines = (data) => {
   const [a, apex, b] = pointsOf(data)
-  return a && apex && b ? [degreesText(degreesBetween([apex, a], [apex, b]))] : []
+  return a && apex && b ? [degreesText(degreesBetween(minus(a, apex), minus(b, apex)))] : []
 }
 
 /** Between two lines, whichever way each was drawn. */
 export const cobbLines: Lines = (data) => {
   const [a, b, c, d] = pointsOf(data)
   if (!a || !b || !c || !d) return []
-  const degrees = degreesBetween([a, b], [c, d])
+  const degrees = degreesBetween(minus(b, a), minus(d, c))
   return [degreesText(Math.min(degrees, 180 - degrees))]
 }
 
@@ -82,6 +84,6 @@ export const regionLines: Lines = ({ contour, cachedStats }, target) => {
 function openContourLines(line: readonly Vector3[], target: string): readonly string[] {
   if (line.length === 0) return []
   const { points, unit } = toMeasure(imageOfTarget(target), line)
-  const length = points.slice(1).reduce((sum, point, index) => sum + distance(points[index]!, point), 0)
+  const length = pathLength(points)
   return [`${formatNumber(length, { decimals: decimalsFor(length) })} ${unit}`]
 }

@@ -1,9 +1,8 @@
+import { SAME_POSITION_MM } from '#shared/geometry/slices/slice-limits.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 
 /** +1 steps forward through the stack, -1 back. */
 export type SliceDelta = 1 | -1
-
-const SAME_HEIGHT_MM = 1e-6
 
 /**
  * Which step the "up" button takes: toward the head in an axial stack, whichever way it is ordered; back in every
@@ -13,6 +12,6 @@ export function upArrowSliceDelta(first: Vector3 | undefined, last: Vector3 | un
   if (!first || !last) return -1
   const dz = last[2] - first[2]
   const inPlane = Math.hypot(last[0] - first[0], last[1] - first[1])
-  const mainlyAlongZ = Math.abs(dz) >= SAME_HEIGHT_MM && Math.abs(dz) > inPlane
+  const mainlyAlongZ = Math.abs(dz) >= SAME_POSITION_MM && Math.abs(dz) > inPlane
   return mainlyAlongZ && dz > 0 ? 1 : -1
 }

@@ -1,4 +1,5 @@
 /** Marks as shapes on the screen. */
+import { toDegrees } from '#shared/geometry/angles.ts'
 import { distanceInView, type Point } from '#shared/geometry/view-place.ts'
 import type { PresentationGraphic } from '#shared/dicom/object-records.ts'
 
@@ -36,7 +37,7 @@ export function shapeOf(
   const minor = third && fourth ? distanceInView(third, fourth) : 0
   if (!(minor > 0)) return undefined
   const middle = { cx: (cx + second[0]) / 2, cy: (cy + second[1]) / 2 }
-  const degrees = (Math.atan2(second[1] - cy, second[0] - cx) * 180) / Math.PI
+  const degrees = toDegrees(Math.atan2(second[1] - cy, second[0] - cx))
   const transform = `rotate(${degrees} ${middle.cx} ${middle.cy})`
   return { tag: 'ellipse', attributes: { ...middle, rx: r / 2, ry: minor / 2, transform } }
 }

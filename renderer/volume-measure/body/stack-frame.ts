@@ -1,6 +1,6 @@
 /** Where a stack of images lies in the patient, so that what was drawn on it can be seen from elsewhere. */
-import { getInstancePlane } from '#shared/geometry/slices/slice-plane.ts'
-import { along, cross, dot, minus } from '#shared/geometry/vectors.ts'
+import { directionsOf, getInstancePlane } from '#shared/geometry/slices/slice-plane.ts'
+import { along, cross, dot, minus, scaled } from '#shared/geometry/vectors.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord, Vector3 } from '#shared/images/instance-record.ts'
 
@@ -24,17 +24,17 @@ export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: nu
   const [start, end] = [placed[0], placed.at(-1)]
   const [rowMm, columnMm] = start?.image.pixelSpacing ?? []
   if (!start || !end || !spacingMm || !(rowMm! > 0 && columnMm! > 0)) return undefined
-  const [rx, ry, rz, cx, cy, cz] = start.image.imageOrientationPatient!
+  const [rowDirection, columnDirection] = directionsOf(start.image.imageOrientationPatient!)
   const { ipp, normal } = getInstancePlane(start.image)!
   const count = end.place - start.place
   const way = minus(end.image.imagePositionPatient!, ipp)
   const height = dot(way, normal)
-  const stack = layout === 'straight' ? along([0, 0, 0], [height, normal]) : way
-  const slice = along([0, 0, 0], count === 0 ? [spacingMm, normal] : [1 / count, stack])
+  const stack = layout === 'straight' ? scaled(normal, height) : way
+  const slice = count === 0 ? scaled(normal, spacingMm) : scaled(stack, 1 / count)
   return {
     first: along(ipp, [0.5, minus(way, stack)], [-start.place, slice]),
-    column: along([0, 0, 0], [columnMm!, [rx, ry, rz]]),
-    row: along([0, 0, 0], [rowMm!, [cx, cy, cz]]),
+    column: scaled(rowDirection, columnMm!),
+    row: scaled(columnDirection, rowMm!),
     slice,
   }
 }

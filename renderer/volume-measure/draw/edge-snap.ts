@@ -1,4 +1,5 @@
 /** An outline that is clicked together point by point; between two clicks it follows the edges of the image. */
+import { distanceInView } from '#shared/geometry/view-place.ts'
 import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
 import { withPolygon } from '../../../workers/lesions/drawing/draw.ts'
 import { findEdges, type EdgeFinder, type GreyImage } from '../../../workers/lesions/drawing/edge-path.ts'
@@ -30,7 +31,7 @@ export function edgeSnap({ viewportId, lesionId, color }: Target, start: Place, 
   /** On screen. */
   const areWithin = (px: number, ...points: readonly [Point2, Point2]) => {
     const [one, other] = points.map((point) => stackView(viewportId)?.placeOfPixel(...point))
-    return one !== undefined && other !== undefined && Math.hypot(one[0] - other[0], one[1] - other[1]) < px
+    return one !== undefined && other !== undefined && distanceInView(one, other) < px
   }
   const close = () => {
     const outline = [...way, ...wayTo(way[0]!)]

@@ -1,4 +1,5 @@
 /** Draws the lesions over the image. What lies on one image is made once and then only moved with it. */
+import { distanceInView } from '#shared/geometry/view-place.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { stackView, type CellView } from '../../imaging/index.ts'
 import { formatMm, i18n } from '../../ui/index.ts'
@@ -80,7 +81,7 @@ export function createLesionPicture(svg: SVGSVGElement, { viewportId, isOpen, sa
     const [x, y] = view.placeOfPixel(...place.at) ?? []
     const side = view.placeOfPixel(place.at[0] + brush.diameterMm / 2 / place.image.pixelSpacing[1], place.at[1])
     if (x === undefined || y === undefined || !side) return []
-    const radius = Math.max(2, Math.hypot(side[0] - x, side[1] - y))
+    const radius = Math.max(2, distanceInView(side, [x, y]))
     const arm = Math.max(4, radius * 0.6)
     const stroke = brush.change === 'add' ? ADDS : TAKES
     const sign = `M${x - arm} ${y}H${x + arm}${brush.change === 'add' ? `M${x} ${y - arm}V${y + arm}` : ''}`

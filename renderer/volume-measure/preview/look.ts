@@ -1,5 +1,5 @@
 /** From where a lesion is looked at, and what is seen where. Lesions are told in mm along the columns, rows and slices of their stack. */
-import { cross, dot, turned } from '#shared/geometry/vectors.ts'
+import { cross, dot, turned, unit } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import type { StackFrame } from '../body/stack-frame.ts'
@@ -23,7 +23,7 @@ export type Look = readonly [column: Vector3, row: Vector3, slice: Vector3]
 
 export function lookOf({ right, up }: Eye, { column, row, slice }: StackFrame): Look {
   const near = cross(right, up)
-  const seen = (step: Vector3): Vector3 => [right, up, near].map((way) => dot(step, way) / Math.hypot(...step)) as unknown as Vector3
+  const seen = (step: Vector3): Vector3 => [right, up, near].map((way) => dot(unit(step), way)) as unknown as Vector3
   return [seen(column), seen(row), seen(slice)]
 }
 

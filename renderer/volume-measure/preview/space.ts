@@ -1,4 +1,5 @@
 /** The room that lesions take, in mm along the columns, rows and slices of their stack. */
+import { distanceBetween, midpoint } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
@@ -16,7 +17,7 @@ function boxOf(slices: readonly LesionSlice[], { column, row, slice }: Spacing):
 /** What a picture has to hold so that the lesions can be turned in it. */
 export function spaceOf(slices: readonly LesionSlice[], spacing: Spacing): { readonly middle: Vector3; readonly reach: number } {
   const [from, to] = boxOf(slices, spacing)
-  return { middle: from.map((start, axis) => (start + to[axis]!) / 2) as unknown as Vector3, reach: Math.hypot(...from.map((start, axis) => to[axis]! - start)) / 2 }
+  return { middle: midpoint(from, to), reach: distanceBetween(from, to) / 2 }
 }
 
 /** As much of a slice as the lesion is wide, in its middle. */

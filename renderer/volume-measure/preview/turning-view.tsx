@@ -1,4 +1,5 @@
 import { useRef, useState, type KeyboardEvent, type PointerEvent, type ReactNode } from 'react'
+import { distanceInView } from '#shared/geometry/view-place.ts'
 import { FIRST_EYE, turnedBy, type Eye } from './look.ts'
 import styles from './lesion-preview.module.css'
 
@@ -38,7 +39,7 @@ export function TurningView({ label, onClick, children }: TurningViewProps) {
   const release = ({ currentTarget, clientX, clientY }: PointerEvent<HTMLElement>) => {
     const start = drag.current?.start
     drag.current = undefined
-    if (!start || Math.hypot(clientX - start[0], clientY - start[1]) >= CLICK_WITHIN) return
+    if (!start || distanceInView(start, [clientX, clientY]) >= CLICK_WITHIN) return
     const { left, top, width, height } = currentTarget.getBoundingClientRect()
     onClick(((clientX - left) / width) * 2 - 1, 1 - ((clientY - top) / height) * 2, eye)
   }

@@ -1,6 +1,7 @@
 /** What the toolbar does to the scene. */
+import type { Side } from '#shared/geometry/body-planes.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
-import { anatomicalViewOrientation, fitted, resized, zoomed, type Side } from './eye.ts'
+import { anatomicalViewOrientation, fitted, resized, zoomed } from './eye.ts'
 import { undoFreehandCuts } from './show-volume.ts'
 import { changeScene, sceneNow, startingCutPlane, WHOLE_BOX, type PrimaryTool } from './volume-scene.ts'
 

@@ -1,6 +1,5 @@
 /** The box outside of which nothing of the volume is seen. */
-import { along } from '#shared/geometry/vectors.ts'
-import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
+import { midpoint } from '#shared/geometry/vectors.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { CropBox } from './volume-scene.ts'
@@ -9,20 +8,13 @@ import type { CropBox } from './volume-scene.ts'
 export const FACES = [0, 1, 2].flatMap((axis) => [0, 1].map((end) => ({ axis: axis as 0 | 1 | 2, end: end as 0 | 1 })))
 export type Face = (typeof FACES)[number]
 
-/** From shares of the volume's columns, rows and slices to the patient. */
-export function pointInVolume({ origin, spacing, direction, columns, rows, slices }: VolumeGrid, share: Vector3): Vector3 {
-  const way = (axis: 0 | 1 | 2, count: number) => [(share[axis] * count - 0.5) * spacing[axis], direction[axis]] as const
-  return along(origin, way(0, columns), way(1, rows), way(2, slices))
-}
-
 const LEAST_THICKNESS = 0.02
 
 const withPart = (point: Vector3, axis: number, part: number) => point.map((each, at) => (at === axis ? part : each)) as unknown as Vector3
 
 /** Its middle. */
 export function faceMiddle([from, to]: CropBox, { axis, end }: Face): Vector3 {
-  const middle = from.map((part, at) => (part + to[at]!) / 2) as unknown as Vector3
-  return withPart(middle, axis, [from, to][end]![axis])
+  return withPart(midpoint(from, to), axis, [from, to][end]![axis])
 }
 
 export function withFaceAt([from, to]: CropBox, { axis, end }: Face, share: number): CropBox {

@@ -1,31 +1,25 @@
 /** Where the volume is seen from, and how the hand moves it. */
-import { along, cross, dot } from '#shared/geometry/vectors.ts'
+import { seenFrom, type Side } from '#shared/geometry/body-planes.ts'
+import { along, cross, dot, scaled, unit } from '#shared/geometry/vectors.ts'
 import { rightOf, turnedAbout, type ViewCamera } from '#shared/geometry/view-camera.ts'
 import { middleOf, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
-import type { Point, Size } from '#shared/geometry/view-place.ts'
+import { pointBehind, turnInView, type Point, type Size } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 
-/** The sides of the patient from which the volume can be seen. */
-export const ANATOMICAL_PRESETS = ['A', 'P', 'L', 'R', 'S', 'I'] as const
-export type Side = (typeof ANATOMICAL_PRESETS)[number]
-
-export const DIRECTION_OF: Readonly<Record<Side, Vector3>> = {
-  A: [0, -1, 0], P: [0, 1, 0], L: [1, 0, 0], R: [-1, 0, 0], S: [0, 0, 1], I: [0, 0, -1],
-}
-
-/** The head is up, and the face where the head is the way that is looked along. */
-const UP_OF: Readonly<Record<Side, Vector3>> = { ...DIRECTION_OF, A: [0, 0, 1], P: [0, 0, 1], L: [0, 0, 1], R: [0, 0, 1], S: [0, -1, 0], I: [0, -1, 0] }
+/** The sides of the patient from which the volume can be seen, as the menus list them. */
+export const ANATOMICAL_PRESETS = ['A', 'P', 'L', 'R', 'S', 'I'] as const satisfies readonly Side[]
 
 /** Of the directions, and those against them, the one that comes nearest to the wanted one. */
 function nearest(directions: readonly Vector3[], wanted: Vector3): Vector3 {
   const [best] = directions.toSorted((a, b) => Math.abs(dot(b, wanted)) - Math.abs(dot(a, wanted))) as [Vector3]
-  return along([0, 0, 0], [dot(best, wanted) < 0 ? -1 : 1, best])
+  return scaled(best, dot(best, wanted) < 0 ? -1 : 1)
 }
 
 /** Square to the slices, which may lie a little askew in the patient. */
 export function anatomicalViewOrientation(side: Side, { direction }: Pick<VolumeGrid, 'direction'>): Pick<ViewCamera, 'normal' | 'up'> {
-  const normal = nearest(direction, DIRECTION_OF[side])
-  return { normal, up: nearest(direction.filter((each) => Math.abs(dot(each, normal)) < 0.5), UP_OF[side]) }
+  const wanted = seenFrom(side)
+  const normal = nearest(direction, wanted.normal)
+  return { normal, up: nearest(direction.filter((each) => Math.abs(dot(each, normal)) < 0.5), wanted.up) }
 }
 
 /** Of a view that holds the volume from every side: it is not to grow and shrink as it turns. */
@@ -63,18 +57,15 @@ export function rotated(camera: ViewCamera, [x, y]: Point, { width, height }: Si
 
 /** After many small turns the directions would no longer be square to each other. */
 function upright(camera: ViewCamera): ViewCamera {
-  const unit = (way: Vector3) => along([0, 0, 0], [1 / Math.hypot(...way), way])
   const normal = unit(camera.normal)
   return { ...camera, normal, up: unit(cross(normal, cross(camera.up, normal))) }
 }
 
 /** About the line of sight through the middle of the view, from one place of the hand to the next. */
 export function rolled(camera: ViewCamera, from: Point, to: Point, { width, height }: Size): ViewCamera {
-  const angle = ([x, y]: Point) => Math.atan2(height / 2 - y, x - width / 2)
-  return upright(turnedAbout(camera, camera.centre, camera.normal, angle(from) - angle(to)))
+  return upright(turnedAbout(camera, camera.centre, camera.normal, -turnInView([width / 2, height / 2], from, to)))
 }
 
-export function panned(camera: ViewCamera, [x, y]: Point, { height }: Size): ViewCamera {
-  const mm = camera.height / Math.max(1, height)
-  return { ...camera, centre: along(camera.centre, [-x * mm, rightOf(camera)], [y * mm, camera.up]) }
-}
+export const panned = (camera: ViewCamera, [x, y]: Point, size: Size): ViewCamera => ({
+  ...camera, centre: pointBehind(camera, size, [size.width / 2 - x, size.height / 2 - y]),
+})

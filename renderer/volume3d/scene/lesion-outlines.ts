@@ -1,6 +1,5 @@
 /** A saved lesion, from the images that it was outlined on to the volume that is shown. */
-import { along } from '#shared/geometry/vectors.ts'
-import { voxelAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
+import { pointAt, voxelAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { InstanceRecord, Vector3 } from '#shared/images/instance-record.ts'
 import { withOwnUids } from '#shared/images/own-uids.ts'
 import type { StoredOutline, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
@@ -37,9 +36,9 @@ export function outlinesInVolume({ outlines }: VolumeResultRecord, instances: re
 export type LesionSize = { readonly centre: Vector3; readonly diagonal: number }
 
 /** Of the box around it, in the patient. */
-export function sizeOfLesion(outlines: LesionOutlines, { origin, spacing, direction }: VolumeGrid): LesionSize | undefined {
+export function sizeOfLesion(outlines: LesionOutlines, grid: VolumeGrid): LesionSize | undefined {
   const points = outlines.flatMap(({ slice, polygons }) =>
-    polygons.flat().map(([x, y]) => along(origin, [(x - 0.5) * spacing[0], direction[0]], [(y - 0.5) * spacing[1], direction[1]], [slice * spacing[2], direction[2]])),
+    polygons.flat().map(([x, y]) => pointAt(grid, [x - 0.5, y - 0.5, slice])),
   )
   if (points.length === 0) return undefined
   const ends = [0, 1, 2].map((axis) => points.reduce(([low, high], point) => [Math.min(low, point[axis]!), Math.max(high, point[axis]!)] as const, [Infinity, -Infinity] as const))

@@ -1,4 +1,5 @@
 /** Three images laid through an MR volume: each moves along its own line, all turn together about the middle. */
+import { toRadians } from '#shared/geometry/angles.ts'
 import { along, dot, turned } from '#shared/geometry/vectors.ts'
 import { middleOf, reachOf, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
@@ -35,8 +36,7 @@ export const planesThroughMiddle = (grid: VolumeGrid): ThreePlanes => ({
 })
 
 function normalOf(id: PlaneId, { x, y, z }: ThreePlanes['tilt']): Vector3 {
-  const radians = (degrees: number) => (degrees * Math.PI) / 180
-  return turned(turned(turned(AXES[AXIS_OF[id]], AXES[0], radians(x)), AXES[1], radians(y)), AXES[2], radians(z))
+  return turned(turned(turned(AXES[AXIS_OF[id]], AXES[0], toRadians(x)), AXES[1], toRadians(y)), AXES[2], toRadians(z))
 }
 
 /** As far as the volume reaches. */

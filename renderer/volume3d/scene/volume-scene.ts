@@ -1,5 +1,6 @@
 /** All that decides what the window shows. It lives as long as the volume does. */
 import { createStore } from 'zustand/vanilla'
+import type { Side } from '#shared/geometry/body-planes.ts'
 import { along } from '#shared/geometry/vectors.ts'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import { middleOf, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
@@ -14,7 +15,7 @@ import { CT_MIP_LOOK } from '../looks/ct-mip-look.ts'
 import {
   buildMrMipPreset, buildMrSurfacePreset, buildMrVesselPreset, mrSliceGreys, startingMrTuning, type MrTuning,
 } from '../looks/mr-looks.ts'
-import { anatomicalViewOrientation, fitted, type Side } from './eye.ts'
+import { anatomicalViewOrientation, fitted } from './eye.ts'
 import { placesOf, planesThroughMiddle, type ThreePlanes } from './three-planes.ts'
 
 /** What the left button does. */

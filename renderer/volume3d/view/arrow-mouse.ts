@@ -1,6 +1,6 @@
 /** Draws arrows, and moves them by their ends, by their words or as a whole. */
 import { createStore } from 'zustand/vanilla'
-import { distanceInView, placeOnView, pointBehind, type Point } from '#shared/geometry/view-place.ts'
+import { distanceInView, distanceToLine, placeOnView, pointBehind, type Point } from '#shared/geometry/view-place.ts'
 import { askForArrowText } from '../../tools/index.ts'
 import { addArrow, arrows, changeArrow, selectArrow, type Arrow } from '../engine/arrows.ts'
 import { pickPoint } from '../scene/show-volume.ts'
@@ -20,13 +20,6 @@ type Part = 'tip' | 'tail' | 'textAt' | 'body'
 type Grip = { readonly arrow: Arrow; readonly part: Part }
 /** Those of an arrow that the pointer is on. */
 export type Words = { readonly arrowId: string; readonly middle: Point }
-
-function distanceToLine(at: Point, from: Point, to: Point): number {
-  const [way, length] = [[to[0] - from[0], to[1] - from[1]] as const, distanceInView(from, to)]
-  if (length === 0) return distanceInView(at, from)
-  const share = Math.min(1, Math.max(0, ((at[0] - from[0]) * way[0] + (at[1] - from[1]) * way[1]) / length ** 2))
-  return distanceInView(at, [from[0] + way[0] * share, from[1] + way[1] * share])
-}
 
 /** Ends go before words, and words before the line between the ends. */
 function gripAt({ eye, size }: Pick<VolumeScene, 'eye' | 'size'>, shown: readonly Arrow[], at: Point, words?: Words): Grip | undefined {

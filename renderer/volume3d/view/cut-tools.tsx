@@ -1,11 +1,11 @@
 /** The cutting tools over the picture. They are no part of it. */
 import { useRef, type PointerEvent } from 'react'
 import { useStore } from 'zustand'
-import { along, cross } from '#shared/geometry/vectors.ts'
-import { reachOf } from '#shared/geometry/volume-grid.ts'
+import { along, cross, lengthOf, unit } from '#shared/geometry/vectors.ts'
+import { pointAtShares, reachOf } from '#shared/geometry/volume-grid.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
-import { edgesOf, faceMiddle, FACES, pointInVolume, shareAlong, withFaceAt, type Face } from '../scene/crop.ts'
+import { edgesOf, faceMiddle, FACES, shareAlong, withFaceAt, type Face } from '../scene/crop.ts'
 import { changeScene, cutPlaneOf } from '../scene/volume-scene.ts'
 import { lasso } from './lasso.ts'
 import { noteMoving, noteRest } from './mouse.ts'
@@ -34,8 +34,8 @@ const LOOKS = {
 /** Two directions that lie in the plane, square to each other. */
 function planeBasis(normal: Vector3): readonly [Vector3, Vector3] {
   const across = cross(normal, [0, 1, 0])
-  const length = Math.hypot(...across)
-  const first = length < 1e-4 ? cross(normal, [1, 0, 0]) : along([0, 0, 0], [1 / length, across])
+  // Where the plane is level, nothing is left of that direction.
+  const first = unit(lengthOf(across) < 1e-4 ? cross(normal, [1, 0, 0]) : across)
   return [first, cross(normal, first)]
 }
 
@@ -87,7 +87,7 @@ function Lasso() {
 
 function CropBoxFrame({ scene }: { readonly scene: ShownScene }) {
   const { grid, cropBox, place, tool } = scene
-  const placed = (share: Vector3) => place(pointInVolume(grid, share))
+  const placed = (share: Vector3) => place(pointAtShares(grid, share))
   return (
     <g>
       {edgesOf(cropBox).map(([from, to], index) => {

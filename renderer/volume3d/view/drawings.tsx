@@ -1,4 +1,5 @@
 /** What belongs to the picture and goes with it when it is saved. Its looks stand in the elements: a style sheet would stay behind. */
+import { TOWARDS } from '#shared/geometry/body-planes.ts'
 import { dot } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
@@ -6,7 +7,7 @@ import { useStore } from 'zustand'
 import { styleOfDrawing, useMeasurementLabelsVisible } from '../../tools/index.ts'
 import { arrows, type Arrow } from '../engine/arrows.ts'
 import { lookFrom } from '../scene/actions.ts'
-import { ANATOMICAL_PRESETS, DIRECTION_OF } from '../scene/eye.ts'
+import { ANATOMICAL_PRESETS } from '../scene/eye.ts'
 import { arrowDraft } from './arrow-mouse.ts'
 import styles from './overlay.module.css'
 import { useShownScene, type ShownScene } from './use-shown-scene.ts'
@@ -33,7 +34,7 @@ const MARGIN = 46
 function Sides({ scene: { eye, size } }: { readonly scene: ShownScene }) {
   const right = rightOf(eye)
   const sides = ANATOMICAL_PRESETS.map((side) => {
-    const way = DIRECTION_OF[side]
+    const way = TOWARDS[side]
     const depth = dot(way, eye.normal)
     return { side, x: dot(way, right) * REACH, y: -dot(way, eye.up) * REACH, depth, clarity: 0.55 + 0.45 * Math.max(-0.6, depth) }
   }).toSorted((a, b) => a.depth - b.depth)

@@ -1,5 +1,5 @@
 /** What follows from the triangles of a surface. Each names three points; each point takes three numbers. */
-import { cross, dot, minus } from '#shared/geometry/vectors.ts'
+import { cross, dot, lengthOf, minus } from '#shared/geometry/vectors.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 
 const EVENINGS = 4
@@ -54,7 +54,7 @@ export function sizeOf(points: Float32Array, triangles: Uint32Array): { volume: 
     const [a, b, c] = [pointAt(triangles[at]!), pointAt(triangles[at + 1]!), pointAt(triangles[at + 2]!)]
     const across = cross(minus(b, a), minus(c, a))
     volume += dot(a, across) / 6
-    area += Math.hypot(...across) / 2
+    area += lengthOf(across) / 2
   }
   return { volume, area }
 }

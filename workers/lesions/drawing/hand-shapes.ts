@@ -1,4 +1,5 @@
 /** What the hand draws, as the cells whose centres lie in it. */
+import { crossingsAt } from '#shared/geometry/polygon.ts'
 import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
 import type { Resolution } from '../region.ts'
 import type { Row, Spans } from './spans.ts'
@@ -65,13 +66,6 @@ export function spansOfStroke({ from, to, diameterMm }: Stroke, { pixelSpacing: 
 function discAt(x: number, above: number, radius: number): readonly number[] {
   const half = Math.sqrt(radius ** 2 - above ** 2)
   return half >= 0 ? [x - half, x + half] : []
-}
-
-function crossingsAt(corners: Polygon, y: number): number[] {
-  return corners.flatMap(([x1, y1], index) => {
-    const [x0, y0] = corners.at(index - 1)!
-    return y0 <= y === y1 <= y ? [] : [x0 + ((y - y0) / (y1 - y0)) * (x1 - x0)]
-  })
 }
 
 /** The rows whose centres lie between the lowest and the highest, and in the image. */
