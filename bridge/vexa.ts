@@ -89,7 +89,7 @@ export function createVexa(host: HostConnection) {
     checkForUpdates: call('app:checkForUpdates'),
     downloadUpdate: call('app:downloadUpdate'),
     installUpdate: call('app:installUpdate'),
-    /** Then the window does not close without asking. */
+    /** With `true` the window asks the user before it closes, because the page holds unsaved work. */
     holdWork: call('app:holdWork'),
     completeCloseRatingRequest: (requestId: number) => host.request('app:closeRatingComplete', { requestId }),
 

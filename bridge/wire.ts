@@ -53,7 +53,7 @@ type Part = { readonly keyPath: KeyPath; readonly bytes: Uint8Array<ArrayBuffer>
 type Head = {
   readonly message: unknown
   readonly keyPaths: readonly KeyPath[]
-  /** Which of them lead to 32-bit floats. These are little-endian, as on every machine that runs a browser. */
+  /** The indices of the key paths that lead to 32-bit floats. These are little-endian, as on every machine that runs a browser. */
   readonly floats: readonly number[]
 }
 

@@ -119,7 +119,7 @@ async function buildHost(dir) {
     'read-object': 'main/readers/object-worker.ts',
   }
   await bundle(programs, 'esm', 'node')
-  for (const script of ['page', 'page-prompt']) await bundle({ [script]: `bridge/${script}.ts` }, 'iife', 'browser')
+  for (const script of ['page-connect', 'page-prompt']) await bundle({ [script]: `bridge/${script}.ts` }, 'iife', 'browser')
 }
 
 async function buildPages(outDir) {

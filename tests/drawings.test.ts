@@ -84,7 +84,7 @@ beforeEach(async () => {
   await holds(1, [])
 })
 
-it('keeps drawings on their images while other series are looked at, and gives cleared ones back at once', async () => {
+it('keeps drawings on their images while other series are shown, and gives cleared ones back at once', async () => {
   await measure(1, [0.4, 0.3], [0.6, 0.3])
   await drag(1, [0.4, 0.7], [0.7, 0.7])
   await eventually('the second length', async () => (await lengths(1)).length === 2)

@@ -9,7 +9,7 @@ import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { eventually, spawnProgram, startProgram, type RunningProgram } from './start-program.ts'
-import { lesion } from './stores/lesion.ts'
+import { lesion } from './stores/make-lesion.ts'
 
 const SIDE = 96
 /** A bright ball in soft tissue. */

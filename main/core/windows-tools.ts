@@ -1,4 +1,4 @@
-/** Programs that come with Windows, by their full paths: a mere name is looked for beside the user's own files first. */
+/** Programs that come with Windows, by their full paths. For a mere name Windows could find another program beside the user's files. */
 import path from 'node:path'
 
 export function windowsTool(name: string): string {

@@ -27,7 +27,7 @@ type Saving = {
   readonly filters: readonly FileFilter[]
   /** Writes the file under the name that it is given. */
   readonly write: (temporary: string) => Promise<unknown>
-  /** Ends the saving. */
+  /** When it is aborted, the file is not saved. */
   readonly signal?: AbortSignal
 }
 

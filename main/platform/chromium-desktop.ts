@@ -47,7 +47,7 @@ export async function startDesktop({ browser, origin, programFolder }: DesktopSt
   }
 
   const readScript = (name: string) => readFile(path.join(programFolder, name), 'utf8')
-  const [connectScript, promptScript] = await Promise.all([readScript('page.js'), readScript('page-prompt.js')])
+  const [connectScript, promptScript] = await Promise.all([readScript('page-connect.js'), readScript('page-prompt.js')])
   const { devTools, ended, kill } = await browser
   const openOrigin = () =>
     origin.open((secret, socket) => {

@@ -1,6 +1,6 @@
 /**
  * The system writes new files to the disk up to half a minute later, so a power cut can empty files that seemed complete.
- * To flush thousands of them would keep the user waiting. Instead a note beside the folder says that it is that young.
+ * To flush thousands of them would keep the user waiting. Instead a note lies beside a new folder until its files are safe.
  */
 import { rm, stat, writeFile } from 'node:fs/promises'
 import { uptime } from 'node:os'
@@ -14,7 +14,7 @@ export async function noteSettling(folder: string): Promise<void> {
   await writeFile(noteOf(folder), '')
   setTimeout(() => {
     rm(noteOf(folder), { force: true }).catch(() => {
-      // With its note the folder will not be trusted after the next start of the computer, and be filled anew.
+      // While the note is there, the folder is not trusted after a restart of the computer, and will be filled anew.
     })
   }, SETTLING_MS).unref()
 }

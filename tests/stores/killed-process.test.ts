@@ -14,7 +14,7 @@ import { setUserDataFolder } from '../../main/core/user-data-folder.ts'
 import { listLibraryEntries, recordLibraryEntry, tidyLibraryStore } from '../../main/library/library-store.ts'
 import { extractLibraryZip } from '../../main/library/scan-root.ts'
 import { applyVolumeMeasurementsOp, loadVolumeMeasurements, tidyVolumeMeasurementsStore } from '../../main/stores/volume-store.ts'
-import { lesion } from './lesion.ts'
+import { lesion } from './make-lesion.ts'
 
 const KILLS = Number(process.env.ORVELLE_STORE_KILLS ?? 12)
 

@@ -3,7 +3,7 @@ import { setUserDataFolder } from '../../main/core/user-data-folder.ts'
 import { recordLibraryEntry } from '../../main/library/library-store.ts'
 import { extractLibraryZip } from '../../main/library/scan-root.ts'
 import { applyVolumeMeasurementsOp } from '../../main/stores/volume-store.ts'
-import { lesion } from './lesion.ts'
+import { lesion } from './make-lesion.ts'
 
 const [userData = '', task, name = ''] = process.argv.slice(2)
 setUserDataFolder(userData)

@@ -152,9 +152,9 @@ describe('refuses by name', () => {
   })
 
   test('what cannot be read', async () => {
-    for (const place of [folder, path.join(folder, 'nothing')]) {
-      expect(parseFileHeaderSync(place)).toEqual({ refusal: 'unreadable' })
-      expect(await parseFileHeader(place)).toEqual({ refusal: 'unreadable' })
+    for (const file of [folder, path.join(folder, 'nothing')]) {
+      expect(parseFileHeaderSync(file)).toEqual({ refusal: 'unreadable' })
+      expect(await parseFileHeader(file)).toEqual({ refusal: 'unreadable' })
     }
   })
 })

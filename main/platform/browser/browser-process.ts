@@ -72,7 +72,7 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
     '--disable-sync',
     // Neither the proxy nor the pages' headers would keep a page from sending data out by WebRTC.
     '--webrtc-ip-handling-policy=disable_non_proxied_udp',
-    // With this feature the browser stores compiled scripts, but does not use them at the next start.
+    // With this feature switched on, the browser stores compiled scripts but does not find them again at the next start.
     '--disable-features=BackgroundResourceFetch',
     '--class=Orvelle',
     '--window-size=1280,800',
@@ -166,7 +166,7 @@ async function reachesHost({ send }: DevTools, asked: Promise<void>): Promise<bo
 }
 
 export async function startBrowser(program: string, profileFolder: string, { port, asked }: PageSource): Promise<BrowserProcess> {
-  // A run that was killed could not discard its own.
+  // A run that was killed has left its reports of crashes behind.
   await discardCrashReports(profileFolder)
   await makeRoomForSettings(profileFolder)
   // A proxy that a company prescribes outranks the one named here. Then the browser is told to take the host for the pages' server.

@@ -127,7 +127,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     },
     'Inspector.targetCrashed'() {
       isCrashed = true
-      // Before the page has connected, its arrival is still being awaited and stays the same.
+      // When the page had not connected yet, others may be waiting for `arrived`, which the reloaded page will settle.
       if (socket) arrived = nextArrival()
       socket = undefined
       events.crashed(window)

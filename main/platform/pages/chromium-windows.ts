@@ -58,7 +58,8 @@ export function watchWindows(tools: WindowTools, openHost: () => void, lastClose
 
   async function openFurther(options: WindowOptions): Promise<ChromiumWindow> {
     const all = [...windows.values()]
-    // A crashed page can open nothing. Instead of reloading his last window, the user may have started the program again.
+    // Crashed pages can open nothing, so one is reloaded when there are no others. The user has not done so himself, but has
+    // started the program again.
     if (all.every(({ isCrashed }) => isCrashed)) all[0]?.reload()
     const from = all.length > 0 ? await findAnsweringWindow(all) : undefined
     if (!from || from.isClosed) throw new Error('No window is left to open another from')

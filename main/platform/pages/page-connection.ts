@@ -2,7 +2,7 @@
 import type { WebSocket } from 'ws'
 import { createMessageReader, encodeMessage, type ToHost, type ToPage } from '#bridge/wire.ts'
 
-/** The headers of a whole series are a third as long. To parse a much longer text would hold up all windows. */
+/** The longest text of a message. The headers of a whole series need a third of it, and parsing a longer text would hold up all windows. */
 const MAX_TEXT_BYTES = 64 * 1024 * 1024
 
 /** Answers false when the page has gone. */

@@ -7,7 +7,7 @@ import type { DevTools } from '../browser/devtools-pipe.ts'
 import type { ChromiumWindow } from './chromium-window.ts'
 import type { Target } from './page-session.ts'
 
-/** Nothing that a page does takes as long. */
+/** A page that does not answer for this long is caught in an endless loop. */
 const HUNG_MS = 5000
 
 type WindowOpener = {

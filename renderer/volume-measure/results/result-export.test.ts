@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lesion } from '../../../tests/stores/lesion.ts'
+import { lesion } from '../../../tests/stores/make-lesion.ts'
 import { csvFileName, resultsCsv } from './result-csv.ts'
 import { formatCm3 } from './result-text.ts'
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { installHost } from '../../../tests/host-stub.ts'
-import { lesion as savedLesion } from '../../../tests/stores/lesion.ts'
+import { lesion as savedLesion } from '../../../tests/stores/make-lesion.ts'
 import { cellLesions } from '../lesions/cell-lesions.ts'
 import { NOTHING_DRAWN } from '../lesions/lesion.ts'
 import { savedOf } from '../results/study-results.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { lesion as savedLesion } from '../../../tests/stores/lesion.ts'
+import { lesion as savedLesion } from '../../../tests/stores/make-lesion.ts'
 import { cellLesions } from '../lesions/cell-lesions.ts'
 import { NOTHING_DRAWN } from '../lesions/lesion.ts'
 import { followSaved } from './open-saved.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { lesion as savedLesion } from '../../../tests/stores/lesion.ts'
+import { lesion as savedLesion } from '../../../tests/stores/make-lesion.ts'
 import { initialLesionList } from '../lesions/lesion-list.ts'
 import { NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../lesions/lesion.ts'
 import type { Stack } from '../lesions/stack.ts'
