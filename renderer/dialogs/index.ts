@@ -1,4 +1,4 @@
-/** What the program asks and tells around the images. */
+/** Everything that the program asks and tells the user, apart from the images. */
 export { EmptyStartSupport } from './about/empty-start-support.tsx'
 export { followCloseRequests } from './rating/close-rating.ts'
 export { FeatureRatingButton, FeatureRatingCard } from './rating/feature-rating-card.tsx'

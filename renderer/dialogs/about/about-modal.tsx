@@ -12,11 +12,11 @@ const THIS_YEAR = new Date().getFullYear()
 
 type AboutModalProps = {
   readonly onClose: () => void
-  /** Fails when something could not be deleted. */
+  /** Rejects when something could not be deleted. */
   readonly onClearLocalData: () => Promise<void>
 }
 
-/** What the program is, whose it is, and what it keeps. */
+/** Tells what the program is, who made it and what it stores, and clears what it has stored. */
 export function AboutModal({ onClose, onClearLocalData }: AboutModalProps) {
   const { t } = useTranslation()
   return (
@@ -48,7 +48,7 @@ export function AboutModal({ onClose, onClearLocalData }: AboutModalProps) {
   )
 }
 
-/** Only what the build has an address for. */
+/** Shows only links for which the build has an address. */
 function Links() {
   const { t } = useTranslation()
   const { locale } = useLocale()

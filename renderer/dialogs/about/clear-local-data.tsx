@@ -6,7 +6,7 @@ import styles from './clear-local-data.module.css'
 
 type ClearLocalDataProps = { readonly onClear: () => Promise<void>; readonly onCleared: () => void }
 
-/** Says what goes and what stays before anything is deleted. */
+/** Tells the user what will be deleted and what will stay, before anything is deleted. */
 export function ClearLocalData({ onClear, onCleared }: ClearLocalDataProps) {
   const { t } = useTranslation()
   const [isAsking, setIsAsking] = useState(false)

@@ -1,4 +1,4 @@
-/** Donations are paid in the browser, on the payment provider's page. */
+/** Makes the addresses for donations, which are paid in the browser on the payment provider's page. */
 import { DONATION_CHECKOUT_LINK, DONATION_PRODUCT_IDS } from '#shared/settings/build-settings.ts'
 import type { Locale } from '#shared/windows/locale.ts'
 
@@ -8,7 +8,7 @@ type Donations = { readonly checkoutLink: string; readonly productIds: Readonly<
 
 const BUILT: Donations = { checkoutLink: DONATION_CHECKOUT_LINK, productIds: DONATION_PRODUCT_IDS }
 
-/** None where the build has no checkout, or no price for the tier. */
+/** Answers undefined where the build has no checkout page, or no price for the tier. */
 export function getDonationUrl(locale: Locale, tier: DonationTier, { checkoutLink, productIds }: Donations = BUILT): string | undefined {
   const link = checkoutLink.trim()
   if (!link.startsWith('http') || !URL.canParse(link) || !productIds[tier]) return undefined

@@ -10,7 +10,7 @@ const TIERS = [
   ['custom', 'donateCustom'],
 ] as const satisfies readonly (readonly [DonationTier, string])[]
 
-/** The foot of the start screen, in builds that have somewhere to donate. */
+/** Asks for donations at the foot of the start screen. It is empty in builds without a checkout page. */
 export function EmptyStartSupport() {
   const { t } = useTranslation()
   const { locale } = useLocale()

@@ -7,7 +7,7 @@ import styles from './report-problem-modal.module.css'
 
 const COPIED_MS = 2000
 
-/** For whom no mail program has opened. */
+/** Shows the address to write to, for users whose mail program has not opened. */
 export function ReportProblemModal({ onClose }: { readonly onClose: () => void }) {
   const { t } = useTranslation()
   const [isCopied, setIsCopied] = useState(false)

@@ -1,11 +1,11 @@
-/** Whether the user is asked for a rating when the last window closes. */
+/** Decides whether the user is asked for a rating when the last window closes. */
 import { isMarked, mark, readStored, writeStored } from '../../ui/index.ts'
 
 const CLOSE_RATING_MIN_LAUNCH_COUNT = 3
 const LAUNCH_COUNT_KEY = 'orvelle.closeRating.launchCount'
 const DISMISSED_NEVER_KEY = 'orvelle.closeRating.dismissedNever'
 const SUBMITTED_KEY = 'orvelle.closeRating.submitted'
-/** For this window, also over reloads of its page. */
+/** Marks that this window has been counted, even if its page is reloaded. */
 const LAUNCH_COUNTED_KEY = 'orvelle.closeRating.launchCounted'
 
 type CloseRatingPromptState = { readonly launchCount: number; readonly dismissedNever: boolean; readonly submitted: boolean }
@@ -23,12 +23,12 @@ function isFirstPageOfWindow(): boolean {
     if (sessionStorage.getItem(LAUNCH_COUNTED_KEY) === '1') return false
     sessionStorage.setItem(LAUNCH_COUNTED_KEY, '1')
   } catch {
-    // Without storage every page counts.
+    // Without storage, every page counts as a new window.
   }
   return true
 }
 
-/** Once at the start of a main window. */
+/** Counts a start of the program. Must be called when a main window starts. */
 export function noteCloseRatingLaunch(): void {
   if (isFirstPageOfWindow()) writeStored(LAUNCH_COUNT_KEY, String(readCloseRatingPromptState().launchCount + 1))
 }
@@ -36,7 +36,7 @@ export function noteCloseRatingLaunch(): void {
 export const persistCloseRatingSubmitted = () => mark(SUBMITTED_KEY)
 export const persistCloseRatingDismissedNever = () => mark(DISMISSED_NEVER_KEY)
 
-/** Nobody can say much of a program before he has seen an image in it, a few times. */
+/** Nobody can rate a program well before having seen images in it a few times. */
 export function isCloseRatingEligible({ launchCount, dismissedNever, submitted }: CloseRatingPromptState, hasViewedStudy: boolean): boolean {
   return !dismissedNever && !submitted && launchCount >= CLOSE_RATING_MIN_LAUNCH_COUNT && hasViewedStudy
 }

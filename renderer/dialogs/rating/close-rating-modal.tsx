@@ -7,7 +7,7 @@ import styles from './close-rating-modal.module.css'
 import { normalizeComment } from './rating-action.ts'
 import { Stars } from './stars.tsx'
 
-/** Whatever the user answers, the window closes. */
+/** Asks for a rating while the window is closing. Whatever the user answers, the window then closes. */
 export function CloseRatingModal() {
   const { t } = useTranslation()
   const commentId = useId()

@@ -1,4 +1,4 @@
-/** The host holds the last window open until it hears that the user has nothing left to say. */
+/** Asks for a rating before the last window closes. The host keeps that window open until it hears that the page is done. */
 import { createStore } from 'zustand/vanilla'
 import { flushAnalyticsBeforeAppClose, reportUsage } from '../../analytics/index.ts'
 import { ALL_SLOTS, runWithVolumeLeaveGate, scanSession } from '../../session/index.ts'
@@ -10,7 +10,7 @@ import { normalizeComment, type RatingAction } from './rating-action.ts'
 const FLUSH_UNASKED_MS = 1500
 const FLUSH_ANSWERED_MS = 2000
 
-/** The host's request, while the user is being asked. */
+/** The number of the host's request. It is set while the user is being asked. */
 export const closeRating = createStore((): { readonly requestId: number | null } => ({ requestId: null }))
 
 async function letClose(requestId: number, maxWaitMs: number): Promise<void> {
@@ -18,10 +18,10 @@ async function letClose(requestId: number, maxWaitMs: number): Promise<void> {
   await vexa.completeCloseRatingRequest(requestId)
 }
 
-/** The host repeats its question when the user closes the window again. */
+/** The host repeats its request when the user closes the window again. Requests up to this number have been dealt with. */
 let lastRequest = 0
 
-/** Answers the function that ends it. */
+/** Answers the function that ends this. */
 export function followCloseRequests(): () => void {
   let hasViewedStudy = scanSession.getState().firstImageShown
   const stopWatching = scanSession.subscribe(({ firstImageShown }) => {
@@ -35,7 +35,7 @@ export function followCloseRequests(): () => void {
       else void letClose(requestId, FLUSH_UNASKED_MS)
     }
     runWithVolumeLeaveGate(ALL_SLOTS, answer, () => {
-      // The user stays, and may close the window later.
+      // The user has decided to stay, and may close the window later.
       lastRequest = requestId - 1
     })
   })

@@ -11,7 +11,7 @@ import { Stars } from './stars.tsx'
 
 type FeatureRatingCardProps = Pick<RatedUse, 'feature' | 'source'> & { readonly onAction: (action: RatingAction) => void }
 
-/** In the corner, where it keeps nobody from going on. */
+/** Asks for a rating of one feature. The card stands in a corner, where it keeps nobody from working. */
 export function FeatureRatingCard({ feature, source, onAction }: FeatureRatingCardProps) {
   const { t } = useTranslation('viewer')
   const titleId = useId()
@@ -54,7 +54,7 @@ export function FeatureRatingCard({ feature, source, onAction }: FeatureRatingCa
 
 type FeatureRatingButtonProps = { readonly feature: RatedFeature; readonly className?: string; readonly onOpen?: () => void }
 
-/** Opens the card of the feature in whose panel it stands. */
+/** Opens the rating card of the feature in whose panel the button stands. */
 export function FeatureRatingButton({ feature, className = '', onOpen }: FeatureRatingButtonProps) {
   const { t } = useTranslation('viewer')
   const open = () => {

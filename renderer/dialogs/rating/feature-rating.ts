@@ -1,12 +1,12 @@
-/** When a feature's rating card comes up by itself, and what stays of it. */
+/** Decides when the rating card of a feature opens by itself, and stores what the user answers. */
 import { reportUsage, type RatedFeature } from '../../analytics/index.ts'
 import { mark, isMarked, readStored, writeStored } from '../../ui/index.ts'
 import { normalizeComment, type RatingAction } from './rating-action.ts'
 
-/** Of use without a break. */
+/** How long a feature must be in use without a break before its card opens. */
 export const FEATURE_RATING_DWELL_MS = 60_000
 const FEATURE_RATING_QUIET_MS = 30 * 24 * 60 * 60 * 1000
-/** Its detail is the feature whose card is to open. */
+/** Opens the rating card of the feature that the event names as its detail. */
 export const FEATURE_RATING_OPEN_EVENT = 'vexa:feature-rating-open'
 
 type FeatureRatingState = { readonly neverAsk: boolean; readonly submitted: boolean; readonly lastShownAt: number }
@@ -38,6 +38,6 @@ export function answerFeatureRating({ feature, source, modality }: RatedUse, act
     return
   }
   if (action.kind === 'never') mark(keyOf(feature, 'neverAsk'))
-  // Who has opened the card himself has turned nothing down by closing it.
+  // A user who has opened the card and closes it again has turned nothing down.
   if (action.kind === 'never' || source === 'auto') reportUsage({ type: 'featureRatingDismissed', feature, reason: action.kind })
 }

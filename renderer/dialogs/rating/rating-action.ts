@@ -1,6 +1,6 @@
 import { MAX_RATING_COMMENT_CHARS } from '#shared/settings/limits.ts'
 
-/** What the user answers when asked for a rating. */
+/** The possible answers of a user who is asked for a rating. */
 export type RatingAction =
   | { readonly kind: 'submit'; readonly stars: number | undefined; readonly comment: string }
   | { readonly kind: 'later' | 'never' }

@@ -11,7 +11,7 @@ type StarsProps = {
   readonly onChange: (stars: number) => void
 }
 
-/** Once chosen they can be changed, not taken back. */
+/** A choice of one to five stars. The choice can be changed but not taken back. */
 export function Stars({ label, nameOf, value = 0, onChange }: StarsProps) {
   return (
     <div {...radioGroup(label)} className={styles.stars}>

@@ -9,18 +9,18 @@ import type { RatingAction } from './rating-action.ts'
 
 type PromptInput = {
   readonly feature: RatedFeature
-  /** It is in use right now. */
+  /** Whether the feature is in use at this moment. */
   readonly active: boolean
   readonly modality?: 'CT' | 'MR'
 }
 
-/** Show the rating card while `open` is true. */
+/** Decides when to ask for a rating of a feature. Show the rating card while `open` is true. */
 export function useFeatureRatingPrompt({ feature, active, modality }: PromptInput) {
   const [source, setSource] = useState<RatedUse['source'] | null>(null)
 
   const comeUp = useEffectEvent(() => {
     const now = Date.now()
-    // Beneath a dialog nobody could answer, and the next Escape would be for the card.
+    // The user could not answer a card beneath a dialog, and the next Escape would close the card instead of the dialog.
     if (source !== null || topDialog() || !featureRatingAutoEligible(readFeatureRatingState(feature), now)) return
     persistFeatureRatingShown(feature, now)
     setSource('auto')
@@ -31,7 +31,7 @@ export function useFeatureRatingPrompt({ feature, active, modality }: PromptInpu
     const timer = setInterval(() => comeUp(), FEATURE_RATING_DWELL_MS)
     const openManual = (event: Event) => {
       if ((event as CustomEvent).detail !== feature) return
-      // It may be in use in several cells; one card is enough.
+      // The feature may be in use in several cells, but only one of them is to open the card.
       event.stopImmediatePropagation()
       setSource('manual')
     }

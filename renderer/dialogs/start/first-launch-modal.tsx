@@ -4,7 +4,7 @@ import { Wordmark } from '../../splash/index.ts'
 import { Button, Dialog } from '../../ui/index.ts'
 import styles from './first-launch-modal.module.css'
 
-/** The first thing that a new user reads. There is no way around it but to accept it. */
+/** The first thing that a new user reads. It can only be closed by accepting it. */
 export function FirstLaunchModal({ onAccept }: { readonly onAccept: () => void }) {
   const { t } = useTranslation()
   const bullets = t('firstLaunch.privacyBullets', { returnObjects: true })

@@ -12,7 +12,7 @@ const TIPS = [
   ['linked3DCursor', LocateFixed],
 ] as const
 
-/** What the switches between several cells are for. */
+/** Explains the switches that connect several cells. */
 export function MultiViewportTipsModal({ onClose }: { readonly onClose: () => void }) {
   const { t } = useTranslation('viewer')
   const [isHidden, setIsHidden] = useState(false)

@@ -2,7 +2,7 @@ import styles from './notice-list.module.css'
 
 type NotAgainProps = { readonly label: string; readonly checked: boolean; readonly onChange: (checked: boolean) => void }
 
-/** On the other side from the buttons that close the notice. */
+/** Lets the user hide a notice for good. It stands on the other side from the buttons that close the notice. */
 export function NotAgain({ label, checked, onChange }: NotAgainProps) {
   return (
     <label className={styles.notAgain}>

@@ -1,15 +1,15 @@
-/** After an update that brings something new, its notice is shown once. */
+/** Decides whether to show what is new. This happens once after an update that brings something new. */
 import { isMarked, mark, readStored, writeStored } from '../../ui/index.ts'
 import { DISCLAIMER_ACCEPTED_KEY } from './first-launch.ts'
 
-/** Each notice is shown once at most. */
+/** Names the present notice. The same notice is not shown twice. */
 export const WHATS_NEW_CONTENT_ID = 'release-1.5.0'
 
 const LAST_VERSION_KEY = 'orvelle.whatsNew.lastVersion'
 const SHOWN_CONTENT_KEY = 'orvelle.whatsNew.shownContentId'
 const HIDDEN_KEY = 'orvelle.whatsNew.hidden'
 
-/** Candidates count as their release: 1.5.0-rc1 is 1.5.0. */
+/** Compares two versions. A candidate counts as its release: 1.5.0-rc1 is 1.5.0. */
 export function compareVersions(a: string, b: string): -1 | 0 | 1 {
   const partsOf = (version: string) => version.split('-', 1)[0]!.split('.').map((part) => Number.parseInt(part, 10) || 0)
   const [ours, theirs] = [partsOf(a), partsOf(b)]
@@ -20,11 +20,15 @@ export function compareVersions(a: string, b: string): -1 | 0 | 1 {
   return 0
 }
 
-/** Once per start: it remembers the version. True when the notice is to be shown, which then counts as seen. */
+/**
+ * Answers whether to show the notice, which then counts as shown. Must be called once per start, since it also stores
+ * the current version.
+ */
 export function takeWhatsNewDecision(currentVersion: string): boolean {
   const last = readStored(LAST_VERSION_KEY)
   if (last === undefined || !currentVersion) return false
-  // Who has accepted the notice of the first start, but has no version, comes from before there were such notices.
+  // A user who has accepted the notice of the first start, but has no stored version, used the program before versions
+  // were stored.
   const isUpdate = last === null ? readStored(DISCLAIMER_ACCEPTED_KEY) !== null : compareVersions(currentVersion, last) === 1
   if (!writeStored(LAST_VERSION_KEY, currentVersion)) return false
   if (!isUpdate || isMarked(HIDDEN_KEY) || readStored(SHOWN_CONTENT_KEY) === WHATS_NEW_CONTENT_ID) return false

@@ -1,4 +1,4 @@
-/** Takes the user through an update: what the host tells of it, and what the user answers. */
+/** Guides the user through an update, between what the host reports and what the user answers. */
 import { createStore } from 'zustand/vanilla'
 import { WEBSITE_URL } from '#shared/settings/build-settings.ts'
 import { ALL_SLOTS, runWithVolumeLeaveGate } from '../../session/index.ts'
@@ -20,7 +20,10 @@ async function install(): Promise<void> {
   if (!ok) dispatch({ type: 'refused', code: 'other', canRetryDownload: false })
 }
 
-/** Where the user asks for it, silence is no answer. */
+/**
+ * Looks for a new version because the user has asked for it. A failure is then reported, unlike when the host looks by
+ * itself.
+ */
 async function checkAgain(): Promise<void> {
   dispatch({ type: 'dismissed' })
   const { status } = await vexa.checkForUpdates().catch(() => ({ status: 'error' }))
@@ -30,7 +33,7 @@ async function checkAgain(): Promise<void> {
 export const updateActions = {
   dismiss: () => dispatch({ type: 'dismissed' }),
   download: () => void download(),
-  // The program ends for it.
+  // Unsaved lesions come first, since the program ends for the installation.
   install: () => runWithVolumeLeaveGate(ALL_SLOTS, () => void install()),
   retry() {
     const { state } = appUpdate.getState()
@@ -44,7 +47,7 @@ export const updateActions = {
   openWebsiteDownload: () => void vexa.openExternal(`${WEBSITE_URL}/${i18n.language === 'tr' ? 'tr' : 'en'}/download/`),
 }
 
-/** The host looks for a new version by itself. Answers the function that ends it. */
+/** Listens to the host, which looks for new versions by itself. Answers the function that ends this. */
 export function followUpdates(): () => void {
   return endAll([
     vexa.onUpdateAvailable((notice) => dispatch({ type: 'offered', notice })),

@@ -24,7 +24,7 @@ const BODIES = { available: 'bodyAvailable', storeAvailable: 'bodyStoreAvailable
 
 type Shown = Exclude<UpdateState, { kind: 'idle' }>
 
-/** Stays dark in both themes. */
+/** Shows the state of an update. It is dark in both themes. */
 export function UpdateModal({ state }: { readonly state: Shown }) {
   const { t } = useTranslation()
   const isDownloading = state.kind === 'downloading'
@@ -47,7 +47,8 @@ export function UpdateModal({ state }: { readonly state: Shown }) {
       closesOnBackdrop={false}
       actions={!isDownloading && <Actions state={state} />}
     >
-      {/* It comes up by itself, and a key that was meant for an image or a text must not answer it unread. */}
+      {/* The text has the focus, not a button. The dialog opens by itself, and a key that was meant for an image or a
+          text field must not answer it unread. */}
       <p id="update-text" className={styles.text} tabIndex={-1} data-first-stop>
         {state.kind === 'downloading' && t('update.bodyDownloading', { percent: Math.round(percent) })}
         {state.kind === 'error' && t(`update.${ERRORS[state.code]}`)}

@@ -1,4 +1,4 @@
-/** What the user sees of an update, and how that goes on: state and event in, next state out. */
+/** The states of an update as the user sees them, and which state follows after which event. */
 import type { UpdateErrorCode, UpdateNotice } from '#shared/windows/window-records.ts'
 
 export type UpdateState =
@@ -9,13 +9,13 @@ export type UpdateState =
       readonly kind: 'downloading'
       readonly version: string
       readonly percent: number
-      /** The user goes on with his work until it is there. */
+      /** The user has closed the dialog and goes on working until the download is complete. */
       readonly isPutAway?: boolean
     }
   | {
       readonly kind: 'error'
       readonly code: UpdateErrorCode
-      /** Otherwise another try begins with another check. */
+      /** Whether the download itself can be tried again. Otherwise the next try begins with a search for new versions. */
       readonly canRetryDownload: boolean
       readonly version?: string
     }
@@ -25,13 +25,13 @@ export type UpdateEvent =
   | { readonly type: 'progress'; readonly percent: number }
   | { readonly type: 'downloaded'; readonly version: string }
   | { readonly type: 'failed'; readonly code: UpdateErrorCode }
-  /** The host has answered a request with no, and nothing more will come. */
+  /** The host has refused a request, so no further events will follow. */
   | { readonly type: 'refused'; readonly code: UpdateErrorCode; readonly canRetryDownload: boolean }
   | { readonly type: 'downloadStarted' | 'dismissed' }
 
 export const IDLE: UpdateState = { kind: 'idle' }
 
-/** What is on screen of it. */
+/** The state that is on screen. */
 export const shownOf = (state: UpdateState): UpdateState => (state.kind === 'downloading' && state.isPutAway ? IDLE : state)
 
 const versionOf = (state: UpdateState): string | undefined => ('version' in state ? state.version : undefined)
@@ -58,7 +58,7 @@ export function afterUpdateEvent(state: UpdateState, event: UpdateEvent): Update
       return { kind: 'error', code: event.code, canRetryDownload, ...(version && { version }) }
     }
     case 'refused': {
-      // The host has told the reason already.
+      // The host has already reported the reason.
       if (state.kind === 'error') return state
       const version = versionOf(state)
       return { kind: 'error', code: event.code, canRetryDownload: event.canRetryDownload, ...(version && { version }) }

@@ -1,9 +1,9 @@
-/** Of all that wants to be read first, the main window shows one thing at a time. */
+/** Several notices may want to be read first. The main window shows one of them at a time. */
 import type { UpdateState } from '../update/update-state.ts'
 
 export type Notices = {
   readonly splash: 'shown' | 'fading' | 'gone'
-  /** The user closes the window, and the host waits for the answer. */
+  /** The user is closing the window, and the host waits for the page's answer. */
   readonly isClosing: boolean
   readonly mustAcceptPrivacy: boolean
   readonly update: UpdateState['kind']
@@ -12,7 +12,7 @@ export type Notices = {
 }
 
 export function firstNotice({ splash, isClosing, mustAcceptPrivacy, update, isShowingTips, hasWhatsNew }: Notices) {
-  // Before everything else: behind another dialog it would keep the window from closing.
+  // This comes first, because behind another dialog it would keep the window from closing.
   if (isClosing) return 'closeRating'
   if (splash === 'shown') return undefined
   if (mustAcceptPrivacy) return 'firstLaunch'

@@ -1,4 +1,4 @@
-/** Which dialogs of the main window are open, apart from those that others ask for. */
+/** The dialogs of the main window that this page itself opens. Updates and the rating at the end have stores of their own. */
 import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import { i18n, mark } from '../../ui/index.ts'
@@ -20,10 +20,13 @@ export const openDialogs = createStore(
   (): OpenDialogs => ({ opened: null, mustAcceptPrivacy: false, isShowingTips: false, whatsNewVersion: null }),
 )
 
-/** Once per page and before its first component: these answers depend on what is stored, and change it. */
+/**
+ * Must be called once per page and before its first component is rendered: the answers depend on what is stored, and
+ * finding them changes what is stored.
+ */
 export function decideStartNotices(): void {
   noteCloseRatingLaunch()
-  // Accepted in another window.
+  // The user has accepted in another window.
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key === DISCLAIMER_ACCEPTED_KEY && newValue) openDialogs.setState({ mustAcceptPrivacy: false })
   })
@@ -38,7 +41,7 @@ export function acceptPrivacy(): void {
 export const openAbout = () => openDialogs.setState({ opened: 'about' })
 export const openHelp = () => openDialogs.setState({ opened: 'help' })
 
-/** In the user's mail program; where none opens, the dialog says where to write to. */
+/** Opens a mail in the user's mail program. Where none opens, a dialog tells the address to write to. */
 export async function reportProblem(): Promise<void> {
   reportUsage({ type: 'reportIssueOpened' })
   const [platform, osRelease] = await Promise.all([vexa.getAppPlatform(), vexa.getOsRelease()]).catch(() => ['', ''] as const)
@@ -48,7 +51,7 @@ export async function reportProblem(): Promise<void> {
   if (!isOpened) openDialogs.setState({ opened: 'reportProblem' })
 }
 
-/** Before the layout changes. */
+/** Must be called before the layout changes. */
 export function offerMultiViewportTips(...layouts: Parameters<typeof shouldShowMultiViewportTips>): void {
   if (!shouldShowMultiViewportTips(...layouts)) return
   reportUsage({ type: 'featureUsed', feature: 'multi_viewport_tips' })

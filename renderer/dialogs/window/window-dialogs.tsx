@@ -16,10 +16,10 @@ import { shownOf } from '../update/update-state.ts'
 import { firstNotice } from './notice-order.ts'
 import { acceptPrivacy, openDialogs, openHelp } from './open-dialogs.ts'
 
-/** Its chapters and pictures would make the window start later. */
+/** The help is loaded when it is opened, since its chapters and pictures would make the window start later. */
 const HelpModal = lazy(async () => ({ default: (await import('../../help/index.ts')).HelpModal }))
 
-/** The study goes too, whose files may no longer be read. */
+/** Also closes the open study, since its files may no longer be read. */
 async function clearLocalData(): Promise<void> {
   resetInstallId()
   const { ok } = await vexa.library.clearLocalData()
@@ -28,7 +28,7 @@ async function clearLocalData(): Promise<void> {
   if (!ok) throw new Error('Something could not be deleted')
 }
 
-/** Everything around the images that the main window asks and tells. */
+/** All dialogs of the main window that are not part of a feature. */
 export function WindowDialogs() {
   const { opened } = useStore(openDialogs)
   const close = () => openDialogs.setState({ opened: null })

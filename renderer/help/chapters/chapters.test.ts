@@ -1,4 +1,4 @@
-/** The texts promise only what the program does: its labels, its keys and its limits, in both languages alike. */
+/** Checks that the help promises only what the program does, in both languages: its labels, its keys and its limits. */
 import { readdirSync } from 'node:fs'
 import path from 'node:path'
 import { describe, expect, it } from 'vitest'
@@ -28,21 +28,21 @@ const piecesOf = (blocks: readonly HelpBlock[], type: InlinePiece['type']) =>
 
 const leaves = (table: unknown): readonly string[] => (typeof table === 'string' ? [table] : Object.values(table as object).flatMap(leaves))
 
-/** A label may stand without its values and without what follows them: "Accept all filled-in slices". */
+/** The help may leave out the values in a label, and what follows them: "Accept all filled-in slices". */
 const withoutValues = (text: string) => text.replace(/\s*[(:]?\s*\{\{.*$/, '')
 
 const labels = Object.fromEntries(LANGUAGES.map((language) => [language, new Set(leaves(localeResources[language]).flatMap((text) => [text, withoutValues(text)]))]))
 
 const presses = Object.values(KEYS).flatMap((scope) => Object.values(scope).flatMap((key: { readonly presses: readonly string[] }) => key.presses))
-/** Ctrl alone is held while the mouse acts. */
+/** Ctrl alone stands for the key that is held while the mouse acts. */
 const keys = new Set([...presses, 'Ctrl'])
 
-/** Bold words that begin a remark or a point are the text's own: they end as a sentence does. */
+/** Bold words that introduce a remark are no labels. They can be told by the punctuation at their end. */
 const isOwnWord = (text: string) => /[.:?]$/.test(text)
 
 const LIMITS: Partial<Record<HelpChapter['id'], readonly number[]>> = {
   'study-browser': [LIBRARY_FAVOURITES_MAX],
-  // Of the slider in the export dialog.
+  // The limits of the slider in the export dialog.
   export: [2, 30],
   'mpr-mode': [mprMinSliceCountForModality('CT'), mprMinSliceCountForModality('MR'), MPR_SLAB_MIN_MM, MPR_SLAB_MAX_MM],
   'volume-3d': [mprMinSliceCountForModality('CT'), MR_3D_MIN_SLICES, MR_3D_MAX_SLICE_SPACING_MM],

@@ -1,10 +1,10 @@
-/** What the help is about. The texts lie beside their pictures, where they can be read without the program too. */
+/** The chapters of the help. Their texts are files beside the pictures, where they can also be read without the program. */
 import { CURVED_MPR_ENABLED, SEGMENTATION_ENABLED, VOLUME_MEASURE_ENABLED } from '#shared/settings/build-settings.ts'
 import type { Locale } from '#shared/windows/locale.ts'
 
 const files = import.meta.glob<string>('/resources/help/**/*.md', { eager: true, query: '?raw', import: 'default' })
 
-/** In their order, with the names of their files. */
+/** The chapters in their order, each with the name of its file and whether this build has the feature. */
 const CHAPTERS = [
   ['whats-new', '06-whats-new'],
   ['getting-started', '01-getting-started'],
@@ -33,7 +33,7 @@ export const ALL_HELP_CHAPTERS: readonly HelpChapter[] = CHAPTERS.map(([id, file
   content: { en: files[`/resources/help/${file}.md`] ?? '', tr: files[`/resources/help/tr/${file}.md`] },
 }))
 
-/** Those of what this build can do. */
+/** The chapters about features that this build has. */
 export const HELP_CHAPTERS = ALL_HELP_CHAPTERS.filter((_chapter, at) => CHAPTERS[at]![2] !== false)
 
 export const getHelpChapterContent = ({ content }: HelpChapter, language: Locale) => content[language] ?? content.en

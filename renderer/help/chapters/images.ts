@@ -1,4 +1,4 @@
-/** The help's pictures by the names that its texts call them. */
+/** Finds the pictures of the help by the names that its texts use. */
 
 const files = import.meta.glob<string>('/resources/help/assets/**/*.{png,svg}', { eager: true, query: '?url', import: 'default' })
 
@@ -11,7 +11,7 @@ const HIDPI_HELP_ASSETS: ReadonlySet<string> = new Set([
   'volume/vol-slice-tools.png', 'volume/vol-result-card.png', 'volume/vol-saved-list.png',
 ])
 
-/** From whichever folder a text names it, and whatever separates its folders. */
+/** Texts in different folders name the same picture in different ways, and may separate folders with either kind of slash. */
 const withoutSteps = (name: string) => name.replaceAll('\\', '/').replace(/^(\.{1,2}\/)+/, '')
 
 export const resolveHelpAsset = (name: string): string | undefined => HELP_ASSET_MAP.get(`./${withoutSteps(name)}`)

@@ -3,7 +3,7 @@ import { useState } from 'react'
 type HelpImageProps = {
   readonly src: string
   readonly alt: string
-  /** How many of its pixels stand in one of the page's. */
+  /** How many pixels of the image one px of the page takes, along each side. */
   readonly scale: 1 | 2
 }
 

@@ -1,11 +1,11 @@
-/** Pieces never nest: what stands inside one is plain. */
+/** A part of a text with one kind of formatting. Parts never nest: markup inside one is shown as plain text. */
 export type InlinePiece =
   | { readonly type: 'text' | 'bold' | 'italic'; readonly text: string }
   | { readonly type: 'link'; readonly text: string; readonly address: string }
 
 const FORMATTED = /\*\*([^*]+)\*\*|\*([^*\s][^*]*)\*|\[([^\]]+)\]\(([^)]+)\)/g
 
-/** Never empty: a text without any formatting is one piece. */
+/** The answer is never empty: a text without any formatting is a single piece. */
 export function inlineFormat(text: string): InlinePiece[] {
   const pieces: InlinePiece[] = []
   let shownUntil = 0

@@ -5,9 +5,9 @@ import styles from './markdown.module.css'
 import { parseBlocks, type HelpBlock } from './parse-blocks.ts'
 
 type ImageSource = {
-  /** The address of an image that a text names; a name without one is its own address. */
+  /** Answers the address of an image by the name in the text. Where it answers none, the name itself is the address. */
   readonly resolveImage?: (name: string) => string | undefined
-  /** 2 for an image that is drawn at double density. */
+  /** Answers 2 for an image that is drawn at double density. */
   readonly scaleOf?: (name: string) => 1 | 2
 }
 
@@ -76,7 +76,7 @@ function Inline({ text }: { readonly text: string }): ReactNode {
 
 type OutsideLinkProps = { readonly address: string; readonly className?: string | undefined; readonly children: ReactNode }
 
-/** The host decides what may be opened; the page stays where it is. */
+/** A link that opens outside the program. The host decides whether it may be opened, and the page stays as it is. */
 export function OutsideLink({ address, className, children }: OutsideLinkProps) {
   return (
     <a

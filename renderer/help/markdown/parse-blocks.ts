@@ -1,4 +1,4 @@
-/** The little of Markdown that the help is written in. Whatever else a text holds is shown as it is written. */
+/** Parses the small part of Markdown in which the help is written. Anything else in a text is shown as it stands. */
 
 export type HelpBlock =
   | { readonly type: 'h1' | 'h2' | 'h3' | 'p' | 'note'; readonly text: string }
@@ -9,7 +9,7 @@ export type HelpBlock =
 const HEADING = /^(#{1,3}) (.*)$/
 const IMAGE = /^!\[([^\]]*)\]\(([^)]+)\)$/
 const NUMBERED = /^\d+\.\s/
-/** The next line of a numbered item; a bullet is none. */
+/** Matches a further line of a numbered item. A bullet begins something new. */
 const CONTINUED = /^\s{2,}(?!- )\S/
 
 const isQuoted = (line: string) => /^>( |$)/.test(line.trimEnd())
@@ -29,10 +29,10 @@ function itemsOf(lines: readonly string[]): string[] {
   return items
 }
 
-/** The block that the first line begins, and how many lines it takes. */
+/** The block that begins with the first line, and how many lines it takes. */
 function firstBlock(lines: readonly string[]): readonly [HelpBlock | undefined, number] {
   const line = lines[0]!.trimEnd()
-  /** The first line, and those after it for as long as they belong to it. */
+  /** Answers the first line, and the lines after it for as long as they belong to it. */
   const linesWhile = (belongs: (line: string) => boolean) => {
     const end = lines.findIndex((each, at) => at > 0 && !belongs(each))
     return end < 0 ? lines : lines.slice(0, end)
@@ -54,7 +54,7 @@ function firstBlock(lines: readonly string[]): readonly [HelpBlock | undefined, 
   if (level && heading) return [{ type: `h${level.length as 1 | 2 | 3}`, text: heading }, 1]
   if (line.startsWith('|')) {
     const table = linesWhile(isRow)
-    // The second line only says how Markdown aligns the cells.
+    // The second line only tells Markdown how to align the cells.
     const rows = table.slice(2).filter((row) => !row.includes('---'))
     return [{ type: 'table', headers: cellsOf(line), rows: rows.map(cellsOf) }, table.length]
   }
@@ -79,5 +79,5 @@ export function parseBlocks(text: string): HelpBlock[] {
   return blocks
 }
 
-/** The window shows the title elsewhere. */
+/** The window shows the title of a chapter separately. */
 export const stripLeadingTitle = (text: string) => text.replace(/^#[^\S\r\n]+\S.*(?:\r?\n)+/, '')

@@ -11,7 +11,7 @@ import styles from './help-modal.module.css'
 import { ResizeHandles } from './resize-handles.tsx'
 import { useHelpWindow } from './use-help-window.ts'
 
-/** The chapters of the help on the left, the chosen one on the right. */
+/** Shows the chapters of the help on the left and the chosen one on the right. */
 export function HelpModal({ onClose }: { readonly onClose: () => void }) {
   const { t } = useTranslation()
   const { locale } = useLocale()
@@ -60,7 +60,7 @@ export function HelpModal({ onClose }: { readonly onClose: () => void }) {
             />
             <IconButton label={t('help.close')} icon={<X />} onClick={onClose} />
           </header>
-          {/* Another chapter begins at its top. */}
+          {/* The key makes each chapter begin at its top. */}
           <div key={chapter.id} className={styles.text} tabIndex={0} data-first-stop>
             <div role="status" className={styles.growing}>
               <strong>{t('help.underConstructionTitle')}</strong>

@@ -1,10 +1,10 @@
-/** How large the help may be: in the middle of the window, with a margin around it. */
+/** Computes how large the help may be. It always stands in the middle of the window, with a margin around it. */
 
 export type HelpSize = { readonly w: number; readonly h: number }
 
 const HELP_MIN_W = 560
 const HELP_MIN_H = 360
-/** On both sides together. */
+/** The margins on both sides together. */
 const HELP_VIEWPORT_MARGIN = 32
 const DEFAULT_W = 896
 const DEFAULT_H = 720
@@ -23,7 +23,10 @@ export const defaultHelpSize = (windowWidth: number, windowHeight: number) =>
 export const RESIZE_HANDLES = ['e', 'w', 's', 'n', 'se', 'nw', 'ne', 'sw'] as const
 export type ResizeEdge = (typeof RESIZE_HANDLES)[number]
 
-/** The help stays in the middle: it grows on both sides, so that the edge follows the pointer. */
+/**
+ * Moving one edge changes the size by twice the distance. As the help stays in the middle, it grows on both sides, and
+ * so the edge follows the pointer.
+ */
 export function resizeHelpSize(start: HelpSize, edge: ResizeEdge, dx: number, dy: number, windowWidth: number, windowHeight: number): HelpSize {
   const outwards = (forwards: string, backwards: string) => (edge.includes(forwards) ? 1 : edge.includes(backwards) ? -1 : 0)
   return clampHelpSize({ w: start.w + 2 * outwards('e', 'w') * dx, h: start.h + 2 * outwards('s', 'n') * dy }, windowWidth, windowHeight)

@@ -4,7 +4,7 @@ import { RESIZE_HANDLES, resizeHelpSize, type HelpSize, type ResizeEdge } from '
 
 type ResizeHandlesProps = { readonly size: HelpSize; readonly onResize: (size: HelpSize) => void }
 
-/** All that there is of the edges to take hold of. */
+/** Invisible strips along the edges of the help, by which the user can change its size. */
 export function ResizeHandles({ size, onResize }: ResizeHandlesProps) {
   const start = useRef<{ readonly size: HelpSize; readonly x: number; readonly y: number }>(null)
   const startResize = (event: PointerEvent<HTMLDivElement>) => {

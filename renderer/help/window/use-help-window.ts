@@ -5,13 +5,13 @@ import { clampHelpSize, defaultHelpSize, type HelpSize } from './help-size.ts'
 
 type HelpWindow = { readonly size: HelpSize | null; readonly isMaximised: boolean }
 
-/** As the user left it, for as long as the page lives. */
+/** Keeps the size that the user has chosen, for as long as the page lives. */
 const helpWindow = createStore((): HelpWindow => ({ size: null, isMaximised: false }))
 
 const setSize = (size: HelpSize) => helpWindow.setState({ size })
 const toggleMaximised = () => helpWindow.setState(({ isMaximised }) => ({ isMaximised: !isMaximised }))
 
-/** Shrinks with the window, and stays so when that grows again. */
+/** Makes the help fit into the window. It shrinks with the window and keeps its size when the window grows again. */
 function fitWindow(): void {
   const { size } = helpWindow.getState()
   setSize(size ? clampHelpSize(size, innerWidth, innerHeight) : defaultHelpSize(innerWidth, innerHeight))
