@@ -1,2 +1,2 @@
-/** Cells that show something else than images. */
+/** Shows series in a cell that hold no images. */
 export { NonImagePane } from './non-image-pane.tsx'

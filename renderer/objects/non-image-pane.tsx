@@ -5,7 +5,7 @@ import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { PaneMessage } from './pane/pane-message.tsx'
 import { SeriesFiles } from './pane/series-files.tsx'
 
-/** Each comes with libraries of its own, which only those who open such a series wait for. */
+/** Each pane needs libraries of its own. They are loaded only when such a series is opened. */
 const PANES = {
   document: lazy(() => import('./document/document-pane.tsx')),
   waveform: lazy(() => import('./ecg/ecg-pane.tsx')),
@@ -16,19 +16,22 @@ const LOADING = { document: 'document.loading', waveform: 'ecg.loading', report:
 
 type NonImagePaneProps = { readonly kind: SeriesRowKind; readonly series: IndexSeries; readonly isActive: boolean }
 
-/** A document, ECG, report or video in a cell of the grid. Of a series with several, one at a time. */
+/**
+ * Shows a document, an ECG, a report or a video in a cell of the grid. Of a series with several files, it shows one at
+ * a time.
+ */
 export function NonImagePane({ kind, series, isActive }: NonImagePaneProps) {
   const { t } = useTranslation()
   const Pane = PANES[kind]
   const files = series.instances
-  // By its path: a scan that still runs may put other files before it.
+  // The file is kept by its path, since a scan that is still running may put other files before it.
   const [chosen, setChosen] = useState(files[0]?.filePath)
-  const place = Math.max(0, files.findIndex(({ filePath }) => filePath === chosen))
-  const file = files[place]
+  const index = Math.max(0, files.findIndex(({ filePath }) => filePath === chosen))
+  const file = files[index]
   return (
-    <SeriesFiles place={place} total={files.length} onChange={(next) => setChosen(files[next]?.filePath)}>
-      <Suspense fallback={<PaneMessage look={kind === 'report' ? 'text' : 'picture'}>{t(LOADING[kind])}</PaneMessage>}>
-        {/* Another file begins anew in every respect. */}
+    <SeriesFiles index={index} total={files.length} onChange={(next) => setChosen(files[next]?.filePath)}>
+      <Suspense fallback={<PaneMessage ground={kind === 'report' ? 'text' : 'picture'}>{t(LOADING[kind])}</PaneMessage>}>
+        {/* The key makes the pane start anew with each file. */}
         <Pane key={`${file?.filePath} ${file?.sopInstanceUID}`} file={file} seriesUID={series.seriesInstanceUID} isActive={isActive} />
       </Suspense>
     </SeriesFiles>

@@ -33,7 +33,7 @@ async function load(filePath: string, listed: ListedObject) {
 }
 const release = ({ close }: OpenPdf) => close()
 
-/** A PDF document, one page at a time. */
+/** Shows a PDF document, one page at a time. */
 export default function DocumentPane({ file, seriesUID, isActive }: PaneProps) {
   const { t } = useTranslation()
   const { t: tKeys } = useTranslation('viewer')
@@ -42,7 +42,7 @@ export default function DocumentPane({ file, seriesUID, isActive }: PaneProps) {
   const [stage, setStage] = useState<HTMLElement | null>(null)
   const [holder, setHolder] = useState<HTMLElement | null>(null)
   const [pageNumber, setPageNumber] = useState(1)
-  /** Nothing fits the page to the width of the pane. */
+  /** The zoom that the user has set. Null fits the page to the width of the pane. */
   const [zoom, setZoom] = useState<number | null>(null)
   const { scale, hasFailed } = usePdfPage({ pdf, pageNumber, zoom, stage, holder })
 
@@ -51,15 +51,15 @@ export default function DocumentPane({ file, seriesUID, isActive }: PaneProps) {
     if (error) noteIssue('document_open_failed', { seriesUID })
   }, [error, seriesUID])
 
-  // One damaged page leaves the others to be read.
+  // Depends on the document alone, so that one damaged page leaves the others to be read.
   const isReady = pdf !== null
   const pageCount = pdf?.document.numPages ?? 0
-  const turn = (pages: number) => isReady && setPageNumber((page) => Math.min(pageCount, Math.max(1, page + pages)))
-  // From a fitted page the first step starts at its scale.
+  const leaf = (pages: number) => isReady && setPageNumber((page) => Math.min(pageCount, Math.max(1, page + pages)))
+  // The first step from a fitted page starts at the scale at which that page is shown.
   const step = (direction: number) => isReady && setZoom(stepDocumentZoom(zoom ?? scale, direction))
   const actions = {
-    previousPage: () => void turn(-1),
-    nextPage: () => void turn(1),
+    previousPage: () => void leaf(-1),
+    nextPage: () => void leaf(1),
     fit: () => setZoom(null),
     zoomIn: () => void step(1),
     zoomOut: () => void step(-1),

@@ -1,16 +1,22 @@
-/** PDF documents, parsed in a thread of their own. Nothing here could run their scripts or follow their links. */
+/**
+ * Reads and draws PDF documents, which are parsed in a thread of their own. Nothing here runs their scripts or follows
+ * their links.
+ */
 import { getDocument, PDFWorker, VerbosityLevel, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
-// The build makes a worker of it.
+// The build makes a worker of this module.
 // oxlint-disable-next-line import/default
 import ParserThread from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker'
 import { sizeCanvas } from '../pane/output-scale.ts'
 
 export type OpenPdf = { readonly document: PDFDocumentProxy; readonly close: () => void }
 
-/** What documents need besides themselves: fonts and writing systems that they only name, and decoders of their images. */
+/**
+ * Where the program keeps what documents need besides themselves: fonts and writing systems that they only name, and
+ * decoders for their images.
+ */
 const partsFolder = (name: string) => new URL(`pdf/${name}/`, window.location.href).href
 
-/** Takes the bytes over. Fails when they cannot be read as a document with at least one page. */
+/** Takes the bytes over. Rejects when they are no document with at least one page. */
 export async function openPdf(data: Uint8Array): Promise<OpenPdf> {
   const thread = new ParserThread()
   const worker = PDFWorker.create({ port: thread })
@@ -41,7 +47,7 @@ export async function openPdf(data: Uint8Array): Promise<OpenPdf> {
   }
 }
 
-/** Draws the page on a canvas of its own. `scale` is told the page's width in its own units. Rejects once the signal fires. */
+/** Draws a page on a new canvas. `scaleFor` gets the width of the page in its own units. Rejects once the signal fires. */
 export async function drawPage(
   { document }: OpenPdf,
   pageNumber: number,
@@ -55,7 +61,7 @@ export async function drawPage(
     const viewport = page.getViewport({ scale })
     const canvas = window.document.createElement('canvas')
     const pixels = sizeCanvas(canvas, viewport.width, viewport.height)
-    // With notes, stamps and what is filled in to forms: a report may have its findings there.
+    // Notes, stamps and filled-in forms are drawn as well, since a report may have its findings there.
     const drawing = page.render({ canvas, viewport, transform: [pixels, 0, 0, pixels, 0, 0] })
     signal.addEventListener('abort', () => drawing.cancel(), { once: true })
     await drawing.promise

@@ -10,11 +10,11 @@ type PageOnStage = {
   /** Null fits the page to the width of the stage. */
   readonly zoom: number | null
   readonly stage: HTMLElement | null
-  /** Holds the page's picture. */
+  /** The element that holds the picture of the page. */
   readonly holder: HTMLElement | null
 }
 
-/** Keeps the page drawn as it should be. Until a new picture is ready, the last one stays. */
+/** Draws the page again whenever its number or its size changes. Until the new picture is ready, the last one stays. */
 export function usePdfPage({ pdf, pageNumber, zoom, stage, holder }: PageOnStage) {
   const [drawn, setDrawn] = useState({ scale: 1, hasFailed: false })
   const { width } = useElementSize(stage)
@@ -41,7 +41,7 @@ export function usePdfPage({ pdf, pageNumber, zoom, stage, holder }: PageOnStage
   return drawn
 }
 
-/** Another page begins at its top; the same one in another size keeps its middle where it was. */
+/** Shows the new picture. Another page begins at its top, while the same page in another size keeps its middle where it was. */
 function putOnStage(canvas: HTMLCanvasElement, pageNumber: number, stage: HTMLElement, holder: HTMLElement): void {
   const { scrollLeft, scrollTop, clientWidth, clientHeight } = stage
   const { offsetWidth, offsetHeight } = holder

@@ -1,18 +1,18 @@
-/** Draws an ECG's page, or the part of it that is wanted. */
+/** Draws the page of an ECG, or the part of it that is asked for. */
 import type { WaveformGroup } from '#shared/dicom/object-records.ts'
 import type { EcgPageLayout, EcgTraceBox } from './ecg-layout.ts'
 import type { SheetPart } from './sheet-part.ts'
 
-/** The usual look of ECG paper, in either theme. */
+/** These are the usual colours of ECG paper, in both themes. */
 const PAPER = '#fff6f6'
 const MINOR_GRID = '#f3c1c8'
 const MAJOR_GRID = '#e07a88'
 const TRACE = '#1a1a1a'
 const TRACE_WIDTH = 1.2
-/** A finer grid would only tint the paper. */
+/** Where grid lines lie closer than this, they are left out, since they would only tint the paper. */
 const LEAST_GRID_PX = 2
 
-/** The context's unit is a CSS pixel, its origin that of the page. */
+/** Expects a context whose unit is a CSS pixel and whose origin is the corner of the page. */
 export function drawPaper(context: CanvasRenderingContext2D, layout: EcgPageLayout, groups: readonly WaveformGroup[], part: SheetPart): void {
   context.fillStyle = PAPER
   context.fillRect(part.x, part.y, part.width, part.height)
@@ -35,14 +35,14 @@ export function drawPaper(context: CanvasRenderingContext2D, layout: EcgPageLayo
   context.stroke()
 
   for (const box of layout.boxes) {
-    // Those of rows above and below may reach into view.
+    // Only the horizontal extent is checked, since traces of rows above and below may reach into view.
     if (box.x >= part.x + part.width || box.x + box.width <= part.x) continue
     const samples = groups[box.groupIndex]?.channels[box.channelIndex]?.samples
     if (samples) drawTrace(context, box, samples, part)
   }
 }
 
-/** The grid begins at the corner of the paper and goes on over its margins. */
+/** The grid starts at the corner of the paper and continues over its margins. */
 function strokeGridLines(context: CanvasRenderingContext2D, origin: number, step: number, part: SheetPart, colour: string, width: number): void {
   if (!(step >= LEAST_GRID_PX)) return
   const firstFrom = (start: number) => origin + Math.max(0, Math.ceil((start - origin) / step)) * step
@@ -77,7 +77,7 @@ function drawTrace(context: CanvasRenderingContext2D, box: EcgTraceBox, samples:
   if (to <= from) return
   context.save()
   context.beginPath()
-  // As on real paper a large beat leaves its row: cut off, it would pass for a smaller one.
+  // A large beat may leave its row, as on real paper. Cut off, it would pass for a smaller one.
   context.rect(box.x, part.y, box.width, part.height)
   context.clip()
   context.beginPath()
@@ -91,7 +91,10 @@ function drawTrace(context: CanvasRenderingContext2D, box: EcgTraceBox, samples:
   context.restore()
 }
 
-/** One line up and down for each column of pixels, joined to the next, so that a flat stretch stays a line. */
+/**
+ * Draws one vertical line for each column of pixels, from the least to the greatest sample, and joins it to the next. A
+ * flat part of the trace stays a line.
+ */
 function traceRanges(
   context: CanvasRenderingContext2D,
   { originX, pxPerSample }: EcgTraceBox,
@@ -111,7 +114,7 @@ function traceRanges(
       if (sample > high) high = sample
     }
     if (low > high) continue
-    // Whichever end is nearer comes first.
+    // The end that is nearer to the column before comes first.
     const ends = Math.abs(last - low) < Math.abs(last - high) ? [low, high] : [high, low]
     for (const end of ends) context.lineTo(column + 0.5, yOf(end))
     last = ends[1]!

@@ -28,7 +28,7 @@ test.each([10, 20])('at %i mm/mV a millivolt spans as many small squares', (gain
 })
 
 describe('each lead has its place', () => {
-  /** Row by row, then the strips below. */
+  /** The leads row by row, followed by the strips below them. */
   const places = (groups: readonly EcgLayoutGroup[]) =>
     layout(groups).boxes.toSorted((a, b) => Math.round(a.y - b.y) || a.x - b.x).map(({ label }) => label).join(' ')
   const grid = 'I aVR V1 V4 II aVL V2 V5 III aVF V3 V6'
@@ -54,7 +54,7 @@ describe('each lead has its place', () => {
 })
 
 test('of a short recording each lead is shown from its beginning, and none is left blank', () => {
-  // I, V2, V5: from the first, third and last column.
+  // The leads I, V2 and V5 are in the first, third and last column.
   const starts = (seconds: number) => [0, 7, 10].map((lead) => layout([group(LEADS, seconds)]).boxes[lead]!.sampleStart)
   expect([starts(10), starts(6)]).toEqual([[0, 2500, 3750], [0, 0, 0]])
 })

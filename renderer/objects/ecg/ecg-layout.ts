@@ -1,4 +1,4 @@
-/** An ECG as one page of standard paper, in CSS pixels. Samples are not looked at, so it can be laid out anew at any time. */
+/** Lays an ECG out on a page of standard paper, in CSS pixels. This needs no samples, so it can be repeated at any time. */
 import type { WaveformGroup } from '#shared/dicom/object-records.ts'
 import { GRID_SLOT, standardLeads } from './leads.ts'
 import { fitEcgPageZoom } from './zoom.ts'
@@ -9,24 +9,24 @@ const ECG_LEAD_ROW_MM = 40
 const ECG_PAD_MM = 2
 const ECG_COLUMN_SECONDS = 2.5
 const ECG_CALIBRATION_SECONDS = 0.2
-/** For the line of text above the calibration pulse; text does not grow with the paper. */
+/** The height of the line of text above the calibration pulse. It does not grow with the paper. */
 const ECG_HEADER_LABEL_PX = 20
-/** A trace with more samples than this to a pixel is drawn as the range that they cover. */
+/** With more samples than this to a pixel, a trace is drawn as the range that its samples cover. */
 const ECG_ENVELOPE_SAMPLES_PER_PIXEL = 2
 /**
- * Of a larger recording only so much is fitted into the pane, and the rest is scrolled to: an hour would be a hairline,
- * and many recorders add a row with an average beat for each lead.
+ * The part of a long recording that is fitted into the pane; the rest can be scrolled to. An hour would be as thin as a
+ * hair, and many recorders add a row with an average beat for each lead.
  */
 const ECG_FITTED_SECONDS = 20
 const ECG_FITTED_ROWS = 6
-/** How much of its row a trace without calibration fills. */
+/** The share of its row that a trace without calibration fills. */
 const UNCALIBRATED_SHARE = 0.8
 
 type EcgLayoutChannel = {
   readonly label: string
   readonly calibrated: boolean
   readonly sampleCount: number
-  /** The least and the greatest sample, for a channel without calibration. */
+  /** The least and the greatest sample. Only channels without calibration have it. */
   readonly range?: readonly [low: number, high: number]
 }
 export type EcgLayoutGroup = Pick<WaveformGroup, 'samplingFrequencyHz' | 'durationSeconds'> & { readonly channels: readonly EcgLayoutChannel[] }
@@ -41,7 +41,7 @@ export type EcgLayoutInput = {
 }
 
 export type EcgTraceBox = {
-  /** As the file has it. */
+  /** The name of the lead as the file states it. */
   readonly label: string
   readonly groupIndex: number
   readonly channelIndex: number
@@ -49,13 +49,16 @@ export type EcgTraceBox = {
   readonly y: number
   readonly width: number
   readonly height: number
-  /** Where the recording's first sample would be drawn. */
+  /** Where the first sample of the recording would be drawn. */
   readonly originX: number
-  /** The samples of the box; the last one is not among them. */
+  /** The first sample in the box, and the one behind its last sample. */
   readonly sampleStart: number
   readonly sampleEnd: number
   readonly pxPerSample: number
-  /** Where the value `baseline` is drawn: zero, or the middle of a trace without calibration. */
+  /**
+   * The height at which the value `baseline` is drawn. That value is zero or, for a trace without calibration, the
+   * middle of its range.
+   */
   readonly baselineY: number
   readonly baseline: number
   readonly pxPerUnit: number
@@ -70,18 +73,18 @@ export type EcgPageLayout = {
   readonly majorGridPx: number
   readonly contentWidth: number
   readonly contentHeight: number
-  /** The paper begins here in both directions. */
+  /** The margin before the paper begins, in both directions. */
   readonly pad: number
-  /** The first row of traces begins here. */
+  /** Where the first row of traces begins. */
   readonly gridTop: number
   readonly scaleLabel: string
-  /** How high a millivolt is; nothing when no trace is calibrated. */
+  /** The pulse that shows how high a millivolt is. Absent when no trace is calibrated. */
   readonly calibration?: { readonly x: number; readonly baselineY: number; readonly widthPx: number; readonly heightPx: number }
-  /** Marks at the borders of the columns. */
+  /** The marks between the columns. */
   readonly segmentTicks: readonly { readonly x: number; readonly y: number; readonly height: number }[]
 }
 
-/** What the layout has to know of a waveform. */
+/** Reduces waveforms to what the layout has to know of them. */
 export function toLayoutGroups(groups: readonly WaveformGroup[]): readonly EcgLayoutGroup[] {
   return groups.map(({ samplingFrequencyHz, durationSeconds, channels }) => ({
     samplingFrequencyHz,
@@ -110,7 +113,7 @@ export function layoutEcg(input: EcgLayoutInput): EcgPageLayout {
   const { contentWidth, contentHeight, pxPerMm, pad, gridTop } = layoutAt(input, 1)
   const longest = 2 * pad + ECG_FITTED_SECONDS * input.paperSpeedMmPerS * pxPerMm
   const highest = gridTop + ECG_FITTED_ROWS * ECG_LEAD_ROW_MM * pxPerMm + pad
-  // All of the page grows with the zoom but the line of text.
+  // Everything on the page grows with the zoom, except for the line of text.
   const sheet = { width: Math.min(contentWidth, longest), height: Math.min(contentHeight, highest) - ECG_HEADER_LABEL_PX }
   return layoutAt(input, fitEcgPageZoom(sheet, { width: input.containerWidth, height: input.containerHeight }, ECG_HEADER_LABEL_PX))
 }
@@ -147,7 +150,7 @@ function layoutAt({ groups, paperSpeedMmPerS, gainMmPerUnit }: EcgLayoutInput, z
       useEnvelope: pxPerSample > 0 && 1 / pxPerSample > ECG_ENVELOPE_SAMPLES_PER_PIXEL,
     })
   }
-  /** The whole recording of a channel, in a row of its own. */
+  /** Adds a row with the whole recording of one channel. */
   const addStrip = (groupIndex: number, channelIndex: number, leastWidth: number) => {
     const duration = Math.max(0, groups[groupIndex]!.durationSeconds)
     const width = Math.max(duration * pxPerSecond, leastWidth)
@@ -161,7 +164,7 @@ function layoutAt({ groups, paperSpeedMmPerS, gainMmPerUnit }: EcgLayoutInput, z
 
   const leads = standardLeads(groups[0]?.channels.map(({ label }) => label) ?? [])
   if (leads) {
-    // A short recording would leave the last leads without a beat: all of them are shown from its beginning then.
+    // In a short recording the last leads would have no beat, so all leads are shown from its beginning.
     const isLong = groups[0]!.durationSeconds > 3.5 * ECG_COLUMN_SECONDS
     for (const [channel, lead] of leads.entries()) {
       const [row, column] = GRID_SLOT[lead]

@@ -32,7 +32,7 @@ const PAN_STEP_PX = 80
 
 const load = (filePath: string, listed: ListedObject) => vexa.readWaveform(filePath, listed)
 
-/** An ECG on paper. */
+/** Shows an ECG on paper, with its zoom, gain and paper speed. */
 export default function EcgPane({ file, isActive }: PaneProps) {
   const { t } = useTranslation()
   const { t: tKeys } = useTranslation('viewer')
@@ -86,7 +86,7 @@ export default function EcgPane({ file, isActive }: PaneProps) {
       {button('zoomOut', t('ecg.zoomOut'), <ZoomOut />, !layout || canZoomOut(layout.zoom))}
       {button('zoomIn', t('ecg.zoomIn'), <ZoomIn />, !layout || canZoomIn(layout.zoom))}
       {button('fit', t('ecg.fitPage'), <UnfoldHorizontal />, true)}
-      {/* A trace without calibration fills its row, whatever the gain. */}
+      {/* The gain has no effect on traces without calibration, which always fill their rows. */}
       <Scale label={t('ecg.gain')} unit="mm/mV" values={GAINS} value={gain} onChange={setGain} disabled={!layout?.calibration} />
       <Scale label={t('ecg.paperSpeed')} unit="mm/s" values={SPEEDS} value={speed} onChange={setSpeed} disabled={!layout} />
       {ecg?.heartRateBpm !== undefined && <span className={styles.heartRate}>{t('ecg.heartRateFromFile', { bpm: ecg.heartRateBpm })}</span>}

@@ -12,12 +12,12 @@ import { partInView } from './sheet-part.ts'
 type EcgSheetProps = {
   readonly ecg: EcgWaveform
   readonly layout: EcgPageLayout
-  /** Scrolls the sheet. */
+  /** The element that scrolls the sheet. */
   readonly stage: HTMLElement
   readonly view: { readonly width: number; readonly height: number }
 }
 
-/** The sheet has its full size, which may be far more than a canvas can hold: what is drawn is the part in view. */
+/** The whole sheet of an ECG. It may be far larger than a canvas can be, so only the part in view is drawn. */
 export function EcgSheet({ ecg, layout, stage, view }: EcgSheetProps) {
   const [scroll, setScroll] = useState({ left: 0, top: 0 })
   const [canvas, setCanvas] = useState<HTMLCanvasElement | null>(null)
@@ -36,7 +36,7 @@ export function EcgSheet({ ecg, layout, stage, view }: EcgSheetProps) {
     const { width: widthBefore, height: heightBefore } = before.current
     before.current = { width, height }
     if (widthBefore === width && heightBefore === height) return
-    // A smaller sheet has been scrolled already, as far as it reaches. Whoever is at its beginning stays there.
+    // The browser has already scrolled a sheet that became smaller. A sheet that is at its beginning stays there.
     stage.scrollTo({
       left: stage.scrollLeft && keepMiddle(scroll.left, view.width, widthBefore, width),
       top: stage.scrollTop && keepMiddle(scroll.top, view.height, heightBefore, height),

@@ -1,8 +1,8 @@
-/** Which part of a scrolled sheet is worth drawing. */
+/** Computes which part of a scrolled sheet to draw. */
 
 export type SheetPart = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
 
-/** Both ways a quarter of what is in view is drawn beyond it, so that a scroll always finds something there. */
+/** On each side a quarter of the view is drawn beyond its edge, so that a small scroll finds it already there. */
 const MARGIN = 1 / 4
 
 function span(length: number, view: number, scroll: number): readonly [start: number, length: number] {
@@ -13,7 +13,10 @@ function span(length: number, view: number, scroll: number): readonly [start: nu
   return [start, whole]
 }
 
-/** Changes only now and then while the stage is scrolled. A sheet that is not much larger than the stage is drawn whole. */
+/**
+ * The answer changes only now and then while the stage is scrolled. A sheet that is not much larger than the stage is
+ * drawn whole.
+ */
 export function partInView(
   sheet: { readonly width: number; readonly height: number },
   view: { readonly width: number; readonly height: number },

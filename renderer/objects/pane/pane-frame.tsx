@@ -4,24 +4,25 @@ import styles from './pane.module.css'
 
 type PaneFrameProps = {
   readonly toolbar: ReactNode
-  /** Lines between the controls and what is shown. */
+  /** Lines between the controls and the content. */
   readonly notices?: ReactNode
-  /** The part that scrolls. */
+  /** The element that scrolls the content. */
   readonly stage: HTMLElement | null
   readonly stageRef: Ref<HTMLDivElement>
-  readonly look?: 'picture' | 'text'
+  /** What the content stands on. Pictures have a dark ground in both themes. */
+  readonly ground?: 'picture' | 'text'
   readonly children: ReactNode
 }
 
-/** A row of controls, and below it what the pane shows. A press on a control leaves the keyboard with what is shown. */
-export function PaneFrame({ toolbar, notices, stage, stageRef, look = 'picture', children }: PaneFrameProps) {
+/** A row of controls with the content of the pane below it. After a press on a control, the content gets the keys again. */
+export function PaneFrame({ toolbar, notices, stage, stageRef, ground = 'picture', children }: PaneFrameProps) {
   return (
     <div className={styles.pane}>
       <div className={styles.toolbar} onMouseDown={keepKeysOn(stage)}>
         {toolbar}
       </div>
       {notices && <div className={styles.notices}>{notices}</div>}
-      <div ref={stageRef} tabIndex={-1} className={`${styles.stage} ${look === 'picture' ? `dark ${styles.onPicture}` : ''}`}>
+      <div ref={stageRef} tabIndex={-1} className={`${styles.stage} ${ground === 'picture' ? `dark ${styles.onPicture}` : ''}`}>
         {children}
       </div>
     </div>

@@ -1,4 +1,4 @@
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 
-/** What every pane is told: its file, unless there is none, and whether the keys are its own. */
+/** What every pane gets: the file to show, if there is one, and whether its shortcuts work. */
 export type PaneProps = { readonly file: InstanceRecord | undefined; readonly seriesUID: string; readonly isActive: boolean }

@@ -6,23 +6,23 @@ import { keepKeysOn } from '../../viewer/index.ts'
 import styles from './pane.module.css'
 
 type SeriesFilesProps = {
-  readonly place: number
+  readonly index: number
   readonly total: number
-  readonly onChange: (place: number) => void
-  /** The pane of the file at that place. */
+  readonly onChange: (index: number) => void
+  /** The pane for the chosen file. */
   readonly children: ReactNode
 }
 
-/** One file of a series, and above it a row that leads to the others if there are any. */
-export function SeriesFiles({ place, total, onChange, children }: SeriesFilesProps) {
+/** Shows one file of a series. If there are several, a row above it leads to the others. */
+export function SeriesFiles({ index, total, onChange, children }: SeriesFilesProps) {
   const { t } = useTranslation()
   return (
     <div className={styles.pane}>
       {total > 1 && (
         <div className={styles.toolbar} onMouseDown={(event) => keepKeysOn(event.currentTarget.closest<HTMLElement>('[tabindex]'))(event)}>
-          <IconButton label={t('seriesFiles.previous')} icon={<ArrowLeft />} disabled={place === 0} onClick={() => onChange(place - 1)} />
-          <IconButton label={t('seriesFiles.next')} icon={<ArrowRight />} disabled={place === total - 1} onClick={() => onChange(place + 1)} />
-          <span className={styles.place}>{t('seriesFiles.place', { number: place + 1, total })}</span>
+          <IconButton label={t('seriesFiles.previous')} icon={<ArrowLeft />} disabled={index === 0} onClick={() => onChange(index - 1)} />
+          <IconButton label={t('seriesFiles.next')} icon={<ArrowRight />} disabled={index === total - 1} onClick={() => onChange(index + 1)} />
+          <span className={styles.number}>{t('seriesFiles.place', { number: index + 1, total })}</span>
         </div>
       )}
       <div className={styles.file}>{children}</div>

@@ -3,7 +3,7 @@ import { followSizes } from '../../ui/index.ts'
 
 type Size = { readonly width: number; readonly height: number }
 
-/** The room inside an element, without its scroll bars; nothing before there is one. */
+/** The size of the room inside an element, without its scroll bars. It is 0 by 0 before the element exists. */
 export function useElementSize(element: HTMLElement | null): Size {
   const [size, setSize] = useState<Size>({ width: 0, height: 0 })
   useLayoutEffect(() => {

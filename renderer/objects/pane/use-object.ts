@@ -7,21 +7,25 @@ import { reportUsage, type ObjectFeature } from '../../analytics/index.ts'
 type Reply = { readonly ok: true } | { readonly ok: false; readonly error: ObjectError | 'parseError' }
 
 type Options<R extends Reply> = {
-  /** Failures are counted under this name. */
+  /** The name under which failures are counted. */
   readonly feature?: ObjectFeature
-  /** Gets the content once the pane is left, or when it arrives after that. */
+  /** Gets the content back when the pane is closed, or when the content arrives after that. */
   readonly release?: (object: Extract<R, { ok: true }>) => void
 }
 
 const READ_FAILED = { ok: false, error: 'readFailed' } as const
 
-/** What is in a file, or why it cannot be shown; undefined until that is known. All functions must stay the same ones. */
+/**
+ * Reads a file. Answers its content or why it cannot be shown, and undefined while it is being read. The functions that
+ * are passed must stay the same between renders.
+ */
 export function useObject<R extends Reply>(
   file: InstanceRecord | undefined,
   load: (filePath: string, listed: ListedObject) => Promise<R>,
   { feature, release }: Options<R>,
 ): R | typeof READ_FAILED | undefined {
-  // The list may tell more of the file by now, but another file gets another pane.
+  // The record of the file may change while a scan goes on, but the pane keeps to the one that it opened. Another file
+  // gets another pane.
   const [opened] = useState(file)
   const [object, setObject] = useState<R | typeof READ_FAILED>()
   useEffect(() => {

@@ -1,9 +1,12 @@
-/** Which sections of a report are open. A section is known by its path: the places of the items that lead to it, as "0.2.1". */
+/**
+ * Keeps which sections of a report are open. A section is identified by its path, which names the index of each item
+ * that leads to it: "0.2.1".
+ */
 import type { ReportNode } from '#shared/dicom/object-records.ts'
 
 export type OpenSections = {
   readonly mode: 'default' | 'all-open' | 'all-closed'
-  /** What the user has opened or closed since. */
+  /** The sections that the user has opened or closed since the mode was chosen. */
   readonly toggles: ReadonlyMap<string, boolean>
 }
 
@@ -20,7 +23,7 @@ export function toggled(sections: OpenSections, path: string): OpenSections {
   return { ...sections, toggles: new Map(sections.toggles).set(path, !isOpen(sections, path)) }
 }
 
-/** The paths of all sections. */
+/** Answers the paths of all sections. */
 export function collectContainers(nodes: readonly ReportNode[], parent = ''): readonly string[] {
   return nodes.flatMap((node, index) => {
     const path = childPath(parent, index)

@@ -1,6 +1,6 @@
 import type { ReportNode } from '#shared/dicom/object-records.ts'
 
-/** What stands for an item that has no text of its own. */
+/** The texts for items that have no text of their own. */
 const REFERENCES = {
   image: 'report.imageReference',
   composite: 'report.compositeReference',
@@ -10,7 +10,7 @@ const REFERENCES = {
 
 type LabelKey = (typeof REFERENCES)[keyof typeof REFERENCES] | 'report.unsupported'
 
-/** The value of an item as text; a container has none. */
+/** The value of an item as text. A container has none. */
 export function valueText(node: Exclude<ReportNode, { type: 'container' }>, t: (key: LabelKey) => string): string {
   if (node.type === 'text') return node.text
   if (node.type === 'num') return node.unit ? `${node.value} ${node.unit}` : node.value

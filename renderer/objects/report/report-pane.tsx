@@ -34,7 +34,7 @@ const SCROLLS: Readonly<Record<string, ScrollToOptions>> = {
 
 const load = (filePath: string, listed: ListedObject) => vexa.readReport(filePath, listed)
 
-/** A structured report: its sections can be folded, its text can be copied. */
+/** Shows a structured report. Its sections can be folded, and its text can be copied. */
 export default function ReportPane({ file, isActive }: PaneProps) {
   const { t } = useTranslation()
   const opened = useObject(file, load, { feature: 'sr_report' })
@@ -53,7 +53,7 @@ export default function ReportPane({ file, isActive }: PaneProps) {
   useKeys('report', { scroll: (press) => void stage?.scrollBy(SCROLLS[press]) }, isActive)
 
   const { copied, copy } = useCopy(() => {
-    // The user can still copy what is selected.
+    // The text is selected, so that the user can still copy it by hand.
     if (stage) getSelection()?.selectAllChildren(stage)
   })
   const toolbar = (
@@ -76,9 +76,9 @@ export default function ReportPane({ file, isActive }: PaneProps) {
     </>
   )
   return (
-    <PaneFrame look="text" toolbar={toolbar} notices={report?.truncated && <Notice>{t('report.truncated')}</Notice>} stage={stage} stageRef={setStage}>
-      {!opened && <PaneMessage look="text">{t('report.loading')}</PaneMessage>}
-      {opened && !opened.ok && <PaneMessage look="text" isError>{t(ERRORS[opened.error])}</PaneMessage>}
+    <PaneFrame ground="text" toolbar={toolbar} notices={report?.truncated && <Notice>{t('report.truncated')}</Notice>} stage={stage} stageRef={setStage}>
+      {!opened && <PaneMessage ground="text">{t('report.loading')}</PaneMessage>}
+      {opened && !opened.ok && <PaneMessage ground="text" isError>{t(ERRORS[opened.error])}</PaneMessage>}
       {report && (
         <article className={styles.report}>
           {report.title && <h1>{report.title}</h1>}
@@ -93,7 +93,7 @@ export default function ReportPane({ file, isActive }: PaneProps) {
   )
 }
 
-/** `copied` holds for a moment after each copy. */
+/** Copies a text. `copied` is true for a moment after each copy. */
 function useCopy(onRefused: () => void) {
   const [copied, setCopied] = useState(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)

@@ -1,7 +1,10 @@
 import type { ReportNode } from '#shared/dicom/object-records.ts'
 import { valueText } from './report-labels.ts'
 
-/** The whole report for the clipboard, two blanks further in at each level. A section without a name has no line. */
+/**
+ * Writes the whole report as text for the clipboard, indented by two blanks at each level. A section without a name
+ * gets no line.
+ */
 export function reportPlainText(title: string | null, nodes: readonly ReportNode[], t: Parameters<typeof valueText>[1]): string {
   const walk = (children: readonly ReportNode[], depth: number): string[] =>
     children.flatMap((node) => {

@@ -10,7 +10,7 @@ type ReportTreeProps = {
   readonly nodes: readonly ReportNode[]
   readonly sections: OpenSections
   readonly onToggle: (path: string) => void
-  /** Of the item that the nodes stand below. */
+  /** The path of the item that contains the nodes. */
   readonly path?: string
   readonly depth?: number
 }
@@ -22,7 +22,7 @@ export function ReportTree({ nodes, path = '', depth = 1, ...tree }: ReportTreeP
     const own = childPath(path, index)
     const hasChildren = node.children.length > 0 && (node.type !== 'container' || isOpen(tree.sections, own))
     return (
-      // The report never changes: a place is as good as a name.
+      // The nodes of a report never change, so an index identifies them.
       // oxlint-disable-next-line react/no-array-index-key
       <div key={own}>
         <div className={styles.item} style={{ '--indent': Math.min(depth, MAX_INDENT) } as CSSProperties}>
