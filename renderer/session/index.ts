@@ -21,7 +21,7 @@ export { librarySections } from './open/library-sections.ts'
 export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared, openFromLibrary, pickCd, pickDicomFile, pickFolder, pickZip } from './open/open-sources.ts'
 export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage } from './saved/key-images.ts'
 export { followPresentations } from './saved/presentation-files.ts'
-export { findSeries, type SeriesPlace } from './source/find-series.ts'
+export { findSeries, type ListedSeries } from './source/find-series.ts'
 export { countIndex } from './source/index-counts.ts'
 export { pathKey } from './source/loose-path-key.ts'
 export {

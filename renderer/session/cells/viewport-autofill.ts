@@ -3,7 +3,7 @@ import { followSeries, getSeriesFrameCount } from '#shared/studies/series-querie
 import type { DicomIndex, IndexSeries } from '#shared/studies/study-index.ts'
 import { endAll } from '../../ui/index.ts'
 import { slotRuntime } from '../../viewer/index.ts'
-import { findSeries, seriesPlaces, type SeriesPlace } from '../source/find-series.ts'
+import { findSeries, listedSeries, type ListedSeries } from '../source/find-series.ts'
 import { pathKey } from '../source/loose-path-key.ts'
 import { isBusy, scanSession } from '../source/scan-session.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
@@ -23,8 +23,8 @@ export type AutofillSource = {
 }
 
 /** Image series in the order of the study list; of several phases the first. */
-function candidates(index: DicomIndex): SeriesPlace[] {
-  return [...seriesPlaces(index).values()].filter(({ series }) => !series.kind && !whyNotShown(series) && (series.phaseIndex ?? 1) === 1)
+function candidates(index: DicomIndex): ListedSeries[] {
+  return [...listedSeries(index).values()].filter(({ series }) => !series.kind && !whyNotShown(series) && (series.phaseIndex ?? 1) === 1)
 }
 
 /** A scout is rarely what the user came for. While a scan still runs, something better is on its way. */
@@ -44,7 +44,7 @@ function largest(rows: readonly IndexSeries[]): IndexSeries | undefined {
 
 function seriesOfFile(index: DicomIndex, file: string): IndexSeries | undefined {
   const key = pathKey(file)
-  for (const { series } of seriesPlaces(index).values()) {
+  for (const { series } of listedSeries(index).values()) {
     if (series.instances.some(({ filePath }) => pathKey(filePath) === key)) return series
   }
   return undefined
@@ -59,7 +59,7 @@ function firstSeries({ index, isBusy, openedFile }: AutofillSource): IndexSeries
 /** The other series, those of the same study before those of the same patient: side by side they belong together. */
 function companions(index: DicomIndex, shown: readonly (string | null)[], beside: string | null): string[] {
   const place = findSeries(index, beside)
-  const distance = ({ patient, study }: SeriesPlace) => (study === place?.study ? 0 : patient === place?.patient ? 1 : 2)
+  const distance = ({ patient, study }: ListedSeries) => (study === place?.study ? 0 : patient === place?.patient ? 1 : 2)
   const others = candidates(index).filter(({ series }) => !shown.includes(series.seriesInstanceUID))
   return others.toSorted((a, b) => distance(a) - distance(b)).map(({ series }) => series.seriesInstanceUID)
 }

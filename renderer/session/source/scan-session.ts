@@ -14,7 +14,7 @@ import { finish, type Steps } from '#shared/steps.ts'
 import { createIndexBuilder, LONG_SERIES, type DicomIndex, type IndexSeries } from '#shared/studies/study-index.ts'
 import { endAll } from '../../ui/index.ts'
 import { lookAhead } from '../../viewer/index.ts'
-import { seriesPlaces } from './find-series.ts'
+import { listedSeries } from './find-series.ts'
 import { noteHostReading, noteReadingStopped } from './series-load-progress.ts'
 import { createTurns } from './turns.ts'
 import { showStrip } from './window-messages.ts'
@@ -182,7 +182,7 @@ function* listRecords(isMoreToCome = false): Steps<DicomIndex> {
   const records = unlisted
   unlisted = []
   const index = yield* builder.applyInSteps(records, isMoreToCome)
-  for (const { series } of seriesPlaces(index).values()) if (!series.kind && series.instances.length >= LONG_SERIES) yield* lookAhead(series)
+  for (const { series } of listedSeries(index).values()) if (!series.kind && series.instances.length >= LONG_SERIES) yield* lookAhead(series)
   return index
 }
 

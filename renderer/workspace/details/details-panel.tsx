@@ -15,18 +15,18 @@ export function DetailsPanel() {
   const { t } = useTranslation('viewer')
   const slot = useViewportSlots(({ activeSlot }) => activeSlot)
   const seriesUID = useViewportSlots(activeSeriesUID)
-  const place = useScanSession(useShallow(({ index }) => findSeries(index, seriesUID)))
+  const listed = useScanSession(useShallow(({ index }) => findSeries(index, seriesUID)))
   const image = useMemo(() => liveImageOf(slot), [slot])
   // While the cells pause there is nothing that could follow.
   const isPaused = useIsPaused()
   const hasWindow = useStore(image, ({ voi }) => voi !== null) && !isPaused
   return (
     <div className={styles.panel}>
-      <SeriesFacts place={place} image={image} />
+      <SeriesFacts listed={listed} image={image} />
       <HistogramSection />
       <WindowSection key={slot} slot={slot} image={image} hasWindow={hasWindow} />
-      <DisplaySection slot={slot} place={place} image={image} hasWindow={hasWindow} />
-      {!place && <p className={styles.empty}>{t('details.emptyHint')}</p>}
+      <DisplaySection slot={slot} listed={listed} image={image} hasWindow={hasWindow} />
+      {!listed && <p className={styles.empty}>{t('details.emptyHint')}</p>}
     </div>
   )
 }

@@ -2,7 +2,7 @@ import { Layers2, MousePointer2, Ruler, UserRound } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { stackView, viewportIdForSlot } from '../../imaging/index.ts'
-import { setOverlayPreference, useOverlayPreferences, type SeriesPlace } from '../../session/index.ts'
+import { setOverlayPreference, useOverlayPreferences, type ListedSeries } from '../../session/index.ts'
 import { CalibrationControl } from '../../tools/index.ts'
 import type { Live, LiveImage } from '../../viewer/index.ts'
 import { Choice } from './choice.tsx'
@@ -12,13 +12,13 @@ import { Section } from './section.tsx'
 
 type DisplaySectionProps = {
   readonly slot: number
-  readonly place: SeriesPlace | undefined
+  readonly listed: ListedSeries | undefined
   readonly image: Live<LiveImage>
   readonly hasWindow: boolean
 }
 
 /** What lies over the images, in every cell. */
-export function DisplaySection({ slot, place, image, hasWindow }: DisplaySectionProps) {
+export function DisplaySection({ slot, listed, image, hasWindow }: DisplaySectionProps) {
   const { t } = useTranslation('viewer')
   const preferences = useOverlayPreferences()
   const hasSpacing = useStore(image, ({ sliceInfo }) => sliceInfo.rows === undefined || sliceInfo.pixelSpacing !== undefined)
@@ -40,7 +40,7 @@ export function DisplaySection({ slot, place, image, hasWindow }: DisplaySection
         disabled={!hasWindow}
         onChange={(isOn) => setOverlayPreference('fileOverlaysEnabled', isOn)}
       />
-      {place && <PresentationChoice slot={slot} study={place.study} seriesUID={place.series.seriesInstanceUID} disabled={!hasWindow} />}
+      {listed && <PresentationChoice slot={slot} study={listed.study} seriesUID={listed.series.seriesInstanceUID} disabled={!hasWindow} />}
       <Choice
         icon={MousePointer2}
         label={t('details.cursorValue')}

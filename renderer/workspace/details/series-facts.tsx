@@ -1,19 +1,19 @@
 import { useTranslation } from 'react-i18next'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
-import type { SeriesPlace } from '../../session/index.ts'
+import type { ListedSeries } from '../../session/index.ts'
 import { formatNumber } from '../../ui/index.ts'
 import { formatDicomDate, LiveText, type Live, type LiveImage } from '../../viewer/index.ts'
 import { Row, Section } from './section.tsx'
 import { TiltRow } from './tilt-row.tsx'
 
-type SeriesFactsProps = { readonly place: SeriesPlace | undefined; readonly image: Live<LiveImage> }
+type SeriesFactsProps = { readonly listed: ListedSeries | undefined; readonly image: Live<LiveImage> }
 
 const sliceText = ({ sliceIndex, sliceTotal }: LiveImage) =>
   sliceTotal > 0 ? `${formatNumber(sliceIndex, { isCount: true })} / ${formatNumber(sliceTotal, { isCount: true })}` : '—'
 
-export function SeriesFacts({ place, image }: SeriesFactsProps) {
+export function SeriesFacts({ listed, image }: SeriesFactsProps) {
   const { t } = useTranslation('viewer')
-  const { patient, study, series } = place ?? {}
+  const { patient, study, series } = listed ?? {}
   const number = series?.seriesNumber === undefined ? '' : ` #${series.seriesNumber}`
   return (
     <>

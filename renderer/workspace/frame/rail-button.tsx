@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { Button, tooltip } from '../../ui/index.ts'
 import styles from './left-rail.module.css'
 
-type RailButtonProps = Omit<ComponentProps<typeof Button>, 'look' | 'children'> & {
+type RailButtonProps = Omit<ComponentProps<typeof Button>, 'variant' | 'children'> & {
   readonly icon: ReactNode
   /** Its name; also shown beside the icon while the rail is unfolded. */
   readonly label: string

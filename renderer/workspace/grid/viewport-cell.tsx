@@ -15,7 +15,7 @@ import { checkVolumeMeasureEligibility, isVolumeMeasureModality, VolumeMeasureCe
 import { CellMessage } from './cell-message.tsx'
 import {
   assignPhaseToSlot, findSeries, isBusy, noteCellProgress, noteSlice, pickPoint, scanSessionApi,
-  useKeyImages, useOverlayPreferences, useScanSession, useViewportSlots, viewportHandles, type SeriesPlace,
+  useKeyImages, useOverlayPreferences, useScanSession, useViewportSlots, viewportHandles, type ListedSeries,
 } from '../../session/index.ts'
 import { noteCellReady } from '../usage/follow-loading.ts'
 import { ViewerErrorBoundary } from './viewer-error-boundary.tsx'
@@ -44,7 +44,7 @@ function Loading() {
   return <CellMessage role="status">{t('viewer.loading')}</CellMessage>
 }
 
-function ImageCell({ slot, isActive, place }: CellProps & { readonly place: SeriesPlace }) {
+function ImageCell({ slot, isActive, place }: CellProps & { readonly place: ListedSeries }) {
   const { t } = useTranslation('viewer')
   const { study, series } = place
   const { seriesInstanceUID, instances, modality } = series
@@ -84,7 +84,7 @@ function ImageCell({ slot, isActive, place }: CellProps & { readonly place: Seri
 }
 
 /** The same until its images change; nothing where no lesions are measured. */
-function useMeasuredSeries({ study: { studyInstanceUID }, series }: SeriesPlace) {
+function useMeasuredSeries({ study: { studyInstanceUID }, series }: ListedSeries) {
   return useMemo(() => {
     const { seriesInstanceUID, seriesDescription = '', modality = '', instances } = series
     if (!VOLUME_MEASURE_ENABLED || !isVolumeMeasureModality(series)) return undefined
@@ -110,7 +110,7 @@ function cellCallbacks(slot: number, seriesUID: string, modality: string | undef
   }
 }
 
-function patientTexts({ patient, study, series }: SeriesPlace): PatientTexts {
+function patientTexts({ patient, study, series }: ListedSeries): PatientTexts {
   const { patientName, patientId } = patient
   const { studyDate, studyDescription } = study
   const { seriesNumber, seriesDescription, modality, instances } = series
@@ -121,7 +121,7 @@ function patientTexts({ patient, study, series }: SeriesPlace): PatientTexts {
   }
 }
 
-function phaseOf({ study, series }: SeriesPlace): StackViewportProps['phase'] {
+function phaseOf({ study, series }: ListedSeries): StackViewportProps['phase'] {
   const siblings = phaseSiblingsInStudy(study.series, series.seriesInstanceUID)
   const own = siblings.find(({ seriesInstanceUID }) => seriesInstanceUID === series.seriesInstanceUID)
   return own ? { phaseIndex: own.phaseIndex, phaseCount: own.phaseCount, availableCount: siblings.length } : null
