@@ -19,7 +19,7 @@ export {
 } from './open/library-entries.ts'
 export { librarySections } from './open/library-sections.ts'
 export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared, openFromLibrary, pickCd, pickDicomFile, pickFolder, pickZip } from './open/open-sources.ts'
-export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage } from './saved/key-images.ts'
+export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage, type KeyImages } from './saved/key-images.ts'
 export { followPresentations } from './saved/presentation-files.ts'
 export { findSeries, type ListedSeries } from './source/find-series.ts'
 export { countIndex } from './source/index-counts.ts'

@@ -5,7 +5,7 @@ import { startMainWindow } from './start-main-window.ts'
 
 decideStartNotices()
 
-/** The main window. */
+/** The root component of the main window. */
 export function App() {
   useEffect(startMainWindow, [])
   return <MainWindow />

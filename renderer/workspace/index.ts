@@ -1,2 +1,2 @@
-/** The main window. */
+/** The main window with its panels, lists and cells. */
 export { App } from './app.tsx'

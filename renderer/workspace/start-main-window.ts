@@ -1,4 +1,4 @@
-/** What the main window listens to for as long as it lives. */
+/** Starts everything that the main window does for as long as it lives. */
 import { reportUsage } from '../analytics/index.ts'
 import { followCloseRequests, followUpdates } from '../dialogs/index.ts'
 import { followExports } from '../export/index.ts'
@@ -20,7 +20,7 @@ async function openHandedPath(path: string): Promise<void> {
   await openDropped([found])
 }
 
-/** Answers the function that ends it. */
+/** Tells the session of each press, key and turn of the wheel. Answers the function that ends this. */
 function followTouches(): () => void {
   const end = new AbortController()
   for (const type of ['pointerdown', 'wheel', 'keydown'] as const) {
@@ -29,13 +29,13 @@ function followTouches(): () => void {
   return () => end.abort()
 }
 
-/** Answers the function that ends it. */
+/** Answers the function that ends everything again. */
 export function startMainWindow(): () => void {
   const stops = [
     followScan(),
     followTouches(),
     scanSession.subscribe(({ scanStatus }) => scanStatus !== 'idle' && endSplash()),
-    // Without a source there is only its list to begin from.
+    // Once a source is closed, the left panel goes back to the studies, which tell how to open another source.
     scanSession.subscribe((now, before) => now.epoch !== before.epoch && now.scanStatus === 'idle' && showStudies()),
     followAutofill(),
     followShownSeries(),
@@ -54,8 +54,8 @@ export function startMainWindow(): () => void {
     followUpdates(),
     followUsage(),
   ]
-  // The host hands it out once, so a second start of the page opens nothing. Where something is opened, its first image needs
-  // the page's time more than the graphics do.
+  // The host hands the path out once, so a second start of the page opens nothing. The graphics are prepared only where
+  // nothing is opened, since a first image needs the page's time more than they do.
   void vexa.takePendingShellOpen().then((path) => (path ? openHandedPath(path) : warmUpGraphics('image')))
   return endAll(stops)
 }

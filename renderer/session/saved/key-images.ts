@@ -25,7 +25,7 @@ export type KeyImage = {
   readonly place?: { readonly series: IndexSeries; readonly sliceIndex0: number }
 }
 
-type KeyImages = {
+export type KeyImages = {
   readonly images: readonly KeyImage[]
   /** 0-based, by series row. */
   readonly slicesBySeries: ReadonlyMap<string, ReadonlySet<number>>

@@ -10,14 +10,14 @@ import { DisplaySection } from './display-section.tsx'
 import { SeriesFacts } from './series-facts.tsx'
 import { WindowSection } from './window-section.tsx'
 
-/** Always about the active cell. */
+/** Tells what is known of the active cell's series, and lets the user set how its images are shown. */
 export function DetailsPanel() {
   const { t } = useTranslation('viewer')
   const slot = useViewportSlots(({ activeSlot }) => activeSlot)
   const seriesUID = useViewportSlots(activeSeriesUID)
   const listed = useScanSession(useShallow(({ index }) => findSeries(index, seriesUID)))
   const image = useMemo(() => liveImageOf(slot), [slot])
-  // While the cells pause there is nothing that could follow.
+  // While the cells are paused, no image could follow a change of the window.
   const isPaused = useIsPaused()
   const hasWindow = useStore(image, ({ voi }) => voi !== null) && !isPaused
   return (

@@ -17,7 +17,7 @@ type DisplaySectionProps = {
   readonly hasWindow: boolean
 }
 
-/** What lies over the images, in every cell. */
+/** Switches what lies on top of the images. The choices count for every cell. */
 export function DisplaySection({ slot, listed, image, hasWindow }: DisplaySectionProps) {
   const { t } = useTranslation('viewer')
   const preferences = useOverlayPreferences()
@@ -58,7 +58,7 @@ export function DisplaySection({ slot, listed, image, hasWindow }: DisplaySectio
         onChange={(isOn) => setOverlayPreference('scaleOverlayEnabled', isOn)}
       />
       {preferences.scaleOverlayEnabled && !hasSpacing && <p className={styles.warning}>{t('details.scaleOverlayNoSpacing')}</p>}
-      {/* Any image of the series will do, and the first one stays the first while the user scrolls. */}
+      {/* Any image of the series could be calibrated here. The first one stays the same while the user scrolls. */}
       {!hasSpacing && hasWindow && <CalibrationControl imageId={stackView(viewportIdForSlot(slot))?.imageIds()[0]} />}
     </Section>
   )

@@ -18,7 +18,10 @@ function nameOf({ label, creator, description }: LoadedPresentation, at: number,
   return [name, creator?.trim() || description?.trim()].filter(Boolean).join(' - ')
 }
 
-/** Shows the image as somebody else has saved it, with their marks. Nothing for a study without such files. */
+/**
+ * Lets the user see the image as somebody else has saved it, with that person's marks. Shows nothing for a study
+ * without such files.
+ */
 export function PresentationChoice({ slot, study, seriesUID, disabled }: PresentationChoiceProps) {
   const { t } = useTranslation('viewer')
   const loaded = useStore(presentations, (all) => all.get(study.studyInstanceUID))

@@ -11,7 +11,7 @@ export function Section({ title, children }: { readonly title: string; readonly 
   )
 }
 
-/** A value that is too long for the panel is cut, and whole in its tooltip. */
+/** A value that is too long for the panel is cut off, and shown in full as its tooltip. */
 export function Row({ label, value }: { readonly label: string; readonly value: ReactNode }) {
   const text = typeof value === 'string' ? value : undefined
   return (

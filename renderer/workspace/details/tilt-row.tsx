@@ -8,7 +8,7 @@ import { Row } from './section.tsx'
 
 type TiltRowProps = { readonly seriesInstanceUID: string; readonly slices: readonly InstanceRecord[] }
 
-/** Lets the user choose how volumes of a series with a tilted gantry are built. Nothing for other series. */
+/** Lets the user choose whether volumes of a series with a tilted gantry are corrected. Shows nothing for other series. */
 export function TiltRow({ seriesInstanceUID, slices }: TiltRowProps) {
   const { t } = useTranslation('viewer')
   const { tilted } = detectGantryTilt(slices)

@@ -10,10 +10,13 @@ import { Section } from './section.tsx'
 
 type WindowSectionProps = { readonly slot: number; readonly image: Live<LiveImage>; readonly hasWindow: boolean }
 
-/** In the fields while there is no window. */
+/** The numbers in the fields as long as there is no window. */
 const USUAL: VoiWindow = { wl: 40, ww: 400 }
 
-/** What is not named stays as it is on screen, which may be more exact than the fields are. */
+/**
+ * Sets the level, the width or both. A number that is not named keeps its value on screen, which may be more exact than
+ * the one in its field.
+ */
 function applyWindow(slot: number, change: Partial<VoiWindow>): void {
   const view = cellView(viewportIdForSlot(slot))
   const range = view?.range()
@@ -22,7 +25,7 @@ function applyWindow(slot: number, change: Partial<VoiWindow>): void {
   view.present({ range: rangeFromWindow({ ...shown, ...change }) })
 }
 
-/** The window in exact numbers. */
+/** Shows the window as numbers and lets the user type others. */
 export function WindowSection({ slot, image, hasWindow }: WindowSectionProps) {
   const { t } = useTranslation('viewer')
   const voi = useStore(image, (shown) => shown.voi)
@@ -58,10 +61,10 @@ export function WindowSection({ slot, image, hasWindow }: WindowSectionProps) {
 type NumericFieldProps = {
   readonly label: string
   readonly value: number
-  /** What has been typed, and what was wrong with it, are forgotten with this. */
+  /** Whatever the user has typed is discarded once this is another object. */
   readonly of: object
   readonly isPositive?: boolean
-  /** Said of what is no such number; the value then stays. */
+  /** The message for a text that is no valid number. The old value then stays. */
   readonly refusal: string
   readonly disabled: boolean
   readonly onCommit: (value: number) => void
@@ -74,7 +77,7 @@ function NumericField({ label, value, of, isPositive = false, refusal, disabled,
   const [entry, setEntry] = useState<Entry>()
   const { text, isRefused } = entry?.of === of ? entry : { text: undefined, isRefused: false }
   const commit = () => {
-    // A field that was only visited changes nothing: its number may be rounded.
+    // A field that was only visited must change nothing, since its number may be rounded.
     if (text === undefined) return
     const typed = parseNumber(text)
     const isGood = typed !== undefined && (typed > 0 || !isPositive)

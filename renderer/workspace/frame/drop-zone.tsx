@@ -7,9 +7,9 @@ import styles from './drop-zone.module.css'
 const carriesFiles = (event: DragEvent): boolean => event.dataTransfer?.types.includes('Files') ?? false
 
 /**
- * The whole window takes files from the system; what is dragged inside the window passes by. The browser tells of a
- * drag only the element under the pointer, and the window hears nothing once that is redrawn: so the overlay, which
- * stays, lies between them.
+ * Lets the user drop files from outside anywhere in the window. Drags that begin inside the window are ignored. The
+ * browser reports a drag only to the element under the pointer, and the window hears nothing once that element is
+ * replaced. So an overlay that is not replaced lies on top of the whole window.
  */
 export function DropZone() {
   const { t } = useTranslation()
@@ -34,14 +34,14 @@ export function DropZone() {
     window.addEventListener('dragenter', invite, { signal })
     window.addEventListener('dragover', invite, { signal })
     window.addEventListener('drop', take, { signal })
-    // Without another element the pointer has left the window.
+    // Without a `relatedTarget` the pointer has left the window.
     window.addEventListener('dragleave', ({ relatedTarget }) => relatedTarget ?? setIsDropTarget(false), { signal })
     return () => end.abort()
   }, [])
 
   if (!isDropTarget) return null
   return (
-    // The pointer moves again only after the drag.
+    // During a drag the browser reports no pointer movements, so the first one means that the drag has ended.
     <div aria-hidden className={styles.overlay} onPointerMove={() => setIsDropTarget(false)}>
       {mustWait ? <Hourglass /> : <FolderOpen />}
       <strong>{t(mustWait ? 'scan.dropBusy' : 'emptyStart.dropTitle')}</strong>

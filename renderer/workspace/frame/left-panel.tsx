@@ -4,7 +4,7 @@ import { useStore } from 'zustand'
 import { panelState, toggleStudyPanel } from './panel-state.ts'
 import { SidePanel } from './side-panel.tsx'
 
-/** The panel beside the rail, named after what the rail has it show. */
+/** The panel beside the rail. Its name is that of the mode which is chosen on the rail. */
 export function LeftPanel({ children }: { readonly children: ReactNode }) {
   const { t } = useTranslation(['common', 'viewer'])
   const { studyPanelOpen, leftRailMode } = useStore(panelState)

@@ -22,7 +22,7 @@ function showHelp(): void {
   openHelp()
 }
 
-/** The commands that concern the whole window. Unfolded, each has its name beside it. */
+/** The commands that concern the whole window. While the rail is unfolded, each has its name beside it. */
 export function LeftRail() {
   const { t } = useTranslation(['viewer', 'common'])
   const { leftRailMode, leftRailExpanded } = useStore(panelState)
@@ -81,7 +81,7 @@ function ExportButton() {
   )
 }
 
-/** Offers the other language by its own name. */
+/** Offers the other language, by the name that it has in that language. */
 function LanguageSwitch() {
   const { t } = useTranslation()
   const { locale, setLocale } = useLocale()

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { MessageModal, Notice } from '../../ui/index.ts'
 import { windowMessages } from '../../session/index.ts'
 
-/** An error first; a notice that came with it is shown once that is closed. */
+/** Shows an error first. A notice that came with it is shown once the error is closed. */
 export function MessageDialog() {
   const { t } = useTranslation(['common', 'viewer'])
   const { error, notice } = useStore(windowMessages)
@@ -13,7 +13,7 @@ export function MessageDialog() {
   return <MessageModal key={error ? 'error' : 'notice'} tone={error ? 'error' : 'notice'} message={message(t)} onClose={close} />
 }
 
-/** Stays above the workspace until it is closed or another source opens. */
+/** A message that stays at the top of the window until the user closes it or another source opens. */
 export function MessageStrip() {
   const { t } = useTranslation(['common', 'viewer'])
   const strip = useStore(windowMessages, (messages) => messages.strip)

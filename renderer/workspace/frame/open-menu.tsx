@@ -12,7 +12,7 @@ const WAYS = [
   { source: 'zip', label: 'openZipFolder', open: pickZip },
 ] as const
 
-/** The ways to open a source, and to close the open one. */
+/** Offers all ways to open a source, and to close the open one. */
 export function OpenMenu() {
   const { t } = useTranslation(['common', 'viewer'])
   const scanStatus = useScanSession((session) => session.scanStatus)

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import styles from './panel-header.module.css'
 
-/** Names what the panel beside the rail shows. */
+/** The title of what the panel beside the rail shows. */
 export function PanelHeader({ title, children }: { readonly title: string; readonly children?: ReactNode }) {
   return (
     <header className={styles.header}>

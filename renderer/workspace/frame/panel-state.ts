@@ -1,4 +1,4 @@
-/** Which panels of the main window are open. What the user chose is kept for the next start. */
+/** Keeps which panels of the main window are open. The user's choices are stored for the next start. */
 import { createStore } from 'zustand/vanilla'
 import type { LayoutPreset } from '../../viewer/index.ts'
 import { viewportSlots } from '../../session/index.ts'
@@ -27,7 +27,10 @@ function readPanelFlag(key: string, fallback: boolean): boolean {
 
 const writePanelFlag = (key: string, flag: boolean) => writeStored(key, flag ? '1' : '0')
 
-/** Both panels closed was once how the four-up grid left them, and not the user's wish. */
+/**
+ * Opens both panels once if both were stored as closed. An earlier version stored this when the user chose four cells,
+ * although the user had closed nothing.
+ */
 function reopenPanelsOnce(): void {
   if (readStored(REOPENED_KEY)) return
   if ([STUDIES_PANEL_OPEN_KEY, DETAILS_PANEL_OPEN_KEY].every((key) => readStored(key) === '0')) {
@@ -55,7 +58,7 @@ export function showStudies(): void {
   panelState.setState({ leftRailMode: 'studies' })
 }
 
-/** What the rail's mode buttons do: the panel shows the mode, and opens if it was closed. */
+/** Shows a mode in the left panel, and opens the panel if it was closed. */
 export function changeLeftRailMode(leftRailMode: LeftRailMode): void {
   if (!panelState.getState().studyPanelOpen) toggleStudyPanel()
   panelState.setState({ leftRailMode })
@@ -72,7 +75,7 @@ export function setLeftRailExpanded(leftRailExpanded: boolean): void {
   panelState.setState({ leftRailExpanded })
 }
 
-/** Only a pinned panel is open again at the next start. */
+/** Whether the panel is open is stored only if it is pinned. */
 export function toggleDetailsPanel(): void {
   const { detailsPanelOpen, detailsPanelPinned } = panelState.getState()
   if (detailsPanelPinned) writePanelFlag(DETAILS_PANEL_OPEN_KEY, !detailsPanelOpen)
@@ -86,10 +89,10 @@ export function toggleDetailsPanelPin(): void {
   panelState.setState({ detailsPanelPinned: !detailsPanelPinned })
 }
 
-/** These leave the cells little room. */
+/** Whether a layout leaves little room to each cell. */
 const isCrampedLayout = (layout: LayoutPreset): boolean => layout === '2x2' || layout === '1x3'
 
-/** In a cramped layout the panels make room, and afterwards come back. Answers the function that ends it. */
+/** Closes panels when a cramped layout is chosen, and opens them again afterwards. Answers the function that ends this. */
 export function followLayoutWithPanels(): () => void {
   let before = panelState.getState()
   return viewportSlots.subscribe(({ layoutPreset }, { layoutPreset: previous }) => {
@@ -100,7 +103,7 @@ export function followLayoutWithPanels(): () => void {
       panelState.setState({ detailsPanelOpen: false, leftRailExpanded: false })
       return
     }
-    // What the user folded meanwhile stays folded.
+    // A panel that the user has folded meanwhile stays folded.
     panelState.setState({
       detailsPanelOpen: now.detailsPanelOpen || (now.detailsPanelPinned && before.detailsPanelOpen),
       leftRailExpanded: now.leftRailExpanded || (before.leftRailExpanded && readPanelFlag(LEFT_RAIL_EXPANDED_KEY, true)),

@@ -4,7 +4,7 @@ import styles from './left-rail.module.css'
 
 type RailButtonProps = Omit<ComponentProps<typeof Button>, 'variant' | 'children'> & {
   readonly icon: ReactNode
-  /** Its name; also shown beside the icon while the rail is unfolded. */
+  /** The accessible name. It is also shown beside the icon while the rail is unfolded. */
   readonly label: string
   readonly hint?: string
 }

@@ -10,13 +10,13 @@ type SidePanelProps = {
   readonly label: string
   readonly showLabel: string
   readonly hideLabel: string
-  /** For a panel that only stays open over a restart when it is pinned. */
+  /** For a panel that opens again at the next start only if it is pinned. */
   readonly pin?: { readonly pinned: boolean; readonly onToggle: () => void; readonly pinLabel: string; readonly unpinLabel: string }
-  /** Mounted only while the panel is open. */
+  /** The content is mounted only while the panel is open. */
   readonly children: ReactNode
 }
 
-/** A panel beside the images that folds into a narrow strip. */
+/** A panel beside the images. It can be folded into a narrow strip. */
 export function SidePanel({ side, open, onToggle, label, showLabel, hideLabel, pin, children }: SidePanelProps) {
   const pointsLeft = (side === 'left') === open
   const toggle = (

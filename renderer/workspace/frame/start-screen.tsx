@@ -7,10 +7,11 @@ import { pickCd, pickDicomFile, pickFolder, pickZip, scanSession, useScanSession
 import { SOURCE_ICONS } from './source-icons.ts'
 import styles from './start-screen.module.css'
 
-/** What the window shows until there is something to look at. */
+/** What the window shows as long as no study is open. */
 export function StartScreen() {
   const { t } = useTranslation()
-  // Before a study that the program was started with, this screen should not flash by.
+  // At the very first this screen appears with a delay. It should not flash up before a study with which the program
+  // was started.
   const [mayBeBrief] = useState(() => scanSession.getState().epoch === 0)
   const hasFoundNothing = useScanSession(({ scanStatus }) => scanStatus === 'done')
   return (

@@ -12,12 +12,12 @@ import { showStudies } from '../frame/panel-state.ts'
 import { PanelHeader } from '../frame/panel-header.tsx'
 import { SOURCE_ICONS } from '../frame/source-icons.ts'
 
-/** What was opened before, to be opened again. */
+/** Lists the sources that were opened before, so that they can be opened again. */
 export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: boolean }) {
   const { t } = useTranslation()
   const { entries, areNewer, favouriteLimitReached } = useStore(libraryEntries)
   const [isClearing, setIsClearing] = useState(false)
-  // Folders may have gone and discs come since the list was last shown, or while the user was in another program.
+  // Folders may have gone and discs may have come since the list was last shown, or while the user was in another program.
   useEffect(() => {
     const refresh = () => void refreshLibrary()
     refresh()
@@ -63,7 +63,7 @@ export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: bool
 
 type SectionProps = {
   readonly title: string
-  /** The panel's own title says it already. */
+  /** The section then needs no title, since that of the panel says the same. */
   readonly isAlone?: boolean
   readonly entries: readonly ListedLibraryEntry[]
   readonly emptyText: string
@@ -93,7 +93,7 @@ function Entry({ entry }: { readonly entry: ListedLibraryEntry }) {
   const { t } = useTranslation()
   const { sourceType, sourcePath, displayName, available, isFavourite } = entry
   const Icon = SOURCE_ICONS[sourceType]
-  // Every hospital calls the folder on its disc "DICOM".
+  // The name of the parent folder tells more, since every hospital calls the folder on its discs "DICOM".
   const parentName = sourcePath.split(/[\\/]/).filter(Boolean).at(-2)
   const facts = [!available && t('library.unavailable'), t(`library.sourceType.${sourceType}`), parentName]
   return (

@@ -3,7 +3,10 @@ import { i18n } from '../../ui/index.ts'
 import { nextReadingEstimate, type ReadingEstimate } from './reading-estimate.ts'
 import { timeLeftText } from './time-left.ts'
 
-/** The last estimate after so many files had been read at these seconds, of a thousand. */
+/**
+ * Feeds the estimate with the number of files, out of a thousand, that had been read after so many seconds. Answers its
+ * last value.
+ */
 function secondsLeft(...samples: readonly (readonly [second: number, loaded: number])[]): number | undefined {
   let estimate: ReadingEstimate | undefined
   for (const [second, loaded] of samples) estimate = nextReadingEstimate(estimate, { atMs: second * 1000, loaded, total: 1000 })

@@ -1,11 +1,11 @@
-/** How long a source will still be read. Drives speed up, slow down and stall. */
+/** Estimates how long it takes to read the rest of a source, although drives speed up, slow down and stall. */
 
-/** Files read, of all files. */
+/** How many files have been read at a moment, and how many there are. */
 type ReadingSample = { readonly atMs: number; readonly loaded: number; readonly total: number }
 
 export type ReadingEstimate = {
   readonly startedAtMs: number
-  /** When the count last rose, and to what. */
+  /** When the number of read files last rose, and which number it reached. */
   readonly progressAtMs: number
   readonly loaded: number
   readonly filesPerSecond?: number
@@ -15,7 +15,7 @@ export type ReadingEstimate = {
 const SETTLED_MS = 5000
 const SETTLED_FILES = 3
 const STALLED_MS = 15_000
-/** Older speeds count for less and less. */
+/** Older speeds count for less and less. After this time their weight has fallen to about a third. */
 const MEMORY_MS = 4000
 
 function speedAfter({ loaded, progressAtMs, filesPerSecond }: ReadingEstimate, sample: ReadingSample): number {
@@ -26,10 +26,10 @@ function speedAfter({ loaded, progressAtMs, filesPerSecond }: ReadingEstimate, s
   return weight * speed + (1 - weight) * filesPerSecond
 }
 
-/** Without `secondsLeft` there is nothing to say: too early, stalled, or done. */
+/** The answer lacks `secondsLeft` where nothing can be said: too early, after a stall, or at the end. */
 export function nextReadingEstimate(before: ReadingEstimate | undefined, sample: ReadingSample): ReadingEstimate {
   const { atMs, loaded, total } = sample
-  // A count that falls begins again: the files are listed, and now their contents are read.
+  // A count that falls begins again: all files have been listed, and now their contents are read.
   if (!before || loaded < before.loaded) return { startedAtMs: atMs, progressAtMs: atMs, loaded }
   const { secondsLeft: _, ...kept } = before
   const hasRisen = loaded > before.loaded && atMs > before.progressAtMs

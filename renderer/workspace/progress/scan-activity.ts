@@ -1,9 +1,9 @@
-/** What the window does with its source right now, in words. */
+/** Says in words what the window is doing with its source. */
 import { useTranslation } from 'react-i18next'
 import type { SourceType } from '#shared/studies/library-records.ts'
 import { useScanSession, type ScanSessionState } from '../../session/index.ts'
 
-/** Before and after there is something to look at. */
+/** The texts before the first image has been found, and after. */
 const ACTIVITIES = {
   folder: ['scan.scanningFolder', 'scan.scanningFolderPartial'],
   cd: ['scan.readingCd', 'scan.readingCdPartial'],

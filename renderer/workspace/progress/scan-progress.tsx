@@ -10,8 +10,8 @@ import { scannedShare } from './scanned-share.ts'
 import { timeLeftText } from './time-left.ts'
 
 /**
- * How the opening of a source goes on, and the way to end it: in the middle of the window until there is something to
- * look at, and from then on at its foot.
+ * Shows how far the opening of a source has come, and lets the user cancel it. This stands in the middle of the window
+ * until there are studies, and at the foot of the window afterwards.
  */
 export function ScanProgress({ place }: { readonly place: 'middle' | 'foot' }) {
   const isShown = useScanSession((session) => isBusy(session) && session.scanProgress !== null && (place === 'foot') === hasStudies(session))
@@ -52,7 +52,7 @@ function RunningScan({ place }: { readonly place: 'middle' | 'foot' }) {
   )
 }
 
-/** 1:05 */
+/** Writes a time as minutes and seconds, such as 1:05. */
 function clockText(seconds: number): string {
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 }
@@ -70,13 +70,13 @@ function useElapsedSeconds(): number {
 const ESTIMATED_EVERY_MS = 2000
 const SPOKEN_EVERY_MS = 30_000
 
-/** Screen readers hear it less often than it changes on screen. */
+/** The time that is left. `spoken` is for screen readers and changes less often than `shown`. */
 function useSecondsLeft(): { readonly shown?: number; readonly spoken?: number } {
   const [seconds, setSeconds] = useState<{ shown?: number; spoken?: number }>({})
   useEffect(() => {
     let estimate: ReadingEstimate | undefined
     let spokenAt = -Infinity
-    const look = () => {
+    const estimateAgain = () => {
       const { filesProcessed = 0, totalFilesExpected = 0 } = scanSession.getState().scanProgress ?? {}
       const atMs = Date.now()
       estimate = nextReadingEstimate(estimate, { atMs, loaded: filesProcessed, total: totalFilesExpected })
@@ -85,8 +85,8 @@ function useSecondsLeft(): { readonly shown?: number; readonly spoken?: number }
       if (isSpoken) spokenAt = atMs
       setSeconds(({ spoken }) => ({ shown, spoken: isSpoken ? shown : spoken }))
     }
-    look()
-    const timer = setInterval(look, ESTIMATED_EVERY_MS)
+    estimateAgain()
+    const timer = setInterval(estimateAgain, ESTIMATED_EVERY_MS)
     return () => clearInterval(timer)
   }, [])
   return seconds

@@ -1,4 +1,7 @@
-/** Shows in a running program that the many progress events of a scan leave the study list and the images alone. */
+/**
+ * Counts how often components render during a scan. Its many progress events must not make the study list and the
+ * images render.
+ */
 import { useEffect } from 'react'
 
 const scanRenderCounts = {
@@ -17,7 +20,7 @@ declare global {
 
 globalThis.__orvelleScanRenders = scanRenderCounts
 
-/** Counts each time that the calling component shows something new. */
+/** Counts each time that the calling component has rendered. */
 export function useRenderCount(kind: 'data' | 'progress'): void {
   useEffect(() => void scanRenderCounts[kind]++)
 }

@@ -5,7 +5,7 @@ import { countIndex, isBusy, useScanSession } from '../../session/index.ts'
 import { ScanProgress } from './scan-progress.tsx'
 import styles from './status-bar.module.css'
 
-/** The foot of the window: what is open, and what goes on. */
+/** The foot of the window, which tells what is open and what is going on. */
 export function StatusBar() {
   const { t } = useTranslation()
   const isReading = useScanSession(isBusy)
@@ -16,7 +16,8 @@ export function StatusBar() {
         {!isReading && <Status />}
         {path && (
           <span className={styles.path} {...tooltip(path)}>
-            {/* Isolated, so that the cut at the front leaves the slashes in their places. */}
+            {/* A path that is too long is cut off at its front by writing it from right to left. The element keeps its
+                slashes in order all the same. */}
             <bdi>{path}</bdi>
           </span>
         )}

@@ -2,7 +2,10 @@ import type { TFunction } from 'i18next'
 
 const LONGEST_SECONDS = 10 * 60
 
-/** Coarse, because an estimate that changes each second cannot be believed. Nothing once it is as good as over. */
+/**
+ * Rounds the time that is left, since nobody believes an estimate that changes each second. Answers undefined for the
+ * last moments.
+ */
 export function timeLeftText(seconds: number, t: TFunction): string | undefined {
   if (seconds > LONGEST_SECONDS) return t('scan.cdFillRemainingOver')
   const step = seconds < 120 ? 5 : 30

@@ -9,7 +9,7 @@ import styles from './study-list.module.css'
 
 type KeyImagesToggleProps = RowProps & { readonly total: number; readonly isOpen: boolean; readonly onToggle: () => void }
 
-/** Stands below the series of a study that images have been picked out of. */
+/** Opens and closes the list of a study's key images. It stands below the series of the study. */
 export function KeyImagesToggle({ total, isOpen, onToggle, ...row }: KeyImagesToggleProps) {
   const { t } = useTranslation()
   return (

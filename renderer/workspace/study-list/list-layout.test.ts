@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { layOut, rowsOf, topAfterChange } from './list-layout.ts'
 
-/** Each patient has one study of so many series: a1, a2 and so on. */
+/** A list of patients with one study each. The series of patient a are a1, a2 and so on. */
 const listOf = (patients: Readonly<Record<string, number>>) =>
   layOut(
     buildDicomIndex(

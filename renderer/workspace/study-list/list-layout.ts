@@ -1,24 +1,24 @@
-/** Where everything in the study list stands, in pixels from its top. All rows of a kind are equally high. */
+/** Computes where everything in the study list stands, in px from its top. All rows of one kind have the same height. */
 import type { DicomIndex, IndexPatient, IndexStudy } from '#shared/studies/study-index.ts'
 import type { KeyImage } from '../../session/index.ts'
 
-/** The style sheet fills them. */
+/** The style sheet gives the rows these heights, too. */
 const HEADING_HEIGHT = 44
 const SERIES_HEIGHT = 62
 const KEY_IMAGE_HEIGHT = 30
 const GAP_BELOW_PATIENT = 12
 
 export type Place = { readonly start: number; readonly height: number }
-/** The first one names the others, which are there only while their list is open. */
+/** The first of these rows is the heading of the key images. The others exist only while it is unfolded. */
 type KeyImageRow = Place & { readonly key: string; readonly image?: KeyImage }
 export type StudyBlock = Place & { readonly key: string; readonly study: IndexStudy; readonly keyImages: readonly KeyImageRow[] }
 type PatientBlock = Place & { readonly key: string; readonly patient: IndexPatient; readonly studies: readonly StudyBlock[] }
 export type ListLayout = { readonly height: number; readonly patients: readonly PatientBlock[] }
 
-/** A patient, a study or a series. */
+/** A row of any kind: a patient, a study, a series or a key image. */
 type ListRow = Place & {
   readonly key: string
-  /** So much of the view above the row is taken by the headings that it stands under. */
+  /** The height of the headings that stay at the top of the view while the row is shown. */
   readonly headings: number
 }
 
@@ -77,7 +77,10 @@ export function findRow(layout: ListLayout, isWanted: (row: ListRow) => boolean)
 /** The part of the list that is on screen. */
 export type ListView = { readonly top: number; readonly height: number }
 
-/** Where the view must begin to show the row: as little elsewhere as possible, or around a row that was far away. */
+/**
+ * Where the view must begin so that the row is visible. The view moves as little as possible, but puts a row that was
+ * far away in its middle.
+ */
 function topShowing({ start, height, headings }: ListRow, view: ListView): number {
   const highest = start - headings
   const lowest = start + height - view.height
@@ -88,8 +91,8 @@ function topShowing({ start, height, headings }: ListRow, view: ListView): numbe
 }
 
 /**
- * Where the view begins once the list has changed. What the user reads stays where it is while patients turn up above
- * it, and a series that is to be shown comes into view.
+ * Where the view begins after the list has changed. Rows that the user is reading stay where they are while patients
+ * are added above them, and a series that is to be shown comes into view.
  */
 export function topAfterChange(before: ListLayout, after: ListLayout, view: ListView, shownKey?: string | null): number {
   const shownBefore = findRow(before, ({ key }) => key === shownKey)

@@ -4,9 +4,12 @@ import { layOut, topAfterChange, type ListLayout, type ListView } from './list-l
 type ListScroller = {
   /** The part of the list that is on screen. */
   readonly view: StoreApi<ListView>
-  /** Scrolls the element until the answered function is called. */
+  /** Controls the scrolling of the element until the answered function is called. */
   mount(element: HTMLElement): () => void
-  /** The list has changed, or the series that it is to show. That one stays in view until the user scrolls elsewhere. */
+  /**
+   * Must be called when the list has changed, or the series that it is to show. That series stays in view until the
+   * user scrolls elsewhere.
+   */
   take(layout: ListLayout, shownKey: string | null): void
 }
 
@@ -30,7 +33,7 @@ export function createListScroller(): ListScroller {
 
   function noteScrolled(): void {
     const now = measure()
-    // What `take` has scrolled comes back as an event too.
+    // The browser also reports the scrolling that `take` has caused.
     if (now.top !== view.getState().top) isFollowing = false
     view.setState(now)
   }

@@ -1,15 +1,15 @@
-/** Files that are missing from the list, folder by folder, so that each folder is named once. */
+/** Sorts the files that are missing from the study list by folder, so that each folder is named once. */
 import type { FileRefusal, RefusalReason } from '#shared/studies/scan-records.ts'
 
 type RefusedFolder = {
-  /** Below the opened folder; empty for that one itself. */
+  /** The path below the opened folder. It is empty for files in the opened folder itself. */
   readonly folder: string
   readonly files: readonly { readonly name: string; readonly reason: RefusalReason }[]
 }
 
 const SEPARATOR = /[\\/]/
 
-/** The path below the folder; where it lies elsewhere, all of it. */
+/** The path below the folder. A file that lies elsewhere keeps its whole path. */
 function pathWithin(folder: string, filePath: string): string {
   const isBelow = filePath.startsWith(folder) && SEPARATOR.test(filePath[folder.length] ?? '')
   return isBelow ? filePath.slice(folder.length + 1) : filePath

@@ -1,4 +1,4 @@
-/** A series that is dragged from the study list onto a cell. */
+/** Passes a series from the study list to a cell when the user drags it there. */
 const SERIES_DRAG_MIME = 'application/x-orvelle-series'
 
 export function startSeriesDrag(transfer: DataTransfer, seriesUID: string): void {

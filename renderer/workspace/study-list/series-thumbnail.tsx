@@ -6,11 +6,11 @@ import { useThumbnail, type ThumbnailTarget } from './series-thumbnails.ts'
 
 type SeriesThumbnailProps = {
   readonly target: ThumbnailTarget | undefined
-  /** For what has no picture. */
+  /** The icon for a series that has no picture. */
   readonly icon: LucideIcon
 }
 
-/** Decoration: the row beside it says in words what it shows. */
+/** The picture at the left of a series. Screen readers pass over it, since the text beside it says what it shows. */
 export function SeriesThumbnail({ target, icon: Icon }: SeriesThumbnailProps) {
   const picture = useThumbnail(target)
   const isBeingMade = useScanSession(({ firstImageShown }) => firstImageShown) && picture === undefined
@@ -24,7 +24,7 @@ export function SeriesThumbnail({ target, icon: Icon }: SeriesThumbnailProps) {
 
 function Picture({ picture }: { readonly picture: ImageData }) {
   const canvas = useRef<HTMLCanvasElement>(null)
-  // Kept in the page's own memory: what the graphics process holds goes black when that crashes.
+  // The context must not use the graphics card: what the card holds goes black when the graphics process crashes.
   useLayoutEffect(() => canvas.current?.getContext('2d', { willReadFrequently: true })?.putImageData(picture, 0, 0), [picture])
   return <canvas ref={canvas} width={picture.width} height={picture.height} />
 }

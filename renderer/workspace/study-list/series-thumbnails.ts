@@ -1,7 +1,7 @@
 /**
- * Small pictures for the series in the study list. They are made behind the images in the cells: none before the first
- * of those is on screen, only for rows that are (nearly) in view, and while a disc is being read only of files that it
- * has already given.
+ * Makes small pictures for the series in the study list. The images in the cells come first: no picture is made before
+ * the first image is on screen, and only rows in or near the view get one. While a disc is being read, pictures are
+ * made only of files that have already been read from it.
  */
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
@@ -17,35 +17,38 @@ import { thumbnailOf } from '../../imaging/index.ts'
 import { isBusy, isFullyLoaded, pathKey, scanSession, seriesLoadProgress } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
 
-/** Side of the tile in the list, in CSS pixels. */
+/** The side of a picture in the list, in CSS pixels. */
 const THUMBNAIL_SIZE = 52
 
 const PIXEL_RATIO = 2
 const JOBS_AT_ONCE = 2
 const MAX_THUMBNAILS = 1000
-/** A larger image would hold up the page for longer than its picture is worth. */
+/** A larger image would block the page for longer than its picture is worth. */
 const MAX_PIXELS = 100_000_000
 const REGISTER_AFTER_MS = 200
 
-/** The frame that stands for a series. */
+/** The frame whose picture stands for a series. */
 export type ThumbnailTarget = {
-  /** Phases of one series share their picture. */
+  /** Identifies the picture. All phases of a series share one. */
   readonly key: string
   readonly series: IndexSeries
   readonly instance: InstanceRecord
-  /** From 0. */
+  /** The number of the frame in its file, counted from 0. */
   readonly frame: number
 }
 
-/** `picture` is null for what cannot be shown. */
+/** `picture` is null for an image that cannot be shown. */
 type Thumbnail = { readonly target: ThumbnailTarget; readonly picture: ImageData | null }
 
 const middleOf = (count: number): number => Math.floor((count - 1) / 2)
 
-/** The same object for as long as the series is the same, so that its row need not render again. */
+/** Keeps the target of each series. As long as it is the same object, the row of the series need not render again. */
 const targets = new WeakMap<IndexSeries, ThumbnailTarget | undefined>()
 
-/** The middle of the series, and for phases that of the first one. Nothing for what has no image. */
+/**
+ * Chooses the middle image of a series. For a phase, that of the first phase. Answers undefined for a series without
+ * images.
+ */
 export function thumbnailTarget(row: IndexSeries, study: IndexStudy): ThumbnailTarget | undefined {
   const isFirstPhase = ({ phaseOf, phaseIndex }: IndexSeries) => phaseOf === row.phaseOf && phaseIndex === 1
   const series = (row.phaseOf && study.series.find(isFirstPhase)) || row
@@ -61,19 +64,19 @@ function middleImage(series: IndexSeries): ThumbnailTarget | undefined {
 }
 
 export const thumbnails = createStore<ReadonlyMap<string, Thumbnail>>(() => new Map())
-/** One for each row that is mounted. */
+/** The targets of all rows that are mounted. */
 const wanted = new Set<ThumbnailTarget>()
 
 type Work = {
-  /** Keys of the pictures that are being made. */
+  /** The keys of the pictures that are being made. */
   readonly underWay: Set<string>
-  /** Files of a disc that the host has in memory. */
+  /** The files of a disc that the host holds in memory. */
   readonly readFiles: Set<string>
 }
 
 const noWork = (): Work => ({ underWay: new Set(), readFiles: new Set() })
 
-/** Replaced when another source opens: what still goes on for the one before finds that it is no longer the current one. */
+/** Replaced when another source opens. Work for the earlier source then finds that it is no longer current. */
 let work = noWork()
 
 const isSameImage = (a: ThumbnailTarget, b: ThumbnailTarget): boolean =>
@@ -84,7 +87,7 @@ function isDue(target: ThumbnailTarget): boolean {
   if (work.underWay.has(key)) return false
   const session = scanSession.getState()
   const made = thumbnails.getState().get(key)
-  // A series that grows has another middle each time; the last one is soon enough.
+  // A series that grows has another image in its middle each time. The picture is made again only when the scan has ended.
   if (made && (isBusy(session) || isSameImage(made.target, target))) return false
   if (session.scanSource !== 'cd' || !isBusy(session)) return true
   return (
@@ -109,7 +112,7 @@ async function make(target: ThumbnailTarget, own: Work): Promise<void> {
   try {
     picture = await thumbnailOf(instance, frame, THUMBNAIL_SIZE * PIXEL_RATIO)
   } catch (error) {
-    // A dropped read says nothing about the file; anything else is told by the cell that shows the series.
+    // A read that was stopped says nothing about the file. Any other error is reported by the cell that shows the series.
     if (!isOpticalReadAborted(error)) picture = null
   }
   own.underWay.delete(key)
@@ -128,14 +131,14 @@ function keep(thumbnail: Thumbnail): void {
   thumbnails.setState(next, true)
 }
 
-/** Answers the function that gives the wish up again. */
+/** Asks for a picture. Answers the function that withdraws this. */
 export function wantThumbnail(target: ThumbnailTarget): () => void {
   wanted.add(target)
   makeWanted()
   return () => void wanted.delete(target)
 }
 
-/** Undefined until it is known; null when there is none. */
+/** Undefined as long as the picture is not known. Null when there is none. */
 export function useThumbnail(target: ThumbnailTarget | undefined): ImageData | null | undefined {
   useEffect(() => (target ? wantThumbnail(target) : undefined), [target])
   return useStore(thumbnails, (made) => (target ? made.get(target.key)?.picture : null))
@@ -147,11 +150,11 @@ function targetPaths(index: DicomIndex): string[] {
   return [...new Set(targets)].filter((path) => path !== undefined).slice(0, MAX_THUMBNAIL_TARGET_PATHS)
 }
 
-/** Answers the function that ends it. */
+/** Answers the function that ends this. */
 export function followThumbnails(): () => void {
   let registering: ReturnType<typeof setTimeout> | undefined
 
-  /** The host tells when it has read one of these files from the disc. */
+  /** Tells the host which files are needed. It reports when it has read one of them from the disc. */
   const registerFiles = () => {
     clearTimeout(registering)
     const { scanSource, firstImageShown, index } = scanSession.getState()

@@ -11,7 +11,7 @@ import { refusedFolders } from './refused-files.ts'
 import styles from './study-browser.module.css'
 import { StudyList } from './study-list.tsx'
 
-/** What the open source holds: patients, their studies, and the series to look at. */
+/** Shows what the open source holds: patients, their studies, and the series to choose from. */
 export function StudyBrowser() {
   useRenderCount('data')
   const { t } = useTranslation()
@@ -20,7 +20,7 @@ export function StudyBrowser() {
   return (
     <>
       <PanelHeader title={t('studyBrowser.title')}>
-        {/* Reports and the like are not among them. */}
+        {/* This number counts images only, and no reports or other objects. */}
         {!!images && t('studyBrowser.imagesCount', { count: images })}
       </PanelHeader>
       {index && index.patients.length > 0 ? <StudyList index={index} /> : <NoStudies />}
@@ -50,7 +50,7 @@ function NoStudies() {
   return <p className={styles.empty}>{texts[scanStatus]}</p>
 }
 
-/** What the window's progress bar does not say: how many series are ready, and why a disc takes its time. */
+/** Adds to the progress bar how many series are ready, and why a disc takes its time. */
 function ReadingNote() {
   const { t } = useTranslation()
   const series = useScanSession(({ seriesEnrichProgress }) => seriesEnrichProgress)
@@ -59,7 +59,7 @@ function ReadingNote() {
   return <p className={styles.note}>{series ? t('studyBrowser.seriesEnrichProgress', series) : t('scanProgress.cdSlowHint')}</p>
 }
 
-/** What the user has cancelled looks like everything there is. */
+/** Warns that the list is incomplete. After the user has cancelled a scan, one would take it for everything there is. */
 function CutShortNote() {
   const { t } = useTranslation()
   const isShown = useScanSession(({ isCutShort }) => isCutShort)
@@ -75,7 +75,7 @@ function CutShortNote() {
 
 function countSkipped(session: ScanSessionState): number {
   const { scan, index } = session
-  // While records are on their way, the counts are ahead of them.
+  // During a scan the counts are ahead of the records, so nothing can be said yet.
   if (!scan || isBusy(session)) return 0
   return scan.dicomFiles - scan.displayableFiles - scan.documentFiles - countIndexedSkippedExemptFiles(index)
 }
@@ -92,7 +92,7 @@ function FileLimitNote() {
   return count !== undefined && <p className={styles.note}>{t('studyBrowser.fileLimit', { count })}</p>
 }
 
-/** An image that is missing from its series must not go unnoticed. */
+/** Lists the files that could not be read. An image that is missing from its series must not go unnoticed. */
 function RefusedNote() {
   const { t } = useTranslation()
   const scan = useScanSession(({ scan }) => (scan?.refusedFiles ? scan : null))

@@ -25,14 +25,17 @@ const KIND_NAMES = {
   report: 'studyBrowser.reportDocSeries',
 } as const satisfies Record<SeriesRowKind | 'image', string>
 
-/** Screen readers are told the place among the neighbours, since only those in view are there to be counted. */
+/**
+ * The properties that every row has. `number` and `count` tell screen readers the position among its neighbours, which
+ * they cannot count, since only rows in view exist.
+ */
 export type RowProps = { readonly rowKey: string; readonly number: number; readonly count: number; readonly tabIndex: number }
 
 export const rowAttributes = (level: number, { rowKey, number, count, tabIndex }: RowProps) => ({
   role: 'treeitem', 'aria-level': level, 'aria-posinset': number, 'aria-setsize': count, 'data-row': rowKey, tabIndex,
 })
 
-/** Unless the row was chosen with a key. */
+/** Gives the keyboard back to the image after a click. A row that was chosen with a key keeps the focus. */
 export function leaveKeysToImage({ detail, currentTarget }: MouseEvent<HTMLElement>): void {
   if (detail > 0) currentTarget.blur()
 }
@@ -67,15 +70,15 @@ type SeriesItemProps = RowProps & {
   readonly studyInstanceUID: string
   readonly thumbnail: ThumbnailTarget | undefined
   readonly isSelected: boolean
-  /** So many of its images have been picked out. */
+  /** How many images of the series are key images. */
   readonly keyImages: number
 }
 
-/** Shown in the active cell when it is chosen, and in any other when it is dragged there. */
+/** A series in the list. Choosing it shows it in the active cell, and it can be dragged onto any other. */
 export const SeriesItem = memo(function SeriesItem({ series, studyInstanceUID, thumbnail, isSelected, keyImages, ...row }: SeriesItemProps) {
   const { t } = useTranslation(['common', 'viewer'])
   const { seriesInstanceUID, kind, modality, phaseOf, instances } = series
-  // It would take the place of an image and show nothing.
+  // A series with a reason cannot be chosen: it would replace an image and show nothing.
   const reason = whyNotShown(series)
   const choose = (event: MouseEvent<HTMLElement>) => {
     if (reason) return
@@ -127,7 +130,7 @@ function SeriesTitle({ series, keyImages }: Pick<SeriesItemProps, 'series' | 'ke
 
 type SavedVolumesProps = { readonly studyInstanceUID: string; readonly seriesInstanceUID: string }
 
-/** One needs no number. */
+/** Marks a series with saved volume measurements. A single one needs no number. */
 function SavedVolumes({ studyInstanceUID, seriesInstanceUID }: SavedVolumesProps) {
   const { t } = useTranslation()
   const count = useSavedVolumeCount(studyInstanceUID, seriesInstanceUID)
@@ -140,7 +143,7 @@ function SavedVolumes({ studyInstanceUID, seriesInstanceUID }: SavedVolumesProps
   )
 }
 
-/** Faint for as long as the headers of the series are still being read and may change it. */
+/** The number is faint as long as the headers of the series are still being read, since they may change it. */
 function FrameCount({ series }: { readonly series: IndexSeries }) {
   const { t } = useTranslation()
   const isPreliminary = useScanSession(
@@ -157,7 +160,7 @@ function LoadProgress({ series }: { readonly series: IndexSeries }) {
   const progress = useSeriesLoadProgress(series)
   const unreadable = useUnreadableFiles(series)
   const isReading = useScanSession(isBusy)
-  // Until then nobody has asked for it, and its turn is yet to come.
+  // Nobody has asked for this series yet, and it will be read later.
   if (!progress || progress.loaded === 0) return null
   if (isFullyLoaded(progress) && !isReading) {
     const label = unreadable > 0 ? t('studyBrowser.slicesUnreadable', { count: unreadable }) : t('studyBrowser.slicesLoaded')
