@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { resolveLocaleFromOs } from '#shared/windows/locale.ts'
+import { localeForTag } from '#shared/windows/locale.ts'
 import { setMainLocale, tMain } from './host-texts.ts'
 
 test('the texts follow the language that a page sent last, and nothing else changes it', () => {
@@ -18,5 +18,5 @@ test.each([
   ['az-Latn', 'en'],
   ['', 'en'],
 ])('a system in %j starts in %s', (tag, locale) => {
-  expect(resolveLocaleFromOs(tag)).toBe(locale)
+  expect(localeForTag(tag)).toBe(locale)
 })

@@ -4,7 +4,7 @@
  */
 import { spawnSync } from 'node:child_process'
 import { localeResources } from '#resources/locales/index.ts'
-import { isLocale, resolveLocaleFromOs, type Locale } from '#shared/windows/locale.ts'
+import { isLocale, localeForTag, type Locale } from '#shared/windows/locale.ts'
 import { handle } from './requests.ts'
 
 type Texts = (typeof localeResources)['en']['main']
@@ -19,7 +19,7 @@ function systemLanguage(): string {
   return Intl.DateTimeFormat().resolvedOptions().locale
 }
 
-let locale = resolveLocaleFromOs(systemLanguage())
+let locale = localeForTag(systemLanguage())
 
 function getMainLocale(): Locale {
   return locale

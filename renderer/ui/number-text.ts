@@ -1,4 +1,5 @@
 /** Writes numbers for people to read, in the manner of the window's language. All texts of the program use it. */
+import { localeForTag } from '#shared/windows/locale.ts'
 import { i18n } from './page-locale.ts'
 
 type NumberForm = {
@@ -18,7 +19,7 @@ function formatFor(language: string, { decimals, isCount = false }: NumberForm):
   const key = `${language} ${decimals} ${isCount}`
   let format = formats.get(key)
   if (!format) {
-    format = new Intl.NumberFormat(language.toLowerCase().startsWith('tr') ? 'tr' : 'en', {
+    format = new Intl.NumberFormat(localeForTag(language), {
       minimumFractionDigits: decimals,
       maximumFractionDigits: decimals ?? 9,
       useGrouping: isCount,

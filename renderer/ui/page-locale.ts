@@ -1,7 +1,7 @@
 /** The page's language and its texts. Components read texts with `useTranslation`, everything else with `i18n.t`. */
 import { createInstance } from 'i18next'
 import { initReactI18next, useTranslation } from 'react-i18next'
-import { isLocale, type Locale } from '#shared/windows/locale.ts'
+import { isLocale, localeForTag, type Locale } from '#shared/windows/locale.ts'
 import { localeResources, SETTINGS_IN_TEXTS } from '#resources/locales/index.ts'
 import { readStored, writeStored } from './page-storage.ts'
 
@@ -61,7 +61,9 @@ export async function startLocale(): Promise<void> {
   }
 }
 
+export const pageLocale = (): Locale => localeForTag(i18n.language)
+
 export function useLocale() {
-  const { i18n } = useTranslation()
-  return { locale: i18n.language as Locale, setLocale }
+  useTranslation()
+  return { locale: pageLocale(), setLocale }
 }

@@ -4,6 +4,8 @@
  * namespace's table in both languages. Keys are checked where they are used: `t('viewer:layout.dropHint')`.
  */
 import { SUPPORT_EMAIL, WEBSITE_URL } from '#shared/settings/build-settings.ts'
+import type { Locale } from '#shared/windows/locale.ts'
+import type { Translation } from '../translation.ts'
 import { enCommon } from './en/common.ts'
 import { enMain } from './en/main.ts'
 import { enViewer } from './en/viewer.ts'
@@ -15,7 +17,7 @@ import { trViewer } from './tr/viewer.ts'
 export const localeResources = {
   en: { common: enCommon, viewer: enViewer, main: enMain },
   tr: { common: trCommon, viewer: trViewer, main: trMain },
-} as const
+} as const satisfies Record<Locale, Translation<{ common: typeof enCommon; viewer: typeof enViewer; main: typeof enMain }>>
 
 /** Placeholders that every text may use without being handed a value. */
 export const SETTINGS_IN_TEXTS = { website: new URL(WEBSITE_URL).host, supportEmail: SUPPORT_EMAIL }

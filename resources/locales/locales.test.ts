@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { LOCALES } from '#shared/windows/locale.ts'
 import { localeResources } from './index.ts'
 
 type Table = { readonly [key: string]: string | readonly string[] | Table }
@@ -12,9 +13,9 @@ function slotsByKey(table: Table, path = ''): [key: string, slots: readonly stri
   })
 }
 
-test.each(['common', 'viewer', 'main'] as const)('%s has the same keys, plurals and placeholders in both languages', (namespace) => {
+test.each(['common', 'viewer', 'main'] as const)('%s has the same keys, plurals and placeholders in all languages', (namespace) => {
   const english = slotsByKey(localeResources.en[namespace])
-  expect(slotsByKey(localeResources.tr[namespace])).toEqual(english)
+  for (const language of LOCALES) expect(slotsByKey(localeResources[language][namespace])).toEqual(english)
 
   const keys = new Set(english.map(([key]) => key))
   for (const key of keys) {

@@ -1,10 +1,13 @@
-export type Locale = 'en' | 'tr'
+/** The program's languages, by their tags. The first one stands in for those that it does not speak. */
+export const LOCALES = ['en', 'tr'] as const
+
+export type Locale = (typeof LOCALES)[number]
 
 export function isLocale(value: unknown): value is Locale {
-  return value === 'en' || value === 'tr'
+  return LOCALES.some((locale) => locale === value)
 }
 
-/** The program's language for a language tag of the operating system, such as tr_TR or en-GB. */
-export function resolveLocaleFromOs(tag: string): Locale {
-  return tag.toLowerCase().startsWith('tr') ? 'tr' : 'en'
+/** The program's language for any language tag, such as tr_TR or en-GB. */
+export function localeForTag(tag: string): Locale {
+  return LOCALES.find((locale) => tag.toLowerCase().startsWith(locale)) ?? LOCALES[0]
 }

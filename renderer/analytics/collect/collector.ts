@@ -1,4 +1,5 @@
 /** Turns what features report into events, and sends those that say something new. */
+import type { Locale } from '#shared/windows/locale.ts'
 import type { EventName } from '../events/event-table.ts'
 import { createLimits } from './event-limits.ts'
 import { afterOpenRead, afterOpenStarted, NOTHING_OPENED } from './open-speed.ts'
@@ -15,7 +16,7 @@ export type Collector = {
   end(): void
 }
 
-export function createCollector(send: Send, locale: () => 'en' | 'tr', now: () => number = Date.now): Collector {
+export function createCollector(send: Send, locale: () => Locale, now: () => number = Date.now): Collector {
   const startedAt = now()
   const allows = createLimits(now)
   let stats = emptyStats

@@ -1,4 +1,5 @@
 /** Makes the events about everything but the opening of sources: features, ratings, volumes, errors. */
+import type { Locale } from '#shared/windows/locale.ts'
 import {
   bucketCineFps, bucketDurationMs, bucketLesionCount, bucketMeasureElapsed, bucketSliceCount, bucketThumbnailMs,
 } from '../events/buckets.ts'
@@ -71,7 +72,7 @@ function volumeMeasured(report: Reports['volumeMeasured']): Outgoing {
   return event('volume_measure', properties, { key: `volume_measure:${step}`, times: step === 'panel_open' ? 1 : VOLUME_MEASURE_STEP_CAP })
 }
 
-export function featureEvent(report: UsageReport, locale: 'en' | 'tr'): Outgoing | undefined {
+export function featureEvent(report: UsageReport, locale: Locale): Outgoing | undefined {
   switch (report.type) {
     case 'featureUsed': {
       const { feature, angleBucket, enabled, exportKind } = report

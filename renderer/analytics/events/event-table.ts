@@ -5,6 +5,7 @@
 import { isDiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
 import { sanitizeErrorStack } from '#shared/errors/error-text.ts'
 import { MAX_RATING_COMMENT_CHARS } from '#shared/settings/limits.ts'
+import { LOCALES } from '#shared/windows/locale.ts'
 import {
   bucketCineFps, bucketCores, bucketCount, bucketDeviceMemoryGb, bucketDpr, bucketDurationMs, bucketFrames, bucketLesionCount,
   bucketMbPerS, bucketMeasureElapsed, bucketScreenWidth, bucketSizeBytes, bucketSliceCount, bucketSmallChanges,
@@ -30,7 +31,7 @@ const issueCount: Test<string> = (value) => {
 const source = oneOf('folder', 'file', 'zip', 'cd')
 const count = oneOf(...bucketCount.names)
 const duration = oneOf(...bucketDurationMs.names)
-const appLocale = oneOf('en', 'tr')
+const appLocale = oneOf(...LOCALES)
 const stars: Test<number> = oneOf(1, 2, 3, 4, 5)
 const gpuClass = oneOf('software', 'discrete', 'integrated', 'unknown')
 const transferSyntaxClass = oneOf('uncompressed', 'rle', 'jpeg_baseline', 'jpeg_lossless', 'jpeg_ls', 'jpeg2000', 'video', 'other')

@@ -1,6 +1,6 @@
 /** Collects and sends the statistics of one page, from its start to its end. */
 import { DESKTOP_ANALYTICS_RELAY, resolveDistributionChannel } from '#shared/settings/build-settings.ts'
-import { i18n } from '../../ui/index.ts'
+import { pageLocale } from '../../ui/index.ts'
 import { createCollector, type Collector } from '../collect/collector.ts'
 import { onUsageReport, reportUsage } from '../collect/usage-reports.ts'
 import { collectDeviceCapabilities } from '../device/device-capabilities.ts'
@@ -35,8 +35,6 @@ function safeCapture(name: EventName, given: Readonly<Record<string, unknown>> =
 
 const delay = (ms: number) => new Promise<void>((resolve) => void setTimeout(resolve, ms))
 
-const locale = () => (i18n.language === 'tr' ? 'tr' : 'en')
-
 /** Answers true once for each window, even if its page is reloaded. */
 function isNewSession(): boolean {
   try {
@@ -51,7 +49,7 @@ function isNewSession(): boolean {
 async function loadClient(): Promise<void> {
   const [{ startClient }, app_version, platform] = await Promise.all([import('./client.ts'), vexa.getAppVersion(), vexa.getAppPlatform()])
   const distribution = resolveDistributionChannel()
-  client = startClient(getOrCreateInstallId(), { app_version, platform, app_locale: locale(), distribution })
+  client = startClient(getOrCreateInstallId(), { app_version, platform, app_locale: pageLocale(), distribution })
   for (const capture of waiting.splice(0)) capture(client)
 }
 
@@ -62,7 +60,7 @@ const idle = () => new Promise<void>((resolve) => void requestIdleCallback(() =>
 
 export async function initAnalytics(page: 'main' | 'advanced', openFiles: () => Iterable<unknown>): Promise<void> {
   setOpenFiles(openFiles)
-  const own = createCollector(safeCapture, locale)
+  const own = createCollector(safeCapture, pageLocale)
   collector = own
   onUsageReport((report) => {
     try {

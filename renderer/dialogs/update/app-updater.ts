@@ -2,7 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { WEBSITE_URL } from '#shared/settings/build-settings.ts'
 import { ALL_SLOTS, runWithVolumeLeaveGate } from '../../session/index.ts'
-import { endAll, i18n } from '../../ui/index.ts'
+import { endAll, pageLocale } from '../../ui/index.ts'
 import { afterUpdateEvent, IDLE, type UpdateEvent, type UpdateState } from './update-state.ts'
 
 export const appUpdate = createStore((): { readonly state: UpdateState } => ({ state: IDLE }))
@@ -44,7 +44,7 @@ export const updateActions = {
     if (state.kind === 'storeAvailable') void vexa.openExternal(state.storeUrl)
     dispatch({ type: 'dismissed' })
   },
-  openWebsiteDownload: () => void vexa.openExternal(`${WEBSITE_URL}/${i18n.language === 'tr' ? 'tr' : 'en'}/download/`),
+  openWebsiteDownload: () => void vexa.openExternal(`${WEBSITE_URL}/${pageLocale()}/download/`),
 }
 
 /** Listens to the host, which looks for new versions by itself. Answers the function that ends this. */

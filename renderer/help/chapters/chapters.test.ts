@@ -1,10 +1,11 @@
-/** Checks that the help promises only what the program does, in both languages: its labels, its keys and its limits. */
+/** Checks that the help promises only what the program does, in all languages: its labels, its keys and its limits. */
 import { readdirSync } from 'node:fs'
 import path from 'node:path'
 import { describe, expect, it } from 'vitest'
 import { MR_3D_MAX_SLICE_SPACING_MM, MR_3D_MIN_SLICES } from '#shared/studies/volume3d-eligibility.ts'
 import { mprMinSliceCountForModality } from '#shared/studies/series-eligibility.ts'
 import { LIBRARY_FAVOURITES_MAX } from '#shared/settings/limits.ts'
+import { LOCALES, type Locale } from '#shared/windows/locale.ts'
 import { localeResources } from '#resources/locales/index.ts'
 import { MPR_SLAB_MAX_MM, MPR_SLAB_MIN_MM } from '../../mpr/planes/mpr-tools.ts'
 import { KEYS } from '../../ui/keys/keys.ts'
@@ -14,15 +15,13 @@ import { ALL_HELP_CHAPTERS, getHelpChapterContent, HELP_CHAPTERS, type HelpChapt
 import { HELP_ASSET_MAP, helpAssetScale, resolveHelpAsset } from './images.ts'
 
 const FOLDER = path.resolve(import.meta.dirname, '../../../resources/help')
-const LANGUAGES = ['en', 'tr'] as const
-type Language = (typeof LANGUAGES)[number]
 
 const textsOf = (block: HelpBlock): readonly string[] => {
   if (block.type === 'img') return [block.alt]
   if (block.type === 'table') return [...block.headers, ...block.rows.flat()]
   return 'items' in block ? block.items : [block.text]
 }
-const blocksOf = (chapter: HelpChapter, language: Language) => parseBlocks(getHelpChapterContent(chapter, language))
+const blocksOf = (chapter: HelpChapter, language: Locale) => parseBlocks(getHelpChapterContent(chapter, language))
 const piecesOf = (blocks: readonly HelpBlock[], type: InlinePiece['type']) =>
   blocks.flatMap(textsOf).flatMap(inlineFormat).filter((piece) => piece.type === type)
 
@@ -31,7 +30,7 @@ const leaves = (table: unknown): readonly string[] => (typeof table === 'string'
 /** The help may leave out the values in a label, and what follows them: "Accept all filled-in slices". */
 const withoutValues = (text: string) => text.replace(/\s*[(:]?\s*\{\{.*$/, '')
 
-const labels = Object.fromEntries(LANGUAGES.map((language) => [language, new Set(leaves(localeResources[language]).flatMap((text) => [text, withoutValues(text)]))]))
+const labels = Object.fromEntries(LOCALES.map((language) => [language, new Set(leaves(localeResources[language]).flatMap((text) => [text, withoutValues(text)]))]))
 
 const presses = Object.values(KEYS).flatMap((scope) => Object.values(scope).flatMap((key: { readonly presses: readonly string[] }) => key.presses))
 /** Ctrl alone stands for the key that is held while the mouse acts. */
@@ -49,7 +48,7 @@ const LIMITS: Partial<Record<HelpChapter['id'], readonly number[]>> = {
   'curved-mpr': [mprMinSliceCountForModality('CT'), mprMinSliceCountForModality('MR')],
 }
 
-describe.each(LANGUAGES)('the chapters in "%s"', (language) => {
+describe.each(LOCALES)('the chapters in "%s"', (language) => {
   it.each(ALL_HELP_CHAPTERS.map((chapter) => [chapter.id, chapter] as const))('%s', (id, chapter) => {
     const blocks = blocksOf(chapter, language)
     const bold = piecesOf(blocks, 'bold').map(({ text }) => text)
@@ -71,8 +70,8 @@ const shapeOf = (block: HelpBlock) => {
   return 'items' in block ? `${block.type} ${block.items.length}` : block.type
 }
 
-it.each(ALL_HELP_CHAPTERS.map((chapter) => [chapter.id, chapter] as const))('%s is the same in both languages, block for block', (_id, chapter) => {
-  expect(blocksOf(chapter, 'tr').map(shapeOf)).toEqual(blocksOf(chapter, 'en').map(shapeOf))
+it.each(ALL_HELP_CHAPTERS.map((chapter) => [chapter.id, chapter] as const))('%s is the same in all languages, block for block', (_id, chapter) => {
+  for (const language of LOCALES) expect(blocksOf(chapter, language).map(shapeOf)).toEqual(blocksOf(chapter, 'en').map(shapeOf))
 })
 
 it('shows each of its pictures once', () => {

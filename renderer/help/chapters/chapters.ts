@@ -1,6 +1,6 @@
 /** The chapters of the help. Their texts are files beside the pictures, where they can also be read without the program. */
 import { CURVED_MPR_ENABLED, SEGMENTATION_ENABLED, VOLUME_MEASURE_ENABLED } from '#shared/settings/build-settings.ts'
-import type { Locale } from '#shared/windows/locale.ts'
+import { LOCALES, type Locale } from '#shared/windows/locale.ts'
 
 const files = import.meta.glob<string>('/resources/help/**/*.md', { eager: true, query: '?raw', import: 'default' })
 
@@ -24,13 +24,17 @@ type ChapterId = (typeof CHAPTERS)[number][0]
 export type HelpChapter = {
   readonly id: ChapterId
   readonly titleKey: `help.chapters.${ChapterId}`
-  readonly content: { readonly en: string; readonly tr?: string | undefined }
+  /** In English where it is not written in a language yet. */
+  readonly content: { readonly en: string } & { readonly [Language in Locale]?: string | undefined }
 }
 
 export const ALL_HELP_CHAPTERS: readonly HelpChapter[] = CHAPTERS.map(([id, file]) => ({
   id,
   titleKey: `help.chapters.${id}`,
-  content: { en: files[`/resources/help/${file}.md`] ?? '', tr: files[`/resources/help/tr/${file}.md`] },
+  content: {
+    ...Object.fromEntries(LOCALES.map((locale) => [locale, files[`/resources/help/${locale}/${file}.md`]])),
+    en: files[`/resources/help/${file}.md`] ?? '',
+  },
 }))
 
 /** The chapters about features that this build has. */

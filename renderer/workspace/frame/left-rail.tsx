@@ -1,6 +1,7 @@
 import { BookOpen, Bug, Clock, Download, House, Info, Layers, Moon, PanelLeftClose, PanelLeftOpen, Star, Sun, type LucideIcon } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import { LOCALES } from '#shared/windows/locale.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { openAbout, openHelp, reportProblem } from '../../dialogs/index.ts'
 import { askForExport, useActiveImages, useIsExporting } from '../../export/index.ts'
@@ -81,21 +82,21 @@ function ExportButton() {
   )
 }
 
-/** Offers the other language, by the name that it has in that language. */
+/** Offers the next language, by the name that it has in that language. */
 function LanguageSwitch() {
   const { t } = useTranslation()
   const { locale, setLocale } = useLocale()
-  const other = locale === 'tr' ? 'en' : 'tr'
-  const name = t(`language.${other}`)
+  const next = LOCALES[LOCALES.indexOf(locale) + 1] ?? LOCALES[0]
+  const name = t(`language.${next}`)
   const switchTo = t('language.switchTo', { locale: name })
   return (
     <RailButton
-      icon={<b className={styles.language}>{other.toUpperCase()}</b>}
+      icon={<b className={styles.language}>{next.toUpperCase()}</b>}
       label={name}
       hint={switchTo}
       aria-label={switchTo}
       onClick={() => {
-        setLocale(other)
+        setLocale(next)
         reportUsage({ type: 'languageChanged' })
       }}
     />
