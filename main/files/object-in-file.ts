@@ -1,10 +1,12 @@
 /** Which object a file holds, as far as its first elements tell. */
 import { constants, inflateRawSync } from 'node:zlib'
-import { parseDicomFile, PIXEL_DATA } from '#shared/dicom/dicom-data-set.ts'
+import { parseDicomFile } from '#shared/dicom/dicom-data-set.ts'
 import { getNumber, getString } from '#shared/dicom/dicom-values.ts'
 import type { ListedObject } from '#shared/images/listed-object.ts'
 import { remember } from '#shared/remember.ts'
 
+/** The last of the elements that are wanted; what follows would take longer than all before it. */
+const INSTANCE_NUMBER = 0x00200013
 /** Far more than those elements take. */
 const DEFLATED_START_BYTES = 16 * 1024
 
@@ -13,7 +15,7 @@ function inflateStart(bytes: Uint8Array, from: number): Uint8Array {
 }
 
 function readObject(bytes: Uint8Array): ListedObject {
-  const file = parseDicomFile(bytes, { until: PIXEL_DATA, inflate: inflateStart })
+  const file = parseDicomFile(bytes, { until: INSTANCE_NUMBER, inflate: inflateStart })
   if (!file) return {}
   return {
     sopInstanceUID: getString(file, 0x00080018),
@@ -22,7 +24,7 @@ function readObject(bytes: Uint8Array): ListedObject {
     patientId: getString(file, 0x00100020),
     patientName: getString(file, 0x00100010),
     patientBirthDate: getString(file, 0x00100030),
-    instanceNumber: getNumber(file, 0x00200013),
+    instanceNumber: getNumber(file, INSTANCE_NUMBER),
   }
 }
 
