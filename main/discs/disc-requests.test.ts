@@ -152,6 +152,30 @@ test('neither memory nor copies stand in for a disc that was changed and then pu
   expect(await readOther()).toEqual(new Uint8Array(image!))
 })
 
+test('a disc in the place of another one gives its own images, though their files have the same names', async () => {
+  const write = (PatientName: string) => writeFiles(disc(), { DICOMDIR: makeDicomdir([{ path: 'IM' }]), IM: makeDicom({ PatientName }) })
+  /** What the drive has read, until the test lets it answer. */
+  const answers: (() => void)[] = []
+  const readFile = async (file: string) => {
+    const bytes = await readFileBytes(file)
+    return new Promise<Uint8Array>((resolve) => answers.push(() => resolve(bytes)))
+  }
+  setDiscDrives({ list: async () => mounts, readFile, readHeader: parseFileHeader })
+  await write('First')
+  await openDisc()
+  const asked = expect(ask('fs:readFile', disc('IM'))).rejects.toThrow('OPTICAL_READ_ABORTED')
+  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  await write('Second')
+  const opened = openDisc()
+  await asked
+  answers[0]!()
+  await opened
+  const read = ask<Uint8Array>('fs:readFile', disc('IM'))
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  answers[1]!()
+  expect(Buffer.from(await read)).toEqual(makeDicom({ PatientName: 'Second' }))
+})
+
 test('a file that cannot be read is counted as such, and nothing waits for it', async () => {
   await writeListedDisc()
   let open = () => {}

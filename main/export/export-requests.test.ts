@@ -9,6 +9,7 @@ import { answerRequest, type Page } from '../core/requests.ts'
 import { dropWindowState } from '../core/window-scope.ts'
 import { removeSessionFoldersNow, sessionLimits } from './export-sessions.ts'
 import { registerExportRequests } from './export-requests.ts'
+import { replaceFile } from './replace-file.ts'
 import { sweepExportFolders } from './sweep-sessions.ts'
 
 const page: Page = { id: 1, send: () => {} }
@@ -57,6 +58,15 @@ it('saves a file where the user says, and beside what is open there already', as
   user = () => undefined
   expect(await savePng()).toEqual({ ok: false, canceled: true })
   expect(asked.map(({ defaultPath }) => defaultPath)).toEqual(['a.png', path.join(target, 'a.png')])
+})
+
+it('leaves a file as it was when the new one is cancelled on its way', async () => {
+  const file = path.join(target, 'a.png')
+  await writeFile(file, 'old')
+  const end = new AbortController()
+  const write = (temporary: string) => writeFile(temporary, 'new').then(() => end.abort())
+  await expect(replaceFile(file, write, end.signal)).rejects.toThrow('aborted')
+  expect([await readdir(target), await readFile(file, 'utf8')]).toEqual([['a.png'], 'old'])
 })
 
 it('removes what a program that was killed while it saved has left there', async () => {

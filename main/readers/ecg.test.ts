@@ -9,7 +9,9 @@ const ecg = (groups: readonly Attributes[], rest: Attributes = {}, encoding?: En
   extractEcgWaveform(makeDicom({ ...ECG_CLASS, '54000100:SQ': groups, ...rest }, encoding))
 
 test('samples become millivolts', () => {
-  const reply = ecg([group], { '0040b020:SQ': [{ ConceptNameCodeSequence: [{ '00080100:SH': '8867-4' }], '0040a30a:DS': 75 }] })
+  const measured = (code: string, value: number) => ({ ConceptNameCodeSequence: [{ '00080100:SH': code }], '0040a30a:DS': value })
+  const [qtMs, heartRate] = [measured('8634-8', 400), measured('8867-4', 75)]
+  const reply = ecg([group], { '0040b020:SQ': [qtMs, heartRate] })
   expect(reply).toEqual({
     ok: true,
     truncated: false,

@@ -73,20 +73,27 @@ test.runIf(process.platform === 'linux')('files named in an old character set ca
 test('a DICOMDIR lists its files before they are read; the headers, and files that it does not name, follow', async () => {
   const frames = { NumberOfFrames: 3, Modality: 'XC' }
   await writeFiles(folder, {
-    DICOMDIR: makeDicomdir([{ path: 'IM/1', attributes: frames }, { path: 'IM/2', attributes: { InstanceNumber: 2 } }]),
+    DICOMDIR: makeDicomdir([
+      { path: 'IM/1', attributes: frames },
+      { path: 'IM/2', attributes: { InstanceNumber: 2, SeriesDescription: 'Of another patient' } },
+      { path: 'IM/4', attributes: { InstanceNumber: 4 } },
+    ]),
     'IM/1': makeDicom(frames),
-    'IM/2': slice(2),
+    'IM/2': slice(2, { SeriesDescription: 'Head' }),
+    'IM/4': slice(4).subarray(0, 140),
     'added/3': slice(3),
   })
   const { options, partials, records } = listen()
   const result = await scanFolder(folder, options)
-  expect(result).toMatchObject({ totalFiles: 2, dicomFiles: 2, displayableFiles: 2 })
-  expect(result.warnings).toEqual(['Indexed 2 file(s) via DICOMDIR (DICOMDIR).'])
+  expect(result).toMatchObject({ totalFiles: 3, dicomFiles: 3, displayableFiles: 3 })
+  expect(result.warnings).toEqual(['Indexed 3 file(s) via DICOMDIR (DICOMDIR).'])
   expect(partials.map(({ phase }) => phase)).toEqual(['bootstrap'])
 
   await vi.waitFor(() => expect(partials.at(-1)?.phase).toBe('complete'), 20_000)
-  expect([...records.keys()].toSorted()).toEqual(['IM/1', 'IM/2', 'added/3'])
+  expect([...records.keys()].toSorted()).toEqual(['IM/1', 'IM/2', 'IM/4', 'added/3'])
   expect(records.get('IM/1')).toMatchObject({ numberOfFrames: 3, directoryRecordOrder: 1 })
+  expect(records.get('IM/2')).toMatchObject({ seriesDescription: 'Head' })
+  expect(records.get('IM/4')).toMatchObject({ isDamaged: true })
   expect(partials.flatMap((partial) => partial.enrichedSeriesUIDs ?? [])).toHaveLength(1)
 })
 

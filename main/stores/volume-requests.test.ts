@@ -45,6 +45,14 @@ test('results are saved, replaced, renamed, removed and forgotten', async () => 
   expect(await apply({ type: 'forgetAll' })).toEqual({ ok: true, remember: false, results: [] })
 })
 
+test('says so when a result could not be written, and keeps those before it', async () => {
+  await upsert(lesion('a'))
+  // Stands where the new file would be written before it takes the place of the old one.
+  await mkdir(`${studyFile}.tmp-${process.pid}`)
+  expect(await upsert(lesion('b'))).toMatchObject({ ok: false, code: 'write_failed' })
+  expect(await storedIds()).toEqual(['a'])
+})
+
 const mask = { x: 0, y: 0, width: 4, height: 2, runs: [3, 5] }
 const withMask = (brushMaskRle: unknown) => ({ ...lesion('new'), outlines: [{ ...lesion('new').outlines[0], brushMaskRle }] })
 const many = (count: number) => Array.from({ length: count }, (_, index) => ({ ...lesion(`many ${index}`), outlines: [] }))

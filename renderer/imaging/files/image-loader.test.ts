@@ -141,6 +141,17 @@ const RLE_FRAME = Buffer.concat([Buffer.from(Uint32Array.of(2, 64, 66, ...Array.
 const rle = (attributes: Attributes) => makeDicom(attributes, { transferSyntax: '1.2.840.10008.1.2.5', frames: [[RLE_FRAME]] })
 const DELIMITER_BYTES = 8
 
+it('finds compressed frames, of which some lie in pieces, by the table that tells where each begins', async () => {
+  const second = Buffer.concat([RLE_FRAME.subarray(0, -1), Buffer.of(7)])
+  const frames = [[RLE_FRAME.subarray(0, 40), RLE_FRAME.subarray(40)], [second]]
+  const file = makeDicom(row(4, { NumberOfFrames: 2 }), { transferSyntax: '1.2.840.10008.1.2.5', frames }).toString('latin1')
+  const headBytes = 8
+  const starts = Buffer.from(Uint32Array.of(0, RLE_FRAME.length + 2 * headBytes).buffer).toString('latin1')
+  const withTable = Buffer.from(file.replace('\xfe\xff\0\xe0\0\0\0\0', `\xfe\xff\0\xe0\x08\0\0\0${starts}`), 'latin1')
+  const pixels = [await load(withTable, 0), await load(withTable, 1)].map((image) => [...image.getPixelData()])
+  expect(pixels).toEqual([[1, 1, 1, 1], [7, 7, 7, 7]])
+})
+
 it.each<[name: string, file: Buffer]>([
   ['without the delimiter behind its last fragment', rle(row(4, {})).subarray(0, -DELIMITER_BYTES)],
   ['whose fragments have a length together', Buffer.from(

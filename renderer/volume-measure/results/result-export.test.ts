@@ -16,12 +16,21 @@ test.each([
 })
 
 test('each column has its value, with or without diameters', () => {
-  const record = { ...lesion('a'), volumeCm3: 0.1 + 0.2, abc: { aMm: 40, bMm: 30, heightMm: 12.5 } }
-  const [names, values] = resultsCsv([record]).trimEnd().split('\r\n').map((line) => line.split(','))
-  expect(values).toHaveLength(19)
-  const table = Object.fromEntries(names!.map((name, index) => [name, values![index]]))
-  expect(table).toMatchObject({
-    'Volume (cm3)': '0.30000000000000004', 'Major diameter (mm)': '40', 'Height (mm)': '12.5', 'Signal mean': '', 'Series Instance UID': '1.2.3.4',
+  const measured = { ...lesion('a'), volumeCm3: 0.1 + 0.2, abc: { aMm: 40, bMm: 30, heightMm: 12.5 } }
+  const outlined = {
+    ...lesion('b'), diameters: { majorMm: 9, minorMm: 8, heightMm: 7 }, uncertainty: { innerShellCm3: 0.2, outerShellCm3: 0.3 },
+    signal: { mean: 40, min: -5, max: 90, unit: 'HU' } as const,
+  }
+  const [names, ...rows] = resultsCsv([measured, outlined]).trimEnd().split('\r\n').map((line) => line.split(','))
+  expect(rows.map(({ length }) => length)).toEqual([19, 19])
+  const [first, second] = rows.map((values) => Object.fromEntries(names!.map((name, index) => [name, values[index]])))
+  expect(first).toMatchObject({
+    'Volume (cm3)': '0.30000000000000004', 'Major diameter (mm)': '40', 'Minor diameter (mm)': '30', 'Height (mm)': '12.5', 'Signal mean': '',
+    'Series Instance UID': '1.2.3.4',
+  })
+  expect(second).toMatchObject({
+    'Major diameter (mm)': '9', 'Minor diameter (mm)': '8', 'Height (mm)': '7', 'Uncertainty inner (cm3)': '0.2', 'Uncertainty outer (cm3)': '0.3',
+    'Signal mean': '40', 'Signal min': '-5', 'Signal max': '90', 'Signal unit': 'HU',
   })
 })
 
