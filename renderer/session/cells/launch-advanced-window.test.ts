@@ -80,6 +80,14 @@ it('tells the window the greys of the user, not those of a saved presentation th
   expect(advancedWindow.getState().session?.stackSnapshot?.voi).toEqual({ wl: 40, ww: 80 })
 })
 
+it('tells a window of a series that the active cell does not show nothing of what that shows', async () => {
+  setSlotSeries(['1', null, null, null])
+  slotRuntime(0).setState({ sliceIndex: 57, voi: { wl: 40, ww: 80 } })
+  await launch('mpr', '2')
+  await reply({ ok: true })
+  expect(advancedWindow.getState().session?.stackSnapshot).toBeUndefined()
+})
+
 it('goes from one window to another: the notice of the old one neither wakes the cells nor takes the new files', async () => {
   await launch('mpr', '1')
   await reply({ ok: true })

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { Region } from '../../../workers/lesions/region.ts'
+import { BODY_SIDE } from '../../../workers/lesions/job-limits.ts'
 import { lesionDiameters, lesionExtras } from './lesion-extras.ts'
 import { NOTHING_DRAWN } from '../lesions/lesion.ts'
 import { stackOf } from '../lesions/stack.ts'
@@ -30,6 +31,16 @@ test.each([
   // 2 x 2, what lies half-way to one pixel, and that pixel; each 1 x 2 x 5 mm.
   expect(voxelCount).toBeGreaterThanOrEqual(6)
   expect(uncertainty!.innerShellCm3).toBeCloseTo(voxelCount / 100)
+})
+
+test('a lesion too large for fine voxels has figures in true mm too', async () => {
+  const large = { ...NOTHING_DRAWN, regions: new Map([['a', block(0, 1000, 500)]]) }
+  const { uncertainty } = await lesionExtras(large, stackOf(instances), { modality: 'CT', instances })
+  const voxelPixels = 1000 / BODY_SIDE
+  const aroundPixels = 2 * (1000 + 500)
+  // Each pixel is 1 x 2 mm, and each slice 5 mm high.
+  const seamCm3 = (aroundPixels * voxelPixels * 1 * 2 * 5) / 1000
+  expect(uncertainty!.innerShellCm3 / seamCm3).toBeCloseTo(1, 1)
 })
 
 test('without pixel spacing there are values and no figures in mm', async () => {
