@@ -1,0 +1,57 @@
+import { registerDefaultProviders } from '@cornerstonejs/metadata'
+import { afterEach, expect, it, vi } from 'vitest'
+import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
+import { makeSeries } from '../../../tests/dicom/make-series.ts'
+import { parseHeaderOfBytes } from '../../../workers/header-parse/parse-file.ts'
+import { decodeFrame, type FrameTask } from '../decoding/decode-frame.ts'
+import { loadMprVolume, type MprVolumeLoadRequest, type SeriesVolume } from './series-volume.ts'
+
+vi.mock('../engine/set-up.ts', () => ({ ensureImagingInitialized: async () => {} }))
+// Node has no workers like those of a page, so frames are decoded in the test's own thread.
+vi.mock('../decoding/decode-pool.ts', () => ({
+  decodeBeside: async (kind: FrameTask, copyBytes: () => FrameTask) => decodeFrame({ ...kind, ...copyBytes() }),
+}))
+registerDefaultProviders()
+
+const files = new Map<string, Uint8Array>()
+vi.stubGlobal('vexa', { readFile: async (file: string) => new Uint8Array(files.get(file)!) })
+vi.stubGlobal('navigator', {})
+
+const held: SeriesVolume[] = []
+afterEach(() => {
+  for (const volume of held.splice(0)) volume.release()
+})
+
+const SLICES = 11
+let lastSeries = 0
+
+/** Slices of the value 1 and up, each a pixel further to the back than the one below it. */
+function seriesOf(more: Attributes = {}, damaged?: number): Pick<MprVolumeLoadRequest, 'seriesInstanceUID' | 'instances'> {
+  const SeriesNumber = ++lastSeries
+  const images = makeSeries({ slices: SLICES, spacing: 4 }, { Rows: 4, Columns: 4, SeriesNumber, ...more })
+  const instances = images.map((attributes, slice) => {
+    const file = `/${SeriesNumber}/${slice}`
+    const whole = makeDicom({ ...attributes, ImagePositionPatient: [0, slice, slice * 4] }, { pixel: () => slice + 1 })
+    files.set(file, slice === damaged ? whole.subarray(0, -8) : whole)
+    return parseHeaderOfBytes(file, whole).instance!
+  })
+  return { seriesInstanceUID: instances[0]!.seriesInstanceUID!, instances }
+}
+
+async function load(request: MprVolumeLoadRequest): Promise<SeriesVolume> {
+  const volume = await loadMprVolume(request)
+  held.push(volume)
+  return volume
+}
+
+it('tells how many images are missing in a volume, and whether white stands for its lowest values', async () => {
+  const tells = ({ unreadableImages, isInverted }: SeriesVolume) => [unreadableImages, isInverted]
+  expect(tells(await load(seriesOf({}, 5)))).toEqual([1, false])
+  expect(tells(await load(seriesOf({ PhotometricInterpretation: 'MONOCHROME1' })))).toEqual([0, true])
+})
+
+it('gives nobody a volume with its tilt corrected who has asked for the plain one, nor the other way round', async () => {
+  const series = seriesOf()
+  const [plain, corrected, again] = [await load(series), await load({ ...series, correctGantryTilt: true }), await load(series)]
+  expect([plain, corrected, again].map(({ grid, tiltCorrection }) => [grid.rows, tiltCorrection.applied])).toEqual([[4, false], [4 + SLICES - 1, true], [4, false]])
+})
