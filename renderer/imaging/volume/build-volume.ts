@@ -1,13 +1,14 @@
 /** Builds a volume, either from the images as they are or from voxels of its own. */
 import { cache, type Types } from '@cornerstonejs/core'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import { VOXEL_ARRAYS, type Voxels } from '#shared/images/voxel-type.ts'
 import { loadImage } from '../files/image-loader.ts'
+import { gridOfSlices } from '../voxels/grid-of-slices.ts'
 import { makeRoomForImages } from '../voxels/image-room.ts'
 import { copyVoxels, valuesOf } from '../voxels/series-values.ts'
 import type { CorrectedVoxels } from '../voxels/tilt-correction.ts'
 import { cacheVolume, type VolumeSlice } from './toolkit-volume.ts'
 import { MprGeometryError } from '../voxels/volume-errors.ts'
-import { gridOfSlices, type VolumeGrid } from '../voxels/volume-grid.ts'
 import type { VolumeImage } from '../voxels/volume-images.ts'
 
 export type VolumeVoxels = {

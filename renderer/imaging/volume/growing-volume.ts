@@ -2,7 +2,7 @@
 import type { Types } from '@cornerstonejs/core'
 import type { Voxels, VoxelType } from '#shared/images/voxel-type.ts'
 import { valuesOf } from '../voxels/series-values.ts'
-import { gridOfSlices } from '../voxels/volume-grid.ts'
+import { gridOfSlices } from '../voxels/grid-of-slices.ts'
 import type { VolumeImage } from '../voxels/volume-images.ts'
 import type { VolumeVoxels } from './build-volume.ts'
 import { noteVoxelsChanged, putVolume } from './toolkit-volume.ts'

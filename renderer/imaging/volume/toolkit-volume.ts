@@ -6,12 +6,12 @@
 import { cache, Enums, imageLoader, ImageVolume, utilities, type Types } from '@cornerstonejs/core'
 import { metaData } from '@cornerstonejs/metadata'
 import { along } from '#shared/geometry/vectors.ts'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Voxels, VoxelType } from '#shared/images/voxel-type.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { giveWay } from '../voxels/give-way.ts'
 import { SegmentationCacheError } from '../voxels/volume-errors.ts'
-import type { VolumeGrid } from '../voxels/volume-grid.ts'
 import { fillBitByBit, textureOf } from './voxel-texture.ts'
 
 /** A slice has voxels of its own, or those of an image that is already in the cache. */

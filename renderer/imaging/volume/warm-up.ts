@@ -3,10 +3,10 @@
  * longer than reading and decoding a slice.
  */
 import { cache, Enums, imageLoader, utilities, type Types } from '@cornerstonejs/core'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import { ensureImagingInitialized } from '../engine/set-up.ts'
 import { setStackImages } from '../stack/stack-images.ts'
 import { disableViewport, enabledViewportIds, enableStackViewport, waitFrames } from '../stack/viewports.ts'
-import type { VolumeGrid } from '../voxels/volume-grid.ts'
 import { enablePlaneViewport, putVolumeInPlane } from './reformat.ts'
 import { dropVolume, putVolume } from './toolkit-volume.ts'
 

@@ -1,12 +1,13 @@
 /** Corrects the voxels of a series taken with a tilted gantry, so that the anatomy stands straight. */
 import type { Types } from '@cornerstonejs/core'
 import { planGantryTiltCorrection, type TiltRefusal } from '#shared/geometry/slices/tilt-plan.ts'
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import { VOXEL_ARRAYS, type Voxels } from '#shared/images/voxel-type.ts'
+import { gridOfTiltPlan } from './grid-of-slices.ts'
 import { makeRoomForImages } from './image-room.ts'
 import { newVoxels, valuesOf, type SeriesValues } from './series-values.ts'
 import { runTiltResample } from './tilt-resample.ts'
 import { SegmentationCacheError } from './volume-errors.ts'
-import { gridOfTiltPlan, type VolumeGrid } from './volume-grid.ts'
 import type { VolumeImage } from './volume-images.ts'
 
 /** 'over_budget': the volume is too large for any machine. 'no_headroom': there is not enough memory at this moment. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { planGantryTiltCorrection } from '#shared/geometry/slices/tilt-plan.ts'
 import type { Vector3 } from '#shared/images/instance-record.ts'
 import { lesion } from '../../../tests/stores/make-lesion.ts'
-import { gridOfSlices, gridOfTiltPlan } from '../../imaging/voxels/volume-grid.ts'
+import { gridOfSlices, gridOfTiltPlan } from '../../imaging/voxels/grid-of-slices.ts'
 import { outlinesInVolume } from './lesion-outlines.ts'
 
 const iop = [1, 0, 0, 0, 1, 0] as const

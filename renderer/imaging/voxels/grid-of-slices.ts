@@ -6,8 +6,6 @@ import type { SliceGeometry, TiltGrid } from '#shared/geometry/slices/tilt-plan.
 import { along, distanceBetween, dot, minus } from '#shared/geometry/vectors.ts'
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 
-export type { VolumeGrid }
-
 /** How far two spacings may differ, as a share: files round the same spacing in different ways. */
 const SAME_SPACING = 0.005
 /** A slice that lies further than this beside the line from the first slice to the last shows another part of the body. */

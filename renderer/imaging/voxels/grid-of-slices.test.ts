@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { SliceGeometry } from '#shared/geometry/slices/tilt-plan.ts'
-import { gridOfSlices } from './volume-grid.ts'
+import { gridOfSlices } from './grid-of-slices.ts'
 
 const slice = (z: number, changes: Partial<SliceGeometry> = {}): SliceGeometry => ({
   ipp: [-5, 0, z], iop: [1, 0, 0, 0, 1, 0], pixelSpacing: [2, 0.5], rows: 10, columns: 20, ...changes,
