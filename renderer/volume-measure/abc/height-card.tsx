@@ -31,8 +31,8 @@ export function HeightCard({ figures: { sliceCount, heightMm }, isReady }: Heigh
   return (
     <MeasureCard title={t('title')} help={t('help')} isDone={marks.first !== undefined && marks.last !== undefined} howTo={<HowTo step="abc-c" look="picture" cellElement={element} />}>
       <p className={styles.formula}>
-        {sliceCount && heightMm && stack.spacingMm
-          ? t('valueFormula', { count: sliceCount, spacing: formatNumber(stack.spacingMm, { decimals: 2 }), height: formatMm(heightMm) })
+        {sliceCount && heightMm
+          ? t('valueFormula', { count: sliceCount, spacing: formatNumber(heightMm / sliceCount, { decimals: 2 }), height: formatMm(heightMm) })
           : t('valuePending')}
       </p>
       <div className={styles.turn}>

@@ -15,13 +15,15 @@ type Series = { readonly modality?: string; readonly instances: readonly Instanc
 
 /** Quick enough to follow the drawing. */
 export function lesionDiameters(drawing: LesionDrawing, stack: Stack): Diameters | undefined {
-  const spacing = spacingOf(stack)
-  return spacing && diametersOf(outlinedSlices(drawing, stack), spacing)
+  const outlined = outlinedSlices(drawing, stack)
+  const spacing = spacingOf(stack, outlined)
+  return spacing && diametersOf(outlined, spacing)
 }
 
 export async function lesionExtras(drawing: LesionDrawing, stack: Stack, series: Series): Promise<LesionExtras> {
-  const [figures, values] = await Promise.all([runJob('figures', outlinedSlices(drawing, stack)), signalOf(drawing, series)])
-  const spacing = spacingOf(stack)
+  const outlined = outlinedSlices(drawing, stack)
+  const [figures, values] = await Promise.all([runJob('figures', outlined), signalOf(drawing, series)])
+  const spacing = spacingOf(stack, outlined)
   if (!figures || !spacing) return { uncertainty: null, voxelCount: 0, signal: values }
   const voxelCm3 = (figures.step[0] * spacing.column * figures.step[1] * spacing.row * figures.step[2] * spacing.slice) / 1000
   return {

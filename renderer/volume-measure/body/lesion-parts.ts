@@ -25,7 +25,7 @@ export async function partsOfLesion(drawing: LesionDrawing, stack: Stack, option
 /** Each outlined slice stands for its share of the lesion's height. */
 export function volumeOfPartsCm3({ drawing, stack }: PartsOfLesion, parts: readonly LesionPart[]): number {
   const slices = outlinedSlices(drawing, stack)
-  const { column, row, slice } = spacingOf(stack) ?? { column: 0, row: 0, slice: 0 }
+  const { column, row, slice } = spacingOf(stack, slices) ?? { column: 0, row: 0, slice: 0 }
   const height = ((slices.at(-1)!.slice - slices[0]!.slice + 1) / slices.length) * slice
   const area = parts.flatMap((part) => part.slices).reduce((sum, { region }) => sum + areaOf(region), 0)
   return (area * column * row * height) / 1000

@@ -7,5 +7,5 @@ export function useSliceVolume(): SliceVolume | undefined {
   const { drawing } = useActiveLesion()
   const stack = useLesions((cell) => cell.stack)
   const interpolates = useLesions((cell) => cell.interpolates)
-  return useMemo(() => sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack.spacingMm, interpolates), [drawing, stack, interpolates])
+  return useMemo(() => sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack, interpolates), [drawing, stack, interpolates])
 }

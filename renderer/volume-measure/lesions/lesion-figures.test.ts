@@ -1,26 +1,28 @@
 import { expect, test } from 'vitest'
 import { FINE, type Region } from '../../../workers/lesions/region.ts'
+import { lesionDiameters } from '../body/lesion-extras.ts'
 import { abcFiguresOf, isInPixels, outlinedSlicesOf, sliceVolumeOf } from './lesion-figures.ts'
 import { NOTHING_DRAWN, type LesionDrawing } from './lesion.ts'
 import { stackOf } from './stack.ts'
 
-const series = (spacing: number, pixelSpacing: readonly [number, number] | undefined = [1, 0.5]) =>
-  stackOf(Array.from({ length: 12 }, (_, at) => ({
-    filePath: `${at}`, hasPixelData: true, sopInstanceUID: `1.${at + 1}`, rows: 100, columns: 100, imagePositionPatient: [0, 0, at * spacing],
-    imageOrientationPatient: [1, 0, 0, 0, 1, 0], ...(pixelSpacing && { pixelSpacing }),
+const seriesAt = (positions: readonly number[], pixelSpacing: readonly [number, number] = [1, 0.5]) =>
+  stackOf(positions.map((z, at) => ({
+    filePath: `${at}`, hasPixelData: true, sopInstanceUID: `1.${at + 1}`, rows: 100, columns: 100, imagePositionPatient: [0, 0, z],
+    imageOrientationPatient: [1, 0, 0, 0, 1, 0], pixelSpacing,
   })))
+const series = (spacing: number, pixelSpacing?: readonly [number, number]) => seriesAt(Array.from({ length: 12 }, (_, at) => at * spacing), pixelSpacing)
 
 const square = (pixels: number): Region =>
   ({ x: 0, y: 0, width: pixels * FINE, height: 20 * FINE, resolution: FINE, runs: [pixels * 20 * FINE ** 2], startsWithOne: true })
 const outlined = (regions: Record<string, Region>): LesionDrawing => ({ ...NOTHING_DRAWN, regions: new Map(Object.entries(regions)) })
 
 const volume = (drawing: LesionDrawing, stack: ReturnType<typeof series>, interpolates = true) =>
-  sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack.spacingMm, interpolates)
+  sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack, interpolates)
 
 test('the slices between two outlines are filled in evenly', () => {
   const drawing = outlined({ '1.7': square(20), '1.3': square(10), 'not in the stack': square(5) })
   expect(volume(drawing, series(2))).toEqual({
-    volumeCm3: 1.5, outlinedCount: 2, interpolatedCount: 3, largestGap: 8, gapWarning: true,
+    volumeCm3: 1.5, outlinedCount: 2, interpolatedCount: 3, leftOutCount: 0, largestGap: 8, gapWarning: true,
   })
   expect(volume(drawing, series(2), false)).toMatchObject({ volumeCm3: 0.6, interpolatedCount: 0 })
   expect(volume(outlined({ '1.3': square(5) }), series(3))).toMatchObject({ volumeCm3: 0.15, largestGap: 0, gapWarning: false })
@@ -42,4 +44,23 @@ test('without pixel spacing nothing is measured', () => {
   const drawing = outlined({ '1.3': square(10) })
   expect([isInPixels(drawing, stack), isInPixels(drawing, series(2)), isInPixels(NOTHING_DRAWN, stack)]).toEqual([true, false, false])
   expect(volume(drawing, stack)).toBeUndefined()
+})
+
+test('slices that lie unevenly, or are missing, count with the height that they stand for', () => {
+  const lines = { a: { image: '1.6', from: [10, 10], to: [50, 10] }, b: { image: '1.6', from: [30, 5], to: [30, 15] } } as const
+  // A head is often taken in thin slices below and in thick ones above.
+  const head = [0, 4, 8, 12, 16, 20, 24, 31, 38, 45, 52, 59]
+  const heightMm = (positions: readonly number[], first: number, last: number) =>
+    abcFiguresOf({ ...NOTHING_DRAWN, lines, marks: { first: `1.${first}`, last: `1.${last}` } }, seriesAt(positions)).heightMm
+  expect([heightMm(head, 8, 12), heightMm(head, 12, 8), heightMm(head, 2, 4), heightMm(head, 7, 7)]).toEqual([35, 35, 12, 5.5])
+  expect(heightMm(head.toReversed(), 1, 5)).toBe(35)
+  expect(heightMm([0, 5, 10, 25, 30, 35], 2, 5)).toBe(30)
+  // What was rounded to one decimal is even all the same.
+  expect(heightMm([0, 0.6, 1.3, 1.9, 2.5, 3.1, 3.8, 4.4, 5], 2, 5)).toBe(2.5)
+
+  // The area grows from 100 to 200 mm² over 7 + 7 mm, and its ends reach 2 and 3.5 mm further.
+  const drawing = outlined({ '1.7': square(10), '1.9': square(20) })
+  expect(volume(drawing, seriesAt(head))!.volumeCm3).toBeCloseTo((100 * 2 + 150 * 14 + 200 * 3.5) / 1000)
+  expect(volume(drawing, seriesAt(head), false)).toMatchObject({ volumeCm3: (100 * 5.5 + 200 * 7) / 1000, largestGap: 14, leftOutCount: 1 })
+  expect(lesionDiameters(drawing, seriesAt(head))!.heightMm).toBeCloseTo(19.5)
 })

@@ -3,6 +3,7 @@ import { areaOf } from '../../../workers/lesions/region.ts'
 import { GAP_WARN_MM } from './lesion-limits.ts'
 import type { LesionDrawing, Line } from './lesion.ts'
 import { outlinedSlices } from './outlined-slices.ts'
+import { gapBetween, heightOf } from './slice-heights.ts'
 import { imageOf, type Stack } from './stack.ts'
 
 type OutlinedSlice = { readonly slice: number; readonly areaMm2: number }
@@ -19,24 +20,30 @@ export type SliceVolume = {
   readonly outlinedCount: number
   /** Filled in between them. */
   readonly interpolatedCount: number
+  /** Between them and left out, so that the lesion has gaps. */
+  readonly leftOutCount: number
   /** In mm, between neighbouring outlines. */
   readonly largestGap: number
   readonly gapWarning: boolean
 }
 
 /** Each slice counts with its area and its full height; in between, the area changes evenly. */
-export function sliceVolumeOf(outlined: readonly OutlinedSlice[], spacingMm: number | undefined, interpolates: boolean): SliceVolume | undefined {
-  const [first, last] = [outlined[0], outlined.at(-1)]
-  if (!first || !last || !spacingMm) return undefined
-  const pairs = outlined.slice(1).map((to, index) => ({ from: outlined[index]!, to, slices: to.slice - outlined[index]!.slice }))
-  const drawn = outlined.reduce((sum, { areaMm2 }) => sum + areaMm2, 0)
-  // Even steps between two areas add up to so many times their mean.
-  const between = pairs.reduce((sum, { from, to, slices }) => sum + ((slices - 1) * (from.areaMm2 + to.areaMm2)) / 2, 0)
-  const largestGap = Math.max(0, ...pairs.map(({ slices }) => slices)) * spacingMm
+export function sliceVolumeOf(outlined: readonly OutlinedSlice[], { spacingMm, positionsMm }: Stack, interpolates: boolean): SliceVolume | undefined {
+  if (outlined.length === 0 || !spacingMm) return undefined
+  const heights = { spacingMm, positionsMm }
+  const pairs = outlined.slice(1).map((to, index) => ({ from: outlined[index]!, to }))
+  const between = pairs.flatMap(({ from, to }) => Array.from({ length: to.slice - from.slice - 1 }, (_, index): OutlinedSlice => {
+    const slice = from.slice + 1 + index
+    const share = gapBetween(heights, from.slice, slice) / gapBetween(heights, from.slice, to.slice)
+    return { slice, areaMm2: from.areaMm2 + share * (to.areaMm2 - from.areaMm2) }
+  }))
+  const counted = interpolates ? [...outlined, ...between] : outlined
+  const largestGap = Math.max(0, ...pairs.map(({ from, to }) => gapBetween(heights, from.slice, to.slice)))
   return {
-    volumeCm3: ((interpolates ? drawn + between : drawn) * spacingMm) / 1000,
+    volumeCm3: counted.reduce((sum, { slice, areaMm2 }) => sum + areaMm2 * heightOf(heights, slice), 0) / 1000,
     outlinedCount: outlined.length,
-    interpolatedCount: interpolates ? last.slice - first.slice + 1 - outlined.length : 0,
+    interpolatedCount: interpolates ? between.length : 0,
+    leftOutCount: interpolates ? 0 : between.length,
     largestGap,
     gapWarning: largestGap > GAP_WARN_MM,
   }
@@ -60,8 +67,10 @@ export type AbcFigures = {
 export function abcFiguresOf({ lines: { a, b }, marks: { first, last } }: LesionDrawing, stack: Stack): AbcFigures {
   const [aMm, bMm] = [a, b].map((line) => line && lengthOf(line, stack))
   const places = [first, last].flatMap((uid) => (uid === undefined ? [] : (stack.places.get(uid) ?? [])))
-  const sliceCount = places.length === 2 ? Math.abs(places[1]! - places[0]!) + 1 : undefined
-  const heightMm = sliceCount && stack.spacingMm && sliceCount * stack.spacingMm
+  const [lowest, highest] = [Math.min(...places), Math.max(...places)]
+  const sliceCount = places.length === 2 ? highest - lowest + 1 : undefined
+  const { spacingMm, positionsMm } = stack
+  const heightMm = sliceCount && spacingMm && heightOf({ spacingMm, positionsMm }, lowest, highest)
   const volumeCm3 = aMm && bMm && heightMm ? (aMm * bMm * heightMm) / 2 / 1000 : undefined
   return {
     ...(aMm && { aMm }), ...(bMm && { bMm }), ...(sliceCount && { sliceCount }), ...(heightMm && { heightMm }), ...(volumeCm3 && { volumeCm3 }),

@@ -1,6 +1,7 @@
 import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
 import type { LesionDrawing } from './lesion.ts'
+import { heightOf } from './slice-heights.ts'
 import type { Stack } from './stack.ts'
 
 /** In the order of the stack. Images that are not in the stack are left out. */
@@ -9,8 +10,15 @@ export const outlinedSlices = ({ regions }: LesionDrawing, stack: Stack): readon
     .flatMap(([uid, region]) => (stack.places.has(uid) ? [{ slice: stack.places.get(uid)!, region }] : []))
     .toSorted((a, b) => a.slice - b.slice)
 
-/** Nothing where the images don't say how large their pixels are or how far apart they lie: then there is nothing to measure. */
-export function spacingOf({ images, spacingMm }: Stack): Spacing | undefined {
+/**
+ * Of the voxels of a lesion that reaches from the first to the last of these slices. Where slices are uneven, each counts
+ * with their mean height. Nothing where the images don't say how large their pixels are or how far apart they lie: then
+ * there is nothing to measure.
+ */
+export function spacingOf({ images, spacingMm, positionsMm }: Stack, outlined: readonly LesionSlice[]): Spacing | undefined {
   const pixel = images.find(({ pixelSpacing }) => pixelSpacing)?.pixelSpacing
-  return pixel && spacingMm ? { row: pixel[0], column: pixel[1], slice: spacingMm } : undefined
+  if (!pixel || !spacingMm) return undefined
+  const [first, last] = [outlined[0]?.slice ?? 0, outlined.at(-1)?.slice ?? 0]
+  const slice = positionsMm ? heightOf({ spacingMm, positionsMm }, first, last) / (last - first + 1) : spacingMm
+  return { row: pixel[0], column: pixel[1], slice }
 }

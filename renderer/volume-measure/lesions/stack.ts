@@ -5,6 +5,7 @@ import { indexByUid } from '#shared/images/own-uids.ts'
 import { remember } from '#shared/remember.ts'
 import { analyzeSliceSpacing } from './spacing-analysis.ts'
 import type { ImageUid } from './lesion.ts'
+import { unevenPositionsOf } from './slice-heights.ts'
 
 export type StackImage = {
   readonly uid: ImageUid
@@ -20,6 +21,8 @@ export type Stack = {
   readonly places: ReadonlyMap<ImageUid, number>
   /** From slice to slice; absent while it cannot be told. */
   readonly spacingMm?: number
+  /** Of each slice, from the first one on; absent where they follow each other evenly. */
+  readonly positionsMm?: readonly number[]
 }
 
 export const NO_STACK: Stack = { images: [], places: new Map() }
@@ -30,6 +33,16 @@ const imagesOf = remember((instances: readonly InstanceRecord[]): readonly Stack
   pickDisplayableInstances(instances).map(({ sopInstanceUID = '', rows = 0, columns = 0, pixelSpacing }) =>
     ({ uid: sopInstanceUID, rows, columns, ...(isKnown(pixelSpacing) && { pixelSpacing: pixelSpacing! }) })))
 
+const spacingOf = (instances: readonly InstanceRecord[]): number | undefined => {
+  const analysis = analyzeSliceSpacing(instances)
+  return analysis.ok ? analysis.spacingMm : undefined
+}
+
+const positionsOf = remember((instances: readonly InstanceRecord[]) => {
+  const spacingMm = spacingOf(instances)
+  return spacingMm ? unevenPositionsOf(instances, spacingMm) : undefined
+})
+
 /** Put together when somebody measures. While more images may be found, nothing is measured between those that are there. */
 export const stackOf = (instances: readonly InstanceRecord[], isWhole = true): Stack => ({
   get images() {
@@ -39,8 +52,10 @@ export const stackOf = (instances: readonly InstanceRecord[], isWhole = true): S
     return indexByUid(pickDisplayableInstances(instances))
   },
   get spacingMm() {
-    const analysis = isWhole && analyzeSliceSpacing(instances)
-    return analysis && analysis.ok ? analysis.spacingMm : undefined
+    return isWhole ? spacingOf(instances) : undefined
+  },
+  get positionsMm() {
+    return isWhole ? positionsOf(instances) : undefined
   },
 })
 

@@ -63,7 +63,7 @@ function useSameList(lesions: readonly PreviewedLesion[]): readonly PreviewedLes
 
 export function useLesionShapes({ lesion: { drawing, color }, others, stack, showsAll, isFlat, looksForParts, onFailure }: Shown) {
   const slices = useMemo(() => outlinedSlices(drawing, stack), [drawing, stack])
-  const spacing = useMemo(() => spacingOf(stack), [stack])
+  const spacing = useMemo(() => spacingOf(stack, slices), [stack, slices])
   const isEmpty = slices.length === 0 || !spacing
 
   const toDivide = useMemo(() => (looksForParts && !isEmpty ? { drawing, stack } : undefined), [looksForParts, isEmpty, drawing, stack])

@@ -24,7 +24,7 @@ function report({ method, abcLines = [], outlines }: VolumeResultRecord, { serie
 /** Whether slices between outlines were counted when it was saved; nothing where that makes no difference. */
 function interpolatedWhenSaved(record: VolumeResultRecord, drawing: LesionDrawing, stack: Stack): boolean | undefined {
   const outlined = outlinedSlicesOf(drawing, stack)
-  const [without, withThem] = [false, true].map((interpolates) => sliceVolumeOf(outlined, stack.spacingMm, interpolates)?.volumeCm3)
+  const [without, withThem] = [false, true].map((interpolates) => sliceVolumeOf(outlined, stack, interpolates)?.volumeCm3)
   if (without === withThem) return undefined
   return volumeChangedSinceSaved(record, without)
 }

@@ -25,7 +25,7 @@ export function volumeOf({ drawing }: Pick<Lesion, 'drawing'>, { stack, interpol
   const known = volumes.get(drawing)
   if (known?.stack === stack && known.interpolates === interpolates) return known.cm3
   const cm3 = drawing.regions.size > 0
-    ? sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack.spacingMm, interpolates)?.volumeCm3
+    ? sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack, interpolates)?.volumeCm3
     : abcFiguresOf(drawing, stack).volumeCm3
   volumes.set(drawing, { stack, interpolates, cm3 })
   return cm3

@@ -31,7 +31,6 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
   const [ref, isCompact] = useCompact<HTMLDivElement>()
   const { drawing } = useActiveLesion()
   const stack = useLesions((cell) => cell.stack)
-  const interpolates = useLesions((cell) => cell.interpolates)
   const result = useSliceVolume()
   const inPixels = isInPixels(drawing, stack)
   const canPreview = !inPixels && (result?.outlinedCount ?? 0) >= LEAST_OUTLINES_3D
@@ -46,10 +45,7 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
       <SliceToolsSection isReady={spacing?.ok === true} isCompact={isCompact} />
       {inPixels && <Notice tone="error">{t('noPixelSpacing')}</Notice>}
       <Interpolation />
-      <TotalVolumeCard
-        result={result} method="slice"
-        ignoresGaps={!interpolates && (result?.largestGap ?? 0) > (stack.spacingMm ?? Infinity)}
-      />
+      <TotalVolumeCard result={result} method="slice" ignoresGaps={(result?.leftOutCount ?? 0) > 0} />
       <SaveControls method="slice">
         <DeleteButton />
         <Lesion3dButton method="slice" canShow={canPreview} />

@@ -103,7 +103,7 @@ function useFigures(flow: Flow): Figures {
   const drawing = lesionOf(list, flow)?.drawing
   return useMemo(() => {
     const outlined = drawing ? outlinedSlicesOf(drawing, stack) : []
-    return { slices: outlined.length, volumeCm3: sliceVolumeOf(outlined, stack.spacingMm, interpolates)?.volumeCm3 }
+    return { slices: outlined.length, volumeCm3: sliceVolumeOf(outlined, stack, interpolates)?.volumeCm3 }
   }, [drawing, stack, interpolates])
 }
 
