@@ -1,4 +1,4 @@
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 
 /** Reads the colour of a lesion, such as "rgb(220, 38, 38)" or "#dc2626". Answers red, green and blue from 0 to 255. */
 export function colourParts(text: string): Vector3 {

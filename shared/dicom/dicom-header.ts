@@ -2,7 +2,8 @@
 import { DOUBLE_PIXEL_DATA, FLOAT_PIXEL_DATA, PIXEL_DATA, type DicomDataSet } from './dicom-data-set.ts'
 import { getNumber, getNumberArray, getString, getStringArray, getUint16 } from './dicom-values.ts'
 import { isNonImageKind, resolveInstanceKind } from '../images/instance-predicates.ts'
-import type { InstanceRecord, Vector3 } from '../images/instance-record.ts'
+import type { InstanceRecord } from '../images/instance-record.ts'
+import type { Vector3 } from '../geometry/vectors.ts'
 import { wasFrameCountTruncated } from '../settings/limits.ts'
 
 /** The elements that can hold pixels. An image has one of them. */

@@ -1,5 +1,4 @@
-import type { Vector3 } from '../images/instance-record.ts'
-import { dot, lengthOf } from './vectors.ts'
+import { dot, lengthOf, type Vector3 } from './vectors.ts'
 
 export const toDegrees = (radians: number): number => (radians * 180) / Math.PI
 

@@ -1,6 +1,5 @@
 /** The planes in which doctors view a body, and which side of the patient lies at which edge of a view. */
-import type { Vector3 } from '../images/instance-record.ts'
-import { dot, scaled } from './vectors.ts'
+import { dot, scaled, type Vector3 } from './vectors.ts'
 import { centredIn, fittingHeight, looksAlike, movedTo, rightOf, type ViewCamera } from './view-camera.ts'
 import type { VolumeGrid } from './volume-grid.ts'
 

@@ -1,7 +1,6 @@
 /** The line in which another plane cuts through a view. Whoever takes hold of its handles turns that plane. */
-import type { Vector3 } from '../images/instance-record.ts'
 import { clipLine, ENDLESS, type Line } from './clip-line.ts'
-import { cross, dot, unit } from './vectors.ts'
+import { cross, dot, unit, type Vector3 } from './vectors.ts'
 import { rightOf, type ViewCamera } from './view-camera.ts'
 import type { Point, Size } from './view-place.ts'
 

@@ -1,6 +1,5 @@
 /** How planes lie to each other in the patient. Distances are in mm. */
-import type { Vector3 } from '../images/instance-record.ts'
-import { along, cross, dot, minus, scaled } from './vectors.ts'
+import { along, cross, dot, minus, scaled, type Vector3 } from './vectors.ts'
 
 /** A plane through the position of an image. The normal has the length 1. */
 export type InstancePlane = { readonly ipp: Vector3; readonly normal: Vector3 }

@@ -1,6 +1,5 @@
 /** The cameras that view the patient. All lines of sight of a camera are parallel. */
-import type { Vector3 } from '../images/instance-record.ts'
-import { along, cross, distanceBetween, dot, minus, turned } from './vectors.ts'
+import { along, cross, distanceBetween, dot, minus, turned, type Vector3 } from './vectors.ts'
 import { middleOf, pointAt, reachOf, type VolumeGrid } from './volume-grid.ts'
 
 /** A camera, in mm of the patient. Its directions have the length 1. */

@@ -1,6 +1,5 @@
 /** Converts between points in the patient and places in a view, which are in px from its upper left corner. */
-import type { Vector3 } from '../images/instance-record.ts'
-import { along, dot, minus } from './vectors.ts'
+import { along, dot, minus, type Vector3 } from './vectors.ts'
 import { rightOf, type ViewCamera } from './view-camera.ts'
 
 export type Point = readonly [x: number, y: number]

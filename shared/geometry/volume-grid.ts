@@ -1,6 +1,5 @@
 /** Volumes in the patient. Places in a volume are counted in columns, rows and slices, with the centre of a voxel at whole numbers. */
-import type { Vector3 } from '../images/instance-record.ts'
-import { along, dot, minus } from './vectors.ts'
+import { along, dot, minus, type Vector3 } from './vectors.ts'
 
 export type VolumeGrid = {
   readonly columns: number

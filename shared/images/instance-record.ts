@@ -1,3 +1,5 @@
+import type { Vector3 } from '../geometry/vectors.ts'
+
 /** One indexed DICOM file, read from its header without its pixel data. */
 export type InstanceRecord = {
   readonly filePath: string
@@ -51,8 +53,6 @@ export type InstanceRecord = {
   readonly triggerTime?: number
   readonly frameReferenceTime?: number
 }
-
-export type Vector3 = readonly [number, number, number]
 
 /** Non-image objects that are listed as series of their own. */
 export type SeriesRowKind = 'document' | 'video' | 'waveform' | 'report'

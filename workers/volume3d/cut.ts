@@ -3,7 +3,7 @@ import { crossingsAt } from '#shared/geometry/polygon.ts'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import { placeOnView, type Point, type Size } from '#shared/geometry/view-place.ts'
 import { pointAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { Outline } from './messages.ts'
 
 type OutlineMask = {

@@ -1,7 +1,7 @@
 /** What the page and the thread that draws a volume tell each other. Places in mm of the patient, directions of length 1. */
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { Voxels } from '#shared/images/voxel-type.ts'
 import type { MrIntensityRange } from './mr-range.ts'
 

@@ -1,7 +1,6 @@
 /** What lies under the pointer. */
-import { along, dot, minus } from '#shared/geometry/vectors.ts'
+import { along, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { reachOf, voxelAt } from '#shared/geometry/volume-grid.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
 import { seenFrom } from './look-table.ts'
 import type { Scene } from './messages.ts'
 import type { VoxelStore } from './voxel-store.ts'

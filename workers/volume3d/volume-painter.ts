@@ -1,7 +1,6 @@
 /** Draws a volume with a graphics context of its own. */
-import { along, cross, dot, scaled, unit } from '#shared/geometry/vectors.ts'
+import { along, cross, dot, scaled, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import { sharesAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
 import { distances, type Blocks } from './blocks.ts'
 import type { LesionMarks } from './lesion-bodies.ts'
 import { lookTable, seenFrom, TABLE_LENGTH } from './look-table.ts'

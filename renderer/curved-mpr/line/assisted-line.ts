@@ -1,7 +1,6 @@
 /** Centre lines that the program proposes. */
-import { along } from '#shared/geometry/vectors.ts'
+import { along, type Vector3 } from '#shared/geometry/vectors.ts'
 import { pointAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
 import { resamplePolyline } from './resample.ts'
 
 const SAMPLES_PER_SEGMENT = 5

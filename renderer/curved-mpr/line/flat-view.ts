@@ -1,6 +1,6 @@
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import { placeOnView, pointBehind, type Point, type Size } from '#shared/geometry/view-place.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 
 export type FlatView = { readonly camera: ViewCamera; readonly size: Size }
 

@@ -1,7 +1,6 @@
 /** What lies across the centre line: at each of its points one direction to the patient's side and one to the back. */
 import { TOWARDS } from '#shared/geometry/body-planes.ts'
-import { along, cross, distanceBetween, dot, lengthOf, minus, pathLength, scaled, unit } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import { along, cross, distanceBetween, dot, lengthOf, minus, pathLength, scaled, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 
 /** Of a line's length, the fall from its first to its last point from which on it runs from the head to the feet. */
 const HEAD_TO_FOOT_SHARE = 0.25

@@ -1,6 +1,5 @@
 /** Where a new point belongs in the centre line. */
-import { along, distanceBetween, dot, minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import { along, distanceBetween, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 
 /** Of the first segment, up to where a point beside it may lie before the line; of the last, from where behind it. */
 const [START_SHARE, END_SHARE] = [0.08, 0.92]
@@ -13,7 +12,7 @@ function nearestSegment(line: readonly Vector3[], point: Vector3): Nearest {
   const segments = line.slice(0, -1).map((from, segment): Nearest => {
     const way = minus(line[segment + 1]!, from)
     const square = dot(way, way)
-    const share = square <= 1e-12 ? 0 : Math.min(1, Math.max(0, dot(minus(point, from), way) / square))
+    const share = square === 0 ? 0 : Math.min(1, Math.max(0, dot(minus(point, from), way) / square))
     return { segment, share, distance: distanceBetween(point, along(from, [share, way])) }
   })
   return segments.reduce((best, each) => (each.distance < best.distance ? each : best))

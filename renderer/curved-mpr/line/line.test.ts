@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest'
-import { dot } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import { dot, type Vector3 } from '#shared/geometry/vectors.ts'
 import { assistCenterlineFromSeeds, splineThroughControlPoints } from './assisted-line.ts'
 import { framesOfLine, isSuperiorFirst } from './frame.ts'
 import { insertPointAlongPolyline } from './insert-point.ts'

@@ -1,6 +1,5 @@
 /** Points at even steps along a line. */
-import { along, distanceBetween, lengthOf, minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import { along, distanceBetween, lengthOf, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 
 /** What is shorter, in mm, has no direction. */
 const DEGENERATE_MM = 1e-6

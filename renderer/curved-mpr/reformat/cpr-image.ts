@@ -1,4 +1,4 @@
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { PlacedFrame } from '../line/frame.ts'
 
 /** Samples across the centre line, row after row, in the volume's own values. */

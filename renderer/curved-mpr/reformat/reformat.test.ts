@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { CprImage } from './cpr-image.ts'
 import { computeCprViewportLayout, cprRowAspect, cprWheelStep, lengthInStrip, placeOfStripPoint, stripPointAt } from './layout.ts'
 import { greysFor, rasterizeCprRegion } from './raster.ts'

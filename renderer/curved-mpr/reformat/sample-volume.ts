@@ -1,7 +1,6 @@
 /** Values of a volume between its voxels. */
-import { along } from '#shared/geometry/vectors.ts'
+import { along, type Vector3 } from '#shared/geometry/vectors.ts'
 import { voxelAt } from '#shared/geometry/volume-grid.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 
 export type CprVolume = Pick<SeriesVolume, 'grid' | 'slices' | 'isInverted'>

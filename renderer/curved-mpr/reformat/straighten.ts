@@ -1,6 +1,5 @@
 /** The images of a centre line: strips along it, and the plane across it at one of its points. */
-import { along, scaled } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import { along, scaled, type Vector3 } from '#shared/geometry/vectors.ts'
 import { framesOfLine, isSuperiorFirst, type PlacedFrame } from '../line/frame.ts'
 import { resamplePolyline } from '../line/resample.ts'
 import type { CprBundle, CprImage } from './cpr-image.ts'

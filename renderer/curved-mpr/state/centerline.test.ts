@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { addPoint, beginCurve, curve, endMove, generateCpr, movePoint, setPosition } from './centerline.ts'
 
 function beginVolume(volumeId: string, slices: number): void {

@@ -1,6 +1,6 @@
 /** The user's centre line, what it gives, and the way back to earlier ones. */
 import { createStore } from 'zustand/vanilla'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import { assistCenterlineFromSeeds } from '../line/assisted-line.ts'
 import { insertPointAlongPolyline } from '../line/insert-point.ts'

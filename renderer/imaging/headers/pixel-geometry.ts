@@ -6,8 +6,7 @@
  * size is 1 mm wide. The toolkit draws there, so the conversions hold for such an image too; see `isPlacedInPatient`.
  */
 import { Enums, metaData, utilities } from '@cornerstonejs/metadata'
-import { along, dot, minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import { along, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
 import { states } from './image-plane.ts'

@@ -1,5 +1,5 @@
 import { Enums, utilities } from '@cornerstonejs/metadata'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { patientToPixel, pixelSpacingOfImage } from '../headers/pixel-geometry.ts'

@@ -1,7 +1,6 @@
 /** The outlines of regions that the user drew, as closed lines of points in the patient. Without points while nothing is enclosed. */
 import type { Types } from '@cornerstonejs/tools'
-import { along, midpoint, minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import { along, midpoint, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 
 /** An ellipse becomes a polygon with this many corners, which is closer to it than a pixel. */
 const ELLIPSE_CORNERS = 360

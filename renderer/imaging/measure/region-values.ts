@@ -1,6 +1,5 @@
 /** Reads the values inside a region. */
-import { along, cross, minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import { along, cross, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { forEachRow, type GridPoint } from './polygon-rows.ts'
 import { voxelGridOf, type VoxelGrid } from './voxel-grid.ts'
 

@@ -1,6 +1,6 @@
 /** The voxels that a region was drawn on: the pixels of an image, or the volume behind a rebuilt plane. */
 import { cache, type Types } from '@cornerstonejs/core'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { patientToPixel } from '../headers/pixel-geometry.ts'
 import { valueOfVoxel } from '../headers/pixel-values.ts'

@@ -5,9 +5,8 @@
  */
 import { StackViewport, type Types, type VolumeViewport } from '@cornerstonejs/core'
 import { directionsOf } from '#shared/geometry/slices/slice-plane.ts'
-import { along, dot, minus, scaled } from '#shared/geometry/vectors.ts'
+import { along, dot, minus, scaled, type Vector3 } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { Orientation } from './orientation.ts'
 
 export type Framing = Orientation & {

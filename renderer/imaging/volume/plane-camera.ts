@@ -1,8 +1,7 @@
 /** Converts between the toolkit's camera and ours for a plane of a volume, in mm of the patient. */
 import type { Types } from '@cornerstonejs/core'
-import { along } from '#shared/geometry/vectors.ts'
+import { along, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
 
 /** Members that the toolkit does not publish. */
 type ClippedViewport = { updateClippingPlanesForActors(camera: Types.ICamera): Promise<void> }

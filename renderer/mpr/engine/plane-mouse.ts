@@ -2,7 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { movedOnto } from '#shared/geometry/view-camera.ts'
 import { distanceInView, turnInView, type Point } from '#shared/geometry/view-place.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { deselectAnnotations, isDrawingAt, selectedAnnotations, showLoupe, type Plane } from '../../imaging/index.ts'
 import { debugLog } from '../../ui/index.ts'

@@ -1,7 +1,6 @@
 /** What a maximum intensity projection shows at a place: the brightest voxel behind it, within the slab. */
-import { along } from '#shared/geometry/vectors.ts'
+import { along, type Vector3 } from '#shared/geometry/vectors.ts'
 import { voxelAt } from '#shared/geometry/volume-grid.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 
 /** Samples for each voxel that the line passes. */

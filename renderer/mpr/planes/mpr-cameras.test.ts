@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { grownCamera, patientSides, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
 import { movedTo, turnedAbout } from '#shared/geometry/view-camera.ts'
 import { nearestInVolume } from '#shared/geometry/volume-grid.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { crossingOf, keptInSight, PLANES, type PlaneCameras } from './mpr-cameras.ts'
 
 /** 100 mm from right to left, 60 from front to back, 40 from the feet up. */

@@ -1,7 +1,6 @@
 /** Where the three planes stand in the patient, and how they are moved. What is shown follows from it alone. */
-import { along, dot, minus } from '#shared/geometry/vectors.ts'
+import { along, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { crossingOfPlanes, rightOf, type ViewCamera } from '#shared/geometry/view-camera.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { Plane } from '../../imaging/index.ts'
 
 export const PLANES = ['axial', 'sagittal', 'coronal'] as const satisfies readonly Plane[]

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { relationsOf, sliceBeside, sliceThrough } from './peer-slices.ts'
 

@@ -4,7 +4,7 @@ import { displayableIndexForStackImageIndex, findNearestStackImageIndex, findNea
 import { planesParallel } from '#shared/geometry/planes.ts'
 import { getInstancePlane, hasValidPlaneGeometry } from '#shared/geometry/slices/slice-plane.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { remember } from '#shared/remember.ts'
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'

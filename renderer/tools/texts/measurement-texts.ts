@@ -1,7 +1,6 @@
 /** The lines beside a drawing. They are asked for each time that it is drawn, so that they follow every change. */
 import { degreesBetween } from '#shared/geometry/angles.ts'
-import { distanceBetween, minus, pathLength } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import { distanceBetween, minus, pathLength, type Vector3 } from '#shared/geometry/vectors.ts'
 import {
   imageOfTarget, seriesOfImage, toMeasure, type Annotation, type RegionStatistics,
 } from '../../imaging/index.ts'

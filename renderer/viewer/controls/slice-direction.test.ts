@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { upArrowSliceDelta } from './slice-direction.ts'
 
 test.each<[string, Vector3 | undefined, Vector3 | undefined, 1 | -1]>([

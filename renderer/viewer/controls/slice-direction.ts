@@ -1,5 +1,5 @@
 import { SAME_POSITION_MM } from '#shared/geometry/slices/slice-limits.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 
 /** +1 steps forward through the stack, -1 back. */
 export type SliceDelta = 1 | -1

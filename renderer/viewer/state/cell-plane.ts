@@ -1,6 +1,6 @@
 /** The anatomical plane that a series was acquired in, and whether there are others. */
 import { checkSeriesEligibility, type CheckedSeries, type IneligibilityCode } from '#shared/studies/series-eligibility.ts'
-import { hasUsableVolumeGeometry } from '#shared/geometry/slices/slice-plane.ts'
+import { hasUsableVolumeGeometry, planeNormalFromIop } from '#shared/geometry/slices/slice-plane.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { rememberSteps } from '#shared/remember.ts'
@@ -11,8 +11,8 @@ export const PLANES: readonly Plane[] = ['axial', 'sagittal', 'coronal']
 
 /** The plane nearest to an image's; nothing for one that lies halfway between two. */
 export function acquisitionPlaneFromIop(cosines: readonly number[]): Plane | undefined {
-  const [rx = NaN, ry = NaN, rz = NaN, cx = NaN, cy = NaN, cz = NaN] = cosines
-  const alongNormal = { sagittal: ry * cz - rz * cy, coronal: rz * cx - rx * cz, axial: rx * cy - ry * cx }
+  const [sagittal = 0, coronal = 0, axial = 0] = planeNormalFromIop(cosines) ?? []
+  const alongNormal = { sagittal, coronal, axial }
   return PLANES.find((plane) => Math.abs(alongNormal[plane]) > Math.SQRT1_2 + 1e-6)
 }
 

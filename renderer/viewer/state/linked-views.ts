@@ -1,6 +1,6 @@
 /** What the cells have in common while several are on screen. Cells read it themselves: the point moves with the hand. */
 import { createStore } from 'zustand/vanilla'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 
 export type PatientPoint = {
   readonly position: Vector3

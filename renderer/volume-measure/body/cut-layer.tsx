@@ -1,6 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
-import { minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import { minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { addPictureLayer, cellView, followPictures } from '../../imaging/index.ts'
 import { colourParts, endAll } from '../../ui/index.ts'
 import styles from './cut-layer.module.css'

@@ -1,5 +1,5 @@
 /** Where a plane cuts through a body. */
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { Body } from '../../../workers/lesions/body/body.ts'
 
 /** Places of the plane, in columns, rows and slices of the body's stack. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { InstanceRecord, Vector3 } from '#shared/images/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { placeInPatient, placeInStack, stackFrameOf } from './stack-frame.ts'
 
 const images = (...positions: Vector3[]): InstanceRecord[] => positions.map((imagePositionPatient, index) => ({

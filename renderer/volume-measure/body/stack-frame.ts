@@ -1,8 +1,8 @@
 /** Where a stack of images lies in the patient, so that what was drawn on it can be seen from elsewhere. */
 import { directionsOf, getInstancePlane } from '#shared/geometry/slices/slice-plane.ts'
-import { along, cross, dot, minus, scaled } from '#shared/geometry/vectors.ts'
+import { along, cross, dot, minus, scaled, type Vector3 } from '#shared/geometry/vectors.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
-import type { InstanceRecord, Vector3 } from '#shared/images/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 
 /**
  * Places in a stack are told in columns, rows and slices; the middle of the first pixel of the first slice is

@@ -1,7 +1,6 @@
-import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { Ring } from '../../../workers/lesions/body/rings.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
-import { minus } from '#shared/geometry/vectors.ts'
+import { minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { seenAt, type Look } from './look.ts'
 import type { Scene } from './surface-painter.ts'
 import styles from './lesion-preview.module.css'

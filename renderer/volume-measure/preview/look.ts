@@ -1,6 +1,5 @@
 /** From where a lesion is looked at, and what is seen where. Lesions are told in mm along the columns, rows and slices of their stack. */
-import { cross, dot, turned, unit } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import { cross, dot, turned, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import type { StackFrame } from '../body/stack-frame.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import { FIRST_EYE, lookOf, surfaceAt, turnedBy } from './look.ts'

@@ -1,6 +1,5 @@
 /** The room that lesions take, in mm along the columns, rows and slices of their stack. */
-import { distanceBetween, midpoint } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import { distanceBetween, midpoint, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
 import { boxAround } from '../../../workers/lesions/body/sample.ts'

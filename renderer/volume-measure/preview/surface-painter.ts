@@ -1,5 +1,5 @@
 /** Draws surfaces with a graphics context of its own, which it gives back at the end. */
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import type { Look } from './look.ts'
 

@@ -1,6 +1,6 @@
 /** What the 3-D view of a lesion is made of. All of it is worked out beside the page, and anew when the lesion changes. */
 import { useMemo, useState } from 'react'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'

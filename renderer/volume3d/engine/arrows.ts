@@ -5,7 +5,7 @@
 import { eventTarget, triggerEvent } from '@cornerstonejs/core'
 import { annotation as toolkit, Enums } from '@cornerstonejs/tools'
 import { createStore } from 'zustand/vanilla'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { allAnnotations, deselectAnnotations, drawnOn, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation } from '../../imaging/index.ts'
 import { beginEdit, followDrawings, restyle, selectedDrawings, toolOf } from '../../tools/index.ts'
 

@@ -1,7 +1,6 @@
 /** The box outside of which nothing of the volume is seen. */
-import { midpoint } from '#shared/geometry/vectors.ts'
+import { midpoint, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { CropBox } from './volume-scene.ts'
 
 /** One for each of its sides: the first or the second end of one of the volume's three directions. */

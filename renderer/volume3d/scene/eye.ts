@@ -1,10 +1,9 @@
 /** Where the volume is seen from, and how the hand moves it. */
 import { seenFrom, type Side } from '#shared/geometry/body-planes.ts'
-import { along, cross, dot, scaled, unit } from '#shared/geometry/vectors.ts'
+import { along, cross, dot, scaled, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import { rightOf, turnedAbout, type ViewCamera } from '#shared/geometry/view-camera.ts'
 import { middleOf, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import { pointBehind, turnInView, type Point, type Size } from '#shared/geometry/view-place.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
 
 /** The sides of the patient from which the volume can be seen, as the menus list them. */
 export const ANATOMICAL_PRESETS = ['A', 'P', 'L', 'R', 'S', 'I'] as const satisfies readonly Side[]

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { planGantryTiltCorrection } from '#shared/geometry/slices/tilt-plan.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { lesion } from '../../../tests/stores/make-lesion.ts'
 import { gridOfSlices, gridOfTiltPlan } from '../../imaging/voxels/grid-of-slices.ts'
 import { outlinesInVolume } from './lesion-outlines.ts'

@@ -1,6 +1,7 @@
 /** A saved lesion, from the images that it was outlined on to the volume that is shown. */
 import { pointAt, voxelAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
-import type { InstanceRecord, Vector3 } from '#shared/images/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { withOwnUids } from '#shared/images/own-uids.ts'
 import type { StoredOutline, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { LesionOutlines, Outline } from '../../../workers/volume3d/messages.ts'

@@ -1,8 +1,7 @@
 /** Three images laid through an MR volume: each moves along its own line, all turn together about the middle. */
 import { toRadians } from '#shared/geometry/angles.ts'
-import { along, dot, turned } from '#shared/geometry/vectors.ts'
+import { along, dot, turned, type Vector3 } from '#shared/geometry/vectors.ts'
 import { middleOf, reachOf, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { Plane as Place } from '../../../workers/volume3d/messages.ts'
 
 export const PLANE_ORDER = ['axial', 'coronal', 'sagittal'] as const

@@ -1,11 +1,10 @@
 /** All that decides what the window shows. It lives as long as the volume does. */
 import { createStore } from 'zustand/vanilla'
 import type { Side } from '#shared/geometry/body-planes.ts'
-import { along } from '#shared/geometry/vectors.ts'
+import { along, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import { middleOf, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { colourParts } from '../../ui/index.ts'
 import type { Look, Plane, Scene } from '../../../workers/volume3d/messages.ts'

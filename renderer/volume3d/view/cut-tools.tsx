@@ -1,10 +1,9 @@
 /** The cutting tools over the picture. They are no part of it. */
 import { useRef, type PointerEvent } from 'react'
 import { useStore } from 'zustand'
-import { along, cross, lengthOf, unit } from '#shared/geometry/vectors.ts'
+import { along, cross, lengthOf, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import { pointAtShares, reachOf } from '#shared/geometry/volume-grid.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
 import { edgesOf, faceMiddle, FACES, shareAlong, withFaceAt, type Face } from '../scene/crop.ts'
 import { changeScene, cutPlaneOf } from '../scene/volume-scene.ts'
 import { lasso } from './lasso.ts'

@@ -3,7 +3,7 @@ import { pictureOnScreen } from '../scene/show-volume.ts'
 import { useSceneSettings } from '../scene/use-scene-settings.ts'
 import type { VolumeScene } from '../scene/volume-scene.ts'
 import { placeOnView, type Point } from '#shared/geometry/view-place.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 
 export type ShownScene = VolumeScene & {
   /** Where a point of the patient is seen in the picture on screen. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Vector3 } from '../../images/instance-record.ts'
+import type { Vector3 } from '../vectors.ts'
 import { toRadians } from '../angles.ts'
 import { detectGantryTilt, type TiltedSlice } from './gantry-tilt.ts'
 import { planGantryTiltCorrection, type SliceGeometry } from './tilt-plan.ts'

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
-import type { InstanceRecord, Vector3 } from '../../images/instance-record.ts'
+import type { InstanceRecord } from '../../images/instance-record.ts'
+import type { Vector3 } from '../vectors.ts'
 import { getLinkedScrollEligibility } from '../../studies/linked-scroll-eligibility.ts'
 import {
   displayableIndexForStackImageIndex, findNearestStackImageIndex, findNearestStackImageIndexForPatientPoint,
 } from './nearest-slice.ts'
+import { toRadians } from '../angles.ts'
 import { planesParallel } from '../planes.ts'
 import { getInstancePlane } from './slice-plane.ts'
 
@@ -13,7 +15,7 @@ const image = (z: number, changes: Partial<InstanceRecord> = {}): InstanceRecord
 const placeless = image(0, { imagePositionPatient: undefined })
 
 test('planes up to about 11.5 degrees apart count as parallel, whichever way they look', () => {
-  const normal = (degrees: number): Vector3 => [0, Math.sin((degrees * Math.PI) / 180), Math.cos((degrees * Math.PI) / 180)]
+  const normal = (degrees: number): Vector3 => [0, Math.sin(toRadians(degrees)), Math.cos(toRadians(degrees))]
   expect([0, 11, 12, 168, 169, 180].filter((degrees) => planesParallel(normal(0), normal(degrees)))).toEqual([0, 11, 169, 180])
 })
 

@@ -3,7 +3,8 @@
  * the stack from 0, unless they say otherwise.
  */
 import { getInstanceFrameCount, pickDisplayableInstances } from '../../images/instance-predicates.ts'
-import type { InstanceRecord, Vector3 } from '../../images/instance-record.ts'
+import type { InstanceRecord } from '../../images/instance-record.ts'
+import type { Vector3 } from '../vectors.ts'
 import { planesParallel, signedDistanceToPlane } from '../planes.ts'
 import { getInstancePlane, hasValidPlaneGeometry } from './slice-plane.ts'
 

@@ -1,10 +1,10 @@
 /** The order in which a series shows its images. */
-import type { InstanceRecord, Vector3 } from '../../images/instance-record.ts'
+import type { InstanceRecord } from '../../images/instance-record.ts'
 import { compareNumbers, compareTexts } from '../../images/record-order.ts'
 import { RECORDS_PER_STEP, sortInSteps, type Steps } from '../../steps.ts'
 import { SAME_DIRECTION_COSINE, SAME_POSITION_MM } from './slice-limits.ts'
 import { getInstancePlane } from './slice-plane.ts'
-import { dot } from '../vectors.ts'
+import { dot, type Vector3 } from '../vectors.ts'
 
 /** The images of each position, in display order. */
 export type ImagesByPosition = readonly (readonly InstanceRecord[])[]

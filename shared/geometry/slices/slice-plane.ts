@@ -1,7 +1,7 @@
 /** The plane of an image, derived from its record alone. Distances are in mm. */
-import type { InstanceRecord, Vector3 } from '../../images/instance-record.ts'
+import type { InstanceRecord } from '../../images/instance-record.ts'
 import type { InstancePlane } from '../planes.ts'
-import { cross, lengthOf, scaled } from '../vectors.ts'
+import { cross, lengthOf, scaled, type Vector3 } from '../vectors.ts'
 
 type PlacedImage = Pick<InstanceRecord, 'imagePositionPatient' | 'imageOrientationPatient'>
 

@@ -1,12 +1,12 @@
 /** How the slices of a series lie behind each other, in mm along their normal. */
 import { getInstanceFrameCount } from '../../images/instance-predicates.ts'
-import type { InstanceRecord, Vector3 } from '../../images/instance-record.ts'
+import type { InstanceRecord } from '../../images/instance-record.ts'
 import { remember, rememberSteps } from '../../remember.ts'
 import { RECORDS_PER_STEP, type Steps } from '../../steps.ts'
 import { middleItem } from '../median.ts'
 import { ROUNDING_MM, SAME_POSITION_MM, UNEVEN_GAP } from './slice-limits.ts'
 import { getInstancePlane } from './slice-plane.ts'
-import { dot } from '../vectors.ts'
+import { dot, type Vector3 } from '../vectors.ts'
 
 /**
  * Images taken over and over at one place, as for a film of it, bear the same position to the last digit. This, in mm,

@@ -2,10 +2,9 @@
  * How the slices of a tilted series are shifted back onto an upright grid. Each slice stays in its plane and only moves
  * within it, so that the anatomy stands straight and distances are those of the patient.
  */
-import type { Vector3 } from '../../images/instance-record.ts'
 import { gantryTiltGeometryAngleDeg } from './gantry-tilt.ts'
 import { directionsOf, planeNormalFromIop } from './slice-plane.ts'
-import { along, dot, lengthOf, minus } from '../vectors.ts'
+import { along, dot, lengthOf, minus, type Vector3 } from '../vectors.ts'
 
 export type SliceGeometry = {
   readonly ipp: Vector3

@@ -1,6 +1,5 @@
 /** What follows from the triangles of a surface. Each names three points; each point takes three numbers. */
-import { cross, dot, lengthOf, minus } from '#shared/geometry/vectors.ts'
-import type { Vector3 } from '#shared/images/instance-record.ts'
+import { cross, dot, lengthOf, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 
 const EVENINGS = 4
 
