@@ -6,7 +6,7 @@ type Signal = {
   removeEventListener(type: 'abort', listener: () => void): void
 }
 
-/** Settles with the work, but fails as soon as the signal fires, whatever the work still waits for. */
+/** Settles as the work does, but rejects as soon as the signal fires, even if the work goes on. */
 export function untilAborted<T>(signal: Signal, work: Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     const onAbort = () => reject(signal.reason as Error)

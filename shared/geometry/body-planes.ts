@@ -15,7 +15,7 @@ export const TOWARDS: Readonly<Record<Side, Vector3>> = {
   L: [1, 0, 0], R: [-1, 0, 0], A: [0, -1, 0], P: [0, 1, 0], S: [0, 0, 1], I: [0, 0, -1],
 }
 
-/** The head is up, or the front where the view goes along the body. */
+/** The directions of a view from a side of the patient. The head is up or, in a view along the body, the front. */
 export const seenFrom = (side: Side): Pick<ViewCamera, 'normal' | 'up'> => ({
   normal: TOWARDS[side], up: side === 'S' || side === 'I' ? TOWARDS.A : TOWARDS.S,
 })

@@ -20,7 +20,7 @@ export function pointAt({ origin, spacing, direction }: VolumeGrid, [column, row
   return along(origin, [column * spacing[0], direction[0]], [row * spacing[1], direction[1]], [slice * spacing[2], direction[2]])
 }
 
-/** From shares of its columns, rows and slices: 0 and 1 are the outer faces of the volume. */
+/** The point at these shares of the columns, rows and slices. Shares of 0 and 1 lie on the outer faces of the volume. */
 export const pointAtShares = (grid: VolumeGrid, [x, y, z]: Vector3): Vector3 =>
   pointAt(grid, [x * grid.columns - 0.5, y * grid.rows - 0.5, z * grid.slices - 0.5])
 

@@ -44,7 +44,7 @@ export type InstanceRecord = {
   /** The file ends before its pixels do, or its header could not be read. */
   readonly isDamaged?: true
   readonly directoryRecordOrder?: number
-  /** So far only a DICOMDIR tells of the file. */
+  /** Set while only a DICOMDIR has told of the file and its own header has not been read. */
   readonly isUnread?: true
   readonly temporalPositionIdentifier?: number
   readonly numberOfTemporalPositions?: number

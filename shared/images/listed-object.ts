@@ -1,25 +1,25 @@
 /**
- * A path promises nothing: another stick, disc or share may lie there by now, with files of the same names. So whoever
- * reads a file says which object the study list has there, and is given no other.
+ * Identifies the object that the study list shows for a file. The path alone is not enough: another stick, disc or share
+ * may be there by now, with files of the same names. So whoever reads a file names its object, and gets no other.
  */
 import type { InstanceRecord } from './instance-record.ts'
 import { uidInFile } from './own-uids.ts'
 
 const UIDS = ['sopInstanceUID', 'seriesInstanceUID', 'studyInstanceUID'] as const
-/** Some programs that remove the patient's name give many images one UID, or none; the rest then tells them apart. */
+/** Some programs that remove the patient's name give many images one UID, or none. The other values then tell them apart. */
 const DETAILS = [...UIDS, 'patientId', 'patientName', 'patientBirthDate', 'instanceNumber'] as const
 
 export type ListedObject = Pick<InstanceRecord, (typeof DETAILS)[number] | 'isUnread'>
 
-/** What of a record tells its object from others. */
+/** The parts of a record that tell its object from others. */
 export function listedObject(record: InstanceRecord): ListedObject {
   const { sopInstanceUID, seriesInstanceUID, studyInstanceUID, patientId, patientName, patientBirthDate, instanceNumber, isUnread } = record
   return { sopInstanceUID, seriesInstanceUID, studyInstanceUID, patientId, patientName, patientBirthDate, instanceNumber, isUnread }
 }
 
 /**
- * Whether nothing speaks against it; what only one of them states does not. A DICOMDIR often spells the patient otherwise
- * than the files that it names, so that of its records only the UIDs count.
+ * Whether two records can be of the same object, which they can unless both state a value and the two differ. A DICOMDIR
+ * often spells the patient differently from the files that it names, so only the UIDs of its records count.
  */
 export function isSameObject(one: ListedObject, other: ListedObject): boolean {
   const details = one.isUnread || other.isUnread ? UIDS : DETAILS

@@ -9,7 +9,7 @@ import { RECORDS_PER_STEP, type Steps } from '../steps.ts'
 export const numberedUid = (uid: string | undefined, instanceNumber: number | undefined, position: readonly number[] = []): string =>
   `${uid ?? ''} ${instanceNumber ?? position.join(' ')}`.trim()
 
-/** The UID that stands in the file, be it numbered or not: none holds a blank. */
+/** The UID that the file states, for one that may have been numbered. The number follows a blank, which no UID contains. */
 export const uidInFile = (uid: string): string => uid.split(' ', 1)[0]!
 
 /** The index of each image in the list. Of several images with one UID the last counts. */

@@ -32,7 +32,7 @@ export type StudyAttachment = {
   readonly sopInstanceUID: string
   readonly seriesInstanceUID: string
   readonly label?: string
-  /** To be named to whoever reads the file. */
+  /** Identifies the object in the file. The host asks for it when the file is read. */
   readonly listed: ListedObject
 }
 

@@ -4,7 +4,7 @@ export type ExportSettings = {
   readonly imageFormat: 'png' | 'jpeg'
   readonly videoFormat: 'webm' | 'mp4'
   readonly videoResolution?: '1080p' | '4k'
-  /** Of an image whose format leaves a choice, from 0.5 to 1. */
+  /** The quality of an image, from 0.5 to 1. Only some formats have a choice of quality. */
   readonly jpegQuality: number
   /** The size on screen, the size of the image in its own pixels, or a share of its longest edge. */
   readonly resolution: 'viewport' | 'native' | 'scale50' | 'scale100' | 'scale200'

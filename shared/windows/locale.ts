@@ -1,4 +1,4 @@
-/** The program's languages, by their tags. The first one stands in for those that it does not speak. */
+/** The program's languages, by their tags. The first one is used for users of any other language. */
 export const LOCALES = ['en', 'tr'] as const
 
 export type Locale = (typeof LOCALES)[number]

@@ -24,7 +24,7 @@ type ChapterId = (typeof CHAPTERS)[number][0]
 export type HelpChapter = {
   readonly id: ChapterId
   readonly titleKey: `help.chapters.${ChapterId}`
-  /** In English where it is not written in a language yet. */
+  /** The text in each language. English stands in for a language in which it has not been written yet. */
   readonly content: { readonly en: string } & { readonly [Language in Locale]?: string | undefined }
 }
 

@@ -26,7 +26,7 @@ const RECENT_SERIES_WINDOW = 4
 type DicomFile = {
   /** The number of the source that the file belongs to. In the next source the same path may be another file. */
   readonly source: number
-  /** The newest record of the file: the study list may have learned more of it. */
+  /** The latest record of the file. The study list may have learned more about it since it was first read. */
   instance: InstanceRecord
   readonly seriesUID: string
   readonly id: ImageId
@@ -38,7 +38,10 @@ type DicomFile = {
 
 type FilePixels = StoredPixels & { readonly frame: FrameReader }
 
-/** A path has more than one file where the list has put another object in the place of the first, as it does after a wrong DICOMDIR. */
+/**
+ * The files by their paths. A path has several where the study list first showed another object for it, as it does when
+ * a DICOMDIR is wrong.
+ */
 const filesByPath = new Map<string, readonly DicomFile[]>()
 /** Holds files of earlier sources too, until these are released. */
 const filesById = new Map<ImageId, DicomFile>()

@@ -35,7 +35,7 @@ const row = (columns: number, more: Attributes): Attributes => ({ Rows: 1, Colum
 const colour = (photometric: string, more: Attributes): Attributes => ({
   Rows: 1, SamplesPerPixel: 3, BitsAllocated: 8, PhotometricInterpretation: photometric, ...more,
 })
-/** For pixels in an element of another kind than PixelData. */
+/** The attributes of an image whose pixels are in another element than PixelData. */
 const others = { PixelData: undefined, Rows: 1, SamplesPerPixel: 1, PhotometricInterpretation: 'MONOCHROME2' }
 const stream = (transferSyntax: string, base64: string): Encoding => ({ transferSyntax, frames: [[Buffer.from(base64, 'base64')]] })
 

@@ -1,6 +1,6 @@
 /** Finds a place for a text that belongs to a shape, so close to it that nobody takes the text for that of another shape. */
 
-/** In px of the cell. */
+/** A rectangle in px of the cell. */
 export type Box = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
 
 const GAP = 8
