@@ -7,10 +7,10 @@ export { cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, followAnnotations, mark
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from './engine/context-recovery.ts'
 export { numbersOf, type ImageHeader } from './headers/header-values.ts'
 export { headerOfImage } from './headers/image-header.ts'
-export type { ImageId } from './headers/image-id.ts'
+export { frameIndexOf, type ImageId } from './headers/image-id.ts'
 export {
-  bumpOpticalReadToken, frameIndexOf, imageIdsForInstance, imageIdsOfInstance, overlaysOfImage, releaseImageIdsForSeriesExcept,
-  resetTrackedImageIds, seriesOfImage,
+  bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, overlaysOfImage, releaseImageIdsForSeriesExcept, resetTrackedImageIds,
+  seriesOfImage,
 } from './files/image-ids.ts'
 export { imagesThatFit, isImageLoaded, loadImage } from './files/image-loader.ts'
 export { imageValues, type ImageValues } from './files/image-values.ts'

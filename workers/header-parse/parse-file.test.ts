@@ -6,6 +6,7 @@ import { afterAll, describe, expect, test } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { fileMeta, makeDicom, type Attributes, type Encoding } from '../../tests/dicom/make-dicom.ts'
 import { makeDicomdir } from '../../tests/dicom/make-dicomdir.ts'
+import { frameAttributes } from '../../tests/dicom/make-enhanced.ts'
 import { hasSamples, sampleFolder } from '../../tests/dicom/sample-files.ts'
 import { parseFileHeader, parseFileHeaderSync, parseHeaderOfBytes, type HeaderParseResult } from './parse-file.ts'
 
@@ -99,7 +100,18 @@ test.each<[string, Uint8Array, true | undefined]>([
 
 test('frames described at length are not read through', async () => {
   const frames = Array.from({ length: 2000 }, (_, index) => ({ InstanceNumber: index }))
-  expect(await parseMade({ Modality: 'OPT', '52009230:SQ': frames })).toMatchObject({ hasPixelData: true })
+  expect(await parseMade({ Modality: 'OPT', NumberOfFrames: 2000, '52009230:SQ': frames })).toMatchObject({ hasPixelData: true })
+})
+
+test.each<[string, number, Partial<InstanceRecord>]>([
+  ['a single frame, however much stands before it', 1, { imagePositionPatient: [1, 2, 3], pixelSpacing: [0.5, 0.25] }],
+  ['several frames only what they have in common', 2, { pixelSpacing: [0.5, 0.25] }],
+])('an enhanced file tells of %s', async (_, frames, expected) => {
+  const ofEach = Array.from({ length: frames }, (_, frame) => ({ ImagePositionPatient: [1, 2, 3 + frame] }))
+  const { imagePositionPatient, pixelSpacing } = (await parseMade({
+    NumberOfFrames: frames, '00291010:OB': new Uint8Array(16_000), ...frameAttributes({ PixelSpacing: [0.5, 0.25] }, ofEach),
+  }))!
+  expect({ imagePositionPatient, pixelSpacing }).toEqual(expected)
 })
 
 test('items of a private sequence of unknown length are skipped, whatever their encoding', async () => {

@@ -2,7 +2,7 @@
 import { closeSync, readSync } from 'node:fs'
 import { constants, inflateRawSync } from 'node:zlib'
 import { hasDicomMarker, parseDicomFile, PIXEL_DATA } from '#shared/dicom/dicom-data-set.ts'
-import { buildInstanceFromDataSet } from '#shared/dicom/dicom-header.ts'
+import { buildInstanceFromDataSet, FRAMES_ONE_BY_ONE, hasSeveralFrames } from '#shared/dicom/dicom-header.ts'
 import { getString } from '#shared/dicom/dicom-values.ts'
 import { isLikelyImageInstance, isNonImageKind } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
@@ -25,7 +25,6 @@ const MAX_HEADER_BYTES = 8 * 1024 * 1024
 /** Some makers put private data of tens of megabytes before the series. */
 const MAX_BYTES_BEFORE_SERIES = 64 * 1024 * 1024
 const MAX_INFLATED_BYTES = 64 * 1024 * 1024
-const PER_FRAME_GROUPS = 0x52009230
 const SERIES_UID = 0x0020000e
 const FILE_CLASS = 0x00020002
 const MEDIA_DIRECTORY = '1.2.840.10008.1.3.10'
@@ -42,9 +41,11 @@ function parseStart(filePath: string, bytes: Uint8Array, fileBytes: number): Hea
   if (!file) return { refusal: 'notDicom' }
   if (file.elements.has(DIRECTORY_RECORDS)) return { refusal: 'directory' }
   const limit = Math.min(fileBytes, file.elements.has(SERIES_UID) ? MAX_HEADER_BYTES : MAX_BYTES_BEFORE_SERIES)
-  // A file that describes its frames one by one has pixels, and nothing else that matters follows these long descriptions.
-  const hasFrames = file.elements.has(PER_FRAME_GROUPS)
-  if (file.cutAt !== undefined && !hasFrames && bytes.length < limit) {
+  // A file that describes its frames one by one has pixels. Nothing else that matters follows these long descriptions, and
+  // of several frames no record tells what only holds for one.
+  const hasFrames = file.elements.has(FRAMES_ONE_BY_ONE)
+  const isEnough = hasFrames && hasSeveralFrames(file)
+  if (file.cutAt !== undefined && !isEnough && bytes.length < limit) {
     return Math.min(limit, Math.max(file.cutAt + FIRST_READ_BYTES / 2, bytes.length * 2))
   }
   const instance = buildInstanceFromDataSet(filePath, file)

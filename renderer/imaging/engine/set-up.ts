@@ -6,6 +6,7 @@ import { warmUpDecoding } from '../decoding/decode-pool.ts'
 import { installWebglRecovery } from './context-recovery.ts'
 import { tellFrameIdsToToolkit } from '../files/image-ids.ts'
 import { registerFileImageLoader } from '../files/image-loader.ts'
+import { registerFrameHeaders } from '../headers/frame-header.ts'
 import { keepPalettesFromToolkit } from '../headers/image-header.ts'
 import { registerImagePlane } from '../headers/image-plane.ts'
 import { registerUltrasoundCalibration } from '../headers/ultrasound-calibration.ts'
@@ -30,6 +31,7 @@ export function prepareReading(): void {
   for (const log of [headerLog, headerLog.getLogger('validation.dcmjs')]) log.setLevel('silent', false)
   registerFileImageLoader()
   warmUpDecoding()
+  registerFrameHeaders()
   registerImagePlane()
   tellFrameIdsToToolkit()
   keepPalettesFromToolkit()

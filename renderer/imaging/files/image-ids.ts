@@ -88,9 +88,6 @@ export function tellFrameIdsToToolkit(): void {
   toolkitMetadata.addTypedProvider(MetadataModules.FRAME_IMAGE_IDS, provider as never, { priority: 10_000 })
 }
 
-/** Which frame of its file the image is, counted from 0. */
-export const frameIndexOf = (imageId: ImageId): number => Number(imageId.split('&frame=', 2)[1] ?? 1) - 1
-
 async function readBytes(file: DicomFile): Promise<Uint8Array> {
   const generation = opticalReadToken
   const { instance, seriesUID } = file

@@ -4,11 +4,11 @@ import { decodeBeside } from '../decoding/decode-pool.ts'
 import { assertShowable, frameLayoutOf } from '../decoding/frame-layout.ts'
 import { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { headerOfImage } from '../headers/image-header.ts'
-import type { ImageId } from '../headers/image-id.ts'
+import { frameIndexOf, type ImageId } from '../headers/image-id.ts'
 import { paletteOf } from '../headers/lookup-table.ts'
 import { modalityMappingOf } from '../headers/modality-mapping.ts'
 import { decodedImage } from './decoded-image.ts'
-import { dropStoredPixels, frameIndexOf, readPixels } from './image-ids.ts'
+import { dropStoredPixels, readPixels } from './image-ids.ts'
 
 /** Graphics cards draw nothing, without any error, for an image with a longer side. */
 const LONGEST_SIDE = 16_384

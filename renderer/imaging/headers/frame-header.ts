@@ -1,0 +1,34 @@
+/**
+ * Gives each frame of an enhanced file its own header. Such a file says in one sequence what holds for all of its frames,
+ * and in another what holds for each: position, pixel size, rescale and window. Either may be missing. The toolkit would
+ * read them only where both are there, and only in files of several frames.
+ */
+import { Enums, metaData } from '@cornerstonejs/metadata'
+import type { ImageHeader } from './header-values.ts'
+import { frameIndexOf, type ImageId } from './image-id.ts'
+import { firstItem } from './lookup-table.ts'
+
+type NextProvider = (imageId: ImageId, header: ImageHeader | null, options: unknown) => unknown
+
+/** Behind the toolkit's search for the header of the file, and before its own way of joining these sequences. */
+const PRIORITY = { priority: 1000 }
+
+/** An item holds a sequence for each kind of attributes. */
+const partsOf = (item: ImageHeader = {}) => Object.values(item).map((part) => firstItem(part))
+
+function headerOfFrame(file: ImageHeader, frame: number): ImageHeader {
+  const { SharedFunctionalGroupsSequence: ofAll, PerFrameFunctionalGroupsSequence: ofEach } = file
+  // A sequence of a single item is that item.
+  const own = Array.isArray(ofEach) ? ofEach[frame] : frame === 0 ? ofEach : undefined
+  return Object.assign(Object.create(file), ...partsOf(firstItem(ofAll)), ...partsOf(firstItem(own))) as ImageHeader
+}
+
+function frameHeaderProvider(next: NextProvider, imageId: ImageId, file: ImageHeader | null, options: unknown): unknown {
+  const isEnhanced = file?.SharedFunctionalGroupsSequence || file?.PerFrameFunctionalGroupsSequence
+  return isEnhanced ? headerOfFrame(file!, frameIndexOf(imageId)) : next(imageId, file, options)
+}
+
+/** May be called again, which changes nothing. */
+export function registerFrameHeaders(): void {
+  metaData.addTypedProvider(Enums.MetadataModules.INSTANCE, frameHeaderProvider as never, PRIORITY)
+}
