@@ -79,3 +79,12 @@ it('completes the volume that was shown while its images arrived, also around on
   dropVolume('grown')
   expect([cache.getVolume('grown'), pixelsOfImages()]).toEqual([undefined, PIXELS])
 })
+
+it.each<[string, (slice: number) => Partial<VolumeImage['geometry']>]>([
+  ['irregular_spacing', (slice) => ({ ipp: [0, 0, slice > 20 ? slice + 3 : slice] })],
+  ['duplicate_positions', (slice) => ({ ipp: [0, 0, Math.floor(slice / 2)] })],
+  ['inconsistent_geometry', (slice) => ({ ipp: [0, 0, slice], pixelSpacing: slice > 20 ? [2, 2] : [1, 1] })],
+])('says why the frames of a file make no volume: %s', async (code, lie) => {
+  const frames = Array.from({ length: 40 }, (_, slice) => ({ ...images[0]!, geometry: { ...images[0]!.geometry, ...lie(slice) } }))
+  await expect(buildFromImages({ volumeId: 'none', images: frames, signal })).rejects.toMatchObject({ code })
+})

@@ -1,7 +1,9 @@
 /** Builds a volume, either from the images as they are or from voxels of its own. */
 import { cache, type Types } from '@cornerstonejs/core'
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { VOXEL_ARRAYS, type Voxels } from '#shared/images/voxel-type.ts'
+import { checkSeriesEligibility } from '#shared/studies/series-eligibility.ts'
 import { loadImage } from '../files/image-loader.ts'
 import { gridOfSlices } from '../voxels/grid-of-slices.ts'
 import { makeRoomForImages } from '../voxels/image-room.ts'
@@ -31,10 +33,21 @@ function cutIntoSlices(voxels: Voxels, count: number): Voxels[] {
   return Array.from({ length: count }, (_, slice) => voxels.subarray(slice * length, (slice + 1) * length))
 }
 
+/**
+ * The study list has judged the series by its records, which do not tell where the frames of a file lie. Now that this is
+ * known, they are judged in the same way.
+ */
+function whyNoVolume(images: readonly VolumeImage[]): MprGeometryError {
+  const instances = images.map(({ imageId, geometry: { ipp, iop, ...size } }) =>
+    ({ filePath: imageId, hasPixelData: true, imagePositionPatient: ipp, imageOrientationPatient: iop, ...size }) as InstanceRecord)
+  const eligibility = checkSeriesEligibility({ modality: 'MR', instances })
+  return new MprGeometryError(eligibility.ok ? 'inconsistent_geometry' : eligibility.code)
+}
+
 /** Sorts the images into a grid, from the first slice to the last. */
 function stackOf(images: readonly VolumeImage[]) {
   const stack = gridOfSlices(images.map(({ geometry }) => geometry))
-  if (!stack) throw new MprGeometryError()
+  if (!stack) throw whyNoVolume(images)
   return { grid: stack.grid, images: stack.order.map((index) => images[index]!) }
 }
 

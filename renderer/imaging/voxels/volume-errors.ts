@@ -1,4 +1,5 @@
 /** The failures of a volume load that callers treat differently. Any other error is a fault of the files or the machine. */
+import type { IneligibilityCode } from '#shared/studies/series-eligibility.ts'
 
 export class MprVolumeLoadCancelledError extends Error {
   override name = 'MprVolumeLoadCancelledError'
@@ -11,8 +12,15 @@ export class SegmentationCacheError extends Error {
   override message = 'Image cache full — cannot prepare segmentation volume'
 }
 
-/** The files do not say where each slice lies, or say something impossible. */
+/** The slices lie so that they make no volume, or the files do not say how they lie. */
 export class MprGeometryError extends Error {
   override name = 'MprGeometryError'
   override message = 'Series lacks usable slice geometry for volume build'
+  /** Names the text for the user, under "mpr.errors." in the viewer's messages. */
+  readonly code: IneligibilityCode | 'geometry'
+
+  constructor(code: MprGeometryError['code'] = 'geometry') {
+    super()
+    this.code = code
+  }
 }

@@ -14,7 +14,7 @@ type ReformatState = {
   readonly plane: Plane | null
   readonly loading: boolean
   /** Message keys of the viewer. */
-  readonly failure: 'viewport.reformatFailed' | 'viewport.reformatCacheExceeded' | 'mpr.errors.geometry' | null
+  readonly failure: 'viewport.reformatFailed' | 'viewport.reformatCacheExceeded' | `mpr.errors.${MprGeometryError['code']}` | null
   /** What is to be said of the volume behind the plane. */
   readonly volume: Pick<SeriesVolume, 'tiltCorrection' | 'unreadableImages'> | null
 }
@@ -38,7 +38,7 @@ export type CellReformat = {
 }
 
 function failureOf(error: unknown): ReformatState['failure'] {
-  if (error instanceof MprGeometryError) return 'mpr.errors.geometry'
+  if (error instanceof MprGeometryError) return `mpr.errors.${error.code}`
   return error instanceof SegmentationCacheError ? 'viewport.reformatCacheExceeded' : 'viewport.reformatFailed'
 }
 

@@ -25,7 +25,8 @@ test.each([
 
 test.each([
   ['single_slice', [image(0)]],
-  ['single_slice', [image(0, { numberOfFrames: 90 })]],
+  ['shared_file', [image(0, { numberOfFrames: 90 })]],
+  ['shared_file', [image(undefined, { numberOfFrames: 90 }), image(undefined, { numberOfFrames: 90 })]],
   ['missing_ipp', [image(0), image(undefined)]],
   ['insufficient_geometry', [image(3), image(3)]],
 ])('%s', (reason, instances) => {

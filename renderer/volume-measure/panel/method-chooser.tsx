@@ -23,7 +23,7 @@ export function MethodChooser() {
       <h3>{t('methods.title')}</h3>
       {(['abc', 'slice', 'auto'] as const).map((method) => {
         const state = methodState(lesion, method)
-        const isUneven = spacing !== undefined && method !== 'abc' && !isEven
+        const isUneven = spacing?.ok && method !== 'abc' && !isEven
         const why = isUneven ? t('methods.disabledUneven') : state === 'startNew' && isFull ? t('lesions.full', { max: MAX_LESIONS_PER_CELL }) : undefined
         return (
           <div key={method} className={styles.method} data-off={isUneven || undefined}>

@@ -14,8 +14,8 @@ type VolumeLoadState = {
   readonly volume?: SeriesVolume
   /** While one is made. What there is of it can be looked at. */
   readonly progress?: { readonly loaded: number; readonly total: number; readonly growing?: SeriesVolume }
-  /** The files say too little of where their images lie, or hold others by now; or anything else. */
-  readonly failure?: 'geometry' | 'changed' | 'load'
+  /** The images make no volume, or the files hold others by now; or anything else. */
+  readonly failure?: MprGeometryError | 'changed' | 'load'
 }
 
 export type VolumeLoad = {
@@ -54,11 +54,12 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     const durationMs = performance.now() - openedAt
     reportUsage({ type: 'volumeOpened', kind, result, reason, durationMs, ...gpu })
   }
-  const fail = (reason: 'memory' | 'geometry' | 'changed' | 'other') => {
+  const fail = (reason: 'memory' | 'changed' | 'other' | MprGeometryError) => {
     stopLoading()
-    reportOpening('fail', reason)
-    if (reason !== 'geometry') reportUsage({ type: 'volumeStrain', level: 'fail' })
-    state.setState({ failure: reason === 'geometry' || reason === 'changed' ? reason : 'load' }, true)
+    const isGeometry = reason instanceof MprGeometryError
+    reportOpening('fail', isGeometry ? 'geometry' : reason)
+    if (!isGeometry) reportUsage({ type: 'volumeStrain', level: 'fail' })
+    state.setState({ failure: isGeometry || reason === 'changed' ? reason : 'load' }, true)
   }
 
   async function load(): Promise<void> {
@@ -93,7 +94,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     } catch (error) {
       if (signal.aborted) return
       console.error('The volume could not be made:', error)
-      fail(isSourceChanged(error) ? 'changed' : error instanceof MprGeometryError ? 'geometry' : 'other')
+      fail(isSourceChanged(error) ? 'changed' : error instanceof MprGeometryError ? error : 'other')
     } finally {
       monitor.dispose()
     }

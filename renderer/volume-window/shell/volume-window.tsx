@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
-import type { SeriesVolume } from '../../imaging/index.ts'
+import { MprGeometryError, type SeriesVolume } from '../../imaging/index.ts'
 import { Button, formatNumber, MessageModal, Notice, ProgressBar, useEscape } from '../../ui/index.ts'
 import { GantryTiltNotice } from '../../viewer/index.ts'
 import { useAdvancedSession } from '../load/window-session.ts'
@@ -75,7 +75,9 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View, showsGrowing 
         )}
         {isLoading && <LoadProgress load={load} onCancel={cancel} />}
       </div>
-      {failure === 'geometry' && <MessageModal tone="notice" message={t('mpr.errors.geometry')} onClose={exit} />}
+      {failure instanceof MprGeometryError && (
+        <MessageModal tone="notice" message={t(`mpr.errors.${failure.code}`)} onClose={exit} />
+      )}
     </main>
   )
 }

@@ -319,6 +319,7 @@ export const volumeMeasure = {
     gantryTilt: 'Gantry tilt detected (~{{deg}}°)',
   },
   errors: {
+    shared_file: 'This series has several slices in one file. Volumes can only be measured where each slice has a file of its own.',
     single_slice: 'This series has only one slice — volume measurement needs a multi-slice volume.',
     missing_ipp: 'ImagePositionPatient is missing — cannot compute real slice spacing.',
     insufficient_geometry: 'Not enough plane geometry to measure slice spacing.',

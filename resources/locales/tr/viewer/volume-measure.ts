@@ -321,6 +321,7 @@ export const volumeMeasure = {
     gantryTilt: 'Gantri eğimi algılandı (~{{deg}}°)',
   },
   errors: {
+    shared_file: 'Bu seride birden çok kesit aynı dosyada. Hacim yalnızca her kesitin kendi dosyası varsa ölçülebilir.',
     single_slice: 'Bu seride tek kesit var; hacim ölçümü için çok kesitli bir seri gerekir.',
     missing_ipp: 'Kesitlerin konumu (ImagePositionPatient) dosyada yok; gerçek kesit aralığı hesaplanamıyor.',
     insufficient_geometry: 'Kesit aralığını ölçmek için yeterli düzlem bilgisi yok.',
