@@ -228,8 +228,9 @@ export function parseDicomFile(bytes: Uint8Array, options: ParseFileOptions = {}
   return { ...dataSetOf(body, syntax, elements, []), cutAt: needed }
 }
 
-export function hasDicomMarker(bytes: Uint8Array): boolean {
-  return bytes[128] === 0x44 && bytes[129] === 0x49 && bytes[130] === 0x43 && bytes[131] === 0x4d
+/** Whether a DICOM file begins at this position. */
+export function hasDicomMarker(bytes: Uint8Array, at = 0): boolean {
+  return bytes[at + 128] === 0x44 && bytes[at + 129] === 0x49 && bytes[at + 130] === 0x43 && bytes[at + 131] === 0x4d
 }
 
 type DicomMeta = {
@@ -239,15 +240,19 @@ type DicomMeta = {
   readonly transferSyntax: string | undefined
 }
 
-/** Reads the file meta information. It is explicit little endian, whatever the data set behind it is. */
+/**
+ * Reads the file meta information. It is explicit little endian, whatever the data set behind it is. Some programs put a new
+ * one in front of the old, which may even bring the marker of a file along. Then the first counts.
+ */
 export function readMeta(bytes: Uint8Array, start: number): DicomMeta {
   const elements = new Map<number, DicomElement>()
   let position = start
   while (position + 2 <= bytes.length && uint16At(bytes, position, false) === 2) {
     const head = readHead(bytes, position, bytes.length, EXPLICIT)
     if (!head || head.length === UNDEFINED_LENGTH) break
-    elements.set(head.tag, head)
+    if (!elements.has(head.tag)) elements.set(head.tag, head)
     position = head.offset + head.length
+    if (uint16At(bytes, position, false) === 0 && hasDicomMarker(bytes, position)) position += 132
   }
   const stated = elements.get(TRANSFER_SYNTAX_UID)
   return { elements, position, transferSyntax: stated && asciiAt(bytes, stated).replaceAll('\0', '').trim() }

@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { registerDefaultProviders } from '@cornerstonejs/metadata'
 import { expect, it, vi } from 'vitest'
-import { makeDicom, type Attributes, type Encoding } from '../../../tests/dicom/make-dicom.ts'
+import { fileMeta, makeDicom, type Attributes, type Encoding } from '../../../tests/dicom/make-dicom.ts'
 import { findDecodersIn } from '../decoding/compressed-samples.ts'
 import { decodeFrame, type FrameTask } from '../decoding/decode-frame.ts'
 import type { UnreadableImageError } from '../decoding/unreadable-image.ts'
@@ -140,6 +140,9 @@ it.each<[name: string, attributes: Attributes, lower: number, upper: number]>([
 const RLE_FRAME = Buffer.concat([Buffer.from(Uint32Array.of(2, 64, 66, ...Array.from({ length: 13 }, () => 0)).buffer), Buffer.of(0xfd, 0, 0xfd, 1)])
 const rle = (attributes: Attributes) => makeDicom(attributes, { transferSyntax: '1.2.840.10008.1.2.5', frames: [[RLE_FRAME]] })
 const DELIMITER_BYTES = 8
+const ones = (encoding?: Encoding) => makeDicom(row(4, { PixelData: wide(1, 1, 1, 1) }), encoding)
+const OPENING = Buffer.from('DICM'.padStart(132, '\0'))
+const [EXPLICIT_META, DEFLATED_META] = ['1.2.840.10008.1.2.1', '1.2.840.10008.1.2.1.99'].map((syntax) => fileMeta(syntax, {})) as [Buffer, Buffer]
 
 it('finds compressed frames, of which some lie in pieces, by the table that tells where each begins', async () => {
   const second = Buffer.concat([RLE_FRAME.subarray(0, -1), Buffer.of(7)])
@@ -169,7 +172,9 @@ it.each<[name: string, file: Buffer]>([
     makeDicom(row(4, { PixelData: wide(256, 256, 256, 256) }), { transferSyntax: 'implicit' }).toString('latin1')
       .replace('1.2.840.10008.1.2\0', '1.2.840.113619.5.2'), 'latin1',
   )],
-  ['that begins with its data set', makeDicom(row(4, { PixelData: wide(1, 1, 1, 1) }), { meta: false })],
+  ['that begins with its data set', ones({ meta: false })],
+  ['with the meta header of another encoding behind its own', Buffer.concat([OPENING, EXPLICIT_META, DEFLATED_META, ones({ meta: false })])],
+  ['that begins twice', Buffer.concat([OPENING, EXPLICIT_META, ones()])],
 ])('shows a file %s', async (_, file) => {
   expect([...(await load(file)).getPixelData()]).toEqual([1, 1, 1, 1])
 })
