@@ -68,6 +68,6 @@ export function assertShowable(layout: FrameLayout): void {
     throw new UnreadableImageError('unsupported', `${samplesPerPixel} samples of ${bitsAllocated} bits in ${photometric}`)
   }
   if (rows * columns * samplesPerPixel * (bitsAllocated / 8) > MAX_DICOM_FILE_BYTES) {
-    throw new UnreadableImageError('unsupported', `A frame of ${columns} x ${rows} pixels`)
+    throw new UnreadableImageError('tooLarge', `A frame of ${columns} x ${rows} pixels`)
   }
 }

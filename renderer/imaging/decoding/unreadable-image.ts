@@ -1,8 +1,11 @@
 /** The file arrived, but no picture can be made from it. Trying again can help only where the reason is 'late'. */
 export class UnreadableImageError extends Error {
   override name = 'UnreadableImageError'
-  /** 'unsupported': the image is sound but stored in a way that cannot be shown. 'late': no decoder has answered in time. */
-  readonly reason: 'noPixels' | 'damaged' | 'unsupported' | 'late'
+  /**
+   * 'unsupported': the image is sound but stored in a way that cannot be shown. 'tooLarge': it has more rows or columns than
+   * can be drawn. 'late': no decoder has answered in time.
+   */
+  readonly reason: 'noPixels' | 'damaged' | 'unsupported' | 'tooLarge' | 'late'
 
   constructor(reason: UnreadableImageError['reason'], cause: unknown) {
     super(cause instanceof Error ? cause.message : String(cause), { cause })

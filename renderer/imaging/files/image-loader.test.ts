@@ -181,7 +181,7 @@ it.each<[name: string, file: Buffer]>([
 
 it.each<[name: string, file: Buffer, reason: UnreadableImageError['reason']]>([
   ['65,535 samples for each pixel', makeDicom({ SamplesPerPixel: 65535, PixelData: wide(0) }), 'unsupported'],
-  ['more columns than graphics can draw', makeDicom(row(20_000, { PixelData: wide(...Array<number>(20_000).fill(1)) })), 'unsupported'],
+  ['more columns than graphics can draw', makeDicom(row(20_000, { PixelData: wide(...Array<number>(20_000).fill(1)) })), 'tooLarge'],
   ['65,535 rows in a few bytes', makeDicom({ Rows: 65535, PixelData: wide(0) }), 'damaged'],
   ['65,535 rows in a few compressed bytes', rle({ Rows: 65535 }), 'damaged'],
   ['RLE runs that end early', makeDicom(row(200, { Rows: 2 }), { transferSyntax: '1.2.840.10008.1.2.5', frames: [[RLE_FRAME]] }), 'damaged'],

@@ -25,7 +25,7 @@ async function readAndDecode(imageId: ImageId): Promise<Types.IImage> {
   const frame = await decodeBeside(kind, () => pixels.frame(layout, frameIndexOf(imageId)))
   dropStoredPixels(imageId)
   if (Math.max(layout.rows, layout.columns) > LONGEST_SIDE) {
-    throw new UnreadableImageError('unsupported', `An image of ${layout.columns} x ${layout.rows} pixels`)
+    throw new UnreadableImageError('tooLarge', `An image of ${layout.columns} x ${layout.rows} pixels`)
   }
   return decodedImage(imageId, { frame, layout, mapping, header })
 }

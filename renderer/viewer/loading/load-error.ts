@@ -4,9 +4,12 @@ import { UnreadableImageError } from '../../imaging/index.ts'
 
 /** Message keys under "viewport." of the viewer namespace, but for the first. */
 type LoadErrorKey =
-  | 'sourceChanged' | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage' | 'unsupportedImage' | 'lateImage'
+  | 'sourceChanged' | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage' | 'unsupportedImage' | 'imageTooLarge'
+  | 'lateImage'
 
-const KEY_OF_REASON = { noPixels: 'noPixels', damaged: 'damagedImage', unsupported: 'unsupportedImage', late: 'lateImage' } as const
+const KEY_OF_REASON = {
+  noPixels: 'noPixels', damaged: 'damagedImage', unsupported: 'unsupportedImage', tooLarge: 'imageTooLarge', late: 'lateImage',
+} as const
 
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 

@@ -11,6 +11,7 @@ export const viewport = {
   noPixels: 'This file contains no image.',
   damagedImage: 'This image is damaged, or compressed in a way that cannot be read.',
   unsupportedImage: 'This image is stored in a way that cannot be shown here.',
+  imageTooLarge: 'This image has too many rows or columns to be shown here.',
   lateImage: 'This image could not be decoded in time.',
   tryAgain: 'Try again',
   noImages: 'No displayable images in this series',

@@ -11,6 +11,7 @@ export const viewport = {
   noPixels: 'Bu dosyada görüntü yok.',
   damagedImage: 'Bu görüntü hasarlı ya da okunamayan bir yöntemle sıkıştırılmış.',
   unsupportedImage: 'Bu görüntü burada gösterilemeyen bir biçimde saklanmış.',
+  imageTooLarge: 'Bu görüntü burada gösterilemeyecek kadar çok satır veya sütun içeriyor.',
   lateImage: 'Bu görüntü zamanında işlenemedi.',
   tryAgain: 'Yeniden dene',
   noImages: 'Bu seride gösterilebilecek görüntü yok',
