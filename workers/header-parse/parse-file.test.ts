@@ -158,6 +158,7 @@ describe('refuses by name', () => {
     ['a damaged archive', Buffer.concat([meta('1.2.840.10008.1.2.1.99'), Buffer.alloc(500, 0xff)]), 'unparsable'],
     ['a list of other files', makeDicomdir([{ path: 'IM1' }]), 'directory'],
     ['an image of no series', makeDicom({ SeriesInstanceUID: undefined, Rows: 128, Columns: 128 }), 'unidentified'],
+    ['a data set of no study', makeDicom({ StudyInstanceUID: undefined }, { meta: false }), 'unidentified'],
     ['endless nesting', Buffer.concat([meta('1.2.840.10008.1.2.1'), nested]), 'unidentified'],
   ])('%s', async (_, content, refusal) => {
     expect(await parse(content)).toEqual({ refusal })

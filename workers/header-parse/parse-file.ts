@@ -26,6 +26,8 @@ const MAX_HEADER_BYTES = 8 * 1024 * 1024
 const MAX_BYTES_BEFORE_SERIES = 64 * 1024 * 1024
 const MAX_INFLATED_BYTES = 64 * 1024 * 1024
 const SERIES_UID = 0x0020000e
+const SOP_CLASS = 0x00080016
+const DICOM_CLASSES = '1.2.840.10008.'
 const FILE_CLASS = 0x00020002
 const MEDIA_DIRECTORY = '1.2.840.10008.1.3.10'
 const DIRECTORY_RECORDS = 0x00041220
@@ -50,7 +52,8 @@ function parseStart(filePath: string, bytes: Uint8Array, fileBytes: number): Hea
   }
   const instance = buildInstanceFromDataSet(filePath, file)
   if (!instance) {
-    if (!hasDicomMarker(bytes)) return { refusal: 'notDicom' }
+    const isDicom = hasDicomMarker(bytes) || getString(file, SOP_CLASS)?.startsWith(DICOM_CLASSES)
+    if (!isDicom) return { refusal: 'notDicom' }
     // A DICOMDIR that lists no files may lack the element that was checked above.
     if (getString(file, FILE_CLASS) === MEDIA_DIRECTORY) return { refusal: 'directory' }
     return { refusal: file.elements.size === 0 || endsWithinValue(file) ? 'unparsable' : 'unidentified' }

@@ -196,7 +196,9 @@ export async function openDicomFilePath(filePath: string): Promise<void> {
 function explainFile(filePath: string, scan: ScanResult): void {
   const instances = [...scanSessionApi.instances()]
   const opened = instances.find((instance) => pathKey(instance.filePath) === pathKey(filePath))
-  if (scan.refusals?.[0]?.reason === 'tooLarge') showNotice((t) => t('viewer:viewport.fileTooLarge'))
+  const refusal = scan.refusals?.[0]?.reason
+  if (refusal === 'tooLarge') showNotice((t) => t('viewer:viewport.fileTooLarge'))
+  else if (refusal && refusal !== 'notDicom') showNotice((t) => `${filePath.split(/[\\/]/).at(-1)} ${t(`studyBrowser.refusal.${refusal}`)}.`)
   else if (scan.dicomFiles === 0) showNotice(SCAN_FAILED.file)
   else if (scan.displayableFiles === 0 && !isNonImageKind(opened?.kind)) {
     const modality = instances[0]?.modality ?? '—'
