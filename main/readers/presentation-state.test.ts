@@ -21,6 +21,8 @@ test.each(['implicit', 'explicit', 'bigEndian'] as const)('reads the whole of a 
       ...window(40, 400),
       '00700041:CS': 'Y',
       '00700042:US': 270,
+      '20500020:CS': 'IDENTITY',
+      '0070005a:SQ': [{ '00700052:SL': [8, 1], '00700053:SL': [1, 6] }],
       '00700060:SQ': [layer('MARKS', [65535, 32896, 32896]), layer('RED', [35579, 53662, 50858]), { '00700002:CS': 'PLAIN' }],
       ...marks([shape('polyline', [1, 1, 5, 1, 5.5, 5, 1, 1], { '00700024:CS': 'Y' })], [textAt('here', [2, 3])], refersTo(image)),
     },
@@ -41,15 +43,17 @@ test.each(['implicit', 'explicit', 'bigEndian'] as const)('reads the whole of a 
       { kind: 'text', text: 'here', points: [2, 3], anchor: [2, 3], ...about },
       { kind: 'polyline', points: [1, 1, 5, 1, 5.5, 5, 1, 1], closed: true, filled: true, ...about },
     ],
+    displayedAreas: [{ sopInstanceUIDs: [], from: [1, 1], to: [8, 6] }],
+    isInverted: false,
     partial: false,
     truncated: false,
   })
 })
 
 test.each<[string, Attributes, Partial<PresentationState>]>([
-  ['an inverted scale of greys', { '20500020:CS': 'INVERSE' }, { partial: true }],
+  ['an inverted scale of greys', { '20500020:CS': 'INVERSE' }, { isInverted: true, partial: false }],
   ['a shutter', { '00181600:CS': 'CIRCULAR' }, { partial: true }],
-  ['a part of the image', { '0070005a:SQ': [{ '00700052:SL': [3, 3], '00700053:SL': [5, 5] }] }, { partial: true }],
+  ['greys for a printer', { '20500020:CS': 'LIN OD' }, { partial: true }],
   ['a layer of its own', { '60003000:OW': Uint8Array.of(1, 0) }, { partial: true }],
   ['a window without width before a good one', { '00283110:SQ': [{ WindowCenter: 1, WindowWidth: 0 }, { WindowCenter: 40, WindowWidth: 400 }] }, { voi: { windowCenter: 40, windowWidth: 400 }, partial: false }],
   ['a window for each image', { '00283110:SQ': [{ WindowCenter: 1, WindowWidth: 9 }, { WindowCenter: 40, WindowWidth: 400 }] }, { voi: { windowCenter: 1, windowWidth: 9 }, partial: true }],

@@ -7,6 +7,7 @@ import type { PresentationLayer, PresentationReference, PresentationState, Prese
 import { formatPersonName } from '#shared/dicom/person-name.ts'
 import { parseObject } from './parse-object.ts'
 import { rgbFromLab } from './presentation/lab-colour.ts'
+import { readDisplayedAreas } from './presentation/displayed-areas.ts'
 import { cappedText, readMarks } from './presentation/marks.ts'
 import { referencedImages, type Reading } from './presentation/referenced-images.ts'
 
@@ -48,21 +49,27 @@ export function extractPresentationState(bytes: Uint8Array): PresentationStateRe
     ...readTurn(dataSet, reading),
     layers: readLayers(dataSet, reading),
     graphics: readMarks(dataSet, reading),
+    displayedAreas: readDisplayedAreas(dataSet, DISPLAYED_AREAS),
+    ...readGreyShape(dataSet, reading),
   }
   return { ok: true, ...state, partial: reading.partial, truncated: reading.truncated }
 }
 
-const NOT_SHOWN = [SHUTTER_SHAPE, DISPLAYED_AREAS, VOI_TABLES, COMPOUND_GRAPHICS, OPACITY, GREY_TABLES, GREY_SHAPE]
+const NOT_SHOWN = [SHUTTER_SHAPE, VOI_TABLES, COMPOUND_GRAPHICS, OPACITY, GREY_TABLES]
 
-/**
- * The viewer shows images whole and in their own greys. When a state names an area or a scale of greys, only the images
- * could tell whether it asks for anything else; as they are not at hand here, it counts as shown in part.
- */
 function holdsWhatNothingShows(dataSet: DicomDataSet): boolean {
   const hasOverlay = [...dataSet.elements.keys()].some(
     (tag) => tag >>> 24 === 0x60 && (tag & 0xffff) === 0x3000 && getBytes(dataSet, tag) !== undefined,
   )
   return hasOverlay || firstItem(dataSet, BLENDING) !== undefined || NOT_SHOWN.some((tag) => dataSet.elements.has(tag))
+}
+
+/** Every state has to say it. Any other shape than these two belongs to printers. */
+function readGreyShape(dataSet: DicomDataSet, reading: Reading): Pick<PresentationState, 'isInverted'> {
+  const shape = getString(dataSet, GREY_SHAPE)?.toUpperCase()
+  if (shape === undefined) return {}
+  if (shape !== 'IDENTITY' && shape !== 'INVERSE') reading.partial = true
+  return { isInverted: shape === 'INVERSE' }
 }
 
 function readReferences(dataSet: DicomDataSet, reading: Reading): PresentationReference[] {

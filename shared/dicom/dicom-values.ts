@@ -52,6 +52,12 @@ export function getUint16Array(dataSet: DicomDataSet, tag: number): number[] {
   return Array.from({ length: Math.floor(bytes.length / 2) }, (_, index) => uint16At(bytes, index * 2, dataSet.syntax.bigEndian))
 }
 
+/** Reads whole numbers of 32 bits, which may be negative. */
+export function getInt32Array(dataSet: DicomDataSet, tag: number): number[] {
+  const bytes = getBytes(dataSet, tag) ?? new Uint8Array(0)
+  return Array.from({ length: Math.floor(bytes.length / 4) }, (_, index) => uint32At(bytes, index * 4, dataSet.syntax.bigEndian) | 0)
+}
+
 /** Reads floating point numbers of 32 bits, as which presentation states store positions on images. */
 export function getFloat32Array(dataSet: DicomDataSet, tag: number): number[] {
   const bytes = getBytes(dataSet, tag) ?? new Uint8Array(0)

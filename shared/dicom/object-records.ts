@@ -122,6 +122,9 @@ export type PresentationGraphic = ImageSelection & {
 
 export type PresentationLayer = { readonly name: string; readonly colorRgb: readonly [red: number, green: number, blue: number] | null }
 
+/** A part of an image. Its corners are a column and a row, from 1, and belong to it. */
+export type DisplayedArea = ImageSelection & { readonly from: readonly [x: number, y: number]; readonly to: readonly [x: number, y: number] }
+
 export type PresentationReference = ImageSelection & { readonly seriesInstanceUID: string }
 
 /** How somebody set up images for viewing, and what they marked on them. */
@@ -140,6 +143,10 @@ export type PresentationState = {
   readonly graphics: readonly PresentationGraphic[]
   /** Whether the file holds something that was left out because the program cannot show it. */
   readonly partial: boolean
+  /** The program shows images whole and in their own greys. Whether that is what the file asks for depends on the image. */
+  readonly displayedAreas: readonly DisplayedArea[]
+  /** Whether white stands for the lowest values. Absent where the file leaves that to the image. */
+  readonly isInverted?: boolean
   /** Whether the file holds more than was read. */
   readonly truncated: boolean
 }

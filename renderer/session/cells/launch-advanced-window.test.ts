@@ -69,7 +69,7 @@ it('pauses the cells once the window is open, and until it closes', async () => 
 it('tells the window the greys of the user, not those of a saved presentation that is on', async () => {
   const shown: LoadedPresentation = {
     ok: true, filePath: '/exam/PR', label: null, description: null, creator: null, references: [], voi: { windowCenter: 300, windowWidth: 1500 },
-    flipHorizontal: false, rotation: 0, layers: [], graphics: [], partial: false, truncated: false,
+    flipHorizontal: false, rotation: 0, layers: [], graphics: [], displayedAreas: [], partial: false, truncated: false,
   }
   setSlotSeries(['2', null, null, null])
   const range = rangeFromWindow({ wl: 40, ww: 80 })

@@ -163,7 +163,6 @@ it('says what is missing of the archives whose rest is open', async () => {
 it.each([
   ['no DICOM', [], { dicomFiles: 0, displayableFiles: 0 }, { notice: 'scan.fileError' }],
   ['too much in it', [], { dicomFiles: 0, refusals: [{ filePath: '/exam/1/1', reason: 'tooLarge' }] }, { notice: 'viewer:viewport.fileTooLarge' }],
-  ['no study', [], { dicomFiles: 0, refusals: [{ filePath: '/exam/1/1', reason: 'unidentified' }] }, { notice: '1 does not say which study or series it belongs to.' }],
   ['nothing to show', [image('1', 1, { modality: 'RTSTRUCT', hasPixelData: false })], { displayableFiles: 0 }, { notice: 'scan.fileNotViewable' }],
   ['a document', [image('1', 1, { kind: 'document', hasPixelData: false })], { displayableFiles: 0 }, {}],
   ['no image of its own', [image('1')], { warnings: ['singleFileSeriesFallback'] }, { strip: 'scan.fileSeriesFallback' }],
@@ -175,6 +174,14 @@ it.each([
   await settle()
   const texts = Object.entries(message).map(([place, key]) => [place, i18n.t(key, { modality: 'RTSTRUCT' })])
   expect(shownMessages()).toEqual(said(Object.fromEntries(texts)))
+})
+
+it('names a file that cannot be listed, and says why', async () => {
+  void openDicomFilePath('/exam/1/IM1')
+  await settle()
+  scans[0]!.answer({ dicomFiles: 0, refusals: [{ filePath: '/exam/1/IM1', reason: 'unidentified' }] })
+  await settle()
+  expect(shownMessages()).toEqual(said({ notice: 'IM1 does not say which study or series it belongs to.' }))
 })
 
 it('keeps the open study when an entry of the history is gone', async () => {

@@ -37,10 +37,11 @@ export function createCellSaved(cell: SavedCell): CellSaved {
   function matching(): readonly LoadedPresentation[] {
     const all = presentations.getState().get(cell.studyInstanceUID)
     const imageId = all?.length && cell.showsOwnImages() ? stackView(cell.viewportId)?.imageId() : undefined
-    const { SeriesInstanceUID, SOPInstanceUID } = (imageId && headerOfImage(imageId)) || {}
+    const { SeriesInstanceUID, SOPInstanceUID, Columns, Rows, PhotometricInterpretation } = (imageId && headerOfImage(imageId)) || {}
     if (!all || !imageId || !SeriesInstanceUID || !SOPInstanceUID) return NONE
     return matchingPresentations(all, {
       seriesInstanceUID: String(SeriesInstanceUID), sopInstanceUID: String(SOPInstanceUID), frame: frameIndexOf(imageId) + 1,
+      columns: Number(Columns), rows: Number(Rows), isInverted: PhotometricInterpretation === 'MONOCHROME1',
     })
   }
 
