@@ -1,5 +1,5 @@
 /** Images, series and videos on their way out of the program. */
 export { ExportDialogs } from './controls/export-dialogs.tsx'
 export { useActiveImages } from './job/exportable.ts'
-export { askForExport, followExports, isExporting, noteCopied, useIsExporting } from './run/exports.ts'
+export { askForExport, followExports } from './run/exports.ts'
 export { SnapshotButton } from './controls/snapshot-button.tsx'

@@ -1,16 +1,13 @@
 /** What is open, and what stands in which cell: for all windows' parts above it. No component lives here. */
 export { advancedWindow, followAdvancedWindow, launchAdvancedWindow, useIsPaused } from './cells/launch-advanced-window.ts'
-export { assignPhaseToSlot } from './cells/change-phase.ts'
+export { showPhase } from './cells/change-phase.ts'
 export { changeSlotSeries, selectSeries } from './cells/change-series.ts'
-export { setOverlayPreference, useOverlayPreferences } from './cells/overlay-preferences.ts'
+export { followCells } from './cells/follow-cells.ts'
+export { activeCell, activeSeriesUID, allCells, applyLayoutPreset, grid, setActiveSlot, useGrid, visibleCells, visibleSlotCount } from './cells/grid.ts'
 export { followShownSeries } from './cells/shown-series.ts'
 export { followAutofill } from './cells/viewport-autofill.ts'
-export {
-  activeSeriesUID, applyLayoutPreset, setActiveSlot, useViewportSlots, viewportHandles,
-  viewportSlots, visibleSlotCount,
-} from './cells/viewport-slots.ts'
-export { ALL_SLOTS, registerVolumeLeaveGate, runWithVolumeLeaveGate } from './cells/volume-leave-gate.ts'
-export { followLinkedViews, noteSlice, pickPoint, setLink } from './linked/move-peers.ts'
+export { registerVolumeLeaveGate, runWithVolumeLeaveGate } from './cells/volume-leave-gate.ts'
+export { followLinkedViews, setLink } from './linked/move-peers.ts'
 export { relationsOf } from './linked/peer-slices.ts'
 export { withPlacedFrames } from './linked/placed-frames.ts'
 export { openDropped, openDroppedFiles } from './open/dropped-files.ts'
@@ -21,14 +18,14 @@ export { librarySections } from './open/library-sections.ts'
 export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared, openFromLibrary, pickCd, pickDicomFile, pickFolder, pickZip } from './open/open-sources.ts'
 export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage, type KeyImages } from './saved/key-images.ts'
 export { followPresentations } from './saved/presentation-files.ts'
-export { findSeries, type ListedSeries } from './source/find-series.ts'
+export { findSeries } from './source/find-series.ts'
 export { countIndex } from './source/index-counts.ts'
 export { pathKey } from './source/loose-path-key.ts'
 export {
-  followScan, hasStudies, isBusy, isSeriesGrowing, scanSession, scanSessionApi, useScanSession, type ScanSessionState,
+  followScan, hasStudies, isBusy, scanSession, scanSessionApi, useScanSession, type ScanSessionState,
 } from './source/scan-session.ts'
 export {
-  isFullyLoaded, noteCellProgress, seriesLoadProgress, useSeriesLoadProgress, useUnreadableFiles,
+  isFullyLoaded, seriesLoadProgress, useSeriesLoadProgress, useUnreadableFiles,
 } from './source/series-load-progress.ts'
 export { isWholeSeries, wholeSeries } from './source/whole-series.ts'
 export { whyNotShown } from './source/why-not-shown.ts'

@@ -1,7 +1,7 @@
-/** What the neighbours may use of a cell that shows a series. */
+/** What the neighbours may use of cells that show series. */
+export { createCell, type Cell } from './cell/cell.ts'
 export { DicomViewport } from './dicom-viewport.tsx'
-export { provideFrameCapture } from './cell-capture.ts'
-export type { CaptureParams } from './capture-params.ts'
+export { copyPicture, provideCopying } from './cell/copying.ts'
 export { keepKeysOn } from './controls/keep-keys-on.ts'
 export { buildViewportOverlayLines, formatDicomDate, type OverlayContext } from './texts/overlay-lines.ts'
 export { svgElement } from './layers/draw-marks.ts'
@@ -15,15 +15,15 @@ export {
 } from './state/presentations.ts'
 export {
   followedBy, linkedViews, NOTHING_LINKED, withLink, type LinkName, type PatientPoint,
-} from './state/linked-views.ts'
+} from './layers/linked-views.ts'
 export { displaySeriesLabel } from './texts/series-label.ts'
-export { beginSeries, liveImageOf, MAX_VIEWPORT_SLOTS, slotRuntime, type Live, type LiveImage } from './state/slot-runtime.ts'
+export { NO_IMAGE, type LiveImage } from './state/cell-state.ts'
+export { MAX_VIEWPORT_SLOTS, type Grid, type LayoutPreset } from './state/grid.ts'
+export { patientTextsOf, type ListedSeries, type PatientTexts } from './state/listed-series.ts'
+export type { Live } from './state/live.ts'
+export { setOverlayPreference, useOverlayPreferences } from './state/overlay-preferences.ts'
 export { SliceScrollBar } from './controls/slice-scroll-bar.tsx'
 export { LiveText } from './texts/live-text.tsx'
-export type { StackViewportHandle } from './stack-viewport-handle.ts'
-export type {
-  LayoutPreset, PatientTexts, StackViewportCallbacks, StackViewportProps, TopLeftControlCell,
-} from './state/stack-viewport-props.ts'
 export { isOtherwiseWanted, setGantryTiltCorrection, tiltChoices, wantsGantryTiltCorrection } from './tilt/tilt-choice.ts'
 export { GantryTiltNotice } from './tilt/tilt-notice.tsx'
 export { publishTiltLoadOutcome, tiltFailureMessageKey } from './tilt/tilt-outcome.ts'

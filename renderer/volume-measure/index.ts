@@ -1,7 +1,6 @@
 /** Volumes of lesions, measured in the cells of the main window. */
 export { followLesions } from './saving/follow-lesions.ts'
-export { checkVolumeMeasureEligibility } from './lesions/spacing-analysis.ts'
-export { isVolumeMeasureModality } from './panel/eligibility.ts'
+export { canHaveLesions, isVolumeMeasureModality } from './panel/eligibility.ts'
 export { VolumeMeasureCellControl } from './panel/cell-control.tsx'
 export { LeaveDialog } from './panel/leave-dialog.tsx'
 export { useSavedVolumeCount } from './saving/use-results.ts'

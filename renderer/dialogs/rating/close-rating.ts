@@ -1,7 +1,7 @@
 /** Asks for a rating before the last window closes. The host keeps that window open until it hears that the page is done. */
 import { createStore } from 'zustand/vanilla'
 import { flushAnalyticsBeforeAppClose, reportUsage } from '../../analytics/index.ts'
-import { ALL_SLOTS, runWithVolumeLeaveGate, scanSession } from '../../session/index.ts'
+import { allCells, runWithVolumeLeaveGate, scanSession } from '../../session/index.ts'
 import {
   isCloseRatingEligible, persistCloseRatingDismissedNever, persistCloseRatingSubmitted, readCloseRatingPromptState,
 } from './close-rating-eligibility.ts'
@@ -34,7 +34,7 @@ export function followCloseRequests(): () => void {
       if (isCloseRatingEligible(readCloseRatingPromptState(), hasViewedStudy)) closeRating.setState({ requestId })
       else void letClose(requestId, FLUSH_UNASKED_MS)
     }
-    runWithVolumeLeaveGate(ALL_SLOTS, answer, () => {
+    runWithVolumeLeaveGate(allCells(), answer, () => {
       // The user has decided to stay, and may close the window later.
       lastRequest = requestId - 1
     })

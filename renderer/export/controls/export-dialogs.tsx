@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { slotRuntime } from '../../viewer/index.ts'
+import { NO_IMAGE } from '../../viewer/index.ts'
 import { MessageModal } from '../../ui/index.ts'
-import { useViewportSlots } from '../../session/index.ts'
+import { activeCell, useGrid } from '../../session/index.ts'
 import { cancelExport, exports, startExport } from '../run/exports.ts'
 import { useActiveImages, useHasImages } from '../job/exportable.ts'
 import { CopyNotice } from './copy-notice.tsx'
@@ -12,7 +12,8 @@ import { ProgressDialog } from './progress-dialog.tsx'
 
 /** Everything that exports ask and tell, and their shortcuts. */
 export function ExportDialogs() {
-  const { isAsking, isRunning, progress, failure, copied } = useStore(exports)
+  const { isAsking, progress, failure, copied } = useStore(exports)
+  const isRunning = useGrid(({ isExporting }) => isExporting)
   return (
     <>
       <ExportKeys />
@@ -26,9 +27,10 @@ export function ExportDialogs() {
 
 function Asking() {
   const { t } = useTranslation()
-  const { layoutPreset, activeSlot } = useViewportSlots((slots) => slots)
+  const layoutPreset = useGrid((grid) => grid.layoutPreset)
+  const image = useGrid(activeCell)?.image ?? NO_IMAGE
   const series = useActiveImages()
-  const sliceCount = useStore(slotRuntime(activeSlot), ({ rebuilt, sliceTotal }) => rebuilt?.sliceTotal ?? sliceTotal)
+  const sliceCount = useStore(image, ({ sliceTotal }) => sliceTotal)
   const hasImages = useHasImages()
   if (!series) return null
   const { modality, seriesDescription } = series

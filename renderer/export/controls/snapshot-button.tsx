@@ -1,14 +1,14 @@
 import { Camera } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { useStore } from 'zustand'
+import { useGrid } from '../../session/index.ts'
 import { IconButton } from '../../ui/index.ts'
 import { useHasImages } from '../job/exportable.ts'
-import { exports, takeSnapshot } from '../run/exports.ts'
+import { takeSnapshot } from '../run/exports.ts'
 
 export function SnapshotButton() {
   const { t } = useTranslation('viewer')
   const canTakeSnapshot = useHasImages()
-  const isRunning = useStore(exports, (state) => state.isRunning)
+  const isRunning = useGrid(({ isExporting }) => isExporting)
   return (
     <IconButton
       label={t('layout.takeSnapshot')}

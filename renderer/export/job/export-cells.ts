@@ -1,40 +1,36 @@
 /** The cells of the grid as exports see them. */
 import { flushSync } from 'react-dom'
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
-import { cellView, viewportIdForSlot } from '../../imaging/index.ts'
-import { viewportHandles, viewportSlots, visibleSlotCount } from '../../session/index.ts'
-import { presentationChoice, type CaptureParams, type StackViewportHandle } from '../../viewer/index.ts'
-
-export type ExportCell = { readonly slot: number; readonly viewportId: string; readonly handle: StackViewportHandle }
+import { cellView } from '../../imaging/index.ts'
+import { activeCell, grid } from '../../session/index.ts'
+import { patientTextsOf, presentationChoice, type Cell } from '../../viewer/index.ts'
+import { buildCaptureParams, type CaptureParams } from './capture-params.ts'
 
 const POLL_MS = 50
 
-const cellOf = (slot: number): ExportCell | undefined => {
-  const handle = viewportHandles[slot]
-  return handle?.isReady() ? { slot, viewportId: viewportIdForSlot(slot), handle } : undefined
-}
+/** An image of its series is on screen. */
+export const isReady = ({ loader }: Cell): boolean => loader.state.getState().phase === 'ready'
 
-/** Nothing when the slot still shows no image by then. */
-export async function readyCell(slot: () => number, limitMs: number, signal?: AbortSignal): Promise<ExportCell | undefined> {
+/** Nothing when there still is none with an image by then. */
+export async function readyCell(find: () => Cell | null, limitMs: number, signal?: AbortSignal): Promise<Cell | undefined> {
   const end = performance.now() + limitMs
   for (;;) {
-    const cell = cellOf(slot())
-    if (cell || performance.now() > end || signal?.aborted) return cell
+    const cell = find()
+    if (cell && isReady(cell)) return cell
+    if (performance.now() > end || signal?.aborted) return undefined
     await new Promise((resolve) => setTimeout(resolve, POLL_MS))
   }
 }
 
 const READY_LIMIT_MS = 4000
-export const readyActiveCell = (signal?: AbortSignal) => readyCell(() => viewportSlots.getState().activeSlot, READY_LIMIT_MS, signal)
+export const readyActiveCell = (signal?: AbortSignal) => readyCell(() => activeCell(grid.getState()), READY_LIMIT_MS, signal)
 
 /** Of the slice that is on screen, be it of a rebuilt plane. */
-export function paramsFor({ viewportId, handle }: ExportCell, settings: ExportSettings): CaptureParams {
+export function paramsFor({ viewportId, listed, image }: Cell, settings: ExportSettings): CaptureParams {
   const { shown, total } = cellView(viewportId)?.slice() ?? { shown: 0, total: 0 }
-  return handle.buildCaptureParams(settings, { sliceIndex: shown + 1, sliceTotal: total })
+  const onScreen = { ...image.getState(), sliceIndex: shown + 1, sliceTotal: total }
+  return buildCaptureParams({ viewportId, patient: patientTextsOf(listed.getState()), image: onScreen }, settings)
 }
-
-export const visibleSlots = (): readonly number[] =>
-  Array.from({ length: visibleSlotCount(viewportSlots.getState().layoutPreset) }, (_, slot) => slot)
 
 /**
  * A cell takes off a saved presentation at the first image that it says nothing of, which an export comes by as well.
@@ -46,17 +42,17 @@ export function keepPresentation(): () => void {
   return () => flushSync(() => presentationChoice.setState(choice))
 }
 
-/** Remembers what the active cell shows. Answers the function that brings it back. */
+/** Notes what the active cell shows. Answers the function that brings it back. */
 export function keepActiveCell(): () => Promise<void> {
-  const { activeSlot, series } = viewportSlots.getState()
-  const viewportId = viewportIdForSlot(activeSlot)
-  const [slice, look] = [cellView(viewportId)?.slice().shown, cellView(viewportId)?.presentation()]
+  const cell = activeCell(grid.getState())
+  const view = () => cell && cellView(cell.viewportId)
+  const [slice, look] = [view()?.slice().shown, view()?.presentation()]
   const wearAgain = keepPresentation()
   return async () => {
     // The user may have gone on to another series, or home.
-    if (slice === undefined || !look || viewportSlots.getState().series[activeSlot] !== series[activeSlot]) return
-    await cellView(viewportId)?.showSlice(slice)
+    if (slice === undefined || !look || activeCell(grid.getState()) !== cell) return
+    await view()?.showSlice(slice)
     wearAgain()
-    cellView(viewportId)?.present(look)
+    view()?.present(look)
   }
 }

@@ -1,12 +1,12 @@
 /** The whole grid as one picture, as it is on screen. */
 import { pixelEdgeOnScreen, sizeOnScreen } from '../../imaging/index.ts'
-import { scanSession, viewportSlots } from '../../session/index.ts'
-import type { LayoutPreset } from '../../viewer/index.ts'
+import { grid, visibleSlotCount } from '../../session/index.ts'
+import type { Cell, LayoutPreset } from '../../viewer/index.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
 import { fileFilter } from '../formats/file-format.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
-import { paramsFor, readyCell, visibleSlots, type ExportCell } from '../job/export-cells.ts'
-import { imagesOf } from '../job/exportable.ts'
+import { paramsFor, readyCell } from '../job/export-cells.ts'
+import { showsImages } from '../job/exportable.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
 import { pictureSize } from '../picture/picture-size.ts'
@@ -17,47 +17,49 @@ const COLUMNS: Readonly<Record<LayoutPreset, number>> = { '1x1': 1, '2x1': 2, '2
 const BACKGROUND = '#000'
 const CELLS_LIMIT_MS = 10_000
 
-/** Documents and films are no part of the picture: their cells stay empty. */
-const holdsImages = (slot: number) => imagesOf(scanSession.getState().index, viewportSlots.getState().series[slot] ?? null) !== undefined
-
 /** All at once, so that one that never comes up costs no more than the limit. */
-async function readyCells(signal: AbortSignal): Promise<readonly (ExportCell | undefined)[]> {
-  const slots = visibleSlots()
-  if (!slots.some(holdsImages)) throw new ExportFailure('noSlices')
-  const cells = await Promise.all(slots.map((slot) => (holdsImages(slot) ? readyCell(() => slot, CELLS_LIMIT_MS, signal) : undefined)))
+async function readyCells(layoutPreset: LayoutPreset, signal: AbortSignal): Promise<readonly (Cell | undefined)[]> {
+  const cellIn = (slot: number) => grid.getState().cells[slot] ?? null
+  // Documents and films are no part of the picture: their cells stay empty.
+  const wanted = Array.from({ length: visibleSlotCount(layoutPreset) }, (_, slot) => {
+    const cell = cellIn(slot)
+    return cell !== null && showsImages(cell)
+  })
+  if (!wanted.includes(true)) throw new ExportFailure('noSlices')
+  const cells = await Promise.all(wanted.map((isWanted, slot) => (isWanted ? readyCell(() => cellIn(slot), CELLS_LIMIT_MS, signal) : undefined)))
   signal.throwIfAborted()
-  if (cells.some((cell, slot) => !cell && holdsImages(slot))) throw new ExportFailure('layoutSnapshotNotReady')
+  if (cells.some((cell, slot) => !cell && wanted[slot])) throw new ExportFailure('layoutSnapshotNotReady')
   return cells
 }
 
 /** Pixel by pixel, the image with the most pixels for its place decides. */
-function finestPixelEdge(cells: readonly (ExportCell | undefined)[]): number | undefined {
+function finestPixelEdge(cells: readonly (Cell | undefined)[]): number | undefined {
   const edges = cells.flatMap((cell) => (cell && pixelEdgeOnScreen(cell.viewportId)) ?? [])
   return edges.length > 0 ? Math.min(...edges) : undefined
 }
 
 export async function saveLayout({ settings, signal, report }: ExportJob): Promise<SavedReply> {
-  const { layoutPreset } = viewportSlots.getState()
-  const cells = await readyCells(signal)
+  const { layoutPreset } = grid.getState()
+  const cells = await readyCells(layoutPreset, signal)
   const total = cells.length
   report({ current: 0, total, label: (t) => t('exportProgress.layoutSnapshot') })
 
   const sizes = cells.map((cell) => cell && sizeOnScreen(cell.viewportId))
   const onScreen = gridRectangles(sizes, COLUMNS[layoutPreset], 1)
   const { scale } = pictureSize({ ...onScreen, pixelEdge: finestPixelEdge(cells) }, settings.resolution)
-  const grid = gridRectangles(sizes, COLUMNS[layoutPreset], scale)
+  const layout = gridRectangles(sizes, COLUMNS[layoutPreset], scale)
   const canvas = document.createElement('canvas')
-  canvas.width = grid.width
-  canvas.height = grid.height
+  canvas.width = layout.width
+  canvas.height = layout.height
   const context = canvas.getContext('2d', { willReadFrequently: true })
   if (!context) throw new ExportFailure('captureViewportFailed')
   context.fillStyle = BACKGROUND
-  context.fillRect(0, 0, grid.width, grid.height)
+  context.fillRect(0, 0, layout.width, layout.height)
 
   for (const [slot, cell] of cells.entries()) {
     signal.throwIfAborted()
     if (cell) {
-      const { left, top, width, height } = grid.cells[slot]!
+      const { left, top, width, height } = layout.cells[slot]!
       const picture = await takePicture(paramsFor(cell, settings), { width, height, scale })
       if (!picture) throw new ExportFailure('captureViewportFailed')
       context.putImageData(picture, left, top)
@@ -65,7 +67,7 @@ export async function saveLayout({ settings, signal, report }: ExportJob): Promi
     const current = slot + 1
     report({ current, total, label: (t) => t('exportProgress.layoutSnapshotStep', { current, total }) })
   }
-  const image = await encodePicture(context.getImageData(0, 0, grid.width, grid.height), settings)
+  const image = await encodePicture(context.getImageData(0, 0, layout.width, layout.height), settings)
   signal.throwIfAborted()
   if (!image) throw new ExportFailure('captureViewportFailed')
   const date = new Date().toISOString().slice(0, 10)

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import type { CaptureParams } from '../../viewer/index.ts'
+import type { CaptureParams } from '../job/capture-params.ts'
 import { copyPicture } from './copy-picture.ts'
 import { takePicture } from './take-picture.ts'
 
@@ -9,6 +9,6 @@ vi.mock('../formats/encode-picture.ts', () => ({ encodePicture: () => Promise.re
 it.each([true, false])('copies an image without its patient, whatever it is asked for, and says truly whether it is there: %s', async (ok) => {
   vi.stubGlobal('vexa', { copyImageToClipboard: () => Promise.resolve({ ok }) })
   const asked = { viewportId: 'cell', anonymize: false, includeLabels: true } as CaptureParams
-  expect(await copyPicture(asked)).toEqual({ ok })
+  expect(await copyPicture(asked)).toBe(ok)
   expect(takePicture).toHaveBeenLastCalledWith(expect.objectContaining({ viewportId: 'cell', anonymize: true, includeLabels: false }))
 })

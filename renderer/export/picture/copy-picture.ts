@@ -1,17 +1,15 @@
 import { DEFAULT_EXPORT_SETTINGS, resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
-import type { CaptureParams } from '../../viewer/index.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
+import type { CaptureParams } from '../job/capture-params.ts'
 import { takePicture } from './take-picture.ts'
 
 /** What leaves the program at a single press is anonymous. */
 export const QUICK_SETTINGS: ExportSettings = resolveEffectiveExportSettings({ ...DEFAULT_EXPORT_SETTINGS, anonymize: true })
 
 /** The picture as it is on screen, whatever else the parameters ask for. */
-export async function copyPicture(params: CaptureParams): Promise<{ readonly ok: boolean }> {
+export async function copyPicture(params: CaptureParams): Promise<boolean> {
   const { kind: _, ...quick } = QUICK_SETTINGS
   const picture = await takePicture({ ...params, ...quick })
   const image = picture && (await encodePicture(picture, QUICK_SETTINGS))
-  if (!image) return { ok: false }
-  const { ok } = await vexa.copyImageToClipboard(image)
-  return { ok }
+  return image !== undefined && (await vexa.copyImageToClipboard(image)).ok
 }

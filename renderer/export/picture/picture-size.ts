@@ -1,6 +1,6 @@
 /** How large a picture of a cell becomes. */
 import type { PictureSize } from '../../imaging/index.ts'
-import type { CaptureParams } from '../../viewer/index.ts'
+import type { CaptureParams } from '../job/capture-params.ts'
 
 /** In pixels of the screen. */
 type CellSize = {

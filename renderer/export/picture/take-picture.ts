@@ -2,7 +2,7 @@
 import {
   drawImage, pictureLayers, pixelEdgeOnScreen, scaleRoomOnRight, sizeOnScreen, type PictureContent, type PictureSize,
 } from '../../imaging/index.ts'
-import type { CaptureParams } from '../../viewer/index.ts'
+import type { CaptureParams } from '../job/capture-params.ts'
 import { drawCornerTexts } from './corner-texts.ts'
 import { pictureSize } from './picture-size.ts'
 

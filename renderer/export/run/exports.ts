@@ -1,12 +1,11 @@
 /** What the window exports at the moment, and how it came out. */
-import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { noteIssue } from '../../imaging/index.ts'
-import { scanSession, viewportSlots, type LocalText } from '../../session/index.ts'
-import { provideFrameCapture } from '../../viewer/index.ts'
-import { keepActiveCell, paramsFor, readyActiveCell } from '../job/export-cells.ts'
+import { grid, scanSession, type LocalText } from '../../session/index.ts'
+import { provideCopying, type Cell } from '../../viewer/index.ts'
+import { isReady, keepActiveCell, paramsFor, readyActiveCell } from '../job/export-cells.ts'
 import { ExportFailure, failureFromHost, type FailureReason } from '../job/export-failure.ts'
 import type { ExportJob, ExportProgress, SavedReply } from '../job/export-job.ts'
 import { saveLayout } from '../layout/save-layout.ts'
@@ -16,21 +15,17 @@ import { saveActiveCell } from './save-cell.ts'
 type Exports = {
   /** The dialog is open in which the user says what he wants. */
   readonly isAsking: boolean
-  /** The cells belong to the export. */
-  readonly isRunning: boolean
-  /** Once it has begun. */
+  /** Of the one that runs, once it has begun. */
   readonly progress: ExportProgress | null
   readonly failure: LocalText | null
   /** How the last copy went, while the user is told. */
   readonly copied: { readonly isCopied: boolean } | null
 }
 
-const AT_REST: Exports = { isAsking: false, isRunning: false, progress: null, failure: null, copied: null }
+const AT_REST: Exports = { isAsking: false, progress: null, failure: null, copied: null }
 
 export const exports = createStore(() => AT_REST)
 
-export const useIsExporting = (): boolean => useStore(exports, ({ isRunning }) => isRunning)
-export const isExporting = (): boolean => exports.getState().isRunning
 export const askForExport = (): void => exports.setState({ isAsking: true })
 
 let running: AbortController | undefined
@@ -57,13 +52,15 @@ async function outcomeOf(saving: Promise<SavedReply>, signal: AbortSignal): Prom
 async function run(asked: ExportSettings, save: (job: ExportJob) => Promise<SavedReply>): Promise<Outcome | undefined> {
   if (running) return undefined
   const { signal } = (running = new AbortController())
-  exports.setState({ isRunning: true, progress: null, failure: null })
+  grid.setState({ isExporting: true })
+  exports.setState({ progress: null, failure: null })
   const bringBack = keepActiveCell()
   const report = (progress: ExportProgress) => exports.setState({ progress })
   const outcome = await outcomeOf(save({ settings: resolveEffectiveExportSettings(asked), signal, report }), signal)
   await bringBack().catch((error: unknown) => console.error('The cell does not show its former slice:', error))
   running = undefined
-  exports.setState({ isRunning: false, progress: null, failure: outcome.result === 'error' ? outcome.failure.text : null })
+  grid.setState({ isExporting: false })
+  exports.setState({ progress: null, failure: outcome.result === 'error' ? outcome.failure.text : null })
   return outcome
 }
 
@@ -88,7 +85,7 @@ export async function startExport(settings: ExportSettings, sliceCount: number):
 
 /** The image on screen, or the whole grid when it has several cells. */
 export async function takeSnapshot(): Promise<void> {
-  const kind = viewportSlots.getState().layoutPreset === '1x1' ? 'current' : 'layoutSnapshot'
+  const kind = grid.getState().layoutPreset === '1x1' ? 'current' : 'layoutSnapshot'
   await run({ ...QUICK_SETTINGS, kind }, (job) => {
     job.report({ current: 0, total: 1, label: (t) => t('exportProgress.takeSnapshot') })
     return save(job)
@@ -97,17 +94,19 @@ export async function takeSnapshot(): Promise<void> {
 
 const COPY_NOTICE_MS = 2600
 
-/** The user hears for a moment how copying an image went, whoever has copied it. */
-export function noteCopied(isCopied: boolean): void {
+/** The user hears for a moment how copying an image went. */
+function noteCopied(isCopied: boolean): void {
   const copied = { isCopied }
   exports.setState({ copied })
   setTimeout(() => exports.getState().copied === copied && exports.setState({ copied: null }), COPY_NOTICE_MS)
 }
 
+const copyCell = async (cell: Cell): Promise<boolean> => isReady(cell) && copyPicture(paramsFor(cell, QUICK_SETTINGS))
+
 async function copyActiveCell(): Promise<boolean> {
   const cell = await readyActiveCell()
   if (!cell) return false
-  const isCopied = await copyPicture(paramsFor(cell, QUICK_SETTINGS)).then(({ ok }) => ok, () => false)
+  const isCopied = await copyCell(cell).catch(() => false)
   if (!isCopied) noteIssue('export_frame_failed')
   return isCopied
 }
@@ -123,7 +122,7 @@ export async function copyImage(): Promise<void> {
 
 /** Another source opens, or none: nothing of an export is left. Answers the function that ends it. */
 export function followExports(): () => void {
-  provideFrameCapture({ copyPicture })
+  provideCopying({ copyImage, copyPicture: copyCell })
   return scanSession.subscribe((now, before) => {
     if (now.epoch === before.epoch) return
     cancelExport()

@@ -4,9 +4,9 @@
  */
 import { Output, StreamTarget, VideoSample, VideoSampleSource, type StreamTargetChunk } from 'mediabunny'
 import { untilAborted } from '#shared/until-aborted.ts'
+import type { Cell } from '../../viewer/index.ts'
 import { fileFilter } from '../formats/file-format.ts'
 import { VIDEO_FORMATS } from '../formats/video-formats.ts'
-import type { ExportCell } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
 import { inExportSession } from './export-session.ts'
@@ -47,7 +47,7 @@ async function beginFilm({ picture: { width, height }, total }: SlicePicture, { 
   }
 }
 
-export function saveVideo(cell: ExportCell, name: string, job: ExportJob): Promise<SavedReply> {
+export function saveVideo(cell: Cell, name: string, job: ExportJob): Promise<SavedReply> {
   const { settings, signal, report } = job
   return inExportSession(async (sessionId) => {
     let film: Film | undefined

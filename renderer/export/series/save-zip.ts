@@ -1,7 +1,7 @@
 import { untilAborted } from '#shared/until-aborted.ts'
+import type { Cell } from '../../viewer/index.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
-import type { ExportCell } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
 import { sliceNumber } from '../job/file-names.ts'
@@ -9,7 +9,7 @@ import { inExportSession } from './export-session.ts'
 import { seriesPictures } from './series-pictures.ts'
 
 /** All slices of the cell as pictures in one archive. */
-export function saveZip(cell: ExportCell, name: string, job: ExportJob): Promise<SavedReply> {
+export function saveZip(cell: Cell, name: string, job: ExportJob): Promise<SavedReply> {
   const { settings, signal, report } = job
   return inExportSession(async (sessionId) => {
     for await (const { slice, total, picture } of seriesPictures(cell, job)) {

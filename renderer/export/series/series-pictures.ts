@@ -2,8 +2,9 @@
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
 import { cellView, type PictureSize } from '../../imaging/index.ts'
-import type { CaptureParams } from '../../viewer/index.ts'
-import { keepPresentation, paramsFor, readyCell, type ExportCell } from '../job/export-cells.ts'
+import type { Cell } from '../../viewer/index.ts'
+import type { CaptureParams } from '../job/capture-params.ts'
+import { isReady, keepPresentation, paramsFor, readyCell } from '../job/export-cells.ts'
 import { ExportFailure } from '../job/export-failure.ts'
 import type { ExportJob } from '../job/export-job.ts'
 import { sizeFor, takePicture } from '../picture/take-picture.ts'
@@ -32,17 +33,18 @@ function sizeLike(params: CaptureParams, first: Frame | undefined): PictureSize 
 type Slice = { readonly index: number; readonly first: Frame | undefined; readonly wear: () => void }
 
 /** Only what is on the viewport for sure: a slice that cannot be shown leaves its neighbour there. */
-async function pictureOf({ slot, viewportId }: ExportCell, { index, first, wear }: Slice, settings: ExportSettings, signal: AbortSignal) {
-  const cell = await readyCell(() => slot, PATIENCE_MS, signal)
+async function pictureOf(cell: Cell, { index, first, wear }: Slice, settings: ExportSettings, signal: AbortSignal) {
+  await readyCell(() => cell, PATIENCE_MS, signal)
   signal.throwIfAborted()
-  await untilAborted(signal, cellView(viewportId)?.showSlice(index) ?? Promise.resolve())
-  if (!cell?.handle.isReady() || cellView(viewportId)?.slice().shown !== index) return undefined
+  const view = () => cellView(cell.viewportId)
+  await untilAborted(signal, view()?.showSlice(index) ?? Promise.resolve())
+  if (!isReady(cell) || view()?.slice().shown !== index) return undefined
   wear()
   const params = paramsFor(cell, settings)
   return takePicture(params, sizeLike(params, first))
 }
 
-async function patientPictureOf(cell: ExportCell, slice: Slice, settings: ExportSettings, signal: AbortSignal): Promise<ImageData> {
+async function patientPictureOf(cell: Cell, slice: Slice, settings: ExportSettings, signal: AbortSignal): Promise<ImageData> {
   for (const end = performance.now() + PATIENCE_MS; ; await new Promise((resolve) => setTimeout(resolve, RETRY_MS))) {
     const picture = await pictureOf(cell, slice, settings, signal)
     if (picture) return picture
@@ -50,7 +52,7 @@ async function patientPictureOf(cell: ExportCell, slice: Slice, settings: Export
   }
 }
 
-export async function* seriesPictures(cell: ExportCell, { settings, signal }: ExportJob): AsyncGenerator<SlicePicture> {
+export async function* seriesPictures(cell: Cell, { settings, signal }: ExportJob): AsyncGenerator<SlicePicture> {
   const total = cellView(cell.viewportId)?.slice().total ?? 0
   if (total < 1) throw new ExportFailure('noSlices')
   const wear = keepPresentation()

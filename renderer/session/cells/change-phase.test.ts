@@ -1,12 +1,11 @@
 import { image, installHost, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
-import { slotRuntime } from '../../viewer/index.ts'
-import { assignPhaseToSlot } from './change-phase.ts'
+import { showPhase } from './change-phase.ts'
 import { openFolderPath } from '../open/open-sources.ts'
 import { followScan } from '../source/scan-session.ts'
 import { followAutofill } from './viewport-autofill.ts'
-import { setActiveSlot, viewportSlots } from './viewport-slots.ts'
+import { grid } from './grid.ts'
 
 const SLICES = 30
 
@@ -24,7 +23,8 @@ function heart(isTimed: boolean): InstanceRecord[] {
   )
 }
 
-const shown = () => ({ series: viewportSlots.getState().series[0], slice: slotRuntime(0).getState().sliceIndex })
+const cell = () => grid.getState().cells[0]!
+const shown = () => ({ series: cell().seriesUID, slice: cell().state.getState().sliceIndex })
 
 beforeEach(async () => {
   installHost()
@@ -37,18 +37,17 @@ beforeEach(async () => {
 it('goes from phase to phase at the same slice, in the cell that was asked', () => {
   sendPartial(heart(true))
   expect(shown()).toEqual({ series: 'heart:phase:1', slice: 0 })
-  slotRuntime(0).setState({ sliceIndex: 12 })
-  setActiveSlot(0)
-  assignPhaseToSlot(0, 2)
+  cell().state.setState({ sliceIndex: 12 })
+  showPhase(cell(), 2)
   expect(shown()).toEqual({ series: 'heart:phase:2', slice: 12 })
-  assignPhaseToSlot(0, 3)
+  showPhase(cell(), 3)
   expect(shown()).toEqual({ series: 'heart:phase:2', slice: 12 })
 })
 
 it('stays on the image on screen when headers split its series into phases', () => {
   sendPartial(heart(false), { phase: 'bootstrap' })
-  slotRuntime(0).setState({ sliceIndex: SLICES + 5, voi: { wl: 40, ww: 80 } })
+  cell().state.setState({ sliceIndex: SLICES + 5, voi: { wl: 40, ww: 80 } })
   sendPartial(heart(true), { isDelta: true })
   expect(shown()).toEqual({ series: 'heart:phase:2', slice: 5 })
-  expect(slotRuntime(0).getState().voi).toEqual({ wl: 40, ww: 80 })
+  expect(cell().state.getState().voi).toEqual({ wl: 40, ww: 80 })
 })

@@ -3,9 +3,9 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { buildDicomIndex, type IndexSeries } from '#shared/studies/study-index.ts'
 import type { OpenWindowReply } from '#shared/windows/window-records.ts'
 import { rangeFromWindow, WHOLE_IMAGE } from '../../imaging/index.ts'
-import { slotRuntime, type LoadedPresentation } from '../../viewer/index.ts'
+import type { LoadedPresentation } from '../../viewer/index.ts'
 import { advancedWindow, followAdvancedWindow, launchAdvancedWindow, leaveAdvancedWindow } from './launch-advanced-window.ts'
-import { setSlotSeries } from './viewport-slots.ts'
+import { fillSlots, grid } from './grid.ts'
 import { initialScanState, scanSession } from '../source/scan-session.ts'
 import { clearMessages, windowMessages } from '../source/window-messages.ts'
 
@@ -31,7 +31,7 @@ beforeEach(() => {
     },
   })
   clearMessages()
-  scanSession.setState(initialScanState, true)
+  scanSession.setState({ ...initialScanState, index: buildDicomIndex([image('1'), image('2')]) }, true)
   leaveAdvancedWindow()
   return followAdvancedWindow()
 })
@@ -53,8 +53,8 @@ async function reply(answer: OpenWindowReply): Promise<void> {
 }
 
 it('pauses the cells once the window is open, and until it closes', async () => {
-  setSlotSeries(['1', null, null, null])
-  slotRuntime(0).setState({ sliceIndex: 57, voi: { wl: 40, ww: 80 } })
+  fillSlots(['1', null, null, null])
+  grid.getState().cells[0]!.state.setState({ sliceIndex: 57, voi: { wl: 40, ww: 80 } })
   await launch('mpr', '1')
   expect(openedKind()).toBeUndefined()
   await reply({ ok: true })
@@ -71,18 +71,18 @@ it('tells the window the greys of the user, not those of a saved presentation th
     ok: true, filePath: '/exam/PR', label: null, description: null, creator: null, references: [], voi: { windowCenter: 300, windowWidth: 1500 },
     flipHorizontal: false, rotation: 0, layers: [], graphics: [], displayedAreas: [], partial: false, truncated: false,
   }
-  setSlotSeries(['2', null, null, null])
+  fillSlots(['2', null, null, null])
   const range = rangeFromWindow({ wl: 40, ww: 80 })
   const presentation = { ...WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range }
-  slotRuntime(0).setState({ sliceIndex: 5, voi: { wl: 300, ww: 1500 }, saved: { matching: [shown], shown }, presentation })
+  grid.getState().cells[0]!.state.setState({ sliceIndex: 5, voi: { wl: 300, ww: 1500 }, saved: { matching: [shown], shown }, presentation })
   await launch('mpr', '2')
   await reply({ ok: true })
   expect(advancedWindow.getState().session?.stackSnapshot?.voi).toEqual({ wl: 40, ww: 80 })
 })
 
 it('tells a window of a series that the active cell does not show nothing of what that shows', async () => {
-  setSlotSeries(['1', null, null, null])
-  slotRuntime(0).setState({ sliceIndex: 57, voi: { wl: 40, ww: 80 } })
+  fillSlots(['1', null, null, null])
+  grid.getState().cells[0]!.state.setState({ sliceIndex: 57, voi: { wl: 40, ww: 80 } })
   await launch('mpr', '2')
   await reply({ ok: true })
   expect(advancedWindow.getState().session?.stackSnapshot).toBeUndefined()

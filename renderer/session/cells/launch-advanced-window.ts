@@ -9,8 +9,8 @@ import type { IndexSeries } from '#shared/studies/study-index.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { windowFromRange } from '../../imaging/index.ts'
-import { slotRuntime } from '../../viewer/index.ts'
-import { viewportSlots } from './viewport-slots.ts'
+import type { Cell } from '../../viewer/index.ts'
+import { activeCell, grid } from './grid.ts'
 import { wholeSeries } from '../source/whole-series.ts'
 import { showNotice, type LocalText } from '../source/window-messages.ts'
 
@@ -36,18 +36,23 @@ function refusalMessage(reason: string): LocalText {
 const pinFilesOf = (session: AdvancedViewerSession | null) =>
   vexa.pinSeriesPaths(session?.instances.map(({ filePath }) => filePath) ?? [])
 
-function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, instances }: IndexSeries): AdvancedViewerSession {
-  const { series, activeSlot } = viewportSlots.getState()
-  const { sliceIndex, voi: onScreen, saved, presentation } = slotRuntime(activeSlot).getState()
+/** Nothing before the first image. */
+function snapshotOf({ seriesUID, state }: Cell): AdvancedViewerSession['stackSnapshot'] {
+  const { sliceIndex, voi: onScreen, saved, presentation } = state.getState()
   // What others have saved for one image is not how the user looks at the series.
   const voi = saved.shown && presentation?.range ? windowFromRange(presentation.range) : onScreen
-  const isShown = series[activeSlot] === seriesInstanceUID && sliceIndex > 0 && voi !== null
+  return sliceIndex > 0 && voi ? { seriesInstanceUID: seriesUID, sliceIndex, voi } : undefined
+}
+
+function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, instances }: IndexSeries): AdvancedViewerSession {
+  const cell = activeCell(grid.getState())
+  const snapshot = cell?.seriesUID === seriesInstanceUID ? snapshotOf(cell) : undefined
   return {
     kind,
     seriesInstanceUID,
     modality: modality ?? instances[0]?.modality ?? '',
     instances,
-    ...(isShown ? { stackSnapshot: { seriesInstanceUID, sliceIndex, voi } } : {}),
+    ...(snapshot && { stackSnapshot: snapshot }),
   }
 }
 

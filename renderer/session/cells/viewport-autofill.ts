@@ -2,12 +2,12 @@
 import { followSeries, getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import type { DicomIndex, IndexSeries } from '#shared/studies/study-index.ts'
 import { endAll } from '../../ui/index.ts'
-import { slotRuntime } from '../../viewer/index.ts'
-import { findSeries, listedSeries, type ListedSeries } from '../source/find-series.ts'
+import type { Cell, Grid, ListedSeries } from '../../viewer/index.ts'
+import { findSeries, listedSeries } from '../source/find-series.ts'
 import { pathKey } from '../source/loose-path-key.ts'
 import { isBusy, scanSession } from '../source/scan-session.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
-import { setSlotSeries, viewportSlots, visibleSlotCount, type ViewportSlotsState } from './viewport-slots.ts'
+import { fillSlots, grid, visibleSlotCount } from './grid.ts'
 
 export type AutofillSource = {
   readonly index: DicomIndex
@@ -58,14 +58,16 @@ function firstSeries({ index, isBusy, openedFile }: AutofillSource): IndexSeries
 
 /** The other series, those of the same study before those of the same patient: side by side they belong together. */
 function companions(index: DicomIndex, shown: readonly (string | null)[], beside: string | null): string[] {
-  const place = findSeries(index, beside)
-  const distance = ({ patient, study }: ListedSeries) => (study === place?.study ? 0 : patient === place?.patient ? 1 : 2)
+  const neighbour = findSeries(index, beside)
+  const distance = ({ patient, study }: ListedSeries) => (study === neighbour?.study ? 0 : patient === neighbour?.patient ? 1 : 2)
   const others = candidates(index).filter(({ series }) => !shown.includes(series.seriesInstanceUID))
   return others.toSorted((a, b) => distance(a) - distance(b)).map(({ series }) => series.seriesInstanceUID)
 }
 
+type Slots = Pick<Grid, 'layoutPreset' | 'activeSlot'> & { readonly series: readonly (string | null)[] }
+
 /** Only empty slots are filled: what a cell shows, or the user chose, stays. */
-export function filledSlots({ series, activeSlot, layoutPreset }: ViewportSlotsState, source: AutofillSource): readonly (string | null)[] {
+export function filledSlots({ series, activeSlot, layoutPreset }: Slots, source: AutofillSource): readonly (string | null)[] {
   const filled = [...series]
   const visible = visibleSlotCount(layoutPreset)
   if (source.replacesEarly || filled.slice(0, visible).every((uid) => uid === null)) {
@@ -79,35 +81,30 @@ export function filledSlots({ series, activeSlot, layoutPreset }: ViewportSlotsS
 }
 
 /** While headers arrive, a series may split into phases: its cell goes on with the one that holds the image on screen. */
-function followed(slot: number, seriesUID: string, before: DicomIndex | null, index: DicomIndex): { readonly uid: string | null; readonly start: number } {
-  const { sliceIndex } = slotRuntime(slot).getState()
-  const shownFile = findSeries(before, seriesUID)?.series.instances[sliceIndex - 1]?.filePath
+function followed({ seriesUID, listed, state }: Cell, index: DicomIndex): { readonly uid: string | null; readonly start: number } {
+  const shownFile = listed.getState().series.instances[state.getState().sliceIndex - 1]?.filePath
   const row = followSeries(index, seriesUID, shownFile)
   if (!row) return { uid: null, start: 0 }
-  const place = row.instances.findIndex(({ filePath }) => filePath === shownFile)
-  return { uid: row.seriesInstanceUID, start: place + 1 }
+  const shownIndex = row.instances.findIndex(({ filePath }) => filePath === shownFile)
+  return { uid: row.seriesInstanceUID, start: shownIndex + 1 }
 }
 
 /** Answers the function that ends it. */
 export function followAutofill(): () => void {
-  let knownIndex: DicomIndex | null = null
-
   const fill = (replacesEarly = false) => {
     const session = scanSession.getState()
     const { index, scanStatus, scanSource, openedPath } = session
-    const before = knownIndex
-    knownIndex = index
     if (!index || (scanStatus !== 'scanning' && scanStatus !== 'done')) return
-    const slots = viewportSlots.getState()
+    const { cells, activeSlot, layoutPreset } = grid.getState()
     const starts: Record<number, number> = {}
-    const series = slots.series.map((uid, slot) => {
-      if (uid === null || findSeries(index, uid)) return uid
-      const { uid: next, start } = followed(slot, uid, before, index)
+    const series = cells.map((cell, slot) => {
+      if (!cell || findSeries(index, cell.seriesUID)) return cell?.seriesUID ?? null
+      const { uid, start } = followed(cell, index)
       starts[slot] = start
-      return next
+      return uid
     })
     const openedFile = scanSource === 'file' ? (openedPath ?? undefined) : undefined
-    setSlotSeries(filledSlots({ ...slots, series }, { index, isBusy: isBusy(session), openedFile, replacesEarly }), starts)
+    fillSlots(filledSlots({ activeSlot, layoutPreset, series }, { index, isBusy: isBusy(session), openedFile, replacesEarly }), starts)
   }
 
   return endAll([
@@ -116,7 +113,7 @@ export function followAutofill(): () => void {
       const hasScanEnded = before.scanStatus === 'scanning' && now.scanStatus === 'done' && !now.scanEnriching
       if (now.index !== before.index || isBusy(now) !== isBusy(before)) fill(hasScanEnded && !now.isTouched)
     }),
-    viewportSlots.subscribe((now, before) => {
+    grid.subscribe((now, before) => {
       if (now.layoutPreset !== before.layoutPreset) fill()
     }),
   ])

@@ -1,13 +1,11 @@
 /** Before a series leaves its cell: who measures on it is asked whether something would be lost. */
-import { MAX_VIEWPORT_SLOTS } from '../../viewer/index.ts'
+import type { Cell } from '../../viewer/index.ts'
 
 type VolumeLeaveGate = {
-  isDirty(slots: readonly number[]): boolean
+  isDirty(cells: readonly Cell[]): boolean
   /** Calls one of the two, or neither while the user has not answered. */
-  prompt(slots: readonly number[], proceed: () => void, stay: () => void): void
+  prompt(cells: readonly Cell[], proceed: () => void, stay: () => void): void
 }
-
-export const ALL_SLOTS: readonly number[] = Array.from({ length: MAX_VIEWPORT_SLOTS }, (_, slot) => slot)
 
 let gate: VolumeLeaveGate | undefined
 
@@ -19,10 +17,10 @@ export function registerVolumeLeaveGate(next: VolumeLeaveGate): () => void {
   }
 }
 
-export const isVolumeLeaveDirty = (slots: readonly number[]): boolean => gate?.isDirty(slots) ?? false
+export const isVolumeLeaveDirty = (cells: readonly Cell[]): boolean => gate?.isDirty(cells) ?? false
 
 /** Goes on at once where there is nothing to lose. */
-export function runWithVolumeLeaveGate(slots: readonly number[], proceed: () => void, stay: () => void = () => {}): void {
-  if (isVolumeLeaveDirty(slots)) gate?.prompt(slots, proceed, stay)
+export function runWithVolumeLeaveGate(cells: readonly Cell[], proceed: () => void, stay: () => void = () => {}): void {
+  if (isVolumeLeaveDirty(cells)) gate?.prompt(cells, proceed, stay)
   else proceed()
 }

@@ -1,79 +1,77 @@
 /** What happens in one cell, and what the others do then. */
+import { remember } from '#shared/remember.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { cellView, frameOfReferenceOf, viewportIdForSlot } from '../../imaging/index.ts'
+import { cellView, frameOfReferenceOf } from '../../imaging/index.ts'
 import { debugLog, endAll } from '../../ui/index.ts'
-import { followedBy, linkedViews, NOTHING_LINKED, withLink, type LinkName, type PatientPoint } from '../../viewer/index.ts'
-import { viewportHandles, viewportSlots, visibleSlotCount } from '../cells/viewport-slots.ts'
-import { findSeries } from '../source/find-series.ts'
+import { followedBy, linkedViews, NOTHING_LINKED, withLink, type Cell, type LinkName, type PatientPoint } from '../../viewer/index.ts'
+import { followCells } from '../cells/follow-cells.ts'
+import { activeCell, grid, visibleCells } from '../cells/grid.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { withPlacedFrames } from './placed-frames.ts'
 import { sliceBeside, sliceThrough } from './peer-slices.ts'
 
-/** 0-based. */
-type Slices = (number | undefined)[]
-
-/** Where each cell was last seen. The first slice that a series shows is no move. */
-const seen: Slices = []
-/** Where each cell was last sent: that it gets there is no move of the user's, however late the image comes. */
-const sentTo: Slices = []
-/** How many moves of each cell are on their way, which may pass other slices. */
-const moving = viewportHandles.map(() => 0)
-
-function seriesIn(slot: number): IndexSeries | undefined {
-  const series = findSeries(scanSession.getState().index, viewportSlots.getState().series[slot] ?? null)?.series
-  return series && withPlacedFrames(series)
+/** 0-based slices of one cell. */
+type Moves = {
+  /** Where it was last seen. The first slice that a series shows is no move. */
+  seen?: number
+  /** Where it was last sent: that it gets there is no move of the user's, however late the image comes. */
+  sentTo?: number
+  /** How many moves are on their way, which may pass other slices. */
+  underWay: number
 }
 
-async function moveCell(slot: number, slice: number): Promise<void> {
-  const handle = viewportHandles[slot]
-  if (!handle?.isReady()) return
-  debugLog(linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll', 'peer jump', { slot, slice })
-  sentTo[slot] = slice
-  moving[slot]! += 1
+const movesOf = remember((_cell: Cell): Moves => ({ underWay: 0 }))
+
+const seriesIn = ({ listed }: Cell): IndexSeries => withPlacedFrames(listed.getState().series)
+
+async function moveCell(cell: Cell, slice: number): Promise<void> {
+  if (cell.loader.state.getState().phase !== 'ready') return
+  debugLog(linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll', 'peer jump', { slot: cell.slot, slice })
+  const moves = movesOf(cell)
+  moves.sentTo = slice
+  if (cell.reformat.state.getState().plane !== null) return
+  moves.underWay += 1
   try {
-    await handle.scrollToSliceIndex0(slice)
+    await cell.loader.showSlice(slice)
   } finally {
-    moving[slot]! -= 1
+    moves.underWay -= 1
   }
 }
 
 /** A later move overtakes an earlier one, so that the cells end where the last one sends them. */
-function movePeers(slot: number, sliceOf: (source: IndexSeries, peer: IndexSeries) => number | undefined): void {
-  const source = seriesIn(slot)
-  const count = visibleSlotCount(viewportSlots.getState().layoutPreset)
-  if (!source || source.kind) return
-  for (let peer = 0; peer < count; peer++) {
-    const series = peer === slot ? undefined : seriesIn(peer)
+function movePeers(cell: Cell, sliceOf: (source: IndexSeries, peer: IndexSeries) => number | undefined): void {
+  const source = seriesIn(cell)
+  if (source.kind) return
+  for (const peer of visibleCells()) {
+    const series = peer === cell ? undefined : seriesIn(peer)
     const slice = series && !series.kind ? sliceOf(source, series) : undefined
     if (slice !== undefined) void moveCell(peer, slice)
   }
 }
 
-const movePeersToPoint = (slot: number, { position }: PatientPoint) =>
-  movePeers(slot, (source, peer) => sliceThrough(source, position, peer))
+const movePeersToPoint = (cell: Cell, { position }: PatientPoint) =>
+  movePeers(cell, (source, peer) => sliceThrough(source, position, peer))
 
-/** To be told of every slice that comes on screen, from 1. */
-export function noteSlice(slot: number, sliceIndex: number): void {
-  const slice = sliceIndex - 1
-  const before = seen[slot]
-  seen[slot] = slice
-  if (before === undefined || before === slice || moving[slot]! > 0 || sentTo[slot] === slice) return
-  sentTo[slot] = undefined
+/** The cell's state has changed, maybe because the user has come to another slice. */
+function noteSlice(cell: Cell): void {
+  const { sliceIndex, sliceTotal } = cell.state.getState()
+  const { activeSlot, isExporting } = grid.getState()
+  // The others hear of the slice that cine stops at.
+  if (sliceIndex === 0 || sliceTotal === 0 || isExporting || cell.cine.state.getState().playing) return
+  const moves = movesOf(cell)
+  const [slice, before] = [sliceIndex - 1, moves.seen]
+  moves.seen = slice
+  if (before === undefined || before === slice || moves.underWay > 0 || moves.sentTo === slice) return
+  moves.sentTo = undefined
   const views = linkedViews.getState()
-  const followed = followedBy(views, slot === viewportSlots.getState().activeSlot)
-  if (followed === 'slice') movePeers(slot, (source, peer) => sliceBeside(source, slice, peer))
-  else if (followed === 'point') movePeersToPoint(slot, views.point!)
+  const followed = followedBy(views, cell.slot === activeSlot)
+  if (followed === 'slice') movePeers(cell, (source, peer) => sliceBeside(source, slice, peer))
+  else if (followed === 'point') movePeersToPoint(cell, views.point!)
 }
 
-/** The user has picked a point in this cell. */
-export function pickPoint(slot: number, point: PatientPoint): void {
-  linkedViews.setState({ point })
-  movePeersToPoint(slot, point)
-}
-
-function middleOf(slot: number): PatientPoint | undefined {
-  const view = cellView(viewportIdForSlot(slot))
+function middleOf({ viewportId }: Cell): PatientPoint | undefined {
+  const view = cellView(viewportId)
   const position = view?.patientPointInMiddle()
   return position && { position, frameOfReference: frameOfReferenceOf(view?.imageId() ?? '') }
 }
@@ -86,19 +84,22 @@ export function setLink(name: LinkName, isOn: boolean): void {
   linkedViews.setState(withLink(linkedViews.getState(), name, isOn), true)
   if (!isOn) return
   reportUsage({ type: 'featureUsed', feature: FEATURES[name] })
-  const { activeSlot } = viewportSlots.getState()
-  const point = name === 'cursor' ? middleOf(activeSlot) : undefined
-  if (point) pickPoint(activeSlot, point)
+  const cell = activeCell(grid.getState())
+  const point = name === 'cursor' && cell ? middleOf(cell) : undefined
+  if (point) linkedViews.setState({ point })
 }
 
 /** Answers the function that ends it. */
 export function followLinkedViews(): () => void {
   const unlink = () => linkedViews.setState(NOTHING_LINKED, true)
   return endAll([
-    viewportSlots.subscribe((now, before) => {
-      if (now.layoutPreset !== before.layoutPreset) unlink()
-      for (const [slot, uid] of now.series.entries()) if (uid !== before.series[slot]) seen[slot] = sentTo[slot] = undefined
+    followCells((cell) => cell.state.subscribe(() => noteSlice(cell))),
+    linkedViews.subscribe(({ point }, before) => {
+      // It was picked in the active cell.
+      const cell = activeCell(grid.getState())
+      if (point && point !== before.point && cell) movePeersToPoint(cell, point)
     }),
+    grid.subscribe((now, before) => now.layoutPreset !== before.layoutPreset && unlink()),
     scanSession.subscribe((now, before) => now.epoch !== before.epoch && unlink()),
   ])
 }

@@ -10,7 +10,7 @@ import {
 import { libraryEntries, toggleFavourite } from './library-entries.ts'
 import { followScan, isBusy, scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { followAutofill } from '../cells/viewport-autofill.ts'
-import { viewportSlots } from '../cells/viewport-slots.ts'
+import { activeSeriesUID, grid } from '../cells/grid.ts'
 import { windowMessages, type LocalText } from '../source/window-messages.ts'
 
 const status = () => scanSession.getState().scanStatus
@@ -32,7 +32,7 @@ it.each([
   ['then the one that it always begins with', false, '1'],
   ['which stays once the user has touched something', true, '2'],
 ])('a scan shows the first series that it finds, %s', async (_, isTouched, last) => {
-  const shown = () => viewportSlots.getState().series[0]
+  const shown = () => activeSeriesUID(grid.getState())
   void openFolderPath('/exam')
   await settle()
   sendPartial([image('2')])

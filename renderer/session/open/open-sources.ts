@@ -12,8 +12,8 @@ import { libraryEntries, refreshLibrary } from './library-entries.ts'
 import { pathKey } from '../source/loose-path-key.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { clearSeriesLoadProgress } from '../source/series-load-progress.ts'
-import { resetViewportSlots } from '../cells/viewport-slots.ts'
-import { ALL_SLOTS, isVolumeLeaveDirty, runWithVolumeLeaveGate } from '../cells/volume-leave-gate.ts'
+import { allCells, emptyGrid } from '../cells/grid.ts'
+import { isVolumeLeaveDirty, runWithVolumeLeaveGate } from '../cells/volume-leave-gate.ts'
 import { clearMessages, showError, showNotice, showStrip, type LocalText } from '../source/window-messages.ts'
 
 export type DroppedSource = { readonly kind: 'folder' | 'zip'; readonly path: string }
@@ -53,7 +53,7 @@ function clearStudy(): void {
   clearMessages()
   clearOpenIssueCounts()
   clearSeriesLoadProgress()
-  resetViewportSlots()
+  emptyGrid()
   forgetAllDrawings()
   forgetCalibrations()
   resetTrackedImageIds()
@@ -61,7 +61,7 @@ function clearStudy(): void {
 }
 
 /** Leaves the open source. */
-export const goHome = (): void => runWithVolumeLeaveGate(ALL_SLOTS, leaveSource)
+export const goHome = (): void => runWithVolumeLeaveGate(allCells(), leaveSource)
 
 function leaveSource(): void {
   scanSessionApi.reset()
@@ -77,15 +77,15 @@ export function noteLocalDataCleared(): void {
   leaveSource()
 }
 
-const mayLeaveSource = () => new Promise<boolean>((resolve) => runWithVolumeLeaveGate(ALL_SLOTS, () => resolve(true), () => resolve(false)))
+const mayLeaveSource = () => new Promise<boolean>((resolve) => runWithVolumeLeaveGate(allCells(), () => resolve(true), () => resolve(false)))
 
 /** Ends a scan or the reading of headers behind it. What is listed by then stays. */
 export function cancelOpen(): void {
   const { index, scanStatus, scanSource, openedPath } = scanSession.getState()
   if (!index || index.patients.length === 0) return goHome()
   scanSessionApi.stop()
-  // Afterwards it is remembered already.
-  if (scanStatus === 'scanning' && scanSource && openedPath) void remember(scanSource, openedPath)
+  // Once the scan is over, it stands in the history already.
+  if (scanStatus === 'scanning' && scanSource && openedPath) void recordOpened(scanSource, openedPath)
 }
 
 /**
@@ -97,7 +97,7 @@ async function openSource(
   path: string,
   prepare: (isOver: () => boolean) => Promise<ScanResult | undefined>,
 ): Promise<ScanResult | undefined> {
-  if (isVolumeLeaveDirty(ALL_SLOTS) && !(await mayLeaveSource())) return undefined
+  if (isVolumeLeaveDirty(allCells()) && !(await mayLeaveSource())) return undefined
   const epoch = scanSessionApi.begin(source, path)
   clearStudy()
   const isOver = () => {
@@ -135,7 +135,7 @@ async function updateHistory(change: () => Promise<unknown>): Promise<void> {
   }
 }
 
-const remember = (sourceType: SourceType, sourcePath: string) => updateHistory(() => vexa.library.record({ sourceType, sourcePath }))
+const recordOpened = (sourceType: SourceType, sourcePath: string) => updateHistory(() => vexa.library.record({ sourceType, sourcePath }))
 
 async function scanDisc(mountPath: string): Promise<ScanResult | undefined> {
   const answer = await vexa.scanCdMount(mountPath)
@@ -174,7 +174,7 @@ export async function openFolderPath(path: string): Promise<void> {
     if (disc.code === 'CD_IN_USE') throw new Refusal(disc.code)
     return vexa.scanFolder(path)
   })
-  if (scan) await remember('folder', path)
+  if (scan) await recordOpened('folder', path)
 }
 
 export async function openCdMount(mountPath: string): Promise<void> {
@@ -182,14 +182,14 @@ export async function openCdMount(mountPath: string): Promise<void> {
   debugLog('cd-load', 'opening', mountPath)
   const scan = await openSource('cd', mountPath, () => scanDisc(mountPath))
   debugLog('cd-load', scan ? 'listed' : 'not opened', { ms: Math.round(performance.now() - startedAt), dicomFiles: scan?.dicomFiles })
-  if (scan) await remember('cd', mountPath)
+  if (scan) await recordOpened('cd', mountPath)
 }
 
 export async function openDicomFilePath(filePath: string): Promise<void> {
   const scan = await openSource('file', filePath, () => vexa.scanFile(filePath))
   if (!scan) return
   explainFile(filePath, scan)
-  await remember('file', filePath)
+  await recordOpened('file', filePath)
 }
 
 /** The user asked for one file and may see others, or nothing. */
@@ -213,7 +213,7 @@ export async function openZipPath(zipPath: string): Promise<void> {
     explainLost([archive])
     return vexa.scanFolder(archive.scanRoot)
   })
-  if (scan) await remember('zip', zipPath)
+  if (scan) await recordOpened('zip', zipPath)
 }
 
 /** Several folders and archives become one study list; a disc among them can only be opened alone. */

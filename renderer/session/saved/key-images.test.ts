@@ -17,7 +17,7 @@ it('finds images by the frames before them, each once, and lists those that are 
     { label: 'First', images: [one('gone'), one('1.3'), one('1.1')] },
     { label: 'Second', images: [one('1.3'), one('1.2', 4), one('2.1'), one('1.2', 6)] },
   ])
-  expect(images.map(({ key, label, place }) => [key, label, place?.sliceIndex0])).toEqual([
+  expect(images.map(({ key, label, slice }) => [key, label, slice?.sliceIndex0])).toEqual([
     ['1.3 1', 'First', 6], ['1.1 1', 'First', 0], ['1.2 4', 'Second', 4],
     ['gone 1', 'First', undefined], ['2.1 1', 'Second', undefined], ['1.2 6', 'Second', undefined],
   ])

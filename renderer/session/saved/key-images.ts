@@ -6,9 +6,8 @@ import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/
 import type { FrameReference } from '#shared/dicom/object-records.ts'
 import type { IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { slotRuntime } from '../../viewer/index.ts'
 import { changeSlotSeries } from '../cells/change-series.ts'
-import { viewportHandles, viewportSlots } from '../cells/viewport-slots.ts'
+import { activeCell, grid } from '../cells/grid.ts'
 import { followAttachments } from './study-attachments.ts'
 
 const KEY_OBJECT_FILE_CAP = 32
@@ -22,7 +21,7 @@ export type KeyImage = {
   /** Of the selection that named it first. */
   readonly label: string
   /** Absent where the study has no such image. */
-  readonly place?: { readonly series: IndexSeries; readonly sliceIndex0: number }
+  readonly slice?: { readonly series: IndexSeries; readonly sliceIndex0: number }
 }
 
 export type KeyImages = {
@@ -47,26 +46,26 @@ export function followKeyObjects(): () => void {
 }
 
 /** By image and frame. */
-function placesIn(series: readonly IndexSeries[]): (image: FrameReference) => KeyImage['place'] {
-  const places = new Map<string, { readonly series: IndexSeries; readonly start: number; readonly frames: number }>()
+function slicesIn(series: readonly IndexSeries[]): (image: FrameReference) => KeyImage['slice'] {
+  const rows = new Map<string, { readonly series: IndexSeries; readonly start: number; readonly frames: number }>()
   for (const row of series) {
     if (row.kind) continue
     let start = 0
     for (const instance of pickDisplayableInstances(row.instances)) {
       const uid = instance.sopInstanceUID?.trim()
       const frames = getInstanceFrameCount(instance)
-      if (uid && !places.has(uid)) places.set(uid, { series: row, start, frames })
+      if (uid && !rows.has(uid)) rows.set(uid, { series: row, start, frames })
       start += frames
     }
   }
   return ({ sopInstanceUID, frame }) => {
-    const found = places.get(sopInstanceUID)
+    const found = rows.get(sopInstanceUID)
     return found && frame >= 1 && frame <= found.frames ? { series: found.series, sliceIndex0: found.start + frame - 1 } : undefined
   }
 }
 
 export function resolveKeyImages(series: readonly IndexSeries[], files: readonly KeyObjectFileRefs[]): KeyImages {
-  const placeOf = placesIn(series)
+  const sliceOf = slicesIn(series)
   const images = new Map<string, KeyImage>()
   const slicesBySeries = new Map<string, Set<number>>()
   for (const { label, images: named } of files) {
@@ -74,16 +73,16 @@ export function resolveKeyImages(series: readonly IndexSeries[], files: readonly
       const key = `${image.sopInstanceUID} ${image.frame}`
       if (images.size === KEY_IMAGE_REF_CAP) break
       if (images.has(key)) continue
-      const place = placeOf(image)
-      images.set(key, { key, label, place })
-      if (!place) continue
-      const row = place.series.seriesInstanceUID
-      slicesBySeries.set(row, (slicesBySeries.get(row) ?? new Set()).add(place.sliceIndex0))
+      const slice = sliceOf(image)
+      images.set(key, { key, label, slice })
+      if (!slice) continue
+      const row = slice.series.seriesInstanceUID
+      slicesBySeries.set(row, (slicesBySeries.get(row) ?? new Set()).add(slice.sliceIndex0))
     }
   }
   // Those that the study does not have stand last.
   const found = [...images.values()]
-  return { images: [...found.filter(({ place }) => place), ...found.filter(({ place }) => !place)], slicesBySeries }
+  return { images: [...found.filter(({ slice }) => slice), ...found.filter(({ slice }) => !slice)], slicesBySeries }
 }
 
 const NONE: KeyImages = { images: [], slicesBySeries: new Map() }
@@ -107,13 +106,10 @@ export function useKeyImages(): (study: IndexStudy) => KeyImages {
 }
 
 /** Into the active cell, unless it shows the series already. */
-export function jumpToKeyImage({ series, sliceIndex0 }: NonNullable<KeyImage['place']>): void {
+export function jumpToKeyImage({ series, sliceIndex0 }: NonNullable<KeyImage['slice']>): void {
   reportUsage({ type: 'featureUsed', feature: 'key_images' })
   reportUsage({ type: 'featureResult', feature: 'key_images', result: 'ok' })
-  const { activeSlot, series: shown } = viewportSlots.getState()
-  const handle = viewportHandles[activeSlot]
-  if (shown[activeSlot] !== series.seriesInstanceUID) changeSlotSeries(activeSlot, series.seriesInstanceUID, sliceIndex0 + 1)
-  else if (handle) handle.showAcquiredSlice(sliceIndex0)
-  // The cells pause, and come back at the slice that their slot names.
-  else slotRuntime(activeSlot).setState({ sliceIndex: sliceIndex0 + 1, planeChoice: null })
+  const cell = activeCell(grid.getState())
+  if (cell?.seriesUID === series.seriesInstanceUID) cell.showAcquiredSlice(sliceIndex0)
+  else changeSlotSeries(grid.getState().activeSlot, series.seriesInstanceUID, sliceIndex0 + 1)
 }

@@ -1,10 +1,8 @@
 import { remember } from '#shared/remember.ts'
-import type { DicomIndex, IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
+import type { DicomIndex } from '#shared/studies/study-index.ts'
+import type { ListedSeries } from '../../viewer/index.ts'
 
-/** A series with the patient and the study under which the study list shows it. */
-export type ListedSeries = { readonly patient: IndexPatient; readonly study: IndexStudy; readonly series: IndexSeries }
-
-/** All series rows by their UIDs, in the order of the study list. */
+/** All rows of the study list by their UIDs, in its order. */
 export const listedSeries = remember((index: DicomIndex): ReadonlyMap<string, ListedSeries> => {
   const rows = index.patients.flatMap((patient) =>
     patient.studies.flatMap((study) => study.series.map((series) => [series.seriesInstanceUID, { patient, study, series }] as const)),

@@ -51,7 +51,7 @@ test('of a flood of results several are listed at once, and none is lost however
   stop()
 })
 
-test('a long series is listed in turns, and a scan is not over before all of it is there', async () => {
+test('a long series is listed in stretches, and a scan is not over before all of it is there', async () => {
   installHost()
   vi.mocked(performance.now).mockRestore()
   const COUNT = 30_000

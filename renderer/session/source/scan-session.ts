@@ -16,7 +16,7 @@ import { endAll } from '../../ui/index.ts'
 import { lookAhead } from '../../viewer/index.ts'
 import { listedSeries } from './find-series.ts'
 import { noteHostReading, noteReadingStopped } from './series-load-progress.ts'
-import { createTurns } from './turns.ts'
+import { createStretches } from './stretches.ts'
 import { showStrip } from './window-messages.ts'
 
 type ScanStatus = 'idle' | 'scanning' | 'done' | 'error'
@@ -148,7 +148,7 @@ const recordsByPath = new Map<string, InstanceRecord>()
 /** Those that the index still lacks. */
 let unlisted: InstanceRecord[] = []
 let listedAt = 0
-const listing = createTurns()
+const listing = createStretches()
 /** What the host has said while the index was being brought up to date: the last partial, with all series that were named as read, and its reply. */
 let untold: { partial?: ScanPartial; reply?: ScanResult } = {}
 /** Results may come far faster than the page can draw them: then it draws several at once. */

@@ -2,7 +2,7 @@ import { eventTarget, triggerEvent } from '@cornerstonejs/core'
 import { annotation as toolkit, Enums } from '@cornerstonejs/tools'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { showDrawingsOn, type Annotation } from '../../imaging/index.ts'
-import { beginEdit, deleteSelectedDrawings, deselectHiddenDrawings, followDrawings, forgetAllDrawings, history, reverse, selectedDrawings } from './drawings.ts'
+import { beginEdit, deleteSelectedDrawings, followDrawings, forgetAllDrawings, history, noteShownImages, reverse, selectedDrawings } from './drawings.ts'
 
 // The toolkit asks whether it was given one.
 vi.stubGlobal('HTMLDivElement', EventTarget)
@@ -66,7 +66,7 @@ test('what is deleted together comes back together, once its image is on screen'
 test('nothing stays selected that the user cannot see', () => {
   const hide = showDrawingsOn('shown')
   for (const image of ['shown', 'hidden']) toolkit.selection.setAnnotationSelected(put(image, 'Length', image).annotationUID!, true, true)
-  deselectHiddenDrawings()
+  noteShownImages()
   hide()
   expect(selectedDrawings.getState().map(({ annotationUID }) => annotationUID)).toEqual(['shown'])
 })

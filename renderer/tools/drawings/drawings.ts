@@ -142,9 +142,10 @@ export function clearDrawings(viewportId: string, tools: readonly ToolId[]): voi
   deleteDrawings(annotationsOfViewport(viewportId).filter(({ metadata }) => names.includes(metadata?.toolName)))
 }
 
-/** For a cell that has come to show other images: what the user cannot see any more is not what he means. */
-export function deselectHiddenDrawings(): void {
+/** A cell has come to show other images: what the user cannot see any more is not selected, and undo may reach other steps. */
+export function noteShownImages(): void {
   deselectAnnotations(selectedAnnotations().filter((annotation) => !isShownSomewhere(drawnOn(annotation) ?? '')))
+  history.setState((before) => ({ ...before }))
 }
 
 /** The source is closed. Until then drawings stay with their images, whichever are on screen. */

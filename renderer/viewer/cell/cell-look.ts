@@ -1,4 +1,5 @@
-/** How a cell's images are looked at. The slot keeps it, so that they come back as they were left. */
+/** How a cell's images are looked at. Its state keeps that, so that they come back as they were left. */
+import type { StoreApi } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import {
   cellView, hasGreyTable, headerOfImage, initialRange, isColour, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow, WHOLE_IMAGE,
@@ -7,10 +8,10 @@ import {
 import { chooseWindow, spokesmanOf, type ImageWindows } from '../state/chosen-window.ts'
 import type { LoadedPresentation } from '../state/presentations.ts'
 import { savedLook } from '../state/saved-look.ts'
-import type { SlotViewportRuntime } from '../state/slot-runtime.ts'
+import type { CellState } from '../state/cell-state.ts'
 
 export type CellLook = {
-  /** The window that `open` will choose for the first image; nothing where the slot remembers how it was looked at. */
+  /** The window that `open` will choose for the first image; nothing where they were looked at before. */
   firstRange(imageId: ImageId, imageIds: readonly ImageId[]): VoiRange | undefined
   /** Dresses the first image of a load. */
   open(): void
@@ -19,8 +20,8 @@ export type CellLook = {
   /** Window or camera have changed. */
   noteChange(): void
   /**
-   * Window, rotation and flip are those of a saved presentation, until they are the user's again. The slot keeps the
-   * user's own all the while.
+   * Window, rotation and flip are those of a saved presentation, until they are the user's again. The state keeps
+   * the user's own all the while.
    */
   wear(saved: LoadedPresentation | undefined): void
   /** Window, zoom and place as they were at first. Inversion, flips and rotation have switches of their own. */
@@ -47,7 +48,7 @@ function windowsOf(imageId: ImageId, imageIds: readonly ImageId[]): ImageWindows
 const isMoved = (framing: Framing) => !sameFraming(framing, { ...framing, ...WHOLE_IMAGE })
 
 /** Whether "Reset view" has something to do. */
-export function isViewModified({ presentation, chosenWindow, rebuilt }: SlotViewportRuntime): boolean {
+export function isViewModified({ presentation, chosenWindow, rebuilt }: CellState): boolean {
   if (!presentation) return false
   const [now, first] = [presentation.range, chosenWindow?.range].map((range) => range && windowFromRange(range))
   return now?.wl !== first?.wl || now?.ww !== first?.ww || (rebuilt ? rebuilt.isMoved === true : isMoved(presentation))
@@ -55,52 +56,49 @@ export function isViewModified({ presentation, chosenWindow, rebuilt }: SlotView
 
 const ownLook = ({ range, rotation, mirrored }: Presentation) => ({ range, rotation, mirrored })
 
-export function createCellLook(viewportId: string, slot: {
-  get(): SlotViewportRuntime
-  note(changes: Partial<SlotViewportRuntime>): void
-}): CellLook {
+export function createCellLook(viewportId: string, state: StoreApi<CellState>): CellLook {
   let worn: LoadedPresentation | undefined
 
   const look: CellLook = {
-    firstRange: (imageId, imageIds) => (slot.get().presentation ? undefined : windowsOf(imageId, imageIds).fitting()),
+    firstRange: (imageId, imageIds) => (state.getState().presentation ? undefined : windowsOf(imageId, imageIds).fitting()),
     open() {
       worn = undefined
       const view = stackView(viewportId)
       const imageId = view?.imageId()
       if (!view || !imageId) return
-      const { presentation = AT_FIRST, chosenWindow } = slot.get()
+      const { presentation = AT_FIRST, chosenWindow } = state.getState()
       const chosen = chooseWindow(chosenWindow, presentation.range, windowsOf(imageId, view.imageIds()))
       const range = chosen === chosenWindow ? presentation.range : chosen.range
       view.present({ ...presentation, range })
-      slot.note({ presentation: { ...presentation, range }, chosenWindow: chosen, voi: range ? windowFromRange(range) : null })
+      state.setState({ presentation: { ...presentation, range }, chosenWindow: chosen, voi: range ? windowFromRange(range) : null })
     },
     noteImage(imageId) {
       if (worn) return
-      const { chosenWindow } = slot.get()
+      const { chosenWindow } = state.getState()
       const view = stackView(viewportId)
       const onScreen = view?.range()
       const chosen = chooseWindow(chosenWindow, onScreen, windowsOf(imageId, view?.imageIds() ?? []))
       if (chosen === chosenWindow) return
-      slot.note({ chosenWindow: chosen })
+      state.setState({ chosenWindow: chosen })
       if (sameRange(chosen.range, onScreen)) return
       view?.present({ range: chosen.range })
       if (isMr(imageId)) reportUsage({ type: 'featureUsed', feature: 'mr_window_auto' })
     },
     noteChange() {
       const view = cellView(viewportId)
-      const { presentation: before, rebuilt } = slot.get()
+      const { presentation: before, rebuilt } = state.getState()
       if (!view || !before) return
       const { range, inverted, ...framing } = { ...view.presentation(), ...(worn && ownLook(before)) }
-      if (view.isRebuilt && rebuilt && isMoved(framing) !== (rebuilt.isMoved ?? false)) slot.note({ rebuilt: { ...rebuilt, isMoved: isMoved(framing) } })
+      if (view.isRebuilt && rebuilt && isMoved(framing) !== (rebuilt.isMoved ?? false)) state.setState({ rebuilt: { ...rebuilt, isMoved: isMoved(framing) } })
       const isSame = sameRange(range, before.range) && inverted === before.inverted && (view.isRebuilt || sameFraming(framing, before))
-      if (!isSame) slot.note({ presentation: { ...before, range, inverted, ...(!view.isRebuilt && framing) } })
+      if (!isSame) state.setState({ presentation: { ...before, range, inverted, ...(!view.isRebuilt && framing) } })
     },
     wear(saved) {
       const view = stackView(viewportId)
       const imageId = view?.imageId()
       if (saved === worn || !view || !imageId) return
       if (!worn) look.noteChange()
-      const { presentation: own } = slot.get()
+      const { presentation: own } = state.getState()
       if (!own) return
       worn = saved
       view.present({ ...ownLook(own), ...(saved && savedLook(saved)) })
@@ -108,14 +106,14 @@ export function createCellLook(viewportId: string, slot: {
     },
     reset() {
       const view = cellView(viewportId)
-      const first = worn && !view?.isRebuilt ? savedLook(worn) : { range: slot.get().chosenWindow?.range }
+      const first = worn && !view?.isRebuilt ? savedLook(worn) : { range: state.getState().chosenWindow?.range }
       view?.present({ ...WHOLE_IMAGE, ...first })
     },
     applyStoredWindow() {
       const imageId = stackView(viewportId)?.imageId()
       const range = imageId && isMr(imageId) ? ownWindowRange(imageId) : undefined
       if (!range) return false
-      slot.note({ chosenWindow: { range, isGuess: false } })
+      state.setState({ chosenWindow: { range, isGuess: false } })
       stackView(viewportId)?.present({ range })
       return true
     },

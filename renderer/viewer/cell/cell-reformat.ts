@@ -5,7 +5,8 @@ import {
   cellView, loadMprVolume, MprGeometryError, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane,
   type ReformatSlice, type SeriesVolume,
 } from '../../imaging/index.ts'
-import type { PlaneChoice } from '../state/slot-runtime.ts'
+import type { CellState, PlaneChoice } from '../state/cell-state.ts'
+import type { Live } from '../state/live.ts'
 import { isOtherwiseWanted, tiltChoices, wantsGantryTiltCorrection } from '../tilt/tilt-choice.ts'
 import { publishTiltLoadOutcome } from '../tilt/tilt-outcome.ts'
 
@@ -25,7 +26,7 @@ export type CellReformat = {
   readonly state: StoreApi<ReformatState>
   /** Null returns to the series' own images. */
   show(plane: Plane | null): void
-  /** Back to the series' own images, at the slice that the slot names. */
+  /** Back to the series' own images, at the slice that the cell's state names. */
   leave(): void
   /** The user has moved in the plane on screen, or changed how it looks. */
   noteView(): void
@@ -44,39 +45,39 @@ function failureOf(error: unknown): ReformatState['failure'] {
 
 export function createCellReformat(cell: {
   readonly viewportId: string
-  readonly seriesInstanceUID: string
-  /** Nothing once the cell is gone. */
-  element(): HTMLDivElement | undefined
+  readonly seriesUID: string
+  readonly state: StoreApi<CellState>
+  /** Null while the cell is not on screen. */
+  readonly element: Live<HTMLDivElement | null>
   instances(): readonly InstanceRecord[]
-  /** Outlives the cell. */
-  choice(): PlaneChoice | null
-  noteChoice(choice: PlaneChoice | null): void
   showOwnImages(): void
   /** The element is about to lose its picture. */
   onReplace(element: HTMLElement): void
   onShown(slice: ReformatSlice): void
 }): CellReformat {
-  const { viewportId, seriesInstanceUID } = cell
+  const { viewportId, seriesUID } = cell
+  const choiceNow = () => cell.state.getState().planeChoice
+  const choose = (planeChoice: PlaneChoice | null) => cell.state.setState({ planeChoice })
   const state = createStore(() => OWN_IMAGES)
   let switching: AbortController | undefined
   const volumes: SeriesVolume[] = []
   let unfollowChoice: (() => void) | undefined
 
   async function build({ plane }: PlaneChoice): Promise<void> {
-    const [element, instances] = [cell.element(), cell.instances()]
+    const [element, instances] = [cell.element.getState(), cell.instances()]
     if (!element) return
     switching?.abort()
     const { signal } = (switching = new AbortController())
     unfollowChoice ??= tiltChoices.subscribe(followChoice)
     state.setState({ loading: true, failure: null })
     try {
-      const correctGantryTilt = wantsGantryTiltCorrection(seriesInstanceUID)
-      const volume = await loadMprVolume({ seriesInstanceUID, instances, signal, correctGantryTilt })
+      const correctGantryTilt = wantsGantryTiltCorrection(seriesUID)
+      const volume = await loadMprVolume({ seriesInstanceUID: seriesUID, instances, signal, correctGantryTilt })
       if (signal.aborted) return volume.release()
       volumes.push(volume)
-      publishTiltLoadOutcome(seriesInstanceUID, volume.tiltCorrection)
+      publishTiltLoadOutcome(seriesUID, volume.tiltCorrection)
       // The user may have gone on while it was made.
-      const view = cell.choice()?.view
+      const view = choiceNow()?.view
       const slice = await showReformat({ element, viewportId, plane, view, onReplace: () => cell.onReplace(element) }, volume)
       if (signal.aborted || !slice) return
       for (const earlier of volumes.splice(0, volumes.length - 1)) earlier.release()
@@ -87,7 +88,7 @@ export function createCellReformat(cell: {
     } catch (error) {
       if (signal.aborted || error instanceof MprVolumeLoadCancelledError) return
       console.error('Could not rebuild the plane:', error)
-      cell.noteChoice(null)
+      choose(null)
       cell.showOwnImages()
       state.setState({ failure: failureOf(error) })
     }
@@ -95,8 +96,8 @@ export function createCellReformat(cell: {
 
   const followChoice = () => {
     const shown = state.getState().volume
-    const choice = cell.choice()
-    if (choice && shown && isOtherwiseWanted(seriesInstanceUID, shown.tiltCorrection)) void build(choice)
+    const choice = choiceNow()
+    if (choice && shown && isOtherwiseWanted(seriesUID, shown.tiltCorrection)) void build(choice)
   }
 
   return {
@@ -105,28 +106,28 @@ export function createCellReformat(cell: {
       const { loading, plane: shown } = state.getState()
       if (loading || plane === shown) return
       const choice = plane && { plane }
-      cell.noteChoice(choice)
+      choose(choice)
       if (choice) void build(choice)
       else cell.showOwnImages()
     },
     leave() {
-      cell.noteChoice(null)
+      choose(null)
       cell.showOwnImages()
     },
     noteView() {
-      const choice = cell.choice()
+      const choice = choiceNow()
       const { plane, volume } = state.getState()
       const cellNow = cellView(viewportId)
       if (!choice || choice.plane !== plane || !volume || !cellNow?.isRebuilt) return
       const { shown, total } = cellNow.slice()
-      cell.noteChoice({ ...choice, view: { ...cellNow.presentation(), index: shown, total } })
+      choose({ ...choice, view: { ...cellNow.presentation(), index: shown, total } })
     },
     end() {
       switching?.abort()
-      state.setState({ ...OWN_IMAGES, plane: cell.choice()?.plane ?? null })
+      state.setState({ ...OWN_IMAGES, plane: choiceNow()?.plane ?? null })
     },
     resume() {
-      const choice = cell.choice()
+      const choice = choiceNow()
       if (choice) void build(choice)
       return choice !== null
     },

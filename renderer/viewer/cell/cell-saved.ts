@@ -1,15 +1,17 @@
 /** Which saved presentations are about the image on screen, and the one that the user sees it in. */
+import type { StoreApi } from 'zustand/vanilla'
 import { frameIndexOf, headerOfImage, stackView } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
 import {
   matchingPresentations, preferredPresentation, presentationChoice, presentations, turnPresentationOff, type LoadedPresentation,
 } from '../state/presentations.ts'
-import type { SlotViewportRuntime } from '../state/slot-runtime.ts'
+import type { CellState } from '../state/cell-state.ts'
+import type { Grid } from '../state/grid.ts'
+import type { ListedSeries } from '../state/listed-series.ts'
+import type { Live } from '../state/live.ts'
 import type { CellLook } from './cell-look.ts'
 
-type CellSaved = {
-  /** Only the active cell shows one. */
-  setActive(isActive: boolean): void
+export type CellSaved = {
   /** Another image is on screen, or none that was acquired. */
   update(): void
   /** Answers the function that ends it. */
@@ -19,12 +21,13 @@ type CellSaved = {
 const NONE: readonly LoadedPresentation[] = []
 
 type SavedCell = {
+  readonly slot: number
   readonly viewportId: string
-  readonly studyInstanceUID: string
-  readonly seriesInstanceUID: string
+  readonly seriesUID: string
+  readonly listed: Live<ListedSeries>
+  readonly grid: Live<Grid>
+  readonly state: StoreApi<CellState>
   readonly look: CellLook
-  get(): SlotViewportRuntime
-  note(changes: Partial<SlotViewportRuntime>): void
   /** False until the first image is there: nothing can be said before. */
   isReady(): boolean
   /** Not so while a rebuilt plane is shown, or about to be: that one is to have the user's window. */
@@ -32,10 +35,8 @@ type SavedCell = {
 }
 
 export function createCellSaved(cell: SavedCell): CellSaved {
-  let isActive = false
-
   function matching(): readonly LoadedPresentation[] {
-    const all = presentations.getState().get(cell.studyInstanceUID)
+    const all = presentations.getState().get(cell.listed.getState().study.studyInstanceUID)
     const imageId = all?.length && cell.showsOwnImages() ? stackView(cell.viewportId)?.imageId() : undefined
     const { SeriesInstanceUID, SOPInstanceUID, Columns, Rows, PhotometricInterpretation } = (imageId && headerOfImage(imageId)) || {}
     if (!all || !imageId || !SeriesInstanceUID || !SOPInstanceUID) return NONE
@@ -49,11 +50,12 @@ export function createCellSaved(cell: SavedCell): CellSaved {
     if (!cell.isReady()) return
     const found = matching()
     const { shownFor, filePath } = presentationChoice.getState()
-    const isWanted = isActive && shownFor !== null
-    const shown = isWanted && shownFor === cell.seriesInstanceUID ? preferredPresentation(found, filePath) : undefined
-    const before = cell.get().saved
+    // Only the active cell shows one.
+    const isWanted = cell.grid.getState().activeSlot === cell.slot && shownFor !== null
+    const shown = isWanted && shownFor === cell.seriesUID ? preferredPresentation(found, filePath) : undefined
+    const before = cell.state.getState().saved
     const isSame = found.length === before.matching.length && found.every((each, at) => each === before.matching[at])
-    if (!isSame || shown !== before.shown) cell.note({ saved: { matching: isSame ? before.matching : found, shown } })
+    if (!isSame || shown !== before.shown) cell.state.setState({ saved: { matching: isSame ? before.matching : found, shown } })
     cell.look.wear(shown)
     // The user has gone on to something else. Coming back by chance must not change the picture again.
     if (isWanted && !shown) turnPresentationOff()
@@ -61,10 +63,6 @@ export function createCellSaved(cell: SavedCell): CellSaved {
 
   return {
     update,
-    setActive(next) {
-      isActive = next
-      update()
-    },
-    follow: () => endAll([presentations.subscribe(update), presentationChoice.subscribe(update)]),
+    follow: () => endAll([presentations, presentationChoice, cell.grid].map((store: Live<unknown>) => store.subscribe(update))),
   }
 }

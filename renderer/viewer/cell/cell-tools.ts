@@ -14,8 +14,10 @@ export type CellTools = {
   bindAgain(): void
 }
 
-export function createCellTools(viewportId: string, first: ToolId = DEFAULT_TOOL): CellTools {
-  const activeTool = createStore(() => first)
+/** `earlier` are those of the series' phase that makes way: they go on with its tool. */
+export function createCellTools(viewportId: string, earlier?: CellTools): CellTools {
+  earlier?.lend(false)
+  const activeTool = createStore(() => earlier?.activeTool.getState() ?? DEFAULT_TOOL)
   const before = new Map<ToolId, ToolId>()
   let beforeLending: ToolId | undefined
 

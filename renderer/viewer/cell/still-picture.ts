@@ -15,12 +15,11 @@ type StillPicture = {
   letGo(): Promise<void>
   /** Uncovers it at once: there will be no picture. */
   drop(): void
-  /** The cell goes. Another phase of the series may come in its place. */
-  leave(element: HTMLElement, series: string): void
-  /** Covers the element, when the cell before showed a phase of the same series. */
-  takeOver(element: HTMLElement, series: string): void
+  /** Covers the element with what the viewport last showed, when that was of the same series. Answers what to do when it goes. */
+  takeOver(element: HTMLElement): () => void
 }
 
+/** All phases of a series have one picture to hand on. */
 type Left = { readonly series: string; readonly picture: HTMLElement }
 
 /** Without graphics the viewport never draws. Then nothing is better than a picture that looks alive. */
@@ -63,7 +62,7 @@ function copyOf(element: HTMLElement): HTMLElement | undefined {
   return copy
 }
 
-export function createStillPicture(viewportId: string): StillPicture {
+export function createStillPicture(viewportId: string, series: string): StillPicture {
   let cover: HTMLElement | undefined
   let hasDrawn = false
 
@@ -91,15 +90,17 @@ export function createStillPicture(viewportId: string): StillPicture {
       if (cover === covering) drop()
     },
     drop,
-    leave(element, series) {
-      // A cell that has not drawn yet leaves the picture from before as the last one.
-      const picture = cover ?? (hasDrawn ? copyOf(element) : undefined)
-      if (picture) leftByViewport.set(viewportId, { series, picture })
-    },
-    takeOver(element, series) {
+    takeOver(element) {
       const left = leftByViewport.get(viewportId)
       leftByViewport.delete(viewportId)
       if (left?.series === series) coverWith(element, left.picture)
+      return () => {
+        // A cell that has not drawn yet leaves the picture from before as the last one.
+        const picture = cover ?? (hasDrawn ? copyOf(element) : undefined)
+        if (picture) leftByViewport.set(viewportId, { series, picture })
+        cover = undefined
+        hasDrawn = false
+      }
     },
   }
 }

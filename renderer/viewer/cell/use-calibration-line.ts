@@ -2,11 +2,11 @@ import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { calibrations, cancelCalibration } from '../../tools/index.ts'
-import type { CellTools } from './cell-tools.ts'
+import type { Cell } from './cell.ts'
 
 /** While a calibration waits for its line, the cell draws lengths. Whoever chooses another tool has given it up. */
-export function useCalibrationLine(tools: CellTools, seriesInstanceUID: string, isActive: boolean): void {
-  const isAwaited = useStore(calibrations, ({ awaited }) => awaited === parentSeriesUid(seriesInstanceUID))
+export function useCalibrationLine({ tools, seriesUID }: Cell, isActive: boolean): void {
+  const isAwaited = useStore(calibrations, ({ awaited }) => awaited === parentSeriesUid(seriesUID))
   useEffect(() => {
     if (!isAwaited || !isActive) return undefined
     const before = tools.activeTool.getState()

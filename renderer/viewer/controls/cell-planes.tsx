@@ -5,17 +5,14 @@ import { mprEligibilityErrorI18n } from '#shared/studies/series-eligibility.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { headerOfImage, imageIdsOfInstance, numbersOf } from '../../imaging/index.ts'
 import { acquisitionPlaneFromInstances, acquisitionPlaneFromIop, otherPlanesRefusal } from '../state/cell-plane.ts'
-import type { PatientTexts } from '../state/stack-viewport-props.ts'
+import { useIsActive } from '../cell/use-cell.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
 import { PlaneOrientationControl } from './plane-control.tsx'
-import type { StackCell } from '../cell/stack-cell.ts'
+import type { Cell } from '../cell/cell.ts'
 
 type CellPlanesProps = {
-  readonly cell: StackCell
+  readonly cell: Cell
   readonly element: HTMLDivElement
-  readonly instances: readonly InstanceRecord[]
-  readonly series: Pick<PatientTexts, 'modality' | 'seriesDescription'>
-  readonly isActive: boolean
   readonly className?: string
 }
 
@@ -26,11 +23,14 @@ function planeOfFrames([file]: readonly InstanceRecord[]) {
 }
 
 /** The choice of planes, where the images of the series lie in one. */
-export function CellPlanes({ cell, element, instances, series: { modality, seriesDescription }, isActive, className }: CellPlanesProps) {
+export function CellPlanes({ cell, element, className }: CellPlanesProps) {
   const { t } = useTranslation('viewer')
+  const isActive = useIsActive(cell)
+  const series = useStore(cell.listed, (listed) => listed.series)
+  const { instances, modality } = series
   const { plane, loading } = useStore(cell.reformat.state)
   const isReady = useStore(cell.loader.state, ({ phase }) => phase === 'ready')
-  const refusal = useMemo(() => otherPlanesRefusal({ modality, seriesDescription, instances }), [modality, seriesDescription, instances])
+  const refusal = useMemo(() => otherPlanesRefusal(series), [series])
   const statedPlane = useMemo(() => acquisitionPlaneFromInstances(instances), [instances])
   const nativePlane = statedPlane ?? planeOfFrames(instances)
   if (!nativePlane && refusal) return null

@@ -2,33 +2,28 @@ import { ChevronDown, ChevronUp, Contrast, Hand, Maximize, Minus, Pause, Play, P
 import { useEffect, useState, type PointerEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { fitImage, toolOf, zoomBy } from '../../tools/index.ts'
 import { IconButton, KEYS, pressLabel, tooltip, useKeys } from '../../ui/index.ts'
 import styles from './cine-bar.module.css'
-import { CINE_FPS_MAX, CINE_FPS_MIN } from '../cell/cine-rate.ts'
+import { CINE_FPS_MAX, CINE_FPS_MIN } from '../cine/cine-rate.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
-import type { SlicePosition } from '../state/slot-runtime.ts'
+import type { SlicePosition } from '../state/cell-state.ts'
+import { useInstances, useIsActive } from '../cell/use-cell.ts'
 import { LiveText } from '../texts/live-text.tsx'
 import { upArrowSliceDelta, type SliceDelta } from './slice-direction.ts'
 import { createSliceStepHold } from './slice-step-hold.ts'
-import type { StackCell } from '../cell/stack-cell.ts'
+import type { Cell } from '../cell/cell.ts'
 import { useLongWait } from '../loading/use-long-wait.ts'
 
 const ZOOM_STEP = 1.25
 
-type CineBarProps = {
-  readonly cell: StackCell
-  /** The canvas host: a wheel turned over it takes over from playback. */
-  readonly element: HTMLElement | null
-  readonly isActive: boolean
-  readonly compact: boolean
-  readonly instances: readonly InstanceRecord[]
-}
-
-export function CineBar({ cell, element, isActive, compact, instances }: CineBarProps) {
+export function CineBar({ cell }: { readonly cell: Cell }) {
   const { t } = useTranslation('viewer')
   const { cine, tools, viewportId } = cell
+  const element = useStore(cell.element)
+  const isActive = useIsActive(cell)
+  const isCompact = useStore(cell.grid, ({ layoutPreset }) => layoutPreset !== '1x1')
+  const instances = useInstances(cell)
   // Headers that arrive later may tell another direction, but what a button does must not change under the hand.
   const [heldDelta, holdDelta] = useState<SliceDelta>()
   const upDelta = heldDelta ?? upArrowSliceDelta(instances[0]?.imagePositionPatient, instances.at(-1)?.imagePositionPatient)
@@ -52,7 +47,7 @@ export function CineBar({ cell, element, isActive, compact, instances }: CineBar
       onPointerLeave={() => holdDelta(undefined)}
       aria-disabled={disabled}
       aria-busy={loading}
-      className={`${styles.bar} ${compact ? styles.compact : ''}`}
+      className={`${styles.bar} ${isCompact ? styles.compact : ''}`}
     >
       <StepButton cell={cell} enabled={enabled} delta={upDelta} icon={<ChevronUp />} />
       <IconButton
@@ -125,7 +120,7 @@ export function CineBar({ cell, element, isActive, compact, instances }: CineBar
 const counterText = ({ sliceIndex, sliceTotal }: SlicePosition) => `${Math.max(1, sliceIndex)} / ${sliceTotal}`
 
 type StepButtonProps = {
-  readonly cell: StackCell
+  readonly cell: Cell
   readonly enabled: boolean
   readonly delta: SliceDelta
   readonly icon: ReactNode
@@ -174,7 +169,7 @@ function StepButton({ cell, enabled, delta, icon }: StepButtonProps) {
 const isWithin = (slice: number, total: number) => slice >= 1 && slice <= total
 
 /** Whoever turns the wheel, draws, leaves the cell or hides the page takes over from playback. */
-function useTakeOver({ cine, tools }: StackCell, element: HTMLElement | null, enabled: boolean): void {
+function useTakeOver({ cine, tools }: Cell, element: HTMLElement | null, enabled: boolean): void {
   useEffect(() => {
     if (!enabled || !element) return
     const end = new AbortController()

@@ -1,23 +1,42 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { remember } from '#shared/remember.ts'
+import { phaseSiblingsInStudy } from '#shared/studies/series-queries.ts'
 import { IconButton, KEYS, pressLabel, Slider, useKeys } from '../../ui/index.ts'
+import type { Cell } from '../cell/cell.ts'
+import type { ListedSeries } from '../state/listed-series.ts'
+import { useIsActive } from '../cell/use-cell.ts'
 import styles from './phase-bar.module.css'
 
-type PhaseBarProps = {
+type Phase = {
   /** 1-based. */
   readonly phaseIndex: number
   readonly phaseCount: number
-  /** Phases that are present in the study. */
+  /** So many phases are present in the study. */
   readonly availableCount: number
-  readonly isActive: boolean
-  readonly onChange: (phaseIndex: number) => void
 }
+
+/** The same answer for the same series. Nothing for one without phases. */
+export const phaseOf = remember(({ study, series }: ListedSeries): Phase | undefined => {
+  const siblings = phaseSiblingsInStudy(study.series, series.seriesInstanceUID)
+  const own = siblings.find(({ seriesInstanceUID }) => seriesInstanceUID === series.seriesInstanceUID)
+  return own && { phaseIndex: own.phaseIndex, phaseCount: own.phaseCount, availableCount: siblings.length }
+})
+
+type PhaseBarProps = { readonly cell: Cell; readonly onChange: (phaseIndex: number) => void }
 
 const [PREVIOUS, NEXT] = KEYS.cell.phase.presses
 
 /** Moves a cell between the phases of its series. Dragging only shows the number; letting go changes the image. */
-export function PhaseBar({ phaseIndex, phaseCount, availableCount, isActive, onChange }: PhaseBarProps) {
+export function PhaseBar({ cell, onChange }: PhaseBarProps) {
+  const phase = useStore(cell.listed, phaseOf)
+  const isActive = useIsActive(cell)
+  return phase && <Bar {...phase} isActive={isActive} onChange={onChange} />
+}
+
+function Bar({ phaseIndex, phaseCount, availableCount, isActive, onChange }: Phase & Pick<PhaseBarProps, 'onChange'> & { readonly isActive: boolean }) {
   const { t } = useTranslation('viewer')
   const [dragged, setDragged] = useState<number>()
   const disabled = availableCount < 2

@@ -2,7 +2,8 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type Keyb
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { latestPerFrame, type LatestPerFrame } from '../state/latest-per-frame.ts'
-import type { Live, SlicePosition } from '../state/slot-runtime.ts'
+import type { SlicePosition } from '../state/cell-state.ts'
+import type { Live } from '../state/live.ts'
 import { sliceFromKey, sliceFromTrackFraction, thumbMetrics } from './slice-position.ts'
 import styles from './slice-scroll-bar.module.css'
 

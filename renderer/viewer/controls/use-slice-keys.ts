@@ -2,10 +2,10 @@ import { useState } from 'react'
 import { useKeys } from '../../ui/index.ts'
 import { sliceFromKey } from './slice-position.ts'
 import { createSliceStepHold } from './slice-step-hold.ts'
-import type { StackCell } from '../cell/stack-cell.ts'
+import type { Cell } from '../cell/cell.ts'
 
 /** Up, Down, the page keys, Home and End move through the active cell's stack; a held key steps evenly. */
-export function useSliceKeys(enabled: boolean, { image, aimedSlice, showSlice }: StackCell): void {
+export function useSliceKeys(enabled: boolean, { image, aimedSlice, showSlice }: Cell): void {
   const [hold] = useState(createSliceStepHold)
   const step = (key: string) => {
     const from = aimedSlice()

@@ -2,23 +2,20 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { cellView, followPictures, frameOfReferenceOf, mayShareSpace } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
-import type { StackCell } from '../cell/stack-cell.ts'
-import { linkedViews, type PatientPoint } from '../state/linked-views.ts'
+import type { Cell } from '../cell/cell.ts'
+import { linkedViews } from './linked-views.ts'
+import { useIsActive } from '../cell/use-cell.ts'
 import styles from './layers.module.css'
 import { setAttribute } from './set-attribute.ts'
 
 /** So much around the point stays free, to either side. */
 const GAP_RADIUS = 12
 
-type CursorProps = {
-  readonly cell: StackCell
-  readonly element: HTMLElement
-  readonly isActive: boolean
-  readonly onPick?: (point: PatientPoint) => void
-}
+type CursorProps = { readonly cell: Cell; readonly element: HTMLElement }
 
 /** The point that all cells share. In the active one it goes where the user presses and drags. */
-export function CursorLayer({ isActive, ...props }: CursorProps) {
+export function CursorLayer(props: CursorProps) {
+  const isActive = useIsActive(props.cell)
   const isOn = useStore(linkedViews, ({ cursor }) => cursor)
   return (
     isOn && (
@@ -31,7 +28,7 @@ export function CursorLayer({ isActive, ...props }: CursorProps) {
 }
 
 /** A rebuilt plane lies in the space of the images that it was made from. */
-function frameOf({ viewportId, loader }: StackCell): string | undefined {
+function frameOf({ viewportId, loader }: Cell): string | undefined {
   return frameOfReferenceOf(cellView(viewportId)?.imageId() ?? loader.state.getState().frames[0]?.imageId ?? '')
 }
 
@@ -64,13 +61,13 @@ function Cross({ cell }: Pick<CursorProps, 'cell'>) {
 }
 
 /** Takes the left button from the tools, and leaves them the wheel and the other ones. */
-function Picker({ cell, element, onPick }: Omit<CursorProps, 'isActive'>) {
+function Picker({ cell, element }: CursorProps) {
   useEffect(() => {
     const end = new AbortController()
     const options = { capture: true, signal: end.signal }
     const pick = (event: PointerEvent) => {
       const position = cellView(cell.viewportId)?.patientPointAt(event)
-      if (position) onPick?.({ position, frameOfReference: frameOf(cell) })
+      if (position) linkedViews.setState({ point: { position, frameOfReference: frameOf(cell) } })
     }
     element.addEventListener('pointerdown', (event) => {
       if (event.button !== 0) return
@@ -87,6 +84,6 @@ function Picker({ cell, element, onPick }: Omit<CursorProps, 'isActive'>) {
       end.abort()
       element.classList.remove(styles.picks!, styles.dragging!)
     }
-  }, [cell, element, onPick])
+  }, [cell, element])
   return null
 }

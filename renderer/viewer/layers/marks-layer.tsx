@@ -2,15 +2,15 @@ import { useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { addPictureLayer, drawSvg, followPictures } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
-import { slotRuntime } from '../state/slot-runtime.ts'
+import type { Cell } from '../cell/cell.ts'
 import { drawMarks, svgElement } from './draw-marks.ts'
 import type { LoadedPresentation } from '../state/presentations.ts'
 import styles from './layers.module.css'
 
 /** The marks of the saved presentation that the cell shows its image in. */
-export function MarksLayer({ viewportId, slot }: { readonly viewportId: string; readonly slot: number }) {
-  const shown = useStore(slotRuntime(slot), ({ saved }) => saved.shown)
-  return shown && <Marks viewportId={viewportId} of={shown} />
+export function MarksLayer({ cell }: { readonly cell: Cell }) {
+  const shown = useStore(cell.state, ({ saved }) => saved.shown)
+  return shown && <Marks viewportId={cell.viewportId} of={shown} />
 }
 
 function Marks({ viewportId, of }: { readonly viewportId: string; readonly of: LoadedPresentation }) {

@@ -3,9 +3,10 @@ import { useStore } from 'zustand'
 import { clipLine, type Line } from '#shared/geometry/clip-line.ts'
 import { crossingOf } from '#shared/geometry/planes.ts'
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
-import { cellView, followPictures, frameOfReferenceOf, mayShareSpace, placedPlaneOf } from '../../imaging/index.ts'
+import { cellView, followPictures, frameOfReferenceOf, mayShareSpace, placedPlaneOf, viewportIdForSlot } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
-import { linkedViews } from '../state/linked-views.ts'
+import type { Cell } from '../cell/cell.ts'
+import { linkedViews } from './linked-views.ts'
 import styles from './layers.module.css'
 import { setAttribute } from './set-attribute.ts'
 
@@ -19,9 +20,10 @@ type ReferenceLineProps = {
 }
 
 /** Where the slice of the active cell cuts the image in this one. */
-export function ReferenceLineLayer(props: ReferenceLineProps) {
+export function ReferenceLineLayer({ cell: { slot, viewportId, grid } }: { readonly cell: Cell }) {
   const isOn = useStore(linkedViews, ({ referenceLines }) => referenceLines)
-  return isOn && props.viewportId !== props.activeViewportId && <ReferenceLine {...props} />
+  const activeSlot = useStore(grid, (now) => now.activeSlot)
+  return isOn && slot !== activeSlot && <ReferenceLine viewportId={viewportId} activeViewportId={viewportIdForSlot(activeSlot)} />
 }
 
 function lineIn(layer: SVGSVGElement, { viewportId, activeViewportId }: ReferenceLineProps): Line | undefined {

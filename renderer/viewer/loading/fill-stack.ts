@@ -1,9 +1,9 @@
 /** Loads the images of a cell's stack behind the one on screen. */
+import type { SeriesLoadProgress } from '#shared/studies/series-queries.ts'
 import {
   createStackPrefetch, imagesThatFit, isImageLoaded, stackView, type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
-import { MAX_VIEWPORT_SLOTS } from '../state/slot-runtime.ts'
-import type { StackLoadProgress } from '../state/stack-viewport-props.ts'
+import { MAX_VIEWPORT_SLOTS } from '../state/grid.ts'
 import type { FrameOutcome } from './read-frame.ts'
 import type { SeriesLoad } from './series-load.ts'
 import { idsOf, type StackFrame } from './stack-frames.ts'
@@ -12,7 +12,7 @@ const LOADS_AT_ONCE = 6
 const PROGRESS_INTERVAL_MS = 100
 
 /** In files; one that cannot be shown counts as loaded. */
-export function loadedFiles({ frames, broken }: SeriesLoad): NonNullable<StackLoadProgress> {
+export function loadedFiles({ frames, broken }: SeriesLoad): SeriesLoadProgress {
   let total = 0
   let unfinished = 0
   let file: StackFrame['instance'] | undefined
@@ -37,7 +37,7 @@ type Filling = {
   /** Nothing once the image is not wanted any more. */
   read(frame: StackFrame): Promise<FrameOutcome | undefined>
   /** Null each time that nothing is left to load. */
-  onProgress(progress: StackLoadProgress): void
+  onProgress(progress: SeriesLoadProgress | null): void
 }
 
 export function fillStack({ viewportId, load, read, onProgress }: Filling): StackPrefetch {

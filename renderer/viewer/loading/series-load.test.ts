@@ -120,7 +120,7 @@ it('does nothing when the same images come in a new list', () => {
   expect(startReady('a b').changed('a b', 0)).toEqual([])
 })
 
-it('remembers a slice until the stack holds it, unless the user moves on', () => {
+it('keeps a slice in mind until the stack holds it, unless the user moves on', () => {
   const ask = (slice: number): LoadEvent => ({ type: 'asked', slice })
   const cell = startReady('a b')
   expect([cell.happens(ask(1)), cell.happens(ask(3)), cell.changed('a b c', 1), cell.changed('a b c d', 1)]).toEqual([

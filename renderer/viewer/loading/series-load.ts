@@ -64,7 +64,7 @@ export function advanceLoad(load: SeriesLoad, event: LoadEvent): Decision {
     case 'begin':
       return begin(load, event.frames, load.wish ?? event.slice)
     case 'end':
-      return { load: { ...load, phase: 'idle', number: load.number + 1 }, steps: [] }
+      return { load: { ...NOTHING_LOADED, number: load.number + 1 }, steps: [] }
     case 'prepared':
       return findFirst(load)
     case 'read':

@@ -7,30 +7,26 @@ import { toolHint, toolOf, type ToolId } from '../../tools/index.ts'
 import { formatMm, formatNumber, tooltip } from '../../ui/index.ts'
 import { isTruncated } from '../loading/stack-frames.ts'
 import styles from './cell-header.module.css'
-import type { LiveImage } from '../state/slot-runtime.ts'
+import type { LiveImage } from '../state/cell-state.ts'
+import { patientTextsOf } from '../state/listed-series.ts'
+import { useInstances, useIsActive } from '../cell/use-cell.ts'
 import { LiveText } from './live-text.tsx'
 import { displaySeriesLabel } from './series-label.ts'
-import type { StackViewportProps } from '../state/stack-viewport-props.ts'
-import type { StackCell } from '../cell/stack-cell.ts'
-
-type CellHeaderProps = {
-  readonly cell: StackCell
-  readonly patient: StackViewportProps['patient']
-  readonly instances: StackViewportProps['instances']
-  readonly isActive: boolean
-}
+import type { Cell } from '../cell/cell.ts'
 
 /** One line above the image: what is shown, what the mouse does, and what is wrong. */
-export function CellHeader({ cell, patient, instances, isActive }: CellHeaderProps) {
+export function CellHeader({ cell }: { readonly cell: Cell }) {
   const { t } = useTranslation('viewer')
   const activeTool = useStore(cell.tools.activeTool)
   const phase = useStore(cell.loader.state, (state) => state.phase)
   const hasFailed = phase === 'error'
-  const warnings = useWarnings(cell, instances, activeTool)
+  const isActive = useIsActive(cell)
+  const warnings = useWarnings(cell, activeTool)
+  const { modality, seriesDescription } = useStore(cell.listed, patientTextsOf)
   const meta = useMemo(() => {
-    const series = `${patient.modality || '—'} · ${displaySeriesLabel(patient.seriesDescription, t('viewport.seriesDefault'))}`
+    const series = `${modality || '—'} · ${displaySeriesLabel(seriesDescription, t('viewport.seriesDefault'))}`
     return (image: LiveImage) => facts([series, ...(hasFailed ? [] : imageFacts(image))])
-  }, [hasFailed, patient.modality, patient.seriesDescription, t])
+  }, [hasFailed, modality, seriesDescription, t])
 
   return (
     <div className={styles.header}>
@@ -62,8 +58,9 @@ function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage): readonly 
   return texts.filter((text): text is string => Boolean(text))
 }
 
-function useWarnings(cell: StackCell, instances: StackViewportProps['instances'], activeTool: ToolId): readonly string[] {
+function useWarnings(cell: Cell, activeTool: ToolId): readonly string[] {
   const { t } = useTranslation('viewer')
+  const instances = useInstances(cell)
   const { state } = cell.loader
   const failedOnStack = useStore(state, ({ broken }) => broken.size)
   const failed = Math.max(failedOnStack, useStore(cell.reformat.state, ({ volume }) => volume?.unreadableImages ?? 0))

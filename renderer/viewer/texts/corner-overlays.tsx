@@ -5,34 +5,31 @@ import { useStore } from 'zustand'
 import { tooltip } from '../../ui/index.ts'
 import styles from './corner-overlays.module.css'
 import { CursorReadout } from './cursor-readout.tsx'
-import type { Live, LiveImage } from '../state/slot-runtime.ts'
+import type { Cell } from '../cell/cell.ts'
+import type { LiveImage } from '../state/cell-state.ts'
+import { patientTextsOf, type PatientTexts } from '../state/listed-series.ts'
+import { useOverlayPreferences } from '../state/overlay-preferences.ts'
 import { LiveText } from './live-text.tsx'
 import { buildViewportOverlayLines, type OverlayLines } from './overlay-lines.ts'
-import type { PatientTexts } from '../state/stack-viewport-props.ts'
 
 type CornerOverlaysProps = {
-  readonly image: Live<LiveImage>
-  readonly patient: PatientTexts
-  readonly showPatient: boolean
-  /** A saved presentation state belongs to the image on screen. */
-  readonly hasPresentation: boolean
+  readonly cell: Cell
   /** 0-based. */
-  readonly keyImageSliceIndexes?: ReadonlySet<number>
+  readonly keySlices: ReadonlySet<number> | undefined
   /** The top-left corner holds a control; the texts keep clear of it. */
   readonly besideControl: boolean
-  readonly viewportId: string
-  readonly element: HTMLElement | null
-  readonly cursorValueEnabled: boolean
 }
 
-export function CornerOverlays(props: CornerOverlaysProps) {
-  const { image, patient, showPatient, hasPresentation, keyImageSliceIndexes } = props
+export function CornerOverlays({ cell, keySlices, besideControl }: CornerOverlaysProps) {
+  const { image } = cell
   const { t } = useTranslation(['viewer', 'common'])
-  const isKeyImage = useStore(image, ({ sliceIndex }) => keyImageSliceIndexes?.has(sliceIndex - 1) ?? false)
-  const linesOf = useOverlayLines(patient, showPatient)
+  const isKeyImage = useStore(image, ({ sliceIndex }) => keySlices?.has(sliceIndex - 1) ?? false)
+  const hasPresentation = useStore(cell.state, ({ saved }) => saved.matching.length > 0)
+  const { patientOnViewportEnabled, cursorValueEnabled } = useOverlayPreferences()
+  const linesOf = useOverlayLines(useStore(cell.listed, patientTextsOf), patientOnViewportEnabled)
 
   return (
-    <div className={`${styles.corners} ${props.besideControl ? styles.besideControl : ''}`}>
+    <div className={`${styles.corners} ${besideControl ? styles.besideControl : ''}`}>
       <div className={styles.topLeft}>
         <LiveText className={styles.banner} source={image} text={linesOf.banner} />
         <LiveText className={styles.patient} source={image} text={linesOf.topLeft} />
@@ -54,7 +51,7 @@ export function CornerOverlays(props: CornerOverlaysProps) {
       </div>
       <div className={styles.bottomLeft}>
         <LiveText source={image} text={linesOf.bottomLeft} />
-        {props.cursorValueEnabled && <CursorReadout viewportId={props.viewportId} element={props.element} />}
+        {cursorValueEnabled && <CursorReadout cell={cell} />}
       </div>
       <div className={styles.bottomRight}>
         <LiveText source={image} text={linesOf.bottomRight} />

@@ -1,20 +1,18 @@
 import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
 import { reportUsage } from '../../analytics/index.ts'
 import { followPictures } from '../../imaging/index.ts'
 import { formatReadout } from '../../tools/index.ts'
+import type { Cell } from '../cell/cell.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
 import { samplePixelAt } from './pixel-sample.ts'
 
-type CursorReadoutProps = {
-  readonly viewportId: string
-  /** The canvas host. */
-  readonly element: HTMLElement | null
-}
-
 /** Follows the pointer over the image, and the picture under a resting pointer: one look for each displayed frame. */
-export function CursorReadout({ viewportId, element }: CursorReadoutProps) {
+export function CursorReadout({ cell }: { readonly cell: Cell }) {
   const { t, i18n } = useTranslation('viewer')
+  const { viewportId } = cell
+  const element = useStore(cell.element)
   const output = useRef<HTMLSpanElement>(null)
 
   useEffect(() => {

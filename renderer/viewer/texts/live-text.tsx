@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, type ComponentProps } from 'react'
-import type { Live } from '../state/slot-runtime.ts'
+import type { Live } from '../state/live.ts'
 
 type LiveTextProps<T> = Omit<ComponentProps<'span'>, 'children'> & {
   readonly source: Live<T>

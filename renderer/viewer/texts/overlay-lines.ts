@@ -4,7 +4,7 @@ import { formatPersonName } from '#shared/dicom/person-name.ts'
 import { formatMm, formatNumber } from '../../ui/index.ts'
 import { displaySeriesLabel } from './series-label.ts'
 import type { SliceInfo } from '../state/slice-info.ts'
-import type { PatientTexts } from '../state/stack-viewport-props.ts'
+import type { PatientTexts } from '../state/listed-series.ts'
 
 export type OverlayContext = PatientTexts &
   SliceInfo & {

@@ -6,10 +6,10 @@ import { Button, formatMm, Notice } from '../../ui/index.ts'
 import { FlowFoot } from '../cards/flow-foot.tsx'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { HowTo } from '../how-to/how-to.tsx'
-import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
+import { layPenDown, takePen } from '../draw/pen.ts'
 import { editLesion } from '../lesions/edit-lesion.ts'
 import { abcFiguresOf, isInPixels, type AbcFigures } from '../lesions/lesion-figures.ts'
-import { useActiveLesion, useLesions, useMeasuredCell, useSpacing } from '../cards/measured-cell.ts'
+import { useActiveLesion, useCellElement, useMeasuredCell, usePen, useSpacing, useStack } from '../lesions/use-measured-cell.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import styles from './abc.module.css'
 import { HeightCard } from './height-card.tsx'
@@ -20,7 +20,7 @@ export function AbcFlow() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc' })
   const isReady = useSpacing()?.ok === true
   const { drawing } = useActiveLesion()
-  const stack = useLesions((cell) => cell.stack)
+  const stack = useStack()
   const figures = useMemo(() => abcFiguresOf(drawing, stack), [drawing, stack])
   const { aMm, bMm } = figures
   const hasMarks = drawing.marks.first !== undefined && drawing.marks.last !== undefined
@@ -48,9 +48,10 @@ type LineCardProps = { readonly axis: 'a' | 'b'; readonly mm: number | undefined
 
 function LineCard({ axis, mm, isReady }: LineCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc' })
-  const { viewportId, element } = useMeasuredCell()
-  const isWaiting = useLesions(({ hand }) => hand.draws === axis)
-  const draw = () => changeHand(cellLesions(viewportId), { draws: isWaiting ? null : axis })
+  const cell = useMeasuredCell()
+  const element = useCellElement()
+  const isWaiting = usePen() === axis
+  const draw = () => (isWaiting ? layPenDown(cell) : takePen(cell, { draws: axis }))
   return (
     <MeasureCard title={t(`${axis}.title`)} help={t(`${axis}.help`)} isDone={mm !== undefined} howTo={<HowTo step={`abc-${axis}`} look="picture" cellElement={element} />}>
       <Button icon={<Ruler />} aria-pressed={isWaiting} className={isWaiting ? styles.armed : ''} disabled={!isReady} onClick={draw}>
@@ -81,11 +82,11 @@ function Result({ figures: { aMm, bMm, heightMm, volumeCm3 } }: { readonly figur
 
 function Foot() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc' })
-  const { viewportId } = useMeasuredCell()
+  const cell = useMeasuredCell()
   const { id } = useActiveLesion()
   const reset = () => {
-    changeHand(cellLesions(viewportId), { draws: null })
-    editLesion(viewportId, id, (drawing) => ({ ...drawing, lines: {}, marks: {} }))
+    layPenDown(cell)
+    editLesion(cell, id, (drawing) => ({ ...drawing, lines: {}, marks: {} }))
     reportUsage({ type: 'volumeMeasured', step: 'reset', method: 'abc' })
   }
   return (

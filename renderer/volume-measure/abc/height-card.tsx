@@ -5,7 +5,7 @@ import { HowTo } from '../how-to/how-to.tsx'
 import { editLesion } from '../lesions/edit-lesion.ts'
 import type { AbcFigures } from '../lesions/lesion-figures.ts'
 import { Halves } from '../cards/halves.tsx'
-import { useActiveLesion, useLesions, useMeasuredCell, useSlice } from '../cards/measured-cell.ts'
+import { useActiveLesion, useCellElement, useMeasuredCell, useSlice, useStack } from '../lesions/use-measured-cell.ts'
 import styles from './abc.module.css'
 import { MeasureCard } from './measure-card.tsx'
 import { buildAbc2SliceTicks } from './slice-ticks.ts'
@@ -15,10 +15,12 @@ type HeightCardProps = { readonly figures: AbcFigures; readonly isReady: boolean
 /** From which slice to which the lesion reaches. */
 export function HeightCard({ figures: { sliceCount, heightMm }, isReady }: HeightCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc.c' })
-  const { viewportId, element, showSlice } = useMeasuredCell()
+  const cell = useMeasuredCell()
+  const { showSlice } = cell
+  const element = useCellElement()
   const { slice, total } = useSlice()
   const { id, drawing: { marks } } = useActiveLesion()
-  const stack = useLesions((cell) => cell.stack)
+  const stack = useStack()
   const [first, last] = [marks.first, marks.last].map((uid) => {
     const place = uid === undefined ? undefined : stack.places.get(uid)
     return place === undefined ? undefined : place + 1
@@ -26,7 +28,7 @@ export function HeightCard({ figures: { sliceCount, heightMm }, isReady }: Heigh
   const canTurn = isReady && total > 0 && slice > 0
   const mark = (end: 'first' | 'last') => {
     const uid = stack.images[slice - 1]?.uid
-    if (uid) editLesion(viewportId, id, (drawing) => ({ ...drawing, marks: { ...drawing.marks, [end]: uid } }))
+    if (uid) editLesion(cell, id, (drawing) => ({ ...drawing, marks: { ...drawing.marks, [end]: uid } }))
   }
   return (
     <MeasureCard title={t('title')} help={t('help')} isDone={marks.first !== undefined && marks.last !== undefined} howTo={<HowTo step="abc-c" look="picture" cellElement={element} />}>

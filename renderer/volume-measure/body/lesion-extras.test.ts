@@ -3,7 +3,7 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { Region } from '../../../workers/lesions/region.ts'
 import { BODY_SIDE } from '../../../workers/lesions/job-limits.ts'
 import { lesionDiameters, lesionExtras } from './lesion-extras.ts'
-import { NOTHING_DRAWN } from '../lesions/lesion.ts'
+import { NOTHING_DRAWN } from '../../lesions/index.ts'
 import { stackOf } from '../lesions/stack.ts'
 
 /** Three by three pixels of 0 to 8, stored as 1000 more; the last image is in colour. */

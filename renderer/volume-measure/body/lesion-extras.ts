@@ -5,7 +5,7 @@ import { diametersOf, type Diameters } from '../../../workers/lesions/body/diame
 import { boxAround, sample } from '../../../workers/lesions/body/sample.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { imageIdsForInstance, imageValues } from '../../imaging/index.ts'
-import type { LesionDrawing } from '../lesions/lesion.ts'
+import type { LesionDrawing } from '../../lesions/index.ts'
 import { outlinedSlices, spacingOf } from '../lesions/outlined-slices.ts'
 import type { Stack } from '../lesions/stack.ts'
 

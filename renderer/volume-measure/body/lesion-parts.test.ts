@@ -1,13 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { areaOf, regionOf, type Region } from '../../../workers/lesions/region.ts'
+import { measuredCell } from '../../../tests/measured-cell.ts'
 import { keepLargestPart, partsOfLesion, volumeOfPartsCm3 } from './lesion-parts.ts'
-import { NOTHING_DRAWN, type LesionDrawing } from '../lesions/lesion.ts'
+import { NOTHING_DRAWN, type LesionDrawing } from '../../lesions/index.ts'
 import type { Stack } from '../lesions/stack.ts'
 
 let drawing: LesionDrawing | undefined
 vi.mock('../lesions/edit-lesion.ts', () => ({
   drawingOf: () => drawing,
-  editLesion: (_viewport: string, _lesion: string, edit: (before: LesionDrawing) => LesionDrawing) => (drawing = edit(drawing!)),
+  editLesion: (_cell: unknown, _lesion: string, edit: (before: LesionDrawing) => LesionDrawing) => (drawing = edit(drawing!)),
 }))
 beforeEach(() => vi.stubGlobal('Worker', undefined))
 
@@ -25,13 +26,13 @@ test.each<[string, string, Record<string, Region>, Record<string, Region>]>([
   ['is missing', 'empty', { else: speck }, { else: speck }],
 ])('the largest part %s', async (_, result, before, after) => {
   drawing = { ...NOTHING_DRAWN, regions: new Map(Object.entries(before)) }
-  expect(await keepLargestPart('cell', 'lesion', stack)).toBe(result)
+  expect(await keepLargestPart(measuredCell(), 'lesion', stack)).toBe(result)
   expect(Object.fromEntries(drawing!.regions)).toEqual(after)
 })
 
 test('what was drawn on meanwhile is left alone', async () => {
   drawing = { ...NOTHING_DRAWN, regions: new Map([['a', withFringe]]) }
-  const working = keepLargestPart('cell', 'lesion', stack)
+  const working = keepLargestPart(measuredCell(), 'lesion', stack)
   const later = (drawing = { ...drawing })
   expect(await working).toBe('changed')
   expect(drawing).toBe(later)

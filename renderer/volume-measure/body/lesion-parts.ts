@@ -4,7 +4,8 @@ import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
 import { areaOf, type Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { drawingOf, editLesion } from '../lesions/edit-lesion.ts'
-import type { ImageUid, LesionDrawing } from '../lesions/lesion.ts'
+import type { ImageUid, LesionDrawing } from '../../lesions/index.ts'
+import type { MeasuredCell } from '../lesions/measured-cell.ts'
 import { outlinedSlices, spacingOf } from '../lesions/outlined-slices.ts'
 import type { Stack } from '../lesions/stack.ts'
 
@@ -46,17 +47,17 @@ function onlyParts({ drawing, stack: { images, places } }: PartsOfLesion, kept: 
 }
 
 /** One step of undo. False, and nothing is done, once the lesion has been drawn on since. */
-export function keepParts(viewportId: string, lesionId: string, found: PartsOfLesion, kept: readonly LesionPart[]): boolean {
-  if (drawingOf(viewportId, lesionId) !== found.drawing) return false
-  editLesion(viewportId, lesionId, () => onlyParts(found, kept))
+export function keepParts(cell: MeasuredCell, lesionId: string, found: PartsOfLesion, kept: readonly LesionPart[]): boolean {
+  if (drawingOf(cell, lesionId) !== found.drawing) return false
+  editLesion(cell, lesionId, () => onlyParts(found, kept))
   return true
 }
 
 export type KeepLargest = 'removed' | 'onePart' | 'changed' | 'tooLarge' | 'empty'
 
 /** The part with the largest core stays, for a lesion is thicker than what leaks from it. */
-export async function keepLargestPart(viewportId: string, lesionId: string, stack: Stack, options?: Parameters<typeof runJob>[2]): Promise<KeepLargest> {
-  const drawing = drawingOf(viewportId, lesionId)
+export async function keepLargestPart(cell: MeasuredCell, lesionId: string, stack: Stack, options?: Parameters<typeof runJob>[2]): Promise<KeepLargest> {
+  const drawing = drawingOf(cell, lesionId)
   if (!drawing) return 'empty'
   const found = await partsOfLesion(drawing, stack, options)
   if (!found) return 'tooLarge'
@@ -64,5 +65,5 @@ export async function keepLargestPart(viewportId: string, lesionId: string, stac
   if (!first) return 'empty'
   if (others.length === 0) return 'onePart'
   const largest = others.reduce((best, part) => (part.core > best.core ? part : best), first)
-  return keepParts(viewportId, lesionId, found, [largest]) ? 'removed' : 'changed'
+  return keepParts(cell, lesionId, found, [largest]) ? 'removed' : 'changed'
 }

@@ -1,7 +1,7 @@
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import type { MeasuredCell } from './measured-cell.ts'
-import { cellLesions } from '../lesions/cell-lesions.ts'
+import { copyPicture, type Cell } from '../../viewer/index.ts'
+import { measuredSeriesOf, stackIn } from '../lesions/measured-cell.ts'
 import { bestPlace } from '../results/saved-places.ts'
 
 /** Until the slice is drawn with all that lies on it. */
@@ -10,13 +10,13 @@ const SETTLES_MS = 80
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 
 /** The image on which most of a saved lesion is to be seen goes into the clipboard; the cell then shows its own again. */
-export async function copyPicture(cell: MeasuredCell, record: VolumeResultRecord): Promise<boolean> {
-  const { viewportId, series, slices, showSlice, copyImage } = cell
-  const before = slices.getState().sliceIndex
-  const images = cellLesions(viewportId).getState().stack.images.map(({ uid }) => uid)
+export async function copySavedPicture(cell: Cell, record: VolumeResultRecord): Promise<boolean> {
+  const { showSlice } = cell
+  const before = cell.image.getState().sliceIndex
+  const images = stackIn(cell).images.map(({ uid }) => uid)
   const place = bestPlace(record, images)
   const isElsewhere = place !== undefined && place + 1 !== before
-  const report = { type: 'volumeMeasured', method: record.method, exportKind: 'png', modality: series.modality } as const
+  const report = { type: 'volumeMeasured', method: record.method, exportKind: 'png', modality: measuredSeriesOf(cell.listed.getState()).modality } as const
   try {
     if (isElsewhere) {
       showSlice(place + 1)
@@ -24,10 +24,10 @@ export async function copyPicture(cell: MeasuredCell, record: VolumeResultRecord
       await nextFrame()
       await new Promise((resolve) => setTimeout(resolve, SETTLES_MS))
     }
-    const { ok } = await copyImage()
-    if (!ok) reportUsage({ ...report, step: 'error', reason: 'export_failed' })
+    const isCopied = await copyPicture(cell)
+    if (!isCopied) reportUsage({ ...report, step: 'error', reason: 'export_failed' })
     reportUsage({ ...report, step: 'export' })
-    return ok
+    return isCopied
   } catch (error) {
     console.error('[volumeMeasure] the image was not copied:', error)
     return false

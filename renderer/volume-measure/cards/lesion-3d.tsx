@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { Button, tooltip } from '../../ui/index.ts'
-import { useActiveLesion, useLesions, useMeasuredCell, useSlice } from './measured-cell.ts'
+import { useActiveLesion, useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useSlice, useStack } from '../lesions/use-measured-cell.ts'
 import { LesionPreview } from '../preview/lesion-preview.tsx'
 import styles from './cards.module.css'
 
@@ -14,7 +14,7 @@ export const LEAST_OUTLINES_3D = 3
 /** Opens the active lesion as a body that can be turned. */
 export function Lesion3dButton({ method, canShow }: { readonly method: 'slice' | 'auto'; readonly canShow: boolean }) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice.preview' })
-  const { series: { modality } } = useMeasuredCell()
+  const { modality } = useMeasuredSeries()
   const slices = useActiveLesion().drawing.regions.size
   const [isOpen, setOpen] = useState(false)
   const open = () => {
@@ -31,19 +31,21 @@ export function Lesion3dButton({ method, canShow }: { readonly method: 'slice' |
 }
 
 function Preview({ method, onClose }: { readonly method: 'slice' | 'auto'; readonly onClose: () => void }) {
-  const { viewportId, element, series: { instances, modality } } = useMeasuredCell()
-  const stack = useLesions((cell) => cell.stack)
-  const lesions = useLesions((cell) => cell.lesions)
+  const cell = useMeasuredCell()
+  const element = useCellElement()
+  const { instances, modality } = useMeasuredSeries()
+  const stack = useStack()
+  const lesions = useLesions((list) => list.lesions)
   const lesion = useActiveLesion()
   const { slice } = useSlice()
   // Outside the panel, which has a scale of its own.
   return createPortal(
     <LesionPreview
-      viewportId={viewportId}
+      cell={cell}
       stack={stack}
       instances={instances}
       slice={slice - 1}
-      cell={element}
+      element={element}
       lesion={lesion}
       others={lesions.filter((each) => each !== lesion && each.drawing.regions.size > 0)}
       onPartsChosen={(action) =>

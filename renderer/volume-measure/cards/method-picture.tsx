@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { Method } from '../lesions/lesion.ts'
+import type { Method } from '../../lesions/index.ts'
 
 const LESION = 'M24 9c8-1 14 5 14 13s-5 16-14 16S10 31 10 23 16 10 24 9Z'
 

@@ -1,11 +1,10 @@
-import { cellLesions } from '../lesions/cell-lesions.ts'
-import { addLesion, changeLesion, chooseLesionMethod, newLesionId } from '../lesions/lesion-list.ts'
-import type { Method } from '../lesions/lesion.ts'
+import { addLesion, changeLesion, chooseLesionMethod, newLesionId, type Method } from '../../lesions/index.ts'
+import type { MeasuredCell } from '../lesions/measured-cell.ts'
 import { giveOwnColors } from '../saving/own-colors.ts'
 
 /** Beside the others, which stay on the image. Without a method the user chooses one. */
-export function beginNewLesion(viewportId: string, method: Method | null): void {
-  const id = newLesionId(viewportId)
-  cellLesions(viewportId).setState((now) => changeLesion(addLesion(now, id), id, (lesion) => chooseLesionMethod(lesion, method)))
-  giveOwnColors(viewportId)
+export function beginNewLesion(cell: MeasuredCell, method: Method | null): void {
+  const id = newLesionId(cell.viewportId)
+  cell.lesions.setState((now) => changeLesion(addLesion(now, id), id, (lesion) => chooseLesionMethod(lesion, method)))
+  giveOwnColors(cell)
 }

@@ -4,16 +4,14 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Button, Notice, Spinner, tooltip } from '../../ui/index.ts'
 import { acceptGhosts, filledInCount, ghostsMade } from '../draw/ghosts.ts'
-import { canAddLesion } from '../lesions/lesion-list.ts'
-import type { Method } from '../lesions/lesion.ts'
-import { MAX_LESIONS_PER_CELL } from '../lesions/lesion-limits.ts'
-import { useActiveLesion, useLesions, useMeasuredCell } from './measured-cell.ts'
+import { canAddLesion, MAX_LESIONS_PER_CELL, type Method } from '../../lesions/index.ts'
+import { useActiveLesion, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../lesions/use-measured-cell.ts'
 import { renameSaved } from '../saving/delete-saved.ts'
 import { saveLesions, saves } from '../saving/save-lesions.ts'
 import { isSavedUnchanged, whyNotSavable } from '../saving/unsaved.ts'
 import { useRecordsOf } from '../saving/use-results.ts'
 import styles from './cards.module.css'
-import { copyPicture } from './copy-saved-picture.ts'
+import { copySavedPicture } from './copy-saved-picture.ts'
 import { beginNewLesion } from './new-lesion.ts'
 import { ResultCard } from './result-card.tsx'
 
@@ -21,9 +19,9 @@ import { ResultCard } from './result-card.tsx'
 export function SaveControls({ method, children }: { readonly method: Method; readonly children?: ReactNode }) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const cell = useMeasuredCell()
-  const { viewportId, series } = cell
+  const series = useMeasuredSeries()
   const lesions = useLesions((state) => state.lesions)
-  const stack = useLesions((state) => state.stack)
+  const stack = useStack()
   const interpolates = useLesions((state) => state.interpolates)
   const hasRoom = useLesions(canAddLesion)
   const lesion = useActiveLesion()
@@ -37,14 +35,14 @@ export function SaveControls({ method, children }: { readonly method: Method; re
   const hindrance = whyNotSavable(lesion, { stack, interpolates }, filledIn)
   const isKept = record !== undefined && isSavedUnchanged(lesion, { stack, interpolates }, [record])
   const canSave = hindrance === undefined
-  const begin = () => beginNewLesion(viewportId, method)
+  const begin = () => beginNewLesion(cell, method)
 
   return (
     <div className={styles.controls}>
       {!isKept && hindrance === 'filledIn' && (
         <Notice tone="warning">
           {t('result.acceptInterpolatedNote', { count: filledIn })}
-          <Button icon={<Check />} className={styles.accept} onClick={() => void acceptGhosts(viewportId, lesion.id)}>
+          <Button icon={<Check />} className={styles.accept} onClick={() => void acceptGhosts(cell, lesion.id)}>
             {t('result.acceptInterpolated', { count: filledIn })}
           </Button>
         </Notice>
@@ -52,7 +50,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
       {!isKept && (
         <Button
           variant="primary" icon={isSaving ? <Spinner label={t('result.save')} /> : <Save />} disabled={!canSave || isSaving}
-          onClick={() => void saveLesions(viewportId, [lesion.id])}
+          onClick={() => void saveLesions(cell, [lesion.id])}
         >
           {t(record ? 'result.saveChanges' : 'result.save')}
         </Button>
@@ -65,7 +63,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
           allRecords={records}
           onRename={(name) => renameSaved(series, record, name)}
           onFinish={begin}
-          onCopyPng={() => copyPicture(cell, record)}
+          onCopyPng={() => copySavedPicture(cell, record)}
         />
       )}
       {(record || canSave || children) && (

@@ -3,7 +3,7 @@ import { formatMm, formatNumber, Notice, tooltip } from '../../ui/index.ts'
 import type { SliceVolume } from '../lesions/lesion-figures.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import styles from './cards.module.css'
-import { useActiveLesion, useLesions } from './measured-cell.ts'
+import { useActiveLesion, useStack } from '../lesions/use-measured-cell.ts'
 import { MethodPicture } from './method-picture.tsx'
 import { useDiameters } from './use-diameters.ts'
 
@@ -20,7 +20,7 @@ const rough = (mm: number) => (mm < 10 ? formatMm(mm) : formatNumber(Math.round(
 /** What the outlines amount to, while they are drawn. */
 export function TotalVolumeCard({ result, method, ignoresGaps }: TotalVolumeCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const diameters = useDiameters(useActiveLesion().drawing, useLesions((cell) => cell.stack))
+  const diameters = useDiameters(useActiveLesion().drawing, useStack())
   const lengths = diameters && { major: rough(diameters.majorMm), minor: rough(diameters.minorMm), height: rough(diameters.heightMm) }
   return (
     <section className={styles.total} data-qa="total-volume">

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { Diameters } from '../../../workers/lesions/body/diameters.ts'
 import { lesionDiameters } from '../body/lesion-extras.ts'
-import type { LesionDrawing } from '../lesions/lesion.ts'
+import type { LesionDrawing } from '../../lesions/index.ts'
 import type { Stack } from '../lesions/stack.ts'
 
 /** They look at every cell of an outline: while the user draws, once for many strokes. */

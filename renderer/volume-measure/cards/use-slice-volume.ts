@@ -1,11 +1,11 @@
 import { useMemo } from 'react'
 import { outlinedSlicesOf, sliceVolumeOf, type SliceVolume } from '../lesions/lesion-figures.ts'
-import { useActiveLesion, useLesions } from './measured-cell.ts'
+import { useActiveLesion, useLesions, useStack } from '../lesions/use-measured-cell.ts'
 
 /** Of the active lesion's outlines. */
 export function useSliceVolume(): SliceVolume | undefined {
   const { drawing } = useActiveLesion()
-  const stack = useLesions((cell) => cell.stack)
+  const stack = useStack()
   const interpolates = useLesions((cell) => cell.interpolates)
   return useMemo(() => sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack, interpolates), [drawing, stack, interpolates])
 }

@@ -14,7 +14,7 @@ const CLOSE_PX = 10
 const DOUBLE_CLICK_PX = 4
 const DOUBLE_CLICK_MS = 400
 
-export function edgeSnap({ viewportId, lesionId, color }: Target, start: Place, startTime: number, redraw: () => void): Work {
+export function edgeSnap({ cell, lesionId, color }: Target, start: Place, startTime: number, redraw: () => void): Work {
   const { uid, image, imageId } = start
   const clicked: Point2[] = [start.at]
   let way: Polygon = [start.at]
@@ -30,16 +30,16 @@ export function edgeSnap({ viewportId, lesionId, color }: Target, start: Place, 
   }
   /** On screen. */
   const areWithin = (px: number, ...points: readonly [Point2, Point2]) => {
-    const [one, other] = points.map((point) => stackView(viewportId)?.placeOfPixel(...point))
+    const [one, other] = points.map((point) => stackView(cell.viewportId)?.placeOfPixel(...point))
     return one !== undefined && other !== undefined && distanceInView(one, other) < px
   }
   const close = () => {
     const outline = [...way, ...wayTo(way[0]!)]
-    editLesion(viewportId, lesionId, (drawing) => withRegion(drawing, uid, withPolygon(drawing.regions.get(uid), outline, 'add', image)))
+    editLesion(cell, lesionId, (drawing) => withRegion(drawing, uid, withPolygon(drawing.regions.get(uid), outline, 'add', image)))
   }
 
   imageValues(imageId).then((values) => {
-    const range = stackView(viewportId)?.range()
+    const range = stackView(cell.viewportId)?.range()
     if (!values || !range) return
     grey = { ...values, range: [range.lower, range.upper] }
     lookFrom(way.at(-1)!)

@@ -5,10 +5,10 @@
 import { createStore } from 'zustand/vanilla'
 import type { Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
-import { cellLesions } from '../lesions/cell-lesions.ts'
+import { endAll } from '../../ui/index.ts'
+import { activeLesion, type ImageUid, type LesionDrawing } from '../../lesions/index.ts'
 import { drawingOf, editLesion } from '../lesions/edit-lesion.ts'
-import { activeLesion } from '../lesions/lesion-list.ts'
-import type { ImageUid, LesionDrawing } from '../lesions/lesion.ts'
+import { measuredIn, stackIn, type MeasuredCell } from '../lesions/measured-cell.ts'
 import { outlinedSlices } from '../lesions/outlined-slices.ts'
 import type { Stack } from '../lesions/stack.ts'
 
@@ -70,12 +70,11 @@ export async function makeGhosts(drawing: LesionDrawing, stack: Stack, signal?: 
 }
 
 /** Keeps them up to date with what is drawn in the cell. Answers the function that ends it. */
-export function followGhosts(viewportId: string, onMade: () => void): () => void {
-  const cell = cellLesions(viewportId)
+export function followGhosts(cell: MeasuredCell, onMade: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   let running = new AbortController()
   async function make({ signal }: AbortController) {
-    const { lesions, stack, interpolates, ...list } = cell.getState()
+    const { lesions, stack, interpolates, ...list } = measuredIn(cell)
     const active = activeLesion({ lesions, ...list })
     for (const { drawing } of interpolates ? [active, ...lesions.filter((lesion) => lesion !== active)] : []) {
       await makeGhosts(drawing, stack, signal)
@@ -92,9 +91,12 @@ export function followGhosts(viewportId: string, onMade: () => void): () => void
     }), REST_MS)
   }
   start()
-  const unfollow = cell.subscribe((now, before) => {
-    if (now.lesions !== before.lesions || now.stack !== before.stack || now.interpolates !== before.interpolates) start()
-  })
+  const unfollow = endAll([
+    cell.listed.subscribe(start),
+    cell.lesions.subscribe((now, before) => {
+      if (now.lesions !== before.lesions || now.interpolates !== before.interpolates) start()
+    }),
+  ])
   return () => {
     unfollow()
     running.abort()
@@ -103,14 +105,14 @@ export function followGhosts(viewportId: string, onMade: () => void): () => void
 }
 
 /** Makes them outlines like those that the user has drawn: one of them, or all. */
-export async function acceptGhosts(viewportId: string, lesionId: string, image?: ImageUid): Promise<void> {
-  const { stack } = cellLesions(viewportId).getState()
-  const drawing = drawingOf(viewportId, lesionId)
+export async function acceptGhosts(cell: MeasuredCell, lesionId: string, image?: ImageUid): Promise<void> {
+  const stack = stackIn(cell)
+  const drawing = drawingOf(cell, lesionId)
   if (!drawing) return
   if (image === undefined) await makeGhosts(drawing, stack)
   const one = image !== undefined && ghostOn(drawing, stack, image)
   const ghosts = image === undefined ? ghostsOf(drawing, stack) : new Map(one ? [[image, one]] : [])
   if (!ghosts || ghosts.size === 0) return
   // What was drawn meanwhile stays.
-  editLesion(viewportId, lesionId, (now) => ({ ...now, regions: new Map([...ghosts, ...now.regions]) }))
+  editLesion(cell, lesionId, (now) => ({ ...now, regions: new Map([...ghosts, ...now.regions]) }))
 }

@@ -2,12 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { areaOf } from '../../../workers/lesions/region.ts'
 import { showDrawingsOn } from '../../imaging/index.ts'
 import { redoDrawing, undoDrawing } from '../../tools/index.ts'
-import { cellLesions, changeHand, forgetCellLesions, type Hand } from '../lesions/cell-lesions.ts'
-import { activeLesion, addLesion, changeLesion, chooseLesionMethod, removeLesion } from '../lesions/lesion-list.ts'
-import type { Method } from '../lesions/lesion.ts'
-import { stackOf } from '../lesions/stack.ts'
+import { measuredCell } from '../../../tests/measured-cell.ts'
+import { activeLesion, addLesion, changeLesion, chooseLesionMethod, removeLesion, type Hand, type Method } from '../../lesions/index.ts'
+import { stackIn, type MeasuredCell } from '../lesions/measured-cell.ts'
 import { acceptGhosts, ghostsOf } from './ghosts.ts'
 import { followHand } from './hand.ts'
+import { penIn, takePen } from './pen.ts'
 
 /** One px of the page is one pixel of whichever image is on screen. */
 let shown = '1.1'
@@ -37,21 +37,20 @@ const page = new EventTarget()
 vi.stubGlobal('window', page)
 showDrawingsOn('image')
 
-const cell = cellLesions('cell')
+let cell: MeasuredCell
 let element = new Element()
 let time = 0
 let stop = () => {}
 
 beforeEach(() => {
   stop()
-  forgetCellLesions('cell')
-  cell.setState({ stack: stackOf(['1.1', '1.2', '1.3', '1.4', '1.5'].map((sopInstanceUID, at) => ({
+  cell = measuredCell(['1.1', '1.2', '1.3', '1.4', '1.5'].map((sopInstanceUID, at) => ({
     filePath: sopInstanceUID, sopInstanceUID, hasPixelData: true, rows: 200, columns: 200, pixelSpacing: [1, 1],
     imagePositionPatient: [0, 0, at], imageOrientationPatient: [1, 0, 0, 0, 1, 0],
-  }))) })
+  })))
   shown = '1.1'
   element = new Element()
-  ;({ stop } = followHand('cell', element as unknown as HTMLElement, () => {}))
+  ;({ stop } = followHand(cell, element as unknown as HTMLElement, () => {}))
 })
 
 type Point = readonly [x: number, y: number]
@@ -71,8 +70,9 @@ function drag(points: readonly Point[], more?: object): void {
 }
 const click = (point: Point, more?: object) => drag([point], more)
 
-const take = (hand: Partial<Hand>) => changeHand(cell, hand)
-const drawing = () => activeLesion(cell.getState()).drawing
+const take = (hand: Partial<Hand>) => takePen(cell, { draws: cell.lesions.getState().hand.draws, ...hand })
+const draws = () => penIn(cell)
+const drawing = () => activeLesion(cell.lesions.getState()).drawing
 const area = (image = shown) => Math.round(areaOf(drawing().regions.get(image) ?? { x: 0, y: 0, width: 0, height: 0, runs: [] }))
 
 const square = (left: number, side: number): Point[] => [[left, 10], [left + side, 10], [left + side, 10 + side], [left, 10 + side]]
@@ -166,11 +166,11 @@ test.each([
 test('a line goes from press to release or from click to click, and then the hand is empty', () => {
   take({ draws: 'a' })
   drag([[10, 10], [50, 10]])
-  expect(cell.getState().hand.draws).toBeNull()
+  expect(draws()).toBeNull()
   take({ draws: 'b' })
-  cell.setState((state) => addLesion(state, 'another'))
-  expect(cell.getState().hand.draws).toBeNull()
-  cell.setState((state) => removeLesion(state, 'another'))
+  cell.lesions.setState((state) => addLesion(state, 'another'))
+  expect(draws()).toBeNull()
+  cell.lesions.setState((state) => removeLesion(state, 'another'))
   take({ draws: 'b' })
   click([30, 5])
   expect(drawing().lines.b).toBeUndefined()
@@ -185,18 +185,17 @@ test('a line goes from press to release or from click to click, and then the han
 })
 
 test('an outline is drawn on no other lesion than the one it was begun for, nor while that is measured by diameters', () => {
-  const { activeId } = cell.getState()
-  const choose = (method: Method | null) => cell.setState((state) => changeLesion(state, activeId, (lesion) => chooseLesionMethod(lesion, method)))
-  const draws = () => cell.getState().hand.draws
+  const { activeId } = cell.lesions.getState()
+  const choose = (method: Method | null) => cell.lesions.setState((state) => changeLesion(state, activeId, (lesion) => chooseLesionMethod(lesion, method)))
   choose('auto')
   take({ draws: 'outline', mode: 'brush' })
   choose('slice')
   expect(draws()).toBe('outline')
   choose(null)
   expect(draws()).toBeNull()
-  cell.setState((state) => addLesion(state, 'another'))
+  cell.lesions.setState((state) => addLesion(state, 'another'))
   take({ draws: 'outline', mode: 'pen' })
-  cell.setState((state) => removeLesion(state, 'another'))
+  cell.lesions.setState((state) => removeLesion(state, 'another'))
   expect(draws()).toBeNull()
 })
 
@@ -205,10 +204,10 @@ test('a click keeps what was filled in; a drag there draws', async () => {
   drag(square(10, 40))
   shown = '1.5'
   drag(square(10, 40))
-  const { stack } = cell.getState()
+  const stack = stackIn(cell)
   expect(ghostsOf(drawing(), stack)).toBeUndefined()
-  const { lesions: [lesion] } = cell.getState()
-  await acceptGhosts('cell', lesion!.id)
+  const { lesions: [lesion] } = cell.lesions.getState()
+  await acceptGhosts(cell, lesion!.id)
   expect([...drawing().regions.keys()].toSorted()).toEqual(['1.1', '1.2', '1.3', '1.4', '1.5'])
   undoDrawing()
   expect([...ghostsOf(drawing(), stack)!.keys()]).toEqual(['1.2', '1.3', '1.4'])

@@ -3,14 +3,15 @@
  * with the cell's own tools.
  */
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
-import { pushEscape } from '../../ui/index.ts'
-import { cellLesions, changeHand, type CellLesions } from '../lesions/cell-lesions.ts'
-import { activeLesion } from '../lesions/lesion-list.ts'
+import { endAll, pushEscape } from '../../ui/index.ts'
+import { activeLesion, type LesionList } from '../../lesions/index.ts'
+import type { MeasuredCell } from '../lesions/measured-cell.ts'
 import styles from './draw.module.css'
 import { edgeSnap } from './edge-snap.ts'
 import { acceptGhosts } from './ghosts.ts'
 import type { Shape } from './lesion-shapes.ts'
 import { movedLineEnd, newLine } from './lines.ts'
+import { layPenDown, penIn } from './pen.ts'
 import { placeAt, type Place } from './place.ts'
 import { brushStroke, penStroke } from './strokes.ts'
 import type { Target, Work } from './work.ts'
@@ -29,7 +30,7 @@ export type HandOnImage = {
 }
 
 /** A click keeps what was filled in; a hand that moves on draws as it does anywhere else. */
-function ghostPress({ viewportId, lesionId }: Target, { uid }: Place, begin: () => Work | undefined): Work {
+function ghostPress({ cell, lesionId }: Target, { uid }: Place, begin: () => Work | undefined): Work {
   let drawing: Work | undefined
   return {
     uid,
@@ -38,7 +39,7 @@ function ghostPress({ viewportId, lesionId }: Target, { uid }: Place, begin: () 
       drawing?.move(places, change)
     },
     release(change, isClick) {
-      if (isClick) void acceptGhosts(viewportId, lesionId, uid)
+      if (isClick) void acceptGhosts(cell, lesionId, uid)
       return drawing?.release(change, isClick) ?? true
     },
     undo: () => drawing?.undo() ?? false,
@@ -47,13 +48,12 @@ function ghostPress({ viewportId, lesionId }: Target, { uid }: Place, begin: () 
 }
 
 /** An outline on a lesion that is measured by its diameters would take their place. */
-function purposeOf(cell: CellLesions): string {
-  const { id, method } = activeLesion(cell)
+function purposeOf(list: LesionList): string {
+  const { id, method } = activeLesion(list)
   return `${id} ${method === 'auto' ? 'slice' : method}`
 }
 
-export function followHand(viewportId: string, element: HTMLElement, redraw: () => void): HandOnImage {
-  const cell = cellLesions(viewportId)
+export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () => void): HandOnImage {
   const end = new AbortController()
   let work: Work | undefined
   /** Where the button went down, until it is let go. */
@@ -63,14 +63,15 @@ export function followHand(viewportId: string, element: HTMLElement, redraw: () 
   let forgetEscape = () => {}
 
   const change = (): Change => {
-    const { mode, pen, brush } = cell.getState().hand
+    const { mode, pen, brush } = cell.lesions.getState().hand
     return isCtrlHeld || (mode === 'brush' ? brush : pen) === 'take' ? 'take' : 'add'
   }
 
   const begin = (place: Place, taken: string | null | undefined, time: number): Work | undefined => {
-    const { hand: { draws, mode, brushMm }, ...list } = cell.getState()
+    const { hand: { mode, brushMm }, ...list } = cell.lesions.getState()
+    const draws = penIn(cell)
     const { id, color } = activeLesion(list)
-    const target: Target = { viewportId, lesionId: id, color }
+    const target: Target = { cell, lesionId: id, color }
     if (draws === 'a' || draws === 'b') return newLine(target, draws, place)
     if (draws === 'outline' && mode === 'edgeSnap') return edgeSnap(target, place, time, redraw)
     if (taken === 'ghost') return ghostPress(target, place, () => begin(place, undefined, time))
@@ -108,7 +109,7 @@ export function followHand(viewportId: string, element: HTMLElement, redraw: () 
   }
 
   const press = (event: PointerEvent) => {
-    const place = event.button === 0 ? placeAt(viewportId, event) : undefined
+    const place = event.button === 0 ? placeAt(cell, event) : undefined
     if (!place) return
     noteKeys(event)
     const taken = (event.target as Element).closest('[data-takes]')?.getAttribute('data-takes')
@@ -122,7 +123,7 @@ export function followHand(viewportId: string, element: HTMLElement, redraw: () 
     }
     held = { at: event, hasMoved: false }
     // With an empty hand, the cell's own tool may mean to go on from a ghost.
-    if (cell.getState().hand.draws || taken !== 'ghost') {
+    if (penIn(cell) || taken !== 'ghost') {
       // Then the browser sends no mouse events, which are what the tools listen to.
       event.preventDefault()
       element.setPointerCapture(event.pointerId)
@@ -134,8 +135,8 @@ export function followHand(viewportId: string, element: HTMLElement, redraw: () 
     pointer = event
     noteKeys(event)
     if (held && !held.hasMoved) held.hasMoved = Math.hypot(event.clientX - held.at.clientX, event.clientY - held.at.clientY) >= STILL_PX
-    if (!held || held.hasMoved) work?.move(event.getCoalescedEvents().flatMap((each) => placeAt(viewportId, each) ?? []), change())
-    if (work || cell.getState().hand.draws) redraw()
+    if (!held || held.hasMoved) work?.move(event.getCoalescedEvents().flatMap((each) => placeAt(cell, each) ?? []), change())
+    if (work || penIn(cell)) redraw()
   }
 
   /** Let go, or torn away from the user: either way, what he has done counts. */
@@ -160,27 +161,31 @@ export function followHand(viewportId: string, element: HTMLElement, redraw: () 
   window.addEventListener('keydown', noteKeys, options)
   window.addEventListener('keyup', noteKeys, options)
 
+  const intent = () => ({ draws: penIn(cell), mode: cell.lesions.getState().hand.mode, purpose: purposeOf(cell.lesions.getState()) })
   const showCursor = () => {
-    const { draws, mode } = cell.getState().hand
+    const { draws, mode } = intent()
     element.classList.toggle(styles.draws!, draws !== null)
     element.classList.toggle(styles.paints!, draws === 'outline' && mode === 'brush')
   }
   showCursor()
-  const unfollow = cell.subscribe((now, before) => {
-    const isForAnother = purposeOf(now) !== purposeOf(before)
-    if (now.hand === before.hand && !isForAnother) return
+  let followed = intent()
+  const follow = () => {
+    const [now, before] = [intent(), followed]
+    followed = now
+    const isForAnother = now.purpose !== before.purpose
+    if (now.draws === before.draws && now.mode === before.mode && !isForAnother) return
     showCursor()
-    if (now.hand.draws === before.hand.draws && now.hand.mode === before.hand.mode && !isForAnother) return
     release()
     drop()
-    if (isForAnother) changeHand(cell, { draws: null })
-  })
+    if (isForAnother) layPenDown(cell)
+  }
+  const unfollow = endAll([cell.lesions.subscribe(follow), cell.tools.activeTool.subscribe(follow)])
 
   return {
     draft: (uid) => (work?.uid === uid ? (work.draft?.(change()) ?? []) : []),
     brush() {
-      const { draws, mode, brushMm } = cell.getState().hand
-      return pointer && draws === 'outline' && mode === 'brush' ? { at: pointer, diameterMm: brushMm, change: change() } : undefined
+      const { mode, brushMm } = cell.lesions.getState().hand
+      return pointer && penIn(cell) === 'outline' && mode === 'brush' ? { at: pointer, diameterMm: brushMm, change: change() } : undefined
     },
     stop() {
       release()

@@ -1,36 +1,32 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { addPictureLayer, drawSvg, followPictures, getEnabledViewport } from '../../imaging/index.ts'
-import { DEFAULT_TOOL, type ToolId } from '../../tools/index.ts'
-import { useKeys } from '../../ui/index.ts'
-import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
-import { BRUSH_SIZE_STEP_MM } from '../lesions/lesion-limits.ts'
+import { BRUSH_SIZE_STEP_MM } from '../../lesions/index.ts'
+import { endAll, useKeys } from '../../ui/index.ts'
+import { useLesions, useMeasuredCell, usePen } from '../lesions/use-measured-cell.ts'
 import styles from './draw.module.css'
 import { followGhosts } from './ghosts.ts'
 import { followHand, type HandOnImage } from './hand.ts'
 import { createLesionPicture } from './lesion-picture.ts'
 import { outlineFill } from './lesion-shapes.ts'
+import { changeHand, layPenDown } from './pen.ts'
 
 export type LesionLayerProps = {
-  readonly viewportId: string
   /** While the panel is, lesions can be drawn and changed, and the slices between outlines show what is filled in. */
   readonly isOpen: boolean
   /** Saved lesions to show beside those of the cell. Keep the list while it is the same. */
-  readonly saved?: readonly VolumeResultRecord[]
-  readonly activeTool: ToolId
-  readonly selectTool: (tool: ToolId) => void
+  readonly saved: readonly VolumeResultRecord[]
 }
 
-const NOTHING_SAVED: readonly VolumeResultRecord[] = []
-
 /** All that is drawn of lesions on the image of a cell, and the hand that draws it. It may stand anywhere in the cell. */
-export function LesionLayer({ viewportId, isOpen, saved = NOTHING_SAVED, activeTool, selectTool }: LesionLayerProps) {
-  const element = useImageElement(viewportId)
-  useHandAsTool(viewportId, isOpen, activeTool, selectTool)
-  useBrushKeys(viewportId)
-  return element && createPortal(<Drawings viewportId={viewportId} element={element} isOpen={isOpen} saved={saved} />, element)
+export function LesionLayer(props: LesionLayerProps) {
+  const cell = useMeasuredCell()
+  const element = useImageElement(cell.viewportId)
+  const { isOpen } = props
+  useEffect(() => (isOpen ? () => layPenDown(cell) : undefined), [cell, isOpen])
+  useBrushKeys()
+  return element && createPortal(<Drawings {...props} element={element} />, element)
 }
 
 /** Where the cell's picture is. It may be another element with each load. */
@@ -44,42 +40,29 @@ export function useImageElement(viewportId: string): HTMLElement | undefined {
   return element
 }
 
-/** Whoever takes a tool from the strip puts the pen down, and whoever takes the pen puts the tool down. */
-function useHandAsTool(viewportId: string, isOpen: boolean, activeTool: ToolId, selectTool: (tool: ToolId) => void): void {
-  const cell = cellLesions(viewportId)
-  const draws = useStore(cell, ({ hand }) => hand.draws !== null)
-  const isLesionTool = activeTool === 'lesion'
-  const takeTool = useEffectEvent((isDrawing: boolean) => {
-    if (isDrawing !== isLesionTool) selectTool(isDrawing ? 'lesion' : DEFAULT_TOOL)
-  })
-  useEffect(() => takeTool(draws), [draws])
-  useEffect(() => {
-    if (!isLesionTool || !isOpen) changeHand(cell, { draws: null })
-  }, [cell, isLesionTool, isOpen])
-  // A cell that comes back begins with its usual tool.
-  useEffect(() => () => changeHand(cell, { draws: null }), [cell])
-}
-
-function useBrushKeys(viewportId: string): void {
-  const cell = cellLesions(viewportId)
-  const paints = useStore(cell, ({ hand }) => hand.draws === 'outline' && hand.mode === 'brush')
-  const changeSize = (mm: number) => changeHand(cell, { brushMm: cell.getState().hand.brushMm + mm })
+function useBrushKeys(): void {
+  const cell = useMeasuredCell()
+  const mode = useLesions(({ hand }) => hand.mode)
+  const paints = usePen() === 'outline' && mode === 'brush'
+  const changeSize = (mm: number) => changeHand(cell, { brushMm: cell.lesions.getState().hand.brushMm + mm })
   useKeys('cell', { smallerBrush: () => changeSize(-BRUSH_SIZE_STEP_MM), largerBrush: () => changeSize(BRUSH_SIZE_STEP_MM) }, paints)
 }
 
-type DrawingsProps = Required<Pick<LesionLayerProps, 'viewportId' | 'isOpen' | 'saved'>> & { readonly element: HTMLElement }
-
-function Drawings({ viewportId, element, isOpen, saved }: DrawingsProps) {
+function Drawings({ element, isOpen, saved }: LesionLayerProps & { readonly element: HTMLElement }) {
+  const cell = useMeasuredCell()
   const layer = useRef<SVGSVGElement>(null)
   useLayoutEffect(() => {
+    const { viewportId } = cell
     let hand: HandOnImage | undefined
-    const picture = createLesionPicture(layer.current!, { viewportId, isOpen, saved }, () => hand)
-    hand = isOpen ? followHand(viewportId, element, picture.draw) : undefined
-    const stops = [
+    const picture = createLesionPicture(layer.current!, { cell, isOpen, saved }, () => hand)
+    hand = isOpen ? followHand(cell, element, picture.draw) : undefined
+    const stop = endAll([
+      () => hand?.stop(),
       followPictures(viewportId, picture.draw),
-      cellLesions(viewportId).subscribe(picture.draw),
+      cell.lesions.subscribe(picture.draw),
+      cell.listed.subscribe(picture.draw),
       outlineFill.subscribe(picture.draw),
-      followGhosts(viewportId, picture.refresh),
+      followGhosts(cell, picture.refresh),
       addPictureLayer(viewportId, {
         above: 'drawings',
         take({ measurements }) {
@@ -87,12 +70,9 @@ function Drawings({ viewportId, element, isOpen, saved }: DrawingsProps) {
           return svg && ((context) => drawSvg(context, svg))
         },
       }),
-    ]
+    ])
     picture.draw()
-    return () => {
-      hand?.stop()
-      stops.forEach((stop) => stop())
-    }
-  }, [viewportId, element, isOpen, saved])
+    return stop
+  }, [cell, element, isOpen, saved])
   return <svg ref={layer} data-qa="lesions" className={styles.layer} />
 }

@@ -4,14 +4,14 @@ import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { stackView, type CellView } from '../../imaging/index.ts'
 import { formatMm, i18n } from '../../ui/index.ts'
 import { setAttribute, svgElement } from '../../viewer/index.ts'
-import { cellLesions } from '../lesions/cell-lesions.ts'
+import { measuredIn, type MeasuredCell } from '../lesions/measured-cell.ts'
 import type { HandOnImage } from './hand.ts'
 import { labelsOn, outlineFill, savedShapesOn, shapesOn, type LineLabel, type Shape } from './lesion-shapes.ts'
 import { imageOnScreen, placeAt } from './place.ts'
 import { ADDS, TAKES } from './strokes.ts'
 
 type Options = {
-  readonly viewportId: string
+  readonly cell: MeasuredCell
   /** Then what is drawn can be changed, and what is filled in can be seen. */
   readonly isOpen: boolean
   readonly saved: readonly VolumeResultRecord[]
@@ -49,20 +49,19 @@ type LesionPicture = {
   refresh(): void
 }
 
-export function createLesionPicture(svg: SVGSVGElement, { viewportId, isOpen, saved }: Options, hand: () => HandOnImage | undefined): LesionPicture {
-  const cell = cellLesions(viewportId)
+export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen, saved }: Options, hand: () => HandOnImage | undefined): LesionPicture {
   const [drawn, begun, texts] = ['g', 'g', 'g'].map((tag) => svgElement(tag, {})) as [SVGElement, SVGElement, SVGElement]
   svg.replaceChildren(drawn, begun, texts)
   let before: readonly unknown[] = []
 
   const draw = () => {
-    const view = stackView(viewportId)
-    const shown = imageOnScreen(viewportId)
+    const view = stackView(cell.viewportId)
+    const shown = imageOnScreen(cell)
     const matrix = view && shown && matrixOf(view)
     svg.toggleAttribute('hidden', !matrix)
     if (!matrix) return
     const { uid } = shown
-    const state = cell.getState()
+    const state = measuredIn(cell)
     const now = [uid, state.lesions, state.activeId, state.stack, state.interpolates, outlineFill.getState()]
     if (now.some((value, index) => value !== before[index])) {
       before = now
@@ -76,7 +75,7 @@ export function createLesionPicture(svg: SVGSVGElement, { viewportId, isOpen, sa
   /** As large as what it paints: round in mm. */
   const brushOf = (view: CellView): SVGElement[] => {
     const brush = hand()?.brush()
-    const place = brush && placeAt(viewportId, brush.at)
+    const place = brush && placeAt(cell, brush.at)
     if (!brush || !place?.image.pixelSpacing) return []
     const [x, y] = view.placeOfPixel(...place.at) ?? []
     const side = view.placeOfPixel(place.at[0] + brush.diameterMm / 2 / place.image.pixelSpacing[1], place.at[1])

@@ -3,10 +3,10 @@ import { createStore } from 'zustand/vanilla'
 import type { Polygon, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { piecesOf } from '../../../workers/lesions/drawing/pieces.ts'
 import type { Region } from '../../../workers/lesions/region.ts'
-import type { CellLesions } from '../lesions/cell-lesions.ts'
+import type { ImageUid, Lesion, Line } from '../../lesions/index.ts'
 import { lengthOf } from '../lesions/lesion-figures.ts'
-import type { ImageUid, Lesion, Line } from '../lesions/lesion.ts'
 import { INACTIVE_LESION_FILL_FACTOR, USUAL_FILL } from '../lesions/lesion-limits.ts'
+import type { Measured } from '../lesions/measured-cell.ts'
 import { ghostOn } from './ghosts.ts'
 
 type Look = Readonly<Record<string, string | number>>
@@ -43,13 +43,13 @@ const ghostOfOther = (color: string): Look =>
 const savedLook = (color: string): Look => ({ fill: color, 'fill-opacity': 0.12, stroke: color, 'stroke-opacity': 0.95, 'stroke-width': 1.75 })
 
 /** From below: the active lesion lies on the others. */
-export function shapesOn(image: ImageUid, cell: CellLesions, isOpen: boolean): readonly Shape[] {
+export function shapesOn(image: ImageUid, cell: Measured, isOpen: boolean): readonly Shape[] {
   const { lesions, activeId } = cell
   const [others, active] = [lesions.filter(({ id }) => id !== activeId), lesions.filter(({ id }) => id === activeId)]
   return [...others, ...active].flatMap((lesion) => shapesOf(lesion, image, cell, isOpen))
 }
 
-function shapesOf({ id, color, drawing }: Lesion, image: ImageUid, { activeId, stack, interpolates }: CellLesions, isOpen: boolean): readonly Shape[] {
+function shapesOf({ id, color, drawing }: Lesion, image: ImageUid, { activeId, stack, interpolates }: Measured, isOpen: boolean): readonly Shape[] {
   const isActive = id === activeId
   const region = drawing.regions.get(image)
   const ghost = !region && isOpen && interpolates ? ghostOn(drawing, stack, image) : undefined
@@ -80,7 +80,7 @@ export const savedShapesOn = (image: ImageUid, saved: readonly VolumeResultRecor
       .map(({ p1, p2 }) => ({ path: openPath([p1, p2]), look: { ...savedLook(color), fill: 'none' } })),
   ])
 
-export const labelsOn = (image: ImageUid, { lesions, stack }: CellLesions): readonly LineLabel[] =>
+export const labelsOn = (image: ImageUid, { lesions, stack }: Measured): readonly LineLabel[] =>
   lesions.flatMap(({ color, drawing }) => (['a', 'b'] as const).flatMap((axis) => {
     const line = drawing.lines[axis]
     return line?.image === image ? [{ line, axis, mm: lengthOf(line, stack), color }] : []

@@ -1,15 +1,15 @@
 /** The two diameters of a lesion. */
-import { changeHand, cellLesions } from '../lesions/cell-lesions.ts'
+import type { LesionDrawing, Line } from '../../lesions/index.ts'
 import { beginLesionEdit, editLesion } from '../lesions/edit-lesion.ts'
-import type { LesionDrawing, Line } from '../lesions/lesion.ts'
 import { openPath } from './lesion-shapes.ts'
+import { layPenDown } from './pen.ts'
 import type { Place } from './place.ts'
 import type { Target, Work } from './work.ts'
 
 type Axis = keyof LesionDrawing['lines']
 
 /** From press to release, or from click to click. Then the hand is empty: one line was asked for. */
-export function newLine({ viewportId, lesionId, color }: Target, axis: Axis, { uid, at: from }: Place): Work {
+export function newLine({ cell, lesionId, color }: Target, axis: Axis, { uid, at: from }: Place): Work {
   let to = from
   let presses = 1
   return {
@@ -24,8 +24,8 @@ export function newLine({ viewportId, lesionId, color }: Target, axis: Axis, { u
     },
     release(_, isClick) {
       if (isClick && presses === 1) return false
-      editLesion(viewportId, lesionId, (drawing) => ({ ...drawing, lines: { ...drawing.lines, [axis]: { image: uid, from, to } satisfies Line } }))
-      changeHand(cellLesions(viewportId), { draws: null })
+      editLesion(cell, lesionId, (drawing) => ({ ...drawing, lines: { ...drawing.lines, [axis]: { image: uid, from, to } satisfies Line } }))
+      layPenDown(cell)
       return true
     },
     undo: () => false,
@@ -34,8 +34,8 @@ export function newLine({ viewportId, lesionId, color }: Target, axis: Axis, { u
 }
 
 /** Takes one end elsewhere. */
-export function movedLineEnd({ viewportId, lesionId }: Target, axis: Axis, end: 'from' | 'to', { uid }: Place): Work {
-  const edit = beginLesionEdit(viewportId, lesionId)
+export function movedLineEnd({ cell, lesionId }: Target, axis: Axis, end: 'from' | 'to', { uid }: Place): Work {
+  const edit = beginLesionEdit(cell, lesionId)
   return {
     uid,
     move(places) {

@@ -2,8 +2,8 @@
 import { numberedUid } from '#shared/images/own-uids.ts'
 import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { headerOfImage, numbersOf, stackView, type ImageId } from '../../imaging/index.ts'
-import { cellLesions } from '../lesions/cell-lesions.ts'
-import type { ImageUid } from '../lesions/lesion.ts'
+import type { ImageUid } from '../../lesions/index.ts'
+import { stackIn, type MeasuredCell } from '../lesions/measured-cell.ts'
 import { imageOf, type StackImage } from '../lesions/stack.ts'
 
 export type Place = {
@@ -15,18 +15,18 @@ export type Place = {
 }
 
 /** The acquired image on screen. A rebuilt plane has none. */
-export function imageOnScreen(viewportId: string): { readonly uid: ImageUid; readonly imageId: ImageId } | undefined {
-  const imageId = stackView(viewportId)?.imageId()
+export function imageOnScreen(cell: MeasuredCell): { readonly uid: ImageUid; readonly imageId: ImageId } | undefined {
+  const imageId = stackView(cell.viewportId)?.imageId()
   const header = imageId && headerOfImage(imageId)
   if (!header) return undefined
   const uid = header.SOPInstanceUID as string | undefined
-  const isOwn = cellLesions(viewportId).getState().stack.places.has(uid ?? '')
+  const isOwn = stackIn(cell).places.has(uid ?? '')
   return { uid: isOwn ? uid! : numberedUid(uid, numbersOf(header.InstanceNumber)[0], numbersOf(header.ImagePositionPatient)), imageId }
 }
 
-export function placeAt(viewportId: string, pointer: Pick<PointerEvent, 'clientX' | 'clientY'>): Place | undefined {
-  const shown = imageOnScreen(viewportId)
-  const at = stackView(viewportId)?.pixelPlaceAt(pointer)
-  const image = shown && imageOf(cellLesions(viewportId).getState().stack, shown.uid)
+export function placeAt(cell: MeasuredCell, pointer: Pick<PointerEvent, 'clientX' | 'clientY'>): Place | undefined {
+  const shown = imageOnScreen(cell)
+  const at = stackView(cell.viewportId)?.pixelPlaceAt(pointer)
+  const image = shown && imageOf(stackIn(cell), shown.uid)
   return at && image ? { ...shown, image, at } : undefined
 }

@@ -3,7 +3,7 @@ import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { withPolygon, withStroke } from '../../../workers/lesions/drawing/draw.ts'
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
 import { beginLesionEdit, editLesion, withRegion } from '../lesions/edit-lesion.ts'
-import type { LesionDrawing } from '../lesions/lesion.ts'
+import type { LesionDrawing } from '../../lesions/index.ts'
 import { openPath } from './lesion-shapes.ts'
 import type { Place } from './place.ts'
 import type { Target, Work } from './work.ts'
@@ -15,13 +15,13 @@ export const TAKES = 'rgb(239, 68, 68)'
 const CLOSE = 1 / 8
 
 /** A line around what is added or taken; it closes itself. */
-export function penStroke({ viewportId, lesionId, color }: Target, { uid, image, at: start }: Place): Work {
+export function penStroke({ cell, lesionId, color }: Target, { uid, image, at: start }: Place): Work {
   const points: Point2[] = [start]
   return {
     uid,
     move: (places) => void points.push(...places.filter((place) => place.uid === uid).map(({ at }) => at)),
     release(change) {
-      editLesion(viewportId, lesionId, (drawing) => withRegion(drawing, uid, withPolygon(drawing.regions.get(uid), points, change, image)))
+      editLesion(cell, lesionId, (drawing) => withRegion(drawing, uid, withPolygon(drawing.regions.get(uid), points, change, image)))
       return true
     },
     undo: () => false,
@@ -33,8 +33,8 @@ export function penStroke({ viewportId, lesionId, color }: Target, { uid, image,
 }
 
 /** Paints while it moves, also on from slice to slice. */
-export function brushStroke({ viewportId, lesionId }: Target, first: Place, diameterMm: number, change: Change): Work {
-  const edit = beginLesionEdit(viewportId, lesionId)
+export function brushStroke({ cell, lesionId }: Target, first: Place, diameterMm: number, change: Change): Work {
+  const edit = beginLesionEdit(cell, lesionId)
   let last = first
   const paint = (drawing: LesionDrawing, place: Place, how: Change) => {
     const { uid, at, image: { pixelSpacing, ...image } } = place

@@ -1,5 +1,6 @@
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
-import type { ImageUid } from '../lesions/lesion.ts'
+import type { ImageUid } from '../../lesions/index.ts'
+import type { MeasuredCell } from '../lesions/measured-cell.ts'
 import type { Shape } from './lesion-shapes.ts'
 import type { Place } from './place.ts'
 
@@ -19,4 +20,4 @@ export type Work = {
 }
 
 /** The lesion that is worked on. */
-export type Target = { readonly viewportId: string; readonly lesionId: string; readonly color: string }
+export type Target = { readonly cell: MeasuredCell; readonly lesionId: string; readonly color: string }

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { Dialog } from '../../ui/index.ts'
 import { volumePanelUiScaleForWindow } from '../float/cell-float.ts'
-import type { Method } from '../lesions/lesion.ts'
+import type { Method } from '../../lesions/index.ts'
 import { useCellCorner } from '../float/use-cell-corner.ts'
 import styles from './how-to.module.css'
 

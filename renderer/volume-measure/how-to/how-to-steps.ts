@@ -1,5 +1,5 @@
 /** What can be looked up, and where its words are. */
-import type { Method } from '../lesions/lesion.ts'
+import type { Method } from '../../lesions/index.ts'
 
 type Step = { readonly method: Method; readonly title: string; readonly text: string }
 

@@ -2,52 +2,52 @@
 import type { Region } from '../../../workers/lesions/region.ts'
 import { cellView } from '../../imaging/index.ts'
 import { recordOwnStep } from '../../tools/index.ts'
-import { cellLesions } from './cell-lesions.ts'
-import { changeLesion } from './lesion-list.ts'
-import { NOTHING_DRAWN, type ImageUid, type LesionDrawing } from './lesion.ts'
+import { changeLesion, NOTHING_DRAWN, type ImageUid, type LesionDrawing } from '../../lesions/index.ts'
+import type { MeasuredCell } from './measured-cell.ts'
 
 type Reversal = Parameters<typeof recordOwnStep>[1]
 type Edit = (drawing: LesionDrawing) => LesionDrawing
+type EditedCell = Pick<MeasuredCell, 'viewportId' | 'lesions'>
 
 /** Nothing once the lesion is gone. */
-export const drawingOf = (viewportId: string, lesionId: string): LesionDrawing | undefined =>
-  cellLesions(viewportId).getState().lesions.find(({ id }) => id === lesionId)?.drawing
+export const drawingOf = (cell: EditedCell, lesionId: string): LesionDrawing | undefined =>
+  cell.lesions.getState().lesions.find(({ id }) => id === lesionId)?.drawing
 
-function show(viewportId: string, lesionId: string, edit: Edit): void {
-  cellLesions(viewportId).setState((cell) => changeLesion(cell, lesionId, (lesion) => {
+function show(cell: EditedCell, lesionId: string, edit: Edit): void {
+  cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => {
     const drawing = edit(lesion.drawing)
     return drawing === lesion.drawing ? lesion : { ...lesion, drawing }
   }))
 }
 
 /** For what the user sees while it goes on: all of it is one step, recorded at its end. */
-export function beginLesionEdit(viewportId: string, lesionId: string) {
-  const before = drawingOf(viewportId, lesionId)
+export function beginLesionEdit(cell: EditedCell, lesionId: string) {
+  const before = drawingOf(cell, lesionId)
   return {
-    show: (edit: Edit) => show(viewportId, lesionId, edit),
-    cancel: () => show(viewportId, lesionId, (drawing) => before ?? drawing),
+    show: (edit: Edit) => show(cell, lesionId, edit),
+    cancel: () => show(cell, lesionId, (drawing) => before ?? drawing),
     finish() {
-      if (!before || drawingOf(viewportId, lesionId) === before) return
+      if (!before || drawingOf(cell, lesionId) === before) return
       const backTo = (drawing: LesionDrawing): Reversal => () => {
-        const now = drawingOf(viewportId, lesionId) ?? drawing
-        show(viewportId, lesionId, () => drawing)
+        const now = drawingOf(cell, lesionId) ?? drawing
+        show(cell, lesionId, () => drawing)
         return backTo(now)
       }
-      recordOwnStep(cellView(viewportId)?.imageIds() ?? [], backTo(before), () => drawingOf(viewportId, lesionId) !== undefined)
+      recordOwnStep(cellView(cell.viewportId)?.imageIds() ?? [], backTo(before), () => drawingOf(cell, lesionId) !== undefined)
     },
   }
 }
 
-export function editLesion(viewportId: string, lesionId: string, edit: Edit): void {
-  const { show: change, finish } = beginLesionEdit(viewportId, lesionId)
+export function editLesion(cell: EditedCell, lesionId: string, edit: Edit): void {
+  const { show: change, finish } = beginLesionEdit(cell, lesionId)
   change(edit)
   finish()
 }
 
 /** The semi-automatic method begins anew with it. Undo brings back what was drawn. */
-export function emptyLesion(viewportId: string, lesionId: string): void {
-  editLesion(viewportId, lesionId, () => NOTHING_DRAWN)
-  cellLesions(viewportId).setState((cell) => changeLesion(cell, lesionId, (lesion) => ({ ...lesion, wizard: null })))
+export function emptyLesion(cell: EditedCell, lesionId: string): void {
+  editLesion(cell, lesionId, () => NOTHING_DRAWN)
+  cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => ({ ...lesion, wizard: null })))
 }
 
 /** The same drawing where nothing changes. */

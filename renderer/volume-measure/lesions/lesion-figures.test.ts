@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { FINE, type Region } from '../../../workers/lesions/region.ts'
 import { lesionDiameters } from '../body/lesion-extras.ts'
 import { abcFiguresOf, isInPixels, outlinedSlicesOf, sliceVolumeOf } from './lesion-figures.ts'
-import { NOTHING_DRAWN, type LesionDrawing } from './lesion.ts'
+import { NOTHING_DRAWN, type LesionDrawing } from '../../lesions/index.ts'
 import { stackOf } from './stack.ts'
 
 const seriesAt = (positions: readonly number[], pixelSpacing: readonly [number, number] = [1, 0.5]) =>

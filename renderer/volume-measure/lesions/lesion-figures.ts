@@ -1,7 +1,7 @@
 /** What the drawing of a lesion amounts to. Slices are places in the stack, from 0. */
 import { areaOf } from '../../../workers/lesions/region.ts'
 import { GAP_WARN_MM } from './lesion-limits.ts'
-import type { LesionDrawing, Line } from './lesion.ts'
+import type { LesionDrawing, Line } from '../../lesions/index.ts'
 import { outlinedSlices } from './outlined-slices.ts'
 import { gapBetween, heightOf } from './slice-heights.ts'
 import { imageOf, type Stack } from './stack.ts'

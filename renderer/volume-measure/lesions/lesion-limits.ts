@@ -1,12 +1,4 @@
 /** Of measuring lesions in a cell. */
-export const MAX_LESIONS_PER_CELL = 8
-
-/** Diameter of the brush in mm. */
-export const BRUSH_SIZE_MIN_MM = 1
-export const BRUSH_SIZE_MAX_MM = 40
-export const BRUSH_SIZE_STEP_MM = 1
-export const BRUSH_SIZE_DEFAULT_MM = 6
-
 /** Further apart than this, outlines say little about what lies between them. */
 export const GAP_WARN_MM = 4.5
 

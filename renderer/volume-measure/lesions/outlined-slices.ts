@@ -1,6 +1,6 @@
 import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
-import type { LesionDrawing } from './lesion.ts'
+import type { LesionDrawing } from '../../lesions/index.ts'
 import { heightOf } from './slice-heights.ts'
 import type { Stack } from './stack.ts'
 

@@ -1,13 +1,14 @@
 import type { OnProgress } from '../../../workers/lesions/run/jobs.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { drawingOf, editLesion, withRegion } from './edit-lesion.ts'
+import type { MeasuredCell } from './measured-cell.ts'
 
 /** All outlines of the lesion at once. What is drawn meanwhile stays as it is. */
-export async function smoothLesion(viewportId: string, lesionId: string, onProgress: OnProgress): Promise<'smoothDone' | 'smoothMax' | 'smoothNone'> {
-  const before = [...(drawingOf(viewportId, lesionId)?.regions ?? [])]
+export async function smoothLesion(cell: MeasuredCell, lesionId: string, onProgress: OnProgress): Promise<'smoothDone' | 'smoothMax' | 'smoothNone'> {
+  const before = [...(drawingOf(cell, lesionId)?.regions ?? [])]
   if (before.length === 0) return 'smoothNone'
   const smoothed = await runJob('smooth', before.map(([, region]) => region), { onProgress })
-  editLesion(viewportId, lesionId, (drawing) =>
+  editLesion(cell, lesionId, (drawing) =>
     before.reduce((changed, [uid, region], index) => {
       const smoother = smoothed[index]
       return smoother && drawing.regions.get(uid) === region ? withRegion(changed, uid, smoother) : changed

@@ -3,8 +3,8 @@ import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { indexByUid } from '#shared/images/own-uids.ts'
 import { remember } from '#shared/remember.ts'
+import type { ImageUid } from '../../lesions/index.ts'
 import { analyzeSliceSpacing } from './spacing-analysis.ts'
-import type { ImageUid } from './lesion.ts'
 import { unevenPositionsOf } from './slice-heights.ts'
 
 export type StackImage = {
@@ -25,8 +25,6 @@ export type Stack = {
   readonly positionsMm?: readonly number[]
 }
 
-export const NO_STACK: Stack = { images: [], places: new Map() }
-
 const isKnown = (spacing: InstanceRecord['pixelSpacing']) => spacing?.every((mm) => mm > 0 && Number.isFinite(mm)) === true
 
 const imagesOf = remember((instances: readonly InstanceRecord[]): readonly StackImage[] =>
@@ -43,8 +41,7 @@ const positionsOf = remember((instances: readonly InstanceRecord[]) => {
   return spacingMm ? unevenPositionsOf(instances, spacingMm) : undefined
 })
 
-/** Put together when somebody measures. While more images may be found, nothing is measured between those that are there. */
-export const stackOf = (instances: readonly InstanceRecord[], isWhole = true): Stack => ({
+const stackWith = (isWhole: boolean) => remember((instances: readonly InstanceRecord[]): Stack => ({
   get images() {
     return imagesOf(instances)
   },
@@ -57,6 +54,15 @@ export const stackOf = (instances: readonly InstanceRecord[], isWhole = true): S
   get positionsMm() {
     return isWhole ? positionsOf(instances) : undefined
   },
-})
+}))
+
+const wholeStackOf = stackWith(true)
+const growingStackOf = stackWith(false)
+
+/**
+ * Put together when somebody measures, and the same for the same images. While more may be found, nothing is measured
+ * between those that are there.
+ */
+export const stackOf = (instances: readonly InstanceRecord[], isWhole = true): Stack => (isWhole ? wholeStackOf : growingStackOf)(instances)
 
 export const imageOf = ({ images, places }: Stack, uid: ImageUid): StackImage | undefined => images[places.get(uid) ?? -1]

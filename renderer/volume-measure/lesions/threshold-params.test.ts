@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { stackOf } from './stack.ts'
 import { finishedWizard, thresholdParamsOf } from './threshold-params.ts'
-import { newWizard, type Wizard } from './wizard.ts'
+import { newWizard, type Wizard } from '../../lesions/index.ts'
 
 const stack = stackOf(Array.from({ length: 4 }, (_, at) => ({ filePath: `${at}`, hasPixelData: true, sopInstanceUID: `1.${at}`, rows: 9, columns: 9 })))
 

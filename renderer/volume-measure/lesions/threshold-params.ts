@@ -1,7 +1,7 @@
 /** What a saved result keeps of the way it was found, and how the wizard comes back from it. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { Stack } from './stack.ts'
-import { newWizard, type Wizard } from './wizard.ts'
+import { newWizard, type Wizard } from '../../lesions/index.ts'
 
 type ThresholdParams = NonNullable<VolumeResultRecord['threshold']>
 

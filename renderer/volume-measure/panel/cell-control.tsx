@@ -1,18 +1,20 @@
 import { Bookmark } from 'lucide-react'
-import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { FeatureRatingCard, useFeatureRatingPrompt } from '../../dialogs/index.ts'
-import { isWholeSeries, useScanSession } from '../../session/index.ts'
 import { tooltip } from '../../ui/index.ts'
-import type { TopLeftControlCell } from '../../viewer/index.ts'
+import type { Cell } from '../../viewer/index.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
-import { cellLesions, type MeasuredSeries } from '../lesions/cell-lesions.ts'
-import { activeLesion, changeLesion, chooseLesionMethod } from '../lesions/lesion-list.ts'
-import { stackOf } from '../lesions/stack.ts'
-import { MeasuredCellContext, spacingIn, useLesions, useMeasuredCell, type MeasuredCell } from '../cards/measured-cell.ts'
+import { activeLesion, changeLesion, chooseLesionMethod } from '../../lesions/index.ts'
+import { spacingIn } from '../lesions/measured-cell.ts'
+import { checkVolumeMeasureEligibility } from '../lesions/spacing-analysis.ts'
+import {
+  MeasuredCellContext, useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStack,
+} from '../lesions/use-measured-cell.ts'
 import { middlePlace } from '../results/saved-places.ts'
 import { isLeaveDirty, requestLeave } from '../saving/leaving.ts'
 import { followSaved, openSaved } from '../saving/open-saved.ts'
@@ -32,75 +34,43 @@ import styles from './panel.module.css'
 import type { Offset } from './panel-place.ts'
 import { PlaneGuard } from './plane-guard.tsx'
 
-type CellControlProps = {
-  readonly cell: TopLeftControlCell
-  readonly series: MeasuredSeries
-  /** In words for the user, where lesions cannot be measured on the series. */
-  readonly whyBlocked: string | undefined
-}
-
 /** The lesion volumes of one cell: the button in its corner, and what it opens. */
-export function VolumeMeasureCellControl({ cell, series, whyBlocked }: CellControlProps) {
-  const { viewportId, slices, scrollToSlice, copyImageWithOverlays, isReformattedPlane, isTiltCorrected, activeTool } = cell
-  const root = useRef<HTMLDivElement>(null)
-  const latest = useRef(cell)
-  const [element, setElement] = useState<HTMLElement | null>(null)
-  const isWhole = useScanSession((session) => isWholeSeries(session, series.seriesInstanceUID))
-  const [restorePlane] = useState(() => () => latest.current.restoreOriginalPlane())
-  useLayoutEffect(() => {
-    latest.current = cell
-  })
-  useLayoutEffect(() => setElement(findCellElement(root.current!)), [])
-  useLayoutEffect(() => cellLesions(viewportId).setState({ series, stack: stackOf(series.instances, isWhole) }), [viewportId, series, isWhole])
-  const measured = useMemo((): MeasuredCell => ({
-    viewportId, series, isWhole, element, slices, showSlice: scrollToSlice, copyImage: copyImageWithOverlays,
-  }), [viewportId, series, isWhole, element, slices, scrollToSlice, copyImageWithOverlays])
-  return (
-    <div ref={root}>
-      <MeasuredCellContext value={measured}>
-        <Control
-          activeTool={activeTool} selectTool={cell.selectTool} lendTools={cell.setVolumePanelOpen}
-          isRebuilt={isReformattedPlane} isTiltCorrected={isTiltCorrected} restorePlane={restorePlane} whyBlocked={whyBlocked}
-        />
-      </MeasuredCellContext>
-    </div>
-  )
+export function VolumeMeasureCellControl({ cell }: { readonly cell: Cell }) {
+  return <MeasuredCellContext value={cell}><Control /></MeasuredCellContext>
 }
 
-/** What has the picture of the cell in it. */
-const findCellElement = (inside: Element): HTMLElement | null => inside.parentElement?.closest<HTMLElement>(':has(> .ov-stack-viewport)') ?? null
-
-type ControlProps = Pick<TopLeftControlCell, 'activeTool' | 'selectTool' | 'isTiltCorrected'> & {
-  readonly lendTools: TopLeftControlCell['setVolumePanelOpen']
-  readonly isRebuilt: boolean
-  readonly restorePlane: () => void
-  readonly whyBlocked: string | undefined
+/** In words for the user, where lesions cannot be measured on the series. */
+function useWhyBlocked(): string | undefined {
+  const { t } = useTranslation('viewer')
+  const eligibility = checkVolumeMeasureEligibility(useStore(useMeasuredCell().listed, ({ series }) => series))
+  return eligibility.ok ? undefined : t(`mpr.errors.${eligibility.code}`)
 }
 
-/** Another slice changes nothing here. */
-const Control = memo(function Control({ activeTool, selectTool, lendTools, isRebuilt, isTiltCorrected, restorePlane, whyBlocked }: ControlProps) {
+function Control() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const measured = useMeasuredCell()
-  const { viewportId, series, element, showSlice } = measured
-  const { studyInstanceUID, seriesInstanceUID, modality } = series
+  const cell = useMeasuredCell()
+  const element = useCellElement()
+  const { studyInstanceUID, seriesInstanceUID, modality } = useMeasuredSeries()
+  const whyBlocked = useWhyBlocked()
+  const isRebuilt = useStore(cell.reformat.state, ({ plane }) => plane !== null)
   // The cells go while another window has their images: whoever was at work goes on with it.
-  const [isOpen, setOpen] = useState(() => isLeaveDirty([viewportId]))
+  const [isOpen, setOpen] = useState(() => isLeaveDirty([cell]))
   const [offset, setOffset] = useState<Offset>({ x: 0, y: 0 })
-  const [isSavedOpen, setSavedOpen] = useSavedPanelOwner(viewportId)
+  const [isSavedOpen, setSavedOpen] = useSavedPanelOwner(cell.viewportId)
   const [shown, setShown] = useState(NONE_SHOWN)
   const [preview, setPreview] = useState<readonly VolumeResultRecord[] | null>(null)
-  const openIds = useLesions((cell) => cell.lesions.flatMap(({ drawing, saved }) => (saved && !isEmpty(drawing) ? saved.record.id : [])).join(' '))
-  const stack = useLesions((cell) => cell.stack)
-  const method = useLesions((cell) => activeLesion(cell).method)
+  const openIds = useLesions(({ lesions }) => lesions.flatMap(({ drawing, saved }) => (saved && !isEmpty(drawing) ? saved.record.id : [])).join(' '))
+  const stack = useStack()
+  const method = useLesions((list) => activeLesion(list).method)
   const { results } = useStudyResults(studyInstanceUID)
   useEffect(() => {
-    followSaved(viewportId, results)
-    giveOwnColors(viewportId)
-  }, [viewportId, results])
+    followSaved(cell, results)
+    giveOwnColors(cell)
+  }, [cell, results])
   const rating = useFeatureRatingPrompt({
     feature: 'volume_measure', active: isOpen || preview !== null, ...((modality === 'CT' || modality === 'MR') && { modality }),
   })
-  useLentTools(isOpen, lendTools)
+  useLentTools(isOpen)
 
   const showable = useMemo(
     () => results.filter((record) => savedRowState(record, seriesInstanceUID, stack).canShow),
@@ -112,25 +82,25 @@ const Control = memo(function Control({ activeTool, selectTool, lendTools, isReb
   )
   const open = () => {
     setOpen(true)
-    noteMeasuringBegun(viewportId)
+    noteMeasuringBegun(cell)
     reportUsage({ type: 'featureUsed', feature: 'volume_measure' })
-    const spacing = spacingIn(measured)
+    const spacing = spacingIn(cell)
     reportUsage({ type: 'volumeMeasured', step: 'panel_open', modality, ...(spacing?.ok && { spacingGrade: spacing.grade }) })
   }
-  const close = () => requestLeave({ viewportIds: [viewportId], scope: 'all' }, () => setOpen(false))
-  const back = () => requestLeave({ viewportIds: [viewportId], scope: 'active' }, () =>
-    cellLesions(viewportId).setState((cell) => changeLesion(cell, activeLesion(cell).id, (lesion) => chooseLesionMethod(lesion, null))))
+  const close = () => requestLeave({ cells: [cell], scope: 'all' }, () => setOpen(false))
+  const back = () => requestLeave({ cells: [cell], scope: 'active' }, () =>
+    cell.lesions.setState((list) => changeLesion(list, activeLesion(list).id, (lesion) => chooseLesionMethod(lesion, null))))
   const goTo = (record: VolumeResultRecord) => {
     const place = middlePlace(record, stack.images.map(({ uid }) => uid))
-    if (place !== undefined) showSlice(place + 1)
+    if (place !== undefined) cell.showSlice(place + 1)
   }
   const edit = (record: VolumeResultRecord) => {
     const begin = () => {
-      if (!openSaved(viewportId, record)) return
+      if (!openSaved(cell, record)) return
       if (!isOpen) open()
       goTo(record)
     }
-    if (placeToOpen(record, cellLesions(viewportId).getState()).type === 'active') requestLeave({ viewportIds: [viewportId], scope: 'active' }, begin)
+    if (placeToOpen(record, cell.lesions.getState()).type === 'active') requestLeave({ cells: [cell], scope: 'active' }, begin)
     else begin()
   }
 
@@ -161,7 +131,7 @@ const Control = memo(function Control({ activeTool, selectTool, lendTools, isReb
           )}
           {isOpen && (
             <FloatingPanel cell={element} method={method} offset={offset} onMove={setOffset} onBack={back} onClose={close}>
-              {isRebuilt ? <PlaneGuard onRestore={restorePlane} /> : (
+              {isRebuilt ? <PlaneGuard /> : (
                 <PanelBoundary>
                   <PanelBody whyBlocked={whyBlocked} onOpenSaved={() => setSavedOpen(true)} />
                 </PanelBoundary>
@@ -171,18 +141,16 @@ const Control = memo(function Control({ activeTool, selectTool, lendTools, isReb
         </>,
         element,
       )}
-      <LesionsOnImage
-        isOpen={isOpen && !isRebuilt} isRebuilt={isRebuilt} isTiltCorrected={isTiltCorrected} saved={onImage}
-        activeTool={activeTool} selectTool={selectTool}
-      />
+      <LesionsOnImage isOpen={isOpen && !isRebuilt} saved={onImage} />
       {preview && <SavedPreview records={preview} onClose={() => setPreview(null)} />}
       {rating.open && createPortal(<FeatureRatingCard feature="volume_measure" source={rating.source} onAction={rating.onAction} />, document.body)}
     </>
   )
-})
+}
 
 /** The left button belongs to the panel for as long as it is open. */
-function useLentTools(isOpen: boolean, lend: (isOpen: boolean) => void): void {
+function useLentTools(isOpen: boolean): void {
+  const { lend } = useMeasuredCell().tools
   useEffect(() => {
     if (!isOpen) return undefined
     lend(true)

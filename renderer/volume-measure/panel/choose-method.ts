@@ -1,10 +1,8 @@
 /** What choosing a method means for the lesion that is worked on. */
 import { reportUsage } from '../../analytics/index.ts'
 import { beginNewLesion } from '../cards/new-lesion.ts'
-import { cellLesions } from '../lesions/cell-lesions.ts'
-import { activeLesion, changeLesion, chooseLesionMethod } from '../lesions/lesion-list.ts'
-import type { Lesion, Method } from '../lesions/lesion.ts'
-import type { SliceSpacingAnalysis } from '../lesions/spacing-analysis.ts'
+import { activeLesion, changeLesion, chooseLesionMethod, type Lesion, type Method } from '../../lesions/index.ts'
+import { measuredSeriesOf, spacingIn, type MeasuredCell } from '../lesions/measured-cell.ts'
 import { isEmpty, methodOf } from '../saving/unsaved.ts'
 
 type MethodState = 'start' | 'continue' | 'startNew'
@@ -15,10 +13,11 @@ export function methodState(lesion: Lesion, method: Method): MethodState {
   return (methodOf(lesion) === 'abc') === (method === 'abc') ? 'continue' : 'startNew'
 }
 
-export function chooseMethod(viewportId: string, method: Method, modality: string, spacing: SliceSpacingAnalysis | undefined): void {
-  const cell = cellLesions(viewportId)
-  const active = activeLesion(cell.getState())
-  if (methodState(active, method) === 'startNew') beginNewLesion(viewportId, method)
-  else cell.setState((now) => changeLesion(now, active.id, (lesion) => chooseLesionMethod(lesion, method)))
+export function chooseMethod(cell: MeasuredCell, method: Method): void {
+  const active = activeLesion(cell.lesions.getState())
+  if (methodState(active, method) === 'startNew') beginNewLesion(cell, method)
+  else cell.lesions.setState((now) => changeLesion(now, active.id, (lesion) => chooseLesionMethod(lesion, method)))
+  const { modality } = measuredSeriesOf(cell.listed.getState())
+  const spacing = spacingIn(cell)
   reportUsage({ type: 'volumeMeasured', step: 'method_chosen', method, modality, ...(spacing?.ok && { spacingGrade: spacing.grade }) })
 }

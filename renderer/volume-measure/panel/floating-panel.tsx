@@ -5,9 +5,8 @@ import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { IconButton, Notice, tooltip } from '../../ui/index.ts'
 import { CELL_FLOAT_INSET_PX, CELL_FLOAT_RIGHT_INSET_PX } from '../float/cell-float.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
-import { useLesions, useSpacing } from '../cards/measured-cell.ts'
-import type { Method } from '../lesions/lesion.ts'
-import { activeLesion } from '../lesions/lesion-list.ts'
+import { useLesions, usePen, useSpacing } from '../lesions/use-measured-cell.ts'
+import { activeLesion, type Method } from '../../lesions/index.ts'
 import { SpacingDeltaLabel, SpacingGradeChip, SpacingGradeOnlyChip } from '../spacing/spacing-chips.tsx'
 import styles from './panel.module.css'
 import { usePanelPlace, type Offset } from './panel-place.ts'
@@ -82,11 +81,9 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
  * it: the panel lets the pointer fall onto the image, as if it had been moved there.
  */
 function useSteppingAside(panel: RefObject<HTMLElement | null>, cell: HTMLElement): void {
-  const isAsked = useLesions((lesions) => {
-    const { draws } = lesions.hand
-    const busy = activeLesion(lesions).wizard?.busy
-    return draws === 'a' || draws === 'b' || busy === 'picking' || busy === 'drawingBox'
-  })
+  const pen = usePen()
+  const busy = useLesions((list) => activeLesion(list).wizard?.busy)
+  const isAsked = pen === 'a' || pen === 'b' || busy === 'picking' || busy === 'drawingBox'
   useLayoutEffect(() => {
     const element = panel.current!
     if (!isAsked) return undefined

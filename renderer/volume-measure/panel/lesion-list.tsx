@@ -4,11 +4,8 @@ import { useTranslation } from 'react-i18next'
 import { Button, IconButton, radio, radioGroup, tooltip } from '../../ui/index.ts'
 import { DeleteQuestion } from '../cards/delete-question.tsx'
 import { beginNewLesion } from '../cards/new-lesion.ts'
-import { cellLesions } from '../lesions/cell-lesions.ts'
-import { activateLesion, canAddLesion, removeLesion } from '../lesions/lesion-list.ts'
-import type { Lesion } from '../lesions/lesion.ts'
-import { MAX_LESIONS_PER_CELL } from '../lesions/lesion-limits.ts'
-import { useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
+import { activateLesion, canAddLesion, MAX_LESIONS_PER_CELL, removeLesion, type Lesion } from '../../lesions/index.ts'
+import { useMeasured, useMeasuredCell } from '../lesions/use-measured-cell.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import { namesIn } from '../saving/build-record.ts'
 import { saveLesions } from '../saving/save-lesions.ts'
@@ -20,35 +17,35 @@ import { WhyLeft } from './why-left.tsx'
 /** The lesions of the cell, of which one is worked on. */
 export function LesionList() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.lesions' })
-  const { viewportId, series } = useMeasuredCell()
-  const cell = useLesions((state) => state)
-  const { results } = useStudyResults(series.studyInstanceUID)
+  const cell = useMeasuredCell()
+  const measured = useMeasured()
+  const { results } = useStudyResults(measured.series.studyInstanceUID)
   const [asked, setAsked] = useState<string>()
-  const { lesions, activeId } = cell
-  const names = namesIn(cell)
-  const isFull = !canAddLesion(cell)
-  const unsaved = lesions.length > 1 ? unsavedLesions(cell, results) : []
+  const { lesions, activeId } = measured
+  const names = namesIn(measured)
+  const isFull = !canAddLesion(measured)
+  const unsaved = lesions.length > 1 ? unsavedLesions(measured, results) : []
   /** Of those that were to be saved; each for as long as nothing is done to it. */
   const [left, setLeft] = useState<readonly Lesion[]>([])
   const saveAll = async () => {
     setLeft([])
-    await saveLesions(viewportId, unsaved.map(({ id }) => id))
+    await saveLesions(cell, unsaved.map(({ id }) => id))
     setLeft(unsaved)
   }
   const activate = (id: string) => {
     setAsked(undefined)
-    cellLesions(viewportId).setState((state) => activateLesion(state, id))
+    cell.lesions.setState((state) => activateLesion(state, id))
   }
   const remove = (id: string) => {
     setAsked(undefined)
-    cellLesions(viewportId).setState((state) => removeLesion(state, id))
+    cell.lesions.setState((state) => removeLesion(state, id))
   }
   return (
     <section className={styles.lesions}>
       <header>
         <h3>{t('title')}</h3>
         <Button
-          variant="quiet" icon={<Plus />} disabled={isFull} onClick={() => beginNewLesion(viewportId, null)}
+          variant="quiet" icon={<Plus />} disabled={isFull} onClick={() => beginNewLesion(cell, null)}
           {...tooltip(isFull ? t('full', { max: MAX_LESIONS_PER_CELL }) : t('addTitle'))}
         >
           {t('add')}
@@ -57,7 +54,7 @@ export function LesionList() {
       <div {...radioGroup(t('title'))}>
         {lesions.map((lesion) => (
           <div key={lesion.id} className={styles.lesion} data-active={lesion.id === activeId || undefined}>
-            <LesionRow lesion={lesion} name={names.get(lesion.id)!} isActive={lesion.id === activeId} volumeCm3={volumeOf(lesion, cell)} onActivate={activate} />
+            <LesionRow lesion={lesion} name={names.get(lesion.id)!} isActive={lesion.id === activeId} volumeCm3={volumeOf(lesion, measured)} onActivate={activate} />
             {lesions.length > 1 && asked !== lesion.id && <IconButton label={t('delete')} icon={<Trash2 />} onClick={() => setAsked(lesion.id)} />}
             {asked === lesion.id && <DeleteQuestion onDelete={() => remove(lesion.id)} onKeep={() => setAsked(undefined)} />}
           </div>
@@ -68,7 +65,7 @@ export function LesionList() {
           {t('saveAll', { count: unsaved.length })}
         </Button>
       )}
-      {unsaved.filter((lesion) => left.includes(lesion)).map((lesion) => <WhyLeft key={lesion.id} viewportId={viewportId} lesion={lesion} />)}
+      {unsaved.filter((lesion) => left.includes(lesion)).map((lesion) => <WhyLeft key={lesion.id} cell={cell} lesion={lesion} />)}
     </section>
   )
 }

@@ -2,16 +2,15 @@ import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button, tooltip } from '../../ui/index.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
-import { canAddLesion } from '../lesions/lesion-list.ts'
-import { MAX_LESIONS_PER_CELL } from '../lesions/lesion-limits.ts'
-import { useActiveLesion, useLesions, useMeasuredCell, useSpacing } from '../cards/measured-cell.ts'
+import { canAddLesion, MAX_LESIONS_PER_CELL } from '../../lesions/index.ts'
+import { useActiveLesion, useLesions, useMeasuredCell, useSpacing } from '../lesions/use-measured-cell.ts'
 import { chooseMethod, methodState } from './choose-method.ts'
 import styles from './panel.module.css'
 
 /** The three ways to a volume. */
 export function MethodChooser() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const { viewportId, series } = useMeasuredCell()
+  const cell = useMeasuredCell()
   const spacing = useSpacing()
   const lesion = useActiveLesion()
   const ids = useId()
@@ -35,7 +34,7 @@ export function MethodChooser() {
             <Button
               variant={method === 'slice' && isEven ? 'primary' : 'plain'} disabled={!spacing?.ok || why !== undefined}
               aria-describedby={`${ids}-${method}`}
-              onClick={() => chooseMethod(viewportId, method, series.modality, spacing)}
+              onClick={() => chooseMethod(cell, method)}
               {...(why && tooltip(why))}
             >
               {t(state === 'continue' ? 'methods.continue' : 'methods.start')}

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { Button, Notice } from '../../ui/index.ts'
 import { AbcFlow } from '../abc/abc-flow.tsx'
 import { Lesion3dButton, LEAST_OUTLINES_3D } from '../cards/lesion-3d.tsx'
-import { useActiveLesion, useMeasuredCell, useSpacing } from '../cards/measured-cell.ts'
+import { useActiveLesion, useCellElement, useMeasuredCell, useMeasuredSeries, useSpacing } from '../lesions/use-measured-cell.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { TotalVolumeCard } from '../cards/total-volume-card.tsx'
@@ -32,8 +32,7 @@ export function PanelBody({ whyBlocked, onOpenSaved }: PanelBodyProps) {
 }
 
 function MethodFlow({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
-  const { viewportId, series } = useMeasuredCell()
-  const spacing = useSpacing()
+  const cell = useMeasuredCell()
   const { id, method } = useActiveLesion()
   const [grown, setGrown] = useState<{ readonly lesionId: string; readonly slices: number }>()
   // Whoever has gone elsewhere since comes back to go on, not to check what has just grown.
@@ -45,7 +44,7 @@ function MethodFlow({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
   if (method === 'auto') {
     const correct = (slices: number) => {
       setGrown({ lesionId: id, slices })
-      chooseMethod(viewportId, 'slice', series.modality, spacing)
+      chooseMethod(cell, 'slice')
     }
     return <AutoFlow key={id} lesionId={id} onCorrectWithSlice={correct} />
   }
@@ -54,12 +53,12 @@ function MethodFlow({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
 
 function Home({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const { series } = useMeasuredCell()
+  const { studyInstanceUID } = useMeasuredSeries()
   const spacing = useSpacing()
-  const { results: { length: count } } = useStudyResults(series.studyInstanceUID)
+  const { results: { length: count } } = useStudyResults(studyInstanceUID)
   return (
     <>
-      <FileNotice studyInstanceUID={series.studyInstanceUID} />
+      <FileNotice studyInstanceUID={studyInstanceUID} />
       <SpacingCard analysis={spacing} />
       {count > 0 && <Button icon={<Bookmark />} onClick={onOpenSaved}>{t('savedPanel.openList', { count })}</Button>}
       <MethodChooser />
@@ -70,11 +69,12 @@ function Home({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
 type AutoFlowProps = { readonly lesionId: string; readonly onCorrectWithSlice: (slices: number) => void }
 
 function AutoFlow({ lesionId, onCorrectWithSlice }: AutoFlowProps) {
-  const { viewportId, series: { modality, instances }, element } = useMeasuredCell()
+  const cell = useMeasuredCell()
+  const element = useCellElement()
   const spacing = useSpacing()
   const { drawing, wizard } = useActiveLesion()
   const hasResult = drawing.regions.size > 0 || (wizard?.grownSlices ?? 0) > 0
-  const flow = useMemo(() => ({ viewportId, lesionId, modality, instances }), [viewportId, lesionId, modality, instances])
+  const flow = useMemo(() => ({ cell, lesionId }), [cell, lesionId])
   return (
     <ThresholdFlow
       flow={flow}

@@ -1,17 +1,18 @@
 import { useTranslation } from 'react-i18next'
 import { Button } from '../../ui/index.ts'
-import { useActiveLesion } from '../cards/measured-cell.ts'
+import { useActiveLesion, useMeasuredCell } from '../lesions/use-measured-cell.ts'
 import styles from './panel.module.css'
 
 /** On a plane that the series was not acquired in nothing is measured. */
-export function PlaneGuard({ onRestore }: { readonly onRestore: () => void }) {
+export function PlaneGuard() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.planeGuard' })
+  const { reformat } = useMeasuredCell()
   const hasOutlines = useActiveLesion().drawing.regions.size > 0
   return (
     <div className={styles.guard}>
       <p role="status">{t('message')}</p>
       {hasOutlines && <p>{t('readOnlyNote')}</p>}
-      <Button variant="primary" onClick={onRestore}>{t('backToOriginal')}</Button>
+      <Button variant="primary" onClick={() => reformat.show(null)}>{t('backToOriginal')}</Button>
     </div>
   )
 }

@@ -2,18 +2,18 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Notice } from '../../ui/index.ts'
 import { filledInCount } from '../draw/ghosts.ts'
-import { cellLesions } from '../lesions/cell-lesions.ts'
+import { measuredIn } from '../lesions/measured-cell.ts'
 import { namesIn } from '../saving/build-record.ts'
 import type { Unsaved } from '../saving/leaving.ts'
 import { saves } from '../saving/save-lesions.ts'
 import { methodOf, whyNotSavable } from '../saving/unsaved.ts'
 
 /** Of a lesion that was to be saved and is not. */
-export function WhyLeft({ viewportId, lesion }: Unsaved) {
+export function WhyLeft({ cell, lesion }: Unsaved) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const error = useStore(saves, ({ errors }) => errors.get(lesion.id))
-  const cell = cellLesions(viewportId).getState()
-  const count = cell.interpolates ? filledInCount(lesion.drawing, cell.stack) : 0
+  const measured = measuredIn(cell)
+  const count = measured.interpolates ? filledInCount(lesion.drawing, measured.stack) : 0
   const isAbc = methodOf(lesion) === 'abc'
   const reasons = {
     filledIn: t('result.acceptInterpolatedNote', { count }),
@@ -21,7 +21,7 @@ export function WhyLeft({ viewportId, lesion }: Unsaved) {
     noPixelSpacing: t(isAbc ? 'abc.noPixelSpacing' : 'slice.noPixelSpacing'),
     noSliceSpacing: t('errors.insufficient_geometry'),
   }
-  const hindrance = whyNotSavable(lesion, cell, count)
+  const hindrance = whyNotSavable(lesion, measured, count)
   const why = hindrance ? reasons[hindrance] : t(`result.saveError.${error ?? 'write_failed'}`)
-  return <Notice tone="error">{`${namesIn(cell).get(lesion.id)}: ${why}`}</Notice>
+  return <Notice tone="error">{`${namesIn(measured).get(lesion.id)}: ${why}`}</Notice>
 }

@@ -7,6 +7,7 @@ import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { Dialog, Notice, Spinner } from '../../ui/index.ts'
 import { keepParts, volumeOfPartsCm3 } from '../body/lesion-parts.ts'
 import { stackFrameOf } from '../body/stack-frame.ts'
+import type { MeasuredCell } from '../lesions/measured-cell.ts'
 import { reportFailure } from '../lesions/report-failure.ts'
 import type { Stack } from '../lesions/stack.ts'
 import { FlatView } from './flat-view.tsx'
@@ -22,13 +23,13 @@ import { useLesionShapes, type PreviewedLesion } from './use-lesion-shapes.ts'
 type PartAction = 'remove' | 'keepOnly'
 
 type LesionPreviewProps = {
-  readonly viewportId: string
+  readonly cell: MeasuredCell
   readonly stack: Stack
   readonly instances: readonly InstanceRecord[]
   /** The slice on screen, from 0. */
   readonly slice: number
   /** In whose corner it opens; without one in the middle of the window. */
-  readonly cell: Element | null
+  readonly element: Element | null
   readonly lesion: PreviewedLesion
   readonly others: readonly PreviewedLesion[]
   /** A saved lesion is looked at together with the others, and stays as it is. */
@@ -42,7 +43,7 @@ const COMPANY = 0.55
 
 /** A lesion as a body that can be turned, and the parts that it falls into. */
 export function LesionPreview({
-  viewportId, stack, instances, slice, cell, lesion, others, isSaved = false, onPartsChosen, onClose,
+  cell, stack, instances, slice, element, lesion, others, isSaved = false, onPartsChosen, onClose,
 }: LesionPreviewProps) {
   const { t } = useTranslation('viewer')
   const [drawing, setDrawing] = useState<'solid' | 'flat' | 'failed'>('solid')
@@ -50,7 +51,7 @@ export function LesionPreview({
   const [showsAll, setShowsAll] = useState(isSaved)
   const [selected, setSelected] = useState<number>()
   const [note, setNote] = useState<string>()
-  const corner = useCellCorner(cell)
+  const corner = useCellCorner(element)
   const isFlat = drawing !== 'solid'
   const fail = (error: unknown) => {
     reportFailure(error)
@@ -87,7 +88,7 @@ export function LesionPreview({
     const chosen = views[selected ?? -1]?.parts
     if (!found || !chosen) return
     const kept = action === 'keepOnly' ? chosen : found.parts.filter((part) => !chosen.includes(part))
-    const isDone = keepParts(viewportId, lesion.id, found, kept)
+    const isDone = keepParts(cell, lesion.id, found, kept)
     setSelected(undefined)
     setNote(isDone ? t(`volumeMeasure.parts.${action === 'remove' ? 'removed' : 'keptOnly'}`) : t('volumeMeasure.slice.keepLargestChanged'))
     if (isDone) onPartsChosen?.(action)

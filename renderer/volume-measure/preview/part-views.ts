@@ -1,7 +1,7 @@
 /** How the parts of a lesion are offered: each by itself, and what is hardly worth a look together. */
 import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
 import { MOST_PARTS_SHOWN, SMALL_BIT_SHARE } from '../lesions/lesion-limits.ts'
-import { VOLUME_RESULT_COLORS } from '../lesions/lesion-list.ts'
+import { VOLUME_RESULT_COLORS } from '../../lesions/index.ts'
 
 export type PartView = {
   /** One, unless these are small bits. */

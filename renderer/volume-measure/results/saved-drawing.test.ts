@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { withPolygon } from '../../../workers/lesions/drawing/draw.ts'
-import { NOTHING_DRAWN, type LesionDrawing } from '../lesions/lesion.ts'
+import { NOTHING_DRAWN, type LesionDrawing } from '../../lesions/index.ts'
 import type { Stack } from '../lesions/stack.ts'
 import { drawingOfSaved, savedLines, savedOutlines } from './saved-drawing.ts'
 

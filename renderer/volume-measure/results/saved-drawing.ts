@@ -1,7 +1,7 @@
 /** What the study's file keeps of the drawing of a lesion, and how it comes back. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { outlinesOf, regionsOf } from '../../../workers/lesions/drawing/stored-outlines.ts'
-import { NOTHING_DRAWN, type LesionDrawing, type Line } from '../lesions/lesion.ts'
+import { NOTHING_DRAWN, type LesionDrawing, type Line } from '../../lesions/index.ts'
 import { imageOf, type Stack } from '../lesions/stack.ts'
 import { imagesOfSaved } from './saved-places.ts'
 

@@ -1,6 +1,6 @@
 /** Where a saved lesion lies in the stack that is open. Images are 0-based places in it. */
 import type { Polygon, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import type { ImageUid } from '../lesions/lesion.ts'
+import type { ImageUid } from '../../lesions/index.ts'
 
 type Saved = Pick<VolumeResultRecord, 'method' | 'abcSlices' | 'abcLines' | 'outlines'>
 type Images = readonly ImageUid[]

@@ -167,8 +167,8 @@ export function resultsOfStudy(studyInstanceUID: string): ResultsList {
 }
 
 /** What is saved of the study that a cell shows. */
-export const savedOf = (series: { readonly studyInstanceUID: string } | null): readonly VolumeResultRecord[] =>
-  series ? resultsOfStudy(series.studyInstanceUID).state.getState().results : []
+export const savedOf = ({ studyInstanceUID }: { readonly studyInstanceUID: string }): readonly VolumeResultRecord[] =>
+  resultsOfStudy(studyInstanceUID).state.getState().results
 
 /** Their files are gone. */
 export const forgetStudyResults = (): void => lists.clear()

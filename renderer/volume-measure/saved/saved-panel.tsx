@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { IconButton, Notice, tooltip, useEscape } from '../../ui/index.ts'
 import { DeleteQuestion } from '../cards/delete-question.tsx'
-import { useLesions, useMeasuredCell } from '../cards/measured-cell.ts'
+import { useMeasuredSeries, useStack } from '../lesions/use-measured-cell.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import { deleteAllSaved, deleteSaved } from '../saving/delete-saved.ts'
@@ -26,8 +26,8 @@ type SavedLesionsPanelProps = {
 /** The saved lesions of the study: shown on the image, opened again, deleted. */
 export function SavedLesionsPanel({ shown, onShownChange, onGoTo, onEdit, onShow3d, onClose }: SavedLesionsPanelProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const { series } = useMeasuredCell()
-  const stack = useLesions((cell) => cell.stack)
+  const series = useMeasuredSeries()
+  const stack = useStack()
   const { results, remember, saveError } = useStudyResults(series.studyInstanceUID)
   const [asked, setAsked] = useState<string>()
   const [isAskingAll, setAskingAll] = useState(false)

@@ -1,13 +1,15 @@
 import { useMemo } from 'react'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { useLesions, useMeasuredCell, useSlice } from '../cards/measured-cell.ts'
+import { useCellElement, useMeasuredCell, useMeasuredSeries, useSlice, useStack } from '../lesions/use-measured-cell.ts'
 import { LesionPreview } from '../preview/lesion-preview.tsx'
 import { drawingOfSaved } from '../results/saved-drawing.ts'
 
 /** All saved lesions of the series together, as bodies. */
 export function SavedPreview({ records, onClose }: { readonly records: readonly VolumeResultRecord[]; readonly onClose: () => void }) {
-  const { viewportId, element, series: { instances } } = useMeasuredCell()
-  const stack = useLesions((cell) => cell.stack)
+  const cell = useMeasuredCell()
+  const element = useCellElement()
+  const { instances } = useMeasuredSeries()
+  const stack = useStack()
   const { slice } = useSlice()
   const lesions = useMemo(() => records.flatMap((record) => {
     const drawing = record.outlines.length > 0 ? drawingOfSaved(record, stack) : undefined
@@ -16,7 +18,7 @@ export function SavedPreview({ records, onClose }: { readonly records: readonly 
   const [first, ...others] = lesions
   return first && (
     <LesionPreview
-      viewportId={viewportId} stack={stack} instances={instances} slice={slice - 1} cell={element}
+      cell={cell} stack={stack} instances={instances} slice={slice - 1} element={element}
       lesion={first} others={others} isSaved onClose={onClose}
     />
   )

@@ -1,10 +1,9 @@
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { i18n } from '../../ui/index.ts'
 import { lesionDiameters, lesionExtras } from '../body/lesion-extras.ts'
-import type { CellLesions } from '../lesions/cell-lesions.ts'
+import { lesionNames, type Lesion } from '../../lesions/index.ts'
 import { abcFiguresOf } from '../lesions/lesion-figures.ts'
-import { lesionNames } from '../lesions/lesion-list.ts'
-import type { Lesion } from '../lesions/lesion.ts'
+import type { Measured } from '../lesions/measured-cell.ts'
 import { gradeForSpacingMm } from '../lesions/spacing-analysis.ts'
 import { thresholdParamsOf } from '../lesions/threshold-params.ts'
 import { savedLines, savedOutlines } from '../results/saved-drawing.ts'
@@ -12,17 +11,17 @@ import { savedOf } from '../results/study-results.ts'
 import { methodOf, volumeOf } from './unsaved.ts'
 
 /** Of all lesions of the cell, by their ids: what they are saved as, and shown as until then. */
-export function namesIn({ lesions, series }: CellLesions): ReadonlyMap<string, string> {
+export function namesIn({ lesions, series }: Pick<Measured, 'lesions' | 'series'>): ReadonlyMap<string, string> {
   // While a lesion is being saved for the first time, its own record is in the list already.
   const others = savedOf(series).filter(({ id }) => lesions.every(({ recordId, saved }) => saved || recordId !== id))
   return lesionNames(lesions, others.map(({ name }) => name), (n) => i18n.t('viewer:volumeMeasure.result.defaultName', { n }))
 }
 
 /** As the study's file keeps it. Saving it again replaces the record that it has. For a lesion that can be saved. */
-export async function buildLesionRecord(lesion: Lesion, cell: CellLesions, name: string): Promise<VolumeResultRecord> {
+export async function buildLesionRecord(lesion: Lesion, cell: Measured, name: string): Promise<VolumeResultRecord> {
   const { recordId, drawing, color, wizard } = lesion
   const { stack } = cell
-  const { seriesInstanceUID, seriesDescription, modality, instances } = cell.series!
+  const { seriesInstanceUID, seriesDescription, modality, instances } = cell.series
   const spacingMm = stack.spacingMm!
   const method = methodOf(lesion)
   const shared = {

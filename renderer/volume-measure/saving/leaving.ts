@@ -1,15 +1,16 @@
 /** Before anything that would lose a lesion, the user is asked. Nothing goes on before each one is saved or given up. */
 import { createStore } from 'zustand/vanilla'
-import { cellLesions } from '../lesions/cell-lesions.ts'
+import type { Lesion } from '../../lesions/index.ts'
 import { editLesion, emptyLesion } from '../lesions/edit-lesion.ts'
-import type { Lesion } from '../lesions/lesion.ts'
+import { measuredSeriesOf, type MeasuredCell } from '../lesions/measured-cell.ts'
 import { savedOf } from '../results/study-results.ts'
 import { saveLesions, saves, savesEnded } from './save-lesions.ts'
-import { lesionsToLose, type LeaveScope } from './unsaved.ts'
+import { isEmpty, lesionsToLose, type LeaveScope } from './unsaved.ts'
 
-type Place = { readonly viewportIds: readonly string[]; readonly scope: LeaveScope }
+/** What the user is about to leave. */
+type Leaving = { readonly cells: readonly MeasuredCell[]; readonly scope: LeaveScope }
 
-type PendingLeave = Place & {
+type PendingLeave = Leaving & {
   readonly proceed: () => void
   readonly stay: () => void
   readonly isSaving: boolean
@@ -17,24 +18,28 @@ type PendingLeave = Place & {
   readonly left: readonly Unsaved[]
 }
 
-export type Unsaved = { readonly viewportId: string; readonly lesion: Lesion }
+export type Unsaved = { readonly cell: MeasuredCell; readonly lesion: Lesion }
 
 export const pendingLeave = createStore((): { readonly leave: PendingLeave | null } => ({ leave: null }))
 
-const unsavedIn = ({ viewportIds, scope }: Place): readonly Unsaved[] =>
-  viewportIds.flatMap((viewportId) => {
-    const cell = cellLesions(viewportId).getState()
-    return lesionsToLose(cell, savedOf(cell.series), scope).map((lesion) => ({ viewportId, lesion }))
+const savedWith = ({ listed }: MeasuredCell) => savedOf(measuredSeriesOf(listed.getState()))
+
+const unsavedIn = ({ cells, scope }: Leaving): readonly Unsaved[] =>
+  cells.flatMap((cell) => {
+    const list = cell.lesions.getState()
+    // The study's file is read only for who measures.
+    if (list.lesions.every(({ drawing }) => isEmpty(drawing))) return []
+    return lesionsToLose(list, savedWith(cell), scope).map((lesion) => ({ cell, lesion }))
   })
 
-export const isLeaveDirty = (viewportIds: readonly string[]): boolean => unsavedIn({ viewportIds, scope: 'all' }).length > 0
+export const isLeaveDirty = (cells: readonly MeasuredCell[]): boolean => unsavedIn({ cells, scope: 'all' }).length > 0
 
 /** `proceed` runs at once where there is nothing to lose. */
-export function requestLeave(place: Place, proceed: () => void, stay: () => void = () => {}): void {
+export function requestLeave(leaving: Leaving, proceed: () => void, stay: () => void = () => {}): void {
   // Whoever asks later asks for something else.
   cancelLeave()
-  if (unsavedIn(place).length === 0) return proceed()
-  const leave = { ...place, proceed, stay, isSaving: false, left: [] }
+  if (unsavedIn(leaving).length === 0) return proceed()
+  const leave = { ...leaving, proceed, stay, isSaving: false, left: [] }
   // What is on its way into the file is not to be asked about.
   if (saves.getState().running.size > 0) void whileSaving(leave, savesEnded()).then((left) => left && pendingLeave.setState({ leave }))
   else pendingLeave.setState({ leave })
@@ -67,11 +72,11 @@ function proceedWith({ proceed }: PendingLeave): void {
 export function discardAndLeave(): void {
   const { leave } = pendingLeave.getState()
   if (!leave) return
-  for (const { viewportId, lesion: { id, saved } } of unsavedIn(leave)) {
+  for (const { cell, lesion: { id, saved } } of unsavedIn(leave)) {
     // Another window may have deleted it.
-    const isKept = savedOf(cellLesions(viewportId).getState().series).some((record) => record.id === saved?.record.id)
-    if (saved && isKept) editLesion(viewportId, id, () => saved.drawing)
-    else emptyLesion(viewportId, id)
+    const isKept = savedWith(cell).some((record) => record.id === saved?.record.id)
+    if (saved && isKept) editLesion(cell, id, () => saved.drawing)
+    else emptyLesion(cell, id)
   }
   proceedWith(leave)
 }
@@ -80,8 +85,8 @@ export async function saveAndLeave(): Promise<void> {
   const { leave } = pendingLeave.getState()
   if (!leave || leave.isSaving) return
   const unsaved = unsavedIn(leave)
-  const saved = Promise.all(leave.viewportIds.map((viewportId) =>
-    saveLesions(viewportId, unsaved.filter((each) => each.viewportId === viewportId).map(({ lesion }) => lesion.id))))
+  const saved = Promise.all(leave.cells.map((cell) =>
+    saveLesions(cell, unsaved.filter((each) => each.cell === cell).map(({ lesion }) => lesion.id))))
   const left = await whileSaving(leave, saved)
   if (left) pendingLeave.setState({ leave: { ...leave, left } })
 }

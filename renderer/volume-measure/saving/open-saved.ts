@@ -1,10 +1,9 @@
 /** A saved lesion back on its images, to be measured on. It comes back as a whole or not at all. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
-import { cellLesions, type CellLesions } from '../lesions/cell-lesions.ts'
+import { activateLesion, addLesion, changeLesion, newLesionId, type LesionDrawing } from '../../lesions/index.ts'
+import { measuredIn, type Measured, type MeasuredCell } from '../lesions/measured-cell.ts'
 import { outlinedSlicesOf, sliceVolumeOf } from '../lesions/lesion-figures.ts'
-import { activateLesion, addLesion, changeLesion, newLesionId } from '../lesions/lesion-list.ts'
-import type { LesionDrawing } from '../lesions/lesion.ts'
 import type { Stack } from '../lesions/stack.ts'
 import { finishedWizard } from '../lesions/threshold-params.ts'
 import { drawingOfSaved } from '../results/saved-drawing.ts'
@@ -12,8 +11,8 @@ import { saves } from './save-lesions.ts'
 import { placeToOpen } from './saved-rows.ts'
 import { isEmpty, volumeChangedSinceSaved } from './unsaved.ts'
 
-function report({ method, abcLines = [], outlines }: VolumeResultRecord, { series }: CellLesions, step: Partial<VolumeMeasureStep>): void {
-  const shared = { type: 'volumeMeasured', method, modality: series?.modality ?? null } as const
+function report({ method, abcLines = [], outlines }: VolumeResultRecord, { series }: Measured, step: Partial<VolumeMeasureStep>): void {
+  const shared = { type: 'volumeMeasured', method, modality: series.modality } as const
   const { reason } = step
   // Marks alone show nothing on the image.
   const outcome = reason ? 'failed' : method === 'abc' && abcLines.length === 0 ? 'partial' : 'ok'
@@ -33,13 +32,12 @@ function interpolatedWhenSaved(record: VolumeResultRecord, drawing: LesionDrawin
  * False, and nothing is changed, while some of its images are not there. One that takes the place of the active lesion
  * does so without a question: ask before.
  */
-export function openSaved(viewportId: string, record: VolumeResultRecord): boolean {
-  const cell = cellLesions(viewportId)
-  const before = cell.getState()
+export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boolean {
+  const before = measuredIn(cell)
   const { method, color, outlines, spacingGrade, threshold } = record
   const place = placeToOpen(record, before)
   if (place.type === 'open') {
-    cell.setState((now) => changeLesion(activateLesion(now, place.lesionId), place.lesionId, (lesion) => ({ ...lesion, method, kind: method })))
+    cell.lesions.setState((now) => changeLesion(activateLesion(now, place.lesionId), place.lesionId, (lesion) => ({ ...lesion, method, kind: method })))
     return true
   }
   const drawing = drawingOfSaved(record, before.stack)
@@ -48,16 +46,17 @@ export function openSaved(viewportId: string, record: VolumeResultRecord): boole
     return false
   }
   // What undo knows of the lesion whose place it takes is not its own.
-  const id = newLesionId(viewportId)
+  const id = newLesionId(cell.viewportId)
+  const now = cell.lesions.getState()
   const list = place.type === 'new'
-    ? addLesion(before, id)
-    : { ...changeLesion(before, place.lesionId, (lesion) => ({ ...lesion, id })), activeId: id }
-  const isCt = before.series?.modality === 'CT'
+    ? addLesion(now, id)
+    : { ...changeLesion(now, place.lesionId, (lesion) => ({ ...lesion, id })), activeId: id }
+  const isCt = before.series.modality === 'CT'
   const wizard = method === 'auto' ? finishedWizard(threshold, drawing.regions.size, before.stack, isCt) : null
   const opened = changeLesion(list, id, (lesion) => ({ ...lesion, recordId: record.id, color, method, kind: method, drawing, wizard, saved: { record, drawing } }))
   const isAlone = opened.lesions.every((lesion) => lesion.id === id || isEmpty(lesion.drawing))
   const interpolates = (isAlone ? interpolatedWhenSaved(record, drawing, before.stack) : undefined) ?? before.interpolates
-  cell.setState({ ...opened, interpolates })
+  cell.lesions.setState({ ...opened, interpolates })
   report(record, before, { spacingGrade, ...(outlines.length > 0 && { slices: outlines.length }) })
   return true
 }
@@ -66,9 +65,8 @@ export function openSaved(viewportId: string, record: VolumeResultRecord): boole
  * What another cell or window has saved of a lesion shows wherever it is open. Where it has been drawn on since, it stays
  * as the user has it.
  */
-export function followSaved(viewportId: string, results: readonly VolumeResultRecord[]): void {
-  const cell = cellLesions(viewportId)
-  const { lesions, stack } = cell.getState()
+export function followSaved(cell: MeasuredCell, results: readonly VolumeResultRecord[]): void {
+  const { lesions, stack } = measuredIn(cell)
   for (const { id, drawing, saved } of lesions) {
     const record = results.find((each) => each.id === saved?.record.id)
     if (!saved || !record || saves.getState().running.has(id)) continue
@@ -76,6 +74,6 @@ export function followSaved(viewportId: string, results: readonly VolumeResultRe
     if (isSame && record.name === saved.record.name) continue
     const now = isSame ? saved.drawing : drawingOfSaved(record, stack)
     if (!now) continue
-    cell.setState((state) => changeLesion(state, id, (lesion) => ({ ...lesion, drawing: drawing === saved.drawing ? now : drawing, saved: { record, drawing: now } })))
+    cell.lesions.setState((state) => changeLesion(state, id, (lesion) => ({ ...lesion, drawing: drawing === saved.drawing ? now : drawing, saved: { record, drawing: now } })))
   }
 }

@@ -1,10 +1,9 @@
-import { cellLesions } from '../lesions/cell-lesions.ts'
-import { withOwnColors } from '../lesions/lesion-list.ts'
+import { withOwnColors } from '../../lesions/index.ts'
+import { measuredSeriesOf, type MeasuredCell } from '../lesions/measured-cell.ts'
 import { savedOf } from '../results/study-results.ts'
 
 /** Saved lesions of the series may be shown beside those of the cell: on the image, only their colours tell them apart. */
-export const giveOwnColors = (viewportId: string): void =>
-  cellLesions(viewportId).setState((cell) => {
-    const saved = savedOf(cell.series).filter(({ seriesInstanceUID }) => seriesInstanceUID === cell.series?.seriesInstanceUID)
-    return withOwnColors(cell, saved.map(({ color }) => color))
-  })
+export function giveOwnColors({ lesions, listed, seriesUID }: MeasuredCell): void {
+  const saved = savedOf(measuredSeriesOf(listed.getState())).filter(({ seriesInstanceUID }) => seriesInstanceUID === seriesUID)
+  lesions.setState((now) => withOwnColors(now, saved.map(({ color }) => color)))
+}

@@ -4,12 +4,11 @@ import type { VolumeResultRecord, VolumeStoreReply } from '#shared/lesions/volum
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
 import { cellView } from '../../imaging/index.ts'
 import { filledInCount, makeGhosts } from '../draw/ghosts.ts'
-import { cellLesions, type CellLesions } from '../lesions/cell-lesions.ts'
-import { changeLesion } from '../lesions/lesion-list.ts'
-import type { Lesion } from '../lesions/lesion.ts'
+import { changeLesion, type Lesion } from '../../lesions/index.ts'
+import { wholeSeries } from '../../session/index.ts'
+import { measuredIn, type Measured, type MeasuredCell } from '../lesions/measured-cell.ts'
 import { reportFailure } from '../lesions/report-failure.ts'
 import { gradeForSpacingMm } from '../lesions/spacing-analysis.ts'
-import { wholeStack } from '../lesions/whole-stack.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { nextWizard } from '../wizard/run/next-wizard.ts'
 import { buildLesionRecord, namesIn } from './build-record.ts'
@@ -33,12 +32,12 @@ export const noteSaveErrors = (ids: readonly string[], error: SaveError | undefi
   })
 
 /** Since when each cell has been measured in: how long it takes is told with each result. */
-const begun = new Map<string, number>()
+const begun = new WeakMap<MeasuredCell, number>()
 
-export const noteMeasuringBegun = (viewportId: string): void => void begun.set(viewportId, Date.now())
+export const noteMeasuringBegun = (cell: MeasuredCell): void => void begun.set(cell, Date.now())
 
 /** What the user has not accepted is not his measurement. */
-async function hindranceOf(lesion: Lesion, cell: CellLesions): Promise<Hindrance | undefined> {
+async function hindranceOf(lesion: Lesion, cell: Measured): Promise<Hindrance | undefined> {
   const { stack, interpolates } = cell
   if (interpolates) await makeGhosts(lesion.drawing, stack)
   return whyNotSavable(lesion, cell, interpolates ? filledInCount(lesion.drawing, stack) : 0)
@@ -50,12 +49,12 @@ let queue: Promise<unknown> = Promise.resolve()
 export const savesEnded = (): Promise<unknown> => queue
 
 /** Those that cannot be saved yet stay as they are, and so does one that is drawn on meanwhile. */
-export function saveLesions(viewportId: string, lesionIds: readonly string[]): Promise<void> {
+export function saveLesions(cell: MeasuredCell, lesionIds: readonly string[]): Promise<void> {
   const { running } = saves.getState()
   const ids = lesionIds.filter((id) => !running.has(id))
   if (ids.length === 0) return queue.then(() => {})
   saves.setState({ running: new Set([...running, ...ids]) })
-  const saved = queue.then(() => save(viewportId, ids)).catch((error: unknown) => {
+  const saved = queue.then(() => save(cell, ids)).catch((error: unknown) => {
     noteSaveErrors(ids, 'write_failed')
     reportFailure(error)
   }).finally(() => saves.setState((now) => ({ running: new Set([...now.running].filter((id) => !ids.includes(id))) })))
@@ -63,11 +62,10 @@ export function saveLesions(viewportId: string, lesionIds: readonly string[]): P
   return saved
 }
 
-async function save(viewportId: string, lesionIds: readonly string[]): Promise<void> {
-  const cell = cellLesions(viewportId)
-  await wholeStack(viewportId)
-  const state = cell.getState()
-  if (!state.series) return
+async function save(cell: MeasuredCell, lesionIds: readonly string[]): Promise<void> {
+  // Half of a lesion would measure as if it were all of it.
+  await wholeSeries(cell.seriesUID)
+  const state = measuredIn(cell)
   const results = resultsOfStudy(state.series.studyInstanceUID)
   const names = namesIn(state)
   const built: { readonly lesion: Lesion; readonly record: VolumeResultRecord }[] = []
@@ -84,26 +82,26 @@ async function save(viewportId: string, lesionIds: readonly string[]): Promise<v
   noteSaveErrors(built.map(({ lesion }) => lesion.id), reply.ok ? undefined : reply.code)
   if (!reply.ok) reportFailure(new Error(`volume_save_${reply.code}`))
   for (const { lesion, record } of built) {
-    reportSaved(viewportId, state, lesion, reply.ok ? undefined : reply.code)
+    reportSaved(cell, state, lesion, reply.ok ? undefined : reply.code)
     if (!reply.ok) continue
     // As the file has it, with its texts cut to their length.
     const kept = reply.results.find(({ id }) => id === record.id) ?? record
-    cell.setState((now) => changeLesion(now, lesion.id, (each) => ({
+    cell.lesions.setState((now) => changeLesion(now, lesion.id, (each) => ({
       ...each, saved: { record: kept, drawing: lesion.drawing }, wizard: each.wizard && nextWizard(each.wizard, { type: 'saved' }),
     })))
   }
 }
 
-function reportSaved(viewportId: string, { series, stack, lesions }: CellLesions, lesion: Lesion, failure: SaveError | undefined): void {
-  const shared = { type: 'volumeMeasured', step: 'result_saved', method: methodOf(lesion), modality: series!.modality, spacingGrade: gradeForSpacingMm(stack.spacingMm!) } as const
+function reportSaved(cell: MeasuredCell, { series, stack, lesions }: Measured, lesion: Lesion, failure: SaveError | undefined): void {
+  const shared = { type: 'volumeMeasured', step: 'result_saved', method: methodOf(lesion), modality: series.modality, spacingGrade: gradeForSpacingMm(stack.spacingMm!) } as const
   if (failure) return reportUsage({ ...shared, reason: reasonOf(failure) })
   const { size } = lesion.drawing.regions
   const now = Date.now()
   reportUsage({
-    ...shared, ...(size > 0 && { slices: size }), lesions: lesions.length, durationMs: now - (begun.get(viewportId) ?? now),
-    plane: cellView(viewportId)?.isRebuilt ? 'reformat' : 'native',
+    ...shared, ...(size > 0 && { slices: size }), lesions: lesions.length, durationMs: now - (begun.get(cell) ?? now),
+    plane: cellView(cell.viewportId)?.isRebuilt ? 'reformat' : 'native',
   })
-  begun.set(viewportId, now)
+  begun.set(cell, now)
 }
 
 const reasonOf = (code: SaveError): VolumeMeasureStep['reason'] => (code === 'invalid' || code === 'newer' ? 'other' : code)

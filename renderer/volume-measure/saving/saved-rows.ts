@@ -1,6 +1,6 @@
 /** What can be done with a saved lesion in the series that a cell shows. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { activeLesion, canAddLesion, type LesionList } from '../lesions/lesion-list.ts'
+import { activeLesion, canAddLesion, type LesionList } from '../../lesions/index.ts'
 import type { Stack } from '../lesions/stack.ts'
 import { hasSavedPlace, imagesOfSaved } from '../results/saved-places.ts'
 import { isEmpty } from './unsaved.ts'

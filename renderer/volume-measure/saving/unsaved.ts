@@ -1,11 +1,10 @@
 /** What of a lesion would be lost if it went now, and whether it can be saved as it is. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import type { CellLesions } from '../lesions/cell-lesions.ts'
+import { activeLesion, type Lesion, type LesionDrawing, type LesionList, type Method } from '../../lesions/index.ts'
+import type { Measured } from '../lesions/measured-cell.ts'
 import { abcFiguresOf, isInPixels, outlinedSlicesOf, sliceVolumeOf } from '../lesions/lesion-figures.ts'
-import { activeLesion } from '../lesions/lesion-list.ts'
-import type { Lesion, LesionDrawing, Method } from '../lesions/lesion.ts'
 
-type Figures = Pick<CellLesions, 'stack' | 'interpolates'>
+type Figures = Pick<Measured, 'stack' | 'interpolates'>
 
 export const isEmpty = ({ regions, lines, marks }: LesionDrawing): boolean =>
   regions.size === 0 && !lines.a && !lines.b && !marks.first && !marks.last
@@ -47,13 +46,13 @@ const isDrawingSaved = ({ drawing, saved }: Pick<Lesion, 'drawing' | 'saved'>, r
 export const isSavedUnchanged = (lesion: Pick<Lesion, 'drawing' | 'saved'>, cell: Figures, results: Results): boolean =>
   isDrawingSaved(lesion, results) && !volumeChangedSinceSaved(lesion.saved!.record, volumeOf(lesion, cell))
 
-export const unsavedLesions = (cell: CellLesions, results: Results): readonly Lesion[] =>
+export const unsavedLesions = (cell: LesionList & Figures, results: Results): readonly Lesion[] =>
   cell.lesions.filter((lesion) => !isEmpty(lesion.drawing) && !isSavedUnchanged(lesion, cell, results))
 
 export type LeaveScope = 'active' | 'all'
 
 /** Whether slices between outlines count is chosen for all lesions of the cell: nobody loses a lesion by that. */
-export function lesionsToLose(cell: CellLesions, results: Results, scope: LeaveScope): readonly Lesion[] {
+export function lesionsToLose(cell: LesionList, results: Results, scope: LeaveScope): readonly Lesion[] {
   const lesions = scope === 'all' ? cell.lesions : [activeLesion(cell)]
   return lesions.filter((lesion) => !isEmpty(lesion.drawing) && !isDrawingSaved(lesion, results))
 }

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import type { Lesion } from '../lesions/lesion.ts'
+import type { Lesion } from '../../lesions/index.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 
 export const useStudyResults = (studyInstanceUID: string) => useStore(resultsOfStudy(studyInstanceUID).state)

@@ -6,12 +6,12 @@ import { reportUsage } from '../../analytics/index.ts'
 import { Button, Dialog, formatNumber, IconButton, Notice } from '../../ui/index.ts'
 import { FlowFoot } from '../cards/flow-foot.tsx'
 import { Lesion3dButton, LEAST_OUTLINES_3D } from '../cards/lesion-3d.tsx'
-import { useActiveLesion, useLesions, useMeasuredCell, useSpacing } from '../cards/measured-cell.ts'
+import { useActiveLesion, useCellElement, useLesions, useMeasuredCell, useSpacing, useStack } from '../lesions/use-measured-cell.ts'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { TotalVolumeCard } from '../cards/total-volume-card.tsx'
 import { useSliceVolume } from '../cards/use-slice-volume.ts'
 import { HowTo } from '../how-to/how-to.tsx'
-import { cellLesions, changeHand } from '../lesions/cell-lesions.ts'
+import { layPenDown } from '../draw/pen.ts'
 import { editLesion } from '../lesions/edit-lesion.ts'
 import { isInPixels, type SliceVolume } from '../lesions/lesion-figures.ts'
 import styles from './slice.module.css'
@@ -30,7 +30,7 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
   const spacing = useSpacing()
   const [ref, isCompact] = useCompact<HTMLDivElement>()
   const { drawing } = useActiveLesion()
-  const stack = useLesions((cell) => cell.stack)
+  const stack = useStack()
   const result = useSliceVolume()
   const inPixels = isInPixels(drawing, stack)
   const canPreview = !inPixels && (result?.outlinedCount ?? 0) >= LEAST_OUTLINES_3D
@@ -58,7 +58,8 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
 /** For the whole cell: the volume of every lesion follows it. */
 function Interpolation() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice.interpolate' })
-  const { viewportId, element } = useMeasuredCell()
+  const { lesions } = useMeasuredCell()
+  const element = useCellElement()
   const interpolates = useLesions((cell) => cell.interpolates)
   const [isOpen, setOpen] = useState(false)
   return (
@@ -70,7 +71,7 @@ function Interpolation() {
         </Button>
         <input
           type="checkbox" role="switch" aria-label={t('title')} checked={interpolates}
-          onChange={() => cellLesions(viewportId).setState({ interpolates: !interpolates })}
+          onChange={() => lesions.setState({ interpolates: !interpolates })}
         />
       </div>
       {isOpen && (
@@ -86,13 +87,13 @@ function Interpolation() {
 
 function DeleteButton() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
-  const { viewportId } = useMeasuredCell()
+  const cell = useMeasuredCell()
   const { id, drawing } = useActiveLesion()
   const [isAsking, setAsking] = useState(false)
   const close = () => setAsking(false)
   const deleteAll = () => {
-    changeHand(cellLesions(viewportId), { draws: null })
-    editLesion(viewportId, id, ({ lines, marks }) => ({ lines, marks, regions: new Map() }))
+    layPenDown(cell)
+    editLesion(cell, id, ({ lines, marks }) => ({ lines, marks, regions: new Map() }))
     reportUsage({ type: 'volumeMeasured', step: 'reset', method: 'slice' })
     close()
   }

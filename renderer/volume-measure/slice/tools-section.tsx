@@ -4,11 +4,13 @@ import { reportUsage } from '../../analytics/index.ts'
 import { undoDrawing, useHistory } from '../../tools/index.ts'
 import { Button, IconButton, Segments, Slider } from '../../ui/index.ts'
 import { HowTo } from '../how-to/how-to.tsx'
-import { cellLesions, changeHand, type Hand, type OutlineMode } from '../lesions/cell-lesions.ts'
+import {
+  BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM, type Hand, type OutlineMode,
+} from '../../lesions/index.ts'
+import { changeHand, takePen } from '../draw/pen.ts'
 import { editLesion, withRegion } from '../lesions/edit-lesion.ts'
-import { BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM } from '../lesions/lesion-limits.ts'
 import { Halves } from '../cards/halves.tsx'
-import { useActiveLesion, useLesions, useMeasuredCell, useSlice } from '../cards/measured-cell.ts'
+import { useActiveLesion, useCellElement, useLesions, useMeasuredCell, usePen, useSlice, useStack } from '../lesions/use-measured-cell.ts'
 import { OutlineOpacitySlider } from '../cards/outline-opacity-slider.tsx'
 import styles from './slice.module.css'
 
@@ -23,11 +25,12 @@ type ToolsSectionProps = { readonly isReady: boolean; readonly isCompact: boolea
 /** What outlines are drawn with. Choosing a tool takes it in hand. */
 export function SliceToolsSection({ isReady, isCompact }: ToolsSectionProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
-  const { viewportId, element } = useMeasuredCell()
-  const hand = useLesions((cell) => cell.hand)
-  const isArmed = hand.draws === 'outline'
+  const cell = useMeasuredCell()
+  const element = useCellElement()
+  const hand = useLesions((lesions) => lesions.hand)
+  const isArmed = usePen() === 'outline'
   const choose = (mode: OutlineMode) => {
-    changeHand(cellLesions(viewportId), { draws: 'outline', mode })
+    takePen(cell, { draws: 'outline', mode })
     reportUsage({ type: 'volumeMeasured', step: 'tool_used', method: 'slice', tool: MODES.find(({ id }) => id === mode)!.tool })
   }
   const tip = <p className={styles.tip}>{t(`toolTip.${hand.mode}`)}</p>
@@ -60,17 +63,17 @@ export function SliceToolsSection({ isReady, isCompact }: ToolsSectionProps) {
 
 function Corrections() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
-  const { viewportId } = useMeasuredCell()
+  const cell = useMeasuredCell()
   const { id, drawing } = useActiveLesion()
   const { slice } = useSlice()
-  const uid = useLesions(({ stack }) => stack.images[slice - 1]?.uid) ?? ''
+  const uid = useStack().images[slice - 1]?.uid ?? ''
   const { canUndo } = useHistory()
   return (
     <Halves>
       <Button icon={<Undo2 />} disabled={!canUndo} onClick={() => void undoDrawing()}>{t('undo')}</Button>
       <Button
         icon={<Eraser />} disabled={!drawing.regions.has(uid)}
-        onClick={() => editLesion(viewportId, id, (now) => withRegion(now, uid, undefined))}
+        onClick={() => editLesion(cell, id, (now) => withRegion(now, uid, undefined))}
       >
         {t('clearSlice')}
       </Button>
@@ -83,7 +86,7 @@ type SettingsProps = { readonly hand: Hand; readonly isReady: boolean; readonly 
 /** An edge snap has none. */
 function Settings({ hand, isReady, isCompact }: SettingsProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
-  const cell = cellLesions(useMeasuredCell().viewportId)
+  const cell = useMeasuredCell()
   const { mode, brushMm } = hand
   if (mode === 'edgeSnap') return null
   const changes = [

@@ -1,12 +1,11 @@
 import { Fragment, useEffect, useEffectEvent, useMemo, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useStore } from 'zustand'
 import { Button, formatNumber, Notice } from '../../ui/index.ts'
 import { FlowFoot } from '../cards/flow-foot.tsx'
 import { HowTo } from '../how-to/how-to.tsx'
-import { cellLesions } from '../lesions/cell-lesions.ts'
+import { type Wizard, type WizardStep } from '../../lesions/index.ts'
+import { useLesions, useStack } from '../lesions/use-measured-cell.ts'
 import { outlinedSlicesOf, sliceVolumeOf } from '../lesions/lesion-figures.ts'
-import type { Wizard, WizardStep } from '../lesions/wizard.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import { BoxCard } from './cards/box-card.tsx'
 import { CorrectionCard } from './cards/correction-card.tsx'
@@ -40,7 +39,7 @@ type ThresholdFlowProps = {
 /** The semi-automatic method: a seed, a range of values and a box, from which the lesion grows, and its correction. */
 export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onCorrectWithSlice }: ThresholdFlowProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
-  const wizard = useStore(cellLesions(flow.viewportId), (cell) => wizardIn(cell, flow))
+  const wizard = useLesions((list) => wizardIn(list, flow))
   const { step, seed, range, grownSlices, error, cut } = wizard
   const figures = useFigures(flow)
   const summaries = useSummaries(flow, wizard, figures)
@@ -99,8 +98,9 @@ type Figures = { readonly slices: number; readonly volumeCm3: number | undefined
 
 /** Of the outlines, whoever drew them. */
 function useFigures(flow: Flow): Figures {
-  const { stack, interpolates, ...list } = useStore(cellLesions(flow.viewportId))
-  const drawing = lesionOf(list, flow)?.drawing
+  const stack = useStack()
+  const interpolates = useLesions((lesions) => lesions.interpolates)
+  const drawing = useLesions((list) => lesionOf(list, flow)?.drawing)
   return useMemo(() => {
     const outlined = drawing ? outlinedSlicesOf(drawing, stack) : []
     return { slices: outlined.length, volumeCm3: sliceVolumeOf(outlined, stack, interpolates)?.volumeCm3 }
@@ -110,7 +110,7 @@ function useFigures(flow: Flow): Figures {
 /** What has come of each step, once there is something to say. */
 function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures): Readonly<Partial<Record<AutoStep, string>>> {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
-  const places = useStore(cellLesions(flow.viewportId), ({ stack }) => stack.places)
+  const { places } = useStack()
   const { seed, range, grownSlices, isChecked } = wizard
   const ends = (of: NonNullable<Wizard['range']>) => {
     const whole = (value: number) => formatNumber(Math.round(value))
@@ -119,7 +119,7 @@ function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures
   const volume = volumeCm3 === undefined ? undefined : formatCm3(volumeCm3)
   return {
     ...(seed && { seed: t('seed.summary', { slice: (places.get(seed.image) ?? 0) + 1 }) }),
-    ...(range && { range: t('range.summary', { ...ends(range), unit: t(isCt(flow.modality) ? 'unitHu' : 'unitSignal') }) }),
+    ...(range && { range: t('range.summary', { ...ends(range), unit: t(isCt(flow) ? 'unitHu' : 'unitSignal') }) }),
     ...(hasBox(wizard) && { box: t('box.summaryDone') }),
     ...(grownSlices > 0 && { grow: t('grow.summary', { n: grownSlices }) }),
     ...(isChecked && { correct: t('correct.volumePending') }),

@@ -1,10 +1,9 @@
-import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { activeSeriesUID, findSeries, useIsPaused, useScanSession, useViewportSlots } from '../../session/index.ts'
+import { activeCell, findSeries, useGrid, useIsPaused, useScanSession } from '../../session/index.ts'
 import { HistogramSection } from '../../tools/index.ts'
-import { liveImageOf } from '../../viewer/index.ts'
+import { NO_IMAGE } from '../../viewer/index.ts'
 import styles from './details-panel.module.css'
 import { DisplaySection } from './display-section.tsx'
 import { SeriesFacts } from './series-facts.tsx'
@@ -13,10 +12,10 @@ import { WindowSection } from './window-section.tsx'
 /** Tells what is known of the active cell's series, and lets the user set how its images are shown. */
 export function DetailsPanel() {
   const { t } = useTranslation('viewer')
-  const slot = useViewportSlots(({ activeSlot }) => activeSlot)
-  const seriesUID = useViewportSlots(activeSeriesUID)
-  const listed = useScanSession(useShallow(({ index }) => findSeries(index, seriesUID)))
-  const image = useMemo(() => liveImageOf(slot), [slot])
+  const slot = useGrid(({ activeSlot }) => activeSlot)
+  const cell = useGrid(activeCell)
+  const listed = useScanSession(useShallow(({ index }) => findSeries(index, cell?.seriesUID ?? null)))
+  const image = cell?.image ?? NO_IMAGE
   // While the cells are paused, no image could follow a change of the window.
   const isPaused = useIsPaused()
   const hasWindow = useStore(image, ({ voi }) => voi !== null) && !isPaused
@@ -25,7 +24,7 @@ export function DetailsPanel() {
       <SeriesFacts listed={listed} image={image} />
       <HistogramSection />
       <WindowSection key={slot} slot={slot} image={image} hasWindow={hasWindow} />
-      <DisplaySection slot={slot} listed={listed} image={image} hasWindow={hasWindow} />
+      <DisplaySection cell={cell} image={image} hasWindow={hasWindow} />
       {!listed && <p className={styles.empty}>{t('details.emptyHint')}</p>}
     </div>
   )

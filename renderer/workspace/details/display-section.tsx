@@ -1,24 +1,22 @@
 import { Layers2, MousePointer2, Ruler, UserRound } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { stackView, viewportIdForSlot } from '../../imaging/index.ts'
-import { setOverlayPreference, useOverlayPreferences, type ListedSeries } from '../../session/index.ts'
+import { stackView } from '../../imaging/index.ts'
 import { CalibrationControl } from '../../tools/index.ts'
-import type { Live, LiveImage } from '../../viewer/index.ts'
+import { setOverlayPreference, useOverlayPreferences, type Cell, type Live, type LiveImage } from '../../viewer/index.ts'
 import { Choice } from './choice.tsx'
 import styles from './details-panel.module.css'
 import { PresentationChoice } from './presentation-choice.tsx'
 import { Section } from './section.tsx'
 
 type DisplaySectionProps = {
-  readonly slot: number
-  readonly listed: ListedSeries | undefined
+  readonly cell: Cell | null
   readonly image: Live<LiveImage>
   readonly hasWindow: boolean
 }
 
 /** Switches what lies on top of the images. The choices count for every cell. */
-export function DisplaySection({ slot, listed, image, hasWindow }: DisplaySectionProps) {
+export function DisplaySection({ cell, image, hasWindow }: DisplaySectionProps) {
   const { t } = useTranslation('viewer')
   const preferences = useOverlayPreferences()
   const hasSpacing = useStore(image, ({ sliceInfo }) => sliceInfo.rows === undefined || sliceInfo.pixelSpacing !== undefined)
@@ -40,7 +38,7 @@ export function DisplaySection({ slot, listed, image, hasWindow }: DisplaySectio
         disabled={!hasWindow}
         onChange={(isOn) => setOverlayPreference('fileOverlaysEnabled', isOn)}
       />
-      {listed && <PresentationChoice slot={slot} study={listed.study} seriesUID={listed.series.seriesInstanceUID} disabled={!hasWindow} />}
+      {cell && <PresentationChoice cell={cell} disabled={!hasWindow} />}
       <Choice
         icon={MousePointer2}
         label={t('details.cursorValue')}
@@ -59,7 +57,7 @@ export function DisplaySection({ slot, listed, image, hasWindow }: DisplaySectio
       />
       {preferences.scaleOverlayEnabled && !hasSpacing && <p className={styles.warning}>{t('details.scaleOverlayNoSpacing')}</p>}
       {/* Any image of the series could be calibrated here. The first one stays the same while the user scrolls. */}
-      {!hasSpacing && hasWindow && <CalibrationControl imageId={stackView(viewportIdForSlot(slot))?.imageIds()[0]} />}
+      {!hasSpacing && hasWindow && <CalibrationControl imageId={stackView(cell?.viewportId ?? '')?.imageIds()[0]} />}
     </Section>
   )
 }

@@ -2,16 +2,15 @@ import { Highlighter } from 'lucide-react'
 import type { TFunction } from 'i18next'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import type { IndexStudy } from '#shared/studies/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { Select } from '../../ui/index.ts'
 import {
-  preferredPresentation, presentationChoice, presentations, selectPresentation, slotRuntime, turnPresentationOff, turnPresentationOn, type LoadedPresentation,
+  preferredPresentation, presentationChoice, presentations, selectPresentation, turnPresentationOff, turnPresentationOn, type Cell, type LoadedPresentation,
 } from '../../viewer/index.ts'
 import { Choice } from './choice.tsx'
 import styles from './details-panel.module.css'
 
-type PresentationChoiceProps = { readonly slot: number; readonly study: IndexStudy; readonly seriesUID: string; readonly disabled: boolean }
+type PresentationChoiceProps = { readonly cell: Cell; readonly disabled: boolean }
 
 function nameOf({ label, creator, description }: LoadedPresentation, at: number, t: TFunction<'viewer'>): string {
   const name = label?.trim() || t('presentationState.fallback', { n: at + 1 })
@@ -22,17 +21,18 @@ function nameOf({ label, creator, description }: LoadedPresentation, at: number,
  * Lets the user see the image as somebody else has saved it, with that person's marks. Shows nothing for a study
  * without such files.
  */
-export function PresentationChoice({ slot, study, seriesUID, disabled }: PresentationChoiceProps) {
+export function PresentationChoice({ cell, disabled }: PresentationChoiceProps) {
   const { t } = useTranslation('viewer')
+  const study = useStore(cell.listed, (listed) => listed.study)
   const loaded = useStore(presentations, (all) => all.get(study.studyInstanceUID))
-  const { matching, shown } = useStore(slotRuntime(slot), ({ saved }) => saved)
+  const { matching, shown } = useStore(cell.state, ({ saved }) => saved)
   const filePath = useStore(presentationChoice, (choice) => choice.filePath)
   if (study.presentationStates.length === 0 || loaded?.length === 0) return null
   const chosen = preferredPresentation(matching, filePath)
 
   const show = (isOn: boolean) => {
     if (!isOn) return turnPresentationOff()
-    turnPresentationOn(seriesUID)
+    turnPresentationOn(cell.seriesUID)
     reportUsage({ type: 'featureUsed', feature: 'presentation_state' })
     reportUsage({ type: 'featureResult', feature: 'gsps', result: 'ok' })
   }

@@ -1,8 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
-import type { ListedSeries } from '../../session/index.ts'
 import { formatNumber } from '../../ui/index.ts'
-import { formatDicomDate, LiveText, type Live, type LiveImage } from '../../viewer/index.ts'
+import { formatDicomDate, LiveText, type ListedSeries, type Live, type LiveImage } from '../../viewer/index.ts'
 import { Row, Section } from './section.tsx'
 import { TiltRow } from './tilt-row.tsx'
 

@@ -4,11 +4,11 @@ import { useStore } from 'zustand'
 import { LOCALES } from '#shared/windows/locale.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { openAbout, openHelp, reportProblem } from '../../dialogs/index.ts'
-import { askForExport, useActiveImages, useIsExporting } from '../../export/index.ts'
+import { askForExport, useActiveImages } from '../../export/index.ts'
 import { useLocale, useTheme } from '../../ui/index.ts'
 import styles from './left-rail.module.css'
 import { OpenMenu } from './open-menu.tsx'
-import { goHome, useScanSession } from '../../session/index.ts'
+import { goHome, useGrid, useScanSession } from '../../session/index.ts'
 import { changeLeftRailMode, panelState, setLeftRailExpanded, type LeftRailMode } from './panel-state.ts'
 import { RailButton } from './rail-button.tsx'
 
@@ -70,7 +70,7 @@ function ExportButton() {
   const { t } = useTranslation(['common', 'viewer'])
   const isScanning = useScanSession(({ scanStatus }) => scanStatus === 'scanning')
   const hasImages = useActiveImages() !== undefined
-  const isExporting = useIsExporting()
+  const isExporting = useGrid((grid) => grid.isExporting)
   return (
     <RailButton
       icon={<Download />}

@@ -4,7 +4,7 @@ import {
   changeLeftRailMode, followLayoutWithPanels, panelState, setLeftRailExpanded, storedPanelState, toggleDetailsPanel,
   toggleDetailsPanelPin, toggleStudyPanel,
 } from './panel-state.ts'
-import { applyLayoutPreset } from '../../session/cells/viewport-slots.ts'
+import { applyLayoutPreset } from '../../session/cells/grid.ts'
 
 const restart = () => panelState.setState(storedPanelState(), true)
 

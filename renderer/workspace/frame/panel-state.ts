@@ -1,7 +1,7 @@
 /** Keeps which panels of the main window are open. The user's choices are stored for the next start. */
 import { createStore } from 'zustand/vanilla'
 import type { LayoutPreset } from '../../viewer/index.ts'
-import { viewportSlots } from '../../session/index.ts'
+import { grid } from '../../session/index.ts'
 import { readStored, writeStored } from '../../ui/index.ts'
 
 export type LeftRailMode = 'studies' | 'favourites' | 'history'
@@ -95,7 +95,7 @@ const isCrampedLayout = (layout: LayoutPreset): boolean => layout === '2x2' || l
 /** Closes panels when a cramped layout is chosen, and opens them again afterwards. Answers the function that ends this. */
 export function followLayoutWithPanels(): () => void {
   let before = panelState.getState()
-  return viewportSlots.subscribe(({ layoutPreset }, { layoutPreset: previous }) => {
+  return grid.subscribe(({ layoutPreset }, { layoutPreset: previous }) => {
     if (isCrampedLayout(layoutPreset) === isCrampedLayout(previous)) return
     const now = panelState.getState()
     if (isCrampedLayout(layoutPreset)) {

@@ -8,7 +8,7 @@ import { IconButton } from '../../ui/index.ts'
 import type { LayoutPreset } from '../../viewer/index.ts'
 import { ADVANCED_WINDOWS } from './advanced-window-offers.ts'
 import {
-  activeSeriesUID, applyLayoutPreset, findSeries, launchAdvancedWindow, useScanSession, useViewportSlots,
+  activeSeriesUID, applyLayoutPreset, findSeries, launchAdvancedWindow, useGrid, useScanSession,
 } from '../../session/index.ts'
 import styles from './layout-toolbar.module.css'
 import { LinkButtons } from './link-buttons.tsx'
@@ -22,7 +22,7 @@ const LAYOUTS: readonly (readonly [LayoutPreset, LucideIcon])[] = [
 
 export function LayoutToolbar() {
   const { t } = useTranslation('viewer')
-  const current = useViewportSlots(({ layoutPreset }) => layoutPreset)
+  const current = useGrid(({ layoutPreset }) => layoutPreset)
   const [shift, setShift] = useState(0)
   // Panels make room for some layouts, which moves the middle: the next press must not land on another button.
   const choose = (layout: LayoutPreset) => ({ currentTarget: button, detail }: MouseEvent) => {
@@ -59,7 +59,7 @@ export function LayoutToolbar() {
 
 function AdvancedWindowButtons() {
   const { t } = useTranslation(['common', 'viewer'])
-  const activeUID = useViewportSlots(activeSeriesUID)
+  const activeUID = useGrid(activeSeriesUID)
   const series = useScanSession(({ index }) => findSeries(index, activeUID)?.series)
   if (!series) return null
   return (

@@ -5,10 +5,10 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import {
-  ALL_SLOTS, findSeries, relationsOf, scanSession, setLink, useViewportSlots, viewportSlots, visibleSlotCount, withPlacedFrames,
+  followCells, grid, relationsOf, scanSession, setLink, useGrid, visibleCells, visibleSlotCount, withPlacedFrames,
 } from '../../session/index.ts'
 import { endAll, IconButton } from '../../ui/index.ts'
-import { linkedViews, slotRuntime, type LinkName } from '../../viewer/index.ts'
+import { linkedViews, type LinkName } from '../../viewer/index.ts'
 import styles from './layout-toolbar.module.css'
 
 type Link = {
@@ -28,15 +28,11 @@ const LINKS: readonly Link[] = [
   { name: 'cursor', icon: LocateFixed, texts: 'linked3DCursor', needs: 'crossing' },
 ]
 
-function imagesInView(): readonly IndexSeries[] {
-  const { series, layoutPreset } = viewportSlots.getState()
-  const shown = series.slice(0, visibleSlotCount(layoutPreset)).flatMap((uid) => findSeries(scanSession.getState().index, uid)?.series ?? [])
-  return shown.filter(({ kind }) => !kind)
-}
+const imagesInView = (): readonly IndexSeries[] => visibleCells().map(({ listed }) => listed.getState().series).filter(({ kind }) => !kind)
 
 /** Some series say how their images lie only once one is on screen. */
 const followView = (listener: () => void) =>
-  endAll([viewportSlots, scanSession, ...ALL_SLOTS.map(slotRuntime)].map((store) => store.subscribe(listener)))
+  endAll([grid.subscribe(listener), scanSession.subscribe(listener), followCells(({ state }) => state.subscribe(listener))])
 
 /** How those in view lie to each other, as one text. */
 function relationsInView(): string {
@@ -51,7 +47,7 @@ export function LinkButtons() {
   const { t } = useTranslation('viewer')
   // The point that the cursor shows moves with the pointer.
   const views = useStore(linkedViews, useShallow(({ linkedScroll, referenceLines, cursor }) => ({ linkedScroll, referenceLines, cursor })))
-  const hasSeveralCells = useViewportSlots(({ layoutPreset }) => visibleSlotCount(layoutPreset) > 1)
+  const hasSeveralCells = useGrid(({ layoutPreset }) => visibleSlotCount(layoutPreset) > 1)
   const relations = useSyncExternalStore(followView, relationsInView)
   if (!hasSeveralCells) return null
 

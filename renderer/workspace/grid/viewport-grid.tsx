@@ -1,6 +1,6 @@
 import { useState, type DragEvent } from 'react'
 import { useTranslation } from 'react-i18next'
-import { changeSlotSeries, setActiveSlot, useViewportSlots, visibleSlotCount } from '../../session/index.ts'
+import { changeSlotSeries, setActiveSlot, useGrid, visibleSlotCount } from '../../session/index.ts'
 import { debugLog } from '../../ui/index.ts'
 import { draggedSeries, isSeriesDrag } from '../study-list/series-drag.ts'
 import { ViewportCell } from './viewport-cell.tsx'
@@ -17,8 +17,8 @@ function take(event: DragEvent<HTMLElement>): boolean {
 /** The cells of the layout. The one that is pressed or has the focus is the active one. */
 export function ViewportGrid() {
   const { t } = useTranslation('viewer')
-  const layout = useViewportSlots(({ layoutPreset }) => layoutPreset)
-  const activeSlot = useViewportSlots((slots) => slots.activeSlot)
+  const layout = useGrid(({ layoutPreset }) => layoutPreset)
+  const activeSlot = useGrid((grid) => grid.activeSlot)
   const [hoveredSlot, setHoveredSlot] = useState<number>()
 
   return (

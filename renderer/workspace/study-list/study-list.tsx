@@ -2,7 +2,7 @@ import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { DicomIndex } from '#shared/studies/study-index.ts'
-import { activeSeriesUID, useKeyImages, useViewportSlots } from '../../session/index.ts'
+import { activeSeriesUID, useGrid, useKeyImages } from '../../session/index.ts'
 import { layOut } from './list-layout.ts'
 import { createListScroller } from './list-scroller.ts'
 import { PatientItem } from './study-list-items.tsx'
@@ -17,7 +17,7 @@ const NEAR_PX = 250
 export function StudyList({ index }: { readonly index: DicomIndex }) {
   const { t } = useTranslation()
   const list = useRef<HTMLDivElement>(null)
-  const selectedUID = useViewportSlots(activeSeriesUID)
+  const selectedUID = useGrid(activeSeriesUID)
 
   const keyImagesOf = useKeyImages()
   const [openKeyImages, setOpenKeyImages] = useState<ReadonlySet<string>>(new Set())

@@ -4,7 +4,7 @@ import { countParentImageSeries } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { takeOpenIssueCounts } from '../../imaging/index.ts'
 import {
-  activeSeriesUID, isFullyLoaded, pathKey, scanSession, scanSessionApi, seriesLoadProgress, viewportSlots,
+  activeSeriesUID, followCells, grid, isFullyLoaded, pathKey, scanSession, scanSessionApi, seriesLoadProgress,
   type ScanSessionState,
 } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
@@ -79,7 +79,7 @@ function followSession(now: ScanSessionState, before: ScanSessionState): void {
 }
 
 function noteFocus(): void {
-  const seriesUID = activeSeriesUID(viewportSlots.getState())
+  const seriesUID = activeSeriesUID(grid.getState())
   if (seriesUID && seriesUID !== record?.focusedUID) note({ type: 'focused', seriesUID })
 }
 
@@ -88,15 +88,14 @@ async function noteFilled(epoch: number): Promise<void> {
   if (record?.epoch === epoch) note({ type: 'filled', interleave, leftover })
 }
 
-/** A cell shows the first image of its series. */
-export const noteCellReady = (seriesUID: string) => note({ type: 'shown', seriesUID })
-
 /** Answers the function that ends it. */
 export function followLoading(): () => void {
   return endAll([
     end,
     scanSession.subscribe(followSession),
-    viewportSlots.subscribe(noteFocus),
+    grid.subscribe(noteFocus),
+    followCells(({ seriesUID, loader }) =>
+      loader.state.subscribe(({ phase }, before) => phase === 'ready' && before.phase !== 'ready' && note({ type: 'shown', seriesUID }))),
     seriesLoadProgress.subscribe(({ bySeries, byHost }) => {
       if (!record) return
       const { focusedUID, epoch, source, fillComplete, loadedSeries } = record

@@ -1,6 +1,6 @@
 /** What the main window tells the statistics, in builds that have any. */
 import { isAnalyticsEnabled, keepPrivate, reportUsage } from '../../analytics/index.ts'
-import { advancedWindow, libraryEntries, scanSession, scanSessionApi, viewportSlots, type ScanSessionState } from '../../session/index.ts'
+import { advancedWindow, grid, libraryEntries, scanSession, scanSessionApi, type ScanSessionState } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { panelState } from '../frame/panel-state.ts'
 import { followLoading } from './follow-loading.ts'
@@ -33,7 +33,7 @@ export function followUsage(): () => void {
     panelState.subscribe(({ leftRailExpanded: isPinned }, before) => {
       if (isPinned !== before.leftRailExpanded) reportUsage({ type: 'sidebarPinned', isPinned })
     }),
-    viewportSlots.subscribe(({ layoutPreset: layout }, before) => {
+    grid.subscribe(({ layoutPreset: layout }, before) => {
       if (layout !== before.layoutPreset) reportUsage({ type: 'layoutUsed', layout })
     }),
     advancedWindow.subscribe(({ session }) => {

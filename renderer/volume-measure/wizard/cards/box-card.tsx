@@ -1,7 +1,7 @@
 import { SquareDashed } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../../../ui/index.ts'
-import type { Wizard } from '../../lesions/wizard.ts'
+import type { Wizard } from '../../../lesions/index.ts'
 import { tell, type Flow } from '../run/flow.ts'
 import { hasBox } from '../run/next-wizard.ts'
 import styles from './cards.module.css'

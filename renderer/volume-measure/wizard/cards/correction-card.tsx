@@ -1,18 +1,18 @@
 import { Brush, Eraser, Minus, Plus, Undo2 } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useStore } from 'zustand'
 import type { OnProgress } from '../../../../workers/lesions/run/jobs.ts'
 import { undoDrawing, useHistory } from '../../../tools/index.ts'
 import { Button, IconButton, Notice, tooltip } from '../../../ui/index.ts'
 import { keepLargestPart, type KeepLargest } from '../../body/lesion-parts.ts'
 import { Halves } from '../../cards/halves.tsx'
 import { OutlineOpacitySlider } from '../../cards/outline-opacity-slider.tsx'
-import { cellLesions, changeHand } from '../../lesions/cell-lesions.ts'
+import { BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM, type LesionDrawing } from '../../../lesions/index.ts'
+import { changeHand, takePen } from '../../draw/pen.ts'
 import { drawingOf } from '../../lesions/edit-lesion.ts'
-import type { LesionDrawing } from '../../lesions/lesion.ts'
+import { stackIn } from '../../lesions/measured-cell.ts'
 import { smoothLesion } from '../../lesions/smooth-lesion.ts'
-import { BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM } from '../../lesions/lesion-limits.ts'
+import { useLesions, usePen } from '../../lesions/use-measured-cell.ts'
 import { lesionOf, reportStep, tell, type Flow } from '../run/flow.ts'
 import styles from './cards.module.css'
 import { WorkButton } from './work-button.tsx'
@@ -24,26 +24,27 @@ type Note = (typeof KEPT)[keyof typeof KEPT] | Awaited<ReturnType<typeof smoothL
 
 export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const cell = cellLesions(flow.viewportId)
-  const hand = useStore(cell, (state) => state.hand)
-  const drawing = useStore(cell, (state) => lesionOf(state, flow)?.drawing)
+  const { cell, lesionId } = flow
+  const pen = usePen()
+  const hand = useLesions((lesions) => lesions.hand)
+  const drawing = useLesions((state) => lesionOf(state, flow)?.drawing)
   const hasOutlines = (drawing?.regions.size ?? 0) > 0
   const { canUndo } = useHistory()
   /** Says nothing any more once something else has been done to the drawing. */
   const [told, setTold] = useState<{ readonly note: Note; readonly of: LesionDrawing | undefined }>()
-  const tellNote = (note: Note) => setTold({ note, of: drawingOf(flow.viewportId, flow.lesionId) })
+  const tellNote = (note: Note) => setTold({ note, of: drawingOf(cell, lesionId) })
 
   const chips = [
     { brush: 'add', name: t('auto.correct.brushAdd'), text: t('auto.correct.add'), icon: <Brush />, tool: 'brush_add' },
     { brush: 'take', name: t('auto.correct.brushErase'), text: t('auto.correct.erase'), icon: <Eraser />, tool: 'brush_erase' },
   ] as const
   const smooth = async (onProgress: OnProgress) => {
-    const outcome = await smoothLesion(flow.viewportId, flow.lesionId, onProgress)
+    const outcome = await smoothLesion(cell, lesionId, onProgress)
     tellNote(outcome)
     if (outcome === 'smoothDone') reportStep(flow, { step: 'correction_used', tool: 'smooth' })
   }
   const keepLargest = async (onProgress: OnProgress) => {
-    const outcome = await keepLargestPart(flow.viewportId, flow.lesionId, cell.getState().stack, { onProgress })
+    const outcome = await keepLargestPart(cell, lesionId, stackIn(cell), { onProgress })
     if (outcome === 'tooLarge') tell(flow, { type: 'failed', error: 'tooMuchMemory' })
     else if (outcome !== 'empty') tellNote(KEPT[outcome])
     if (outcome === 'removed') reportStep(flow, { step: 'correction_used', tool: 'keep_largest' })
@@ -54,9 +55,9 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
         {chips.map(({ brush, name, text, icon, tool }) => (
           <Button
             key={brush} icon={icon} aria-label={name} disabled={!isReady} {...tooltip(name)}
-            aria-pressed={hand.draws === 'outline' && hand.mode === 'brush' && hand.brush === brush}
+            aria-pressed={pen === 'outline' && hand.mode === 'brush' && hand.brush === brush}
             onClick={() => {
-              changeHand(cell, { draws: 'outline', mode: 'brush', brush })
+              takePen(cell, { draws: 'outline', mode: 'brush', brush })
               setTold(undefined)
               reportStep(flow, { step: 'correction_used', tool })
             }}

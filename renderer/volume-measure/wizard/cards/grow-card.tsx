@@ -1,10 +1,8 @@
 import { Layers, X } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { useStore } from 'zustand'
-import { isWholeSeries, useScanSession } from '../../../session/index.ts'
 import { Button, ProgressBar } from '../../../ui/index.ts'
-import { cellLesions } from '../../lesions/cell-lesions.ts'
-import type { Wizard } from '../../lesions/wizard.ts'
+import { type Wizard } from '../../../lesions/index.ts'
+import { useIsWhole } from '../../lesions/use-measured-cell.ts'
 import type { Flow } from '../run/flow.ts'
 import { cancelGrow, growLesion } from '../run/grow-lesion.ts'
 import { hasBox } from '../run/next-wizard.ts'
@@ -15,7 +13,8 @@ type GrowCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly is
 export function GrowCard({ flow, wizard, isReady }: GrowCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const { busy, range, loading } = wizard
-  const isWhole = useIsWhole(flow)
+  // A lesion would end where the images end that a scan has found by now.
+  const isWhole = useIsWhole()
   return (
     <>
       <p className={styles.prompt}>{t('auto.grow.prompt')}</p>
@@ -36,10 +35,4 @@ export function GrowCard({ flow, wizard, isReady }: GrowCardProps) {
       )}
     </>
   )
-}
-
-/** A lesion would end where the images end that a scan has found by now. */
-function useIsWhole({ viewportId }: Flow): boolean {
-  const uid = useStore(cellLesions(viewportId), ({ series }) => series?.seriesInstanceUID)
-  return useScanSession((session) => !uid || isWholeSeries(session, uid))
 }

@@ -2,7 +2,7 @@ import { MousePointerClick } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../../../ui/index.ts'
-import type { Wizard } from '../../lesions/wizard.ts'
+import type { Wizard } from '../../../lesions/index.ts'
 import { tell, type Flow } from '../run/flow.ts'
 import styles from './cards.module.css'
 

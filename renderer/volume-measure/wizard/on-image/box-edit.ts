@@ -1,5 +1,5 @@
 /** The box that a lesion may grow in, as the hand changes it. */
-import type { Box } from '../../lesions/wizard.ts'
+import type { Box } from '../../../lesions/index.ts'
 import { MIN_BOX_PX } from '../../lesions/lesion-limits.ts'
 
 /** By the points of the compass, north being the first row. */

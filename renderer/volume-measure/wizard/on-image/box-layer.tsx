@@ -3,33 +3,34 @@ import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { cellView, followPictures } from '../../../imaging/index.ts'
 import { placeOfImage } from '../../../viewer/index.ts'
 import { placeAt } from '../../draw/place.ts'
-import type { Box } from '../../lesions/wizard.ts'
+import type { MeasuredCell } from '../../lesions/measured-cell.ts'
+import type { Box } from '../../../lesions/index.ts'
 import { clampBox, handlePoint, HANDLES, moveBox, normalizeBox, resizeBox, type Handle } from './box-edit.ts'
 import styles from './on-image.module.css'
 
 type BoxLayerProps = {
-  readonly viewportId: string
+  readonly cell: MeasuredCell
   readonly box: Box
   /** Without it the box cannot be changed. */
   readonly onChange?: (box: Box) => void
 }
 
 /** Everything is drawn in pixels of the image; only lines and handles are as wide as on any image. */
-export function BoxLayer({ viewportId, box, onChange }: BoxLayerProps) {
+export function BoxLayer({ cell, box, onChange }: BoxLayerProps) {
   const group = useRef<SVGGElement>(null)
   useLayoutEffect(() => {
     const follow = () => {
-      const place = placeOfImage(cellView(viewportId))
+      const place = placeOfImage(cellView(cell.viewportId))
       group.current!.setAttribute('transform', place ? `matrix(${place.join()})` : 'scale(0)')
     }
     follow()
-    return followPictures(viewportId, follow)
-  }, [viewportId])
+    return followPictures(cell.viewportId, follow)
+  }, [cell])
 
   const ordered = normalizeBox(box)
   const { x0, y0, x1, y1 } = ordered
   const sides = { x: x0, y: y0, width: x1 - x0, height: y1 - y0 }
-  const drag = useDrag(viewportId, (changed) => onChange?.(changed))
+  const drag = useDrag(cell, (changed) => onChange?.(changed))
   return (
     <svg aria-hidden data-qa="limit-box" className={styles.layer}>
       <g ref={group}>
@@ -51,11 +52,11 @@ export function BoxLayer({ viewportId, box, onChange }: BoxLayerProps) {
 }
 
 /** Only the left button; the others, and the wheel, go on to the tools. */
-function useDrag(viewportId: string, onChange: (box: Box) => void) {
+function useDrag(cell: MeasuredCell, onChange: (box: Box) => void) {
   const drag = useRef<{ readonly from: Box; readonly start: Point2 } | null>(null)
   return (box: Box, handle?: Handle) => ({
     onPointerDown(event: PointerEvent) {
-      const place = placeAt(viewportId, event)
+      const place = placeAt(cell, event)
       if (event.button !== 0 || !place) return
       // Then the browser sends no mouse events, which are what the tools listen to.
       event.preventDefault()
@@ -63,7 +64,7 @@ function useDrag(viewportId: string, onChange: (box: Box) => void) {
       drag.current = { from: box, start: place.at }
     },
     onPointerMove(event: PointerEvent) {
-      const place = drag.current && placeAt(viewportId, event)
+      const place = drag.current && placeAt(cell, event)
       if (!drag.current || !place) return
       const { from, start } = drag.current
       const changed = handle ? resizeBox(from, handle, place.at) : moveBox(from, [place.at[0] - start[0], place.at[1] - start[1]])

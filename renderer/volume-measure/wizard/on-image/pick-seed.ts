@@ -5,7 +5,7 @@ import { tell, wizardOf, type Flow } from '../run/flow.ts'
 
 /** A press beside the image picks nothing. */
 export async function pickSeed(flow: Flow, pointer: Pick<PointerEvent, 'clientX' | 'clientY'>): Promise<void> {
-  const place = placeAt(flow.viewportId, pointer)
+  const place = placeAt(flow.cell, pointer)
   if (!place) return
   try {
     const plane = await imageValues(place.imageId)
@@ -24,7 +24,7 @@ export async function pickSeed(flow: Flow, pointer: Pick<PointerEvent, 'clientX'
 /** For the seed's place on the slice that is shown now. */
 export async function suggestAgain(flow: Flow): Promise<void> {
   const { seed } = wizardOf(flow)
-  const shown = imageOnScreen(flow.viewportId)
+  const shown = imageOnScreen(flow.cell)
   const plane = shown && (await imageValues(shown.imageId))
   if (seed && plane) tell(flow, { type: 'rangeSuggested', range: suggestRange(plane, Math.floor(seed.x), Math.floor(seed.y)) })
 }

@@ -4,8 +4,8 @@ import { useStore } from 'zustand'
 import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { useEscape, useKeys } from '../../../ui/index.ts'
 import { useImageElement } from '../../draw/lesion-layer.tsx'
+import { layPenDown } from '../../draw/pen.ts'
 import { placeAt } from '../../draw/place.ts'
-import { cellLesions, changeHand } from '../../lesions/cell-lesions.ts'
 import { tell, wizardIn, type Flow } from '../run/flow.ts'
 import { hasBox } from '../run/next-wizard.ts'
 import { BoxLayer } from './box-layer.tsx'
@@ -15,9 +15,10 @@ import { RangeLayer } from './range-layer.tsx'
 
 /** What the wizard shows on the image, and what the left button does there meanwhile. */
 export function WizardOnImage({ flow }: { readonly flow: Flow }) {
-  const { viewportId } = flow
+  const { cell } = flow
+  const { viewportId } = cell
   const element = useImageElement(viewportId)
-  const wizard = useStore(cellLesions(viewportId), (cell) => wizardIn(cell, flow))
+  const wizard = useStore(cell.lesions, (list) => wizardIn(list, flow))
   const { step, busy, range, showsRange, box } = wizard
   const [isHidden, setHidden] = useState(false)
   useKeys('lesionRange', {
@@ -30,15 +31,15 @@ export function WizardOnImage({ flow }: { readonly flow: Flow }) {
   // One thing at a time for the left button.
   const isCorrecting = step === 5 && busy === null
   useEffect(() => {
-    if (!isCorrecting) changeHand(cellLesions(viewportId), { draws: null })
-  }, [viewportId, isCorrecting])
+    if (!isCorrecting) layPenDown(cell)
+  }, [cell, isCorrecting])
 
   return element && createPortal(
     <>
       {step < 5 && range && showsRange && !isHidden && busy !== 'growing' && <RangeLayer viewportId={viewportId} {...range} />}
       {step < 5 && box && (
         <BoxLayer
-          viewportId={viewportId}
+          cell={cell}
           box={box}
           onChange={hasBox(wizard) && busy !== 'growing' ? (changed) => tell(flow, { type: 'boxChanged', box: changed }) : undefined}
         />
@@ -53,14 +54,14 @@ export function WizardOnImage({ flow }: { readonly flow: Flow }) {
 function BoxPen({ flow }: { readonly flow: Flow }) {
   const from = useRef<Point2>(undefined)
   const dragTo = (pointer: Pick<PointerEvent, 'clientX' | 'clientY'>) => {
-    const to = placeAt(flow.viewportId, pointer)?.at
+    const to = placeAt(flow.cell, pointer)?.at
     if (from.current && to) tell(flow, { type: 'boxDragged', box: { x0: from.current[0], y0: from.current[1], x1: to[0], y1: to[1] } })
   }
   return (
     <PressLayer
       cursor="draws"
       onDown={(event) => {
-        from.current = placeAt(flow.viewportId, event)?.at
+        from.current = placeAt(flow.cell, event)?.at
       }}
       onMove={dragTo}
       onUp={(event) => {

@@ -1,20 +1,18 @@
 /** The wizard of one lesion in one cell: where it stands, and what happens to it. */
-import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../../analytics/index.ts'
-import { cellLesions } from '../../lesions/cell-lesions.ts'
-import { changeLesion, type LesionList } from '../../lesions/lesion-list.ts'
-import { newWizard, type Wizard } from '../../lesions/wizard.ts'
+import { changeLesion, newWizard, type LesionList, type Wizard } from '../../../lesions/index.ts'
+import { measuredSeriesOf, type MeasuredCell } from '../../lesions/measured-cell.ts'
 import { nextWizard, type WizardEvent } from './next-wizard.ts'
 
 export type Flow = {
-  readonly viewportId: string
+  readonly cell: MeasuredCell
   readonly lesionId: string
-  readonly modality: string | undefined
-  /** Of the series in the cell. */
-  readonly instances: readonly InstanceRecord[]
 }
 
-export const isCt = (modality: string | undefined): boolean => modality?.toUpperCase() === 'CT'
+const modalityOf = ({ cell }: Flow) => measuredSeriesOf(cell.listed.getState()).modality
+
+/** Its values are Hounsfield units. */
+export const isCt = (flow: Flow): boolean => modalityOf(flow) === 'CT'
 
 export const lesionOf = ({ lesions }: LesionList, { lesionId }: Flow) => lesions.find(({ id }) => id === lesionId)
 
@@ -22,22 +20,24 @@ const beginnings = { ct: newWizard(true), others: newWizard(false) }
 
 /** The same one each time, until something happens. */
 export const wizardIn = (list: LesionList, flow: Flow): Wizard =>
-  lesionOf(list, flow)?.wizard ?? (isCt(flow.modality) ? beginnings.ct : beginnings.others)
+  lesionOf(list, flow)?.wizard ?? (isCt(flow) ? beginnings.ct : beginnings.others)
 
-export const wizardOf = (flow: Flow): Wizard => wizardIn(cellLesions(flow.viewportId).getState(), flow)
+export const wizardOf = (flow: Flow): Wizard => wizardIn(flow.cell.lesions.getState(), flow)
 
 export function tell(flow: Flow, event: WizardEvent): void {
   const before = wizardOf(flow)
   const after = nextWizard(before, event)
-  cellLesions(flow.viewportId).setState((cell) => changeLesion(cell, flow.lesionId, (lesion) => ({ ...lesion, wizard: after })))
+  flow.cell.lesions.setState((list) => changeLesion(list, flow.lesionId, (lesion) => ({ ...lesion, wizard: after })))
   const report = reportOf(event, before, after)
   if (report) reportStep(flow, report)
 }
 
 type Report = Omit<VolumeMeasureStep, 'type' | 'method' | 'modality'>
 
-export const reportStep = ({ modality }: Flow, report: Report): void =>
+export function reportStep(flow: Flow, report: Report): void {
+  const modality = modalityOf(flow)
   reportUsage({ type: 'volumeMeasured', method: 'auto', ...(modality && { modality }), ...report })
+}
 
 const widthOf = ({ low, high }: { readonly low: number; readonly high: number }) => high - low
 

@@ -1,11 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { areaOf, regionOf } from '../../../../workers/lesions/region.ts'
-import { cellLesions, forgetCellLesions } from '../../lesions/cell-lesions.ts'
-import { changeLesion } from '../../lesions/lesion-list.ts'
-import { NOTHING_DRAWN, type LesionDrawing } from '../../lesions/lesion.ts'
-import { stackOf } from '../../lesions/stack.ts'
-import { newWizard, type Wizard } from '../../lesions/wizard.ts'
+import { measuredCell } from '../../../../tests/measured-cell.ts'
+import { changeLesion, newWizard, NOTHING_DRAWN, type LesionDrawing, type Wizard } from '../../../lesions/index.ts'
 import { wizardOf, type Flow } from './flow.ts'
 import { abandonGrow, cancelGrow, growLesion } from './grow-lesion.ts'
 
@@ -13,7 +10,8 @@ const [SIDE, SLICES] = [12, 7]
 
 let onImage = (_uid: string): void => {}
 /** On slices 1 to 5 a block of 4 x 4 pixels is brighter than the rest. */
-vi.mock('../../../imaging/index.ts', () => ({
+vi.mock('../../../imaging/index.ts', async (load) => ({
+  ...(await load<object>()),
   imageIdsOfInstance: ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
   imageValues: async (uid: string) => {
     onImage(uid)
@@ -23,9 +21,8 @@ vi.mock('../../../imaging/index.ts', () => ({
 }))
 const edits: LesionDrawing[] = []
 vi.mock('../../lesions/edit-lesion.ts', () => ({
-  editLesion: (_viewport: string, _lesion: string, edit: () => LesionDrawing) => void edits.push(edit()),
+  editLesion: (_cell: unknown, _lesion: string, edit: () => LesionDrawing) => void edits.push(edit()),
 }))
-vi.mock('../../../analytics/index.ts', () => ({ reportUsage: () => {} }))
 
 const BY_HAND: LesionDrawing = {
   ...NOTHING_DRAWN, regions: new Map([['0', regionOf({ x: 4, y: 4, width: 1, height: 1, resolution: 1, inside: new Uint8Array([1]) })!]]),
@@ -39,17 +36,14 @@ function begin(change: Partial<Wizard> = {}, common: Partial<InstanceRecord> = {
     filePath: `${at}`, hasPixelData: true, sopInstanceUID: `${at}`, rows: SIDE, columns: SIDE, imagePositionPatient: [0, 0, at * 2],
     imageOrientationPatient: [1, 0, 0, 0, 1, 0], ...common,
   }))
-  const cell = cellLesions('cell')
-  const lesionId = cell.getState().activeId
-  cell.setState((state) => ({
-    ...changeLesion(state, lesionId, (lesion) => ({ ...lesion, drawing: BY_HAND, wizard: { ...READY, ...change } })), stack: stackOf(instances),
-  }))
-  return { viewportId: 'cell', lesionId, modality: 'CT', instances }
+  const cell = measuredCell(instances)
+  const lesionId = cell.lesions.getState().activeId
+  cell.lesions.setState((list) => changeLesion(list, lesionId, (lesion) => ({ ...lesion, drawing: BY_HAND, wizard: { ...READY, ...change } })))
+  return { cell, lesionId }
 }
 
 beforeEach(() => {
   vi.stubGlobal('Worker', undefined)
-  forgetCellLesions('cell')
   edits.length = 0
   onImage = () => {}
 })

@@ -4,12 +4,11 @@ import type { Region } from '../../../../workers/lesions/region.ts'
 import { runJob } from '../../../../workers/lesions/run/run-job.ts'
 import type { VolumeMeasureStep } from '../../../analytics/index.ts'
 import { imageIdsOfInstance, imageValues, type ImageId } from '../../../imaging/index.ts'
-import { cellLesions } from '../../lesions/cell-lesions.ts'
+import type { ImageUid, WizardError } from '../../../lesions/index.ts'
 import { editLesion } from '../../lesions/edit-lesion.ts'
-import type { ImageUid } from '../../lesions/lesion.ts'
+import { measuredIn } from '../../lesions/measured-cell.ts'
 import { reportFailure } from '../../lesions/report-failure.ts'
 import { imageOf } from '../../lesions/stack.ts'
-import type { WizardError } from '../../lesions/wizard.ts'
 import { GROW_VOXEL_CAP, MOST_GROW_VOXELS } from '../../lesions/lesion-limits.ts'
 import { lesionOf, reportStep, tell, wizardOf, type Flow } from './flow.ts'
 import { growRoomOf } from './grow-room.ts'
@@ -75,7 +74,7 @@ type Plan = {
 
 /** Or why there is none. */
 function planOf(flow: Flow): Plan | { readonly error: WizardError; readonly reason?: Reason } {
-  const { stack, lesions } = cellLesions(flow.viewportId).getState()
+  const { stack, lesions, series } = measuredIn(flow.cell)
   const { seed, range, box } = wizardOf(flow)
   if (!seed || !range || !box) return { error: 'needSeed' }
   if (!stack.spacingMm) return { error: 'noSliceSpacing', reason: 'no_pixel_spacing' }
@@ -92,7 +91,7 @@ function planOf(flow: Flow): Plan | { readonly error: WizardError; readonly reas
   }
 
   const uids = stack.images.slice(first, first + size[2]).map(({ uid }) => uid)
-  const instances = new Map(flow.instances.map((instance) => [instance.sopInstanceUID, instance]))
+  const instances = new Map(series.instances.map((instance) => [instance.sopInstanceUID, instance]))
   const imageIds = uids.flatMap((uid) => (instances.has(uid) ? imageIdsOfInstance(instances.get(uid)!) : []))
   if (imageIds.length !== uids.length) return { error: 'loadFailed', reason: 'series_not_loaded' }
   const others = lesions.filter(({ id }) => id !== flow.lesionId)
@@ -129,8 +128,8 @@ async function voxelsIn({ request, imageIds }: Plan, signal: AbortSignal, onImag
 
 function finish(flow: Flow, { uids, first, total }: Plan, regions: readonly (Region | undefined)[]): void {
   const grown = new Map(uids.flatMap((uid, index) => (regions[index] ? [[uid, regions[index]] as const] : [])))
-  const lesion = lesionOf(cellLesions(flow.viewportId).getState(), flow)
-  if (lesion) editLesion(flow.viewportId, flow.lesionId, () => grownInto(lesion, grown))
+  const lesion = lesionOf(flow.cell.lesions.getState(), flow)
+  if (lesion) editLesion(flow.cell, flow.lesionId, () => grownInto(lesion, grown))
   const end = first + uids.length
   const goesOn = (regions[0] && first > 0) || (regions.at(-1) && end < total)
   tell(flow, { type: 'grown', grownSlices: grown.size, cut: goesOn ? [first + 1, end] : null })

@@ -1,5 +1,5 @@
 /** Where a lesion may grow: the box that the user has drawn, as deep as it is wide. */
-import type { Box } from '../../lesions/wizard.ts'
+import type { Box } from '../../../lesions/index.ts'
 
 type GrowRoom = {
   /** Whole pixels and slices of the stack, from 0: the first, and how many. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { regionOf, type Region } from '../../../../workers/lesions/region.ts'
-import { NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../lesions/lesion.ts'
+import { NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../../lesions/index.ts'
 import { grownInto, withoutGrown } from './grown-drawing.ts'
 
 const square = (x: number): Region => regionOf({ x, y: 0, width: 4, height: 4, resolution: 1, inside: new Uint8Array(16).fill(1) })!

@@ -1,7 +1,7 @@
 /** Outlines that have grown beside those drawn by hand. */
 import { union } from '../../../../workers/lesions/drawing/draw.ts'
 import type { Region } from '../../../../workers/lesions/region.ts'
-import type { ImageUid, Lesion, LesionDrawing } from '../../lesions/lesion.ts'
+import type { ImageUid, Lesion, LesionDrawing } from '../../../lesions/index.ts'
 
 const NOTHING: ReadonlyMap<ImageUid, Region> = new Map()
 

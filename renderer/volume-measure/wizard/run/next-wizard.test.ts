@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { newWizard, type Wizard } from '../../lesions/wizard.ts'
+import { newWizard, type Wizard } from '../../../lesions/index.ts'
 import { reportOf } from './flow.ts'
 import { nextWizard, type WizardEvent } from './next-wizard.ts'
 

@@ -1,5 +1,5 @@
 /** Between which values the range can be set: near the lesion's own, so that a small move is a small change. */
-import type { Bounds } from '../../lesions/wizard.ts'
+import type { Bounds } from '../../../lesions/index.ts'
 
 const LEAST_ROOM = 150
 const ROOM_PER_RANGE = 1.25

@@ -32,7 +32,7 @@ function stored(preference: keyof OverlayPreferences): boolean {
   return text === 'true'
 }
 
-const overlayPreferences = createStore<OverlayPreferences>(() => ({
+export const overlayPreferences = createStore<OverlayPreferences>(() => ({
   fileOverlaysEnabled: stored('fileOverlaysEnabled'),
   scaleOverlayEnabled: stored('scaleOverlayEnabled'),
   patientOnViewportEnabled: stored('patientOnViewportEnabled'),

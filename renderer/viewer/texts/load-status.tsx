@@ -1,22 +1,18 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { isDisplayableInstance } from '#shared/images/instance-predicates.ts'
-import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { Button } from '../../ui/index.ts'
+import type { Cell } from '../cell/cell.ts'
+import { useInstances } from '../cell/use-cell.ts'
+import { loadErrorKey } from '../loading/load-error.ts'
+import { useLongWait } from '../loading/use-long-wait.ts'
 import styles from './load-status.module.css'
-import { loadErrorKey } from './load-error.ts'
-import type { SeriesLoader } from './series-loader.ts'
-import { useLongWait } from './use-long-wait.ts'
-
-type LoadStatusProps = {
-  readonly loader: SeriesLoader
-  readonly instances: readonly InstanceRecord[]
-  readonly onTryAgain: () => void
-}
 
 /** In place of the image until there is one. */
-export function LoadStatus({ loader, instances, onTryAgain }: LoadStatusProps) {
+export function LoadStatus({ cell }: { readonly cell: Cell }) {
   const { t } = useTranslation(['viewer', 'common'])
+  const { loader } = cell
+  const instances = useInstances(cell)
   const phase = useStore(loader.state, (state) => state.phase)
   const errorKey = useStore(loader.state, ({ failure }) => loadErrorKey(failure))
   const isLongWait = useLongWait(phase === 'loading')
@@ -29,7 +25,7 @@ export function LoadStatus({ loader, instances, onTryAgain }: LoadStatusProps) {
   return (
     <div role={phase === 'error' ? 'alert' : 'status'} className={styles.status}>
       {text}
-      {phase === 'error' && ['lateImage', 'sourceChanged'].includes(errorKey) && <Button onClick={onTryAgain}>{t('viewport.tryAgain')}</Button>}
+      {phase === 'error' && ['lateImage', 'sourceChanged'].includes(errorKey) && <Button onClick={cell.tryAgain}>{t('viewport.tryAgain')}</Button>}
     </div>
   )
 }

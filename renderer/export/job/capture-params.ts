@@ -1,8 +1,6 @@
 /** What a picture of a cell is made from, for exports and the clipboard. */
 import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
-import type { LiveImage } from './state/slot-runtime.ts'
-import type { OverlayContext } from './texts/overlay-lines.ts'
-import type { PatientTexts } from './state/stack-viewport-props.ts'
+import type { LiveImage, OverlayContext, PatientTexts } from '../../viewer/index.ts'
 
 export type CaptureParams = Pick<
   ExportSettings,
@@ -15,18 +13,15 @@ export type CaptureParams = Pick<
   readonly overlayContext: OverlayContext
 }
 
-/** What the caller knows better than the cell wins over what the cell shows. */
-export type CapturedSlice = Partial<OverlayContext> & Pick<OverlayContext, 'sliceIndex' | 'sliceTotal'>
-
 export type CapturedCell = {
   readonly viewportId: string
   readonly patient: PatientTexts
-  readonly image: Pick<LiveImage, 'sliceInfo' | 'voi'>
+  readonly image: LiveImage
 }
 
-export function buildCaptureParams(cell: CapturedCell, asked: ExportSettings, slice: CapturedSlice): CaptureParams {
-  const { viewportId, patient, image } = cell
+export function buildCaptureParams({ viewportId, patient, image }: CapturedCell, asked: ExportSettings): CaptureParams {
   const settings = resolveEffectiveExportSettings(asked)
+  const { sliceIndex, sliceTotal, sliceInfo, voi } = image
   return {
     viewportId,
     imageFormat: settings.imageFormat,
@@ -37,6 +32,6 @@ export function buildCaptureParams(cell: CapturedCell, asked: ExportSettings, sl
     includeLabels: settings.includeLabels,
     includeViewerOverlays: settings.includeViewerOverlays,
     includeScaleOverlay: settings.includeScaleOverlay,
-    overlayContext: { ...patient, ...image.sliceInfo, ...image.voi, ...slice },
+    overlayContext: { ...patient, ...sliceInfo, ...voi, sliceIndex, sliceTotal },
   }
 }

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
-import { MAX_LESIONS_PER_CELL } from './lesion-limits.ts'
 import {
-  addLesion, changeLesion, chooseLesionMethod, initialLesionList, lesionNames, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withOwnColors,
+  addLesion, changeLesion, chooseLesionMethod, initialLesionList, lesionNames, MAX_LESIONS_PER_CELL, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withOwnColors,
 } from './lesion-list.ts'
 
 const [red, blue, green] = VOLUME_RESULT_COLORS

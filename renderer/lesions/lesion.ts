@@ -3,7 +3,7 @@
  * saving and every view can tell by identity whether something changed.
  */
 import type { Point2, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import type { Region } from '../../../workers/lesions/region.ts'
+import type { Region } from '../../workers/lesions/region.ts'
 import type { Wizard } from './wizard.ts'
 
 export type Method = VolumeResultRecord['method']

@@ -5,10 +5,9 @@ import { buildCaptureParams, type CapturedCell } from './capture-params.ts'
 const cell: CapturedCell = {
   viewportId: 'cell',
   patient: { patientName: 'Doe^Jane', modality: 'CT' },
-  image: { sliceInfo: { sliceThickness: 5 }, voi: { wl: 40, ww: 80 } },
+  image: { sliceIndex: 3, sliceTotal: 28, sliceInfo: { sliceThickness: 5 }, voi: { wl: 40, ww: 80 } },
 }
-const paramsFor = (settings: Partial<ExportSettings>, slice = {}) =>
-  buildCaptureParams(cell, { ...DEFAULT_EXPORT_SETTINGS, ...settings }, { sliceIndex: 3, sliceTotal: 28, ...slice })
+const paramsFor = (settings: Partial<ExportSettings>) => buildCaptureParams(cell, { ...DEFAULT_EXPORT_SETTINGS, ...settings })
 
 test('a video has a resolution of its own', () => {
   const resolutions = [
@@ -23,8 +22,8 @@ test('labels, which may name the patient, never go with an anonymous picture', (
   expect(paramsFor({ anonymize: true })).toMatchObject({ anonymize: true, includeLabels: false, includeMeasurements: true })
 })
 
-test('the corner texts tell of the slice that is asked for, and the rest as the cell knows it', () => {
-  expect(paramsFor({}, { modality: 'MR' }).overlayContext).toEqual({
-    patientName: 'Doe^Jane', modality: 'MR', sliceThickness: 5, wl: 40, ww: 80, sliceIndex: 3, sliceTotal: 28,
+test('the corner texts tell of the image on screen', () => {
+  expect(paramsFor({}).overlayContext).toEqual({
+    patientName: 'Doe^Jane', modality: 'CT', sliceThickness: 5, wl: 40, ww: 80, sliceIndex: 3, sliceTotal: 28,
   })
 })

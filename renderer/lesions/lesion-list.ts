@@ -1,6 +1,7 @@
 /** The lesions of one cell, in the order in which they were begun. One of them is worked on. */
-import { MAX_LESIONS_PER_CELL } from './lesion-limits.ts'
 import { NOTHING_DRAWN, type Lesion, type Method } from './lesion.ts'
+
+export const MAX_LESIONS_PER_CELL = 8
 
 export type LesionList = {
   /** Never empty. */

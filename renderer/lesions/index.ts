@@ -1,0 +1,13 @@
+/** The lesions that are measured in a cell, as plain values. What is done with them stands in `volume-measure`. */
+export { newCellLesions, type CellLesions } from './cell-lesions.ts'
+export {
+  BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM, changedHand, type Hand, type OutlineMode,
+} from './hand.ts'
+export {
+  activateLesion, activeLesion, addLesion, canAddLesion, changeLesion, chooseLesionMethod, initialLesionList, lesionNames,
+  MAX_LESIONS_PER_CELL, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withOwnColors, type LesionList,
+} from './lesion-list.ts'
+export { NOTHING_DRAWN, type ImageUid, type Lesion, type LesionDrawing, type Line, type Method } from './lesion.ts'
+export {
+  newWizard, type Bounds, type Box, type Seed, type Wizard, type WizardError, type WizardStep,
+} from './wizard.ts'

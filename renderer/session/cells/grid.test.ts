@@ -1,0 +1,55 @@
+import { answerLater, image, installHost } from '../../../tests/host-stub.ts'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { buildDicomIndex } from '#shared/studies/study-index.ts'
+import type { Presentation } from '../../imaging/index.ts'
+import { scanSession } from '../source/scan-session.ts'
+import { activeCell, emptyGrid, fillSlots, grid } from './grid.ts'
+
+const presentation: Presentation = { zoom: 3, centre: [10, 5], rotation: 90, mirrored: false, inverted: false, range: { lower: 0, upper: 80 } }
+const heart = [1, 2].flatMap((time) => [0, 1, 2].map((z) =>
+  image('heart', time * 10 + z, { imagePositionPatient: [0, 0, z], imageOrientationPatient: [1, 0, 0, 0, 1, 0], temporalPositionIdentifier: time })))
+
+function show(seriesUID: string, sliceIndex = 0) {
+  fillSlots([seriesUID], { 0: sliceIndex })
+  return activeCell(grid.getState())!
+}
+
+beforeEach(() => {
+  installHost()
+  emptyGrid()
+  scanSession.setState({ index: buildDicomIndex([...heart, image('head'), image('knee')]) })
+})
+
+it('keeps zoom, window, plane and tool through the phases of a series, and begins anew with another', () => {
+  const first = show('heart:phase:1')
+  const look = { presentation, voi: { wl: 40, ww: 80 }, planeChoice: { plane: 'coronal' } } as const
+  first.state.setState({ ...look, sliceIndex: 3, sliceTotal: 3 })
+  first.tools.select('length')
+  const second = show('heart:phase:2', 2)
+  expect(second.state.getState()).toMatchObject({ ...look, sliceIndex: 2, sliceTotal: 3 })
+  expect(second.tools.activeTool.getState()).toBe('length')
+  const head = show('head')
+  expect(head.state.getState()).toMatchObject({ sliceIndex: 0, sliceTotal: 0, voi: null, planeChoice: null })
+  expect(head.tools.activeTool.getState()).toBe('scroll')
+})
+
+it('lets nothing of a series into the next one in its slot: neither its load, nor what is still done in its cell', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const file = answerLater<never>()
+  vexa.readFile = () => file.promise
+  const head = show('head')
+  const { lesions: [lesion] } = head.lesions.getState()
+  head.loader.begin({ clientWidth: 1, clientHeight: 1 } as HTMLDivElement, 0)
+  const knee = show('knee')
+  const [state, load] = [knee.state.getState(), knee.loader.state.getState()]
+
+  file.answer(Promise.reject(new Error('PATH_NOT_GRANTED')) as never)
+  await vi.waitFor(() => expect(head.loader.state.getState().phase).toBe('error'))
+  head.showAcquiredSlice(7)
+  head.tools.select('length')
+  expect(head.state.getState().sliceIndex).toBe(8)
+  expect([knee.state.getState(), knee.loader.state.getState()]).toEqual([state, load])
+  expect(knee.tools.activeTool.getState()).toBe('scroll')
+  // Undo, and whoever saves, looks for the lesion by its id.
+  expect(head.lesions.getState().lesions).not.toContainEqual(lesion)
+})

@@ -1,0 +1,87 @@
+/** The cells of the window. Whoever wants to know what a slot shows, and how, asks its cell. */
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import { newCellLesions } from '../../lesions/index.ts'
+import { createCell, MAX_VIEWPORT_SLOTS, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
+import { liveSeries } from '../source/live-series.ts'
+import { scanSession, scanSessionApi } from '../source/scan-session.ts'
+import { noteCellProgress } from '../source/series-load-progress.ts'
+import { runWithVolumeLeaveGate } from './volume-leave-gate.ts'
+
+type CellGrid = Grid & {
+  /** By slot, whether the layout shows it or not; null where the slot is empty. */
+  readonly cells: readonly (Cell | null)[]
+}
+
+const VISIBLE_SLOTS: Readonly<Record<LayoutPreset, number>> = { '1x1': 1, '2x1': 2, '2x2': 4, '1x3': 3 }
+
+/** A layout shows the first slots. */
+export const visibleSlotCount = (layout: LayoutPreset): number => VISIBLE_SLOTS[layout]
+
+export const grid = createStore((): CellGrid => ({
+  layoutPreset: '1x1',
+  activeSlot: 0,
+  isExporting: false,
+  cells: Array.from({ length: MAX_VIEWPORT_SLOTS }, () => null),
+}))
+
+export function useGrid<T>(select: (state: CellGrid) => T): T {
+  return useStore(grid, select)
+}
+
+/** The study list highlights its series, and the toolbar and the details are about it. */
+export const activeCell = ({ cells, activeSlot }: CellGrid): Cell | null => cells[activeSlot] ?? null
+export const activeSeriesUID = (state: CellGrid): string | null => activeCell(state)?.seriesUID ?? null
+
+const isFilled = (cell: Cell | null) => cell !== null
+export const allCells = ({ cells }: CellGrid = grid.getState()): readonly Cell[] => cells.filter(isFilled)
+export const visibleCells = ({ cells, layoutPreset }: CellGrid = grid.getState()): readonly Cell[] =>
+  cells.slice(0, visibleSlotCount(layoutPreset)).filter(isFilled)
+
+function cellFor(seriesUID: string, slot: number, sliceIndex: number, before: Cell | null): Cell | null {
+  const listed = liveSeries(seriesUID)
+  return listed && createCell({
+    slot,
+    listed,
+    grid,
+    isOnDisc: scanSession.getState().scanSource === 'cd',
+    sliceIndex,
+    before,
+    onProgress: (progress) => noteCellProgress(seriesUID, progress),
+    onShown: scanSessionApi.noteFirstImage,
+  })
+}
+
+/** The one way to put series into slots. `starts` holds the 1-based slices that they begin at, by slot. */
+export function fillSlots(series: readonly (string | null)[], starts: Readonly<Record<number, number>> = {}): void {
+  const before = grid.getState().cells
+  const cells = before.map((cell, slot) => {
+    const uid = series[slot]
+    if (uid === cell?.seriesUID) return cell
+    return uid ? cellFor(uid, slot, starts[slot] ?? 0, cell) : null
+  })
+  if (cells.every((cell, slot) => cell === before[slot])) return
+  grid.setState({ cells })
+  // Undo, or the saving of a lesion, may still ask a cell that has gone.
+  for (const cell of before) if (cell && !cells.includes(cell)) cell.lesions.setState(newCellLesions(cell.viewportId), true)
+}
+
+export function setActiveSlot(activeSlot: number): void {
+  if (activeSlot !== grid.getState().activeSlot) grid.setState({ activeSlot })
+}
+
+/** For cells that the user can no longer see, he is asked as for those that get another series. */
+export function applyLayoutPreset(layoutPreset: LayoutPreset): void {
+  const hidden = grid.getState().cells.slice(visibleSlotCount(layoutPreset)).filter(isFilled)
+  runWithVolumeLeaveGate(hidden, () => {
+    const { activeSlot } = grid.getState()
+    grid.setState({ layoutPreset, activeSlot: activeSlot < visibleSlotCount(layoutPreset) ? activeSlot : 0 })
+  })
+}
+
+/** Another source opens, or none. */
+export function emptyGrid(): void {
+  fillSlots([])
+  const { layoutPreset, activeSlot } = grid.getInitialState()
+  grid.setState({ layoutPreset, activeSlot })
+}

@@ -1,0 +1,95 @@
+/**
+ * Which images a cell shows, those of its series or a plane that is rebuilt from them, and what covers it until they are
+ * there.
+ */
+import type { StoreApi } from 'zustand/vanilla'
+import { parentSeriesUid } from '#shared/studies/series-queries.ts'
+import { attachViewportTools, plainPicture } from '../../imaging/index.ts'
+import type { LoadingCell } from '../loading/load-steps.ts'
+import { createSeriesLoader, type SeriesLoader } from '../loading/series-loader.ts'
+import { untilPainted } from '../loading/until-painted.ts'
+import type { CellState } from '../state/cell-state.ts'
+import type { Live } from '../state/live.ts'
+import { presentationChoice } from '../state/presentations.ts'
+import type { CellLook } from './cell-look.ts'
+import { createCellReformat, type CellReformat } from './cell-reformat.ts'
+import type { ImageNotes } from './image-notes.ts'
+import { createStillPicture } from './still-picture.ts'
+
+type CellImages = {
+  readonly loader: SeriesLoader
+  readonly reformat: CellReformat
+  /** Loads the series into the cell's element, from the slice on that the state names. */
+  begin(): void
+  /** Before the element is first painted. Answers what to do when it goes. */
+  takeOver(element: HTMLElement): () => void
+}
+
+type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' | 'instances' | 'onProgress' | 'onFilled' | 'onOpened'> & {
+  readonly state: StoreApi<CellState>
+  readonly element: Live<HTMLDivElement | null>
+  readonly look: CellLook
+  readonly notes: ImageNotes
+  /** The viewport has new tools, which know nothing of the cell's choices. */
+  onNewTools(): void
+}
+
+export function createCellImages({ state, element, look, notes, onNewTools, onOpened, ...cell }: CellWithImages): CellImages {
+  const { viewportId, seriesUID, instances } = cell
+  const still = createStillPicture(viewportId, parentSeriesUid(seriesUID))
+
+  const loader = createSeriesLoader({
+    ...cell,
+    async onRead(imageId, imageIds) {
+      // The viewport and its controls take several times as long. One that is turned or zoomed waits for them.
+      const range = presentationChoice.getState().shownFor === seriesUID ? undefined : look.firstRange(imageId, imageIds)
+      const picture = range && plainPicture(imageId, range)
+      const host = element.getState()
+      if (!host || !picture || still.isHeld()) return
+      still.show(host, picture)
+      await untilPainted()
+    },
+    onOpened() {
+      look.open()
+      // Beneath the picture of a plane that is coming back nothing is to move: its viewport brings the tools.
+      if (!reformat.resume()) {
+        attachViewportTools(viewportId)
+        onNewTools()
+        state.setState({ rebuilt: null })
+        void still.letGo()
+        reformat.freeMemory()
+      }
+      onOpened()
+    },
+    onPosition: notes.slice,
+    onGivenUp() {
+      state.setState({ rebuilt: null })
+      still.drop()
+    },
+  })
+
+  function begin(): void {
+    const host = element.getState()
+    if (!host) return
+    still.hold(host)
+    reformat.end()
+    loader.begin(host, Math.max(0, state.getState().sliceIndex - 1))
+  }
+
+  const reformat = createCellReformat({
+    viewportId,
+    seriesUID,
+    state,
+    element,
+    instances,
+    showOwnImages: begin,
+    onReplace: still.hold,
+    onShown(position) {
+      void still.letGo()
+      notes.rebuiltSlice(position)
+      onNewTools()
+    },
+  })
+
+  return { loader, reformat, begin, takeOver: still.takeOver }
+}

@@ -1,0 +1,175 @@
+/** One series in one slot of the grid, with all that is to be known of how it is shown there. */
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import { parentSeriesUid } from '#shared/studies/series-queries.ts'
+import {
+  disableStackViewportIfBound, headerOfImage, setViewportScaleOverlayEnabled, stackView, viewportIdForSlot,
+} from '../../imaging/index.ts'
+import { newCellLesions, type CellLesions } from '../../lesions/index.ts'
+import { noteShownImages } from '../../tools/index.ts'
+import { cineFpsOf } from '../cine/cine-rate.ts'
+import { createCine, type Cine } from '../cine/cine.ts'
+import type { LoadingCell } from '../loading/load-steps.ts'
+import type { SeriesLoader } from '../loading/series-loader.ts'
+import { imageOnScreen, NOTHING_SHOWN, type CellState, type LiveImage } from '../state/cell-state.ts'
+import type { Grid } from '../state/grid.ts'
+import type { ListedSeries } from '../state/listed-series.ts'
+import type { Live } from '../state/live.ts'
+import { overlayPreferences } from '../state/overlay-preferences.ts'
+import { createCellImages } from './cell-images.ts'
+import { createCellLook, type CellLook } from './cell-look.ts'
+import type { CellReformat } from './cell-reformat.ts'
+import { createCellSaved } from './cell-saved.ts'
+import { createCellSlices, type CellSlices } from './cell-slices.ts'
+import { createCellTools, type CellTools } from './cell-tools.ts'
+import { followElement } from './follow-element.ts'
+import { createImageNotes } from './image-notes.ts'
+
+/**
+ * It is made when the series is put into the slot and dropped as a whole with it: a load that is late, or a hand that is
+ * still at work, finds nothing of the next series in it. In between its element may come and go.
+ */
+export type Cell = CellSlices & {
+  /** No other cell of the window has it, or had it. */
+  readonly id: number
+  readonly slot: number
+  readonly viewportId: string
+  readonly seriesUID: string
+  /** The series as it is known by now. A scan may still find images of it. */
+  readonly listed: Live<ListedSeries>
+  readonly grid: Live<Grid>
+  readonly state: StoreApi<CellState>
+  /** On screen at this very frame. */
+  readonly image: Live<LiveImage>
+  /** In which its images are drawn; null while the cell is not on screen. */
+  readonly element: Live<HTMLDivElement | null>
+  readonly lesions: StoreApi<CellLesions>
+  readonly loader: SeriesLoader
+  readonly look: CellLook
+  readonly tools: CellTools
+  readonly reformat: CellReformat
+  readonly cine: Cine
+  /** The user chose the series once more: what could not be had may be there now. */
+  tryAgain(): void
+  /** Before the element is first painted. Answers what to do when it goes. */
+  takeOver(element: HTMLElement): () => void
+  /** Shows the series in this element until the answered function is called. */
+  mount(element: HTMLDivElement): () => void
+}
+
+type CellBeginning = Pick<Cell, 'slot' | 'listed' | 'grid'> & Pick<LoadingCell, 'isOnDisc' | 'onProgress'> & {
+  /** 1-based; 0 for the first. */
+  readonly sliceIndex: number
+  /** Which had the slot until now. */
+  readonly before: Cell | null
+  /** The first image of a load is there. */
+  onShown(): void
+}
+
+let lastId = 0
+
+export function createCell({ slot, listed, grid, isOnDisc, sliceIndex, before, onProgress, onShown }: CellBeginning): Cell {
+  const viewportId = viewportIdForSlot(slot)
+  const seriesUID = listed.getState().series.seriesInstanceUID
+  // The phases of a series share everything but their images: zoomed in on the heart, the user steps through its beat.
+  const phaseBefore = before && parentSeriesUid(before.seriesUID) === parentSeriesUid(seriesUID) ? before : undefined
+  const state = createStore<CellState>(() => ({ ...(phaseBefore?.state.getState() ?? NOTHING_SHOWN), sliceIndex }))
+  const element = createStore<HTMLDivElement | null>(() => null)
+  const tools = createCellTools(viewportId, phaseBefore?.tools)
+  const look = createCellLook(viewportId, state)
+  const notes = createImageNotes(viewportId, state, () => loader.state.getState().frames.length)
+  const isReady = () => loader.state.getState().phase === 'ready'
+  const showScale = () => setViewportScaleOverlayEnabled(viewportId, overlayPreferences.getState().scaleOverlayEnabled)
+
+  function tellDiscFocus(): void {
+    const shown = stackView(viewportId)?.slice().shown
+    if (isOnDisc && shown !== undefined) void vexa.setCdFocus(seriesUID, shown)
+  }
+  function noteUserMoved(): void {
+    notes.slice()
+    tellDiscFocus()
+    loader.noteMoved()
+  }
+
+  const { loader, reformat, begin, takeOver } = createCellImages({
+    viewportId,
+    seriesUID,
+    isOnDisc,
+    instances: () => listed.getState().series.instances,
+    state,
+    element,
+    look,
+    notes,
+    onProgress,
+    onNewTools() {
+      tools.bindAgain()
+      showScale()
+      noteShownImages()
+    },
+    onOpened() {
+      saved.update()
+      const imageId = stackView(viewportId)?.imageId()
+      cine.suggestRate(cineFpsOf(imageId ? headerOfImage(imageId) : undefined))
+      onShown()
+    },
+    onFilled: tellDiscFocus,
+  })
+
+  const saved = createCellSaved({
+    slot,
+    viewportId,
+    seriesUID,
+    listed,
+    grid,
+    state,
+    look,
+    isReady,
+    showsOwnImages: () => !reformat.state.getState().loading && reformat.state.getState().plane === null,
+  })
+
+  const { clip, ...slices } = createCellSlices({ viewportId, state, element, loader, reformat })
+  const cine = createCine(clip, () => {
+    if (stackView(viewportId)) noteUserMoved()
+  })
+
+  const cell: Cell = {
+    id: ++lastId,
+    slot,
+    viewportId,
+    seriesUID,
+    listed,
+    grid,
+    state,
+    image: {
+      getState: () => imageOnScreen(state.getState()),
+      getInitialState: () => imageOnScreen(state.getInitialState()),
+      subscribe: (listener) => state.subscribe((now, earlier) => listener(imageOnScreen(now), imageOnScreen(earlier))),
+    },
+    element,
+    lesions: createStore(() => newCellLesions(viewportId)),
+    loader,
+    look,
+    tools,
+    reformat,
+    cine,
+    ...slices,
+    tryAgain() {
+      const { phase, broken } = loader.state.getState()
+      if (phase === 'error' || broken.size > 0) begin()
+    },
+    takeOver,
+    mount(host) {
+      element.setState(host, true)
+      const unfollow = followElement(host, { ...cell, notes, saved, isReady, begin, showScale, noteUserMoved })
+      begin()
+      return () => {
+        unfollow()
+        element.setState(null, true)
+        loader.end()
+        reformat.end()
+        disableStackViewportIfBound(viewportId, host)
+        reformat.freeMemory()
+      }
+    },
+  }
+  return cell
+}

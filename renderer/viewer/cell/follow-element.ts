@@ -1,0 +1,80 @@
+import { dropHalfDrawn, followLoadFailures, followRecovery, followViewport } from '../../imaging/index.ts'
+import { putDrawingsIntoPictures, setViewportLook } from '../../tools/index.ts'
+import { endAll } from '../../ui/index.ts'
+import type { Cine } from '../cine/cine.ts'
+import type { SeriesLoader } from '../loading/series-loader.ts'
+import type { Grid } from '../state/grid.ts'
+import { latestPerFrame } from '../state/latest-per-frame.ts'
+import { overlayPreferences } from '../state/overlay-preferences.ts'
+import type { Live } from '../state/live.ts'
+import type { CellLook } from './cell-look.ts'
+import type { CellReformat } from './cell-reformat.ts'
+import type { CellSaved } from './cell-saved.ts'
+import { followSize } from './follow-size.ts'
+import type { ImageNotes } from './image-notes.ts'
+
+type MountedCell = {
+  readonly slot: number
+  readonly viewportId: string
+  readonly listed: Live<unknown>
+  readonly grid: Live<Grid>
+  readonly loader: SeriesLoader
+  readonly look: CellLook
+  readonly reformat: CellReformat
+  readonly cine: Cine
+  readonly notes: ImageNotes
+  readonly saved: CellSaved
+  isReady(): boolean
+  begin(): void
+  showScale(): void
+  noteUserMoved(): void
+}
+
+/** What a cell hears of while it is on screen: from its viewport, its series and the window. Answers the function that ends it. */
+export function followElement(element: HTMLDivElement, cell: MountedCell): () => void {
+  const { slot, viewportId, grid, loader, look, reformat, cine, notes, saved, isReady } = cell
+  // The toolkit tells of several camera changes for each image.
+  const viewChange = latestPerFrame<void>(() => {
+    if (!isReady()) return
+    look.noteChange()
+    reformat.noteView()
+  })
+  const fitLayout = ({ layoutPreset }: Grid) => setViewportLook(viewportId, layoutPreset === '1x1' ? 'large' : 'small')
+  fitLayout(grid.getState())
+  return endAll([
+    followViewport(element, viewportId, {
+      onImage(_index, imageId) {
+        // What a load does before it is done is its own.
+        if (!isReady()) return
+        saved.update()
+        look.noteImage(imageId)
+        // While cine plays, only what is on screen follows; the others hear of the slice that it stops at.
+        if (cine.state.getState().playing) notes.slice()
+        else cell.noteUserMoved()
+      },
+      onReformatSlice: (index, total) => notes.rebuiltSlice({ index, total }),
+      onWindow(range) {
+        if (!isReady()) return
+        notes.window(range)
+        viewChange.request()
+      },
+      onCamera: viewChange.request,
+    }),
+    followSize(element),
+    followLoadFailures(loader.fill),
+    followRecovery(cell.begin),
+    cell.listed.subscribe(loader.follow),
+    reformat.state.subscribe(saved.update),
+    saved.follow(),
+    overlayPreferences.subscribe(cell.showScale),
+    grid.subscribe((now, before) => {
+      fitLayout(now)
+      if (now.isExporting) cine.stop()
+      // Or the toolkit would take no press in another cell until it is whole.
+      if (before.activeSlot === slot && now.activeSlot !== slot) dropHalfDrawn(viewportId)
+    }),
+    putDrawingsIntoPictures(viewportId),
+    viewChange.cancel,
+    () => grid.getState().activeSlot === slot && dropHalfDrawn(viewportId),
+  ])
+}

@@ -1,0 +1,40 @@
+/** A cell as those see it who measure in it. */
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { withOwnUids } from '#shared/images/own-uids.ts'
+import { remember } from '#shared/remember.ts'
+import type { CellLesions } from '../../lesions/index.ts'
+import { isWholeSeries, scanSession } from '../../session/index.ts'
+import type { Cell, ListedSeries } from '../../viewer/index.ts'
+import { analyzeSliceSpacing, type SliceSpacingAnalysis } from './spacing-analysis.ts'
+import { stackOf, type Stack } from './stack.ts'
+
+export type MeasuredCell = Pick<Cell, 'viewportId' | 'seriesUID' | 'listed' | 'lesions' | 'tools'>
+
+/** What is measured on. */
+export type MeasuredSeries = {
+  readonly studyInstanceUID: string
+  readonly seriesInstanceUID: string
+  readonly seriesDescription: string
+  readonly modality: string
+  /** Each with a UID of its own. */
+  readonly instances: readonly InstanceRecord[]
+}
+
+export const measuredSeriesOf = remember(({ study: { studyInstanceUID }, series }: ListedSeries): MeasuredSeries => {
+  const { seriesInstanceUID, seriesDescription = '', modality = '', instances } = series
+  return { studyInstanceUID, seriesInstanceUID, seriesDescription, modality: modality.toUpperCase(), instances: withOwnUids(instances) }
+})
+
+export const stackIn = ({ listed, seriesUID }: Pick<MeasuredCell, 'listed' | 'seriesUID'>): Stack =>
+  stackOf(measuredSeriesOf(listed.getState()).instances, isWholeSeries(scanSession.getState(), seriesUID))
+
+/** Nothing while images may still be found: the slices seem to lie further apart than they do. */
+export const spacingIn = ({ listed, seriesUID }: MeasuredCell): SliceSpacingAnalysis | undefined =>
+  isWholeSeries(scanSession.getState(), seriesUID) ? analyzeSliceSpacing(measuredSeriesOf(listed.getState()).instances) : undefined
+
+/** The lesions of a cell with all that their figures depend on. */
+export type Measured = CellLesions & { readonly series: MeasuredSeries; readonly stack: Stack }
+
+/** As they are at this moment. */
+export const measuredIn = (cell: MeasuredCell): Measured =>
+  ({ ...cell.lesions.getState(), series: measuredSeriesOf(cell.listed.getState()), stack: stackIn(cell) })

@@ -1,0 +1,18 @@
+/** A cell to measure lesions in, without a picture. */
+import { createStore } from 'zustand/vanilla'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { newCellLesions } from '../renderer/lesions/index.ts'
+import { createCellTools } from '../renderer/viewer/cell/cell-tools.ts'
+import type { MeasuredCell } from '../renderer/volume-measure/lesions/measured-cell.ts'
+
+export function measuredCell(instances: readonly InstanceRecord[] = [], viewportId = 'cell'): MeasuredCell {
+  const series = { seriesInstanceUID: '2', modality: 'CT', instances }
+  const study = { studyInstanceUID: '1', series: [series], presentationStates: [], keyObjects: [] }
+  return {
+    viewportId,
+    seriesUID: '2',
+    listed: createStore(() => ({ patient: { patientKey: 'patient', studies: [study] }, study, series })),
+    lesions: createStore(() => newCellLesions(viewportId)),
+    tools: createCellTools(viewportId),
+  }
+}
