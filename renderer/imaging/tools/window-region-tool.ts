@@ -11,18 +11,19 @@ import { drawnOn, type Annotation } from './annotations.ts'
 const LEAST_HU = 10
 
 /**
- * Sets the window from the values in a rectangle. The toolkit's own tool mistakes positions on screen for pixels of the
- * image: it reads others than those in the rectangle, and none on a turned or oblique plane.
+ * Sets the window so that it spans the values in a rectangle, from the lowest to the highest. The toolkit's own tool
+ * mistakes positions on screen for pixels of the image: it reads others than those in the rectangle, and none on a turned
+ * or oblique plane.
  */
 export class WindowRegionTool extends WindowLevelRegionTool {
   static override toolName = 'WindowLevelRegion'
 
   override applyWindowLevelRegion = (annotation: Annotation, element: HTMLDivElement) => {
     const region = regionWithin(rectangleOutline(annotation.data), drawnOn(annotation))
-    const { min, max, mean, modalityUnit } = region ? regionStatistics(region) : { min: 0, max: 0, mean: NaN }
+    const { min, max, modalityUnit } = region ? regionStatistics(region) : { min: NaN, max: NaN, modalityUnit: '' }
     const width = Math.max(max - min, modalityUnit === 'HU' ? LEAST_HU : 0)
     // The rectangle lies beside the image, or all of its values are equal.
-    if (!Number.isFinite(mean) || width <= 0) return
-    cellView(getEnabledElement(element)?.viewport.id ?? '')?.present({ range: rangeFromWindow({ wl: mean, ww: width }) })
+    if (!(max >= min) || width === 0) return
+    cellView(getEnabledElement(element)?.viewport.id ?? '')?.present({ range: rangeFromWindow({ wl: (min + max) / 2, ww: width }) })
   }
 }
