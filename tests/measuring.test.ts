@@ -29,6 +29,11 @@ beforeAll(async () => {
       ...attributes, PixelSpacing: '0,8\\0,5', SpecificCharacterSet: 'UTF-8', InstanceNumber: 3,
       '00081140:SQ': [{ 'fffcfffc:OB': new Uint8Array(8) }], '00189073:FD': new Uint8Array(4),
     }, { pixel: stored }),
+    /** Nobody knows how large its pixels are, only that they are twice as high as they are wide. One of them is bright. */
+    tall: makeDicom(
+      { ...attributes, PixelSpacing: undefined, PixelAspectRatio: [2, 1], InstanceNumber: 4 },
+      { pixel: (column, row) => (column === 20 && row === 12 ? 3024 : 1024 + column) },
+    ),
   }
   ;({ page, close } = await startImagingPage(images, 900, 800))
   await page.setViewportSize({ width: 1200, height: 1300 })
@@ -253,6 +258,22 @@ it('counts in pixels until the user says how long one line is', async () => {
   await expect.poll(lines).toEqual([expect.stringMatching(/^6\.2\d mm †$/)])
   await page.getByRole('button', { name: 'Reset calibration' }).click()
   await expect.poll(lines).toEqual([expect.stringMatching(/ px$/)])
+})
+
+it('counts the pixels that are higher than wide, and sees angles as they are', async () => {
+  await showSlice(3)
+  const figure = async (...drawing: Parameters<typeof draw>) => numbersIn((await draw(...drawing)).join().replace(/^Mean.*Area/, ''))[0]!
+  expect(Math.abs((await figure('length', [10, 5], [10, 35])) - 30)).toBeLessThan(1)
+  await page.evaluate(() => imaging.tools.clearDrawings('cell', ['length']))
+  expect(Math.abs((await figure('angle', [40, 10], [20, 10], [40, 20])) - 45)).toBeLessThan(2)
+  await page.evaluate(() => imaging.tools.clearDrawings('cell', ['angle']))
+  expect(Math.abs((await figure('rect', [10, 10], [30, 30])) - 400)).toBeLessThan(20)
+})
+
+it('a window from a region spans all that lies in it, however bright', async () => {
+  await showSlice(3)
+  await draw('windowLevelRegion', [14, 6], [34, 26])
+  expect(await page.evaluate(() => imaging.cellView('cell')!.presentation().range)).toEqual({ lower: 14, upper: 2000 })
 })
 
 it('gives a drawing a colour of its own, which undo and redo keep', async () => {

@@ -10,7 +10,8 @@ type UltrasoundSpacing =
   | { readonly status: 'calibrated'; readonly rowMm: number; readonly columnMm: number; readonly source: SpacingSource }
   | { readonly status: 'uncalibrated'; readonly reason: 'missing' | 'invalid' | 'ambiguous' }
 
-type Scale = { readonly rowMm: number; readonly columnMm: number }
+/** The size of a pixel in mm. */
+export type Scale = { readonly rowMm: number; readonly columnMm: number }
 
 const STATED = [['PixelSpacing', 'pixelSpacing'], ['ImagerPixelSpacing', 'imagerPixelSpacing']] as const
 const TISSUE = 1
@@ -42,6 +43,10 @@ function regionScale(region: ImageHeader): Scale | undefined {
 
 const same = (a: number, b: number) => Math.abs(a - b) <= SAME_SCALE_FRACTION * Math.max(a, b)
 
+export const sameScale = (one: Scale, other: Scale): boolean => same(one.rowMm, other.rowMm) && same(one.columnMm, other.columnMm)
+
+const isTissue = (region: ImageHeader) => numberOf(region.RegionDataType) === TISSUE
+
 export function ultrasoundSpacing(header: ImageHeader): UltrasoundSpacing {
   for (const [keyword, source] of STATED) {
     const [rowMm, columnMm] = positivePair(header[keyword]) ?? []
@@ -50,15 +55,34 @@ export function ultrasoundSpacing(header: ImageHeader): UltrasoundSpacing {
 
   const regions = itemsOf(header.SequenceOfUltrasoundRegions)
   if (regions.length === 0) return { status: 'uncalibrated', reason: 'missing' }
-  const ofTissue = regions.filter((region) => numberOf(region.RegionDataType) === TISSUE)
+  const ofTissue = regions.filter(isTissue)
   const scales = (ofTissue.length > 0 ? ofTissue : regions).map(regionScale)
   if (scales.every((scale) => scale === undefined)) return { status: 'uncalibrated', reason: 'invalid' }
   const [first] = scales
-  const agree = scales.every(
-    (scale) => first && scale && same(scale.rowMm, first.rowMm) && same(scale.columnMm, first.columnMm),
-  )
+  const agree = scales.every((scale) => first && scale && sameScale(scale, first))
   if (!first || !agree) return { status: 'uncalibrated', reason: 'ambiguous' }
   return { status: 'calibrated', ...first, source: 'ultrasoundRegion' }
+}
+
+type Pixel = readonly [column: number, row: number]
+
+function holds(region: ImageHeader, [column, row]: Pixel): boolean {
+  const [left = NaN, top = NaN, right = NaN, bottom = NaN] = EDGES.map((edge) => numberOf(region[edge]))
+  return column >= left && row >= top && column <= right + 1 && row <= bottom + 1
+}
+
+/**
+ * The scale of the region that all of these pixels lie in. Answers undefined where the regions of the image do not differ
+ * in their scale, since then that of the image holds.
+ */
+export function regionScaleAt(header: ImageHeader, pixels: readonly Pixel[]): Scale | undefined {
+  const regions = itemsOf(header.SequenceOfUltrasoundRegions).flatMap((region) => {
+    const scale = regionScale(region)
+    return scale ? [{ region, scale }] : []
+  })
+  if (regions.every(({ scale }) => sameScale(scale, regions[0]!.scale))) return undefined
+  const around = regions.filter(({ region }) => pixels.every((pixel) => holds(region, pixel)))
+  return (around.find(({ region }) => isTissue(region)) ?? around[0])?.scale
 }
 
 /**
@@ -66,10 +90,7 @@ export function ultrasoundSpacing(header: ImageHeader): UltrasoundSpacing {
  * one direction is time and the other may be speed. Where such a trace runs across tissue, the scale of the tissue
  * holds.
  */
-export function liesOffScale(header: ImageHeader, [column, row]: readonly [column: number, row: number]): boolean {
-  const regions = itemsOf(header.SequenceOfUltrasoundRegions).filter((region) => {
-    const [left = NaN, top = NaN, right = NaN, bottom = NaN] = EDGES.map((edge) => numberOf(region[edge]))
-    return column >= left && row >= top && column <= right + 1 && row <= bottom + 1
-  })
+export function liesOffScale(header: ImageHeader, pixel: Pixel): boolean {
+  const regions = itemsOf(header.SequenceOfUltrasoundRegions).filter((region) => holds(region, pixel))
   return regions.length > 0 && regions.every((region) => unitsOf(region).some((unit) => unit && unit !== CENTIMETRES))
 }

@@ -3,7 +3,7 @@ import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { patientToPixel, pixelSpacingOfImage } from '../headers/pixel-geometry.ts'
-import { liesOffScale } from '../headers/ultrasound-spacing.ts'
+import { liesOffScale, regionScaleAt, type Scale } from '../headers/ultrasound-spacing.ts'
 
 const { CalibrationTypes } = Enums
 
@@ -17,12 +17,17 @@ export function lengthUnitOf(imageId: ImageId): string {
   return `mm${MARKS[type] ?? ''}`
 }
 
-type ToMeasure = {
+export type ToMeasure = {
   /** Distances between these points are in `unit`. */
   readonly points: readonly Vector3[]
   readonly unit: string
-  /** Whether the user may tell the program how long a pixel is. */
-  readonly takesCalibration: boolean
+  /** Where the user may tell the program how long a pixel is. */
+  readonly toCalibrate?: {
+    /** Their distances are true but for the factor that the user tells. */
+    readonly points: readonly Vector3[]
+    /** Where the regions of an ultrasound image differ in their scale: that of the drawing's region, and its points in mm. */
+    readonly region?: { readonly scale: Scale; readonly points: readonly Vector3[] }
+  }
 }
 
 /**
@@ -30,11 +35,17 @@ type ToMeasure = {
  * does not hold.
  */
 export function toMeasure(imageId: ImageId, points: readonly Vector3[]): ToMeasure {
-  const header = headerOfImage(imageId) ?? {}
-  const pixels = header.SequenceOfUltrasoundRegions ? points.map((point) => patientToPixel(imageId, point)!) : []
-  if (pixels.some((pixel) => liesOffScale(header, pixel))) {
-    return { points: pixels.map(([column, row]) => [column, row, 0]), unit: 'px', takesCalibration: false }
-  }
+  const header = headerOfImage(imageId)
   const unit = lengthUnitOf(imageId)
-  return { points, unit, takesCalibration: unit === 'px' }
+  const hasRegions = header?.SequenceOfUltrasoundRegions !== undefined
+  if (!header || (unit !== 'px' && !hasRegions)) return { points, unit }
+
+  const pixels = points.map((point) => patientToPixel(imageId, point)!)
+  // The drawing itself lies on an image on which pixels that are not square have their true shape.
+  const inPixels = { points: pixels.map(([column, row]): Vector3 => [column, row, 0]), unit: 'px' }
+  if (hasRegions && pixels.some((pixel) => liesOffScale(header, pixel))) return inPixels
+  const scale = hasRegions ? regionScaleAt(header, pixels) : undefined
+  const region = scale && { scale, points: pixels.map(([column, row]): Vector3 => [column * scale.columnMm, row * scale.rowMm, 0]) }
+  if (unit === 'px') return { ...inPixels, toCalibrate: { points, region } }
+  return region ? { points: region.points, unit } : { points, unit }
 }

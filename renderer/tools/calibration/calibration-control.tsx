@@ -8,10 +8,10 @@ import { calibrations, resetCalibration, startCalibration } from './calibrations
 /** For the series of the image in a cell. Shows itself where the file says nothing of the size of its pixels. */
 export function CalibrationControl({ imageId = '' }: { readonly imageId?: ImageId }) {
   const { t } = useTranslation('viewer')
-  const { mmPerPixel, awaited } = useStore(calibrations)
+  const { bySeries, awaited } = useStore(calibrations)
   const series = seriesOfImage(imageId)
   if (!series || lengthUnitOf(imageId) !== 'px') return null
-  const isCalibrated = mmPerPixel.has(series)
+  const isCalibrated = bySeries.has(series)
   const isAwaited = awaited === series
   return (
     <section className={styles.control}>

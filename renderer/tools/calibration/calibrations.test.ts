@@ -1,21 +1,45 @@
 import { registerDefaultProviders, utilities } from '@cornerstonejs/metadata'
-import { expect, test } from 'vitest'
-import { makeDicom } from '../../../tests/dicom/make-dicom.ts'
+import { beforeAll, expect, test } from 'vitest'
+import { distanceBetween } from '#shared/geometry/vectors.ts'
+import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
 import { imageIdsOfInstance, type Annotation } from '../../imaging/index.ts'
-import { calibratedMm, finishCalibration, startCalibration, takeCalibrationLine } from './calibrations.ts'
+import { finishCalibration, startCalibration, takeCalibrationLine, toMeasureCalibrated } from './calibrations.ts'
 
-/** Draws a line of 40 pixels on an image that does not say how large these are. */
-async function lineOn(seriesInstanceUID: string): Promise<Annotation> {
+const NO_SIZE = { PixelSpacing: undefined }
+
+/** Draws a line of 40 pixels across an image of a series. */
+async function lineOn(seriesInstanceUID: string, attributes: Attributes = NO_SIZE, y = 0): Promise<Annotation> {
   const [referencedImageId] = imageIdsOfInstance({ filePath: seriesInstanceUID, seriesInstanceUID, hasPixelData: true })
-  await utilities.addDicomPart10Instance(referencedImageId!, new Uint8Array(makeDicom({ PixelSpacing: undefined })))
-  return { metadata: { toolName: 'Length', referencedImageId }, data: { handles: { points: [[0, 0, 0], [40, 0, 0]] } } } as unknown as Annotation
+  await utilities.addDicomPart10Instance(referencedImageId!, new Uint8Array(makeDicom(attributes)))
+  return { metadata: { toolName: 'Length', referencedImageId }, data: { handles: { points: [[0, y, 0], [40, y, 0]] } } } as unknown as Annotation
 }
 
+function textOf({ metadata, data }: Annotation): string {
+  const { points: [from, to], unit } = toMeasureCalibrated(metadata!.referencedImageId!, data.handles!.points!)
+  return `${distanceBetween(from!, to!)} ${unit}`
+}
+
+beforeAll(() => registerDefaultProviders())
+
 test('what the user says of one line holds for its own series alone', async () => {
-  registerDefaultProviders()
   const [own, other] = [await lineOn('own'), await lineOn('other')]
   startCalibration('own')
   expect([takeCalibrationLine(other), takeCalibrationLine(own)]).toEqual([false, true])
   finishCalibration(20)
-  expect([calibratedMm('own', 10), calibratedMm('other', 10)]).toEqual([5, undefined])
+  expect([own, other].map(textOf)).toEqual(['20 mm †', '40 px'])
+})
+
+test('of two ultrasound regions that differ in their scale, each keeps its own', async () => {
+  const region = (top: number, cmPerPixel: number) => ({
+    RegionLocationMinX0: 0, RegionLocationMinY0: top, RegionLocationMaxX1: 99, RegionLocationMaxY1: top + 49, RegionDataType: 1,
+    PhysicalUnitsXDirection: 3, PhysicalUnitsYDirection: 3, PhysicalDeltaX: cmPerPixel, PhysicalDeltaY: cmPerPixel,
+  })
+  const image = { ...NO_SIZE, Modality: 'US', SequenceOfUltrasoundRegions: [region(0, 0.04), region(50, 0.1), region(100, 0.04)] }
+  const lines = [await lineOn('us', image, 20), await lineOn('us', image, 70), await lineOn('us', image, 120), await lineOn('us', image, 180)]
+  expect(lines.map(textOf)).toEqual(Array(4).fill('40 px'))
+  startCalibration('us')
+  takeCalibrationLine(lines[0]!)
+  finishCalibration(20)
+  // The last one lies below all regions.
+  expect(lines.map(textOf)).toEqual(['20 mm †', '40 mm', '20 mm †', '20 mm †'])
 })

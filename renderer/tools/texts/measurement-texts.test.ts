@@ -17,6 +17,8 @@ const images: Readonly<Record<string, Attributes>> = {
   xray: { SOPClassUID: '1.2.840.10008.5.1.4.1.1.1.1', PixelSpacing: undefined, ImagerPixelSpacing: [1, 1] },
   /** Tissue above a spectrum, and a trace of the heart across both. */
   duplex: { PixelSpacing: [0.5, 0.5], SequenceOfUltrasoundRegions: [region50(0, CM, CM), region50(50, SECONDS, CM_PER_SECOND), region50(25, SECONDS, 0)] },
+  /** Below, half as much tissue is shown twice as large. */
+  dual: { PixelSpacing: [1, 1], SequenceOfUltrasoundRegions: [0, 50].map((top) => ({ ...region50(top, CM, CM), PhysicalDeltaX: top ? 0.05 : 0.1, PhysicalDeltaY: top ? 0.05 : 0.1 })) },
 }
 beforeAll(async () => {
   registerDefaultProviders()
@@ -34,6 +36,8 @@ test.each<[string, Lines, string, Point[], readonly string[]]>([
   ['on tissue', lengthLines, 'duplex', [[0, 0, 0], [0, 24, 0]], ['24.0 mm']],
   ['on a spectrum, which has none', lengthLines, 'duplex', [[0, 30, 0], [20, 30, 0]], ['40.0 px']],
   ['from tissue into a spectrum', lengthLines, 'duplex', [[0, 20, 0], [0, 30, 0]], ['20.0 px']],
+  ['on tissue at the scale of the image', lengthLines, 'dual', [[0, 10, 0], [40, 10, 0]], ['40.0 mm']],
+  ['on tissue at another scale', lengthLines, 'dual', [[0, 60, 0], [40, 60, 0]], ['20.0 mm']],
   ['the long axis first, however it was drawn', bidirectionalLines, 'ct', [[0, 0, 0], [3, 0, 0], [1, -8, 0], [1, 4, 0]], ['L: 12.0 mm', 'W: 3.00 mm']],
   ['an angle', angleLines, 'ct', [[9, 0, 0], [0, 0, 0], [-2, 2, 0]], ['135 °']],
   ['an angle that is not finished', angleLines, 'ct', [[9, 0, 0], [0, 0, 0]], []],

@@ -1,11 +1,9 @@
 /** The lines beside a drawing. They are asked for each time that it is drawn, so that they follow every change. */
 import { degreesBetween } from '#shared/geometry/angles.ts'
 import { distanceBetween, minus, pathLength, type Vector3 } from '#shared/geometry/vectors.ts'
-import {
-  imageOfTarget, seriesOfImage, toMeasure, type Annotation, type RegionStatistics,
-} from '../../imaging/index.ts'
+import { imageOfTarget, toMeasure, type Annotation, type RegionStatistics } from '../../imaging/index.ts'
 import { formatNumber, i18n } from '../../ui/index.ts'
-import { calibratedMm } from '../calibration/calibrations.ts'
+import { toMeasureCalibrated } from '../calibration/calibrations.ts'
 import { decimalsFor, measuredNumber } from './measured-number.ts'
 import { formatReadout } from './pixel-readout-text.ts'
 
@@ -15,18 +13,11 @@ export type Lines = (data: Data, target: string | readonly string[]) => readonly
 
 const pointsOf = ({ handles }: Data) => (handles?.points ?? []) as readonly Vector3[]
 
-/** Marks what rests on the user's own calibration, not on the file. */
-const CALIBRATED = '†'
-
 /** Of lines, each from one point to the next, the shortest first. */
 function lengthTexts(ends: readonly Vector3[], target: string): readonly string[] {
-  const imageId = imageOfTarget(target)
-  const { points, unit, takesCalibration } = toMeasure(imageId, ends)
+  const { points, unit } = toMeasureCalibrated(imageOfTarget(target), ends)
   const lengths = points.flatMap((point, index) => (index % 2 === 1 ? distanceBetween(points[index - 1]!, point) : []))
-  return lengths.toSorted((one, other) => one - other).map((length) => {
-    const mm = takesCalibration ? calibratedMm(seriesOfImage(imageId), length) : undefined
-    return mm === undefined ? `${measuredNumber(length)} ${unit}` : `${measuredNumber(mm)} mm ${CALIBRATED}`
-  })
+  return lengths.toSorted((one, other) => one - other).map((length) => `${measuredNumber(length)} ${unit}`)
 }
 
 const degreesText = (degrees: number) => (Number.isNaN(degrees) ? 'NaN' : `${measuredNumber(degrees)} °`)
