@@ -1,4 +1,4 @@
-import { isEncapsulatedPdfSopClass } from '#shared/images/instance-predicates.ts'
+import { kindOfSopClass } from '#shared/images/instance-predicates.ts'
 import { MAX_ENCAPSULATED_PDF_BYTES } from '#shared/settings/limits.ts'
 import type { EncapsulatedDocumentResult } from '#shared/dicom/object-records.ts'
 import { getBytes, getString } from '#shared/dicom/dicom-values.ts'
@@ -12,7 +12,7 @@ const MIME_TYPE = 0x00420012
 export function extractEncapsulatedPdf(bytes: Uint8Array): EncapsulatedDocumentResult {
   const dataSet = parseObject(bytes)
   if (!dataSet) return { ok: false, error: 'readFailed' }
-  const isPdf = isEncapsulatedPdfSopClass(getString(dataSet, SOP_CLASS)) && getString(dataSet, MIME_TYPE)?.toLowerCase() === 'application/pdf'
+  const isPdf = kindOfSopClass(getString(dataSet, SOP_CLASS)) === 'document' && getString(dataSet, MIME_TYPE)?.toLowerCase() === 'application/pdf'
   const document = isPdf && getBytes(dataSet, DOCUMENT)
   if (!document) return { ok: false, error: 'notPdf' }
   // DICOM pads values to an even length; the extra byte at the end does a PDF no harm.

@@ -1,7 +1,7 @@
 /** ECG waveforms as samples in millivolts. One group that cannot be read fails the whole: nobody should miss a lead unawares. */
 import { eachItem, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
 import { getBytes, getNumber, getString, getUint16, getUint32 } from '#shared/dicom/dicom-values.ts'
-import { isWaveformSopClass } from '#shared/images/instance-predicates.ts'
+import { kindOfSopClass } from '#shared/images/instance-predicates.ts'
 import { MAX_ECG_CHANNELS, MAX_ECG_GROUPS, MAX_ECG_SAMPLES_PER_CHANNEL } from '#shared/settings/limits.ts'
 import type { EcgWaveformResult, WaveformGroup } from '#shared/dicom/object-records.ts'
 import { readChannelScale, type ChannelScale } from './ecg-channel.ts'
@@ -50,7 +50,7 @@ function itemsOf(dataSet: DicomDataSet, tag: number, wanted: number): readonly D
 }
 
 function parseEcgWaveform(dataSet: DicomDataSet): EcgWaveformResult {
-  if (!isWaveformSopClass(getString(dataSet, SOP_CLASS))) return failure('notEcg')
+  if (kindOfSopClass(getString(dataSet, SOP_CLASS)) !== 'waveform') return failure('notEcg')
   const items = itemsOf(dataSet, WAVEFORM_SEQUENCE, MAX_ECG_GROUPS)
   if (items.length === 0) return failure('malformed')
   if (items.length > MAX_ECG_GROUPS) return failure('tooLarge')

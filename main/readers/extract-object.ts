@@ -1,4 +1,5 @@
-/** Which extractor serves which request. All of them take a whole file and answer what is wrong with it, rather than throw. */
+/** Reads each kind of object. All extractors take a whole file, and answer what is wrong with it instead of throwing. */
+import type { InstanceKind } from '#shared/images/object-kinds.ts'
 import { extractEncapsulatedPdf } from './document.ts'
 import { extractEcgWaveform } from './ecg.ts'
 import { extractPresentationState } from './presentation-state.ts'
@@ -6,13 +7,12 @@ import { extractKeyObjectRefs, extractReport } from './report.ts'
 import { extractEncapsulatedVideo } from './video/video.ts'
 
 export const EXTRACTORS = {
-  'dicom:readEncapsulatedDocument': extractEncapsulatedPdf,
-  'dicom:readEncapsulatedVideo': extractEncapsulatedVideo,
-  'dicom:readWaveform': extractEcgWaveform,
-  'dicom:readReport': extractReport,
-  'dicom:readKeyObjectRefs': extractKeyObjectRefs,
-  'dicom:readPresentationState': extractPresentationState,
-}
+  document: extractEncapsulatedPdf,
+  video: extractEncapsulatedVideo,
+  waveform: extractEcgWaveform,
+  report: extractReport,
+  keyObject: extractKeyObjectRefs,
+  presentationState: extractPresentationState,
+} satisfies Record<InstanceKind, (bytes: Uint8Array) => unknown>
 
-export type ObjectChannel = keyof typeof EXTRACTORS
-export type ObjectReply<C extends ObjectChannel> = Awaited<ReturnType<(typeof EXTRACTORS)[C]>>
+export type ObjectReply<Kind extends InstanceKind> = Awaited<ReturnType<(typeof EXTRACTORS)[Kind]>>

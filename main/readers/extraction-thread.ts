@@ -2,7 +2,8 @@
 import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
 import { startStretch } from '../core/stretch.ts'
-import type { ObjectChannel, ObjectReply } from './extract-object.ts'
+import type { InstanceKind } from '#shared/images/object-kinds.ts'
+import type { ObjectReply } from './extract-object.ts'
 import type { ExtractionOrder } from './object-worker.ts'
 
 /** Many times what the largest object takes. */
@@ -14,11 +15,11 @@ let threads = 0
 const waiting: (() => void)[] = []
 
 /** Fails when the thread ends without an answer, or gives none in time. */
-export async function extractInThread<C extends ObjectChannel>(channel: C, bytes: Uint8Array): Promise<ObjectReply<C>> {
+export async function extractInThread<Kind extends InstanceKind>(kind: Kind, bytes: Uint8Array): Promise<ObjectReply<Kind>> {
   if (threads === MAX_THREADS) await new Promise<void>((resolve) => waiting.push(resolve))
   else threads++
   try {
-    return await runThread({ channel, bytes: await shareBytes(bytes) })
+    return await runThread({ kind, bytes: await shareBytes(bytes) })
   } finally {
     const next = waiting.shift()
     if (next) next()

@@ -35,7 +35,7 @@ beforeAll(async () => {
     'closed/letter': pdfFile(),
   })
   runInWindow(1, () => setAllowedReadRoots([path.join(folder, 'open')]))
-  registerObjectRequests(async (channel, bytes) => (await EXTRACTORS[channel](bytes)) as never)
+  registerObjectRequests(async (kind, bytes) => (await EXTRACTORS[kind](bytes)) as never)
 })
 afterAll(() => rm(folder, { recursive: true }))
 

@@ -2,20 +2,21 @@
 import type { ObjectFailure } from '#shared/dicom/object-records.ts'
 import { isSourceChanged } from '#shared/errors/source-changed.ts'
 import type { ListedObject } from '#shared/images/listed-object.ts'
+import type { InstanceKind } from '#shared/images/object-kinds.ts'
 import { isPathAllowedForRead } from '../access/read-allowlist.ts'
 import { handle } from '../core/requests.ts'
 import { readWholeFile } from '../files/whole-file-read.ts'
-import type { ObjectChannel, ObjectReply } from './extract-object.ts'
+import type { ObjectReply } from './extract-object.ts'
 import { extractInThread } from './extraction-thread.ts'
 
 type ReadFailure = ObjectFailure<'pathDenied' | 'readFailed' | 'sourceChanged'>
-type Extract = <C extends ObjectChannel>(channel: C, bytes: Uint8Array) => Promise<ObjectReply<C>>
+type Extract = <Kind extends InstanceKind>(kind: Kind, bytes: Uint8Array) => Promise<ObjectReply<Kind>>
 
 export function registerObjectRequests(extract: Extract = extractInThread): void {
-  const read = async <C extends ObjectChannel>(channel: C, path: unknown, listed: ListedObject = {}): Promise<ObjectReply<C> | ReadFailure> => {
+  const read = <Kind extends InstanceKind>(kind: Kind) => async (path: unknown, listed: ListedObject = {}): Promise<ObjectReply<Kind> | ReadFailure> => {
     if (typeof path !== 'string' || !(await isPathAllowedForRead(path))) return { ok: false, error: 'pathDenied' }
     try {
-      return await extract(channel, await readWholeFile(path, listed))
+      return await extract(kind, await readWholeFile(path, listed))
     } catch (error) {
       if (isSourceChanged(error)) return { ok: false, error: 'sourceChanged' }
       // A message of the file system would name the patient's folder.
@@ -23,10 +24,13 @@ export function registerObjectRequests(extract: Extract = extractInThread): void
       return { ok: false, error: 'readFailed' }
     }
   }
-  handle('dicom:readEncapsulatedDocument', (path, listed) => read('dicom:readEncapsulatedDocument', path, listed))
-  handle('dicom:readEncapsulatedVideo', (path, listed) => read('dicom:readEncapsulatedVideo', path, listed))
-  handle('dicom:readWaveform', (path, listed) => read('dicom:readWaveform', path, listed))
-  handle('dicom:readReport', (path, listed) => read('dicom:readReport', path, listed))
-  handle('dicom:readKeyObjectRefs', (path, listed) => read('dicom:readKeyObjectRefs', path, listed))
-  handle('dicom:readPresentationState', (path, listed) => read('dicom:readPresentationState', path, listed))
+  const registrations: Readonly<Record<InstanceKind, () => void>> = {
+    document: () => handle('dicom:readEncapsulatedDocument', read('document')),
+    video: () => handle('dicom:readEncapsulatedVideo', read('video')),
+    waveform: () => handle('dicom:readWaveform', read('waveform')),
+    report: () => handle('dicom:readReport', read('report')),
+    keyObject: () => handle('dicom:readKeyObjectRefs', read('keyObject')),
+    presentationState: () => handle('dicom:readPresentationState', read('presentationState')),
+  }
+  for (const register of Object.values(registrations)) register()
 }

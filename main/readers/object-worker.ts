@@ -1,8 +1,9 @@
 /** A thread that reads one object and ends. The file lies in shared memory: an answer that is a part of it is not copied. */
 import { parentPort, workerData } from 'node:worker_threads'
-import { EXTRACTORS, type ObjectChannel } from './extract-object.ts'
+import type { InstanceKind } from '#shared/images/object-kinds.ts'
+import { EXTRACTORS } from './extract-object.ts'
 
-export type ExtractionOrder = { readonly channel: ObjectChannel; readonly bytes: Uint8Array<SharedArrayBuffer> }
+export type ExtractionOrder = { readonly kind: InstanceKind; readonly bytes: Uint8Array<SharedArrayBuffer> }
 
-const { channel, bytes } = workerData as ExtractionOrder
-parentPort?.postMessage(await EXTRACTORS[channel](bytes))
+const { kind, bytes } = workerData as ExtractionOrder
+parentPort?.postMessage(await EXTRACTORS[kind](bytes))

@@ -1,7 +1,7 @@
 /** Reads presentation states: files that name images and say how they are to be shown and what is marked on them. */
 import { eachItem, firstItem, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
 import { getBytes, getNumberArray, getString, getUint16, getUint16Array } from '#shared/dicom/dicom-values.ts'
-import { isPresentationStateSopClass } from '#shared/images/instance-predicates.ts'
+import { kindOfSopClass } from '#shared/images/instance-predicates.ts'
 import { MAX_GSPS_LAYERS, MAX_GSPS_REFERENCED_IMAGES } from '#shared/settings/limits.ts'
 import type { PresentationLayer, PresentationReference, PresentationState, PresentationStateRecord } from '#shared/dicom/object-records.ts'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
@@ -37,7 +37,7 @@ const GREY_SHAPE = 0x20500020
 export function extractPresentationState(bytes: Uint8Array): PresentationStateRecord {
   const dataSet = parseObject(bytes)
   if (!dataSet) return { ok: false, error: 'readFailed' }
-  if (!isPresentationStateSopClass(getString(dataSet, SOP_CLASS))) return { ok: false, error: 'notPresentationState' }
+  if (kindOfSopClass(getString(dataSet, SOP_CLASS)) !== 'presentationState') return { ok: false, error: 'notPresentationState' }
   const reading: Reading = { partial: holdsWhatNothingShows(dataSet), truncated: false, images: 0 }
   const description = cappedText(dataSet, DESCRIPTION) ?? null
   const state = {

@@ -1,7 +1,8 @@
 /** The content of a structured report as a tree of ready texts. */
 import { eachItem, firstItem, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
 import { getNumberArray, getString } from '#shared/dicom/dicom-values.ts'
-import { isKeyObjectSopClass, isReportSopClass } from '#shared/images/instance-predicates.ts'
+import { kindOfSopClass } from '#shared/images/instance-predicates.ts'
+import type { InstanceKind } from '#shared/images/object-kinds.ts'
 import { MAX_SR_DEPTH, MAX_SR_NODES } from '#shared/settings/limits.ts'
 import type { FrameReference, KeyObjectRefsResult, ReferenceKind, ReportNode, StructuredReport, StructuredReportResult } from '#shared/dicom/object-records.ts'
 import { parseObject } from './parse-object.ts'
@@ -30,21 +31,21 @@ const REFERENCE_KINDS: ReadonlyMap<string, ReferenceKind> = new Map<string, Refe
 type Progress = { nodes: number; truncated: boolean }
 
 export function extractReport(bytes: Uint8Array): StructuredReportResult {
-  return parseReport(bytes, isReportSopClass)
+  return parseReport(bytes, 'report')
 }
 
 /** The images that a selection of key images names. */
 export function extractKeyObjectRefs(bytes: Uint8Array): KeyObjectRefsResult {
-  const report = parseReport(bytes, isKeyObjectSopClass)
+  const report = parseReport(bytes, 'keyObject')
   if (!report.ok) return report
   const images = imageReferences(report.nodes)
   return { ok: true, sopInstanceUIDs: [...new Set(images.map(({ sopInstanceUID }) => sopInstanceUID))], images, label: report.title }
 }
 
-function parseReport(bytes: Uint8Array, isWanted: (sopClass?: string) => boolean): StructuredReportResult {
+function parseReport(bytes: Uint8Array, kind: InstanceKind): StructuredReportResult {
   const dataSet = parseObject(bytes)
   if (!dataSet) return { ok: false, error: 'readFailed' }
-  return isWanted(getString(dataSet, SOP_CLASS)) ? buildTree(dataSet) : { ok: false, error: 'notReport' }
+  return kindOfSopClass(getString(dataSet, SOP_CLASS)) === kind ? buildTree(dataSet) : { ok: false, error: 'notReport' }
 }
 
 /** The file itself is the outermost container: its name is the title, its content the top of the tree. */

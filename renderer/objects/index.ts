@@ -1,2 +1,3 @@
 /** Shows series in a cell that hold no images. */
 export { NonImagePane } from './non-image-pane.tsx'
+export { OBJECT_PANES } from './object-panes.ts'

@@ -1,28 +1,11 @@
-import type { InstanceKind, InstanceRecord, SeriesRowKind, StudyAttachmentKind } from './instance-record.ts'
+import type { InstanceRecord } from './instance-record.ts'
+import { OBJECT_KINDS, type InstanceKind, type StudyAttachmentKind } from './object-kinds.ts'
 import { capFrameCount } from '../settings/limits.ts'
 import { remember } from '../remember.ts'
 
-const PDF_SOP_CLASS_UID = '1.2.840.10008.5.1.4.1.1.104.1'
-const PRESENTATION_STATE_SOP_CLASS_UID = '1.2.840.10008.5.1.4.1.1.11.1'
-const KEY_OBJECT_SOP_CLASS_UID = '1.2.840.10008.5.1.4.1.1.88.59'
-
-/** 12-lead, general and ambulatory ECG. */
-const WAVEFORM_SOP_CLASS_UIDS: ReadonlySet<string> = new Set([
-  '1.2.840.10008.5.1.4.1.1.9.1.1',
-  '1.2.840.10008.5.1.4.1.1.9.1.2',
-  '1.2.840.10008.5.1.4.1.1.9.1.3',
-])
-
-/** Basic text, enhanced, comprehensive, comprehensive 3D, mammography CAD, chest CAD, radiation dose. */
-const REPORT_SOP_CLASS_UIDS: ReadonlySet<string> = new Set([
-  '1.2.840.10008.5.1.4.1.1.88.11',
-  '1.2.840.10008.5.1.4.1.1.88.22',
-  '1.2.840.10008.5.1.4.1.1.88.33',
-  '1.2.840.10008.5.1.4.1.1.88.34',
-  '1.2.840.10008.5.1.4.1.1.88.50',
-  '1.2.840.10008.5.1.4.1.1.88.65',
-  '1.2.840.10008.5.1.4.1.1.88.67',
-])
+const KIND_OF_SOP_CLASS: ReadonlyMap<string, InstanceKind> = new Map(
+  (Object.keys(OBJECT_KINDS) as InstanceKind[]).flatMap((kind) => OBJECT_KINDS[kind].sopClassUIDs.map((uid) => [uid, kind] as const)),
+)
 
 const VIDEO_TRANSFER_SYNTAX_PREFIX = '1.2.840.10008.1.2.4.'
 
@@ -37,11 +20,7 @@ export function cleanUid(uid: string | undefined): string {
   return uid === undefined ? '' : uid.replaceAll('\0', '').trim()
 }
 
-export const isEncapsulatedPdfSopClass = (uid?: string): boolean => cleanUid(uid) === PDF_SOP_CLASS_UID
-export const isWaveformSopClass = (uid?: string): boolean => WAVEFORM_SOP_CLASS_UIDS.has(cleanUid(uid))
-export const isReportSopClass = (uid?: string): boolean => REPORT_SOP_CLASS_UIDS.has(cleanUid(uid))
-export const isPresentationStateSopClass = (uid?: string): boolean => cleanUid(uid) === PRESENTATION_STATE_SOP_CLASS_UID
-export const isKeyObjectSopClass = (uid?: string): boolean => cleanUid(uid) === KEY_OBJECT_SOP_CLASS_UID
+export const kindOfSopClass = (uid?: string): InstanceKind | undefined => KIND_OF_SOP_CLASS.get(cleanUid(uid))
 
 /** MPEG-2, MPEG-4 and HEVC. */
 export function isVideoTransferSyntax(uid?: string): boolean {
@@ -52,26 +31,14 @@ export function isVideoTransferSyntax(uid?: string): boolean {
 
 /** The kind of an object that is no image. An image has none. */
 export function resolveInstanceKind(sopClassUID?: string, transferSyntaxUID?: string): InstanceKind | undefined {
-  if (isEncapsulatedPdfSopClass(sopClassUID)) return 'document'
-  if (isWaveformSopClass(sopClassUID)) return 'waveform'
-  if (isReportSopClass(sopClassUID)) return 'report'
-  if (isPresentationStateSopClass(sopClassUID)) return 'presentationState'
-  if (isKeyObjectSopClass(sopClassUID)) return 'keyObject'
-  // The class of an object does not tell a video: ultrasound may come as one, and an endoscopy as single pictures.
-  return isVideoTransferSyntax(transferSyntaxUID) ? 'video' : undefined
-}
-
-function isSeriesRowKind(kind: InstanceKind | undefined): kind is SeriesRowKind {
-  return kind === 'document' || kind === 'video' || kind === 'waveform' || kind === 'report'
+  return kindOfSopClass(sopClassUID) ?? (isVideoTransferSyntax(transferSyntaxUID) ? 'video' : undefined)
 }
 
 export function isStudyAttachmentKind(kind: InstanceKind | undefined): kind is StudyAttachmentKind {
-  return kind === 'presentationState' || kind === 'keyObject'
+  return kind !== undefined && OBJECT_KINDS[kind].listedAs === 'attachment'
 }
 
-export function isNonImageKind(kind: InstanceKind | undefined): kind is InstanceKind {
-  return isSeriesRowKind(kind) || isStudyAttachmentKind(kind)
-}
+export const isNonImageKind = (kind: InstanceKind | undefined): kind is InstanceKind => kind !== undefined
 
 export function isNonImageModality(modality: string | undefined): boolean {
   return modality !== undefined && NON_IMAGE_MODALITIES.has(modality.toUpperCase())

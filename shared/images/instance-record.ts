@@ -1,4 +1,5 @@
 import type { Vector3 } from '../geometry/vectors.ts'
+import type { InstanceKind } from './object-kinds.ts'
 
 /** One indexed DICOM file, read from its header without its pixel data. */
 export type InstanceRecord = {
@@ -53,9 +54,3 @@ export type InstanceRecord = {
   readonly triggerTime?: number
   readonly frameReferenceTime?: number
 }
-
-/** Non-image objects that are listed as series of their own. */
-export type SeriesRowKind = 'document' | 'video' | 'waveform' | 'report'
-/** Non-image objects that are listed on their study. */
-export type StudyAttachmentKind = 'presentationState' | 'keyObject'
-export type InstanceKind = SeriesRowKind | StudyAttachmentKind

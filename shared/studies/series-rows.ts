@@ -1,6 +1,7 @@
 /** Makes the rows of a series from its records: without copies, in display order, and split into phases where it has some. */
 import { isDisplayableInstance, isNonImageKind, isNonImageModality } from '../images/instance-predicates.ts'
-import type { InstanceRecord, SeriesRowKind } from '../images/instance-record.ts'
+import type { InstanceRecord } from '../images/instance-record.ts'
+import type { SeriesRowKind } from '../images/object-kinds.ts'
 import { detectPhases } from './phase-split.ts'
 import { compareNumbers, compareTexts } from '../images/record-order.ts'
 import { orderByPosition, type ImagesByPosition } from '../geometry/slices/slice-order.ts'

@@ -1,6 +1,7 @@
 /** Sorts instance records into the tree of patients, studies and series that the study list shows and the viewers open. */
 import { isStudyAttachmentKind } from '../images/instance-predicates.ts'
-import type { InstanceKind, InstanceRecord } from '../images/instance-record.ts'
+import type { InstanceRecord } from '../images/instance-record.ts'
+import type { InstanceKind } from '../images/object-kinds.ts'
 import { listedObject, type ListedObject } from '../images/listed-object.ts'
 import { compareNumbers, compareTexts } from '../images/record-order.ts'
 import { finish, RECORDS_PER_STEP, type Steps } from '../steps.ts'

@@ -12,7 +12,14 @@ type LabelKey = (typeof REFERENCES)[keyof typeof REFERENCES] | 'report.unsupport
 
 /** The value of an item as text. A container has none. */
 export function valueText(node: Exclude<ReportNode, { type: 'container' }>, t: (key: LabelKey) => string): string {
-  if (node.type === 'text') return node.text
-  if (node.type === 'num') return node.unit ? `${node.value} ${node.unit}` : node.value
-  return t(node.type === 'reference' ? REFERENCES[node.refKind] : 'report.unsupported')
+  switch (node.type) {
+    case 'text':
+      return node.text
+    case 'num':
+      return node.unit ? `${node.value} ${node.unit}` : node.value
+    case 'reference':
+      return t(REFERENCES[node.refKind])
+    case 'unsupported':
+      return t('report.unsupported')
+  }
 }

@@ -1,10 +1,10 @@
-import { Activity, CircleCheck, FileText, Film, Layers, Ruler, Star, TriangleAlert } from 'lucide-react'
+import { CircleCheck, Layers, Ruler, Star, TriangleAlert } from 'lucide-react'
 import { memo, type DragEvent, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { SeriesRowKind } from '#shared/images/instance-record.ts'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
 import { getSeriesFrameCount, progressUidFor } from '#shared/studies/series-queries.ts'
 import type { IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
+import { OBJECT_PANES } from '../../objects/index.ts'
 import { ProgressBar, tooltip } from '../../ui/index.ts'
 import { displaySeriesLabel, formatDicomDate } from '../../viewer/index.ts'
 import {
@@ -15,15 +15,6 @@ import { startSeriesDrag } from './series-drag.ts'
 import { SeriesThumbnail } from './series-thumbnail.tsx'
 import type { ThumbnailTarget } from './series-thumbnails.ts'
 import styles from './study-list.module.css'
-
-const KIND_ICONS = { image: Layers, document: FileText, video: Film, waveform: Activity, report: FileText }
-const KIND_NAMES = {
-  image: 'studyBrowser.seriesDefault',
-  document: 'studyBrowser.reportSeries',
-  video: 'studyBrowser.videoSeries',
-  waveform: 'studyBrowser.ecgSeries',
-  report: 'studyBrowser.reportDocSeries',
-} as const satisfies Record<SeriesRowKind | 'image', string>
 
 /**
  * The properties that every row has. `number` and `count` tell screen readers the position among its neighbours, which
@@ -98,7 +89,7 @@ export const SeriesItem = memo(function SeriesItem({ series, studyInstanceUID, t
       onClick={choose}
       onDragStart={(event: DragEvent) => startSeriesDrag(event.dataTransfer, seriesInstanceUID)}
     >
-      <SeriesThumbnail target={thumbnail} icon={KIND_ICONS[kind ?? 'image']} />
+      <SeriesThumbnail target={thumbnail} icon={kind ? OBJECT_PANES[kind].icon : Layers} />
       <SeriesTitle series={series} keyImages={keyImages} />
       <small className={styles.facts}>
         {kind === 'document' ? 'DOC' : (modality ?? '—')}
@@ -114,7 +105,7 @@ export const SeriesItem = memo(function SeriesItem({ series, studyInstanceUID, t
 function SeriesTitle({ series, keyImages }: Pick<SeriesItemProps, 'series' | 'keyImages'>) {
   const { t } = useTranslation()
   const { seriesNumber, seriesDescription, kind, phaseIndex, phaseCount } = series
-  const full = seriesDescription?.trim() || t(KIND_NAMES[kind ?? 'image'])
+  const full = seriesDescription?.trim() || t(kind ? OBJECT_PANES[kind].name : 'studyBrowser.seriesDefault')
   const short = kind ? full : displaySeriesLabel(seriesDescription, full)
   const number = seriesNumber === undefined ? '' : `#${seriesNumber} `
   const phase = phaseIndex && phaseCount ? ` - ${t('studyBrowser.phaseRow', { n: phaseIndex, total: phaseCount })}` : ''

@@ -1,4 +1,5 @@
-import type { InstanceKind, InstanceRecord } from '#shared/images/instance-record.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import type { InstanceKind } from '#shared/images/object-kinds.ts'
 import type { DicomIndex } from '#shared/studies/study-index.ts'
 import type { ContentMix } from '../../analytics/index.ts'
 
