@@ -8,7 +8,7 @@ import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { getEnabledViewport, placePlaneCamera, planeCameraOf, type SeriesVolume } from '../../imaging/index.ts'
 import { aspectOf } from '../../volume-window/index.ts'
 import type { FlatView } from '../line/flat-view.ts'
-import { DRAW_PLANES, looks, type DrawPlane } from '../state/modes.ts'
+import { DRAW_PLANES, viewSettings, type DrawPlane } from '../state/view-settings.ts'
 
 export const CURVED_MPR_VIEWPORT_IDS: Readonly<Record<DrawPlane, string>> = { coronal: 'curved-mpr-coronal', sagittal: 'curved-mpr-sagittal' }
 
@@ -21,30 +21,36 @@ export const referenceViewport = (plane: DrawPlane) => getEnabledViewport(CURVED
 export type ReferenceContent = { readonly volume: SeriesVolume; readonly elements: ReferenceElements }
 let shown: ReferenceContent | undefined
 
-/** Where the views stand. They find back to it after the graphics were lost. */
+/** The cameras outlive the viewports: after the graphics were lost, new viewports are placed by them. */
 const cameras = new Map<DrawPlane, ViewCamera>()
-/** Width by height, as each camera was last placed for it. */
+/** Width divided by height of each view at the time when its camera was last placed. */
 const aspects = new Map<DrawPlane, number>()
 
-/** Where the crosshairs were set last. */
+/** The point at which the crosshairs were last set. */
 let crossing: Vector3 = [0, 0, 0]
 
-/** The nearest point to it that both planes pass through: either may have been scrolled since. They stand at right angles. */
+/**
+ * Where the crosshairs are seen now. Scrolling moves a plane away from the point that was set, so this is the nearest
+ * point on both planes, which stand at right angles.
+ */
 const crossingPoint = (): Vector3 => crossingOfPlanes([...cameras.values()], crossing)
 
-/** What is on screen: whatever is drawn over it goes by this. */
+/** The picture that is on screen. Marks over a view are placed by it and not by the camera, which may already be ahead. */
 export type ReferencePicture = FlatView & {
-  /** Where the other plane cuts through this one, which way that plane looks, and the point that both are turned about. */
+  /**
+   * The other plane: the way it faces gives the line along which it cuts this one, and `crossing` is the point that
+   * both are turned about.
+   */
   readonly other: Pick<ViewCamera, 'normal'>
   readonly crossing: Vector3
-  /** 1-based. */
+  /** Counted from 1. */
   readonly sliceIndex: number
   readonly sliceTotal: number
 }
 
 export const pictures = createStore<Partial<Record<DrawPlane, ReferencePicture>>>(() => ({}))
 
-/** After one has been drawn. */
+/** To be called after a view has been drawn. */
 export function notePicture(plane: DrawPlane): void {
   const [viewport, camera, other] = [referenceViewport(plane), cameras.get(plane), cameras.get(otherThan(plane))]
   if (!viewport || !camera || !other) return
@@ -57,12 +63,12 @@ export function notePicture(plane: DrawPlane): void {
   })
 }
 
-/** The other view is drawn once it is seen. */
+/** Does nothing for the view that is hidden: it is drawn as soon as it is shown. */
 export function drawReference(plane: DrawPlane): void {
-  if (looks.getState().drawPlane === plane) referenceViewport(plane)?.render()
+  if (viewSettings.getState().drawPlane === plane) referenceViewport(plane)?.render()
 }
 
-function place(plane: DrawPlane, camera: ViewCamera): void {
+function placeCamera(plane: DrawPlane, camera: ViewCamera): void {
   const viewport = referenceViewport(plane)
   if (!viewport) return
   cameras.set(plane, camera)
@@ -73,24 +79,27 @@ function place(plane: DrawPlane, camera: ViewCamera): void {
 const changeCameras = (change: (camera: ViewCamera, plane: DrawPlane) => ViewCamera): void => {
   for (const plane of DRAW_PLANES) {
     const camera = cameras.get(plane)
-    if (camera) place(plane, change(camera, plane))
+    if (camera) placeCamera(plane, change(camera, plane))
   }
 }
 
-/** In the middle of both views, as large as before. */
+/** Brings the point into the middle of both views and leaves their zoom as it is. */
 export function setCurvedMprCrosshairWorldCenter(point: Vector3): void {
   crossing = point
   changeCameras((camera) => ({ ...camera, centre: point }))
 }
 
-/** In one view, where it is dragged. The other one's plane follows, and its picture stands still. */
+/**
+ * Moves the crosshairs within a view while they are dragged. The other plane follows them, and the picture under the
+ * hand stands still.
+ */
 export function moveCrossing(point: Vector3): void {
   if (!shown) return
   crossing = nearestInVolume(shown.volume.grid, point)
   changeCameras((camera) => movedTo(camera, crossing))
 }
 
-/** Turns the other plane about the crossing, as it is seen in this one, anticlockwise. */
+/** Turns the other plane about the crosshairs by an angle that counts anticlockwise as seen in this view. */
 export function turnOtherPlane(plane: DrawPlane, radians: number): void {
   const axis = cameras.get(plane)?.normal
   const point = crossingPoint()
@@ -107,12 +116,12 @@ export function resetCurvedMprReferenceViewports(): void {
   for (const plane of DRAW_PLANES) {
     const aspect = aspectOf(elements[plane])
     aspects.set(plane, aspect)
-    place(plane, standardCamera(plane, grid, aspect))
+    placeCamera(plane, standardCamera(plane, grid, aspect))
   }
   crossing = cameras.get('coronal')?.centre ?? crossing
 }
 
-/** After the views have got another size. What filled them still does. */
+/** To be called after the views have changed their size. Each camera is adapted so that what filled its view still does. */
 export function resizeReferenceViews(): void {
   if (!shown) return
   const { volume: { grid }, elements } = shown
@@ -124,16 +133,16 @@ export function resizeReferenceViews(): void {
   })
 }
 
-/** After one of the toolkit's tools has moved it. */
+/** To be called after one of the toolkit's own tools has moved the camera. */
 export function noteCamera(plane: DrawPlane): void {
   const viewport = referenceViewport(plane)
   if (viewport) cameras.set(plane, planeCameraOf(viewport))
 }
 
-/** Of the volume that the cameras were last placed in. */
+/** The grid of the volume for which the cameras were last placed. */
 let lastGrid: VolumeGrid | undefined
 
-/** As the series was looked at before, or all of it. */
+/** When more images of the series were found, the views stay where they were. The first volume is shown whole. */
 export function beginCameras(content: ReferenceContent): void {
   shown = content
   const [before, now] = [lastGrid, content.volume.grid]

@@ -7,7 +7,7 @@ import { TOOLS } from '../../tools/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { showVolumeInPlanes } from '../../volume-window/index.ts'
 import type { CprWindowLevel } from '../reformat/raster.ts'
-import { DRAW_PLANES, looks, setWindowLevel } from '../state/modes.ts'
+import { DRAW_PLANES, setWindowLevel, viewSettings } from '../state/view-settings.ts'
 import {
   beginCameras, CURVED_MPR_VIEWPORT_IDS, drawReference, endCameras, noteCamera, notePicture, referenceViewport, type ReferenceContent,
 } from './reference-cameras.ts'
@@ -24,25 +24,26 @@ function applyWindow(windowLevel: CprWindowLevel): void {
   }
 }
 
-/** After one of the toolkit's tools has set it in one of the views: it is that of all images. */
+/** One of the toolkit's tools has changed the window of a single view. All images share one window, so the others follow. */
 function noteWindow(range: VoiRange): void {
-  const isNew = !sameRange(range, rangeOf(looks.getState().windowLevel))
+  const isNew = !sameRange(range, rangeOf(viewSettings.getState().windowLevel))
   if (isNew) setWindowLevel({ center: (range.lower + range.upper) / 2, width: range.upper - range.lower })
 }
 
-/** The left button is ours: see where it is pressed. */
+/** The left button is not given to the toolkit: curved-mpr-reference-viewport.tsx handles it. */
 const BINDINGS = new Map<string, readonly MouseInput[]>([
   [TOOLS.scroll.toolkit, ['wheel']], [TOOLS.windowLevel.toolkit, ['right']], [TOOLS.pan.toolkit, ['middle']],
 ])
 
-/** Answers false where the views were taken down meanwhile. */
+/** Answers false if the views were closed while they were being set up. */
 async function setupCurvedMprViewports({ elements, volume }: ReferenceContent): Promise<boolean> {
   const views = DRAW_PLANES.map((plane) => ({ plane, element: elements[plane], viewportId: CURVED_MPR_VIEWPORT_IDS[plane] }))
   if (!(await showVolumeInPlanes(views, volume))) return false
   for (const { viewportId } of views) {
     attachViewportTools(viewportId)
     bindTools(viewportId, BINDINGS)
-    // As the image was meant, also where white is its lowest value.
+    // A viewport for volumes does not know whether the images are stored inverted (MONOCHROME1); this shows them as
+    // they are meant.
     cellView(viewportId)?.present({ inverted: false })
   }
   return true
@@ -50,7 +51,7 @@ async function setupCurvedMprViewports({ elements, volume }: ReferenceContent): 
 
 type ReferenceViews = ReferenceContent & { readonly onFailed: (error: unknown) => void }
 
-/** Shows both, and once more whenever the graphics were lost. Answers the function that takes them down. */
+/** Shows both views, and shows them again after the graphics were lost. Answers the function that closes them. */
 export function showReferenceViews({ elements, volume, onFailed }: ReferenceViews): () => void {
   let unfollowViews = () => {}
   const follow = () => endAll(DRAW_PLANES.flatMap((plane) => [
@@ -63,7 +64,7 @@ export function showReferenceViews({ elements, volume, onFailed }: ReferenceView
     unfollowViews()
     try {
       if (!(await setupCurvedMprViewports({ elements, volume }))) return
-      applyWindow(looks.getState().windowLevel)
+      applyWindow(viewSettings.getState().windowLevel)
       beginCameras({ elements, volume })
       unfollowViews = follow()
     } catch (error) {
@@ -72,13 +73,13 @@ export function showReferenceViews({ elements, volume, onFailed }: ReferenceView
   }
   void show()
   const unfollow = followRecovery(() => void show())
-  const unfollowLooks = looks.subscribe((now, before) => {
+  const unfollowSettings = viewSettings.subscribe((now, before) => {
     if (now.windowLevel !== before.windowLevel) applyWindow(now.windowLevel)
     if (now.drawPlane !== before.drawPlane) drawReference(now.drawPlane)
   })
   return () => {
     unfollow()
-    unfollowLooks()
+    unfollowSettings()
     unfollowViews()
     endCameras()
     for (const plane of DRAW_PLANES) disableStackViewportIfBound(CURVED_MPR_VIEWPORT_IDS[plane], elements[plane])

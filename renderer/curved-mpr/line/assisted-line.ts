@@ -4,15 +4,18 @@ import { pointAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import { resamplePolyline } from './resample.ts'
 
 const SAMPLES_PER_SEGMENT = 5
-/** Such a line is as smooth as it gets. Each time it would have five times as many, until the page stood still. */
+/**
+ * A line with more points than this is not smoothed again. Each smoothing makes five points out of one, and after a few
+ * presses the page would stand still.
+ */
 const SMOOTH_POINTS = 100
-/** Of a line between two points, which has no curve to follow. */
+/** Between the points of a straight line, which is what two points give. */
 const STRAIGHT_STEP_MM = 3
-/** Of the volume's height, left out at its top and at its bottom. */
+/** The share of the volume's height that the proposed line leaves free at the top and at the bottom. */
 const STARTER_MARGIN = 0.15
-const STARTER_PLACES = [0, 0.33, 0.66, 1]
+const STARTER_SHARES = [0, 0.33, 0.66, 1]
 
-/** On the smooth curve from `b` to `c`, at a share of the way. Its neighbours tell how it bends. */
+/** A point on the smooth curve from `b` to `c`; `t` runs from 0 to 1. The neighbours `a` and `d` decide how the curve bends. */
 function catmullRom(a: Vector3, b: Vector3, c: Vector3, d: Vector3, t: number): Vector3 {
   return along(
     [0, 0, 0],
@@ -23,7 +26,7 @@ function catmullRom(a: Vector3, b: Vector3, c: Vector3, d: Vector3, t: number): 
   )
 }
 
-/** Passes through every one of them. */
+/** A smooth line that passes through each of the given points. */
 export function splineThroughControlPoints(points: readonly Vector3[]): readonly Vector3[] {
   if (points.length < 2) return points
   if (points.length === 2) return resamplePolyline(points, STRAIGHT_STEP_MM)
@@ -36,25 +39,25 @@ export function splineThroughControlPoints(points: readonly Vector3[]): readonly
   return [...curve, points.at(-1)!]
 }
 
-/** The corners of the volume, first and last along each of its own axes. */
+/** The centres of the eight voxels at the corners of the volume. */
 const cornersOf = (grid: VolumeGrid): readonly Vector3[] =>
   [0, grid.columns - 1].flatMap((column) =>
     [0, grid.rows - 1].flatMap((row) => [0, grid.slices - 1].map((slice) => pointAt(grid, [column, row, slice]))))
 
-/** Through the middle of the volume, from the feet up: about where a spine runs. */
+/** A line through the middle of the volume from the feet to the head, which is about where a spine runs. */
 function buildSpineStarterCenterline(grid: VolumeGrid): readonly Vector3[] {
   const corners = cornersOf(grid)
   const [x, y, z] = ([0, 1, 2] as const).map((axis) => {
-    const places = corners.map((corner) => corner[axis])
-    return [Math.min(...places), Math.max(...places)] as const
+    const parts = corners.map((corner) => corner[axis])
+    return [Math.min(...parts), Math.max(...parts)] as const
   }) as [readonly [number, number], readonly [number, number], readonly [number, number]]
   const margin = STARTER_MARGIN * (z[1] - z[0])
-  return STARTER_PLACES.map((place) => [
-    (x[0] + x[1]) / 2, (y[0] + y[1]) / 2, z[0] + margin + place * (z[1] - z[0] - 2 * margin),
+  return STARTER_SHARES.map((share) => [
+    (x[0] + x[1]) / 2, (y[0] + y[1]) / 2, z[0] + margin + share * (z[1] - z[0] - 2 * margin),
   ])
 }
 
-/** Smooth through the user's points; with fewer than two, a line to begin with. */
+/** Makes the user's line smooth. With fewer than two points there is no line yet, and a straight one is proposed. */
 export function assistCenterlineFromSeeds(seeds: readonly Vector3[], grid: VolumeGrid): readonly Vector3[] {
   if (seeds.length < 2) return buildSpineStarterCenterline(grid)
   return seeds.length > SMOOTH_POINTS ? seeds : splineThroughControlPoints(seeds)

@@ -6,5 +6,5 @@ export type FlatView = { readonly camera: ViewCamera; readonly size: Size }
 
 export const placeOf = ({ camera, size }: FlatView, point: Vector3): Point => placeOnView(camera, size, point)
 
-/** On the view's plane. */
+/** The point of the patient under a place on the view, on the plane that the view shows. */
 export const pointAt = ({ camera, size }: FlatView, place: Point): Vector3 => pointBehind(camera, size, place)

@@ -1,9 +1,12 @@
 /** Where a new point belongs in the centre line. */
 import { along, distanceBetween, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 
-/** Of the first segment, up to where a point beside it may lie before the line; of the last, from where behind it. */
+/**
+ * A point beside the first segment extends the line if it lies before this share of the segment, and one beside the
+ * last segment if it lies behind this share. Otherwise it is put between two points.
+ */
 const [START_SHARE, END_SHARE] = [0.08, 0.92]
-/** Closer to a point that is there already, another one would only bend the line. */
+/** A new point that lies closer than this to an existing one is ignored: it would only put a kink into the line. */
 const LEAST_GAP_MM = 1.5
 
 type Nearest = { readonly segment: number; readonly share: number; readonly distance: number }
@@ -18,7 +21,10 @@ function nearestSegment(line: readonly Vector3[], point: Vector3): Nearest {
   return segments.reduce((best, each) => (each.distance < best.distance ? each : best))
 }
 
-/** Before the line, behind it, or into its nearest segment. The same line where the point would add nothing to it. */
+/**
+ * Puts the point before the line, behind it or into its nearest segment. Answers the line itself if the point lies too
+ * close to another one.
+ */
 export function insertPointAlongPolyline(line: readonly Vector3[], point: Vector3): readonly Vector3[] {
   if (line.length < 2) return [...line, point]
   const { segment, share, distance } = nearestSegment(line, point)

@@ -18,10 +18,10 @@ it.each<[string, Vector3, number | undefined, (readonly Vector3[])?]>([
   ['too close to the end of a short line', [1, 0, 0.5], undefined, upright.slice(0, 2)],
   ['just far enough from it', [1, 0, 1.2], 1, upright.slice(0, 2)],
   ['wherever, to a single point', [0, 0, 0.1], 1, upright.slice(0, 1)],
-])('takes a point %s', (_, point, place, line = upright) => {
+])('takes a point %s', (_, point, index, line = upright) => {
   const changed = insertPointAlongPolyline(line, point)
-  if (place === undefined) expect(changed).toBe(line)
-  else expect(changed).toEqual(line.toSpliced(place, 0, point))
+  if (index === undefined) expect(changed).toBe(line)
+  else expect(changed).toEqual(line.toSpliced(index, 0, point))
 })
 
 it.each<[string, readonly Vector3[], readonly Vector3[]]>([
@@ -48,7 +48,7 @@ it('proposes a smooth line through the points, and one to begin with where there
   expect(assistCenterlineFromSeeds([[1, 2, 3]], grid)).toEqual(near(starter))
 })
 
-it('looks across a line between head and feet the same way, whichever end came first', () => {
+it('sees a line between head and feet from the same sides, whichever end came first', () => {
   const downwards = upright.toReversed()
   expect([isSuperiorFirst(upright), isSuperiorFirst(downwards)]).toEqual([false, true])
   // Falls by just a quarter of its length, and by a little less.

@@ -1,18 +1,18 @@
 /** Points at even steps along a line. */
 import { along, distanceBetween, lengthOf, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 
-/** What is shorter, in mm, has no direction. */
+/** A segment shorter than this has no direction. */
 const DEGENERATE_MM = 1e-6
 
 /**
- * One step apart, measured along the line, also across its corners. The line's own end is added where it lies more
- * than a quarter of a step beyond the last of them.
+ * Points one step apart, measured along the line and around its corners. The end of the line is added if it lies more
+ * than a quarter of a step behind the last of them.
  */
 export function resamplePolyline(points: readonly Vector3[], stepMm: number): readonly Vector3[] {
   const [first] = points
   if (!first) return []
   const sampled = [first]
-  /** From the last point that was added to the end of the segment before. */
+  /** The length of line between the last point that was added and the start of this segment. */
   let carry = 0
   for (const [index, from] of points.slice(0, -1).entries()) {
     const way = minus(points[index + 1]!, from)

@@ -1,25 +1,25 @@
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { PlacedFrame } from '../line/frame.ts'
 
-/** Samples across the centre line, row after row, in the volume's own values. */
+/** An image made of samples across the centre line, row after row, in the volume's own values. */
 export type CprImage = {
   readonly width: number
   readonly height: number
-  /** From row to row. */
+  /** The distance between two rows. */
   readonly spacingAlongMm: number
-  /** From column to column. */
+  /** The distance between two columns. */
   readonly spacingAcrossMm: number
   readonly data: Float32Array
-  /** Of a strip: whether its rows run as the line does, or against it. */
+  /** Only strips have this: true if their first row belongs to the first point of the line, false if it belongs to the last. */
   readonly superiorFirst?: boolean
 }
 
-/** What one centre line gives. */
+/** Everything that is made from one centre line. */
 export type CprBundle = {
   readonly coronal: CprImage
   readonly sagittal: CprImage
-  /** The line in even steps: a point for each row of the strips. */
+  /** The centre line in even steps: the strips have one row for each of these points. */
   readonly polyline: readonly Vector3[]
-  /** At each of its points. */
+  /** One frame for each point of the polyline. */
   readonly frames: readonly PlacedFrame[]
 }

@@ -2,21 +2,21 @@
 import type { Point, Size } from '#shared/geometry/view-place.ts'
 import type { CprImage } from './cpr-image.ts'
 
-/** For each sample, before the user zooms. */
+/** The most pixels that a sample may fill before the user zooms. */
 const MAX_SCALE = 1.25
 export const CPR_ZOOM_MIN = 0.5
 export const CPR_ZOOM_MAX = 6
 export const CPR_ZOOM_STEP = 1.25
-/** How much taller than wide a sample may be drawn. */
+/** A sample may be drawn this many times as high as it is wide. */
 const [LEAST_ASPECT, MOST_ASPECT] = [0.25, 8]
 
 export type CprPlacement = {
-  /** Of a column's width, and of a row's height. */
+  /** Pixels for each column. `scaleY` is the same for each row. */
   readonly scale: number
   readonly scaleY: number
   readonly startCol: number
   readonly startRow: number
-  /** The drawn rectangle. */
+  /** The rectangle of the canvas that the image fills. */
   readonly x: number
   readonly y: number
   readonly drawW: number
@@ -24,16 +24,16 @@ export type CprPlacement = {
 }
 
 export type CprViewportLayout = CprPlacement & {
-  /** The row that stands for the position along the line. */
+  /** The row of the strip that belongs to the position along the line. */
   readonly displayRow: number
   readonly rowsToDraw: number
-  /** The largest first row that there is; 0 where all of them fit. */
+  /** The first row on screen when the strip is scrolled to its end; 0 if the whole strip fits. */
   readonly maxScrollRow: number
 }
 
 export const clampCprSliceIndex = (index: number, total: number): number => Math.min(Math.max(0, total - 1), Math.max(0, Math.round(index)))
 
-/** Positions along the line for each notch of the wheel. */
+/** How many positions along the line one notch of the wheel goes. */
 export const cprWheelStep = (total: number, isFine: boolean): number => (isFine ? 1 : Math.max(5, Math.round(total / 40)))
 
 /** How much taller a row is drawn than a column is wide, so that the image keeps its true proportions. */
@@ -47,16 +47,19 @@ function scaleFor({ width, height }: CprImage, canvas: Size, userZoom: number, a
   return Math.min(fit, MAX_SCALE) * Math.min(CPR_ZOOM_MAX, Math.max(CPR_ZOOM_MIN, userZoom))
 }
 
-/** As many samples as there is room for. */
+/** The number of samples that are drawn: all of them, or as many as fit. */
 const roomFor = (count: number, scale: number, room: number) => (count * scale > room ? Math.max(1, Math.ceil(room / scale)) : count)
 
-/** The samples in the middle. */
+/** Where the samples lie on the canvas. If not all of them fit, those in the middle are drawn. */
 function centred(count: number, scale: number, room: number) {
   const drawn = roomFor(count, scale, room)
   return { start: Math.max(0, Math.floor((count - drawn) / 2)), length: drawn * scale, at: (room - drawn * scale) / 2 }
 }
 
-/** A strip follows the position along the line, which stays in the middle wherever there is enough on both sides of it. */
+/**
+ * A strip scrolls with the position along the line, so that its row stays in the middle unless one end of the strip is
+ * near.
+ */
 export function computeCprViewportLayout(image: CprImage, canvas: Size, sliceIndex: number, userZoom: number): CprViewportLayout {
   const { height } = image
   const aspect = cprRowAspect(image)
@@ -75,7 +78,7 @@ export function computeCprViewportLayout(image: CprImage, canvas: Size, sliceInd
   }
 }
 
-/** A cross-section shows what lies around the line. */
+/** A cross-section is always centred on the line. */
 export function computeCrossSectionLayout(image: CprImage, canvas: Size, userZoom: number): CprPlacement {
   const scale = scaleFor(image, canvas, userZoom, 1)
   const columns = centred(image.width, scale, canvas.width)
@@ -86,10 +89,13 @@ export function computeCrossSectionLayout(image: CprImage, canvas: Size, userZoo
   }
 }
 
-/** A strip's row for a position along the line, and the other way round. */
+/** Turns a position along the line into a row of the strip, and a row into a position. */
 const rowOfPosition = ({ height, superiorFirst }: CprImage, position: number): number => (superiorFirst ? position : height - 1 - position)
 
-/** Mm from the middle of the first sample drawn, to the right and down. There a mark stays where it is, however the strip is zoomed and moved. */
+/**
+ * A point of a strip in mm, to the right of and below its first sample. Marks are kept like this, so that zooming and
+ * scrolling do not move them off what they mark.
+ */
 export type StripPoint = { readonly across: number; readonly along: number }
 
 export function stripPointAt({ spacingAcrossMm, spacingAlongMm }: CprImage, layout: CprPlacement, [x, y]: Point): StripPoint {

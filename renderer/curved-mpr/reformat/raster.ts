@@ -1,4 +1,4 @@
-/** An image as greys, as large as it is drawn. */
+/** Turns the samples of an image into grey pixels, at the size at which they are drawn. */
 import type { Size } from '#shared/geometry/view-place.ts'
 import type { CprImage } from './cpr-image.ts'
 import type { CprPlacement } from './layout.ts'
@@ -8,26 +8,26 @@ import type { Mirroring } from './sides.ts'
 /** In the volume's own values. */
 export type CprWindowLevel = { readonly center: number; readonly width: number }
 
-/** From white to black, where the volume was stored like that: a window backwards. */
+/** Where the lowest value means white (MONOCHROME1), the width is negative, which makes the greys run from white to black. */
 export const greysFor = ({ isInverted }: Pick<CprVolume, 'isInverted'>, { center, width }: CprWindowLevel): CprWindowLevel =>
   ({ center, width: isInverted ? -width : width })
 
-/** Where a pixel lies between the samples: the one before it, the one behind it, and the share of the latter. */
+/** For each pixel along one axis the two samples that it lies between, and how much the second one counts. */
 type Between = { readonly before: Int32Array; readonly after: Int32Array; readonly share: Float32Array }
 
 type Axis = { readonly from: number; readonly length: number; readonly at: number; readonly start: number; readonly scale: number; readonly count: number }
 
-function placesAlong({ from, length, at, start, scale, count }: Axis, isMirrored: boolean): Between {
-  const places = { before: new Int32Array(length), after: new Int32Array(length), share: new Float32Array(length) }
+function samplesAlong({ from, length, at, start, scale, count }: Axis, isMirrored: boolean): Between {
+  const between = { before: new Int32Array(length), after: new Int32Array(length), share: new Float32Array(length) }
   for (let pixel = 0; pixel < length; pixel++) {
-    const place = Math.min(count - 1, Math.max(0, (from + pixel + 0.5 - at) / scale + start - 0.5))
-    const sample = isMirrored ? count - 1 - place : place
+    const position = Math.min(count - 1, Math.max(0, (from + pixel + 0.5 - at) / scale + start - 0.5))
+    const sample = isMirrored ? count - 1 - position : position
     const before = Math.floor(sample)
-    places.before[pixel] = before
-    places.after[pixel] = Math.min(count - 1, before + 1)
-    places.share[pixel] = sample - before
+    between.before[pixel] = before
+    between.after[pixel] = Math.min(count - 1, before + 1)
+    between.share[pixel] = sample - before
   }
-  return places
+  return between
 }
 
 type Raster = Size & {
@@ -37,13 +37,13 @@ type Raster = Size & {
   readonly pixels: Uint8ClampedArray<ArrayBuffer>
 }
 
-/** The drawn rectangle, widened to whole pixels of the page. */
+/** Fills the rectangle of the layout, widened to whole pixels of the page. */
 export function rasterizeCprRegion(image: CprImage, { center, width }: CprWindowLevel, layout: CprPlacement, canvas: Size, mirroring: Mirroring): Raster {
   const [left, top] = [Math.max(0, Math.floor(layout.x)), Math.max(0, Math.floor(layout.y))]
   const columns = Math.max(1, Math.min(Math.ceil(canvas.width), Math.ceil(layout.x + layout.drawW)) - left)
   const rows = Math.max(1, Math.min(Math.ceil(canvas.height), Math.ceil(layout.y + layout.drawH)) - top)
-  const across = placesAlong({ from: left, length: columns, at: layout.x, start: layout.startCol, scale: layout.scale, count: image.width }, mirroring.sideways)
-  const down = placesAlong({ from: top, length: rows, at: layout.y, start: layout.startRow, scale: layout.scaleY, count: image.height }, mirroring.upright)
+  const across = samplesAlong({ from: left, length: columns, at: layout.x, start: layout.startCol, scale: layout.scale, count: image.width }, mirroring.sideways)
+  const down = samplesAlong({ from: top, length: rows, at: layout.y, start: layout.startRow, scale: layout.scaleY, count: image.height }, mirroring.upright)
   const pixels = new Uint32Array(columns * rows)
   const { data } = image
   const lowest = center - width / 2

@@ -75,7 +75,7 @@ it('shows once what lies beside a corner, on either side of it', () => {
   }
 })
 
-it('looks across the line at its nearest point', () => {
+it('takes the cross-section at the nearest point of the line', () => {
   const bundle = generateCprBundle(volume, [[20, 15, 5], [20, 15, 35]])!
   const middle = ({ data }: CprImage) => (data[95 * 192 + 95]! + data[96 * 192 + 96]!) / 2
   expect([2.5, 99].map((position) => Math.round(middle(sampleCprCrossSection(volume, bundle, position)) / 10_000))).toEqual([8, 35])
@@ -107,7 +107,7 @@ it('knows a place of the strip again after it was zoomed and moved', () => {
   expect(stripPointAt(image, large, a)).toEqual({ across: expect.closeTo(from.across), along: expect.closeTo(from.along) })
 })
 
-it('shows the window’s values from black to white, and turns the picture where it is told to', () => {
+it('shows the window’s values from black to white, and mirrors the picture where it is told to', () => {
   const image: CprImage = { width: 4, height: 1, spacingAcrossMm: 1, spacingAlongMm: 1, data: Float32Array.of(-160, 0, 40, 240) }
   const layout = { scale: 1, scaleY: 1, startCol: 0, startRow: 0, x: 0, y: 0, drawW: 4, drawH: 1 }
   const greys = (sideways: boolean, isInverted = false) => {

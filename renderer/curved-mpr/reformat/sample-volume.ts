@@ -1,13 +1,13 @@
-/** Values of a volume between its voxels. */
+/** Reads values between the voxels of a volume. */
 import { along, type Vector3 } from '#shared/geometry/vectors.ts'
 import { voxelAt } from '#shared/geometry/volume-grid.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 
 export type CprVolume = Pick<SeriesVolume, 'grid' | 'slices' | 'isInverted'>
 
-/** Air, where the volume has nothing to say. */
+/** The value of samples that lie outside the volume. It is that of air and so shown black. */
 export const OUTSIDE = -1024
-/** As dark, where low values are bright: beyond every window. */
+/** The same for volumes whose lowest value is white: higher than the end of any window, and so black too. */
 const OUTSIDE_INVERTED = 1e6
 
 type SampledLine = {

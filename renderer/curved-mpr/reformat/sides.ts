@@ -1,16 +1,16 @@
-/** To which side of the patient the edges of an image lie, at one position along the line. */
+/** Which side of the patient lies at each edge of a reformatted image. Along a curved line this changes with the position. */
 import { patientSides } from '#shared/geometry/body-planes.ts'
 import { cross, scaled } from '#shared/geometry/vectors.ts'
 import type { PlacedFrame } from '../line/frame.ts'
 
 export type CprView = 'coronal' | 'sagittal' | 'crossSection'
 
-/** How the samples are drawn: from the right to the left, from the bottom to the top. */
+/** Whether the samples of a row are drawn from right to left, and the rows from bottom to top. */
 export type Mirroring = { readonly sideways: boolean; readonly upright: boolean }
 
 /**
- * Samples that run towards the patient's right are drawn from right to left, and a cross-section never stands on its
- * head: the sides of the patient are where the reference views have them.
+ * Images are mirrored so that the patient's sides are where the reference views have them: the samples of a row run
+ * towards the patient's right, which belongs on the left, and a cross-section might stand on its head.
  */
 export const mirroringOf = (view: CprView, { posterior: [, y, z] }: PlacedFrame): Mirroring => ({
   sideways: view !== 'sagittal',

@@ -1,4 +1,4 @@
-/** The images of a centre line: strips along it, and the plane across it at one of its points. */
+/** Makes the images of a centre line: two strips along it, and the cross-section at one of its points. */
 import { along, scaled, type Vector3 } from '#shared/geometry/vectors.ts'
 import { framesOfLine, isSuperiorFirst, type PlacedFrame } from '../line/frame.ts'
 import { resamplePolyline } from '../line/resample.ts'
@@ -9,7 +9,7 @@ const LEAST_STEP_MM = 0.25
 const CPR_MM_PER_SAMPLE = 0.4
 const CPR_SAMPLES_ACROSS_MIN = 192
 const CPR_SAMPLES_ACROSS_MAX = 512
-/** What is seen to both sides of the line together. */
+/** The width of the strips, with the centre line in the middle. */
 const WIDTH_MM = { coronal: 140, sagittal: 120 }
 const CROSS_SECTION_MM = 140
 const CROSS_SECTION_SAMPLES = 192
@@ -22,11 +22,11 @@ function samplesAcrossForWidth(widthMm: number): number {
 
 type Across = {
   readonly image: CprImage
-  /** Over how many mm a row reaches. */
+  /** The width of the image. */
   readonly widthMm: number
 }
 
-/** One row, from half its width before the point to half behind it. */
+/** Samples one row, with the point of the line in its middle. */
 function sampleRow(volume: CprVolume, { image, widthMm }: Across, row: number, point: Vector3, direction: Vector3): void {
   const step = scaled(direction, image.spacingAcrossMm)
   const start = along(point, [-widthMm / 2, direction])
@@ -43,7 +43,7 @@ function copyRow({ width, data }: CprImage, from: number, to: number): void {
   data.copyWithin(to * width, from * width, (from + 1) * width)
 }
 
-/** `coarseness` 2 samples every second row and shows it twice. Nothing for a line without a length. */
+/** With a `coarseness` of 2 only every second row is sampled and then shown twice. Answers null for a line without a length. */
 export function generateCprBundle(volume: CprVolume, line: readonly Vector3[], coarseness = 1): CprBundle | null {
   const step = getVolumeStepMm(volume)
   const polyline = resamplePolyline(line, step)
@@ -68,7 +68,7 @@ export function generateCprBundle(volume: CprVolume, line: readonly Vector3[], c
   return { coronal: coronal.image, sagittal: sagittal.image, polyline, frames }
 }
 
-/** Beyond the ends of the line it is that of the end. */
+/** A position before or behind the line gets the frame of the nearest end. */
 export function frameAtPosition({ polyline, frames }: CprBundle, position: number): PlacedFrame & { readonly point: Vector3 } {
   const index = Math.min(polyline.length - 1, Math.max(0, Math.round(position)))
   return { point: polyline[index]!, ...frames[index]! }

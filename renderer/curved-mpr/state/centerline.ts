@@ -1,4 +1,4 @@
-/** The user's centre line, what it gives, and the way back to earlier ones. */
+/** The centre line that the user draws, the images that are made from it, and its undo history. */
 import { createStore } from 'zustand/vanilla'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
@@ -8,20 +8,20 @@ import type { CprBundle } from '../reformat/cpr-image.ts'
 import { clampCprSliceIndex } from '../reformat/layout.ts'
 import type { CprVolume } from '../reformat/sample-volume.ts'
 import { generateCprBundle } from '../reformat/straighten.ts'
-import { setMode } from './modes.ts'
+import { setMode } from './view-settings.ts'
 
 type Line = readonly Vector3[]
 type CurveVolume = CprVolume & Pick<SeriesVolume, 'volumeId'>
 
-/** A line as it was, and whether its images were on screen. */
+/** A step of the undo history. */
 type Step = { readonly line: Line; readonly isStraightened: boolean }
 
 type Curve = {
   readonly volume: CurveVolume | null
   readonly line: Line
-  /** Always that of the line. */
+  /** The images of the current line, or null while it has not been straightened. */
   readonly bundle: CprBundle | null
-  /** The index of a point of the bundle's line: where the strips are marked and the cross-section lies. */
+  /** An index into the bundle's polyline. The strips are marked there, and the cross-section is taken there. */
   readonly position: number
   readonly undo: readonly Step[]
   readonly redo: readonly Step[]
@@ -31,16 +31,16 @@ const NOTHING = { line: [], bundle: null, position: 0, undo: [], redo: [] }
 
 export const curve = createStore<Curve>(() => ({ volume: null, ...NOTHING }))
 
-/** What a drag may take of a frame; the pictures need the rest. */
+/** How much of a frame the strips may take while a point is dragged. Drawing the views needs the rest. */
 const DRAG_BUDGET_MS = 8
 const MOST_COARSE = 8
 
 let isDragging = false
 
-/** What the strips took last, had they been as fine as they get. */
+/** How long the last strips would have taken without being coarse. It decides how coarse the next ones are. */
 let fullMs = 0
 
-/** As coarse as it takes to be done in time. */
+/** Makes the images as fine as the budget allows. */
 function straighten(volume: CprVolume, line: Line, budgetMs = Infinity): CprBundle | null {
   const coarseness = Math.min(MOST_COARSE, Math.max(1, Math.ceil(fullMs / budgetMs)))
   const start = performance.now()
@@ -49,7 +49,10 @@ function straighten(volume: CprVolume, line: Line, budgetMs = Infinity): CprBund
   return bundle
 }
 
-/** Also of a series of which more images were found. With its tilt corrected, the anatomy lies elsewhere than the line. */
+/**
+ * When more images of the series were found, the line stays and is straightened in the new volume. When its gantry tilt
+ * was corrected, the anatomy has moved away from under the line, and it is dropped.
+ */
 export function beginCurve(volume: CurveVolume): void {
   isDragging = false
   const { volume: before, line, bundle, position } = curve.getState()
@@ -60,7 +63,10 @@ export function beginCurve(volume: CurveVolume): void {
 
 const stepOf = ({ line, bundle }: Curve): Step => ({ line, isStraightened: bundle !== null })
 
-/** The images of the line before go with it: nothing on screen may belong to another line than the one drawn. */
+/**
+ * Every change of the line drops the images, for those on screen must never belong to another line than the one that is
+ * drawn.
+ */
 function changeLine(line: Line): void {
   const before = curve.getState()
   if (line === before.line) return
@@ -83,12 +89,16 @@ export function assistCenterline(): void {
   setMode('draw', true)
 }
 
-/** With each movement of a drag, which is one step for undo. Strips that are on screen follow the line. */
+/**
+ * Called for each movement of a drag. The whole drag is one step of the undo history, and strips that are on screen
+ * follow it.
+ */
 export function movePoint(index: number, point: Vector3): void {
   const before = curve.getState()
   if (!before.volume || index >= before.line.length) return
   const line = before.line.with(index, point)
-  // Where the line has no length for a moment there are none, and then again.
+  // Dragging a point onto its neighbour leaves the line without a length and so without strips. They come back when the
+  // drag goes on.
   const isStraightened = isDragging ? before.undo.at(-1)!.isStraightened : before.bundle !== null
   const bundle = isStraightened ? straighten(before.volume, line, DRAG_BUDGET_MS) : null
   const history = isDragging ? {} : { undo: [...before.undo, stepOf(before)], redo: [] }
@@ -96,14 +106,14 @@ export function movePoint(index: number, point: Vector3): void {
   curve.setState({ line, bundle, position: bundle ? clampCprSliceIndex(before.position, bundle.polyline.length) : before.position, ...history })
 }
 
-/** The strips get back whatever they were too coarse for. */
+/** Makes the strips once more at full quality, for they may be coarse while a point is dragged. */
 export function endMove(): void {
   const { volume, line, bundle } = curve.getState()
   if (isDragging && volume && bundle) curve.setState({ bundle: straighten(volume, line) })
   isDragging = false
 }
 
-/** Straightens what lies along the line. */
+/** Makes the images of the current line and shows the middle of it. */
 export function generateCpr(): void {
   const { volume, line } = curve.getState()
   if (!volume || line.length < 2) return
@@ -118,7 +128,7 @@ export function setPosition(position: number): void {
   if (next !== before) curve.setState({ position: next })
 }
 
-function turn(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
+function reverse(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
   const before = curve.getState()
   const step = before[from].at(-1)
   if (!step || !before.volume) return
@@ -128,9 +138,9 @@ function turn(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
     line: step.line, bundle, position: clampCprSliceIndex(before.position, bundle?.polyline.length ?? 0),
     [from]: before[from].slice(0, -1), [to]: [...before[to], stepOf(before)],
   })
-  // The other modes need the images, and only this one shows the line.
+  // The other modes need images, and the line can be seen only while drawing.
   if (!bundle) setMode('draw', true)
 }
 
-export const undoLine = (): void => turn('undo', 'redo')
-export const redoLine = (): void => turn('redo', 'undo')
+export const undoLine = (): void => reverse('undo', 'redo')
+export const redoLine = (): void => reverse('redo', 'undo')

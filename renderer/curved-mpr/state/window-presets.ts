@@ -1,4 +1,4 @@
-/** Windows to choose from, and the one to begin with. */
+/** The windows that the user can choose from, and the one that a series starts with. */
 import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { isCtModality } from '../../tools/index.ts'
 import type { CprWindowLevel } from '../reformat/raster.ts'
@@ -17,7 +17,7 @@ const CURVED_MPR_MR_PRESETS = [
 
 export const curvedMprPresetsForModality = (modality: string) => (isCtModality(modality) ? CURVED_MPR_CT_PRESETS : CURVED_MPR_MR_PRESETS)
 
-/** The one that suits the volume, where one is known. */
+/** Starts with the window that the series brings along, if there is a usable one. */
 export function defaultCurvedMprWindowLevel(modality: string, voi: VoiWindow | undefined): CprWindowLevel {
   if (voi && Number.isFinite(voi.wl) && Number.isFinite(voi.ww) && voi.ww > 0) return { center: voi.wl, width: voi.ww }
   return isCtModality(modality) ? { center: 40, width: 400 } : { center: 400, width: 1200 }

@@ -6,10 +6,10 @@ import { Toolbar, ToolGroup, type VolumeViewProps } from '../../volume-window/in
 import { resetCurvedMprReferenceViewports, zoomCurvedMprReferenceViewports } from '../engine/reference-cameras.ts'
 import { CPR_ZOOM_STEP } from '../reformat/layout.ts'
 import { assistCenterline, clearCenterline, curve, generateCpr, redoLine, undoLine } from '../state/centerline.ts'
-import { DRAW_PLANES, looks, setMode, zoomStrips, type CurvedMprMode } from '../state/modes.ts'
+import { DRAW_PLANES, setMode, viewSettings, zoomStrips, type CurvedMprMode } from '../state/view-settings.ts'
 import { ExportButton } from './export-button.tsx'
 import { HelpPopover } from './help-popover.tsx'
-import styles from './toolbar.module.css'
+import styles from './curved-mpr-toolbar.module.css'
 import { WindowGroup } from './window-group.tsx'
 
 function zoom(factor: number): void {
@@ -18,13 +18,13 @@ function zoom(factor: number): void {
 }
 
 function resetView(): void {
-  looks.setState({ zoom: 1 })
+  viewSettings.setState({ zoom: 1 })
   resetCurvedMprReferenceViewports()
 }
 
 export function CurvedMprToolbar({ session, onExit }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
-  const { mode, drawPlane } = useStore(looks)
+  const { mode, drawPlane } = useStore(viewSettings)
   const { volume, line, bundle, undo, redo } = useStore(curve)
   const modeButton = (name: CurvedMprMode, label: string, Icon: LucideIcon, disabled?: boolean) => (
     <IconButton label={label} caption={label} icon={<Icon />} pressed={mode === name} disabled={disabled} onClick={() => setMode(name, mode !== name)} />
@@ -42,7 +42,7 @@ export function CurvedMprToolbar({ session, onExit }: VolumeViewProps) {
           label={t('curvedMpr.drawCenterline')}
           options={DRAW_PLANES.map((plane) => ({ id: plane, name: t(`curvedMpr.drawOn.${plane}`) }))}
           value={mode === 'draw' ? drawPlane : undefined}
-          onChange={(plane) => looks.setState({ drawPlane: plane })}
+          onChange={(plane) => viewSettings.setState({ drawPlane: plane })}
           disabled={mode !== 'draw'}
         />
         <IconButton

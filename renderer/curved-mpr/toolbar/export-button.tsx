@@ -6,7 +6,7 @@ import { pictureOfViews, savePicture, usePictureExport } from '../../volume-wind
 import { curve } from '../state/centerline.ts'
 import { CPR_PANEL_ID } from '../views/curved-mpr-viewport-grid.tsx'
 
-/** Around the images. */
+/** The colour between the images. */
 const BACKGROUND = '#050505'
 
 const pictureOfImages = () => pictureOfViews(document.getElementById(CPR_PANEL_ID)!, BACKGROUND)
@@ -16,7 +16,7 @@ async function exportCprViewportPng(picture: HTMLCanvasElement): Promise<string 
   return 'error' in reply ? reply.error : undefined
 }
 
-/** The strips and the cross-section as they are on screen, as a file. */
+/** Saves the strips and the cross-section as a picture file, as they are on screen. */
 export function ExportButton() {
   const { t } = useTranslation('viewer')
   const hasImages = useStore(curve, ({ bundle }) => bundle !== null)

@@ -3,12 +3,12 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { Button, IconButton, Popover } from '../../ui/index.ts'
-import styles from './toolbar.module.css'
+import styles from './curved-mpr-toolbar.module.css'
 import { markCurvedMprHelpSeen, readCurvedMprHelpSeen } from './help-seen.ts'
 
 const HELP_STEPS = ['1', '2', '3', '4', '5'] as const
 
-/** Open from the first time on until the user has closed it. */
+/** Opens by itself with each window until the user has closed it once. */
 export function HelpPopover() {
   const { t } = useTranslation('viewer')
   const [isOpen, setOpen] = useState(() => !readCurvedMprHelpSeen())

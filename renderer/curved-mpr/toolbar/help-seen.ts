@@ -1,9 +1,9 @@
-/** Whether the user has read how it works. */
+/** Stores that the user has seen the help. */
 import { mark, readStored } from '../../ui/index.ts'
 
 const HELP_SEEN_KEY = 'orvelle.curvedMpr.helpSeen.v1'
 
-/** Who cannot remember it does not ask again and again. */
+/** If the browser stores nothing, the help counts as seen: otherwise it would open with every window. */
 export function readCurvedMprHelpSeen(): boolean {
   const stored = readStored(HELP_SEEN_KEY)
   return stored === undefined || stored === '1'

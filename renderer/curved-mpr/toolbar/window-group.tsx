@@ -3,14 +3,14 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Segments } from '../../ui/index.ts'
 import { ToolGroup } from '../../volume-window/index.ts'
-import { looks, setWindowLevel } from '../state/modes.ts'
+import { setWindowLevel, viewSettings } from '../state/view-settings.ts'
 import { curvedMprPresetsForModality } from '../state/window-presets.ts'
-import styles from './toolbar.module.css'
+import styles from './curved-mpr-toolbar.module.css'
 
-/** The window of all views. */
+/** The window that all views share. */
 export function WindowGroup({ modality }: { readonly modality: string }) {
   const { t } = useTranslation('viewer')
-  const windowLevel = useStore(looks, (state) => state.windowLevel)
+  const windowLevel = useStore(viewSettings, (state) => state.windowLevel)
   const { center, width } = windowLevel
   const presets = curvedMprPresetsForModality(modality)
   return (
@@ -34,11 +34,14 @@ export function WindowGroup({ modality }: { readonly modality: string }) {
 
 type NumberFieldProps = { readonly label: string; readonly value: number; readonly min?: number; readonly onChange: (value: number) => void }
 
-/** Acts with each key. What is typed stays as it is typed, so that a number can begin with its sign, until the value changes elsewhere. */
+/**
+ * Takes over the value with each key. The typed text stays until the value changes elsewhere, so that one can begin
+ * with a minus sign.
+ */
 function NumberField({ label, value, min = -Infinity, onChange }: NumberFieldProps) {
   const [typed, setTyped] = useState<{ readonly text: string; readonly value: number }>()
   return (
-    // The toolbar leaves the keyboard with the views; here it is wanted.
+    // The toolbar keeps presses from taking the keyboard away from the views. A text field needs it.
     <label className={styles.number} onMouseDown={(event) => event.stopPropagation()}>
       {label}
       <input

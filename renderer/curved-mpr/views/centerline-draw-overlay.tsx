@@ -4,13 +4,13 @@ import { placeIn } from '../../volume-window/index.ts'
 import { pictures, type ReferencePicture } from '../engine/reference-cameras.ts'
 import { placeOf, pointAt } from '../line/flat-view.ts'
 import { curve, deletePoint, endMove, movePoint } from '../state/centerline.ts'
-import type { DrawPlane } from '../state/modes.ts'
+import type { DrawPlane } from '../state/view-settings.ts'
 import { followDrag } from './drag.ts'
-import styles from './overlay.module.css'
+import styles from './curved-mpr-overlay.module.css'
 
 const POINT_RADIUS = 7
 
-/** The centre line over the view that it is drawn on, with the points to take hold of. */
+/** The centre line over the view on which it is drawn, with points that can be dragged and deleted. */
 export function CenterlineDrawOverlay({ plane, picture }: { readonly plane: DrawPlane; readonly picture: ReferencePicture }) {
   const line = useStore(curve, (state) => state.line)
   const places = line.map((point) => placeOf(picture, point))
@@ -24,7 +24,7 @@ export function CenterlineDrawOverlay({ plane, picture }: { readonly plane: Draw
           onPointerDown={(event) => {
             if (event.button !== 0) return
             const layer = event.currentTarget.ownerSVGElement!
-            // On the plane that is on screen by then: the wheel may turn meanwhile.
+            // The wheel may scroll to another slice during the drag, so the picture is asked for each time.
             const move = (moved: PointerEvent) => movePoint(index, pointAt(pictures.getState()[plane] ?? picture, placeIn(layer, moved)))
             followDrag(event, move, endMove)
           }}

@@ -10,20 +10,23 @@ import { greysFor } from '../reformat/raster.ts'
 import { mirroringOf } from '../reformat/sides.ts'
 import { frameAtPosition } from '../reformat/straighten.ts'
 import { curve } from '../state/centerline.ts'
-import { looks } from '../state/modes.ts'
+import { viewSettings } from '../state/view-settings.ts'
 import { drawCprImageToCanvas, drawMeasurement } from './draw-image.ts'
 import { ReformatPane } from './reformat-pane.tsx'
 import { sizeOf } from './size-of.ts'
 
-/** Belongs to the image that it was made on. */
+/** A measurement is dropped as soon as another image is shown than the one it was made on. */
 type Measurement = { readonly on: CprImage; readonly points: readonly StripPoint[] }
 
-/** What lies along the centre line, straight: from one side to the other, or from the front to the back. */
+/**
+ * A strip shows what lies along the centre line as if the line were straight: `coronal` from side to side, `sagittal`
+ * from front to back.
+ */
 export function CprStripViewport({ view }: { readonly view: 'coronal' | 'sagittal' }) {
   const { t } = useTranslation('viewer')
   const { volume, bundle, position } = useStore(curve)
   const image = bundle?.[view] ?? null
-  const { mode, windowLevel, zoom } = useStore(looks)
+  const { mode, windowLevel, zoom } = useStore(viewSettings)
   const [measurement, setMeasurement] = useState<Measurement>()
   const isMeasuring = mode === 'measure'
   if (measurement && (!isMeasuring || measurement.on !== image)) setMeasurement(undefined)

@@ -4,16 +4,16 @@ import { turnInView } from '#shared/geometry/view-place.ts'
 import { placeIn } from '../../volume-window/index.ts'
 import { otherThan, turnOtherPlane, type ReferencePicture } from '../engine/reference-cameras.ts'
 import { placeOf } from '../line/flat-view.ts'
-import type { DrawPlane } from '../state/modes.ts'
+import type { DrawPlane } from '../state/view-settings.ts'
 import { followDrag } from './drag.ts'
-import styles from './overlay.module.css'
+import styles from './curved-mpr-overlay.module.css'
 
-/** Of the line that stands for a plane. */
+/** The colour of the line along which each plane cuts the other one. */
 const COLOURS: Readonly<Record<DrawPlane, string>> = { coronal: 'rgb(255, 120, 180)', sagittal: 'rgb(255, 210, 60)' }
 
 type CrosshairsProps = { readonly plane: DrawPlane; readonly picture: ReferencePicture }
 
-/** Where the other plane cuts through this one. Its handles turn that plane. */
+/** Shows where the other plane cuts this view. Its handles turn the other plane. */
 export function Crosshairs({ plane, picture }: CrosshairsProps) {
   const { camera, size, other, crossing } = picture
   const centre = placeOf(picture, crossing)

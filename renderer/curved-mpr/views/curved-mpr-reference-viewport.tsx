@@ -10,16 +10,16 @@ import { PatientSides, placeIn } from '../../volume-window/index.ts'
 import { CURVED_MPR_VIEWPORT_IDS, moveCrossing, pictures, zoomCurvedMprReferenceViewports } from '../engine/reference-cameras.ts'
 import { placeOf, pointAt } from '../line/flat-view.ts'
 import { addPoint, curve } from '../state/centerline.ts'
-import { looks, type DrawPlane } from '../state/modes.ts'
+import { viewSettings, type DrawPlane } from '../state/view-settings.ts'
 import { CenterlineDrawOverlay, DrawHint } from './centerline-draw-overlay.tsx'
 import { Crosshairs } from './crosshairs.tsx'
 import { followDrag } from './drag.ts'
 import styles from './reference-viewport.module.css'
 
-/** A press so close to a point of the line belongs to it, whatever slice it lies on. */
+/** A press this close to a point of the line takes hold of that point, even if the point lies on another slice. */
 const HIT_RADIUS_PX = 12
 
-/** Of a drag with Ctrl or Command held, downwards. */
+/** How fast a drag with Ctrl or Command held zooms. */
 const ZOOM_PER_PX = 0.006
 
 function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
@@ -27,7 +27,7 @@ function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
   const picture = pictures.getState()[plane]
   if (event.button !== 0 || !picture) return
   const place = placeIn(view, event)
-  if (looks.getState().mode === 'draw') {
+  if (viewSettings.getState().mode === 'draw') {
     const isTaken = curve.getState().line.some((point) => distanceInView(placeOf(picture, point), place) <= HIT_RADIUS_PX)
     if (!isTaken) addPoint(pointAt(picture, place))
     return
@@ -41,11 +41,11 @@ function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
     return
   }
   moveCrossing(pointAt(picture, place))
-  // The wheel may turn meanwhile.
+  // The wheel may scroll to another slice during the drag, so the picture is asked for each time.
   followDrag(event, (moved) => moveCrossing(pointAt(pictures.getState()[plane] ?? picture, placeIn(view, moved))))
 }
 
-/** What the scroll bars show. */
+/** The slice that each view shows, for its scroll bar. */
 const slices = (['coronal', 'sagittal'] as const).map((plane) => {
   const position = createStore(() => ({ sliceIndex: 0, sliceTotal: 0 }))
   pictures.subscribe(({ [plane]: picture }) => {
@@ -54,14 +54,17 @@ const slices = (['coronal', 'sagittal'] as const).map((plane) => {
   return position
 })
 
-/** The volume from the front or from the side. Only one of the two is seen, in the place of both. */
+/** A reference view, seen from the front or from the side. Both lie in the same cell, and only one of them is shown. */
 export function CurvedMprReferenceViewport({ plane }: { readonly plane: DrawPlane }) {
   const { t } = useTranslation('viewer')
-  const isSeen = useStore(looks, ({ drawPlane }) => drawPlane === plane)
-  const isTarget = useStore(looks, ({ mode }) => mode === 'draw') && isSeen
+  const isSeen = useStore(viewSettings, ({ drawPlane }) => drawPlane === plane)
+  const isTarget = useStore(viewSettings, ({ mode }) => mode === 'draw') && isSeen
   const isDrawn = useStore(pictures, ({ [plane]: picture }) => picture !== undefined)
   const position = slices[plane === 'coronal' ? 0 : 1]!
-  /** Of a double click it is the first one that may set a point; the second one would delete it. */
+  /**
+   * The first press of a double click may have set the point under the pointer, and the double click must not delete it
+   * again.
+   */
   const clickedFirst = useRef<EventTarget>(null)
   const showSlice = (index: number) => void cellView(CURVED_MPR_VIEWPORT_IDS[plane])?.showSlice(index - 1)
   return (
@@ -87,13 +90,13 @@ export function CurvedMprReferenceViewport({ plane }: { readonly plane: DrawPlan
           {isTarget && <DrawHint plane={plane} />}
         </div>
       </div>
-      {/* Its place stays when it goes, or the image would jump. */}
+      {/* The empty line keeps its height when the hint goes, or the image would jump. */}
       <p className={styles.hint}>{isTarget && t('curvedMpr.scrollHint')}</p>
     </section>
   )
 }
 
-/** Drawn with each picture of the view, and no more of the page with it. */
+/** A component of its own, so that each new picture of the view renders only this part of the page. */
 function Overlay({ plane, isTarget }: { readonly plane: DrawPlane; readonly isTarget: boolean }) {
   const layer = useRef<SVGSVGElement>(null)
   const picture = useStore(pictures, ({ [plane]: shown }) => shown)
@@ -103,7 +106,7 @@ function Overlay({ plane, isTarget }: { readonly plane: DrawPlane; readonly isTa
       <svg
         ref={layer}
         className={styles.layer}
-        // The pointer rests on the point that it has just set; the wheel is the image's all the same.
+        // The point that was just set lies under the pointer and would catch the wheel, which is meant for the image.
         onWheel={({ nativeEvent }) => layer.current?.previousElementSibling?.dispatchEvent(new WheelEvent(nativeEvent.type, nativeEvent))}
       >
         {isTarget ? <CenterlineDrawOverlay plane={plane} picture={picture} /> : <Crosshairs plane={plane} picture={picture} />}

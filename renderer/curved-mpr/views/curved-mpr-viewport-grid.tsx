@@ -7,22 +7,25 @@ import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { pictures, resizeReferenceViews, setCurvedMprCrosshairWorldCenter, type ReferenceElements } from '../engine/reference-cameras.ts'
 import { showReferenceViews } from '../engine/show-reference-views.ts'
 import { beginCurve, curve, redoLine, undoLine } from '../state/centerline.ts'
-import { beginLooks, DRAW_PLANES, looks } from '../state/modes.ts'
+import { beginViewSettings, DRAW_PLANES, viewSettings } from '../state/view-settings.ts'
 import { CprCrossSectionViewport } from './cpr-cross-section-viewport.tsx'
 import { CprStripViewport } from './cpr-strip-viewport.tsx'
 import { CurvedMprReferenceViewport } from './curved-mpr-reference-viewport.tsx'
-import styles from './viewport-grid.module.css'
+import styles from './curved-mpr-viewport-grid.module.css'
 
-/** The reference views show where the cross-section lies, unless the user works in them. Answers the function that ends it. */
+/**
+ * Moves the reference views to the position of the cross-section, except while the user draws or measures. Answers the
+ * function that ends it.
+ */
 function followPosition(): () => void {
   const follow = () => {
     const { bundle, position } = curve.getState()
-    const { mode } = looks.getState()
+    const { mode } = viewSettings.getState()
     const point = bundle?.polyline[position]
     if (point && mode !== 'draw' && mode !== 'measure') setCurvedMprCrosshairWorldCenter(point)
   }
   const unfollow = curve.subscribe((now, before) => (now.bundle !== before.bundle || now.position !== before.position) && follow())
-  const unfollowMode = looks.subscribe((now, before) => now.mode !== before.mode && follow())
+  const unfollowMode = viewSettings.subscribe((now, before) => now.mode !== before.mode && follow())
   return () => {
     unfollow()
     unfollowMode()
@@ -31,7 +34,7 @@ function followPosition(): () => void {
 
 export const CPR_PANEL_ID = 'curved-mpr-images'
 
-/** On one side the view that the centre line is drawn on, on the other what lies along it. */
+/** The reference view on which the centre line is drawn, and beside it the images that are made along the line. */
 export function CurvedMprViewportGrid({ session, volume, onFailed }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
   const references = useRef<HTMLDivElement>(null)
@@ -39,7 +42,7 @@ export function CurvedMprViewportGrid({ session, volume, onFailed }: VolumeViewP
   useKeys('window', { undo: undoLine, redo: redoLine })
 
   const show = useEffectEvent((elements: ReferenceElements) => {
-    beginLooks(session)
+    beginViewSettings(session)
     beginCurve(volume)
     return showReferenceViews({
       elements,

@@ -1,4 +1,4 @@
-/** Paints the images across the centre line, and what marks them. Lengths in CSS pixels. */
+/** Draws the images of the centre line on their canvases, with the marks on them. Lengths in CSS pixels. */
 import type { Point, Size } from '#shared/geometry/view-place.ts'
 import type { CprImage } from '../reformat/cpr-image.ts'
 import {
@@ -14,7 +14,7 @@ const SCROLL_THUMB = 'rgba(255, 200, 80, 0.9)'
 const MEASUREMENT = 'rgb(80, 200, 255)'
 const MEASUREMENT_TEXT = 'rgb(200, 240, 255)'
 const CROSS_ARM = 8
-/** Of the scroll indicator. */
+/** The scroll indicator at the right edge of a strip. */
 const [SCROLL_WIDTH, SCROLL_MARGIN, LEAST_THUMB] = [3, 8, 12]
 
 type CprLook = {
@@ -24,14 +24,14 @@ type CprLook = {
   readonly mirroring: Mirroring
 }
 
-type Paint = { readonly context: CanvasRenderingContext2D; readonly size: Size }
+type Target = { readonly context: CanvasRenderingContext2D; readonly size: Size }
 
-/** As sharp as the screen. */
-function blank(canvas: HTMLCanvasElement): Paint | undefined {
+/** Makes the canvas as fine as the screen and fills it with black. */
+function blank(canvas: HTMLCanvasElement): Target | undefined {
   const scale = window.devicePixelRatio || 1
   const size = sizeOf(canvas)
   const [width, height] = [Math.max(1, Math.floor(size.width * scale)), Math.max(1, Math.floor(size.height * scale))]
-  // A canvas that gets its own size anew gets a new memory with it.
+  // Setting the size of a canvas clears its memory and takes new one, even if the size stays the same.
   if (canvas.width !== width) canvas.width = width
   if (canvas.height !== height) canvas.height = height
   const context = canvas.getContext('2d')
@@ -42,10 +42,13 @@ function blank(canvas: HTMLCanvasElement): Paint | undefined {
   return { context, size }
 }
 
-/** Pixels can only be scaled from another canvas. It stays in the page's own memory, whatever becomes of the graphics. */
+/**
+ * Only what lies on a canvas can be drawn scaled. This one is kept out of the graphics memory, so that it survives the
+ * loss of the graphics.
+ */
 const buffer = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
 
-function drawSamples({ context, size }: Paint, image: CprImage, { windowLevel, mirroring }: CprLook, layout: CprPlacement): void {
+function drawSamples({ context, size }: Target, image: CprImage, { windowLevel, mirroring }: CprLook, layout: CprPlacement): void {
   const { left, top, width, height, pixels } = rasterizeCprRegion(image, windowLevel, layout, size, mirroring)
   if (buffer.canvas.width < width) buffer.canvas.width = width
   if (buffer.canvas.height < height) buffer.canvas.height = height
@@ -64,7 +67,7 @@ function drawLine(context: CanvasRenderingContext2D, colour: string, width: numb
   context.stroke()
 }
 
-function drawScrollIndicator({ context, size }: Paint, { height }: CprImage, { maxScrollRow, startRow, rowsToDraw }: CprViewportLayout): void {
+function drawScrollIndicator({ context, size }: Target, { height }: CprImage, { maxScrollRow, startRow, rowsToDraw }: CprViewportLayout): void {
   if (maxScrollRow === 0) return
   const track = size.height - 2 * SCROLL_MARGIN
   const thumb = Math.max(LEAST_THUMB, (track * rowsToDraw) / height)
@@ -75,28 +78,28 @@ function drawScrollIndicator({ context, size }: Paint, { height }: CprImage, { m
   context.fillRect(x, SCROLL_MARGIN + (startRow / maxScrollRow) * (track - thumb), SCROLL_WIDTH, thumb)
 }
 
-/** Answers where everything lies; nothing without a canvas to draw on. */
+/** Answers where the image lies on the canvas, or nothing if the canvas cannot be drawn on. */
 export function drawCprImageToCanvas(canvas: HTMLCanvasElement, image: CprImage, look: CprLook): CprViewportLayout | undefined {
-  const paint = blank(canvas)
-  if (!paint) return undefined
-  const layout = computeCprViewportLayout(image, paint.size, look.position, look.zoom)
-  drawSamples(paint, image, look, layout)
+  const target = blank(canvas)
+  if (!target) return undefined
+  const layout = computeCprViewportLayout(image, target.size, look.position, look.zoom)
+  drawSamples(target, image, look, layout)
   const y = layout.y + (layout.displayRow - layout.startRow + 0.5) * layout.scaleY
-  drawLine(paint.context, MARKER, 1.5, [[layout.x, y], [layout.x + layout.drawW, y]])
-  drawScrollIndicator(paint, image, layout)
+  drawLine(target.context, MARKER, 1.5, [[layout.x, y], [layout.x + layout.drawW, y]])
+  drawScrollIndicator(target, image, layout)
   return layout
 }
 
 export function drawCprCrossSectionToCanvas(canvas: HTMLCanvasElement, image: CprImage, look: CprLook): void {
-  const paint = blank(canvas)
-  if (!paint) return
-  const layout = computeCrossSectionLayout(image, paint.size, look.zoom)
-  drawSamples(paint, image, look, layout)
+  const target = blank(canvas)
+  if (!target) return
+  const layout = computeCrossSectionLayout(image, target.size, look.zoom)
+  drawSamples(target, image, look, layout)
   const [x, y] = [layout.x + layout.drawW / 2, layout.y + layout.drawH / 2]
-  drawLine(paint.context, SCROLL_THUMB, 1.5, [[x - CROSS_ARM, y], [x + CROSS_ARM, y]], [[x, y - CROSS_ARM], [x, y + CROSS_ARM]])
+  drawLine(target.context, SCROLL_THUMB, 1.5, [[x - CROSS_ARM, y], [x + CROSS_ARM, y]], [[x, y - CROSS_ARM], [x, y + CROSS_ARM]])
 }
 
-/** Over a strip that has just been drawn. */
+/** Draws the measurement onto a strip that has just been drawn. */
 export function drawMeasurement(canvas: HTMLCanvasElement, image: CprImage, layout: CprViewportLayout, points: readonly StripPoint[], text: string | undefined): void {
   const context = canvas.getContext('2d')
   if (!context) return

@@ -3,7 +3,7 @@ import { followSizes } from '../../ui/index.ts'
 
 type ImageCanvasProps = ComponentProps<'canvas'> & { readonly draw: (canvas: HTMLCanvasElement) => void }
 
-/** Drawn with every change of what it shows, and with every change of its own size. */
+/** A canvas that is drawn again whenever its content or its size changes. */
 export function ImageCanvas({ draw, ...rest }: ImageCanvasProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   useLayoutEffect(() => draw(canvas.current!))
@@ -12,7 +12,7 @@ export function ImageCanvas({ draw, ...rest }: ImageCanvasProps) {
     const element = canvas.current!
     const redraw = () => drawAgain()
     const unfollow = followSizes([element], redraw)
-    // It comes back empty after the graphics process has ended.
+    // After the graphics process has crashed, the browser gives back an empty canvas.
     element.addEventListener('contextrestored', redraw)
     return () => {
       unfollow()

@@ -9,15 +9,15 @@ import { cprWheelStep } from '../reformat/layout.ts'
 import { sidesOf, type CprView } from '../reformat/sides.ts'
 import { frameAtPosition } from '../reformat/straighten.ts'
 import { curve, setPosition } from '../state/centerline.ts'
-import { looks, setWindowLevel } from '../state/modes.ts'
+import { setWindowLevel, viewSettings } from '../state/view-settings.ts'
 import { followDrag } from './drag.ts'
 import { ImageCanvas } from './image-canvas.tsx'
 import styles from './reformat-pane.module.css'
 import { sizeOf } from './size-of.ts'
 
-/** As far as the browser scrolls, about. */
+/** About as many pixels as browsers scroll for one notch of the wheel. */
 const NOTCH_PX = 100
-/** Of the window, for each px that the right button is dragged down. */
+/** How far the window moves and widens for each pixel that the right button is dragged down. */
 const [CENTER_PER_PX, WIDTH_PER_PX] = [2, 4]
 
 const positions = () => curve.getState().bundle?.polyline.length ?? 0
@@ -25,36 +25,36 @@ const positions = () => curve.getState().bundle?.polyline.length ?? 0
 type ReformatPaneProps = {
   readonly view: CprView
   readonly label: string
-  /** Nothing while there is no image. */
+  /** Undefined while there is no image. */
   readonly draw: ((canvas: HTMLCanvasElement) => void) | undefined
-  /** How far along the line a drag by so many px leads, in a view of that size. */
+  /** How many positions along the line a drag of so many pixels goes, in a view of the given size. */
   readonly positionsFor: (pixels: number, size: Size) => number
-  /** The left button, and only it, does something else here. */
+  /** Takes the left button while the user measures. The other buttons and the wheel then do nothing. */
   readonly onMeasure?: (event: PointerEvent<HTMLCanvasElement>) => void
   readonly hint: string
-  /** What is drawn on the image and says something. */
+  /** Tells assistive programs what is written on the canvas. */
   readonly description?: string
 }
 
-/** An image of the centre line with its texts, and what the mouse does on all of them alike. */
+/** The frame that the strips and the cross-section share: texts, scrolling, and dragging for position and window. */
 export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint, description }: ReformatPaneProps) {
   const { t } = useTranslation('viewer')
-  const mode = useStore(looks, (state) => state.mode)
+  const mode = useStore(viewSettings, (state) => state.mode)
   const pane = useRef<HTMLElement>(null)
   const isMeasuring = onMeasure !== undefined
   useEffect(() => {
     const notchesOf = createWheelSteps()
-    const turn = (event: WheelEvent) => {
-      // With Shift held, the browser takes the wheel for a sideways one.
+    const scroll = (event: WheelEvent) => {
+      // With Shift held, browsers report the wheel as scrolling sideways.
       const notches = notchesOf((event.deltaY || event.deltaX) / NOTCH_PX, performance.now())
       event.preventDefault()
       event.stopPropagation()
       if (!isMeasuring) setPosition(curve.getState().position + notches * cprWheelStep(positions(), event.shiftKey))
     }
     const element = pane.current!
-    // React's own listeners cannot keep the page from scrolling.
-    element.addEventListener('wheel', turn, { passive: false })
-    return () => element.removeEventListener('wheel', turn)
+    // React registers wheel listeners as passive, and those cannot keep the page from scrolling.
+    element.addEventListener('wheel', scroll, { passive: false })
+    return () => element.removeEventListener('wheel', scroll)
   }, [isMeasuring])
 
   const press = (event: PointerEvent<HTMLCanvasElement>) => {
@@ -66,7 +66,7 @@ export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint,
       followDrag(event, ({ clientY }) => setPosition(position + positionsFor(clientY - startY, size)))
     }
     if (event.button === 2 && !onMeasure) {
-      const { center, width } = looks.getState().windowLevel
+      const { center, width } = viewSettings.getState().windowLevel
       followDrag(event, ({ clientY }) => {
         const way = clientY - startY
         setWindowLevel({ center: center + CENTER_PER_PX * way, width: Math.max(1, width + WIDTH_PER_PX * way) })
@@ -99,7 +99,7 @@ function Position(): ReactNode {
   return <span className={styles.position}>{t('overlays.imageIndex', { index, total })}</span>
 }
 
-/** Along a curved line they change. */
+/** A component of its own, for along a curved line the sides change with each position. */
 function Sides({ view }: Pick<ReformatPaneProps, 'view'>): ReactNode {
   const sides = useStore(curve, useShallow(({ bundle, position }) => bundle && sidesOf(view, frameAtPosition(bundle, position))))
   return <PatientSides sides={sides} />

@@ -1,0 +1,48 @@
+/** What the mouse does, and how the images are shown. */
+import { createStore } from 'zustand/vanilla'
+import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
+import { windowFromRange } from '../../imaging/index.ts'
+import { firstRange } from '../../volume-window/index.ts'
+import { CPR_ZOOM_MAX, CPR_ZOOM_MIN } from '../reformat/layout.ts'
+import type { CprWindowLevel } from '../reformat/raster.ts'
+import { defaultCurvedMprWindowLevel } from './window-presets.ts'
+
+export type CurvedMprMode = 'draw' | 'measure' | 'scrub'
+
+export const DRAW_PLANES = ['coronal', 'sagittal'] as const
+export type DrawPlane = (typeof DRAW_PLANES)[number]
+
+type ViewSettings = {
+  /** The series for which the window was chosen. */
+  readonly seriesInstanceUID: string | null
+  /** The mode that is switched on; null if none is. */
+  readonly mode: CurvedMprMode | null
+  /** The reference view that is shown. The line is drawn on it. */
+  readonly drawPlane: DrawPlane
+  readonly windowLevel: CprWindowLevel
+  /** The zoom of the strips and of the cross-section. */
+  readonly zoom: number
+}
+
+export const viewSettings = createStore<ViewSettings>(() => ({
+  seriesInstanceUID: null, mode: 'draw', drawPlane: 'coronal', windowLevel: { center: 40, width: 400 }, zoom: 1,
+}))
+
+/** Chooses the window for a series. When another volume of the same series is shown, all settings stay. */
+export function beginViewSettings(session: AdvancedViewerSession): void {
+  const { seriesInstanceUID, modality } = session
+  if (viewSettings.getState().seriesInstanceUID === seriesInstanceUID) return
+  const range = firstRange(session)
+  viewSettings.setState({ seriesInstanceUID, windowLevel: defaultCurvedMprWindowLevel(modality, range && windowFromRange(range)) })
+}
+
+/** Only one mode can be on: switching one on ends the one before. */
+export function setMode(mode: CurvedMprMode, isOn: boolean): void {
+  viewSettings.setState((before) => ({ mode: isOn ? mode : before.mode === mode ? null : before.mode }))
+}
+
+export const setWindowLevel = (windowLevel: CprWindowLevel): void => viewSettings.setState({ windowLevel })
+
+export function zoomStrips(factor: number): void {
+  viewSettings.setState(({ zoom }) => ({ zoom: Math.min(CPR_ZOOM_MAX, Math.max(CPR_ZOOM_MIN, zoom * factor)) }))
+}
