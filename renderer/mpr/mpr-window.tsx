@@ -6,7 +6,7 @@ import { MprViewportGrid } from './grid/mpr-viewport-grid.tsx'
 
 /** One series in three planes. */
 export function MprWindowApp() {
-  // While the images are still on their way.
+  // The graphics get ready while the images are still being read.
   useEffect(() => void warmUpGraphics('plane'), [])
   return <VolumeWindow kind="mpr" Toolbar={MprToolbar} View={MprViewportGrid} showsGrowing />
 }

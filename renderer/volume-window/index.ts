@@ -1,4 +1,4 @@
-/** What the windows that show the volume of a series have in common. */
+/** What the windows for MPR, curved MPR and 3-D have in common. */
 export { DeleteMenu } from './measure/delete-menu.tsx'
 export { HistoryButtons } from './measure/history-buttons.tsx'
 export { LabelsToggle } from './measure/labels-toggle.tsx'

@@ -9,7 +9,7 @@ import { MPR_VIEWPORT_IDS, planeViewport } from './mpr-view.ts'
 type MprControls = {
   readonly tool: MprTool
   readonly areCrosshairsShown: boolean
-  /** Planes that lose the crossing out of sight follow it. */
+  /** When the crossing of the planes leaves a view, that view is panned after it. */
   readonly autoCenter: boolean
   readonly slab: MprSlabSettings
 }
@@ -28,13 +28,13 @@ function applyTool(): void {
 
 function setMprPrimaryTool(tool: MprTool): void {
   for (const plane of PLANES) cancelDrawing(MPR_VIEWPORT_IDS[plane])
-  // Chosen while they are hidden, they are wanted back.
+  // Whoever chooses the crosshairs while they are hidden wants to see them again.
   mprControls.setState(({ areCrosshairsShown }) => ({ tool, areCrosshairsShown: areCrosshairsShown || tool === 'crosshairs' }))
   applyTool()
   redrawAnnotations()
 }
 
-/** Gives the left button to a tool; chosen once more, it goes back to the crosshairs. */
+/** Gives the left button to a tool. Choosing the same tool once more gives the button back to the crosshairs. */
 export function chooseMprTool(chosen: MprTool): void {
   const { tool, areCrosshairsShown } = mprControls.getState()
   setMprPrimaryTool(tool === chosen && areCrosshairsShown ? 'crosshairs' : chosen)
@@ -56,7 +56,7 @@ function applySlab(): void {
   for (const plane of PLANES) {
     const viewport = planeViewport(plane)
     viewport?.setBlendMode(enabled ? BLEND_MODES[mode] : COMPOSITE)
-    // The toolkit counts from the plane to each side.
+    // The toolkit counts the thickness from the plane to one side, so half of the slab.
     if (enabled) viewport?.setSlabThickness(thicknessMm / 2)
     else viewport?.resetSlabThickness()
     viewport?.render()
@@ -68,7 +68,7 @@ export function setMprSlab(change: Partial<MprSlabSettings>): void {
   applySlab()
 }
 
-/** For planes that have just been set up. */
+/** Gives new viewports the tools and the slab that are set. */
 export function applyMprControls(): void {
   applyTool()
   applySlab()

@@ -11,7 +11,7 @@ import { svgGroup } from './svg-group.ts'
 
 type Crosshair = { readonly centre: Point; readonly lines: readonly CrosshairLine[] }
 
-/** As it lies in the view now. Nothing while the crosshairs are hidden. */
+/** The crosshairs as they lie in a view now; undefined while they are hidden. */
 export function crosshairIn(plane: Plane): Crosshair | undefined {
   const viewport = getEnabledElementByViewportId(MPR_VIEWPORT_IDS[plane])?.viewport
   const { view } = mprView.getState()
@@ -33,7 +33,7 @@ function drawnLine({ plane, ends: [from, to], handles }: CrosshairLine): string 
   return `<g stroke="${colour}" opacity="0.8"><path d="M${at(from)}L${at(to)}"/><path d="${squares.join('')}" fill="${colour}"/>${rings.join('')}</g>`
 }
 
-/** Draws where the other planes cut through this one. They are moved by plane-mouse.ts. */
+/** Draws the lines along which the other two planes cut a view. plane-mouse.ts moves them. */
 export class CrosshairsTool extends AnnotationDisplayTool {
   static override toolName = 'Crosshairs'
 

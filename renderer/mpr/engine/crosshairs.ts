@@ -1,4 +1,4 @@
-/** Moves the planes by the point that they all pass through. */
+/** Moves and turns the planes about their crossing, which is the one point that all three pass through. */
 import { standardCamera } from '#shared/geometry/body-planes.ts'
 import { centredIn, fittingHeight, movedTo, turnedAbout } from '#shared/geometry/view-camera.ts'
 import { nearestInVolume } from '#shared/geometry/volume-grid.ts'
@@ -9,13 +9,13 @@ import { mprControls } from './controls.ts'
 import { mprView, setCameras } from './mpr-view.ts'
 import { aspectOfPlane, shownVolume } from './planes.ts'
 
-/** Each plane's own, changed. */
+/** Replaces the cameras of the planes that are named. */
 function changeCameras(planes: readonly Plane[], change: (camera: PlaneCamera, plane: Plane) => PlaneCamera): void {
   const { view } = mprView.getState()
   if (view) setCameras(Object.fromEntries(planes.map((plane) => [plane, change(view.cameras[plane], plane)])))
 }
 
-/** Without planes named, all of them. Where they cross never leaves the volume. */
+/** Moves the planes that are named through the point, all three by default. The crossing always stays within the volume. */
 export function setMprCrosshairWorldCenter(point: Vector3, planes: readonly Plane[] = PLANES): void {
   const [{ view }, grid] = [mprView.getState(), shownVolume()?.grid]
   if (!view || !grid) return
@@ -24,7 +24,7 @@ export function setMprCrosshairWorldCenter(point: Vector3, planes: readonly Plan
   changeCameras(planes, (camera) => movedTo(camera, crossing))
 }
 
-/** Turns the two others about the crossing, as it is seen in this one, anticlockwise. */
+/** Turns the other two planes about the crossing by an angle that counts anticlockwise as seen in this plane. */
 export function turnOtherPlanes(plane: Plane, radians: number): void {
   const { view } = mprView.getState()
   if (!view) return
@@ -32,13 +32,13 @@ export function turnOtherPlanes(plane: Plane, radians: number): void {
   changeCameras(PLANES.filter((other) => other !== plane), (camera) => turnedAbout(camera, point, axis, radians))
 }
 
-/** The planes go to what stands in the middle of the view. */
+/** Moves the planes through the point in the middle of this view. */
 export function syncMprCrosshairsFromCameras(plane: Plane): void {
   const { view } = mprView.getState()
   if (view) setMprCrosshairWorldCenter(view.cameras[plane].centre)
 }
 
-/** All planes and views go to the middle of the volume; how they are turned and zoomed stays. */
+/** Moves all planes and views to the middle of the volume, without turning or zooming them. */
 export function centerAllMprCrosshairs(): void {
   const grid = shownVolume()?.grid
   if (grid) changeCameras(PLANES, (camera) => centredIn(grid, camera))
@@ -50,7 +50,7 @@ export function resetMprView(): void {
 }
 
 const ZOOM_STEP = 1.1
-/** How many times larger than the whole volume the view may become, and how many times smaller. */
+/** The view may become 40 times larger than one that shows the whole volume, and 10 times smaller. */
 const [MOST_ZOOM, LEAST_ZOOM] = [40, 0.1]
 
 export function zoomMprViewport(plane: Plane, steps: 1 | -1): void {
@@ -65,7 +65,7 @@ export function zoomMprViewport(plane: Plane, steps: 1 | -1): void {
 /** A shorter way is an error of rounding: the toolkit gives places back a little changed. */
 const MOVED_MM = 1e-3
 
-/** Whoever scrolls one plane finds the place in the others. */
+/** While one plane is scrolled, the others are panned so that the crossing stays in sight. */
 function follow(cameras: PlaneCameras, before: PlaneCameras): void {
   redrawAnnotations()
   if (!mprControls.getState().autoCenter) return

@@ -4,8 +4,8 @@ import { colourOfDrawing, selectedDrawings } from '../../tools/index.ts'
 import { svgGroup } from './svg-group.ts'
 
 /**
- * Marks the points by which the selected drawing can be changed, so that they are easy to find whatever its colour. In
- * the other planes they show where it lies.
+ * Draws dots on the points of the selected drawing, so that they are easy to find whatever its colour. The other planes
+ * have the dots too and so show where the drawing lies.
  */
 export class HandleDotsTool extends AnnotationDisplayTool {
   static override toolName = 'HandleDots'

@@ -1,6 +1,6 @@
 /**
- * How the planes are looked at: where they stand, and with which window. It outlives them: when the graphics were lost,
- * or the volume is another one of the same series, they come back as they were.
+ * Where the planes stand and which window they have. This is kept when the viewports go: after the graphics were lost,
+ * or when another volume of the same series comes, the planes look as before.
  */
 import type { Types } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
@@ -12,11 +12,14 @@ export const MPR_VIEWPORT_IDS: Readonly<Record<Plane, string>> = { axial: 'mpr-a
 
 export type MprView = {
   readonly seriesInstanceUID: string
-  /** Of the volume that it was last looked at in: while its files are still being found, the series grows. */
+  /**
+   * The grid of the volume for which the cameras were last placed. The next volume may be larger, for more images of
+   * the series may be found.
+   */
   readonly grid: VolumeGrid
   readonly cameras: PlaneCameras
   readonly range: VoiRange
-  /** At first. */
+  /** The window with which the series was first shown. */
   readonly ownRange: VoiRange
 }
 
@@ -28,14 +31,14 @@ type PlaneViewport = Types.IVolumeViewport
 
 export const planeViewport = (plane: Plane) => getEnabledViewport(MPR_VIEWPORT_IDS[plane]) as PlaneViewport | undefined
 
-/** Beside one that is shown alone, the others wait without a size. */
+/** When one plane is shown alone, the views of the others have no size. */
 export const isSeen = ({ clientWidth }: HTMLElement): boolean => clientWidth > 0
 
 function draw(viewport: PlaneViewport): void {
   if (isSeen(viewport.element)) viewport.render()
 }
 
-/** Of all planes: they show the same tissue. */
+/** Gives all planes the same window, for they show the same tissue. */
 export function setRange(range: VoiRange): void {
   for (const plane of PLANES) {
     const viewport = planeViewport(plane)
@@ -53,7 +56,7 @@ export function resetMprWindowLevel(): void {
 
 let isPlacing = false
 
-/** Moves the planes that are named, all at once for whoever follows them. */
+/** Moves several planes as one change, so that subscribers never see planes that are only half moved. */
 export function setCameras(changed: Partial<PlaneCameras>): void {
   isPlacing = true
   for (const plane of PLANES) {
@@ -67,7 +70,7 @@ export function setCameras(changed: Partial<PlaneCameras>): void {
   if (view) changeView({ cameras: { ...view.cameras, ...changed } })
 }
 
-/** After one of the toolkit's tools has moved it. */
+/** To be called after one of the toolkit's own tools has moved the camera. */
 export function noteCamera(plane: Plane): void {
   const { view } = mprView.getState()
   const viewport = planeViewport(plane)

@@ -1,4 +1,7 @@
-/** What the left button does with the crosshairs and the loupe: at once, where the toolkit first waits for a second press. */
+/**
+ * What the left button does with the crosshairs and the loupe. The toolkit's own tools would start late: they first
+ * wait whether a second press makes it a double click.
+ */
 import { createStore } from 'zustand/vanilla'
 import { movedOnto } from '#shared/geometry/view-camera.ts'
 import { distanceInView, turnInView, type Point } from '#shared/geometry/view-place.ts'
@@ -17,17 +20,20 @@ import { crosshairIn } from './crosshairs-tool.ts'
 import { MPR_VIEWPORT_IDS, mprView, planeViewport } from './mpr-view.ts'
 import { shownVolume } from './planes.ts'
 
-/** What a press at the pointer would take hold of. */
+/** What a press would do where the pointer is now. The view shows it as a hint and as the cursor. */
 export const crosshairHint = createStore<{ readonly grip: Grip['kind'] | null }>(() => ({ grip: null }))
 
-/** Further than this, a press is no click. */
+/** A press that moves further than this is a drag and no click. */
 const CLICK_PX = 3
-/** While another tool has the left button, the lines leave it more room. */
+/** While another tool has the left button, one must come closer to the lines to take hold of them. */
 const REACH_BESIDE_TOOL = 0.5
 
 const placeInPlane = (plane: Plane, event: MouseEvent): Point => placeIn(planeViewport(plane)!.element, event)
 
-/** Beyond the edge, the view would run after the crossing, and the crossing after the view. */
+/**
+ * The crossing is not dragged beyond the edge of the view: the view would be panned after the crossing, and the
+ * crossing would move on with the view.
+ */
 function keptInView(plane: Plane, [x, y]: Point): Point {
   const { clientWidth, clientHeight } = planeViewport(plane)!.element
   const kept = (at: number, size: number) => Math.max(1, Math.min(size - 1, at))
@@ -43,7 +49,7 @@ function gripIn(plane: Plane, place: Point): Grip | undefined {
   return gripAt(place, crosshair.lines, crosshair.centre, tool === 'crosshairs' ? 1 : REACH_BESIDE_TOOL)
 }
 
-/** Answers what each further movement does. */
+/** Starts a drag and answers the function that takes each further place of the pointer. */
 function takeHold(plane: Plane, grip: Grip, start: Point): (place: Point) => void {
   if (grip.kind === 'rotate') {
     const { centre } = crosshairIn(plane)!
@@ -54,7 +60,7 @@ function takeHold(plane: Plane, grip: Grip, start: Point): (place: Point) => voi
     }
   }
   const planes = grip.kind === 'move' ? [grip.plane] : othersThan(plane)
-  // Of a line, the point that is nearest to the pointer.
+  // The pointer rarely hits a line exactly. The line is held at its nearest point, so that it does not jump to the pointer.
   const { cameras } = mprView.getState().view!
   const held = grip.kind === 'move' ? movedOnto(cameras[grip.plane], pointIn(plane, start)) : crossingOf(cameras)
   const [x, y] = planeViewport(plane)!.worldToCanvas([...held])
@@ -66,7 +72,7 @@ type Hold = { readonly move: (place: Point) => void; readonly end?: () => void }
 
 const othersThan = (plane: Plane) => PLANES.filter((other) => other !== plane)
 
-/** Nothing where one of the toolkit's own tools has the button. */
+/** Undefined if the press belongs to one of the toolkit's own tools. */
 function holdAt(plane: Plane, start: Point, grip: Grip | undefined): Hold | undefined {
   if (grip) return { move: takeHold(plane, grip, start) }
   const { tool } = mprControls.getState()
@@ -87,14 +93,17 @@ function keepHold(plane: Plane, { move, end }: Hold): void {
   window.addEventListener('mouseup', release, { signal })
 }
 
-/** A press that did not move. */
+/**
+ * Moves the crossing to where the user has clicked or, in a slab that shows the brightest points, to the bright point
+ * seen there.
+ */
 function click(plane: Plane, place: Point): void {
   const { slab, tool } = mprControls.getState()
   const { view } = mprView.getState()
   const volume = shownVolume()
   if (!view || !volume) return
   const point = pointIn(plane, place)
-  // It may have taken hold of one line only.
+  // The press may have held a single line, which moved only one plane.
   if (tool === 'crosshairs') setMprCrosshairWorldCenter(point, othersThan(plane))
   const brightest = shouldJumpOnClick(slab, tool) && brightestPointAlongRay(volume, point, view.cameras[plane].normal, slab.thicknessMm)
   debugLog('mip-jump', { plane, point, brightest })
@@ -104,11 +113,14 @@ function click(plane: Plane, place: Point): void {
   reportUsage({ type: 'featureResult', feature: 'mip', result: 'ok' })
 }
 
-/** `frame` holds the plane's element. Answers the function that ends it. */
+/**
+ * The listeners stand on `frame`, around the plane's element, so that they hear of a press before the toolkit. Answers
+ * the function that removes them.
+ */
 export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
   const end = new AbortController()
   const { signal } = end
-  /** Where a click would mean the place itself. */
+  /** Where the last press began, unless it was on a handle: there a click means the handle. */
   let pressedAt: Point | undefined
   const isInView = ({ target }: Event) => planeViewport(plane)?.element.contains(target as Node) === true
   const hint = (event: MouseEvent) => {

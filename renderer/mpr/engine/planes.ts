@@ -12,7 +12,7 @@ export type PlaneElements = Readonly<Record<Plane, HTMLDivElement>>
 export type PlanesContent = {
   readonly seriesInstanceUID: string
   readonly volume: SeriesVolume
-  /** Their window at first; without it one that the toolkit finds. */
+  /** The window to begin with; without one, the toolkit chooses. */
   readonly range?: VoiRange
 }
 
@@ -22,14 +22,14 @@ let shown: Shown | undefined
 
 export const shownVolume = (): SeriesVolume | undefined => shown?.volume
 
-/** Width by height of each view, as its camera was last placed for it. */
+/** Width divided by height of each view at the time when its camera was last placed. */
 const aspects = new Map<Plane, number>()
 
 export const aspectOfPlane = (plane: Plane): number => aspects.get(plane) ?? 1
 
 const forEachPlane = (work: (plane: Plane) => PlaneCamera) => Object.fromEntries(PLANES.map((plane) => [plane, work(plane)])) as PlaneCameras
 
-/** For the size that each view has now. */
+/** Adapts each camera to the size that its view has now. */
 function placeCameras({ cameras }: MprView, { volume: { grid }, elements }: Shown): void {
   setCameras(forEachPlane((plane) => {
     const before = aspectOfPlane(plane)
@@ -51,13 +51,13 @@ function continued(before: MprView, { grid }: SeriesVolume): MprView {
   return { ...before, grid, cameras }
 }
 
-/** What the viewports do by themselves, while they come and go, is nobody's view. */
+/** To be called before viewports are created or closed: the changes that they then report are not the user's. */
 function unfollow(): void {
   for (const end of shown?.ends ?? []) end()
   shown = undefined
 }
 
-/** Answers false when the planes were taken down meanwhile. */
+/** Answers false if the planes were closed while they were being set up. */
 export async function setupMprViewports(elements: PlaneElements, content: PlanesContent): Promise<boolean> {
   unfollow()
   const { volume, seriesInstanceUID } = content
@@ -74,7 +74,8 @@ export async function setupMprViewports(elements: PlaneElements, content: Planes
   shown = { volume, elements, ends }
   for (const viewportId of Object.values(MPR_VIEWPORT_IDS)) {
     attachViewportTools(viewportId)
-    // As the image was meant, also where white is its lowest value.
+    // A viewport for volumes does not know whether the images are stored inverted (MONOCHROME1); this shows them as
+    // they are meant.
     cellView(viewportId)?.present({ inverted: false })
   }
   setRange(view.range)
@@ -82,13 +83,13 @@ export async function setupMprViewports(elements: PlaneElements, content: Planes
   return true
 }
 
-/** How they were looked at is kept for the planes that come next. */
+/** Closes the viewports. The cameras and the window are kept for the next volume. */
 export function destroyMprViewports(elements: PlaneElements): void {
   unfollow()
   for (const plane of PLANES) disableStackViewportIfBound(MPR_VIEWPORT_IDS[plane], elements[plane])
 }
 
-/** After the elements have got another size. What filled a view still does. */
+/** To be called after the elements have changed their size. What filled a view still does. */
 export function resizeMprViewports(): void {
   const { view } = mprView.getState()
   if (!shown || !view) return

@@ -13,10 +13,10 @@ type ShownPlanes = PlanesContent & {
   readonly onFailed: (error: unknown) => void
 }
 
-/** Those that the planes have besides the tools of every cell. */
+/** The tools that only these planes have, besides those of every cell. */
 const PLANE_TOOLS = [CrosshairsTool, HandleDotsTool, PlanarRotateTool] as unknown as readonly Parameters<typeof provideTool>[0]['tool'][]
 
-/** Shows the planes, and once more whenever the graphics were lost. Answers the function that takes them down. */
+/** Shows the planes, and shows them again after the graphics were lost. Answers the function that closes them. */
 export function showPlanes({ elements, onReady, onFailed, ...content }: ShownPlanes): () => void {
   for (const tool of PLANE_TOOLS) provideTool({ tool })
   const show = async () => {
@@ -30,7 +30,8 @@ export function showPlanes({ elements, onReady, onFailed, ...content }: ShownPla
     }
   }
   void show()
-  // What is finished keeps its look, whatever the next ones get, and the choice of a look is again for these.
+  // A finished drawing gets its colours and widths for good. It is then deselected, so that the next choice of a style
+  // is for new drawings.
   const unfollowDrawings = followDrawings({
     onDrawn(drawing) {
       restyle([drawing], {})

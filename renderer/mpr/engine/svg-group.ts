@@ -1,6 +1,9 @@
 import type { Types } from '@cornerstonejs/tools'
 
-/** The tool's own group in the drawing over a view. It stays for as long as each drawing asks for it. */
+/**
+ * The group of SVG elements that belongs to one tool. The toolkit removes the group unless each drawing of the view
+ * asks for it.
+ */
 export function svgGroup(drawing: Types.SVGDrawingHelper, key: string, fill: string): SVGGElement {
   let group = drawing.getSvgNode(key) as SVGGElement | undefined
   if (!group) {

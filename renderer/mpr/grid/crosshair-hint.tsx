@@ -4,7 +4,7 @@ import { useStore } from 'zustand'
 import { crosshairHint } from '../engine/plane-mouse.ts'
 import styles from './crosshair-hint.module.css'
 
-/** In px, from the pointer. */
+/** The distance from the pointer in pixels. */
 const AWAY = 14
 
 /** Says beside the pointer what a press on the crosshairs would do. */
@@ -14,7 +14,7 @@ export function CrosshairHint() {
   const box = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const follow = ({ clientX, clientY }: MouseEvent) => {
-      // Its own size is 100%: it stays within the window.
+      // In `translate`, 100% is the size of the hint itself: the hint stays within the window.
       const kept = (at: number, most: string) => `min(${at + AWAY}px, ${most} - 100%)`
       if (box.current) box.current.style.translate = `${kept(clientX, '100vw')} ${kept(clientY, '100vh')}`
     }

@@ -1,4 +1,4 @@
-/** How the three planes share the window, among themselves and with the volume in the round. */
+/** How the window is divided among the three planes and the 3-D view. */
 import { createStore } from 'zustand/vanilla'
 import type { Plane } from '../../imaging/index.ts'
 import { readStored, writeStored } from '../../ui/index.ts'
@@ -19,7 +19,7 @@ export const MPR_LAYOUT_PRESETS = Object.keys(MPR_LAYOUTS) as MprLayoutPreset[]
 
 export const layoutOf = (preset: MprLayoutPreset): Layout => MPR_LAYOUTS[preset]
 
-/** The planes above each other, and the volume beside them. */
+/** The three planes one below the other, with the 3-D view beside them. */
 export const LAYOUT_WITH_3D: Layout = { ...MPR_LAYOUTS['3x1'], columns: 2, widths: 'minmax(0, 2fr) minmax(0, 3fr)' }
 export const CELL_OF_3D: Cell = { column: 1, row: 0, rowSpan: 3 }
 
@@ -35,17 +35,17 @@ function loadMprLayoutPreset(): MprLayoutPreset {
 
 type Arrangement = {
   readonly preset: MprLayoutPreset
-  /** The one that the keys and the toolbar act on. */
+  /** The plane that keys and toolbar buttons act on. */
   readonly active: Plane
-  /** Shown alone. */
+  /** The plane that fills the window, if one does. */
   readonly maximized: Plane | null
-  /** Wanted; only a CT has it. */
+  /** Whether the user wants the 3-D view. Only CT series have one here. */
   readonly is3dOpen: boolean
 }
 
 export const mprArrangement = createStore<Arrangement>(() => ({ preset: loadMprLayoutPreset(), active: 'axial', maximized: null, is3dOpen: false }))
 
-/** With the volume beside them the planes have no choice: it goes. */
+/** There is only one layout with the 3-D view, so choosing another one closes it. */
 export function chooseLayout(preset: MprLayoutPreset): void {
   mprArrangement.setState({ preset, maximized: null, is3dOpen: false })
   writeStored(MPR_LAYOUT_STORAGE_KEY, preset)
@@ -55,7 +55,7 @@ export function toggleMaximized(): void {
   mprArrangement.setState(({ active, maximized }) => ({ maximized: maximized ? null : active }))
 }
 
-/** A plane that is shown alone hides it. */
+/** The 3-D view may be open and yet hidden, behind a plane that fills the window. */
 export const is3dSeen = ({ is3dOpen, maximized }: Arrangement): boolean => is3dOpen && maximized === null
 
 export function toggle3dPanel(): void {

@@ -19,7 +19,7 @@ export const MPR_GRID_ID = 'mpr-grid'
 
 const viewOf = (grid: HTMLElement, plane: Plane) => grid.querySelector<HTMLDivElement>(`[data-plane='${plane}'] [data-view]`)!
 
-/** The three planes of the volume, and beside them the volume itself. */
+/** The three planes and, for a CT, the 3-D view beside them. */
 export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
   const { preset, maximized, is3dOpen } = useStore(mprArrangement)
@@ -58,7 +58,8 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
 
   const isInUse = isReady && !volume.isGrowing
   useEffect(() => {
-    // Popups give the keyboard back to whoever had it, and so never to the toolbar.
+    // A popup gives the keyboard back to the element that had it before. With a view focused from the start, that is
+    // never a toolbar button.
     if (isInUse && document.activeElement === document.body) viewOf(grid.current!, mprArrangement.getState().active).focus()
   }, [isInUse])
 

@@ -33,7 +33,7 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
         data-view
         tabIndex={0}
         className={styles.image}
-        // The toolkit keeps the browser from doing it.
+        // The toolkit prevents the default of the press, and with it the browser's focus.
         onPointerDownCapture={({ currentTarget }) => currentTarget.focus({ preventScroll: true })}
       />
       {children}
@@ -44,7 +44,7 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
   )
 }
 
-/** By themselves: they may change with each movement. */
+/** A component of its own, for the sides may change with each movement. */
 function Sides({ plane }: { readonly plane: Plane }) {
   const sides = useStore(mprView, useShallow(({ view }) => view && patientSides(view.cameras[plane])))
   return <PatientSides sides={sides} />

@@ -1,9 +1,9 @@
-/** What a maximum intensity projection shows at a place: the brightest voxel behind it, within the slab. */
+/** Finds the voxel that a maximum intensity projection shows: the brightest one on the line of sight, within the slab. */
 import { along, type Vector3 } from '#shared/geometry/vectors.ts'
 import { voxelAt } from '#shared/geometry/volume-grid.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 
-/** Samples for each voxel that the line passes. */
+/** Samples are taken this many times within the length of a voxel. */
 const SAMPLES = 4
 
 type Volume = Pick<SeriesVolume, 'grid' | 'slices'>
@@ -15,8 +15,8 @@ function valueAt({ grid, slices }: Volume, point: Vector3): number | undefined {
 }
 
 /**
- * `normal` has the length 1. Where several samples in a row are equally bright, it is their middle: of a voxel, or of a
- * vessel. Nothing where the line of sight passes the volume by.
+ * `normal` has the length 1. If several samples in a row are equally bright, their middle is answered, which is the
+ * middle of a voxel or of a vessel. Undefined if the line of sight misses the volume.
  */
 export function brightestPointAlongRay(volume: Volume, point: Vector3, normal: Vector3, thicknessMm: number): Vector3 | undefined {
   const step = Math.min(...volume.grid.spacing) / SAMPLES

@@ -1,4 +1,7 @@
-/** Where the other two planes cut through a view, and what a press there takes hold of. In px from its upper left corner. */
+/**
+ * Where the other two planes cut a view, and what a press there takes hold of. Places are in pixels from the view's
+ * upper left corner.
+ */
 import type { Line } from '#shared/geometry/clip-line.ts'
 import { crosshairLine } from '#shared/geometry/crosshair-line.ts'
 import { distanceInView, distanceToLine, type Point, type Size } from '#shared/geometry/view-place.ts'
@@ -6,7 +9,7 @@ import type { Plane } from '../../imaging/index.ts'
 import { PLANES, type PlaneCameras } from './mpr-cameras.ts'
 
 export type CrosshairLine = {
-  /** The one that it stands for. */
+  /** The plane that cuts the view along this line. */
   readonly plane: Plane
   readonly ends: Line
   /** Those that are in sight: they turn the planes. */
@@ -22,10 +25,10 @@ export function crosshairLines(cameras: PlaneCameras, shown: Plane, centre: Poin
   })
 }
 
-/** What a press would do: turn both planes, move both, or move one. */
+/** What a press does: `rotate` turns the other two planes, `center` moves both of them, `move` moves one. */
 export type Grip = { readonly kind: 'rotate' | 'center' } | { readonly kind: 'move'; readonly plane: Plane }
 
-/** In px. */
+/** How close a press must be, in pixels. */
 const REACH = { rotate: 16, center: 12, move: 10 }
 
 /** `reach` below 1 leaves more room to whatever else the mouse does there. */

@@ -1,11 +1,11 @@
-/** Where the three planes stand in the patient, and how they are moved. What is shown follows from it alone. */
+/** Where the three planes stand in the patient. What the views show follows from these cameras alone. */
 import { along, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { crossingOfPlanes, rightOf, type ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Plane } from '../../imaging/index.ts'
 
 export const PLANES = ['axial', 'sagittal', 'coronal'] as const satisfies readonly Plane[]
 
-/** On the plane. */
+/** The centre of the camera lies on the plane. */
 export type PlaneCamera = ViewCamera
 
 export type PlaneCameras = Readonly<Record<Plane, PlaneCamera>>
@@ -13,13 +13,16 @@ export type PlaneCameras = Readonly<Record<Plane, PlaneCamera>>
 /** Width divided by height. */
 type Aspect = number
 
-/** The point that all three planes pass through. They always stand across each other: whatever turns one turns another. */
+/**
+ * The one point that all three planes pass through. There always is one: only two planes are turned at a time, and both
+ * alike, so no two ever become parallel.
+ */
 export const crossingOf = (cameras: PlaneCameras): Vector3 => crossingOfPlanes(Object.values(cameras), cameras.axial.centre)
 
-/** Of the view's height, between the point and the edge that it would have left. */
+/** A view that is panned to a point keeps it away from the edge by this share of the view's height. */
 const MARGIN = 0.03
 
-/** Pans the view just as far as it takes to have the point in sight. */
+/** Pans the view just far enough to have the point in sight. */
 export function keptInSight(camera: PlaneCamera, point: Vector3, aspect: Aspect): PlaneCamera {
   const away = minus(point, camera.centre)
   const { up, height } = camera

@@ -3,7 +3,10 @@ import { TOOLS } from '../../tools/index.ts'
 import type { MouseInput } from '../../imaging/index.ts'
 
 type PlaneTool = {
-  /** Its name there. Without one it is our own, and takes the left button before the toolkit hears of it. */
+  /**
+   * The toolkit's name for the tool. Tools without one are our own: plane-mouse.ts takes the left button before the
+   * toolkit hears of it.
+   */
   readonly toolkit?: string
   readonly right: 'zoom' | 'windowLevel'
   readonly draws?: true
@@ -38,12 +41,12 @@ export function mprBindings(chosen: MprTool): ReadonlyMap<string, readonly Mouse
   return bindings
 }
 
-/** How many slices' worth of tissue is shown as one, and how. */
+/** A slab shows several slices as one image. */
 export type MprSlabSettings = { readonly enabled: boolean; readonly thicknessMm: number; readonly mode: 'average' | 'mip' | 'minip' }
 
 export const MPR_SLAB_MIN_MM = 1
 export const MPR_SLAB_MAX_MM = 50
 export const SLAB_MODES = ['average', 'mip', 'minip'] as const satisfies readonly MprSlabSettings['mode'][]
 
-/** Whether a click moves the planes to the brightest point behind it. Who draws clicks for other reasons. */
+/** A click moves the planes to the brightest point behind it. With a drawing tool, a click draws instead. */
 export const shouldJumpOnClick = ({ enabled, mode }: MprSlabSettings, tool: MprTool): boolean => enabled && mode === 'mip' && !drawsInPlanes(tool)

@@ -6,7 +6,7 @@ import { finestPicture } from '../../volume3d/index.ts'
 import { mprArrangement } from '../grid/layouts.ts'
 import { MPR_GRID_ID } from '../grid/mpr-viewport-grid.tsx'
 
-/** For the volume, whose picture grows finer for a while. What comes later is hardly seen. */
+/** The picture of the 3-D view becomes finer for a while. After this time the difference is hardly seen. */
 const MOST_WAITING_MS = 3000
 
 async function pictureOfPlanes(): Promise<HTMLCanvasElement | undefined> {
@@ -14,7 +14,7 @@ async function pictureOfPlanes(): Promise<HTMLCanvasElement | undefined> {
   return pictureOfViews(document.getElementById(MPR_GRID_ID)!)
 }
 
-/** The views as they are on screen, as a file or on paper. */
+/** Saves or prints the views as they are on screen. */
 export function ExportMenu() {
   const { t } = useTranslation('viewer')
   const { isBusy, run, failure } = usePictureExport(pictureOfPlanes)

@@ -7,7 +7,7 @@ import { chooseLayout, layoutOf, MPR_LAYOUT_PRESETS, mprArrangement, toggleMaxim
 const SIDE = 18
 const GAP = 1.5
 
-/** The layout itself, small. */
+/** A small drawing of the layout. */
 function MprLayoutPresetIcon({ preset }: { readonly preset: MprLayoutPreset }) {
   const { columns, rows, cells } = layoutOf(preset)
   const [width, height] = [SIDE / columns, SIDE / rows]

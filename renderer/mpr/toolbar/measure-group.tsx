@@ -10,7 +10,7 @@ import { MPR_VIEWPORT_IDS } from '../engine/mpr-view.ts'
 const OFTEN = ['length', 'angle'] as const
 const SELDOM = ['rect', 'ellipse', 'arrow'] as const
 
-/** All planes show the same volume, and with it all that is drawn in it. */
+/** All planes show the same volume and share its drawings, so the id of any of them will do. */
 const clearAll = () => clearDrawings(MPR_VIEWPORT_IDS.axial, [...OFTEN, ...SELDOM])
 
 export function MeasureGroup() {

@@ -16,7 +16,10 @@ import { PrimaryToolButton } from './primary-tool-button.tsx'
 import { SlabMenu } from './slab-menu.tsx'
 import { VolumeGroup } from './volume-group.tsx'
 
-/** Their voxels have several parts, which do not make a colour of the picture when each is blended by itself. */
+/**
+ * A coloured voxel has three values. The brightest or the average of each would make a colour that is nowhere in the
+ * images, so these series have no slab.
+ */
 const isColoured = ({ grid, slices }: SeriesVolume) => slices[0]!.length > grid.rows * grid.columns
 
 export function MprToolbar({ session, volume, onExit }: VolumeViewProps) {

@@ -6,7 +6,7 @@ import { mprControls, setMprSlab } from '../engine/controls.ts'
 import { MPR_SLAB_MAX_MM, MPR_SLAB_MIN_MM, SLAB_MODES } from '../planes/mpr-tools.ts'
 import styles from './slab-menu.module.css'
 
-/** Several slices shown as one. */
+/** Chooses how many slices are shown as one, and how they are blended. */
 export function SlabMenu() {
   const { t } = useTranslation('viewer')
   const { enabled, thicknessMm, mode } = useStore(mprControls, (controls) => controls.slab)

@@ -5,7 +5,7 @@ import { ToolGroup } from '../../volume-window/index.ts'
 import { ProjectionChoice } from '../../volume3d/index.ts'
 import { toggle3dPanel } from '../grid/layouts.ts'
 
-/** The volume in the round, beside the planes. */
+/** Opens the 3-D view beside the planes. */
 export function VolumeGroup({ isOpen }: { readonly isOpen: boolean }) {
   const { t } = useTranslation('viewer')
   return (

@@ -1,41 +1,46 @@
-/** Watches over the making of a volume, which can take minutes and more memory than the machine has. It only tells. */
+/**
+ * Watches a volume being loaded, which can take minutes and more memory than the machine has. It ends nothing itself,
+ * but reports when a load is slow or should be given up.
+ */
 import type { MemoryUsageSnapshot } from '#shared/windows/window-records.ts'
 
 const SLOW_LOAD_MS = 12_000
-/** Without any progress. */
+/** The longest time without any progress. */
 const LOAD_TIMEOUT_MS = 120_000
 const LOAD_ABSOLUTE_MAX_MS = 1_200_000
 const MEMORY_POLL_MS = 2_000
 
 const MiB = 2 ** 20
 const MEMORY_STRAIN_BYTES = 400 * MiB
-/** What the page may take of the machine's memory; on a small one more than half. */
+/** The page may take this much memory or half of the machine's, whichever is more. */
 const MEMORY_HARD_FAIL_BYTES = 2.8 * 1024 * MiB
 const MEMORY_HARD_FAIL_SHARE = 0.5
-/** With less than this free, the machine is about to stand still. */
+/** With less free memory than this, a machine is about to stand still. */
 const LEAST_FREE_BYTES = 512 * MiB
 const LEAST_FREE_SHARE = 0.06
 const MOST_FOR_PROGRAM_SHARE = 0.5
 
 type HardFailReason = 'memory' | 'timeout'
 
-/** The page alone takes too much. */
 export const isPageTooLarge = ({ rss, systemTotal }: MemoryUsageSnapshot): boolean =>
   rss >= Math.max(MEMORY_HARD_FAIL_BYTES, systemTotal > 0 ? MEMORY_HARD_FAIL_SHARE * systemTotal : 0)
 
-/** The machine has hardly any left, and the program has most of it. */
+/**
+ * True if hardly any memory is free and the program itself takes most of it. Other programs' memory is no reason to
+ * give up.
+ */
 export function isMachineFull({ systemTotal, systemFree, appRss }: MemoryUsageSnapshot): boolean {
   if (!systemTotal || systemFree === undefined || appRss === undefined) return false
   return systemFree < Math.min(LEAST_FREE_BYTES, LEAST_FREE_SHARE * systemTotal) && appRss > MOST_FOR_PROGRAM_SHARE * systemTotal
 }
 
 type Watched = {
-  /** Ends the watch. */
+  /** Aborting it ends the watch. */
   readonly signal: AbortSignal
   readonly getMemoryUsage: () => Promise<MemoryUsageSnapshot>
-  /** It takes longer, or more, than usual. Told once in the life of a page. */
+  /** The load takes longer or more memory than usual. This is reported once in the life of a page. */
   readonly onSlowLoad: () => void
-  /** Nothing is told after it. */
+  /** The load should be given up. Nothing is reported after this. */
   readonly onHardFail: (reason: HardFailReason) => void
 }
 
@@ -63,7 +68,7 @@ export function createMprStrainMonitor({ signal, getMemoryUsage, onSlowLoad, onH
   const readMemory = async () => {
     const memory = await getMemoryUsage().catch(() => undefined)
     if (!memory || ended.aborted) return
-    // What was there before the load is not the load's.
+    // Memory that the page had before the load began is not counted against it.
     const isFirst = startRss === undefined
     startRss ??= memory.rss
     if (isMachineFull(memory) || (!isFirst && isPageTooLarge(memory))) fail('memory')

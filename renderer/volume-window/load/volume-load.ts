@@ -1,4 +1,7 @@
-/** The volume that a window shows: loaded, and loaded anew when the user wants its gantry tilt corrected, or no longer. */
+/**
+ * Loads the volume that a window shows, and loads it again when the user switches the correction of its gantry tilt on
+ * or off.
+ */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { isSourceChanged } from '#shared/errors/source-changed.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/windows/window-records.ts'
@@ -10,27 +13,30 @@ import {
 import { createMprStrainMonitor } from './load-watch.ts'
 
 type VolumeLoadState = {
-  /** To be shown, also while another one is made to take its place. */
+  /** The volume to show. It stays on screen while the next one is loaded. */
   readonly volume?: SeriesVolume
-  /** While one is made. What there is of it can be looked at. */
+  /** Present while a volume is loaded. `growing` holds the images that have arrived and can already be shown. */
   readonly progress?: { readonly loaded: number; readonly total: number; readonly growing?: SeriesVolume }
-  /** The images make no volume, or the files hold others by now; or anything else. */
+  /** `geometry`: the files do not say well enough where their images lie. `load`: anything else. */
   readonly failure?: MprGeometryError | 'changed' | 'load'
 }
 
 export type VolumeLoad = {
   readonly state: StoreApi<VolumeLoadState>
-  /** Answers the function that ends it, to be called once no viewport shows any volume. */
+  /**
+   * Begins to load. The function that it answers stops that and frees all volumes; call it once no viewport shows any
+   * of them.
+   */
   start(): () => void
-  /** While one volume is shown and another is made: leaves everything as it is. */
+  /** Gives up the volume that is being loaded and keeps the one on screen, with the tilt correction that it has. */
   keepShown(): void
-  /** The views could not show the volume. */
+  /** To be called when the views could not show the volume. */
   fail(): void
-  /** To be called once no viewport shows any but this volume. */
+  /** Frees all volumes but this one. To be called once no viewport shows any of the others. */
   releaseOthers(volume: SeriesVolume | undefined): void
 }
 
-/** Between two figures. To paint more of them would slow the work that they tell of. */
+/** The pause between two updates of the progress. Painting each of them would slow down the load. */
 const PROGRESS_PAUSE_MS = 200
 
 export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & {
@@ -48,7 +54,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     loading?.abort.abort()
     loading = undefined
   }
-  /** How the window opened counts, not what its user does in it afterwards. */
+  /** Only the first load counts as opening the window; later ones come from the user switching the tilt correction. */
   const reportOpening = (result: 'ok' | 'fail', reason?: string) => {
     if (held.length > 0) return
     const durationMs = performance.now() - openedAt
@@ -121,7 +127,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     state,
     start() {
       const unfollow = tiltChoices.subscribe(followChoice)
-      // Whoever opens the series once more after a failure wants another try.
+      // Opening the series again in the main window after a failure means another try.
       const unfollowMain = vexa.onInitAdvancedSession(() => void (state.getState().failure && begin()))
       begin()
       return () => {

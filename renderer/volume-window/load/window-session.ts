@@ -2,16 +2,19 @@ import { useEffect, useState } from 'react'
 import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/windows/window-records.ts'
 import { loadVolumeImages } from '../../imaging/index.ts'
 
-/** What cannot be read, whoever shows the series will tell. */
+/** Errors are ignored here: loading the volume meets the same files and reports them. */
 const readImages = ({ instances }: AdvancedViewerSession) =>
   loadVolumeImages(instances, { signal: new AbortController().signal, onProgress() {} }).catch(() => {})
 
-/** A drag under way, or words that are being typed for what was just drawn, would be lost with the views. */
+/** A new session replaces the views. A drag under way, or a text being typed for a drawing, would be lost with them. */
 async function untilHandsRest(): Promise<void> {
   while (document.querySelector(':active, form')) await new Promise((resolve) => setTimeout(resolve, 200))
 }
 
-/** The series that the main window has opened here; it may open another one, or the same once more. */
+/**
+ * The series that the main window has opened in this window. It may later send another one, or the same one with more
+ * images.
+ */
 export function useAdvancedSession(kind: AdvancedWindowKind): AdvancedViewerSession | null {
   const [session, setSession] = useState<AdvancedViewerSession | null>(null)
   useEffect(() => {
@@ -20,7 +23,7 @@ export function useAdvancedSession(kind: AdvancedWindowKind): AdvancedViewerSess
       if (next.kind !== kind) return
       const hasGrown = last !== undefined && next.instances.length > last.instances.length
       last = next
-      // Whoever works with what there is does not have to wait for a slow disc.
+      // The images that were found since are read before the window shows them, so that the user can go on working meanwhile.
       if (hasGrown) await readImages(next).then(untilHandsRest)
       if (last === next) setSession(next)
     })

@@ -7,12 +7,11 @@ import { Button, Dialog, IconButton, Menu, MenuItem } from '../../ui/index.ts'
 
 type DeleteMenuProps = {
   readonly onClearAll: () => void
-  /** What will be gone then. */
+  /** The text that warns what will be deleted. */
   readonly warning: string
   readonly caption?: string
 }
 
-/** Deletes one drawing, or all of them. */
 export function DeleteMenu({ onClearAll, warning, caption }: DeleteMenuProps) {
   const { t } = useTranslation('viewer')
   const hasSelection = useStore(selectedDrawings, ({ length }) => length > 0)

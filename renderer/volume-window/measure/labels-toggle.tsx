@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { setMeasurementLabelsVisible, useMeasurementLabelsVisible } from '../../tools/index.ts'
 import { IconButton } from '../../ui/index.ts'
 
-/** Whether figures stand beside the measurements. */
+/** Shows or hides the figures beside measurements. */
 export function LabelsToggle({ caption }: { readonly caption?: string }) {
   const { t } = useTranslation('viewer')
   const areShown = useMeasurementLabelsVisible()

@@ -5,22 +5,22 @@ import { Button, IconButton, Popover } from '../../ui/index.ts'
 import { MoreButton, SplitButton } from '../toolbar/split-button.tsx'
 import styles from './measure-tool-button.module.css'
 
-/** What can be drawn in a volume. */
+/** The tools that can draw in a volume. */
 export type VolumeDrawingTool = 'length' | 'angle' | 'rect' | 'ellipse' | 'arrow'
 
 type MeasureToolButtonProps = {
   readonly tool: VolumeDrawingTool
-  /** What it does, where it is not the same as in a cell. */
+  /** Says what the tool does where this differs from the main window. */
   readonly label?: string
   readonly isActive: boolean
   readonly onSelect: () => void
-  /** A word under the icon. */
+  /** A word that stands under the icon. */
   readonly caption?: string
-  /** With its name written beside the icon, as a row of a menu. */
+  /** Shows the button as a row of a menu, with the tool's name beside its icon. */
   readonly isRow?: boolean
 }
 
-/** A tool that draws, and beside it how it does. */
+/** A button for a drawing tool, with a narrow one beside it that opens the tool's colours and sizes. */
 export function MeasureToolButton({ tool, label, isActive, onSelect, caption, isRow = false }: MeasureToolButtonProps) {
   const { t } = useTranslation('viewer')
   const [isOpen, setOpen] = useState(false)

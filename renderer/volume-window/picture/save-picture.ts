@@ -1,4 +1,4 @@
-/** A picture on its way out of the program. */
+/** Saves, copies and prints pictures. */
 import { i18n } from '../../ui/index.ts'
 
 async function pngOf(canvas: HTMLCanvasElement): Promise<Blob> {
@@ -9,27 +9,26 @@ async function pngOf(canvas: HTMLCanvasElement): Promise<Blob> {
 
 const bytesOf = async (canvas: HTMLCanvasElement) => new Uint8Array(await (await pngOf(canvas)).arrayBuffer())
 
-/** The user says where to. The day is added to the name. */
+/** Asks the user where to save the picture, and proposes a file name that ends with today's date. */
 export async function savePicture(canvas: HTMLCanvasElement, name: string) {
   const t = i18n.getFixedT(null, 'common')
   const date = new Date().toISOString().slice(0, 10)
   return vexa.saveExportFile(await bytesOf(canvas), `${name}_${date}.png`, [{ name: t('exportFilters.imagePng'), extensions: ['png'] }])
 }
 
-/** For another program. */
 export const copyPicture = async (canvas: HTMLCanvasElement) => vexa.copyImageToClipboard(await bytesOf(canvas))
 
-/** Some systems never say that they are done. */
+/** Some systems never report that printing is done. The picture is then removed after this time. */
 const MOST_PRINTING_MS = 60_000
 
-/** The browser would print the address of the page at the bottom. */
+/** Without a margin box of its own, the page would be printed with its address at the bottom. */
 const PAGE = `
   @page { margin: 12mm; @bottom-left { content: '' } }
   body { margin: 0; text-align: center }
   img { max-width: 100% }
 `
 
-/** Opens the system's print dialog. False where this window cannot print. */
+/** Opens the system's print dialog. Answers false if this window cannot print. */
 export async function printPicture(canvas: HTMLCanvasElement, title: string): Promise<boolean> {
   const address = URL.createObjectURL(await pngOf(canvas))
   const frame = document.createElement('iframe')

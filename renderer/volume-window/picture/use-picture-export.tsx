@@ -4,13 +4,13 @@ import { MessageModal } from '../../ui/index.ts'
 
 type PictureExport = {
   readonly isBusy: boolean
-  /** `work` answers what went wrong, in words. */
+  /** Passes the picture to `work`, which answers a message for the user if something went wrong. */
   run(work: (picture: HTMLCanvasElement) => Promise<string | undefined>): Promise<void>
-  /** To be shown beside the button. */
+  /** The message about a failure. It must be rendered beside the button. */
   readonly failure: ReactNode
 }
 
-/** Sends the picture that `take` makes on its way, and says so where that fails. */
+/** Takes a picture with `take` for an export, and tells the user if that fails. */
 export function usePictureExport(take: () => Promise<HTMLCanvasElement | undefined>): PictureExport {
   const { t } = useTranslation('common')
   const [isBusy, setBusy] = useState(false)

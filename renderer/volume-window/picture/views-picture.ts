@@ -1,9 +1,12 @@
-/** Views of the window as one picture, as they are on screen: images, what is drawn on them, and their texts. */
+/**
+ * Makes one picture of several views as they are on screen: the images, the drawings on them, and the texts marked with
+ * `inPicture`.
+ */
 
-/** Stands on the texts that belong into the picture. */
+/** Props for an element whose text belongs into the picture. */
 export const inPicture = { 'data-in-picture': '' } as const
 
-/** Between the views, unless the window has its own. */
+/** The colour between the views. */
 const BACKGROUND = '#282d32'
 
 type Place = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
@@ -32,7 +35,7 @@ function drawText(context: CanvasRenderingContext2D, element: HTMLElement, { x, 
   context.fillText(element.innerText, x + width / 2, y + height / 2)
 }
 
-/** `views` and what stands around them in `frame`, pixel by pixel. Nothing while there is nothing to see. */
+/** Answers undefined while no view has an image. */
 export async function pictureOfViews(frame: HTMLElement, background = BACKGROUND): Promise<HTMLCanvasElement | undefined> {
   const scale = window.devicePixelRatio
   const { left, top, width, height } = frame.getBoundingClientRect()
@@ -50,7 +53,8 @@ export async function pictureOfViews(frame: HTMLElement, background = BACKGROUND
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(width * scale)
   canvas.height = Math.round(height * scale)
-  // Where drawings end between two pixels, the picture would else let through what lies behind it.
+  // Drawings may end within a pixel. In a canvas with transparency, the saved picture would let through what lies
+  // behind it there.
   const context = canvas.getContext('2d', { alpha: false })
   if (!context || images.length === 0) return undefined
   context.fillStyle = background

@@ -3,8 +3,9 @@ import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 import { imageIdsOfInstance, initialRange, rangeFromWindow, type VoiRange } from '../../imaging/index.ts'
 
 /**
- * The window that the user has just looked through. Only in CT it means the same on every slice; in others, each slice
- * may have one of its own, of which that in the middle suits the volume best.
+ * The window that a volume starts with. A CT takes over the one that the user has just set, for Hounsfield units mean
+ * the same on every slice. In other series each slice may have a window of its own, and that of the middle slice suits
+ * the volume best.
  */
 export function firstRange({ modality, stackSnapshot, instances }: AdvancedViewerSession): VoiRange | undefined {
   if (modality === 'CT' && stackSnapshot) return rangeFromWindow(stackSnapshot.voi)

@@ -3,8 +3,8 @@ import { inPicture } from '../picture/views-picture.ts'
 import styles from './patient-sides.module.css'
 
 /**
- * To which side of the patient each edge of a view lies. A view that has something else there moves them away from it
- * with `--side-right` and `--side-top`.
+ * Letters at the edges of a view that say which side of the patient lies there. Where a view has something else at its
+ * edge, `--side-right` and `--side-top` move the letters away from it.
  */
 export function PatientSides({ sides }: { readonly sides: Partial<ReturnType<typeof patientSides>> | null | undefined }) {
   return Object.entries(sides ?? {}).map(([edge, letters]) => (

@@ -1,13 +1,13 @@
-/** Views that cut through one volume. Each cuts it along a plane of its own. */
+/** Shows planes through one volume, each in a view of its own. */
 import { enablePlaneViewport, getEnabledViewport, giveWay, putVolumeInPlane, untilVolumeDrawn, type Plane, type SeriesVolume } from '../../imaging/index.ts'
 
 type PlaneView = { readonly element: HTMLDivElement; readonly viewportId: string; readonly plane: Plane }
 
-/** Answers false where the views were taken down meanwhile. */
+/** Answers false if the views were closed while they were being set up. */
 export async function showVolumeInPlanes(views: readonly PlaneView[], { volumeId }: SeriesVolume): Promise<boolean> {
   const viewports: ReturnType<typeof enablePlaneViewport>[] = []
   const areUp = () => viewports.every((viewport) => getEnabledViewport(viewport.id) === viewport)
-  // The toolkit draws whatever there is again for each viewport that is added: the volume comes after them all.
+  // Whenever a viewport is added, the toolkit draws all others again. So all are added first, and only then get the volume.
   for (const { element, viewportId, plane } of views) {
     viewports.push(enablePlaneViewport(element, viewportId, plane))
     await giveWay()
@@ -19,10 +19,10 @@ export async function showVolumeInPlanes(views: readonly PlaneView[], { volumeId
     if (!areUp()) return false
   }
   if (!(await untilVolumeDrawn(volumeId)) || !areUp()) return false
-  // The window may have got another size meanwhile.
+  // The window may have changed its size since the viewports were added.
   viewports[0]?.getRenderingEngine().resize(false, true)
   return true
 }
 
-/** Width by height. A view that is hidden has neither. */
+/** Width divided by height. A hidden view has no size and counts as 1 by 1 pixel. */
 export const aspectOf = ({ clientWidth, clientHeight }: HTMLElement): number => Math.max(1, clientWidth) / Math.max(1, clientHeight)

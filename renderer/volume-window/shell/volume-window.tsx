@@ -14,28 +14,31 @@ import styles from './volume-window.module.css'
 export type VolumeViewProps = {
   readonly session: AdvancedViewerSession
   readonly volume: SeriesVolume
-  /** Back to the main window. */
+  /** Closes the window and goes back to the main one. */
   readonly onExit: () => void
-  /** The volume cannot be shown. */
+  /** To be called when the volume cannot be shown. */
   readonly onFailed: () => void
 }
 
 type VolumeWindowProps = VolumeWish & {
   readonly Toolbar: ComponentType<VolumeViewProps>
-  /** Mounted anew for each volume. */
+  /** The component is mounted anew for each volume. */
   readonly View: ComponentType<VolumeViewProps>
-  /** The view can show a volume whose images are still arriving. */
+  /** Whether the view can show a volume while its images are still arriving. */
   readonly showsGrowing?: boolean
 }
 
 const exit = () => void vexa.closeAdvancedWindow()
 
-/** A window on the volume of one series: from the main window's order, through loading, to its views. */
+/**
+ * The window around the volume of one series: it waits for the series from the main window, loads the volume and then
+ * shows toolbar and views.
+ */
 export function VolumeWindow(props: VolumeWindowProps) {
   const { t } = useTranslation('common')
   const session = useAdvancedSession(props.kind)
   if (!session) return <p className={styles.waiting}>{t('viewer.loading')}</p>
-  // The same series once more, with nothing new in it: what is shown here stays.
+  // If the main window sends the same images again, the key stays the same, and so does everything that is shown.
   return <SeriesWindow key={`${session.seriesInstanceUID} ${session.instances.length}`} session={session} {...props} />
 }
 
@@ -45,7 +48,7 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View, showsGrowing 
   const { t } = useTranslation('viewer')
   const [load] = useState(() => createVolumeLoad(session, { kind, voxels, gpu }))
   useEffect(() => load.start(), [load])
-  // A whole window of new parts takes a while to make: the page answers in between.
+  // Rendering the toolbar and all views at once takes a while. Deferred, the page can answer the user in between.
   const { volume, growing, failure, isLoading } = useDeferredValue(
     useStore(load.state, useShallow(({ progress, ...made }) => ({ ...made, growing: progress?.growing, isLoading: progress !== undefined }))),
   )
@@ -66,7 +69,7 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View, showsGrowing 
       {volume && volume.unreadableImages > 0 && <MissingImages volume={volume} />}
       <div className={styles.views}>
         {view ? (
-          // What is measured in half a volume would be wrong.
+          // Nothing can be measured while images are still missing, for the result would be wrong.
           <div className={styles.view} inert={!volume}>
             <View key={view.volume.volumeId} {...view} />
           </div>
@@ -82,7 +85,7 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View, showsGrowing 
   )
 }
 
-/** Black where there are none could pass for the patient. */
+/** Slices that could not be read are black, which could be taken for the patient. */
 function MissingImages({ volume: { unreadableImages, slices } }: Pick<VolumeViewProps, 'volume'>) {
   const { t } = useTranslation('viewer')
   const number = (value: number) => formatNumber(value, { isCount: true })
@@ -121,11 +124,11 @@ function Failure({ kind, hasChanged }: Pick<VolumeWish, 'kind'> & { readonly has
 
 type LoadProgressProps = { readonly load: VolumeLoad; readonly onCancel: () => void }
 
-/** By itself: it changes with each image. */
+/** A component of its own, for the progress changes with each image. */
 function LoadProgress({ load, onCancel }: LoadProgressProps) {
   const { t } = useTranslation('viewer')
   const progress = useStore(load.state, (state) => state.progress)
-  // It has ended, and the window's new parts are being made.
+  // The load is done, but the deferred render that removes this component is still to come.
   if (!progress) return null
   const { loaded, total } = progress
   const share = total > 0 ? loaded / total : 0

@@ -3,13 +3,13 @@ import type { ComponentProps, CSSProperties, ReactNode } from 'react'
 import { IconButton } from '../../ui/index.ts'
 import styles from './toolbar.module.css'
 
-/** A button, and beside it the narrow one that opens what belongs to it. */
+/** Joins a button with the narrow one beside it, which opens more choices. */
 export function SplitButton({ children }: { readonly children: ReactNode }) {
   return <div className={styles.split}>{children}</div>
 }
 
 type MoreButtonProps = Omit<ComponentProps<typeof IconButton>, 'icon'> & {
-  /** A colour that it is about. */
+  /** A colour that the narrow button shows, such as that of the tool. */
   readonly mark?: string
 }
 

@@ -5,9 +5,9 @@ import styles from './toolbar.module.css'
 
 type ToolbarProps = {
   readonly label: string
-  /** What the mouse and the keys do in the views, where there is room to say it. */
+  /** What the mouse and the keys do in the views. It is hidden where there is no room. */
   readonly hint?: string
-  /** How something that the user asked for has ended, to be seen however little room there is. */
+  /** The result of something that the user has asked for. It is shown however little room there is. */
   readonly message?: string
   readonly exitLabel: string
   readonly onExit: () => void
@@ -15,8 +15,8 @@ type ToolbarProps = {
 }
 
 /**
- * A press leaves the keyboard with the views, whatever was pressed last, and takes it from a field that was typed into.
- * Menus and panels, which are no part of the row, take it.
+ * Pressing a button does not take the keyboard away from the views, and a text field gives it up. Presses in menus and
+ * panels arrive here too, since React passes events on from portals, but those need the keyboard.
  */
 function leaveFocus(event: MouseEvent<HTMLElement>): void {
   if (!event.currentTarget.contains(event.target as Node)) return
@@ -24,7 +24,7 @@ function leaveFocus(event: MouseEvent<HTMLElement>): void {
   if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
 }
 
-/** The row above the views. What does not fit goes on in a second one. */
+/** The row above the views. If the buttons need more room, they continue in a second row. */
 export function Toolbar({ label, hint = '', message, exitLabel, onExit, children }: ToolbarProps) {
   return (
     <header role="toolbar" aria-label={label} className={styles.toolbar} onMouseDown={leaveFocus}>
