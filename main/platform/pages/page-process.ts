@@ -11,14 +11,21 @@ export function createProcessFinder(devTools: DevTools): (sessionId: string) => 
     found ??= value.find(({ name }) => name === 'TracingStartedInBrowser')?.args.data?.frames?.[0]?.processId
   })
   devTools.on('Tracing.tracingComplete', () => complete())
+  let traced = ''
+  // When a window closes, the browser neither answers its commands any more nor ends its trace.
+  devTools.on('Target.detachedFromTarget', ({ sessionId }) => void (sessionId === traced && complete()))
 
-  async function trace(sessionId: string): Promise<number | undefined> {
-    found = undefined
-    const ended = new Promise<void>((resolve) => (complete = resolve))
+  async function startAndEnd(sessionId: string): Promise<void> {
     const traceConfig = { includedCategories: ['disabled-by-default-devtools.timeline'], excludedCategories: ['*'] }
     await devTools.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig }, sessionId)
     await devTools.send('Tracing.end', undefined, sessionId)
-    await ended
+  }
+
+  async function trace(sessionId: string): Promise<number | undefined> {
+    found = undefined
+    traced = sessionId
+    const ended = new Promise<void>((resolve) => (complete = resolve))
+    await Promise.race([ended, startAndEnd(sessionId).then(() => ended)])
     return found
   }
 
