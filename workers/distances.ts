@@ -1,6 +1,9 @@
-/** How far each cell of a plane lies from the border of what is inside, in cells; below 0 for those inside. */
+/**
+ * Measures for each cell of a plane how far it lies from the border of the shape that is marked with 1. Counted in
+ * cells, and below 0 for cells inside the shape.
+ */
 export function distancesOf(inside: Uint8Array, width: number, height: number): Float32Array {
-  // A frame of cells around the plane, so that every cell has its eight neighbours.
+  // The plane gets a frame of one cell, so that no cell lacks a neighbour.
   const line = width + 2
   const far = width + height + 2
   const framed = new Uint8Array(line * (height + 2))
@@ -33,7 +36,7 @@ export function distancesOf(inside: Uint8Array, width: number, height: number): 
   return distances
 }
 
-/** What is inside on the way from one plane to the other. */
+/** The shape between two others: with a share of 0 it equals the first one, with 1 the second. */
 export function blend(from: Float32Array, to: Float32Array, share: number): Uint8Array<ArrayBuffer> {
   const inside = new Uint8Array(from.length)
   for (let at = 0; at < inside.length; at++) if ((1 - share) * from[at]! + share * to[at]! <= 0) inside[at] = 1

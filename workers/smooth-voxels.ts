@@ -2,15 +2,18 @@ import type { Voxels } from '#shared/images/voxel-type.ts'
 
 type Dimensions = readonly [columns: number, rows: number, slices: number]
 
-/** A quarter, a half and a quarter, along each line of one direction after the other. Answers the share done after each plane. */
+/**
+ * Smooths in place: each value becomes the mean of itself, counted twice, and its two neighbours, along each of the
+ * three directions. Yields the share that is done.
+ */
 export function* smoothing(voxels: Voxels, [columns, rows, slices]: Dimensions): Generator<number> {
   const areWhole = !(voxels instanceof Float32Array)
   const plane = columns * rows
   const line = new Float32Array(Math.max(columns, rows, slices))
   const smoothLine = (start: number, count: number, step: number) => {
-    for (let place = 0, at = start; place < count; place++, at += step) line[place] = voxels[at]!
-    for (let place = 0, at = start; place < count; place++, at += step) {
-      const value = (line[Math.max(0, place - 1)]! + 2 * line[place]! + line[Math.min(count - 1, place + 1)]!) / 4
+    for (let index = 0, at = start; index < count; index++, at += step) line[index] = voxels[at]!
+    for (let index = 0, at = start; index < count; index++, at += step) {
+      const value = (line[Math.max(0, index - 1)]! + 2 * line[index]! + line[Math.min(count - 1, index + 1)]!) / 4
       voxels[at] = areWhole ? Math.floor(value + 0.5) : value
     }
   }

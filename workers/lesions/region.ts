@@ -1,25 +1,25 @@
 /**
- * What a lesion covers on one image. It is kept as it is stored, in run lengths: small enough to keep every step of
- * undo, and the same before and after saving. Who wants to change or measure it takes its cells.
+ * The part of an image that a lesion covers. It is kept as run lengths, in the form in which it is stored: that is
+ * small enough for a long undo history, and saving changes nothing. To change or measure a region, take its cells.
  */
 import type { BrushMaskRle } from '#shared/lesions/volume-records.ts'
 
 export type Region = BrushMaskRle
 export type Resolution = NonNullable<BrushMaskRle['resolution']>
 
-/** A part of the image, cut into `resolution` cells along each side of a pixel. */
+/** A rectangle of the image in which each pixel is divided into `resolution` x `resolution` cells. */
 export type Cells = {
-  /** Of the first cell, counted in cells from the corner of the image. */
+  /** The position of the first cell, counted in cells from the corner of the image. */
   readonly x: number
   readonly y: number
   readonly width: number
   readonly height: number
   readonly resolution: Resolution
-  /** Row after row; 1 is inside. */
+  /** Row after row; 1 is inside the region. */
   readonly inside: Uint8Array
 }
 
-/** Whatever is drawn by hand is drawn this finely. */
+/** The resolution of everything that is drawn by hand. */
 export const FINE: Resolution = 8
 
 export function cellsOf({ x, y, width, height, resolution = 1, runs, startsWithOne }: Region): Cells {
@@ -34,7 +34,7 @@ export function cellsOf({ x, y, width, height, resolution = 1, runs, startsWithO
   return { x, y, width, height, resolution, inside }
 }
 
-/** Nothing where no cell is inside. */
+/** Undefined if no cell is inside. */
 export function regionOf(cells: Cells): Region | undefined {
   const box = boxOf(cells)
   if (!box) return undefined
@@ -58,7 +58,7 @@ export function regionOf(cells: Cells): Region | undefined {
   return { x: cells.x + left, y: cells.y + top, width, height, resolution: cells.resolution, runs, ...(startsWithOne && { startsWithOne }) }
 }
 
-/** Around all cells that are inside. */
+/** The smallest box around the cells that are inside. */
 function boxOf({ width, height, inside }: Cells) {
   let [left, right, top, bottom] = [width, -1, height, -1]
   for (let row = 0; row < height; row++) {
@@ -72,7 +72,7 @@ function boxOf({ width, height, inside }: Cells) {
   return right < 0 ? undefined : { left, top, width: right - left + 1, height: bottom - top + 1 }
 }
 
-/** In square pixels of the image. */
+/** In pixels of the image. */
 export function areaOf({ runs, startsWithOne, resolution = 1 }: Region): number {
   const first = startsWithOne ? 0 : 1
   return runs.reduce((sum, run, index) => (index % 2 === first ? sum + run : sum), 0) / resolution ** 2

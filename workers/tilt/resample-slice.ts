@@ -1,4 +1,4 @@
-/** One slice of a tilted series, moved to its place in the upright grid. */
+/** Moves one slice of a tilted series to where it belongs in the upright volume. */
 import { VOXEL_ARRAYS, type Voxels, type VoxelType } from '#shared/images/voxel-type.ts'
 import type { SliceShift, TiltGrid } from '#shared/geometry/slices/tilt-plan.ts'
 
@@ -7,20 +7,20 @@ export type SliceToMove = {
   readonly shift: SliceShift
   readonly columns: number
   readonly pixels: ArrayLike<number>
-  /** The value of every place outside the slice. */
+  /** The value of pixels that the slice does not cover. */
   readonly fill: number
   readonly type: VoxelType
 }
 
-/** Nearer to whole pixels than this, a slice is copied and its values stay exact. */
+/** A slice that lies this close to whole pixels is copied without blending, so that its values stay exact. */
 const WHOLE_WITHIN_PX = 0.01
 
 const isNearWhole = (shift: number) => Math.abs(shift - Math.round(shift)) <= WHOLE_WITHIN_PX
 
-/** The pixel before a place and how far the place lies beyond it; a copy lies exactly on pixels. */
+/** The pixel before a position, and how far the position lies beyond that pixel. */
 function startOf(origin: number, shift: number, isCopy: boolean): readonly [pixel: number, beyond: number] {
-  const place = origin - (isCopy ? Math.round(shift) : shift)
-  return [Math.floor(place), place - Math.floor(place)]
+  const position = origin - (isCopy ? Math.round(shift) : shift)
+  return [Math.floor(position), position - Math.floor(position)]
 }
 
 export function resampleSlice({ grid, shift, columns, pixels, fill, type }: SliceToMove): Voxels {
@@ -31,7 +31,10 @@ export function resampleSlice({ grid, shift, columns, pixels, fill, type }: Slic
   const rows = pixels.length / columns
   const isRounded = type !== 'Float32Array'
   const moved = new VOXEL_ARRAYS[type](outRows * outCols)
-  /** Two neighbouring rows of the slice, with one more pixel than the grid is wide. */
+  /**
+   * Two neighbouring rows of the slice. They have one pixel more than the result, since each pixel is blended with the
+   * next.
+   */
   let upper = new Float64Array(outCols + 1)
   let lower = new Float64Array(outCols + 1)
   const readRow = (row: number, into: Float64Array) => {

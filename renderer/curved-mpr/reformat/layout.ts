@@ -89,7 +89,7 @@ export function computeCrossSectionLayout(image: CprImage, canvas: Size, userZoo
   }
 }
 
-/** Turns a position along the line into a row of the strip, and a row into a position. */
+/** Converts a position along the line into a row of the strip, and a row into a position. */
 const rowOfPosition = ({ height, superiorFirst }: CprImage, position: number): number => (superiorFirst ? position : height - 1 - position)
 
 /**

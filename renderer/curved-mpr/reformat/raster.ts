@@ -1,4 +1,4 @@
-/** Turns the samples of an image into grey pixels, at the size at which they are drawn. */
+/** Makes grey pixels of the samples of an image, at the size at which they are drawn. */
 import type { Size } from '#shared/geometry/view-place.ts'
 import type { CprImage } from './cpr-image.ts'
 import type { CprPlacement } from './layout.ts'

@@ -1,4 +1,7 @@
-/** Makes image files of pictures. The page itself would only get to it in moments in which nothing moves on screen. */
+/**
+ * Encodes pictures as PNG or JPEG. Browsers put this off in a page as long as anything moves on screen, but not in a
+ * thread.
+ */
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import { IMAGE_FORMATS } from './image-formats.ts'
 
@@ -6,7 +9,7 @@ export type PictureToEncode = {
   readonly pixels: ImageData
   readonly format: ExportSettings['imageFormat']
   readonly quality: number
-  /** Gets the file's bytes, or null. */
+  /** Answers the bytes of the file, or null if the encoding failed. */
   readonly reply: MessagePort
 }
 

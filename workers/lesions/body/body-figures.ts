@@ -1,7 +1,10 @@
-/** How much a body would gain or lose if its surface lay one voxel further out or in. */
+/**
+ * Counts how many voxels a lesion would gain or lose if its surface lay one voxel further out or in. This tells how
+ * exact its volume can be.
+ */
 import { bodyOf, type Body, type LesionSlice } from './body.ts'
 
-/** In voxels; `step` of them make one of the stack. */
+/** `step` is the size of a counted voxel in voxels of the series. */
 type BodyFigures = { readonly voxels: number; readonly inner: number; readonly outer: number; readonly step: Body['step'] }
 
 export function bodyFiguresOf(outlined: readonly LesionSlice[]): BodyFigures | undefined {
@@ -9,7 +12,10 @@ export function bodyFiguresOf(outlined: readonly LesionSlice[]): BodyFigures | u
   return body && { ...shellsOf(body), step: body.step }
 }
 
-/** Only sides count as touching. Above the first and below the last slice nothing is gained or lost. */
+/**
+ * Voxels that meet only at an edge or a corner do not count as neighbours. Nothing is gained above the first slice or
+ * below the last one.
+ */
 function shellsOf({ inside, size: [width, height] }: Body) {
   const plane = width * height
   let [voxels, inner, outer] = [0, 0, 0]

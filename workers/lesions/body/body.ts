@@ -1,28 +1,28 @@
-/** A lesion as a body: its outlined slices, and what lies between them. */
+/** Makes a solid body of a lesion that is outlined slice by slice. Slices between outlined ones are filled in. */
 import { blend, distancesOf } from '../../distances.ts'
 import { BODY_SIDE } from '../job-limits.ts'
 import type { Region } from '../region.ts'
 import { boxAround, sample } from './sample.ts'
 
-/** What a lesion covers on one image; slices are counted from 0 in the order of the stack. */
+/** The part of one image that a lesion covers. Slices are counted from 0 in the order of the stack. */
 export type LesionSlice = { readonly slice: number; readonly region: Region }
 
 type Triple = readonly [x: number, y: number, slice: number]
 
-/** Voxels in columns, rows and slices of the stack. The middle of the first is at `from` and half of `step`. */
+/** A block of voxels around the lesion. `from` is the corner of its first voxel, in columns, rows and slices of the series. */
 export type Body = {
   readonly from: Triple
-  /** More than 1 where the lesion is too large for voxels as fine as the images. */
+  /** The size of these voxels in voxels of the series. It is more than 1 only for large lesions. */
   readonly step: Triple
   readonly size: Triple
-  /** Along the columns first, then the rows, then the slices; 1 is inside. */
+  /** Columns first, then rows, then slices; 1 is inside the lesion. */
   readonly inside: Uint8Array<ArrayBuffer>
 }
 
-/** Room for what grows by a voxel. */
+/** Empty pixels around the lesion, so that there is room for a body that grows by a voxel. */
 const MARGIN = 2
 
-/** The voxels that a body is made of; `slices` in their order. */
+/** Lays out the voxels of the body. `slices` must be in their order. */
 function gridAround(slices: readonly LesionSlice[]) {
   const [first, last] = [slices[0]!.slice, slices.at(-1)!.slice]
   const box = boxAround(slices.map(({ region }) => region), MARGIN)
@@ -32,14 +32,14 @@ function gridAround(slices: readonly LesionSlice[]) {
   return { first, last, grid, depth, depthStep: (last - first + 1) / depth }
 }
 
-/** Whether the lesion is too large for voxels as fine as the images. */
+/** True if the lesion is so large that its body has coarser voxels than the series. */
 export function isCoarse(slices: readonly LesionSlice[]): boolean {
   if (slices.length === 0) return false
   const { grid, depthStep } = gridAround(slices)
   return grid.step > 1 || depthStep > 1
 }
 
-/** Nothing where nothing is outlined. */
+/** Undefined if nothing is outlined. */
 export function bodyOf(outlined: readonly LesionSlice[]): Body | undefined {
   if (outlined.length === 0) return undefined
   const slices = outlined.toSorted((a, b) => a.slice - b.slice)

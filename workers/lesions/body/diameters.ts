@@ -1,4 +1,4 @@
-/** How long and how wide a lesion is on the slice where it is largest, and how high. */
+/** Measures length and width of a lesion on the slice where it is largest, and its height over all slices. */
 import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { areaOf, cellsOf, type Region } from '../region.ts'
 import type { LesionSlice } from './body.ts'
@@ -16,7 +16,7 @@ export function diametersOf(outlined: readonly LesionSlice[], spacing: Spacing):
   return { ...lengthAndWidth(hullOf(endsOf(largest.region, spacing))), heightMm: (last.slice - first.slice + 1) * spacing.slice }
 }
 
-/** The centres of the outermost pixels of each row that the region touches. */
+/** The first and the last pixel of each row of the region. The others cannot lie on its hull. */
 function endsOf(region: Region, { column, row }: Spacing): readonly Point2[] {
   const { x, y, width, height, resolution, inside } = cellsOf(region)
   const centre = (cell: number) => Math.floor(cell / resolution) + 0.5
@@ -24,15 +24,15 @@ function endsOf(region: Region, { column, row }: Spacing): readonly Point2[] {
     [cells.indexOf(1), cells.lastIndexOf(1)].flatMap((cell): Point2[] => (cell < 0 ? [] : [[centre(x + cell) * column, centre(y + line) * row]])))
 }
 
-const turn = ([ax, ay]: Point2, [bx, by]: Point2, [cx, cy]: Point2) => (bx - ax) * (cy - ay) - (by - ay) * (cx - ax)
+const bendAt = ([ax, ay]: Point2, [bx, by]: Point2, [cx, cy]: Point2) => (bx - ax) * (cy - ay) - (by - ay) * (cx - ax)
 
-/** The corners of the smallest outline without dents around all points. */
+/** The corners of the convex hull, by Andrew's monotone chain. */
 function hullOf(points: readonly Point2[]): readonly Point2[] {
   const sorted = points.toSorted((a, b) => a[0] - b[0] || a[1] - b[1])
   const chain = (along: readonly Point2[]) => {
     const corners: Point2[] = []
     for (const point of along) {
-      while (corners.length > 1 && turn(corners.at(-2)!, corners.at(-1)!, point) <= 0) corners.pop()
+      while (corners.length > 1 && bendAt(corners.at(-2)!, corners.at(-1)!, point) <= 0) corners.pop()
       corners.push(point)
     }
     return corners
@@ -40,7 +40,7 @@ function hullOf(points: readonly Point2[]): readonly Point2[] {
   return [...chain(sorted), ...chain(sorted.toReversed())]
 }
 
-/** The width is that of the whole outline across its longest diameter. */
+/** The length is the longest diameter; the width is measured at right angles to it. */
 function lengthAndWidth(corners: readonly Point2[]): { majorMm: number; minorMm: number } {
   let longest: Point2 = [0, 0]
   let majorMm = 0

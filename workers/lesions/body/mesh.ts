@@ -1,9 +1,12 @@
-/** What follows from the triangles of a surface. Each names three points; each point takes three numbers. */
+/**
+ * Computes figures of a surface made of triangles. Each triangle is three indices of points, and each point three
+ * coordinates.
+ */
 import { cross, dot, lengthOf, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 
 const EVENINGS = 4
 
-/** Of length 1, towards whoever sees the corners run anticlockwise. */
+/** The normals have the length 1 and point to the side from which the corners of the triangles run anticlockwise. */
 export function normalsOf(points: Float32Array, triangles: Uint32Array): Float32Array<ArrayBuffer> {
   const normals = new Float32Array(points.length)
   for (let at = 0; at < triangles.length; at += 3) {
@@ -19,7 +22,7 @@ export function normalsOf(points: Float32Array, triangles: Uint32Array): Float32
   return ofLengthOne(normals)
 }
 
-/** Each normal becomes more like those around it: what light shows of steps too small to see otherwise is gone. */
+/** Makes neighbouring normals more alike, so that light does not show the small steps that a surface made of voxels has. */
 export function evened(normals: Float32Array<ArrayBuffer>, triangles: Uint32Array): Float32Array<ArrayBuffer> {
   let before = normals
   for (let time = 0; time < EVENINGS; time++) {
@@ -44,10 +47,11 @@ function ofLengthOne(normals: Float32Array<ArrayBuffer>): Float32Array<ArrayBuff
   return normals
 }
 
-/** In mm³ and mm². */
+/** `volume` is in mm³ and `area` in mm². */
 export function sizeOf(points: Float32Array, triangles: Uint32Array): { volume: number; area: number } {
   let [volume, area] = [0, 0]
-  // Seen from a point on it, or its distance from the corner of the stack would eat up the digits.
+  // Coordinates are taken relative to a point of the surface. Relative to the far corner of the stack, they would be so
+  // large that digits get lost.
   const pointAt = (index: number): Vector3 => [points[index * 3]! - points[0]!, points[index * 3 + 1]! - points[1]!, points[index * 3 + 2]! - points[2]!]
   for (let at = 0; at < triangles.length; at += 3) {
     const [a, b, c] = [pointAt(triangles[at]!), pointAt(triangles[at + 1]!), pointAt(triangles[at + 2]!)]

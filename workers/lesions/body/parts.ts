@@ -1,6 +1,6 @@
 /**
- * The parts that a lesion falls into. A thin link between two of them counts as a break, or whatever leaked into its
- * surroundings would be one with it.
+ * Splits a lesion into separate parts. Parts that hang together only by a thin bridge count as separate, since a grown
+ * region often leaks into its surroundings through such a bridge.
  */
 import { MOST_PART_VOXELS } from '../job-limits.ts'
 import { cellsOf, regionOf, type Region } from '../region.ts'
@@ -8,18 +8,24 @@ import type { LesionSlice } from './body.ts'
 import { boxAround, type ImageGrid } from './sample.ts'
 
 export type LesionPart = {
-  /** Pixels that it touches, on all its slices. */
+  /** The number of pixels that the part touches, on all its slices. */
   readonly voxels: number
-  /** Those of them that lie inside, away from any edge. The part with most of them is the lesion, if only one can be. */
+  /**
+   * The number of those pixels that do not lie at an edge. When only one part can be kept, it is the one with the
+   * largest core.
+   */
   readonly core: number
-  /** Together the parts cover exactly what the lesion does, as finely as it was drawn. */
+  /** Nothing is lost by the split: all parts together cover what the lesion covered, at the same resolution. */
   readonly slices: readonly LesionSlice[]
 }
 
-/** A number for each voxel, from 1; 0 belongs to nothing. */
+/** The number of the part for each voxel, from 1 on; 0 belongs to no part. */
 type Labels = Int32Array
 
-/** The largest first. Outlined slices follow each other, however many lie between them. Nothing for a lesion that is too large. */
+/**
+ * Answers the parts with the largest first, or undefined if the lesion is too large. Outlined slices count as
+ * neighbours even if there are others between them.
+ */
 export function partsOf(outlined: readonly LesionSlice[], onProgress: (share: number) => void): readonly LesionPart[] | undefined {
   const slices = outlined.toSorted((a, b) => a.slice - b.slice)
   if (slices.length === 0) return []
@@ -56,17 +62,20 @@ function labelsOf(voxels: Uint8Array, width: number, height: number): { labels: 
   const cores = labelEach(coresOf(voxels, width, height), 1, labels, queue, width, height)
   let length = 0
   for (let at = 0; at < labels.length; at++) if (labels[at]! > 0) queue[length++] = at
-  // From all cores at once: what lies between two goes to the one that is nearer.
+  // All cores grow at the same time, so each voxel between them goes to the nearest.
   spread(0, length)
   const rest = voxels.map((voxel, at) => (voxel === 1 && labels[at] === 0 ? 1 : 0))
   const loose = labelEach(rest, cores.length + 1, labels, queue, width, height)
-  // Nothing but thin parts: they are all there is to choose from.
+  // A lesion without any core consists of thin parts only, and one of these must be chosen.
   return { labels, cores: cores.length > 0 ? cores : loose }
 }
 
 type Spreading = { readonly voxels: Uint8Array; readonly labels: Labels; readonly queue: Int32Array; readonly width: number; readonly height: number }
 
-/** Hands the labels of the queue's voxels on to all that touch them side by side, and answers how long the queue has become. */
+/**
+ * Gives the label of each voxel in the queue to its unlabelled neighbours, which join the queue. Voxels that meet only
+ * at an edge or a corner are no neighbours. Answers the new length of the queue.
+ */
 function spreader({ voxels, labels, queue, width, height }: Spreading) {
   const plane = width * height
   return (start: number, length: number): number => {
@@ -85,7 +94,7 @@ function spreader({ voxels, labels, queue, width, height }: Spreading) {
       if (column < width - 1) take(at + 1)
       if (row > 0) take(at - width)
       if (row < height - 1) take(at + width)
-      // Beyond the first and the last slice there are no voxels.
+      // Before the first and behind the last slice the index lies outside of the array, where `take` finds nothing.
       take(at - plane)
       take(at + plane)
     }
@@ -93,7 +102,7 @@ function spreader({ voxels, labels, queue, width, height }: Spreading) {
   }
 }
 
-/** Numbers what hangs together, in the order of its first voxels, and answers how large each is. */
+/** Labels each group of connected voxels with a number of its own, from `first` on, and answers the size of each group. */
 function labelEach(voxels: Uint8Array, first: number, labels: Labels, queue: Int32Array, width: number, height: number): number[] {
   const spread = spreader({ voxels, labels, queue, width, height })
   const sizes: number[] = []
@@ -106,7 +115,7 @@ function labelEach(voxels: Uint8Array, first: number, labels: Labels, queue: Int
   return sizes
 }
 
-/** The voxels with one on each of their four sides on the same slice. */
+/** Marks the voxels whose four neighbours on the same slice all belong to the lesion. */
 function coresOf(voxels: Uint8Array, width: number, height: number): Uint8Array {
   const cores = new Uint8Array(voxels.length)
   for (let line = 0; line < voxels.length / width; line++) {
@@ -120,7 +129,7 @@ function coresOf(voxels: Uint8Array, width: number, height: number): Uint8Array 
 
 type PartBox = { voxels: number; left: number; right: number; top: number; bottom: number }
 
-/** Around each part, over all its slices. */
+/** The smallest rectangle around each part that holds it on all slices. */
 function boxesOf(labels: Labels, width: number, plane: number): readonly PartBox[] {
   const boxes: PartBox[] = []
   for (let at = 0; at < labels.length; at++) {
@@ -137,7 +146,7 @@ function boxesOf(labels: Labels, width: number, plane: number): readonly PartBox
   return boxes
 }
 
-/** What each part has of a region. */
+/** Divides the region of one slice among the parts. */
 function split(region: Region, box: ImageGrid, labels: Labels, boxes: readonly PartBox[]): readonly (readonly [part: number, own: Region])[] {
   const present = [...new Set(labels)].filter((label) => label > 0)
   if (present.length === 1) return [[present[0]! - 1, region]]

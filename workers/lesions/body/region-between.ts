@@ -3,10 +3,13 @@ import { MOST_CELLS_BETWEEN } from '../job-limits.ts'
 import { FINE, regionOf, type Region, type Resolution } from '../region.ts'
 import { boxAround, sample, withStep } from './sample.ts'
 
-/** Two outlined slices, and how far (0 to 1) those between them are on the way. */
+/**
+ * Two outlined slices. `shares` says for each slice between them how far it lies on the way from one to the other, from
+ * 0 to 1.
+ */
 export type Gap = { readonly from: Region; readonly to: Region; readonly shares: readonly number[] }
 
-/** What a lesion covers on slices that nobody has outlined. */
+/** Computes the regions of a lesion on slices that the user has not outlined. */
 export function regionsBetween({ from, to, shares }: Gap): readonly (Region | undefined)[] {
   const box = boxAround([from, to])
   const resolutions: readonly Resolution[] = [FINE, 4, 2, 1]

@@ -5,7 +5,7 @@ import { regionsBetween } from './region-between.ts'
 
 export type Ring = { readonly slice: number; readonly isFilledIn: boolean; readonly line: Polygon }
 
-/** The lines around a lesion, and around its holes, on all slices from its first to its last. */
+/** The closed lines around a lesion and around its holes, on every slice from its first to its last. */
 export function ringsOf(outlined: readonly LesionSlice[]): readonly Ring[] {
   return outlined.toSorted((a, b) => a.slice - b.slice).flatMap(({ slice, region }, index, slices) => {
     const next = slices[index + 1]

@@ -1,16 +1,19 @@
 import { cellsOf, type Region } from '../region.ts'
 
-/** Square cells laid over an image, in its pixels: where their corner lies and how wide each is. */
+/**
+ * A grid of square cells over an image. `x` and `y` are its corner and `step` is the side of a cell, all in pixels of
+ * the image.
+ */
 export type ImageGrid = {
   readonly x: number
   readonly y: number
-  /** In cells. */
+  /** The number of cells in each row and column. */
   readonly width: number
   readonly height: number
   readonly step: number
 }
 
-/** Around the regions, in whole pixels of the image. */
+/** A grid of whole pixels that holds all the regions. */
 export function boxAround(regions: readonly Region[], margin = 0): ImageGrid {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity]
   for (const { x, y, width, height, resolution = 1 } of regions) {
@@ -22,13 +25,13 @@ export function boxAround(regions: readonly Region[], margin = 0): ImageGrid {
   return { x: left - margin, y: top - margin, width: right - left + 2 * margin, height: bottom - top + 2 * margin, step: 1 }
 }
 
-/** The same place with other cells. */
+/** The same area, divided into cells of another size. */
 export function withStep(grid: ImageGrid, step: number): ImageGrid {
   const share = grid.step / step
   return { ...grid, width: Math.ceil(grid.width * share), height: Math.ceil(grid.height * share), step }
 }
 
-/** 1 for each cell whose middle lies in the region. */
+/** Marks the cells whose middle lies in the region with 1. */
 export function sample(region: Region, grid: ImageGrid): Uint8Array<ArrayBuffer> {
   const { x, y, width, height, resolution, inside } = cellsOf(region)
   const cellAt = (corner: number, index: number) => Math.floor((corner + (index + 0.5) * grid.step) * resolution)

@@ -1,9 +1,15 @@
-/** A net drawn through a field of values: one knot in each cell that the surface passes, joined to those beside it. */
+/**
+ * Builds a surface by the method of surface nets: each cell through which the surface passes gets one point, and points
+ * of neighbouring cells are joined.
+ */
 type Triple = readonly [number, number, number]
 
 export type Field = { readonly values: Float32Array; readonly size: Triple }
 
-/** Around all values below the level. Points count the values along each side; triangles run anticlockwise seen from outside. */
+/**
+ * The surface encloses all values below `level`. Its points are given in steps of the field, and its triangles run
+ * anticlockwise as seen from outside.
+ */
 export function netOf({ values, size: [width, height, depth] }: Field, level: number): { points: Float32Array<ArrayBuffer>; triangles: Uint32Array<ArrayBuffer> } {
   const steps: Triple = [1, width, width * height]
   const corners = Array.from({ length: 8 }, (_, corner) => (corner & 1) * steps[0] + ((corner >> 1) & 1) * steps[1] + (corner >> 2) * steps[2])
@@ -11,7 +17,7 @@ export function netOf({ values, size: [width, height, depth] }: Field, level: nu
   const points: number[] = []
   const triangles: number[] = []
 
-  const knotIn = (at: number, place: Triple) => {
+  const knotIn = (at: number, cell: Triple) => {
     const sum = [0, 0, 0]
     let count = 0
     for (let axis = 0; axis < 3; axis++) {
@@ -24,7 +30,7 @@ export function netOf({ values, size: [width, height, depth] }: Field, level: nu
         for (let each = 0; each < 3; each++) sum[each]! += each === axis ? from / (from - to) : (corner >> each) & 1
       }
     }
-    for (let axis = 0; axis < 3; axis++) points.push(place[axis]! + sum[axis]! / count)
+    for (let axis = 0; axis < 3; axis++) points.push(cell[axis]! + sum[axis]! / count)
     return points.length / 3 - 1
   }
 
@@ -36,7 +42,7 @@ export function netOf({ values, size: [width, height, depth] }: Field, level: nu
         for (let corner = 1; corner < 8 && !isPassed; corner++) isPassed = values[at + corners[corner]!]! < level !== isInside
         if (!isPassed) continue
         knots[at] = knotIn(at, [x, y, z])
-        // Each side between two values is met once: by the last of the four cells around it.
+        // Four cells share each edge between two values. The last of them joins their points, so that each square is made once.
         for (let axis = 0; axis < 3; axis++) {
           if (values[at + steps[axis]!]! < level === isInside) continue
           const [one, other] = [steps[(axis + 1) % 3]!, steps[(axis + 2) % 3]!]

@@ -1,4 +1,4 @@
-/** The surface of a body, closed and smooth, around as much as its voxels hold. */
+/** Computes the surface of a lesion's body. It is closed and smooth and encloses the same volume as the voxels. */
 import { distancesOf } from '../../distances.ts'
 import { smoothing } from '../../smooth-voxels.ts'
 import { MOST_SURFACE_CELLS } from '../job-limits.ts'
@@ -8,21 +8,21 @@ import { evened, normalsOf, sizeOf } from './mesh.ts'
 import { netOf, type Field } from './surface-net.ts'
 
 export type Surface = {
-  /** In mm along the columns, the rows and the slices of the stack, from the corner of its first voxel. */
+  /** In mm along the columns, rows and slices of the series, from the outer corner of its first voxel. */
   readonly points: Float32Array<ArrayBuffer>
-  /** Outwards, of length 1. */
+  /** They point outwards and have the length 1. */
   readonly normals: Float32Array<ArrayBuffer>
-  /** Three points each. */
+  /** Three indices of points for each triangle. */
   readonly triangles: Uint32Array<ArrayBuffer>
 }
 
 type SurfaceRequest = {
-  /** Bodies for themselves: nothing is filled in between them. */
+  /** Each part becomes a body of its own: slices are not filled in between two parts. */
   readonly parts: readonly (readonly LesionSlice[])[]
   readonly spacing: Spacing
 }
 
-/** One for all parts. */
+/** One surface that holds all the parts. */
 export function surfaceOfParts({ parts, spacing }: SurfaceRequest): Surface {
   const surfaces = parts.flatMap((slices) => bodyOf(slices) ?? []).map((body) => surfaceOf(body, spacing))
   const starts = surfaces.map((_, index) => surfaces.slice(0, index).reduce((sum, { points }) => sum + points.length / 3, 0))
@@ -51,10 +51,10 @@ export function surfaceOf(body: Body, spacing: Spacing): Surface {
   const corner = [from[0] * spacing.column, from[1] * spacing.row, from[2] * spacing.slice]
   const voxels = body.inside.reduce((sum, voxel) => sum + voxel, 0)
   const { points, triangles } = netOf(field, levelAround(field.values, voxels * layers))
-  // The field's first value stands in the middle of the voxel before the first one.
+  // The field has one voxel more than the body on each side, so it begins in the middle of that voxel.
   for (let at = 0; at < points.length; at++) points[at] = corner[at % 3]! + points[at]! * size[at % 3]! - cell[at % 3]! / 2
   const normals = evened(normalsOf(points, triangles), triangles)
-  // The net cuts corners, most of all those of small bodies.
+  // The surface cuts corners, above all on small bodies. It is moved outwards until it encloses the volume of the voxels again.
   const { volume, area } = sizeOf(points, triangles)
   const short = (voxels * cell[0] * cell[1] * cell[2] - volume) / area
   const move = Math.min(short, Math.min(cell[0], cell[1]) / 2)
@@ -63,15 +63,15 @@ export function surfaceOf(body: Body, spacing: Spacing): Surface {
 }
 
 /**
- * How far each place lies outside, in mm, with one empty voxel around the body. Slices lie further apart than pixels:
- * `layers` steps lead from one to the next.
+ * For each point how far outside of the body it lies, in mm. There is one empty voxel around the body. Slices usually
+ * lie further apart than pixels, so `layers` steps lead from one slice to the next.
  */
 function fieldOf({ inside, size: [width, height, depth] }: Body, [column, row, slice]: readonly [number, number, number]): { field: Field; layers: number } {
   const pixel = Math.sqrt(column * row)
   const [wide, high] = [width + 2, height + 2]
   const plane = wide * high
   const layers = Math.max(1, Math.min(Math.round(slice / pixel), Math.floor(MOST_SURFACE_CELLS / (plane * (depth + 1)))))
-  // Beyond this a voxel is as far inside, or outside, as any other; so what one slice has and the next has not ends half-way.
+  // Distances are cut off here. Otherwise a shape that only one of two slices has would not end half-way between them.
   const far = Math.max(slice, 2 * pixel)
   const values = new Float32Array(plane * ((depth + 1) * layers + 1)).fill(far)
   const away = new Float32Array(plane).fill(far)
@@ -94,18 +94,18 @@ function fieldOf({ inside, size: [width, height, depth] }: Body, [column, row, s
   const field: Field = { values, size: [wide, high, (depth + 1) * layers + 1] }
   const sharp = values.slice()
   for (let time = 0; time < SMOOTHINGS; time++) for (const _ of smoothing(values, field.size));
-  // What is thin or small would be smoothed away.
+  // Smoothing would remove thin and small shapes, so values that were inside stay inside.
   for (let at = 0; at < values.length; at++) if (sharp[at]! < 0 && values[at]! > -KEPT * pixel) values[at] = -KEPT * pixel
   return { field, layers }
 }
 
-/** Enough for the stairs along the pixels to disappear. */
+/** After three times, the steps along the pixels are gone. */
 const SMOOTHINGS = 3
-/** In pixels: how deep inside whatever was inside before stays at least. */
+/** The least depth, in pixels, that a voxel inside the body keeps while it is smoothed. */
 const KEPT = 0.15
 const LEVELS = 4096
 
-/** Half-way between the values of as many as there should be cells inside, and the next one. */
+/** The level that encloses as many values as the body had voxels. */
 function levelAround(values: Float32Array, cells: number): number {
   let [lowest, highest] = [Infinity, -Infinity]
   for (const value of values) {

@@ -1,17 +1,20 @@
-/** Adding to a region and taking from it. What touches joins, what is parted is parted, without anybody's doing. */
+/**
+ * Adds shapes to a region and takes them away. Parts that come to touch become one, and a part that is cut through
+ * becomes two.
+ */
 import type { Polygon } from '#shared/lesions/volume-records.ts'
 import { FINE, type Region, type Resolution } from '../region.ts'
 import { spansOfPolygon, spansOfStroke, type ImageSize, type Plane, type Stroke } from './hand-shapes.ts'
 import { changed, regionOfSpans, spansOf, type Change, type Spans } from './spans.ts'
 
-/** Nothing is left where all is taken. The polygon closes itself. */
+/** Answers undefined if nothing of the region is left. The polygon's last point is joined to its first. */
 export const withPolygon = (region: Region | undefined, polygon: Polygon, change: Change, image: ImageSize): Region | undefined =>
   withShape(region, spansOfPolygon(polygon, image, FINE), change)
 
 export const withStroke = (region: Region | undefined, stroke: Stroke, change: Change, image: Plane): Region | undefined =>
   withShape(region, spansOfStroke(stroke, image, FINE), change)
 
-/** The same region, not another one like it, where the shape changes nothing. */
+/** Answers the very same object if the shape changes nothing, so that callers can tell. */
 function withShape(region: Region | undefined, shape: Spans, change: Change): Region | undefined {
   if (shape.rows.every((row) => row.length === 0)) return region
   if (!region) return change === 'add' ? regionOfSpans(shape) : undefined
@@ -22,7 +25,7 @@ function withShape(region: Region | undefined, shape: Spans, change: Change): Re
   return isSame ? region : regionOfSpans(after)
 }
 
-/** As finely cut as the finest of them. */
+/** The result has the resolution of the finest region. */
 export function union(regions: readonly Region[]): Region | undefined {
   const [first, ...others] = regions
   if (!first || others.length === 0) return first

@@ -1,4 +1,4 @@
-/** Finds the way along an edge of the image from one point to another: the way on which the image changes most. */
+/** Finds the way between two points that follows an edge in the image. The way is cheap where the image changes much. */
 import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
 
 export type GreyImage = {
@@ -6,25 +6,25 @@ export type GreyImage = {
   readonly rows: number
   /** Row after row. */
   readonly values: ArrayLike<number>
-  /** What is shown black and white. An edge that nobody sees draws nothing to it. */
+  /** The values shown black and white. Edges beyond them cannot be seen on screen and do not attract the line. */
   readonly range: readonly [lower: number, upper: number]
 }
 
 export type EdgeFinder = {
-  /** Where it starts: on the edge beside the point that was asked for. */
+  /** The start of the way: the strongest edge near the point that was asked for. */
   readonly from: Point2
-  /** Without the start. Beyond its reach the way is a straight line. */
+  /** The way to a point without its start. It is a straight line if the point is out of reach. */
   pathTo(point: Point2): Polygon
 }
 
-/** In pixels to either side of the start. */
+/** The way can go this many pixels to each side of the start. */
 const REACH = 128
-/** So far a click may lie beside the edge. */
+/** A click may miss the edge by this many pixels. */
 const SNAP = 2
-/** Of a step across nothing, and along the strongest edge. */
+/** The costs of a step where there is no edge, and along the strongest one. */
 const [DEAREST, CHEAPEST] = [100, 4]
 
-/** The ways run from corner to corner of the pixels, for there lie the edges. */
+/** The way leads along the corners of pixels, since edges lie between pixels. */
 type Corners = { readonly left: number; readonly top: number; readonly width: number; readonly height: number; readonly costs: Uint8Array }
 
 export function findEdges(image: GreyImage, point: Point2): EdgeFinder {
@@ -33,7 +33,7 @@ export function findEdges(image: GreyImage, point: Point2): EdgeFinder {
   const start = cheapestNear(corners, point)
   const pointOf = (corner: number): Point2 => [left + (corner % width), top + Math.floor(corner / width)]
 
-  // Dijkstra's search, which goes on from where it stopped when a point further away is asked for.
+  // Dijkstra's search. It stops at the point that was asked for and goes on from there when another one is wanted.
   const cheapest = new Float64Array(width * height).fill(Infinity)
   const before = new Int32Array(width * height).fill(-1)
   const isDone = new Uint8Array(width * height)
@@ -79,7 +79,7 @@ function cornersAround({ columns, rows, values, range: [lower, upper] }: GreyIma
   const top = Math.max(0, Math.round(y) - REACH)
   const width = Math.max(1, Math.min(columns, Math.round(x) + REACH) - left + 1)
   const height = Math.max(1, Math.min(rows, Math.round(y) + REACH) - top + 1)
-  // One pixel more to each side: every corner lies between four.
+  // A border of one pixel, so that each corner lies between four pixels.
   const across = width + 1
   const greys = new Float32Array(across * (height + 1))
   for (let row = 0; row <= height; row++) {
@@ -102,13 +102,13 @@ function cornersAround({ columns, rows, values, range: [lower, upper] }: GreyIma
       if (slope > steepest) steepest = slope
     }
   }
-  // The root lets a faint edge count beside the strong one of a bone.
+  // The square root makes a faint edge count even if a strong one, such as that of a bone, lies near.
   const costs = new Uint8Array(slopes.length)
   for (let at = 0; at < costs.length; at++) costs[at] = DEAREST - (DEAREST - CHEAPEST) * Math.sqrt(slopes[at]! / (steepest || 1))
   return { left, top, width, height, costs }
 }
 
-/** Noise has edges too. */
+/** Without blurring, noise would be full of edges. */
 function blurred(greys: Float32Array, width: number, height: number): Float32Array {
   const across = greys.slice()
   for (let row = 0; row < height; row++) {
@@ -131,7 +131,7 @@ function cheapestNear({ left, top, width, height, costs }: Corners, [x, y]: Poin
   return best
 }
 
-/** Takes the stairs out and leaves the ends. */
+/** Smooths the steps of the way and leaves its two ends where they are. */
 const softened = (way: Polygon): Polygon =>
   way.map((point, at) => {
     const [before, after] = [way[at - 1], way[at + 1]]

@@ -1,23 +1,26 @@
-/** What the hand draws, as the cells whose centres lie in it. */
+/** Converts what the user draws to the cells that it covers. A cell is covered if its centre is. */
 import { crossingsAt } from '#shared/geometry/polygon.ts'
 import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
 import type { Resolution } from '../region.ts'
 import type { Row, Spans } from './spans.ts'
 
-/** An image as far as drawing on it needs to know it. */
+/** What has to be known of an image to draw on it. */
 export type Plane = {
   readonly rows: number
   readonly columns: number
-  /** In mm: from row to row, then from column to column. */
+  /** The distance between two rows and between two columns, in mm. */
   readonly pixelSpacing: readonly [number, number]
 }
 
 export type ImageSize = Pick<Plane, 'rows' | 'columns'>
 
-/** Where a round brush went, in a straight line; a dab where both ends are the same. */
+/** One straight movement of a round brush. Both ends are the same for a dab. */
 export type Stroke = { readonly from: Point2; readonly to: Point2; readonly diameterMm: number }
 
-/** Whatever the line runs round is inside, also where it crosses itself: a hand closes its loops a little late. */
+/**
+ * A polygon that crosses itself has no holes. Drawing a closed loop by hand, one usually goes a little beyond its
+ * start, and that overlap must stay inside.
+ */
 export function spansOfPolygon(polygon: Polygon, image: ImageSize, resolution: Resolution): Spans {
   if (polygon.length < 3) return { resolution, top: 0, rows: [] }
   const corners = polygon.map(([x, y]) => [x * resolution, y * resolution] as const)
@@ -34,18 +37,18 @@ export function spansOfPolygon(polygon: Polygon, image: ImageSize, resolution: R
   }
   const rows = crossings.map((row) => {
     const spans: [number, number][] = []
-    let [turns, from] = [0, 0]
+    let [windings, from] = [0, 0]
     for (const { at, down } of row.toSorted((a, b) => a.at - b.at)) {
-      if (turns === 0) from = at
-      turns += down ? 1 : -1
-      if (turns === 0) spans.push([from, at])
+      if (windings === 0) from = at
+      windings += down ? 1 : -1
+      if (windings === 0) spans.push([from, at])
     }
     return rowOf(spans, image.columns * resolution)
   })
   return { resolution, top, rows }
 }
 
-/** Round in mm, whatever the shape of the pixels. */
+/** The brush is round in mm, also on an image whose pixels are not square. */
 export function spansOfStroke({ from, to, diameterMm }: Stroke, { pixelSpacing: [down, across], ...image }: Plane, resolution: Resolution): Spans {
   const [cellDown, cellAcross] = [down / resolution, across / resolution]
   const radius = diameterMm / 2
@@ -56,7 +59,7 @@ export function spansOfStroke({ from, to, diameterMm }: Stroke, { pixelSpacing: 
   const [top, bottom] = rowsBetween([ay - radius, ay + radius, by - radius, by + radius].map((y) => y / cellDown), image, resolution)
   const rows = Array.from({ length: Math.max(0, bottom - top) }, (_, row) => {
     const y = (top + row + 0.5) * cellDown
-    // Two discs and what lies between them: all of it without a gap.
+    // A stroke covers a disc at each end and the rectangle between them, which never leave a gap in a row.
     const ends = [...discAt(ax, y - ay, radius), ...discAt(bx, y - by, radius), ...(length > 0 ? crossingsAt(sides, y) : [])]
     return ends.length === 0 ? [] : rowOf([[Math.min(...ends) / cellAcross, Math.max(...ends) / cellAcross]], image.columns * resolution)
   })
@@ -74,7 +77,7 @@ function rowsBetween(heights: readonly number[], { rows }: ImageSize, resolution
   return [Math.max(0, Math.ceil(lowest - 0.5)), Math.min(rows * resolution, Math.floor(highest + 0.5))]
 }
 
-/** Spans that come in order, as cells whose centres lie in them. */
+/** The cells whose centres lie in the spans, which must be in order. */
 function rowOf(spans: readonly (readonly [number, number])[], width: number): Row {
   const row: number[] = []
   for (const [from, to] of spans) {

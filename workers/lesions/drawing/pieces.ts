@@ -1,33 +1,39 @@
-/** What hangs together in a region, and the lines around it and around its holes. */
+/** Splits a region into connected pieces, with the lines around each piece and around its holes. */
 import type { Polygon } from '#shared/lesions/volume-records.ts'
 import type { Region } from '../region.ts'
 import { smoothRing } from './ring.ts'
 import { regionOfSpans, spansOf, type Row, type Spans } from './spans.ts'
 
-/** In pixels of the image, the centre of the first one being (0.5, 0.5). */
+/** Lines are in pixels of the image; the centre of its first pixel is (0.5, 0.5). */
 export type Piece = { readonly outer: Polygon; readonly holes: readonly Polygon[]; readonly region: Region }
 
 /**
- * The upright sides of the spans, one cell high each. A ring is a chain of them; where two follow each other at
- * different columns, a level side lies between them.
+ * The vertical sides of all spans, each one cell high. A ring is a closed chain of them. Between two sides in different
+ * columns, it runs horizontally.
  */
 type Sides = {
   readonly column: Int32Array
   readonly row: Int32Array
-  /** Rings run with their inside on the right hand: up where a span begins, down where it ends. */
+  /**
+   * For each side the next one of its ring. Rings have their inside on the right: they go up where a span begins and
+   * down where it ends.
+   */
   readonly next: Int32Array
-  /** Number of the first side of each row. */
+  /** The index of the first side of each row. */
   readonly firstOfRow: Int32Array
 }
 
 const isEnd = (side: number, { firstOfRow, row }: Sides) => (side - firstOfRow[row[side]!]!) % 2 === 1
 
-/** The largest first. Cells that only meet at a corner are two pieces, so that no line touches itself. */
+/**
+ * The largest piece comes first. Cells that meet only at a corner belong to different pieces, so that no ring touches
+ * itself.
+ */
 export function piecesOf(region: Region): readonly Piece[] {
   const spans = spansOf(region)
   const sides = sidesOf(spans)
   const { rings, ringOf } = ringsOf(sides)
-  /** Below 0 around a hole. */
+  /** The area within each ring in cells; negative for the ring around a hole. */
   const areas = rings.map((ring) => ring.reduce((sum, side) => sum + (isEnd(side, sides) ? 1 : -1) * sides.column[side]!, 0))
   const outerOf = outerRings(rings, ringOf, areas, sides)
   const lineOf = (ring: number) => smoothRing(cornersOf(rings[ring]!, sides, spans.top), Math.abs(areas[ring]!), spans.resolution)
@@ -64,14 +70,15 @@ function sidesOf({ rows }: Spans): Sides {
 
 const NO_ROW: Row = []
 
-/** Joins what meets on the line between a row and the one above it. */
+/** Joins the sides that meet on the line between row `line` and the row above it. */
 function joinAt(line: number, rows: readonly Row[], { firstOfRow, next }: Sides): void {
   const [above, below] = [rows[line - 1] ?? NO_ROW, rows[line] ?? NO_ROW]
   let [a, b] = [0, 0]
-  /** The side from which a level one has set out to the right. */
+  /** The side from which a horizontal part of a ring has started, while its other end is still to come; -1 otherwise. */
   let open = -1
   const join = (one: number, other: number) => {
-    // A side comes to this line from above where a span ends, from below where one begins.
+    // Of the sides above the line, those where a span ends lead down to it. Of the sides below, those where a span
+    // begins lead up to it.
     const comes = one >= firstOfRow[line]! ? (one - firstOfRow[line]!) % 2 === 0 : (one - firstOfRow[line - 1]!) % 2 === 1
     if (comes) next[one] = other
     else next[other] = one
@@ -89,7 +96,7 @@ function joinAt(line: number, rows: readonly Row[], { firstOfRow, next }: Sides)
     const lower = below[b] === column ? firstOfRow[line]! + b : -1
     if (upper >= 0 && lower >= 0) {
       if (a % 2 === b % 2) join(upper, lower)
-      // Two spans meet at a corner: the one that ends here closes its side before the other opens its own.
+      // Two spans meet at a corner and must stay apart, so the span that ends here is joined before the other one begins.
       else for (const side of a % 2 === 1 ? [upper, lower] : [lower, upper]) meet(side)
     } else meet(Math.max(upper, lower))
     if (upper >= 0) a += 1
@@ -112,18 +119,22 @@ function ringsOf({ next }: Sides) {
   return { rings, ringOf }
 }
 
-/** For each ring the outer one of its piece. */
+/** For each ring the outer ring of the piece that it belongs to. */
 function outerRings(rings: readonly (readonly number[])[], ringOf: Int32Array, areas: readonly number[], { column }: Sides): readonly number[] {
   const find = (ring: number): number => {
     if (areas[ring]! > 0) return ring
-    // On the left of a hole a span of its piece ends, which began at a ring that reaches further to the left.
+    // On the left of a hole ends a span of the same piece. That span begins at a ring that reaches further to the left,
+    // which leads to the outer ring in the end.
     const leftmost = rings[ring]!.reduce((best, side) => (column[side]! < column[best]! ? side : best))
     return find(ringOf[leftmost - 1]!)
   }
   return rings.map((_, ring) => find(ring))
 }
 
-/** The middles of all cell sides along the ring, x and y in turn: a stair becomes a slope. */
+/**
+ * The middles of all cell sides along the ring, as x and y alternating. Joining the middles instead of the corners
+ * makes a slope of a stair.
+ */
 function cornersOf(ring: readonly number[], sides: Sides, top: number): Float64Array {
   const points: number[] = []
   ring.forEach((side, index) => {

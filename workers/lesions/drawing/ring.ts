@@ -1,17 +1,18 @@
-/** From the stairs along cells to the line that a person would draw around them. */
+/** Makes a smooth line of the stairs that run along the cells of a region. */
 import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
 
-/** Each takes the corners off a little more. After four, stairs of one or two cells are gone. */
+/** Each pass rounds the corners a little more. After four of them, steps of one or two cells are gone. */
 const PASSES = 4
 
-/** How far the line may be off for having fewer points, in pixels. */
+/** Points are left out if the line moves by no more than this, in pixels. */
 const TOLERANCE = 0.05
 
 const DECIMALS = 1000
 
 /**
- * `points` are x and y in turn, in cells, a closed line. Smoothing and thinning draw a line inwards, and a small lesion
- * would lose a fifth of its area: it is let out again, each time, until it encloses what the cells do.
+ * `points` is a closed line as x and y alternating, in cells. Smoothing and leaving out points make a line shrink, by
+ * up to a fifth of the area of a small lesion. So after each step the line is widened until it encloses the area of the
+ * cells again.
  */
 export function smoothRing(points: Float64Array, area: number, resolution: number): Polygon {
   let ring = points
@@ -32,7 +33,7 @@ function softened(ring: Float64Array): Float64Array {
   return soft
 }
 
-/** Moves every side outwards by the width that is missing, or inwards. */
+/** Moves each side of the ring outwards, or inwards, until the ring encloses the wanted area. */
 function letOut(ring: Float64Array, wanted: number): Float64Array {
   const { length } = ring
   const [acrossOf, downOf] = [new Float64Array(length / 2), new Float64Array(length / 2)]
@@ -51,7 +52,7 @@ function letOut(ring: Float64Array, wanted: number): Float64Array {
   const moved = new Float64Array(length)
   for (let at = 0, before = length / 2 - 1; at < length / 2; before = at++) {
     const [across, down] = [acrossOf[at]! + acrossOf[before]!, downOf[at]! + downOf[before]!]
-    // Not further than a right-angled corner needs, or thin tips grow thorns.
+    // A corner is moved no further than a right angle needs. Thin tips would grow thorns otherwise.
     const by = width / Math.max(1, (across * across + down * down) / 2)
     moved[2 * at] = ring[2 * at]! + by * across
     moved[2 * at + 1] = ring[2 * at + 1]! + by * down
@@ -59,7 +60,7 @@ function letOut(ring: Float64Array, wanted: number): Float64Array {
   return moved
 }
 
-/** Leaves out the points that lie on the line without them too. */
+/** Leaves out points without which the line hardly changes, by the Douglas-Peucker method. */
 function thinned(ring: Float64Array, tolerance: number): Float64Array {
   const count = ring.length / 2
   if (count <= 8) return ring
@@ -78,7 +79,10 @@ function thinned(ring: Float64Array, tolerance: number): Float64Array {
   return kept.length >= 8 ? kept : ring
 }
 
-/** Of the points between these two, the one that lies farthest from the line through them, or from both if they are one. */
+/**
+ * The point between `from` and `to` that lies farthest from the line through them. If both are the same point,
+ * distances are measured from it.
+ */
 function farthest(ring: Float64Array, from: number, to: number): { readonly at: number; readonly away: number } {
   const [x, y] = [ring[2 * from]!, ring[2 * from + 1]!]
   const end = (2 * to) % ring.length

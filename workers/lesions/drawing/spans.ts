@@ -1,14 +1,14 @@
 /**
- * A region row after row, as the columns where it begins and ends. Drawing in it costs as much as it is high, however
- * finely the image is cut.
+ * A region as a list of spans for each row. Drawing then takes time for each row and not for each cell, of which there
+ * are very many at a fine resolution.
  */
 import type { Region, Resolution } from '../region.ts'
 
 export type Spans = {
   readonly resolution: Resolution
-  /** Of the first row, in cells from the corner of the image. */
+  /** The index of the first row, in cells of the image. */
   readonly top: number
-  /** In each row: first cell inside, first one outside again, and so on, ascending. */
+  /** The columns where spans begin and end, alternating and in rising order. An end is the first cell outside. */
   readonly rows: readonly Row[]
 }
 
@@ -24,7 +24,7 @@ export function spansOf({ x, y, width, height, resolution = 1, runs, startsWithO
   let at = 0
   let isInside = startsWithOne === true
   for (const run of runs) {
-    // A run goes on into the next row.
+    // A run may go on in the next row and is split there.
     const end = at + run
     while (at < end) {
       const row = Math.floor(at / width)
@@ -37,7 +37,7 @@ export function spansOf({ x, y, width, height, resolution = 1, runs, startsWithO
   return { resolution: finer, top: y * scale, rows: scale === 1 ? rows : rows.flatMap((row) => Array.from({ length: scale }, () => row)) }
 }
 
-/** Nothing where no cell is inside. */
+/** Undefined if no cell is inside. */
 export function regionOfSpans({ resolution, top, rows }: Spans): Region | undefined {
   const first = rows.findIndex((row) => row.length > 0)
   if (first < 0) return undefined
@@ -49,23 +49,23 @@ export function regionOfSpans({ resolution, top, rows }: Spans): Region | undefi
     right = Math.max(right, row.at(-1)!)
   }
   const width = right - left
-  const turns: number[] = []
+  const borders: number[] = []
   filled.forEach((row, index) => {
     for (const column of row) {
-      const turn = index * width + column - left
-      // One row's end may be the next one's beginning.
-      if (turns.at(-1) === turn) turns.pop()
-      else turns.push(turn)
+      const border = index * width + column - left
+      // A span that ends with its row may continue at the start of the next one, and then it is one run.
+      if (borders.at(-1) === border) borders.pop()
+      else borders.push(border)
     }
   })
-  const startsWithOne = turns[0] === 0
-  const ends = startsWithOne ? turns.slice(1) : turns
+  const startsWithOne = borders[0] === 0
+  const ends = startsWithOne ? borders.slice(1) : borders
   if (ends.at(-1) !== width * filled.length) ends.push(width * filled.length)
   const runs = ends.map((end, index) => end - (ends[index - 1] ?? 0))
   return { x: left, y: top + first, width, height: filled.length, resolution, runs, ...(startsWithOne && { startsWithOne }) }
 }
 
-/** Both must be cut equally finely. */
+/** Both regions must have the same resolution. */
 export function changed(before: Spans, by: Spans, change: Change): Spans {
   if (by.rows.length === 0) return before
   if (before.rows.length === 0) return change === 'add' ? by : before
@@ -84,7 +84,7 @@ function changedRow(before: Row, by: Row, change: Change): Row {
     const column = Math.min(before[first] ?? Infinity, by[second] ?? Infinity)
     if (before[first] === column) first += 1
     if (by[second] === column) second += 1
-    // An odd number of turns so far: inside.
+    // After an odd number of borders one is inside a span.
     const [was, is] = [first % 2 === 1, second % 2 === 1]
     const isInside = change === 'add' ? was || is : was && !is
     if (isInside !== (row.length % 2 === 1)) row.push(column)

@@ -1,4 +1,4 @@
-/** How the study's file keeps what covers an image, and how it comes back. */
+/** Converts the regions of a lesion to the outlines that are stored in the study's file, and back. */
 import { validateBrushMaskRle } from '#shared/lesions/brush-mask.ts'
 import { MAX_OUTLINE_HOLES, MAX_STORED_OUTLINES } from '#shared/settings/limits.ts'
 import type { StoredOutline } from '#shared/lesions/volume-records.ts'
@@ -8,12 +8,12 @@ import type { Region, Resolution } from '../region.ts'
 import type { ImageSize } from './hand-shapes.ts'
 import { regionOfSpans, spansOf } from './spans.ts'
 
-/** By SOP Instance UID. */
+/** The keys are SOP Instance UIDs. */
 type Regions = ReadonlyMap<string, Region>
 
 /**
- * One for each piece on each image, in the order of the images. Of a lesion in very many pieces the smallest go along
- * with the mask of another one: nothing is lost, and the file takes it.
+ * One outline for each piece on each image. The file holds a limited number of outlines, so the smallest pieces of a
+ * very scattered lesion share the mask of another one, and nothing is lost.
  */
 export function outlinesOf(regions: Regions): readonly StoredOutline[] {
   const most = Math.max(1, Math.floor(MAX_STORED_OUTLINES / regions.size))
@@ -27,7 +27,7 @@ export function outlinesOf(regions: Regions): readonly StoredOutline[] {
   })
 }
 
-/** A mask too large for the file is cut less finely. */
+/** The file limits the size of a mask. A larger one is stored at half the resolution. */
 function storable(region: Region): Region {
   if (validateBrushMaskRle(region)) return region
   const { resolution, top, rows } = spansOf(region)
@@ -40,7 +40,7 @@ function storable(region: Region): Region {
   return storable(regionOfSpans({ resolution: (resolution / 2) as Resolution, top: Math.floor(top / 2), rows: coarser })!)
 }
 
-/** From its masks, and where an outline has none, from its lines. */
+/** Reads the masks. An outline without a mask is filled along its lines. */
 export function regionsOf(outlines: readonly StoredOutline[], image: ImageSize): Regions {
   const regions = new Map<string, Region>()
   for (const { sopInstanceUID, outer, holes, brushMaskRle } of outlines) {

@@ -1,9 +1,9 @@
 import type { Cells } from '../region.ts'
 
-/** Room for what the first half of the work adds around the cells, and for its neighbours. */
+/** Empty cells around the region: the shape first grows by two cells, and is then shrunk again. */
 const MARGIN = 2
 
-/** Notches and gaps up to two cells wide become inside. Nothing is added beyond the cells' own box. */
+/** Fills gaps and notches of up to two cells. The region never becomes larger than its box. */
 export function withoutGaps(cells: Cells): Cells {
   const { width, height } = cells
   const wide = width + 2 * MARGIN
@@ -16,7 +16,7 @@ export function withoutGaps(cells: Cells): Cells {
   return { ...cells, inside }
 }
 
-/** `step` leads from one cell to the next: along the row, or down the column. */
+/** `step` is 1 for neighbours within a row and the width of the plane for neighbours within a column. */
 function spread(plane: Uint8Array, step: number): Uint8Array {
   const result = new Uint8Array(plane.length)
   for (let at = step; at < plane.length - step; at++) result[at] = plane[at - step]! | plane[at]! | plane[at + step]!

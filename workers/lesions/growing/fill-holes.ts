@@ -2,7 +2,7 @@ import type { Cells } from '../region.ts'
 
 const OUTSIDE = 2
 
-/** Whatever the cells enclose on their image becomes inside. Corners that touch close a ring. */
+/** Fills all holes of the region on its image. Cells that meet only at a corner close a ring, too. */
 export function withoutHoles(cells: Cells): Cells {
   const { width, height } = cells
   const inside = cells.inside.slice()

@@ -1,4 +1,4 @@
-/** A lesion from one voxel of it: all that touches it, voxel by voxel, and has values like it. */
+/** Grows a lesion from one voxel: it takes in all connected voxels whose values lie in the given range. */
 import type { Voxels } from '#shared/images/voxel-type.ts'
 import { withoutGaps } from './close-gaps.ts'
 import { withoutHoles } from './fill-holes.ts'
@@ -6,18 +6,18 @@ import { cellsOf, regionOf, type Cells, type Region } from '../region.ts'
 import { sample } from '../body/sample.ts'
 
 export type GrowRequest = {
-  /** Those of the box that it may not leave, slice after slice. */
+  /** The voxels of a box, slice after slice. The lesion cannot grow beyond this box. */
   readonly voxels: Voxels
   readonly size: readonly [columns: number, rows: number, slices: number]
-  /** Of the box's first voxel on its image, and how large the images are. */
+  /** Where the box begins on the image, and how large the image is. */
   readonly corner: readonly [column: number, row: number]
   readonly image: readonly [columns: number, rows: number]
-  /** Whole, from the box's first voxel; may lie outside. */
+  /** Where growing starts, counted from the box's first voxel. It may lie outside of the box. */
   readonly seed: readonly [column: number, row: number, slice: number]
-  /** Both belong to the lesion. */
+  /** The range of values, both ends included. */
   readonly low: number
   readonly high: number
-  /** Of each slice: what other lesions cover. */
+  /** For each slice what other lesions already cover. */
   readonly taken: readonly (readonly Region[])[]
   readonly mostVoxels: number
 }
@@ -34,7 +34,7 @@ const TAKEN = 3
 export function grow({ voxels, size, corner, image, seed, low, high, taken, mostVoxels }: GrowRequest): Grown {
   const refused = (reason: GrowRefusal): Grown => ({ ok: false, reason })
   const [columns, rows, slices] = size
-  if (seed.some((place, axis) => !(place >= 0 && place < size[axis]!))) return refused('seedOutOfRange')
+  if (seed.some((index, axis) => !(index >= 0 && index < size[axis]!))) return refused('seedOutOfRange')
 
   const cellsOfSlice = columns * rows
   const state = new Uint8Array(cellsOfSlice * slices)
@@ -54,7 +54,7 @@ export function grow({ voxels, size, corner, image, seed, low, high, taken, most
     const plane = state.subarray(slice * cellsOfSlice, (slice + 1) * cellsOfSlice)
     const inside = plane.map((cell) => (cell === GROWN ? 1 : 0))
     const found = regionOf({ x: corner[0], y: corner[1], width: columns, height: rows, resolution: 1, inside })
-    // What reaches the edge of the image goes on where nobody can see it, as the surroundings of a lesion do.
+    // A region that reaches the edge of the image has leaked: surroundings go on beyond the edge, a lesion does not.
     if (found && (found.x === 0 || found.y === 0 || found.x + found.width === image[0] || found.y + found.height === image[1])) {
       return refused('leaked')
     }
@@ -64,7 +64,7 @@ export function grow({ voxels, size, corner, image, seed, low, high, taken, most
   return regions.some(Boolean) ? { ok: true, regions } : refused('nothingFound')
 }
 
-/** A cell belongs to the lesion that covers its middle. */
+/** A cell belongs to another lesion if that one covers its middle. */
 function without(cells: Cells, regions: readonly Region[]): Cells {
   const inside = cells.inside.slice()
   for (const region of regions) {
@@ -74,8 +74,9 @@ function without(cells: Cells, regions: readonly Region[]): Cells {
 }
 
 /**
- * Turns the start and all that is free and touches it, side by side, into grown. False where that is more than `most`.
- * A row is taken at a stretch: only where the next rows have something new must be remembered.
+ * Marks the start and all free voxels connected with it as grown. Answers false if there are more than `most`. Whole
+ * rows of voxels are marked at once, and from their neighbouring rows only the first voxel of each free stretch is kept
+ * for later.
  */
 function flood(state: Uint8Array, [columns, rows, slices]: GrowRequest['size'], start: number, most: number): boolean {
   const open = [start]

@@ -1,14 +1,14 @@
-/** Outlines drawn or grown along pixels, made round. What a region gains on one side it gives on another. */
+/** Smooths outlines that run along pixels. The area of each region stays the same. */
 import { areaOf, cellsOf, regionOf, type Cells, type Region, type Resolution } from '../region.ts'
 
-/** Round outlines need cells finer than the pixels; on large regions, which take their time, half of that is enough. */
+/** A round outline needs cells that are finer than pixels. Large regions take long and get cells only half as fine. */
 const leastResolution = ({ width, height }: Region): Resolution => (width * height > 128 ** 2 ? 2 : 4)
-/** In pixels: an outline that would move by less, on average, is as smooth as it gets. */
+/** An outline that would move by less than this, in pixels and on average, counts as smooth. */
 const LEAST_MOVE = 0.04
 const PASSES = 3
 const LEVELS = 4096
 
-/** Nothing for a region that is as smooth as it gets. */
+/** For each region the smoothed one, or undefined if the region is already smooth. */
 export const smoothAll = (regions: readonly Region[], onProgress: (share: number) => void = () => {}): readonly (Region | undefined)[] =>
   regions.map((region, index) => {
     onProgress(index / regions.length)
@@ -34,7 +34,7 @@ function smooth(region: Region): Region | undefined {
   return changed < LEAST_MOVE * resolution * edges ? undefined : regionOf({ ...cells, inside: smoothed })
 }
 
-/** The same in smaller cells, with so many empty ones around it. */
+/** The same region in smaller cells, with `margin` empty cells around it. */
 function finer(cells: Cells, resolution: Resolution, margin: number): Cells {
   const times = resolution / cells.resolution
   const width = cells.width * times + 2 * margin
@@ -49,7 +49,10 @@ function finer(cells: Cells, resolution: Resolution, margin: number): Cells {
   return { x: cells.x * times - margin, y: cells.y * times - margin, width, height, resolution, inside }
 }
 
-/** Each becomes the sum of itself and of `reach` others before and behind it. The margin keeps lines from running together. */
+/**
+ * Each value becomes the sum of itself and of `reach` neighbours on both sides. The empty margin keeps the rows from
+ * running into each other.
+ */
 function blur(values: Int32Array, step: number, reach: number) {
   const result = new Int32Array(values.length)
   for (let at = (reach + 1) * step; at < values.length - reach * step; at++) {
@@ -58,7 +61,7 @@ function blur(values: Int32Array, step: number, reach: number) {
   return result
 }
 
-/** At which as many values lie above as there were cells. */
+/** The level above which there are as many values as the region had cells. */
 function levelWithArea(values: Int32Array, highest: number, area: number): number {
   const counts = new Uint32Array(LEVELS + 1)
   const share = LEVELS / highest

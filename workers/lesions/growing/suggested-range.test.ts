@@ -3,7 +3,7 @@ import { suggestRange } from './suggested-range.ts'
 
 const SIDE = 60
 
-/** Rings around the middle, each with the values that its pixels take in turns; the last goes on to the edge. */
+/** Rings around the middle, each with the values that its pixels take alternately; the last goes on to the edge. */
 const rings = (...each: readonly (readonly [reach: number, ...values: readonly number[]])[]) => ({
   columns: SIDE,
   rows: SIDE,

@@ -1,12 +1,12 @@
-/** Which values belong to the tissue at a place of one image. */
+/** Suggests which range of values belongs to the tissue that the user has clicked on. */
 
-/** The values of an image, row after row. */
+/** The image that was clicked on, row after row. */
 type Plane = { readonly values: ArrayLike<number>; readonly columns: number; readonly rows: number }
 
 export type SuggestedRange = {
   readonly low: number
   readonly high: number
-  /** Of the pixels around the place. */
+  /** Mean and standard deviation of the pixels around the click. */
   readonly mean: number
   readonly sd: number
 }
@@ -14,12 +14,12 @@ export type SuggestedRange = {
 const REACH = 3
 const DEVIATIONS = 3
 const LEAST_SHARE_OF_MEAN = 0.05
-/** A tissue that would cover more of the image than this is no lesion. */
+/** A region that covers a larger share of the image cannot be a lesion. */
 const LARGEST_SHARE = 0.2
 const SMALLEST_REGION = 25
 const MOST_STEPS = 4
 
-/** Whole column and row of a pixel of the image, from 0. */
+/** `column` and `row` are those of the clicked pixel, from 0. */
 export function suggestRange(plane: Plane, column: number, row: number): SuggestedRange {
   return widened(plane, column, row, rangeAround(plane, column, row))
 }
@@ -35,7 +35,10 @@ function rangeAround({ values, columns, rows }: Plane, column: number, row: numb
   return { low: mean - half, high: mean + half, mean, sd }
 }
 
-/** The pixels around the place may be more alike than the lesion is: the region that they belong to widens the range. */
+/**
+ * The pixels around the click may be more alike than the lesion as a whole. So the range is widened by the values of
+ * the region that it finds.
+ */
 function widened(plane: Plane, column: number, row: number, around: SuggestedRange): SuggestedRange {
   const { lowest, highest } = limitsOf(plane)
   const within = (value: number) => Math.min(highest, Math.max(lowest, value))
@@ -65,7 +68,7 @@ function limitsOf({ values, columns, rows }: Plane) {
   return { lowest, highest }
 }
 
-/** All pixels between these values that touch each other and the place. Nothing where they are more than `most`. */
+/** Measures the pixels in this range that are connected with the click. Undefined if there are more than `most`. */
 function regionAt({ values, columns, rows }: Plane, column: number, row: number, low: number, high: number, most: number) {
   const isInside = (at: number) => values[at]! >= low && values[at]! <= high
   const start = row * columns + column

@@ -1,6 +1,6 @@
 /**
- * The long work on lesions, by name: functions without side effects, which a worker or the page itself can run. What they
- * take and answer are plain records and typed arrays.
+ * All long jobs on lesions by their names. They have no side effects and take and answer plain data, so that a thread
+ * can do them as well as the page itself.
  */
 import { bodyOf } from '../body/body.ts'
 import { partsOf } from '../body/parts.ts'
@@ -11,7 +11,7 @@ import { surfaceOfParts } from '../body/surface.ts'
 import { grow } from '../growing/grow.ts'
 import { smoothAll } from '../growing/smooth-outline.ts'
 
-/** From 0 to 1. */
+/** `share` is the part of the job that is done, from 0 to 1. */
 export type OnProgress = (share: number) => void
 
 const JOBS = {
@@ -30,6 +30,6 @@ export type JobInput<Name extends JobName> = Parameters<(typeof JOBS)[Name]>[0]
 export type JobResult<Name extends JobName> = ReturnType<(typeof JOBS)[Name]>
 
 export function doJob<Name extends JobName>(name: Name, input: JobInput<Name>, onProgress: OnProgress): JobResult<Name> {
-  // The table holds for each name the function whose input and result these are.
+  // TypeScript cannot see that the function found under `name` takes the input of that same name.
   return (JOBS[name] as unknown as (given: JobInput<Name>, onProgress: OnProgress) => JobResult<Name>)(input, onProgress)
 }

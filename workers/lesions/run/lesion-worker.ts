@@ -1,4 +1,7 @@
-/** A thread for one job. It says when it is there; only then does the page part with what it hands over. */
+/**
+ * A thread that does one job. It first reports that it is ready, for the page hands over the memory of its input only
+ * to a thread that has really started.
+ */
 import { doJob, type JobInput, type JobName } from './jobs.ts'
 
 export type JobRequest = { readonly name: JobName; readonly input: JobInput<JobName> }
@@ -10,7 +13,7 @@ export type JobReply =
 
 const reply = (message: JobReply, transfer: ArrayBuffer[] = []) => postMessage(message, { transfer })
 
-/** Handed over, for the thread ends with its job. */
+/** All buffers of the result are handed over instead of copied, for the thread ends with its job. */
 function buffersIn(value: unknown): ArrayBuffer[] {
   if (ArrayBuffer.isView(value)) return [value.buffer as ArrayBuffer]
   return typeof value === 'object' && value ? Object.values(value).flatMap(buffersIn) : []

@@ -2,14 +2,14 @@ import { doJob, type JobInput, type JobName, type JobResult, type OnProgress } f
 import type { JobReply, JobRequest } from './lesion-worker.ts'
 
 type Options = {
-  /** Ends the job at once; its promise then fails with the signal's reason. */
+  /** Aborting it ends the job at once, and its promise fails with the signal's reason. */
   readonly signal?: AbortSignal
-  /** Of the input; whoever asks can't use them afterwards. All else is copied. */
+  /** Buffers of the input that the thread may take over. The caller cannot use them afterwards. All other data is copied. */
   readonly handOver?: readonly ArrayBuffer[]
   readonly onProgress?: OnProgress
 }
 
-/** Runs it in a thread of its own. A machine that starts none leaves it to the page. */
+/** Does a job in a thread of its own, or in the page if no thread can be started. */
 export async function runJob<Name extends JobName>(
   name: Name, input: JobInput<Name>, { signal, handOver = [], onProgress = () => {} }: Options = {},
 ): Promise<JobResult<Name>> {
