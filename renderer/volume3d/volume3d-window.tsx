@@ -6,7 +6,7 @@ import { gpuDecision, writeWeakGpu3dPref, type GpuDecision, type RenderMode } fr
 import { Volume3dToolbar } from './toolbar/volume3d-toolbar.tsx'
 import { Volume3dView } from './view/volume3d-view.tsx'
 
-/** One series in the round. Nothing is loaded before it is clear what the graphics can bear. */
+/** The window that shows a series in 3-D. Nothing is loaded before the user has chosen how to open it on weak graphics. */
 export function Volume3dWindowApp() {
   const [decision, setDecision] = useState<GpuDecision>()
   useEffect(() => void gpuDecision().then(setDecision), [])

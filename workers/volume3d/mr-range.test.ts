@@ -14,7 +14,7 @@ it('finds where the noise ends and where the useful signal does', () => {
   expect(colorHigh).toBeLessThanOrEqual(high)
 })
 
-it('looks only at the brightest of all where vessels count', () => {
+it('measures only the brightest of all where vessels count', () => {
   const { floor, high } = computeMrIntensityRange(head, true)!
   expect(floor).toBeGreaterThan(850)
   expect(high).toBeGreaterThan(floor)

@@ -1,20 +1,20 @@
-/** Which values of an MR volume mean something: its signal has no fixed scale. */
+/** Measures which values of an MR volume matter, since the signal has no fixed scale. */
 
 export type MrIntensityRange = {
-  /** Below it lie background and noise. */
+  /** Background and noise lie below this value. */
   readonly floor: number
-  /** The top of the useful signal; a few voxels are brighter. */
+  /** The top of the useful signal. A few voxels are brighter. */
   readonly high: number
-  /** Where colours reach their top. */
+  /** The value from which colours no longer become brighter. */
   readonly colorHigh: number
-  /** From black to white where only the brightest point of each line is shown. */
+  /** The values shown black and white where only the brightest point on each line of sight is shown. */
   readonly mipLo?: number
   readonly mipHi?: number
 }
 
 type Values = ArrayLike<number>
 
-/** For a volume that cannot be measured. */
+/** Used for a volume in which nothing can be measured, such as one with a single value. */
 export const MR_FALLBACK_RANGE: MrIntensityRange = { floor: 0, high: 1000, colorHigh: 800 }
 
 const HISTOGRAM_BINS = 1024
@@ -28,17 +28,20 @@ const MIP_VESSEL_HIGH_PERCENTILE = 0.998
 const MIP_VESSEL_COLOR_PERCENTILE = 0.985
 const MIP_WINDOW_LO_PERCENTILE = 0.01
 const MIP_WINDOW_HI_PERCENTILE = 0.998
-/** So that the air is black also where the window is opened downwards to see faint tissue. */
+/**
+ * How far black lies above the darkest lines of sight. It keeps the air black when the user lowers the window to see
+ * faint tissue.
+ */
 const MIP_WINDOW_LIFT = 0.32
 
 type Histogram = {
   readonly min: number
   readonly max: number
-  /** Of a bin. */
+  /** The span of values that each bin holds. */
   readonly width: number
   readonly counts: Float64Array
   readonly total: number
-  /** From this bin up, the upper edge of the first one with which so many samples are reached. */
+  /** Counts samples from bin `from` on and answers the value at which the wanted number is reached. */
   edge(samples: number, from?: number): number | undefined
 }
 
@@ -64,7 +67,7 @@ function histogramOf(samples: Float32Array): Histogram | undefined {
   }
 }
 
-/** Every so many voxels; what is no number is left out. */
+/** Takes at most about a million voxels, evenly spread, and leaves out those that are not finite. */
 function samplesOf(values: Values): Float32Array {
   const stride = Math.max(1, Math.floor(values.length / MOST_SAMPLES))
   const samples = new Float32Array(Math.ceil(values.length / stride))
@@ -75,7 +78,7 @@ function samplesOf(values: Values): Float32Array {
 
 const between = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
-/** Where the noise of the air around the patient ends. */
+/** The value at which the noise of the air around the patient ends. */
 function floorOf({ min, width, counts, total }: Histogram, high: number): number {
   const searched = Math.max(1, Math.floor(((high - min) * 0.25) / width))
   const peak = counts.subarray(0, searched).reduce((best, count, bin) => (count > counts[best]! ? bin : best), 0)
@@ -86,7 +89,7 @@ function floorOf({ min, width, counts, total }: Histogram, high: number): number
   return Math.min(most, min + (bin + 0.5) * width)
 }
 
-/** `isAngio`: only the vessels count. */
+/** With `isAngio`, the range covers only the vessels. */
 export function computeMrIntensityRange(values: Values, isAngio = false): MrIntensityRange | undefined {
   const histogram = histogramOf(samplesOf(values))
   if (!histogram) return undefined
@@ -106,10 +109,13 @@ export function computeMrIntensityRange(values: Values, isAngio = false): MrInte
   return { floor, high, colorHigh: between(colorHigh, floor + 0.2 * (high - floor), high) }
 }
 
-/** How many lines through the volume are looked at. */
+/** About so many lines through the volume are measured. */
 const MOST_LINES = 40_000
 
-/** From the brightest points of lines from front to back: what is seen there is brighter than the volume by far. */
+/**
+ * Measures the brightest points on lines from front to back. They are what the user sees, and far brighter than most of
+ * the volume.
+ */
 export function computeMrMipWindow(values: Values, [columns, rows, slices]: readonly [number, number, number]): Pick<Required<MrIntensityRange>, 'mipLo' | 'mipHi'> | undefined {
   const stride = Math.max(1, Math.floor(Math.sqrt((columns * slices) / MOST_LINES)))
   const highest: number[] = []

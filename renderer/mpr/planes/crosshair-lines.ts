@@ -12,11 +12,11 @@ export type CrosshairLine = {
   /** The plane that cuts the view along this line. */
   readonly plane: Plane
   readonly ends: Line
-  /** Those that are in sight: they turn the planes. */
+  /** Dragging a handle turns the planes. Handles out of sight are left out. */
   readonly handles: readonly Point[]
 }
 
-/** `centre`: where the crossing of the planes lies in the view, maybe out of sight. */
+/** `centre` is the place in the view where the planes cross; it may lie out of sight. */
 export function crosshairLines(cameras: PlaneCameras, shown: Plane, centre: Point, size: Size): readonly CrosshairLine[] {
   return PLANES.filter((plane) => plane !== shown).flatMap((plane) => {
     const { ends, handles } = crosshairLine(cameras[shown], cameras[plane].normal, centre, size)
@@ -31,7 +31,7 @@ export type Grip = { readonly kind: 'rotate' | 'center' } | { readonly kind: 'mo
 /** How close a press must be, in pixels. */
 const REACH = { rotate: 16, center: 12, move: 10 }
 
-/** `reach` below 1 leaves more room to whatever else the mouse does there. */
+/** A `reach` below 1 leaves more of the view to the tool that has the left button. */
 export function gripAt(point: Point, lines: readonly CrosshairLine[], centre: Point, reach = 1): Grip | undefined {
   if (lines.some(({ handles }) => handles.some((handle) => distanceInView(point, handle) < REACH.rotate * reach))) return { kind: 'rotate' }
   if (distanceInView(point, centre) < REACH.center * reach) return { kind: 'center' }

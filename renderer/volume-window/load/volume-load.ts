@@ -17,7 +17,7 @@ type VolumeLoadState = {
   readonly volume?: SeriesVolume
   /** Present while a volume is loaded. `growing` holds the images that have arrived and can already be shown. */
   readonly progress?: { readonly loaded: number; readonly total: number; readonly growing?: SeriesVolume }
-  /** `geometry`: the files do not say well enough where their images lie. `load`: anything else. */
+  /** Why there is no volume: the images do not form one, their files have changed since, or anything else went wrong. */
   readonly failure?: MprGeometryError | 'changed' | 'load'
 }
 

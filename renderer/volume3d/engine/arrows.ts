@@ -1,6 +1,7 @@
 /**
- * Arrows with words on what the volume shows. They are drawings like all others, so that undo, styles and the delete
- * menu know them; only what draws them and moves them is our own, since the toolkit's arrows vanish when the view turns.
+ * Arrows with a text that point at something in the volume. They are kept as drawings like all others, so that undo,
+ * styles and the delete menu work with them. They are drawn and moved by our own code, since the toolkit's arrows
+ * vanish when the view is turned.
  */
 import { eventTarget, triggerEvent } from '@cornerstonejs/core'
 import { annotation as toolkit, Enums } from '@cornerstonejs/tools'
@@ -13,7 +14,7 @@ export type Arrow = {
   readonly id: string
   readonly tip: Vector3
   readonly tail: Vector3
-  /** Where the words stand; without it, at the tail. */
+  /** Where the text was moved to; null while it stands at the tail. */
   readonly textAt: Vector3 | null
   readonly text: string
   readonly isSelected: boolean
@@ -24,10 +25,10 @@ export const arrows = createStore<readonly Arrow[]>(() => [])
 
 const { toolkit: TOOL } = toolOf('arrow')
 
-/** Of the volume that is shown. */
-let place = ''
+/** The id of the volume that is shown; empty while there is none. */
+let shownVolumeId = ''
 
-const ofVolume = () => allAnnotations().filter((each) => place !== '' && drawnOn(each) === place)
+const ofVolume = () => allAnnotations().filter((each) => shownVolumeId !== '' && drawnOn(each) === shownVolumeId)
 
 function arrowOf(annotation: Annotation): Arrow {
   const { handles, label } = annotation.data
@@ -41,9 +42,9 @@ function arrowOf(annotation: Annotation): Arrow {
 
 const readAgain = () => arrows.setState(ofVolume().map(arrowOf), true)
 
-/** Answers the function that ends it. The arrows are there again when the volume is. */
+/** Shows the arrows of a volume, also those drawn when it was shown before. Answers the function that hides them. */
 export function followArrows(volumeId: string): () => void {
-  place = volumeId
+  shownVolumeId = volumeId
   const hide = showDrawingsOn(volumeId)
   readAgain()
   const ends = [
@@ -53,7 +54,7 @@ export function followArrows(volumeId: string): () => void {
   return () => {
     for (const end of ends) end()
     hide()
-    place = ''
+    shownVolumeId = ''
     arrows.setState([], true)
   }
 }
@@ -68,10 +69,10 @@ export function addArrow({ tip, tail, text }: Pick<Arrow, 'tip' | 'tail' | 'text
     annotationUID: crypto.randomUUID(),
     highlighted: false,
     invalidated: false,
-    metadata: { toolName: TOOL, FrameOfReferenceUID: place, volumeId: place } as Annotation['metadata'],
+    metadata: { toolName: TOOL, FrameOfReferenceUID: shownVolumeId, volumeId: shownVolumeId } as Annotation['metadata'],
     data: { label: text, handles: { points: [[...tip], [...tail]], activeHandleIndex: null, textBox: { hasMoved: false, worldPosition: [...tail] } } },
   }
-  toolkit.state.addAnnotation(drawing, place)
+  toolkit.state.addAnnotation(drawing, shownVolumeId)
   triggerEvent(eventTarget, Enums.Events.ANNOTATION_COMPLETED, { annotation: drawing })
   selectArrow(drawing.annotationUID)
 }
@@ -87,7 +88,7 @@ export function changeArrow({ annotation }: Arrow, change: Partial<Pick<Arrow, '
 }
 
 export function clearArrows(): void {
-  const finish = beginEdit([place])
+  const finish = beginEdit([shownVolumeId])
   removeAnnotations(ofVolume())
   finish()
 }

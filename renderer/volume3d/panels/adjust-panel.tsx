@@ -1,16 +1,16 @@
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Segments, Slider, tooltip } from '../../ui/index.ts'
-import { MPR_3D_BONE_THRESHOLD_MAX_HU, MPR_3D_BONE_THRESHOLD_MIN_HU } from '../looks/bone-look.ts'
+import { MPR_3D_BONE_THRESHOLD_MAX_HU, MPR_3D_BONE_THRESHOLD_MIN_HU } from '../colourings/bone-colouring.ts'
 import {
   intensityFor, MR_3D_BRIGHTNESS_MAX, MR_3D_BRIGHTNESS_MIN, MR_3D_INTENSITY_MAX, MR_3D_INTENSITY_MIN, MR_3D_VESSEL_INTENSITY_MAX,
   MR_SURFACE_COLORS, MR_VESSEL_COLORS, type MrTuning, type Projection,
-} from '../looks/mr-looks.ts'
+} from '../colourings/mr-colourings.ts'
 import type { SceneSettings } from '../scene/use-scene-settings.ts'
 import { changeScene } from '../scene/volume-scene.ts'
 import styles from './panels.module.css'
 
-/** How the volume looks. */
+/** Settings of how the volume is drawn. */
 export function AdjustPanel({ scene }: { readonly scene: SceneSettings }) {
   const { t } = useTranslation('viewer')
   const { isMr, boneThreshold, quality } = scene
@@ -104,7 +104,7 @@ type CompactSliderProps = {
   readonly onChange: (value: number) => void
 }
 
-/** On one line with its name and its value. */
+/** A slider with its name and its value in one line. */
 function CompactSlider({ label, hint, value, text = String(value), ...slider }: CompactSliderProps) {
   return (
     <div className={styles.slider} {...(hint ? tooltip(hint) : {})}>

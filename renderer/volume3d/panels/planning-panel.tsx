@@ -25,7 +25,7 @@ const tilt = (change: Partial<ThreePlanes['tilt']>) => changeScene(({ planes, gr
 const changePlanes = (change: (planes: ThreePlanes, scene: VolumeScene) => ThreePlanes) =>
   changeScene((scene) => ({ planes: change({ ...scene.planes, isOn: true }, scene) }))
 
-/** Images of the series, and what was measured in it, within the volume. */
+/** Settings of the three images that can be laid through an MR volume, and the list of its saved lesions. */
 export function PlanningPanel({ session }: Pick<VolumeViewProps, 'session'>) {
   const { isOpen } = useStore(planningPanel)
   const isShown = useStore(volumeScene, ({ scene }) => scene?.isMr === true && scene.isShown)

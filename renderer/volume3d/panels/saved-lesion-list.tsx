@@ -48,7 +48,7 @@ export function LesionList({ session }: Pick<VolumeViewProps, 'session'>) {
   )
 }
 
-/** A second decimal only where it says something. */
+/** The second decimal is left out if it is 0. */
 const volumeText = (cm3: number) => formatNumber(cm3, { decimals: Math.round(cm3 * 100) % 10 === 0 ? 1 : 2 })
 
 function LesionRow({ lesion: { id, name, color, volumeCm3, method } }: { readonly lesion: VolumeResultRecord }) {

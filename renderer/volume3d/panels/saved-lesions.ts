@@ -1,4 +1,4 @@
-/** The lesions of the shown series that the user has measured and saved. */
+/** The lesions that the user has measured and saved in the series that is shown. */
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
@@ -16,7 +16,7 @@ const NONE: SavedLesions = { seriesInstanceUID: '', lesions: [], isLoading: fals
 
 export const savedLesions = createStore<SavedLesions>(() => NONE)
 
-/** Without outlines there is nothing to be shown. */
+/** Only lesions with outlines can be shown in the volume. */
 const isSeriesLesionRecord = (record: VolumeResultRecord, seriesInstanceUID: string): boolean =>
   record.seriesInstanceUID === seriesInstanceUID && record.outlines.length > 0
 
@@ -33,12 +33,12 @@ async function read({ seriesInstanceUID, instances }: AdvancedViewerSession): Pr
   )
   const { seriesInstanceUID: shown, lesions: before } = savedLesions.getState()
   if (shown !== seriesInstanceUID) return
-  // Nothing is made anew for those that are as they were.
+  // If nothing has changed, the old list is kept, so that the lesions are not built again.
   const lesions = JSON.stringify(answer.lesions) === JSON.stringify(before) ? before : answer.lesions
   savedLesions.setState({ ...answer, lesions, isLoading: false })
 }
 
-/** Read for each series, and again whenever the user comes back from another window: that is where he measures. */
+/** Lesions are measured in the main window, so they are read again whenever the user comes back from another window. */
 export function useSeriesLesions(session: AdvancedViewerSession): SavedLesions {
   useEffect(() => {
     const readNow = () => void read(session)

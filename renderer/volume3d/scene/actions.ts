@@ -1,11 +1,14 @@
-/** What the toolbar does to the scene. */
+/** What the buttons of the toolbar do to the scene. */
 import type { Side } from '#shared/geometry/body-planes.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
 import { anatomicalViewOrientation, fitted, resized, zoomed } from './eye.ts'
 import { undoFreehandCuts } from './show-volume.ts'
 import { changeScene, sceneNow, startingCutPlane, WHOLE_BOX, type PrimaryTool } from './volume-scene.ts'
 
-/** Gives the left button to a tool; chosen once more, a tool that cuts or draws gives it back. */
+/**
+ * Gives the left button to a tool. Choosing a cutting or drawing tool once more gives the button back to turning the
+ * volume.
+ */
 export function choosePrimaryTool(chosen: PrimaryTool): void {
   changeScene(({ tool, grid, cutPlane }) => {
     const isNavigation = chosen === 'rotate' || chosen === 'roll' || chosen === 'pan'
@@ -22,13 +25,13 @@ export const changeSize = (size: Size): void => changeScene(({ eye, grid, size: 
 
 export const fitVolume = (): void => changeScene(({ eye, grid, size }) => ({ eye: fitted(grid, eye, size) }))
 
-export const lookFrom = (side: Side): void =>
+export const showFrom = (side: Side): void =>
   changeScene(({ grid, size }) => ({ eye: fitted(grid, anatomicalViewOrientation(side, grid), size) }))
 
-/** The plane turns about where it is. */
+/** The plane is turned about the point that it passes through. */
 export const setCutAxis = (axis: Side): void => changeScene(({ cutPlane }) => ({ cutPlane: { ...cutPlane, axis } }))
 
-/** Everything that was cut away is back. */
+/** Brings back everything that was cut away. */
 export function resetAllCuts(): void {
   const scene = sceneNow()
   if (!scene) return

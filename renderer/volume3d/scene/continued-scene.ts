@@ -1,11 +1,14 @@
-/** The scene of another volume of the same series: more of its images were found, or its tilt was corrected. */
+/**
+ * Takes the user's settings over to another volume of the same series, which comes when more images were found or the
+ * gantry tilt was corrected.
+ */
 import { looksAlike } from '#shared/geometry/view-camera.ts'
 import { pointAtShares, sharesAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import { anatomicalViewOrientation, ANATOMICAL_PRESETS, fitted } from './eye.ts'
 import { planesIn, planesThroughMiddle } from './three-planes.ts'
 import { startingCutPlane, type CropBox, type VolumeScene } from './volume-scene.ts'
 
-/** Where the box does not cut, it does not cut what is new either. */
+/** A side of the crop box that lay at the end of the volume moves to the new end, or it would begin to cut. */
 function boxIn(grid: VolumeGrid, before: VolumeGrid, box: CropBox): CropBox {
   return box.map((corner) => {
     const shares = sharesAt(grid, pointAtShares(before, corner))
@@ -13,10 +16,10 @@ function boxIn(grid: VolumeGrid, before: VolumeGrid, box: CropBox): CropBox {
   }) as unknown as CropBox
 }
 
-/** Whoever sees all of the series still does; whoever looks at a part of it stays there. */
+/** A user who saw the whole volume sees the whole new one. A user who had zoomed in or moved keeps seeing the same part. */
 function eyeIn(grid: VolumeGrid, { eye, size, grid: before }: VolumeScene): VolumeScene['eye'] {
   if (!looksAlike(fitted(before, eye, size), eye)) return eye
-  // Seen from the front, it still is: the slices may lie otherwise now.
+  // The new slices may have another direction. A view straight from one side of the patient is turned with them.
   const side = ANATOMICAL_PRESETS.find((each) => looksAlike({ ...eye, ...anatomicalViewOrientation(each, before) }, eye))
   return fitted(grid, side ? anatomicalViewOrientation(side, grid) : eye, size)
 }

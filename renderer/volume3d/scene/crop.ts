@@ -1,9 +1,9 @@
-/** The box outside of which nothing of the volume is seen. */
+/** The crop box: only what lies inside is seen of the volume. */
 import { midpoint, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
 import type { CropBox } from './volume-scene.ts'
 
-/** One for each of its sides: the first or the second end of one of the volume's three directions. */
+/** The six faces of the box. `axis` is one of the volume's three directions, `end` the first or the second face along it. */
 export const FACES = [0, 1, 2].flatMap((axis) => [0, 1].map((end) => ({ axis: axis as 0 | 1 | 2, end: end as 0 | 1 })))
 export type Face = (typeof FACES)[number]
 
@@ -11,7 +11,6 @@ const LEAST_THICKNESS = 0.02
 
 const withPart = (point: Vector3, axis: number, part: number) => point.map((each, at) => (at === axis ? part : each)) as unknown as Vector3
 
-/** Its middle. */
 export function faceMiddle([from, to]: CropBox, { axis, end }: Face): Vector3 {
   return withPart(midpoint(from, to), axis, [from, to][end]![axis])
 }
@@ -21,11 +20,11 @@ export function withFaceAt([from, to]: CropBox, { axis, end }: Face, share: numb
   return [from, withPart(to, axis, Math.max(from[axis] + LEAST_THICKNESS, Math.min(1, share)))]
 }
 
-/** How far along the line from one point of the view to another the hand has moved, 1 being its whole length. */
+/** How far a movement of the hand leads along a line on the view; 1 is the whole length of the line. */
 export function shareAlong([fromX, fromY]: Point, [toX, toY]: Point, [x, y]: Point): number {
   const [wayX, wayY] = [toX - fromX, toY - fromY]
   const length = wayX ** 2 + wayY ** 2
-  // A line that runs straight into the picture has no length to speak of.
+  // A line that points almost straight at the viewer is too short on the view to be followed.
   return length < 100 ? 0 : (x * wayX + y * wayY) / length
 }
 

@@ -8,12 +8,12 @@ import { outlinesInVolume } from './lesion-outlines.ts'
 const iop = [1, 0, 0, 0, 1, 0] as const
 /** Each lies so many pixels beside the one before. */
 const stackOf = (count: number, beside: number) =>
-  Array.from({ length: count }, (_, place) => ({ ipp: [0, place * beside, place * 10] as Vector3, iop, pixelSpacing: [1, 1] as const, rows: 50, columns: 50 }))
+  Array.from({ length: count }, (_, index) => ({ ipp: [0, index * beside, index * 10] as Vector3, iop, pixelSpacing: [1, 1] as const, rows: 50, columns: 50 }))
 const instancesOf = (slices: ReturnType<typeof stackOf>) =>
-  slices.map(({ ipp, ...image }, place) =>
-    ({ ...image, filePath: `${place}`, hasPixelData: true, sopInstanceUID: `${place}`, imagePositionPatient: ipp, imageOrientationPatient: iop }))
-const lesionOn = (places: readonly number[]) =>
-  ({ ...lesion('a'), outlines: places.map((place) => ({ sopInstanceUID: `${place}`, outer: [[10, 10], [20, 10], [20, 20]] as const, holes: [] })) })
+  slices.map(({ ipp, ...image }, index) =>
+    ({ ...image, filePath: `${index}`, hasPixelData: true, sopInstanceUID: `${index}`, imagePositionPatient: ipp, imageOrientationPatient: iop }))
+const lesionOn = (indices: readonly number[]) =>
+  ({ ...lesion('a'), outlines: indices.map((index) => ({ sopInstanceUID: `${index}`, outer: [[10, 10], [20, 10], [20, 20]] as const, holes: [] })) })
 
 test('an outline lies on the pixels that it was drawn on, whether or not the tilt is corrected', () => {
   // Of a tilted gantry.
@@ -26,6 +26,6 @@ test('an outline lies on the pixels that it was drawn on, whether or not the til
 
 test('a volume of every second slice has one outline of a lesion on each, for two would cancel out', () => {
   const slices = stackOf(6, 0)
-  const { grid } = gridOfSlices(slices.filter((_, place) => place % 2 === 0))!
+  const { grid } = gridOfSlices(slices.filter((_, index) => index % 2 === 0))!
   expect(outlinesInVolume(lesionOn([0, 1, 2, 3, 4, 5]), instancesOf(slices), grid).map(({ slice }) => slice)).toEqual([0, 1, 2])
 })

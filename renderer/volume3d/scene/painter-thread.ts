@@ -1,4 +1,4 @@
-/** The thread that draws the volume. It has a copy of the voxels: what it smooths and cuts is nobody else's. */
+/** Starts the thread that draws the volume. The thread gets a copy of the voxels, since it smooths and cuts them. */
 import type { SeriesVolume } from '../../imaging/index.ts'
 import type { FromPainter, ToPainter } from '../../../workers/volume3d/messages.ts'
 
@@ -8,11 +8,11 @@ export type Painter = { tell(message: ToPainter): void; end(): void }
 
 type Content = Pick<SeriesVolume, 'grid' | 'slices'> & { readonly isMr: boolean; readonly isAngio: boolean }
 
-/** So many slices are copied before the page may answer its user. */
+/** After copying this many slices, the page answers its user before it goes on. */
 const SLICES_AT_A_STRETCH = 8
 
 export function startPainter({ grid, slices, isMr, isAngio }: Content, listener: PainterListener): Painter {
-  const worker = new Worker(new URL('../../../workers/volume3d/volume3d-worker.ts', import.meta.url), { type: 'module' })
+  const worker = new Worker(new URL('../../../workers/volume3d/run/volume3d-worker.ts', import.meta.url), { type: 'module' })
   let hasEnded = false
   const tell = (message: ToPainter, transfer: Transferable[] = []) => worker.postMessage(message, transfer)
   worker.onmessage = ({ data }: MessageEvent<FromPainter>) => {

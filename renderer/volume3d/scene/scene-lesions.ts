@@ -1,4 +1,4 @@
-/** The saved lesions as bodies in the volume. */
+/** Shows the saved lesions as bodies in the volume. */
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { outlinesInVolume, sizeOfLesion, type LesionSize } from './lesion-outlines.ts'
@@ -8,7 +8,7 @@ import { changeScene, sceneNow } from './volume-scene.ts'
 
 const sizes = new Map<string, LesionSize>()
 
-/** In place of those before. */
+/** Replaces all lesions that were shown before. */
 export function showLesions(lesions: readonly VolumeResultRecord[], instances: readonly InstanceRecord[]): void {
   const grid = sceneNow()?.grid
   if (!grid) return
@@ -25,11 +25,11 @@ export function showLesions(lesions: readonly VolumeResultRecord[], instances: r
 export const setLesionVisible = (id: string, isVisible: boolean): void =>
   changeScene(({ hiddenLesions }) => ({ hiddenLesions: isVisible ? hiddenLesions.filter((each) => each !== id) : [...hiddenLesions, id] }))
 
-/** Of the view's height. */
+/** How much of the view's height a lesion fills once the user has gone to it. */
 const GO_TO_LESION_FILL_FRACTION = 0.35
 const LEAST_HEIGHT_MM = 40
 
-/** The view comes close, and the three images meet in it. */
+/** Brings the view close to the lesion and lets the three images cross in it. */
 export function goToLesion(id: string): void {
   const size = sizes.get(id)
   if (!size) return

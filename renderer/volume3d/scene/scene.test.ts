@@ -5,7 +5,7 @@ import { expect, it } from 'vitest'
 import { continuedScene } from './continued-scene.ts'
 import { faceMiddle, withFaceAt } from './crop.ts'
 import { anatomicalViewOrientation, ANATOMICAL_PRESETS, fitted, rotated, zoomed } from './eye.ts'
-import { placesOf, planesThroughMiddle, rangeOf, throughPoint, tilted, withPosition } from './three-planes.ts'
+import { visiblePlanes, planesThroughMiddle, rangeOf, throughPoint, tilted, withPosition } from './three-planes.ts'
 import { startingScene, toDraw, type VolumeScene } from './volume-scene.ts'
 
 /** 200 by 200 by 100 mm. */
@@ -86,6 +86,6 @@ it('stays as the user has left it when more images of the series are found', () 
   const used: VolumeScene = { ...started, eye, cutPlane, boneThreshold: 300, hiddenLesions: ['cyst'], cropBox: [[0.2, 0, 0.5], [1, 0.6, 1]] }
   expect(continuedScene(used, grown)).toMatchObject({ eye, cutPlane, boneThreshold: 300, hiddenLesions: ['cyst'], cropBox: [[0.2, 0, 0.375], [1, 0.6, 1]] })
   const planes = { ...tilted(withPosition(started.planes, 'axial', 30, axial), { x: 30 }, axial), isOn: true }
-  const distances = (shown: VolumeScene) => placesOf(shown.planes, shown.grid).map(({ origin, normal }) => Math.round(dot(origin, normal)))
+  const distances = (shown: VolumeScene) => visiblePlanes(shown.planes, shown.grid).map(({ origin, normal }) => Math.round(dot(origin, normal)))
   expect(distances(continuedScene({ ...started, planes }, grown))).toEqual(distances({ ...started, planes }))
 })

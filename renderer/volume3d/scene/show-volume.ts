@@ -1,4 +1,4 @@
-/** Brings a volume on screen, and keeps the picture in step with the scene. */
+/** Shows a volume on a canvas and sends every change of the scene to the thread that draws it. */
 import { createStore } from 'zustand/vanilla'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
@@ -11,10 +11,13 @@ import { continuedScene } from './continued-scene.ts'
 import { startPainter, type Painter } from './painter-thread.ts'
 import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeKind, type VolumeScene } from './volume-scene.ts'
 
-/** From where the picture on screen was seen. What lies over it follows it, and not the hand, which may be ahead. */
+/**
+ * The camera of the picture that is on screen. Marks over the picture are placed by it and not by the scene, which may
+ * already be ahead.
+ */
 export const pictureOnScreen = createStore<{ readonly eye: ViewCamera | null; readonly isFinal: boolean }>(() => ({ eye: null, isFinal: false }))
 
-/** Settles once the picture on screen is as fine as it gets, or there is none to come. */
+/** Settles when the picture on screen is as fine as it gets, and at once if no picture is expected. */
 export function finestPicture(): Promise<void> {
   return new Promise((resolve) => {
     const isSettled = () => pictureOnScreen.getState().isFinal || !sceneNow()?.size.width
@@ -27,7 +30,7 @@ export function finestPicture(): Promise<void> {
   })
 }
 
-/** Of the volume, until there is something to see. */
+/** How much of the preparation is done before the volume can be seen, from 0 to 1. */
 export const preparation = createStore<{ readonly share: number }>(() => ({ share: 0 }))
 
 type Shown = Omit<VolumeKind, 'grid'> & {
@@ -37,16 +40,16 @@ type Shown = Omit<VolumeKind, 'grid'> & {
 }
 
 let painter: Painter | undefined
-/** How the volume before was left. A page shows those of one series. */
+/** The scene of the last volume, from which the next one goes on. All volumes of a page belong to the same series. */
 let left: VolumeScene | null = null
-/** Since everything was put back. */
+/** The freehand cuts since the volume was last whole. A new volume of the series gets them too. */
 let cuts: readonly Extract<ToPainter, { type: 'cut' }>[] = []
 const picks = new Map<number, (point: Vector3 | undefined) => void>()
 let lastPick = 0
 
 const pixels = ({ width, height }: Size): Size => ({ width: Math.round(width * devicePixelRatio), height: Math.round(height * devicePixelRatio) })
 
-/** Answers the function that ends it. */
+/** Answers the function that takes the volume off the screen. */
 export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }: Shown): () => void {
   const context = canvas.getContext('2d', { alpha: false })!
   volumeScene.setState({ scene: left ? continuedScene(left, volume.grid) : startingScene({ grid: volume.grid, isMr, isAngio, isLight }) })
@@ -57,7 +60,7 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     const scene = sceneNow()
     if (!scene || !isReady || scene.size.width === 0) return
     const next = { ...toDraw(scene), ...pixels(scene.size) }
-    // Much of what changes is nothing to be seen.
+    // Many changes of the scene make no difference to the picture. Those are not sent.
     const text = JSON.stringify(next)
     if (text === sent) return
     sent = text
@@ -73,7 +76,7 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     },
     picture({ picture, scene, isFinal: isFinest }) {
       const { eye } = scene
-      // It may have been on its way while the next one was asked for.
+      // The picture may belong to a scene that has changed since. Then a newer one is still to come.
       const isFinal = isFinest && JSON.stringify(scene) === sent
       if (canvas.width !== picture.width) canvas.width = picture.width
       if (canvas.height !== picture.height) canvas.height = picture.height
@@ -95,7 +98,7 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     failed: ({ error }) => onFailed(error),
   })
   painter = own
-  // The picture on screen goes with the machine's graphics too.
+  // When the graphics process crashes, the picture on screen is lost with it and has to be drawn again.
   canvas.addEventListener('contextrestored', () => {
     sent = ''
     draw()
@@ -111,13 +114,13 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
   }
 }
 
-/** Something that changes the picture. */
+/** For messages that change the picture: the one on screen no longer counts as final. */
 export function tellPainter(message: ToPainter): void {
   pictureOnScreen.setState({ isFinal: false })
   painter?.tell(message)
 }
 
-/** The place in the patient that is seen at this point of the view. */
+/** Finds the point of the tissue that is seen in line with the given point. */
 export function pickPoint(point: Vector3): Promise<Vector3 | undefined> {
   const id = ++lastPick
   return new Promise((resolve) => {
@@ -126,7 +129,7 @@ export function pickPoint(point: Vector3): Promise<Vector3 | undefined> {
   })
 }
 
-/** Removes what is seen inside the outline. It is drawn on the view as it is now, in its px. */
+/** Cuts away everything that is seen inside the outline, in pixels of the view as it is now. */
 export function cutFreehand(outline: Outline): void {
   const scene = sceneNow()
   if (!scene) return

@@ -4,7 +4,7 @@ import { volumeScene, type VolumeScene } from './volume-scene.ts'
 
 export type SceneSettings = Omit<VolumeScene, 'eye'>
 
-/** All but where it is seen from, which changes with each move of the hand. */
+/** The scene without its camera, which changes with each movement of a drag and would render the page each time. */
 export const useSceneSettings = (): SceneSettings | null =>
   useStore(volumeScene, useShallow(({ scene }) => {
     if (!scene) return null

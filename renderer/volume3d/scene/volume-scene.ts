@@ -1,4 +1,4 @@
-/** All that decides what the window shows. It lives as long as the volume does. */
+/** Everything that decides what the 3-D view shows. There is one scene for each volume. */
 import { createStore } from 'zustand/vanilla'
 import type { Side } from '#shared/geometry/body-planes.ts'
 import { along, type Vector3 } from '#shared/geometry/vectors.ts'
@@ -7,27 +7,27 @@ import { middleOf, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { colourParts } from '../../ui/index.ts'
-import type { Look, Plane, Scene } from '../../../workers/volume3d/messages.ts'
+import type { Colouring, Plane, Scene } from '../../../workers/volume3d/messages.ts'
 import type { MrIntensityRange } from '../../../workers/volume3d/mr-range.ts'
-import { buildBoneVrPreset, MPR_3D_DEFAULT_BONE_THRESHOLD_HU } from '../looks/bone-look.ts'
-import { CT_MIP_LOOK } from '../looks/ct-mip-look.ts'
+import { buildBoneVrPreset, MPR_3D_DEFAULT_BONE_THRESHOLD_HU } from '../colourings/bone-colouring.ts'
+import { CT_MIP_COLOURING } from '../colourings/ct-mip-colouring.ts'
 import {
   buildMrMipPreset, buildMrSurfacePreset, buildMrVesselPreset, mrSliceGreys, startingMrTuning, type MrTuning,
-} from '../looks/mr-looks.ts'
+} from '../colourings/mr-colourings.ts'
 import { anatomicalViewOrientation, fitted } from './eye.ts'
-import { placesOf, planesThroughMiddle, type ThreePlanes } from './three-planes.ts'
+import { planesThroughMiddle, visiblePlanes, type ThreePlanes } from './three-planes.ts'
 
-/** What the left button does. */
+/** The tool that has the left button. */
 export type PrimaryTool = 'rotate' | 'roll' | 'pan' | 'scalpel' | 'scissors' | 'arrow'
 
 type CutPlane = {
   readonly axis: Side
   readonly origin: Vector3
-  /** Before, it is only shown where it would cut. */
+  /** False while the plane is only shown as a frame, until the user drags it. */
   readonly isCutting: boolean
 }
 
-/** As shares of the volume's columns, rows and slices. */
+/** Two opposite corners, as shares of the volume's columns, rows and slices. */
 export type CropBox = readonly [from: Vector3, to: Vector3]
 export const WHOLE_BOX: CropBox = [[0, 0, 0], [1, 1, 1]]
 
@@ -35,9 +35,9 @@ export type VolumeScene = {
   readonly grid: VolumeGrid
   readonly isMr: boolean
   readonly isAngio: boolean
-  /** Nothing for a CT, and until the volume has been measured. */
+  /** The measured range of an MR volume; null for a CT, and until the measuring is done. */
   readonly range: MrIntensityRange | null
-  /** The first picture is there. */
+  /** True once the first picture is on screen. */
   readonly isShown: boolean
   readonly areGraphicsLost: boolean
   readonly eye: ViewCamera
@@ -53,13 +53,13 @@ export type VolumeScene = {
   readonly isCropOn: boolean
   readonly cropBox: CropBox
   readonly planes: ThreePlanes
-  /** Those that were saved, once they have been asked for. */
+  /** The saved lesions, once the planning panel has asked for them. */
   readonly lesions: readonly VolumeResultRecord[]
-  /** By their ids. */
+  /** The ids of lesions that the user has hidden. */
   readonly hiddenLesions: readonly string[]
-  /** They are being made. */
+  /** True while the lesions are being built into the volume. */
   readonly isMarking: boolean
-  /** How much of a freehand cut is done, from 0 to 1. */
+  /** How much of a freehand cut is done, from 0 to 1; null while nothing is cut. */
   readonly cutting: number | null
 }
 
@@ -78,7 +78,7 @@ export function startingScene({ grid, isMr, isAngio, isLight }: VolumeKind): Vol
     boneThreshold: MPR_3D_DEFAULT_BONE_THRESHOLD_HU,
     mr: startingMrTuning(isAngio),
     quality: isLight ? LIGHT_QUALITY : NORMAL_QUALITY,
-    // From the front it moves with the hand, and what it lays open is seen from above.
+    // From the front, a plane that faces the feet can be dragged up and down, and the cut is seen from above.
     cutPlane: startingCutPlane(grid, 'I'),
     isSliceOnCut: false, isCropOn: false, cropBox: WHOLE_BOX,
     planes: planesThroughMiddle(grid),
@@ -96,8 +96,8 @@ export function changeScene(change: Partial<VolumeScene> | ((scene: VolumeScene)
   if (scene) volumeScene.setState({ scene: { ...scene, ...(typeof change === 'function' ? change(scene) : change) } })
 }
 
-function lookOf({ range, boneThreshold, isAngio, mr }: VolumeScene): Look {
-  if (!range) return mr.projection === 'mip' ? CT_MIP_LOOK : buildBoneVrPreset(boneThreshold)
+function colouringOf({ range, boneThreshold, isAngio, mr }: VolumeScene): Colouring {
+  if (!range) return mr.projection === 'mip' ? CT_MIP_COLOURING : buildBoneVrPreset(boneThreshold)
   if (mr.projection === 'mip') return buildMrMipPreset(range, mr)
   return isAngio ? buildMrVesselPreset(range, mr) : buildMrSurfacePreset(range, mr)
 }
@@ -106,10 +106,10 @@ export function cutPlaneOf({ cutPlane: { axis, origin }, grid }: Pick<VolumeScen
   return { origin, normal: anatomicalViewOrientation(axis, grid).normal }
 }
 
-/** The box and the plane take turns: the plane waits while the box is on. */
+/** The crop box goes before the plane, which cuts only while the box is off. */
 const isPlaneCutting = ({ cutPlane, isCropOn }: Pick<VolumeScene, 'cutPlane' | 'isCropOn'>): boolean => cutPlane.isCutting && !isCropOn
 
-/** Where the image on a cut lies: just outside of what is left, or it would be hidden by it. */
+/** Moves the image of a cut half a voxel out of the volume, which would otherwise hide it. */
 function beside({ origin, normal }: Plane, { spacing }: VolumeGrid): Plane {
   return { normal, origin: along(origin, [-Math.min(...spacing) / 2, normal]) }
 }
@@ -120,14 +120,14 @@ export function toDraw(scene: VolumeScene): Scene {
   const plane = cutPlaneOf(scene)
   const isCloud = mr.appearance === 'cloud'
   const arePlanesOn = planes.isOn && !isCloud
-  const look = lookOf(scene)
+  const colouring = colouringOf(scene)
   return {
-    eye, ...size, isMoving, look,
+    eye, ...size, isMoving, colouring,
     isVolumeShown: !arePlanesOn || planes.showVolume,
     isMip: mr.projection === 'mip',
     box: isCropOn ? cropBox : WHOLE_BOX,
     ...(isPlaneOn && { cutPlane: plane }),
-    slices: range ? [...(arePlanesOn ? placesOf(planes, grid) : []), ...(isPlaneOn && isSliceOnCut ? [beside(plane, grid)] : [])] : [],
+    slices: range ? [...(arePlanesOn ? visiblePlanes(planes, grid) : []), ...(isPlaneOn && isSliceOnCut ? [beside(plane, grid)] : [])] : [],
     greys: range ? mrSliceGreys(range) : [0, 1],
     isCutFaceGrey: range !== null && isSliceOnCut,
     lesionColours: scene.lesions.map(({ id, color }) => (scene.hiddenLesions.includes(id) ? null : colourParts(color))),

@@ -6,7 +6,7 @@ import type { RenderMode } from './weak-gpu.ts'
 
 type WeakGpu3dPromptModalProps = { readonly onChoose: (choice: RenderMode, dontAskAgain: boolean) => void }
 
-/** Asks before the graphics are strained. Whoever turns away from it gets the light view. */
+/** Asks how to open a volume on weak graphics. Closing the question means the light view. */
 export function WeakGpu3dPromptModal({ onChoose }: WeakGpu3dPromptModalProps) {
   const { t } = useTranslation('viewer')
   const [dontAskAgain, setDontAskAgain] = useState(false)

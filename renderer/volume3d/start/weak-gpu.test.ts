@@ -7,6 +7,6 @@ it.each([
   ['software', undefined, false, { showPrompt: true }],
   ['integrated', 'light', false, { showPrompt: false, apply: 'light', gpuPrompt: 'remembered_light' }],
   ['software', 'normal', false, { showPrompt: false, apply: 'normal', gpuPrompt: 'remembered_normal' }],
-] as const)('on %s graphics, with "%s" remembered and a crash before: %s', (gpuClass, remembered, previousGpuCrash, expected) => {
-  expect(resolveWeakGpu3dPrompt({ gpuClass, remembered, previousGpuCrash })).toMatchObject(expected)
+] as const)('on %s graphics, with "%s" stored and a crash before: %s', (gpuClass, stored, previousGpuCrash, expected) => {
+  expect(resolveWeakGpu3dPrompt({ gpuClass, stored, previousGpuCrash })).toMatchObject(expected)
 })

@@ -7,10 +7,10 @@ import { choosePrimaryTool, resetAllCuts, setCutAxis } from '../scene/actions.ts
 import { ANATOMICAL_PRESETS } from '../scene/eye.ts'
 import type { SceneSettings } from '../scene/use-scene-settings.ts'
 import { changeScene } from '../scene/volume-scene.ts'
-import styles from './toolbar.module.css'
+import styles from './volume3d-toolbar.module.css'
 import { ToolButton } from './tool-button.tsx'
 
-/** What takes parts of the volume away, and what brings them back. */
+/** The tools that cut parts of the volume away, and the button that brings them back. */
 export function CutGroup({ scene }: { readonly scene: SceneSettings }) {
   const { t } = useTranslation('viewer')
   const { tool, cutPlane, isCropOn, isSliceOnCut, isMr, isShown, areGraphicsLost } = scene

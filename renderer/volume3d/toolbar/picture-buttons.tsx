@@ -8,13 +8,13 @@ import { copyVolume3dSnapshot, saveVolume3dSnapshot } from './snapshot.ts'
 type Way = 'save' | 'copy'
 
 type PictureButtonsProps = {
-  /** The picture may show whose head it is. */
+  /** An MR volume of a head shows the face. The user is warned before such a picture leaves the program. */
   readonly mayShowFace: boolean
   readonly disabled: boolean
   readonly onMessage: (text: string) => void
 }
 
-/** The picture as it is on screen, as a file or for another program. */
+/** Saves or copies the picture that is on screen. */
 export function PictureButtons({ mayShowFace, disabled, onMessage }: PictureButtonsProps) {
   const { t } = useTranslation('viewer')
   const [isBusy, setBusy] = useState(false)

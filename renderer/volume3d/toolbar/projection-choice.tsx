@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { Segments } from '../../ui/index.ts'
 import { changeScene, volumeScene } from '../scene/volume-scene.ts'
 
-/** All that is opaque, or only the brightest point of each line of sight. */
+/** Chooses between everything that is opaque (VR) and only the brightest point on each line of sight (MIP). */
 export function ProjectionChoice() {
   const { t } = useTranslation('viewer')
   const projection = useStore(volumeScene, ({ scene }) => scene?.mr.projection)

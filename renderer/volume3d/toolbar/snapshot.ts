@@ -1,11 +1,11 @@
-/** The picture on its way out of the program. */
+/** Saves and copies pictures of the volume. */
 import { copyPicture, pictureOfViews, savePicture } from '../../volume-window/index.ts'
 import { finestPicture } from '../scene/show-volume.ts'
 import { VOLUME_VIEW_ID } from '../view/volume-picture.tsx'
 
 type Outcome = 'saved' | 'saveFailed' | 'canceled'
 
-/** As fine as it gets. */
+/** Waits until the picture is as fine as it gets. */
 async function captureVolume3dSnapshot(): Promise<HTMLCanvasElement> {
   await finestPicture()
   const picture = await pictureOfViews(document.getElementById(VOLUME_VIEW_ID)!)

@@ -6,7 +6,7 @@ import { volumeScene, type PrimaryTool } from '../scene/volume-scene.ts'
 
 type ToolButtonProps = Omit<ComponentProps<typeof IconButton>, 'pressed'> & { readonly tool: PrimaryTool }
 
-/** Gives the left button to its tool. */
+/** A button that gives the left mouse button to a tool. */
 export function ToolButton({ tool, ...button }: ToolButtonProps) {
   const isPrimary = useStore(volumeScene, ({ scene }) => scene?.tool === tool)
   return <IconButton onClick={() => choosePrimaryTool(tool)} {...button} pressed={isPrimary} />

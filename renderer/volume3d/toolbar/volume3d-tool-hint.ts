@@ -10,7 +10,7 @@ const HINTS: Readonly<Record<PrimaryTool, ParseKeys<'viewer'>>> = {
   arrow: 'mpr3d.tools.arrowHint',
 }
 
-/** What the mouse does now. The crop box, while it is on, has more to say than the tool. */
+/** The text that says what the mouse does. While the crop box is on, it changes what the tools do and has texts of its own. */
 export function hintFor({ tool, isCropOn, cutPlane, cutting }: Pick<VolumeScene, 'tool' | 'isCropOn' | 'cutPlane' | 'cutting'>): ParseKeys<'viewer'> {
   if (isCropOn && (tool === 'scalpel' || cutPlane.isCutting)) return 'mpr3d.tools.cropScalpelPaused'
   if (isCropOn) return tool === 'scissors' ? 'mpr3d.tools.cropWithScissors' : 'mpr3d.tools.cropHint'

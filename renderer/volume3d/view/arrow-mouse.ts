@@ -1,4 +1,4 @@
-/** Draws arrows, and moves them by their ends, by their words or as a whole. */
+/** Draws arrows, and moves them by an end, by their text or as a whole. */
 import { createStore } from 'zustand/vanilla'
 import { distanceInView, distanceToLine, placeOnView, pointBehind, type Point } from '#shared/geometry/view-place.ts'
 import { askForArrowText } from '../../tools/index.ts'
@@ -8,7 +8,7 @@ import { sceneNow, type VolumeScene } from '../scene/volume-scene.ts'
 
 export const ARROW_VIEW_ID = 'volume3d'
 
-/** The one that is being drawn. */
+/** The arrow that is being drawn; it becomes a drawing once it has a text. */
 export const arrowDraft = createStore<Pick<Arrow, 'tip' | 'tail'> | Record<'tip' | 'tail', null>>(() => ({ tip: null, tail: null }))
 
 const HANDLE_PROXIMITY = 10
@@ -18,10 +18,10 @@ const SHORTEST_PX = 8
 
 type Part = 'tip' | 'tail' | 'textAt' | 'body'
 type Grip = { readonly arrow: Arrow; readonly part: Part }
-/** Those of an arrow that the pointer is on. */
+/** The text of an arrow that lies under the pointer. */
 export type Words = { readonly arrowId: string; readonly middle: Point }
 
-/** Ends go before words, and words before the line between the ends. */
+/** An end is held before a text, and a text before the line between the ends. */
 function gripAt({ eye, size }: Pick<VolumeScene, 'eye' | 'size'>, shown: readonly Arrow[], at: Point, words?: Words): Grip | undefined {
   const nearest = (part: Part, reach: number, away: (arrow: Arrow) => number): Grip | undefined => {
     const [best] = shown.map((arrow) => ({ arrow, part, away: away(arrow) })).toSorted((a, b) => a.away - b.away)
@@ -58,14 +58,15 @@ function moveArrow({ arrow: { id }, part }: Grip, start: Point, words?: Words) {
     },
     async end() {
       const arrow = arrows.getState().find((each) => each.id === id)
-      // The tip lies on what it points at, or it would leave it when the view turns.
+      // The tip is put onto the tissue that it points at. Anywhere else it would point at something different as soon
+      // as the view is turned.
       const point = arrow && last !== start && (part === 'tip' || part === 'body') && (await pickPoint(arrow.tip))
       if (arrow && point) changeArrow(arrow, { tip: point })
     },
   }
 }
 
-/** Nothing where there is no arrow to take hold of. */
+/** Undefined if no arrow lies under the pointer. */
 export function holdArrow(scene: VolumeScene, at: Point, words?: Words) {
   const grip = gripAt(scene, arrows.getState(), at, words)
   selectArrow(grip?.arrow.id)

@@ -1,4 +1,4 @@
-/** The cutting tools over the picture. They are no part of it. */
+/** Frames and handles of the cutting tools. They lie over the picture and are not saved with it. */
 import { useRef, type PointerEvent } from 'react'
 import { useStore } from 'zustand'
 import { along, cross, lengthOf, unit, type Vector3 } from '#shared/geometry/vectors.ts'
@@ -8,7 +8,7 @@ import { edgesOf, faceMiddle, FACES, shareAlong, withFaceAt, type Face } from '.
 import { changeScene, cutPlaneOf } from '../scene/volume-scene.ts'
 import { lasso } from './lasso.ts'
 import { noteMoving, noteRest } from './mouse.ts'
-import styles from './overlay.module.css'
+import styles from './volume3d-overlay.module.css'
 import { useShownScene, type ShownScene } from './use-shown-scene.ts'
 
 const pointsText = (points: readonly Point[]) => points.map((point) => point.join()).join(' ')
@@ -25,12 +25,12 @@ export function CutTools() {
   )
 }
 
-const LOOKS = {
+const PLANE_PAINT = {
   preview: { stroke: 'rgba(251, 191, 36, 0.95)', fill: 'rgba(251, 191, 36, 0.14)', dash: '10 6' },
   cut: { stroke: 'rgba(56, 189, 248, 0.95)', fill: 'rgba(56, 189, 248, 0.2)', dash: '6 4' },
 } as const
 
-/** Two directions that lie in the plane, square to each other. */
+/** Two directions within the plane, at right angles to each other. */
 function planeBasis(normal: Vector3): readonly [Vector3, Vector3] {
   const across = cross(normal, [0, 1, 0])
   // Where the plane is level, nothing is left of that direction.
@@ -38,7 +38,7 @@ function planeBasis(normal: Vector3): readonly [Vector3, Vector3] {
   return [first, cross(normal, first)]
 }
 
-/** Of the volume's diagonal. */
+/** As shares of the volume's diagonal. */
 const PLANE_REACH = 0.55
 const ARROW_REACH = 0.18
 
@@ -51,7 +51,7 @@ function PlaneFrame({ scene }: { readonly scene: ShownScene }) {
   const corners = ([[-1, -1], [1, -1], [1, 1], [-1, 1]] as const).map(([a, b]) => place(along(origin, [a * half, u], [b * half, v])))
   const [x, y] = place(origin)
   const [toX, toY] = place(along(origin, [diagonal * ARROW_REACH, normal]))
-  const { stroke, fill, dash } = LOOKS[cutPlane.isCutting ? 'cut' : 'preview']
+  const { stroke, fill, dash } = PLANE_PAINT[cutPlane.isCutting ? 'cut' : 'preview']
   return (
     <g>
       <defs>
@@ -102,7 +102,10 @@ type HandleProps = { readonly face: Face; readonly placed: (share: Vector3) => P
 
 function Handle({ face, placed, scene: { cropBox } }: HandleProps) {
   const [cx, cy] = placed(faceMiddle(cropBox, face))
-  /** From where the hand began: past the end of the volume the face waits until it comes back. */
+  /**
+   * The whole drag is measured from its start. A hand that has gone past the end of the volume must come back before
+   * the face moves again.
+   */
   const start = useRef({ x: 0, y: 0, share: 0 })
   const drag = ({ buttons, clientX, clientY }: PointerEvent) => {
     if (buttons !== 1) return

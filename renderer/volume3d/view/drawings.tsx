@@ -1,4 +1,7 @@
-/** What belongs to the picture and goes with it when it is saved. Its looks stand in the elements: a style sheet would stay behind. */
+/**
+ * Drawings that are saved with the picture. Their colours and widths are attributes of the elements, for a saved
+ * picture has no style sheet.
+ */
 import { TOWARDS } from '#shared/geometry/body-planes.ts'
 import { dot } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
@@ -6,10 +9,10 @@ import type { Point } from '#shared/geometry/view-place.ts'
 import { useStore } from 'zustand'
 import { styleOfDrawing, useMeasurementLabelsVisible } from '../../tools/index.ts'
 import { arrows, type Arrow } from '../engine/arrows.ts'
-import { lookFrom } from '../scene/actions.ts'
+import { showFrom } from '../scene/actions.ts'
 import { ANATOMICAL_PRESETS } from '../scene/eye.ts'
 import { arrowDraft } from './arrow-mouse.ts'
-import styles from './overlay.module.css'
+import styles from './volume3d-overlay.module.css'
 import { useShownScene, type ShownScene } from './use-shown-scene.ts'
 
 const FONT = 'system-ui, sans-serif'
@@ -30,7 +33,7 @@ export function Drawings() {
 const REACH = 30
 const MARGIN = 46
 
-/** Which way the patient lies. A press on a letter looks from there. */
+/** Shows how the patient lies. Pressing a letter shows the volume from that side. */
 function Sides({ scene: { eye, size } }: { readonly scene: ShownScene }) {
   const right = rightOf(eye)
   const sides = ANATOMICAL_PRESETS.map((side) => {
@@ -41,7 +44,7 @@ function Sides({ scene: { eye, size } }: { readonly scene: ShownScene }) {
   return (
     <g transform={`translate(${size.width - MARGIN} ${MARGIN})`}>
       {sides.map(({ side, x, y, depth, clarity }) => (
-        <g key={side} data-handle className={styles.side} onClick={() => lookFrom(side)}>
+        <g key={side} data-handle className={styles.side} onClick={() => showFrom(side)}>
           <line x2={x} y2={y} stroke="#8fa3b3" strokeOpacity={clarity} strokeWidth={1.5} />
           <circle cx={x} cy={y} r={9} fill={depth > -0.3 ? '#3b4a56' : '#20282e'} />
           <text x={x} y={y} fill="#fff" fillOpacity={0.4 + 0.6 * clarity} fontFamily={FONT} fontSize={11} fontWeight={600} textAnchor="middle" dominantBaseline="central">
@@ -72,7 +75,7 @@ function ArrowLine({ tip: [x, y], tail: [fromX, fromY], colour, width, headLengt
   )
 }
 
-/** From the tail to the words. */
+/** The distance between the tail of an arrow and its text. */
 const GAP = 12
 
 function ArrowWithText({ arrow, scene: { place } }: { readonly arrow: Arrow; readonly scene: ShownScene }) {

@@ -1,4 +1,4 @@
-/** The freehand loop around what is to be cut away. */
+/** The freehand loop that the user draws around what is to be cut away. */
 import { createStore } from 'zustand/vanilla'
 import { distanceInView, type Point } from '#shared/geometry/view-place.ts'
 import { cutFreehand } from '../scene/show-volume.ts'
@@ -7,14 +7,14 @@ const MIN_POINTS = 6
 const MIN_PATH_PX = 40
 const SAMPLE_SPACING_PX = 2.5
 
-/** While it is drawn. */
+/** The points of the loop while it is drawn, and none otherwise. */
 export const lasso = createStore<readonly Point[]>(() => [])
 
-/** A hand that rests adds nothing. */
+/** A point is added only after the hand has moved on. */
 const withPoint = (points: readonly Point[], point: Point): readonly Point[] =>
   points.length > 0 && distanceInView(points.at(-1)!, point) < SAMPLE_SPACING_PX ? points : [...points, point]
 
-/** A click or a twitch is no loop. */
+/** A click or a twitch of the hand must cut nothing. */
 function isOutline(points: readonly Point[]): boolean {
   const path = points.reduce((sum, point, index) => sum + (index > 0 ? distanceInView(points[index - 1]!, point) : 0), 0)
   return points.length >= MIN_POINTS && path >= MIN_PATH_PX

@@ -1,4 +1,4 @@
-/** What the chosen tool is about to do, over the picture. */
+/** Texts over the picture that say what the chosen tool is about to do. */
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { ProgressBar } from '../../ui/index.ts'
@@ -6,7 +6,7 @@ import { inPicture } from '../../volume-window/index.ts'
 import { useSceneSettings } from '../scene/use-scene-settings.ts'
 import type { VolumeScene } from '../scene/volume-scene.ts'
 import { lasso } from './lasso.ts'
-import styles from './overlay.module.css'
+import styles from './volume3d-overlay.module.css'
 
 export function ModeTexts() {
   const { t } = useTranslation('viewer')
@@ -44,7 +44,7 @@ function Cutting({ share }: { readonly share: number }) {
 }
 
 type PlaneHintProps = Pick<VolumeScene, 'cutPlane'> & {
-  /** By the crop box. The toolbar says so too, but seldom has room for it. */
+  /** True while the crop box is on. The toolbar says the same, but often has no room for it. */
   readonly isPaused: boolean
 }
 

@@ -1,4 +1,7 @@
-/** What the mouse does in the view: the left button as the toolbar says, the others and the wheel always the same. */
+/**
+ * What the mouse does in the 3-D view. The left button follows the toolbar; the right one zooms, the middle one pans,
+ * and the wheel zooms.
+ */
 import { along, dot } from '#shared/geometry/vectors.ts'
 import { pointBehind, type Point } from '#shared/geometry/view-place.ts'
 import { placeIn } from '../../volume-window/index.ts'
@@ -7,13 +10,13 @@ import { changeScene, cutPlaneOf, sceneNow, type PrimaryTool, type VolumeScene }
 import { drawArrow, holdArrow, type Words } from './arrow-mouse.ts'
 import { drawLasso } from './lasso.ts'
 
-/** What the hand holds until the button is let go. Places in px of the view. */
+/** A drag from the press until the button is released. Places are in pixels of the view. */
 type Hold = { move(to: Point): void; end?(isCancelled: boolean): void }
 
-/** Takes the hand's way from one place to the next. */
+/** How the scene changes when the pointer moves from one place to the next. */
 type Move = (scene: VolumeScene, from: Point, to: Point) => Partial<VolumeScene>
 
-/** The picture stays coarse so long after the hand has let go: it often takes hold again. */
+/** The picture stays coarse for this long after a drag, since another drag often follows at once. */
 const FINE_AFTER_MS = 90
 const ZOOM_PER_PX = 0.006
 const ZOOM_PER_WHEEL = 0.0015
@@ -25,7 +28,7 @@ const pan: Move = ({ eye, size }, from, to) => ({ eye: panned(eye, way(from, to)
 const rotate: Move = ({ eye, size }, from, to) => ({ eye: rotated(eye, way(from, to), size) })
 const roll: Move = ({ eye, size }, from, to) => ({ eye: rolled(eye, from, to, size) })
 
-/** The plane only goes where its line leads. */
+/** The cutting plane moves only along its normal, wherever the hand goes. */
 const pushPlane: Move = (scene, from, to) => {
   const { eye, size, cutPlane } = scene
   const { normal, origin } = cutPlaneOf(scene)
@@ -35,7 +38,7 @@ const pushPlane: Move = (scene, from, to) => {
 
 let resting: ReturnType<typeof setTimeout> | undefined
 
-/** The picture is to be quick now. */
+/** Tells the drawing thread that quick pictures are needed now, not fine ones. */
 export function noteMoving(): void {
   clearTimeout(resting)
   if (sceneNow()?.isMoving === false) changeScene({ isMoving: true })
@@ -46,7 +49,7 @@ export function noteRest(): void {
   resting = setTimeout(() => changeScene({ isMoving: false }), FINE_AFTER_MS)
 }
 
-/** Something that changes the picture as long as it lasts. */
+/** A drag that changes the scene with each movement. */
 function holdScene(move: Move, start: Point): Hold {
   let last = start
   noteMoving()
@@ -54,7 +57,7 @@ function holdScene(move: Move, start: Point): Hold {
     move(to) {
       const from = last
       last = to
-      // A hand that was there before the first picture takes hold as soon as there is one.
+      // A drag that began before the first picture starts to work when the picture comes.
       changeScene((scene) => (scene.isShown ? move(scene, from, to) : {}))
     },
     end: noteRest,
@@ -72,19 +75,19 @@ function wordsAt(view: HTMLElement, target: Element): Words | undefined {
 
 function holdLeft(scene: VolumeScene, at: Point, words?: Words): Hold | undefined {
   const { tool, isShown, isCropOn, cutting, cutPlane } = scene
-  // There is nothing yet to draw on.
+  // Cutting and drawing need a picture.
   if (!isShown && !(tool in MOVES)) return undefined
   if (tool === 'scissors') return cutting === null ? drawLasso(at) : undefined
   const arrow = holdArrow(scene, at, words)
   if (arrow) return arrow
-  // Beside the handles of the box, the hand turns the volume.
+  // While the crop box is on, a drag beside its handles turns the volume.
   if (isCropOn) return holdScene(rotate, at)
   if (tool === 'arrow') return drawArrow(scene, at)
   if (tool === 'scalpel' && !cutPlane.isCutting) changeScene({ cutPlane: { ...cutPlane, isCutting: true } })
   return holdScene(MOVES[tool], at)
 }
 
-/** Answers the function that ends it. */
+/** Answers the function that removes the listeners. */
 export function followMouse(view: HTMLElement): () => void {
   const end = new AbortController()
   const { signal } = end
@@ -96,7 +99,7 @@ export function followMouse(view: HTMLElement): () => void {
   }
   view.addEventListener('pointerdown', (event) => {
     const scene = sceneNow()
-    // A question over the picture, or a handle, has presses of its own.
+    // Presses in a text prompt, on a button or on a handle belong to those.
     if (!scene || held || !(event.target instanceof Element) || event.target.closest('form, button, [data-handle]')) return
     const at = placeIn(view, event)
     const hold = event.button === 2 ? holdScene(zoom, at) : event.button === 1 ? holdScene(pan, at) : event.button === 0 ? holdLeft(scene, at, wordsAt(view, event.target)) : undefined

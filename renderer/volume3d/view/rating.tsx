@@ -3,7 +3,7 @@ import styles from './volume3d-view.module.css'
 
 const FEATURE = '3d'
 
-/** Asks, once in a long while, how the view was; whoever has something to say need not wait for it. */
+/** Asks from time to time how the user likes the view, and has a button to say so unasked. */
 export function Rating({ isMr }: { readonly isMr: boolean }) {
   const { open, source, onAction } = useFeatureRatingPrompt({ feature: FEATURE, active: true, modality: isMr ? 'MR' : 'CT' })
   return (

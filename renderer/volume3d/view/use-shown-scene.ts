@@ -10,7 +10,7 @@ export type ShownScene = VolumeScene & {
   place(point: Vector3): Point
 }
 
-/** The scene as the picture on screen shows it, which may be a moment behind the hand. */
+/** The scene with the camera of the picture on screen, which may be a moment behind the hand. */
 export function useShownScene(): ShownScene | null {
   const scene = useSceneSettings()
   const eye = useStore(pictureOnScreen, (state) => state.eye)

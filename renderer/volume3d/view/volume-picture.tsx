@@ -18,11 +18,11 @@ export const isMrSession = ({ modality }: VolumeViewProps['session']): boolean =
 
 type VolumePictureProps = Pick<VolumeViewProps, 'session' | 'volume' | 'onFailed'> & {
   readonly isLight: boolean
-  /** Over the picture. */
+  /** Elements that lie over the picture. */
   readonly children?: ReactNode
 }
 
-/** The volume in the round, under the user's hand. A page shows one at a time. */
+/** The picture of the volume, which can be turned and zoomed with the mouse. A page has only one at a time. */
 export function VolumePicture({ session, volume, onFailed, isLight, children }: VolumePictureProps) {
   const frame = useRef<HTMLDivElement>(null)
   const canvas = useRef<HTMLCanvasElement>(null)

@@ -5,7 +5,7 @@ import { ModeTexts } from './mode-texts.tsx'
 import styles from './volume3d-view.module.css'
 import { VolumePicture } from './volume-picture.tsx'
 
-/** The volume beside other views of it: to be turned and looked at. */
+/** The 3-D view as a panel of another window, without the tools that cut and draw. */
 export function Volume3dPanel({ session, volume }: Pick<VolumeViewProps, 'session' | 'volume'>) {
   const { t } = useTranslation('common')
   const [hasFailed, setFailed] = useState(false)

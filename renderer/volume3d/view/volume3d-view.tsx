@@ -10,7 +10,7 @@ import { ModeTexts } from './mode-texts.tsx'
 import { Rating } from './rating.tsx'
 import { isMrSession, VolumePicture } from './volume-picture.tsx'
 
-/** The volume with all that can be done to it. */
+/** The 3-D view with all its tools, for a window of its own. */
 export function Volume3dView({ session, volume, onFailed, isLight }: VolumeViewProps & { readonly isLight: boolean }) {
   useLayoutEffect(() => followArrows(volume.volumeId), [volume.volumeId])
   useHistoryKeys()

@@ -71,7 +71,7 @@ function discAt(x: number, above: number, radius: number): readonly number[] {
   return half >= 0 ? [x - half, x + half] : []
 }
 
-/** The rows whose centres lie between the lowest and the highest, and in the image. */
+/** The rows of cells whose centres lie between the lowest and the highest of these heights, and within the image. */
 function rowsBetween(heights: readonly number[], { rows }: ImageSize, resolution: number): readonly [top: number, bottom: number] {
   const [lowest, highest] = [Math.min(...heights), Math.max(...heights)]
   return [Math.max(0, Math.ceil(lowest - 0.5)), Math.min(rows * resolution, Math.floor(highest + 0.5))]

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
-import type { Look } from '../../../workers/volume3d/messages.ts'
-import { buildBoneVrPreset, MPR_3D_BONE_THRESHOLD_MAX_HU, MPR_3D_BONE_THRESHOLD_MIN_HU } from './bone-look.ts'
-import { buildMrMipPreset, buildMrSurfacePreset, buildMrVesselPreset, startingMrTuning } from './mr-looks.ts'
+import type { Colouring } from '../../../workers/volume3d/messages.ts'
+import { buildBoneVrPreset, MPR_3D_BONE_THRESHOLD_MAX_HU, MPR_3D_BONE_THRESHOLD_MIN_HU } from './bone-colouring.ts'
+import { buildMrMipPreset, buildMrSurfacePreset, buildMrVesselPreset, startingMrTuning } from './mr-colourings.ts'
 
 const rounded = (points: readonly (readonly number[])[]) => points.flat().map((value) => Number(value.toFixed(3)))
 const numbers = (text: string) => text.split(' ').map(Number)
-const looks = ({ opacity, colours }: Look) => [rounded(opacity), rounded(colours)]
+const pointsOf = ({ opacity, colours }: Colouring) => [rounded(opacity), rounded(colours)]
 
 it('shows bone from the threshold on', () => {
   expect(buildBoneVrPreset(200).opacity).toEqual([
@@ -45,6 +45,6 @@ it.each([
     'the brightest points of a volume that was not measured', buildMrMipPreset(range, { intensity: 50, brightness: 68 }),
     '-540 0 460 0 514 0.55 568 1 11000 1', '-540 0 0 0 460 0 0 0 919 0.139 0.139 0.139 1000 0.578 0.578 0.578 11000 0.578 0.578 0.578',
   ],
-])('shows %s', (_, look, opacity, colours) => {
-  expect(looks(look)).toEqual([numbers(opacity), numbers(colours)])
+])('shows %s', (_, colouring, opacity, colours) => {
+  expect(pointsOf(colouring)).toEqual([numbers(opacity), numbers(colours)])
 })

@@ -1,4 +1,4 @@
-/** The numbers that every graphics card can smooth between: 11 bits wide, so that whole numbers up to 2048 stay exact. */
+/** Converts voxels to half-precision numbers. Every graphics card can blend these, and whole numbers up to 2048 stay exact. */
 import type { Voxels } from '#shared/images/voxel-type.ts'
 
 const MOST = 65_504
@@ -17,7 +17,7 @@ function halfFloatOf(value: number): number {
   return sign | ((exponent << 10) + ((whole & 0x7fffff) >>> 13) + ((whole >>> 12) & 1))
 }
 
-/** Of each value that a voxel of 16 bits can have. */
+/** The converted numbers for all values of 16 bits, with a sign and without. */
 const tables = new Map<boolean, Uint16Array>()
 
 function tableFor(isSigned: boolean): Uint16Array {

@@ -1,19 +1,19 @@
-/** What lies under the pointer. */
+/** Finds what the user points at. */
 import { along, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { reachOf, voxelAt } from '#shared/geometry/volume-grid.ts'
-import { seenFrom } from './look-table.ts'
-import type { Scene } from './messages.ts'
-import type { VoxelStore } from './voxel-store.ts'
+import type { Scene } from '../messages.ts'
+import type { VoxelStore } from '../voxels/voxel-store.ts'
+import { seenFrom } from './colour-table.ts'
 
-/** From this opacity on, tissue is a thing to point at. */
+/** Tissue of a lower opacity is passed over. */
 const SOLID = 0.5
 
-function solidFrom({ look }: Scene): number {
-  const [value] = look.opacity.find(([, opacity]) => opacity >= SOLID) ?? [Infinity]
-  return value === Infinity ? seenFrom(look) : value
+function solidFrom({ colouring }: Scene): number {
+  const [value] = colouring.opacity.find(([, opacity]) => opacity >= SOLID) ?? [Infinity]
+  return value === Infinity ? seenFrom(colouring) : value
 }
 
-/** The first place on the line of sight through `point` that can be seen, or the brightest where only that is shown. */
+/** Follows the line of sight through `point` to the first solid tissue, or to its brightest point if only those are shown. */
 export function pick({ grid, voxels, removed }: VoxelStore, scene: Scene, point: Vector3): Vector3 | undefined {
   const { columns, rows, slices, spacing } = grid
   const { eye: { normal, centre }, box: [from, to], cutPlane, isMip, isVolumeShown } = scene

@@ -5,7 +5,7 @@ import { addToBlocks, blocksOf, coarseLayers, distances } from './blocks.ts'
 import { cutting, maskOf } from './cut.ts'
 import { writeHalfFloats } from './half-floats.ts'
 import { markLesions } from './lesion-bodies.ts'
-import { smoothing } from '../smooth-voxels.ts'
+import { smoothing } from '../../smooth-voxels.ts'
 import { scaleSignal } from './voxel-store.ts'
 
 const grid = (columns: number, rows: number, slices: number): VolumeGrid => ({

@@ -1,19 +1,19 @@
-/** What a freehand loop takes away: all voxels behind it, however deep they lie. */
+/** A freehand cut takes away all voxels that are seen inside a loop, however deep they lie. */
 import { crossingsAt } from '#shared/geometry/polygon.ts'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import { placeOnView, type Point, type Size } from '#shared/geometry/view-place.ts'
 import { pointAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import type { Outline } from './messages.ts'
+import type { Outline } from '../messages.ts'
 
 type OutlineMask = {
   readonly width: number
   readonly height: number
-  /** Row after row, 1 inside. */
+  /** Row after row; 1 is inside the outline. */
   readonly pixels: Uint8Array
 }
 
-/** By the even-odd rule, at the middle of each pixel. */
+/** A pixel is inside if its middle is, by the even-odd rule. */
 export function maskOf(outline: Outline, width: number, height: number): OutlineMask {
   const pixels = new Uint8Array(width * height)
   for (let row = 0; row < height; row++) {
@@ -26,7 +26,7 @@ export function maskOf(outline: Outline, width: number, height: number): Outline
   return { width, height, pixels }
 }
 
-/** Where on the view a voxel is seen: at the start, and so much further for each column, row and slice. */
+/** Where voxels are seen on the view: the first one at `start`, and each further column, row and slice one step on. */
 function onView(grid: VolumeGrid, eye: ViewCamera, size: Size) {
   const placeOf = (voxel: Vector3) => placeOnView(eye, size, pointAt(grid, voxel))
   const start = placeOf([0, 0, 0])
@@ -37,7 +37,7 @@ function onView(grid: VolumeGrid, eye: ViewCamera, size: Size) {
   return { start, column: stepTo([1, 0, 0]), row: stepTo([0, 1, 0]), slice: stepTo([0, 0, 1]) }
 }
 
-/** Marks them with 1, slice after slice, and answers for each slice how many were not marked before. */
+/** Marks the voxels in `removed` with 1. Yields for each slice how many were newly marked. */
 export function* cutting(removed: Uint8Array, grid: VolumeGrid, { pixels, width, height }: OutlineMask, eye: ViewCamera): Generator<number> {
   const { columns, rows, slices } = grid
   const { start, column, row, slice } = onView(grid, eye, { width, height })

@@ -1,14 +1,17 @@
-/** Bone of a CT, from a threshold in Hounsfield units up. */
-import type { Look } from '../../../workers/volume3d/messages.ts'
+/** Shows the bones of a CT: everything from a threshold in Hounsfield units up. */
+import type { Colouring } from '../../../workers/volume3d/messages.ts'
 
 export const MPR_3D_BONE_THRESHOLD_MIN_HU = 100
 export const MPR_3D_BONE_THRESHOLD_MAX_HU = 1000
 export const MPR_3D_DEFAULT_BONE_THRESHOLD_HU = 200
 
-/** Where dense bone is wholly opaque, unless the threshold has come that far: opacity never falls as values rise. */
+/**
+ * Dense bone is wholly opaque from fixed values on. A high threshold pushes them upwards, for opacity must never fall
+ * as values rise.
+ */
 const DENSE = [[400, 0.9, 130], [520, 1, 180], [1200, 1, 400]] as const
 
-export function buildBoneVrPreset(threshold: number): Look {
+export function buildBoneVrPreset(threshold: number): Colouring {
   const near = (away: number) => Math.floor(threshold + away + 0.5)
   return {
     opacity: [

@@ -1,21 +1,21 @@
-/** Lesions as they were outlined, slice by slice, made into bodies with a smooth surface. */
+/** Makes bodies with a smooth surface of lesions that are outlined slice by slice. */
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
-import { blend, distancesOf } from '../distances.ts'
-import { smoothing } from '../smooth-voxels.ts'
+import { blend, distancesOf } from '../../distances.ts'
+import { smoothing } from '../../smooth-voxels.ts'
 import { maskOf } from './cut.ts'
-import type { LesionOutlines } from './messages.ts'
+import type { LesionOutlines } from '../messages.ts'
 
 type Triple = readonly [number, number, number]
 
-/** Around all of them, in voxels of the volume. */
+/** A box around all lesions, in voxels of the volume. */
 export type LesionMarks = {
   readonly from: Triple
   readonly size: Triple
-  /** Of each voxel how much belongs to a lesion, and to which. */
+  /** Two numbers for each voxel: how much of it belongs to a lesion, and the number of that lesion. */
   readonly coverageAndNumber: Uint8Array
 }
 
-/** Room for the surface to fade in. */
+/** Voxels around the lesions in which their smoothed surfaces can end. */
 const MARGIN = 3
 const SMOOTHINGS = 2
 const INSIDE = 140
@@ -35,7 +35,7 @@ export function markLesions(lesions: readonly LesionOutlines[], { columns, rows,
     const coverage = new Uint8Array(plane * size[2])
     for (const { slice, polygons } of lesion) {
       const start = (slice - from[2]) * plane
-      // What lies in a hole is inside of two lines.
+      // A hole lies inside two outlines, that of the lesion and its own. So each outline swaps what is inside and outside.
       for (const polygon of polygons) {
         const { pixels } = maskOf(polygon.map(([x, y]) => [x - from[0], y - from[1]] as const), size[0], size[1])
         for (let at = 0; at < plane; at++) if (pixels[at] === 1) coverage[start + at] = 255 - coverage[start + at]!
@@ -45,7 +45,7 @@ export function markLesions(lesions: readonly LesionOutlines[], { columns, rows,
     const sharp = coverage.slice()
     for (let time = 0; time < SMOOTHINGS; time++) for (const _ of smoothing(coverage, size));
     for (let at = 0; at < coverage.length; at++) {
-      // What is one slice thin would be smoothed away.
+      // Smoothing would remove a lesion that is only one slice thick, so voxels inside it keep a least value.
       if (sharp[at] === 255) coverage[at] = Math.max(coverage[at]!, INSIDE)
       if (coverage[at]! <= marked[at * 2]!) continue
       marked[at * 2] = coverage[at]!
@@ -55,7 +55,7 @@ export function markLesions(lesions: readonly LesionOutlines[], { columns, rows,
   return { from, size, coverageAndNumber: marked }
 }
 
-/** Slices that nobody has outlined, between others of the lesion: it changes evenly from one to the next. */
+/** Fills the slices between two outlined ones. The shape changes evenly from one to the other. */
 function fillBetween(outlined: readonly number[], coverage: Uint8Array, [width, height]: Triple): void {
   const slices = outlined.toSorted((a, b) => a - b)
   const planeOf = (slice: number) => coverage.subarray(slice * width * height, (slice + 1) * width * height)

@@ -1,14 +1,17 @@
-/** The volume in blocks of eight voxels a side, so that a look through it can pass over what is not seen. */
+/**
+ * Coarse copies of the volume. Drawing passes over blocks of eight voxels a side in which there is nothing to see, and
+ * shades surfaces by means of four voxels a side.
+ */
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Voxels } from '#shared/images/voxel-type.ts'
 
 const BLOCK = 8
-/** Of the coarser volume by which surfaces are shaded. */
+/** The side of the voxels whose mean is used for shading. */
 const COARSE = 4
 
 export type Blocks = {
   readonly size: readonly [number, number, number]
-  /** In and around each block: what lies between two voxels belongs to both. */
+  /** The highest value in each block and one voxel around it, since the graphics card blends neighbouring voxels. */
   readonly highest: Float32Array
 }
 
@@ -17,15 +20,15 @@ export const blocksOf = ({ columns, rows, slices }: VolumeGrid): Blocks => {
   return { size, highest: new Float32Array(size[0] * size[1] * size[2]).fill(-Infinity) }
 }
 
-/** The blocks that hold a place or touch it. */
-function around(place: number, count: number): readonly number[] {
-  const block = Math.floor(place / BLOCK)
-  const within = place % BLOCK
+/** The blocks to which a voxel counts along one direction: its own and, at its edge, the one beside it. */
+function around(index: number, count: number): readonly number[] {
+  const block = Math.floor(index / BLOCK)
+  const within = index % BLOCK
   const other = within === 0 ? block - 1 : within === BLOCK - 1 ? block + 1 : -1
   return other < 0 || other >= count ? [block] : [block, other]
 }
 
-/** Of each row of blocks, as a row of voxels has it. */
+/** The highest value that one row of voxels has in each block. */
 function highestOfRow(voxels: Voxels, start: number, columns: number, into: Float32Array): void {
   for (let block = 0; block < into.length; block++) {
     const end = Math.min(columns, (block + 1) * BLOCK + 1)
@@ -35,7 +38,7 @@ function highestOfRow(voxels: Voxels, start: number, columns: number, into: Floa
   }
 }
 
-/** Takes one slice into account. */
+/** Must be called once for each slice. */
 export function addToBlocks({ size, highest }: Blocks, slice: Voxels, index: number, { columns, rows }: VolumeGrid): void {
   const [across, down, deep] = size
   const row = new Float32Array(across)
@@ -53,38 +56,42 @@ export function addToBlocks({ size, highest }: Blocks, slice: Voxels, index: num
 
 const FARTHEST = 60
 
-/** How many blocks, straight or aslant, lie between each block and the next one that holds more than `seenFrom`; 0 there. */
+/**
+ * The distance from each block to the nearest one with a value above `seenFrom`, counted in blocks, whether straight or
+ * diagonal. 0 is such a block itself.
+ */
 export function distances({ size, highest }: Blocks, seenFrom: number): Uint8Array {
   const away = Uint8Array.from(highest, (value) => (value > seenFrom ? 0 : FARTHEST))
   const [across, down, deep] = size
-  // One direction after the other gives the same as all at once: the farthest of the three counts.
+  // The distance is that of the direction in which the other block is farthest, so the three directions can be searched
+  // one after the other.
   const spread = (count: number, step: number, starts: Iterable<number>) => {
     const line = new Uint8Array(count)
     for (const start of starts) {
-      for (let place = 0; place < count; place++) line[place] = away[start + place * step]!
-      for (let place = 0; place < count; place++) {
-        let least = line[place]!
+      for (let index = 0; index < count; index++) line[index] = away[start + index * step]!
+      for (let index = 0; index < count; index++) {
+        let least = line[index]!
         for (let way = 1; way < least; way++) {
-          const near = Math.min(place >= way ? line[place - way]! : FARTHEST, place + way < count ? line[place + way]! : FARTHEST)
+          const near = Math.min(index >= way ? line[index - way]! : FARTHEST, index + way < count ? line[index + way]! : FARTHEST)
           least = Math.min(least, Math.max(way, near))
         }
-        away[start + place * step] = least
+        away[start + index * step] = least
       }
     }
   }
-  const places = function* (outer: number, outerStep: number, inner: number, innerStep: number) {
+  const lineStarts = function* (outer: number, outerStep: number, inner: number, innerStep: number) {
     for (let a = 0; a < outer; a++) for (let b = 0; b < inner; b++) yield a * outerStep + b * innerStep
   }
-  spread(across, 1, places(deep, across * down, down, across))
-  spread(down, across, places(deep, across * down, across, 1))
-  spread(deep, across * down, places(down, across, across, 1))
+  spread(across, 1, lineStarts(deep, across * down, down, across))
+  spread(down, across, lineStarts(deep, across * down, across, 1))
+  spread(deep, across * down, lineStarts(down, across, across, 1))
   return away
 }
 
 const coarseSizeOf = ({ columns, rows, slices }: VolumeGrid) =>
   [columns, rows, slices].map((count) => Math.ceil(count / COARSE)) as [number, number, number]
 
-/** Layer after layer the mean of four voxels along each side. */
+/** A volume whose voxels are the mean of four voxels along each side. */
 export function coarseLayers(grid: VolumeGrid) {
   const size = coarseSizeOf(grid)
   const [across, down, deep] = size
@@ -94,7 +101,7 @@ export function coarseLayers(grid: VolumeGrid) {
   return {
     size,
     layers,
-    /** Each slice once. */
+    /** Must be called once for each slice. */
     add(slice: Voxels, index: number) {
       const deepBlock = Math.floor(index / COARSE)
       const layer = layers[deepBlock]!

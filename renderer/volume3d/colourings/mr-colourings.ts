@@ -1,25 +1,28 @@
-/** What an MR volume looks like, by the values that mean something in it. */
-import type { Look } from '../../../workers/volume3d/messages.ts'
+/**
+ * Gives the values of an MR volume colours and opacities. MR values have no fixed scale, so everything is relative to
+ * the range that was measured in the volume.
+ */
+import type { Colouring } from '../../../workers/volume3d/messages.ts'
 import type { MrIntensityRange } from '../../../workers/volume3d/mr-range.ts'
 
 export const MR_3D_INTENSITY_MIN = 0
 export const MR_3D_INTENSITY_MAX = 100
 export const MR_3D_VESSEL_INTENSITY_MAX = 120
 const MR_3D_DEFAULT_INTENSITY = 5
-/** Also where the window of the brightest points starts at its own lower end. */
+/** At this intensity the window of the brightest points starts where it was measured. */
 const MR_3D_DEFAULT_MIP_INTENSITY = 35
 const MR_3D_DEFAULT_VESSEL_INTENSITY = 100
 export const MR_3D_BRIGHTNESS_MIN = 0
 export const MR_3D_BRIGHTNESS_MAX = 100
 const MR_3D_DEFAULT_BRIGHTNESS = 50
-/** Also where the window of the brightest points ends at its own upper end. */
+/** At this brightness the window of the brightest points ends where it was measured. */
 const MR_3D_DEFAULT_VESSEL_BRIGHTNESS = 68
 
 export const MR_VESSEL_COLORS = ['silver', 'red', 'gold'] as const
 export const MR_SURFACE_COLORS = ['skin', 'gray'] as const
 type MrVesselColor = (typeof MR_VESSEL_COLORS)[number]
 type MrSurfaceColor = (typeof MR_SURFACE_COLORS)[number]
-/** All of the volume, or only the brightest point of each line of sight. */
+/** `vr` shows everything that is opaque, `mip` only the brightest point on each line of sight. */
 export type Projection = 'vr' | 'mip'
 
 export type MrTuning = {
@@ -27,7 +30,7 @@ export type MrTuning = {
   readonly intensity: number
   readonly brightness: number
   readonly color: MrSurfaceColor
-  /** A surface that hides what is behind it, or a haze. */
+  /** `head` is a surface that hides what lies behind it, `cloud` a transparent haze. */
   readonly appearance: 'head' | 'cloud'
   readonly vesselColor: MrVesselColor
 }
@@ -47,7 +50,7 @@ export function startingMrTuning(isAngio: boolean): MrTuning {
   }
 }
 
-type Tone = readonly [place: number, red: number, green: number, blue: number]
+type Tone = readonly [share: number, red: number, green: number, blue: number]
 
 const SKIN_TONES: readonly Tone[] = [
   [0, 0.25, 0.1, 0.05], [0.08, 0.55, 0.33, 0.2], [0.35, 0.8, 0.62, 0.45], [0.7, 0.93, 0.86, 0.78], [1, 1, 1, 1],
@@ -58,7 +61,7 @@ const VESSEL_COLOR_RGB = { red: [0.85, 0.18, 0.15], gold: [0.95, 0.75, 0.35] } a
 const between = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 const least = (value: number, floor: number) => Math.max(value, floor)
 
-export function buildMrSurfacePreset(range: MrIntensityRange, { intensity, brightness, color, appearance }: MrTuning): Look {
+export function buildMrSurfacePreset(range: MrIntensityRange, { intensity, brightness, color, appearance }: MrTuning): Colouring {
   const { floor, high, colorHigh } = range
   const span = high - floor
   const start = floor + (between(intensity, 0, MR_3D_INTENSITY_MAX) / 100) * 0.6 * span
@@ -74,20 +77,23 @@ export function buildMrSurfacePreset(range: MrIntensityRange, { intensity, brigh
     opacity: isCloud
       ? [[lowest, 0], [start, 0], [partial, 0.035], [edge, 0.08], [highest, 0.12]]
       : [[lowest, 0], [start, 0], [partial, 0.4], [edge, 1], [highest, 1]],
-    colours: [[lowest, ...first], ...tones.map(([place, ...rgb]) => [floor + place * colours, ...rgb] as const), [highest, 1, 1, 1]],
+    colours: [[lowest, ...first], ...tones.map(([share, ...rgb]) => [floor + share * colours, ...rgb] as const), [highest, 1, 1, 1]],
     light: isCloud ? null : { ambient: 0.75, diffuse: 0.4, specular: 0.05, specularPower: 10 },
     ...(isCloud && { steepness: [[0, 0.04], [255, 0.18]] }),
   }
 }
 
-/** Where vessels begin to be seen. The last steps reach up to the brightest of them. */
+/**
+ * The value from which vessels are seen. Above 100 the slider is finer than below, for there it chooses among the
+ * brightest vessels only.
+ */
 function vesselStart({ floor, high }: MrIntensityRange, intensity: number): number {
   const value = between(intensity, 0, MR_3D_VESSEL_INTENSITY_MAX)
   const share = value <= 100 ? (value / 100) * 0.92 : 0.92 + ((value - 100) / 20) * 0.08
   return floor + share * (high - floor)
 }
 
-export function buildMrVesselPreset(range: MrIntensityRange, { intensity, brightness, vesselColor }: MrTuning): Look {
+export function buildMrVesselPreset(range: MrIntensityRange, { intensity, brightness, vesselColor }: MrTuning): Colouring {
   const span = least(range.high - range.floor, 0.001)
   const start = vesselStart(range, intensity)
   const soft = least(0.04 * span, 0.001)
@@ -111,7 +117,7 @@ export function buildMrVesselPreset(range: MrIntensityRange, { intensity, bright
   }
 }
 
-/** Black and white of the brightest points. */
+/** The values shown black and white among the brightest points. */
 function mipWindow(mipLo: number, mipHi: number, intensity: number, brightness: number): readonly [number, number] {
   const neutral = MR_3D_DEFAULT_MIP_INTENSITY
   const value = between(intensity, 0, MR_3D_VESSEL_INTENSITY_MAX)
@@ -123,7 +129,7 @@ function mipWindow(mipLo: number, mipHi: number, intensity: number, brightness: 
   return [lo, least(lo + factor * least(mipHi - lo, 0.001), lo + 0.001)]
 }
 
-export function buildMrMipPreset(range: MrIntensityRange, { intensity, brightness }: Pick<MrTuning, 'intensity' | 'brightness'>): Look {
+export function buildMrMipPreset(range: MrIntensityRange, { intensity, brightness }: Pick<MrTuning, 'intensity' | 'brightness'>): Colouring {
   const { floor, high, mipLo, mipHi } = range
   if (mipLo !== undefined && mipHi !== undefined && mipHi > mipLo) {
     const [lo, hi] = mipWindow(mipLo, mipHi, intensity, brightness)
@@ -150,5 +156,8 @@ export function buildMrMipPreset(range: MrIntensityRange, { intensity, brightnes
   }
 }
 
-/** Black and white of images in the scene: with room above for what lies near the coil. */
+/**
+ * The values shown black and white in images that cut through the volume. White lies above the measured range, since
+ * tissue near the coil is brighter.
+ */
 export const mrSliceGreys = ({ floor, high }: MrIntensityRange): readonly [number, number] => [floor, floor + Math.max(1.2 * (high - floor), 1)]

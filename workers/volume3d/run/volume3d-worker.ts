@@ -1,0 +1,181 @@
+/** The thread that draws the volume of a 3-D view, so that the page answers its user however long a picture takes. */
+import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
+import type { Voxels } from '#shared/images/voxel-type.ts'
+import { smoothing } from '../../smooth-voxels.ts'
+import type { FromPainter, LesionOutlines, Scene, ToPainter } from '../messages.ts'
+import { computeMrIntensityRange, computeMrMipWindow, MR_FALLBACK_RANGE } from '../mr-range.ts'
+import { drawPicture } from '../painting/draw-picture.ts'
+import { pick } from '../painting/pick.ts'
+import { createPainter, type Painter } from '../painting/volume-painter.ts'
+import { writing } from '../painting/write-volume.ts'
+import { inStretches } from '../stretches.ts'
+import { cutting, maskOf } from '../voxels/cut.ts'
+import { markLesions } from '../voxels/lesion-bodies.ts'
+import { joined, scaleSignal, type VoxelStore } from '../voxels/voxel-store.ts'
+
+const tell = (message: FromPainter, transfer: Transferable[] = []) => postMessage(message, { transfer })
+
+type Start = Extract<ToPainter, { type: 'begin' }>
+
+let start: Start | undefined
+const slices: Voxels[] = []
+let store: VoxelStore | undefined
+let lesions: readonly LesionOutlines[] = []
+let painter: Painter | undefined
+let scene: Scene | undefined
+/** Counts the changes after which the picture has to be drawn again. */
+let change = 0
+let wake = () => {}
+
+const noteChange = () => {
+  change++
+  wake()
+}
+
+function startPainter(grid: VolumeGrid): Painter {
+  const canvas = new OffscreenCanvas(1, 1)
+  canvas.addEventListener('webglcontextlost', noteChange)
+  return createPainter(canvas, grid)
+}
+
+async function prepare({ grid, isMr, isAngio }: Start): Promise<void> {
+  const voxels = joined(slices.splice(0))
+  const dimensions = [grid.columns, grid.rows, grid.slices] as const
+  const tellPart = (from: number, to: number) => (share: number) => tell({ type: 'preparing', share: from + share * (to - from) })
+  if (isMr) scaleSignal(voxels)
+  // Smoothing takes the noise out, but also the thinnest vessels.
+  if (isMr && !isAngio) await inStretches(smoothing(voxels, dimensions), tellPart(0, 0.6))
+  const range = isMr ? { ...(computeMrIntensityRange(voxels, isAngio) ?? MR_FALLBACK_RANGE), ...computeMrMipWindow(voxels, dimensions) } : null
+  store = { grid, voxels }
+  painter = startPainter(grid)
+  await inStretches(writing(painter.textures, store), tellPart(isMr ? 0.6 : 0, 1))
+  tell({ type: 'ready', range })
+  noteChange()
+}
+
+function draw(by: Painter, drawn: Scene): Promise<void> {
+  const mine = change
+  return drawPicture({
+    painter: by,
+    scene: drawn,
+    voxelMm: Math.min(...store!.grid.spacing),
+    isCurrent: () => mine === change,
+    onPicture(pass, isFinal) {
+      if (by.isLost()) return noteChange()
+      const picture = by.picture(drawn, pass)
+      tell({ type: 'picture', picture, scene: drawn, isFinal }, [picture])
+    },
+  })
+}
+
+/** Cuts and lesions change the volume one after the other. */
+let jobs = Promise.resolve()
+/** Counts how often the user has brought back all that was cut away. Cuts that are still waiting at that moment are dropped. */
+let restored = 0
+
+const enqueue = (job: () => Promise<unknown>) => {
+  jobs = jobs.then(job).then(() => {}, fail)
+}
+
+async function cut({ outline, eye, width, height }: Extract<ToPainter, { type: 'cut' }>, isWanted: () => boolean): Promise<void> {
+  if (!store || !isWanted()) return
+  const { grid, voxels } = store
+  const removed = store.removed?.slice() ?? new Uint8Array(voxels.length)
+  let count = 0
+  const shares = function* () {
+    let slice = 0
+    for (const each of cutting(removed, grid, maskOf(outline, width, height), eye)) {
+      count += each
+      yield ++slice / grid.slices
+    }
+  }
+  const isDone = await inStretches(shares(), (share) => tell({ type: 'cutting', share: share / 2 }), isWanted)
+  if (isDone && count > 0) await showVoxels({ grid, voxels, removed }, (share) => tell({ type: 'cutting', share: 0.5 + share / 2 }))
+}
+
+function enqueueCut(order: Extract<ToPainter, { type: 'cut' }>): void {
+  const mine = restored
+  tell({ type: 'cutting', share: 0 })
+  enqueue(() => cut(order, () => mine === restored).finally(() => {
+    tell({ type: 'cutting', share: null })
+    noteChange()
+  }))
+}
+
+async function showVoxels(next: VoxelStore, tellShare: (share: number) => void): Promise<void> {
+  store = next
+  await inStretches(writing(painter!.textures, next), tellShare)
+  // Only in MR volumes can the faces of a cut show the image there.
+  if (start?.isMr) painter!.textures.writeRemoved(next.removed)
+  noteChange()
+}
+
+const RESTORE_PAUSE_MS = 400
+/** How long the browser may take to start its graphics process again. */
+const MOST_RESTORING_MS = 20_000
+
+/** The browser can give back a lost graphics context, but only an empty one. So a new one is made and filled. */
+async function restoreGraphics(): Promise<void> {
+  tell({ type: 'graphics', areLost: true })
+  const began = performance.now()
+  for (;;) {
+    await new Promise((resolve) => setTimeout(resolve, RESTORE_PAUSE_MS))
+    try {
+      painter = startPainter(store!.grid)
+      await showVoxels(store!, () => {})
+      painter.setLesions(markLesions(lesions, store!.grid))
+      if (!painter.isLost()) break
+    } catch (error) {
+      if (performance.now() - began > MOST_RESTORING_MS) throw error
+    }
+  }
+  tell({ type: 'graphics', areLost: false })
+}
+
+function fail(error: unknown): void {
+  tell({ type: 'failed', error })
+}
+
+async function work(): Promise<void> {
+  for (;;) {
+    const mine = change
+    if (painter?.isLost()) await restoreGraphics()
+    else if (painter && scene && scene.width > 0 && scene.height > 0) await draw(painter, scene)
+    if (mine === change && !painter?.isLost()) await new Promise<void>((resolve) => (wake = resolve))
+  }
+}
+
+globalThis.onmessage = ({ data }: MessageEvent<ToPainter>) => {
+  switch (data.type) {
+    case 'begin':
+      start = data
+      break
+    case 'slice':
+      slices.push(data.voxels)
+      if (slices.length === start?.grid.slices) prepare(start).catch(fail)
+      break
+    case 'scene':
+      scene = data.scene
+      noteChange()
+      break
+    case 'cut':
+      enqueueCut(data)
+      break
+    case 'pick':
+      tell({ type: 'picked', id: data.id, point: store && scene && pick(store, scene, data.point) })
+      break
+    case 'lesions':
+      lesions = data.lesions
+      enqueue(async () => {
+        painter?.setLesions(markLesions(lesions, store!.grid))
+        tell({ type: 'marked' })
+        noteChange()
+      })
+      break
+    case 'uncut':
+      restored++
+      enqueue(async () => (store?.removed ? showVoxels({ grid: store.grid, voxels: store.voxels }, () => {}) : noteChange()))
+      break
+  }
+}
+work().catch(fail)
