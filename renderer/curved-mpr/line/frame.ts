@@ -1,20 +1,23 @@
-/** What lies across the centre line: at each of its points one direction to the patient's side and one to the back. */
+/** At each point of the centre line two directions across it: one to the patient's side and one to the back. */
 import { TOWARDS } from '#shared/geometry/body-planes.ts'
 import { along, cross, distanceBetween, dot, lengthOf, minus, pathLength, scaled, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 
-/** Of a line's length, the fall from its first to its last point from which on it runs from the head to the feet. */
+/** A line runs from the head to the feet if it ends lower than it begins by at least this share of its length. */
 const HEAD_TO_FOOT_SHARE = 0.25
 const REFERENCES: readonly Vector3[] = [TOWARDS.R, TOWARDS.A, TOWARDS.S]
 
-/** Whether the line begins at the head. It is then gone through backwards, so that whichever end came first, its images are the same. */
+/**
+ * Lines that begin at the head are gone through backwards, so that their images do not depend on the end at which the
+ * user began.
+ */
 export function isSuperiorFirst(line: readonly Vector3[]): boolean {
   const fall = line.length < 2 ? 0 : line[0]![2] - line.at(-1)![2]
   return fall > 0 && fall >= HEAD_TO_FOOT_SHARE * pathLength(line)
 }
 
 /**
- * Over so many mm before a corner and behind it, the view across the line turns. Were it to turn at once, what lies on
- * the inner side would be seen twice, and on the outer side some of it not at all.
+ * At a corner of the line, the plane across it turns over this distance on both sides. If it turned at once, tissue on
+ * the inner side would be seen twice, and some on the outer side not at all.
  */
 const TURN_MM = 5
 
@@ -26,19 +29,19 @@ function tangentAt(line: readonly Vector3[], index: number, turnSteps: number): 
 
 const projectPerpendicular = (way: Vector3, tangent: Vector3): Vector3 => along(way, [-dot(way, tangent), tangent])
 
-/** Across the line at one of its points. Of length 1 and at right angles to each other, as long as the tangent has a length. */
+/** Three directions at a point of the line. They have the length 1 and are at right angles to each other. */
 export type PlacedFrame = {
-  /** Towards the patient's right, unless the line itself leads there. */
+  /** To the patient's right, unless the line itself leads there. */
   readonly lateral: Vector3
-  /** Along a line upwards, towards the back: images across it begin at the front. */
+  /** To the back if the line runs upwards. Images across the line therefore begin at the front. */
   readonly posterior: Vector3
-  /** Towards the head on a line between head and feet, otherwise towards its last point. */
+  /** To the head on a line between head and feet, otherwise to its last point. */
   readonly tangent: Vector3
 }
 
 /**
- * For each point of a line in even steps. All go by one reference, which the line never runs along: it would be lost there, and
- * what lies beside the line would jump from one side of the strips to the other.
+ * The line must be in even steps. All its points share one reference direction, and never one along which the line
+ * runs: there it would be of no use, and what lies beside the line would jump from one side of the strips to the other.
  */
 export function framesOfLine(line: readonly Vector3[], superiorFirst: boolean): readonly PlacedFrame[] {
   const turnSteps = Math.round(TURN_MM / distanceBetween(line[1]!, line[0]!))
@@ -47,7 +50,7 @@ export function framesOfLine(line: readonly Vector3[], superiorFirst: boolean): 
   const reference = REFERENCES.reduce((best, way) => (clearance(way) > 2 * clearance(best) ? way : best))
   return tangents.map((tangent) => {
     const across = unit(projectPerpendicular(reference, tangent))
-    // The head is up in a cross-section, not at its side.
+    // In a cross-section, the head is at the top and not at the side.
     const lateral = reference === TOWARDS.S ? cross(tangent, across) : across
     return { tangent, lateral, posterior: unit(cross(lateral, tangent)) }
   })

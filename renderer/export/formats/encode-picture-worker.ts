@@ -1,7 +1,4 @@
-/**
- * Encodes pictures as PNG or JPEG. Browsers put this off in a page as long as anything moves on screen, but not in a
- * thread.
- */
+/** Encodes pictures as image files. In a page, browsers put this off as long as anything moves on screen, but not in a thread. */
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import { IMAGE_FORMATS } from './image-formats.ts'
 
