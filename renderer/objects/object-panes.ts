@@ -7,7 +7,7 @@ import type { PaneProps } from './pane/pane-props.ts'
 
 type ObjectPane = {
   readonly icon: LucideIcon
-  /** Stands for a series that has no description. */
+  /** The name of a series that has no description. */
   readonly name: ParseKeys<'common'>
   readonly loading: ParseKeys<'common'>
   readonly ground: 'picture' | 'text'

@@ -1,9 +1,9 @@
 /** Every kind of object that is no image: how it is known, and where the study list shows it. */
 
 type ObjectKind = {
-  /** A video is known by the way in which it is compressed. Its class may also hold single pictures. */
+  /** The classes of the kind. A video has none: it is known by its compression, since its class may hold single pictures too. */
   readonly sopClassUIDs: readonly string[]
-  /** As a series of its own, or as something about the images of its study. */
+  /** An attachment tells something about the images of its study. Everything else is a series of its own. */
   readonly listedAs: 'series' | 'attachment'
 }
 

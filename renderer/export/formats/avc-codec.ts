@@ -20,7 +20,7 @@ const AVC_LEVELS = [
   [52, 36_864, 2_073_600, 300_000_000],
 ] as const
 
-/** Of the high profile. */
+/** Names the lowest level of the high profile that allows such a video, as browsers want it named. */
 export function avcCodecString(shape: VideoShape): string {
   const blocks = Math.ceil(shape.width / 16) * Math.ceil(shape.height / 16)
   const bitrate = bitrateOf(shape)

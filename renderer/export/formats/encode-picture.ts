@@ -5,7 +5,7 @@ type PictureFormat = Pick<ExportSettings, 'imageFormat' | 'jpegQuality'>
 
 let worker: Worker | undefined
 
-/** The bytes of an image file; nothing when there is no memory for it. The pixels go with it. */
+/** Makes an image file. Answers undefined when there is no memory for it. The pixels cannot be used afterwards. */
 export function encodePicture(pixels: ImageData, { imageFormat, jpegQuality }: PictureFormat): Promise<Uint8Array<ArrayBuffer> | undefined> {
   worker ??= new Worker(new URL('./encode-picture-worker.ts', import.meta.url), { type: 'module' })
   const { port1, port2 } = new MessageChannel()

@@ -4,13 +4,13 @@ import { i18n } from '../../ui/index.ts'
 
 type Text = ParseKeys<'common'>
 
-/** What there is to say of every kind of file that an export can make. */
+/** What the dialogs say of a kind of file that an export can make. */
 export type FileFormat = {
-  /** In the list of formats. */
+  /** The name in the list of formats. */
   readonly name: Text
-  /** Beside the name in the system's dialog. */
+  /** The name in the system's dialog that asks where to save. */
   readonly filter: Text
-  /** Files get the first one; the others may be typed as well. */
+  /** A file gets the first extension. The user may type one of the others instead. */
   readonly extensions: readonly [string, ...string[]]
 }
 

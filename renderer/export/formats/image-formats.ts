@@ -4,15 +4,15 @@ import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import type { FileFormat } from './file-format.ts'
 
 type ImageFormat = FileFormat & {
-  /** Says how good the image will be, where the user can choose that. */
+  /** The label of the slider for the quality. Null for a format that has no choice of quality. */
   readonly quality: ParseKeys<'common'> | null
-  /** Runs in a worker. The quality goes from 0.5 to 1. */
+  /** Makes the file. This function runs in a worker. The quality goes from 0.5 to 1. */
   readonly encode: (canvas: OffscreenCanvas, quality: number) => Promise<Blob>
 }
 
 const byBrowser = (type: string): ImageFormat['encode'] => async (canvas, quality) => {
   const image = await canvas.convertToBlob({ type, quality })
-  // For a format that it does not know, the browser makes a PNG instead.
+  // The browser makes a PNG when it does not know the format.
   if (image.type !== type) throw new Error(`The browser makes no ${type}`)
   return image
 }

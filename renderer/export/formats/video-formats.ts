@@ -1,4 +1,4 @@
-/** Every kind of video that an export can make. The library that writes them is only loaded for the first one. */
+/** Every kind of video that an export can make. The library that writes videos is loaded only when one is exported. */
 import type { ParseKeys } from 'i18next'
 import type { OutputFormat, VideoEncodingConfig } from 'mediabunny'
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
@@ -7,12 +7,12 @@ import { avcCodecString, type VideoShape } from './avc-codec.ts'
 import type { FileFormat } from './file-format.ts'
 
 type VideoFormat = FileFormat & {
-  /** Below the list of formats. */
+  /** The advice below the list of formats. */
   readonly hint: ParseKeys<'common'>
   readonly container: () => Promise<OutputFormat>
-  /** The best first; the browser may not be able to make it. */
+  /** The codecs to try, the best one first, since not every browser can encode all of them. */
   readonly codecs: (shape: VideoShape) => readonly Pick<VideoEncodingConfig, 'codec' | 'fullCodecString'>[]
-  /** What the user hears when the browser can make none of them. */
+  /** Tells the user that the browser can encode none of the codecs. */
   readonly unsupported: FailureReason
 }
 
@@ -25,7 +25,7 @@ export const VIDEO_FORMATS = {
   },
   mp4: {
     name: 'exportModal.formatMp4', filter: 'exportFilters.videoMp4', extensions: ['mp4'], hint: 'exportModal.formatMp4Hint',
-    // Players can then start before they have read the whole file.
+    // With the index at the front, players can start before they have read the whole file.
     container: async () => new (await import('mediabunny')).Mp4OutputFormat({ fastStart: 'reserve' }),
     codecs: (shape) => [{ codec: 'avc', fullCodecString: avcCodecString(shape) }, { codec: 'avc' }],
     unsupported: 'mp4Unsupported',

@@ -3,10 +3,10 @@ import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import { bitrateOf, type VideoShape } from '../formats/avc-codec.ts'
 import { VIDEO_FORMATS } from '../formats/video-formats.ts'
 
-/** Nothing when this browser cannot make such a video. */
+/** Chooses the encoder for a video. Answers undefined when this browser cannot make such a video. */
 export async function videoEncoding(format: ExportSettings['videoFormat'], shape: VideoShape): Promise<VideoEncodingConfig | undefined> {
   const { width, height, fps: frameRate } = shape
-  // A faster encoder would drop frames.
+  // An encoder that is told to be fast drops frames.
   const common = { quality: new Quality({ bitrate: bitrateOf(shape) }), keyFrameInterval: 1, latencyMode: 'quality' } as const
   for (const { codec, ...options } of VIDEO_FORMATS[format].codecs(shape)) {
     if (await canEncodeVideo(codec, { ...common, ...options, width, height, frameRate })) return { ...common, ...options, codec }

@@ -18,18 +18,18 @@ export type Tool = {
   readonly toolkit: string
   /** Where it stands in the tool strip. */
   readonly section?: 'view' | 'measure' | 'shapes' | 'annotate' | 'draw'
-  /** Of its button there; tools without one are reached in other ways. */
+  /** The icon on its button in the strip. A tool without an icon has no button of its own there. */
   readonly icon?: LucideIcon
   readonly key?: KeyName<'cell'>
   /** What the mouse does with it. */
   readonly hint?: ParseKeys<'viewer'>
   /** Which of the two colours that the user chooses it draws in. */
   readonly colour?: 'measure' | 'markup'
-  /** What stands beside its drawings. */
+  /** Writes the figures that stand beside each of its drawings. */
   readonly lines?: Lines
-  /** What the toolkit's tool needs in each viewport, such as whom it asks for words. */
+  /** The settings of the toolkit's tool in a viewport, such as the function that asks the user for a text. */
   readonly setUp?: (viewportId: string) => Readonly<Record<string, unknown>>
-  /** Its texts stand on their own, with a line to what they are about. */
+  /** Its texts stand in a dark box, with a line that leads to the drawing. */
   readonly isBoxed?: true
   /** Without a pixel spacing its results mean little. */
   readonly inMm?: boolean
@@ -113,7 +113,7 @@ export const TOOLS = {
 
 export type ToolId = keyof typeof TOOLS
 
-/** Those with a button of their own in the tool strip. */
+/** The tools that have a button of their own in the tool strip. */
 export type ToolWithButton = { [Id in ToolId]: (typeof TOOLS)[Id] extends { readonly icon: LucideIcon } ? Id : never }[ToolId]
 
 export const DEFAULT_TOOL: ToolId = 'scroll'
