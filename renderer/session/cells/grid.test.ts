@@ -3,7 +3,8 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import type { Presentation } from '../../imaging/index.ts'
 import { scanSession } from '../source/scan-session.ts'
-import { activeCell, emptyGrid, fillSlots, grid } from './grid.ts'
+import { activeCell, applyLayoutPreset, emptyGrid, fillSlots, grid } from './grid.ts'
+import { registerVolumeLeaveGate } from './volume-leave-gate.ts'
 
 const presentation: Presentation = { zoom: 3, centre: [10, 5], rotation: 90, mirrored: false, inverted: false, range: { lower: 0, upper: 80 } }
 const heart = [1, 2].flatMap((time) => [0, 1, 2].map((z) =>
@@ -52,4 +53,21 @@ it('lets nothing of a series into the next one in its slot: neither its load, no
   expect(knee.tools.activeTool.getState()).toBe('scroll')
   // Undo, and whoever saves, looks for the lesion by its id.
   expect(head.lesions.getState().lesions).not.toContainEqual(lesion)
+})
+
+it('hides no cell with work in it before the user has answered for that', () => {
+  applyLayoutPreset('2x2')
+  fillSlots(['heart:phase:1', 'head', 'knee'])
+  const asked: { readonly series: readonly string[]; readonly proceed: () => void }[] = []
+  const unregister = registerVolumeLeaveGate({
+    isDirty: (cells) => cells.some(({ seriesUID }) => seriesUID === 'knee'),
+    prompt: (cells, proceed) => void asked.push({ series: cells.map(({ seriesUID }) => seriesUID), proceed }),
+  })
+  applyLayoutPreset('2x1')
+  expect([grid.getState().layoutPreset, asked.map(({ series }) => series)]).toEqual(['2x2', [['knee']]])
+  asked[0]!.proceed()
+  expect(grid.getState().layoutPreset).toBe('2x1')
+  applyLayoutPreset('1x3')
+  expect([grid.getState().layoutPreset, asked.length]).toEqual(['1x3', 1])
+  unregister()
 })

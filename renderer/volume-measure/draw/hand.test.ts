@@ -199,6 +199,18 @@ test('an outline is drawn on no other lesion than the one it was begun for, nor 
   expect(draws()).toBeNull()
 })
 
+test('what is drawn while the slices between are filled in stays as it was drawn', async () => {
+  take({ draws: 'outline', mode: 'pen' })
+  drag(square(10, 40))
+  shown = '1.5'
+  drag(square(10, 40))
+  const accepting = acceptGhosts(cell, cell.lesions.getState().activeId)
+  shown = '1.3'
+  drag(square(10, 10))
+  await accepting
+  expect(['1.2', '1.3', '1.4'].map(area)).toEqual([1600, 100, 1600])
+})
+
 test('a click keeps what was filled in; a drag there draws', async () => {
   take({ draws: 'outline', mode: 'pen' })
   drag(square(10, 40))

@@ -5,11 +5,11 @@ import { abcFiguresOf, isInPixels, outlinedSlicesOf, sliceVolumeOf } from './les
 import { NOTHING_DRAWN, type LesionDrawing } from '../../lesions/index.ts'
 import { stackOf } from './stack.ts'
 
-const seriesAt = (positions: readonly number[], pixelSpacing: readonly [number, number] = [1, 0.5]) =>
+const seriesAt = (positions: readonly number[], pixelSpacing: readonly [number, number] = [1, 0.5], isWhole = true) =>
   stackOf(positions.map((z, at) => ({
     filePath: `${at}`, hasPixelData: true, sopInstanceUID: `1.${at + 1}`, rows: 100, columns: 100, imagePositionPatient: [0, 0, z],
     imageOrientationPatient: [1, 0, 0, 0, 1, 0], pixelSpacing,
-  })))
+  })), isWhole)
 const series = (spacing: number, pixelSpacing?: readonly [number, number]) => seriesAt(Array.from({ length: 12 }, (_, at) => at * spacing), pixelSpacing)
 
 const square = (pixels: number): Region =>
@@ -37,6 +37,10 @@ test('ABC/2 counts both marked slices, whichever was marked first', () => {
   expect([figures('1.5', '1.9'), figures('1.9', '1.5')]).toEqual([whole, whole])
   expect(figures('1.5', '1.5')).toMatchObject({ heightMm: 2.5 })
   expect(figures('1.5')).toEqual({ aMm: 20, bMm: 10 })
+})
+
+test('while images are still being found there is no volume, which would be a wrong one', () => {
+  expect(volume(outlined({ '1.3': square(10) }), seriesAt([0, 2, 4, 6], undefined, false))).toBeUndefined()
 })
 
 test('without pixel spacing nothing is measured', () => {

@@ -12,6 +12,21 @@ import { deleteSaved } from './delete-saved.ts'
 
 const record = savedLesion('a', 'Lesion 1')
 
+test('a saved lesion that could not be deleted stays on its image', async () => {
+  installHost({ volumeMeasure: {
+    load: async () => ({ remember: true, results: [record], notice: null }),
+    apply: async () => ({ ok: false, code: 'write_failed' }),
+  } })
+  scanSession.setState({ index: buildDicomIndex([image('refused', 1, { studyInstanceUID: 'refused' })]) })
+  fillSlots(['refused'])
+  const [{ lesions, listed }] = allCells() as [ReturnType<typeof allCells>[number]]
+  const drawing = { ...NOTHING_DRAWN, marks: { first: '1' } }
+  const saved = { record, drawing }
+  lesions.setState(({ lesions: [lesion] }) => ({ lesions: [{ ...lesion!, drawing, saved }] }))
+  await deleteSaved(measuredSeriesOf(listed.getState()), record)
+  expect(lesions.getState().lesions[0]).toMatchObject({ drawing, saved })
+})
+
 test('a saved lesion that is open keeps its name to itself, and once deleted leaves lesions that are saved apart', async () => {
   installHost({ volumeMeasure: {
     load: async () => ({ remember: true, results: [record], notice: null }),

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { bodyOf, type LesionSlice } from './body.ts'
 import { areaOf, FINE, regionOf, type Region, type Resolution } from '../region.ts'
 import { regionsBetween } from './region-between.ts'
+import { ringsOf } from './rings.ts'
 
 /** A disc around (60, 60), in pixels. */
 function disc(radius: number, resolution: Resolution = FINE, centre = 60): Region {
@@ -21,6 +22,12 @@ test.each([
   const between = regionsBetween({ from, to, shares: [share] })[0]!
   expect(between.resolution).toBe(FINE)
   expect(Math.sqrt(areaOf(between) / Math.PI)).toBeCloseTo(radius, 0)
+})
+
+test('lines run around all slices from the first to the last, and tell which of these were filled in', () => {
+  const rings = ringsOf([{ slice: 6, region: disc(16) }, { slice: 3, region: disc(10) }])
+  const radius = (line: readonly (readonly [number, number])[]) => Math.round(Math.max(...line.map(([x]) => x)) - 60)
+  expect(rings.map(({ slice, isFilledIn, line }) => [slice, isFilledIn, radius(line)])).toEqual([[3, false, 10], [4, true, 12], [5, true, 14], [6, false, 16]])
 })
 
 test('regions that lie apart leave nothing half-way', () => {

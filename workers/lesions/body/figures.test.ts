@@ -19,6 +19,7 @@ test.each<[string, Record<number, Region>, [column: number, row: number], [major
   ['a line of ten pixels', { 3: block(10, 1) }, [0.5, 1], [4.5, 0, 2]],
   ['a square, as wide across as it is long', { 3: block(10, 10) }, [1, 1], [9 * Math.SQRT2, 9 * Math.SQRT2, 2]],
   ['the lower of two equal slices, and all between them', { 8: block(2, 8), 3: block(16, 1) }, [1, 1], [15, 0, 12]],
+  ['the slice with most of it', { 3: block(2, 1), 4: block(10, 1), 5: block(2, 2) }, [1, 1], [9, 0, 6]],
   ['high pixels', { 1: block(2, 5) }, [1, 3], [Math.hypot(1, 12), 24 / Math.hypot(1, 12), 2]],
 ])('diameters of %s', (_, regions, [column, row], [majorMm, minorMm, heightMm]) => {
   const found = diametersOf(onSlices(regions), { column, row, slice: 2 })!

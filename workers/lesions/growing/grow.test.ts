@@ -29,6 +29,7 @@ const covering = (x: number, y: number, width: number, height: number, resolutio
 
 test.each<readonly [string, GrowRequest, number[] | string]>([
   ['what touches from slice to slice', request([BLOCK, BLOCK, ELSEWHERE]), [16, 16, 0]],
+  ['values at both ends of the range', request([BLOCK], { low: 100, high: 100 }), [16]],
   ['not what touches at a corner only', request([picture('......##.', '......##.', '..####...', '..####...', '..####...')]), [12]],
   ['a hole is filled', request([picture('', '.#####...', '.##..#...', '.##..#...', '.#####...').map((row) => row || BLANK)], { seed: [1, 1, 0] }), [20]],
   ['a bay two wide is closed', request([picture(BLANK, '.######..', '.######..', '.##..##..', '.##..##..')]), [24]],

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { areaOf, regionOf } from '../../../../workers/lesions/region.ts'
 import { measuredCell } from '../../../../tests/measured-cell.ts'
-import { changeLesion, newWizard, NOTHING_DRAWN, type LesionDrawing, type Wizard } from '../../../lesions/index.ts'
+import { addLesion, changeLesion, newWizard, NOTHING_DRAWN, type LesionDrawing, type Wizard } from '../../../lesions/index.ts'
 import { wizardOf, type Flow } from './flow.ts'
 import { abandonGrow, cancelGrow, growLesion } from './grow-lesion.ts'
 
@@ -55,6 +55,15 @@ test('all outlines come at once, beside those drawn by hand', async () => {
     [['0', 1], ['1', 16], ['2', 16], ['3', 16], ['4', 16], ['5', 16]],
   ])
   expect(wizardOf(flow)).toMatchObject({ step: 5, busy: null, loading: null, error: null, grownSlices: 5, cut: null })
+})
+
+test('what another lesion of the cell covers stays with that', async () => {
+  const flow = begin()
+  const lower = regionOf({ x: 4, y: 6, width: 4, height: 2, resolution: 1, inside: new Uint8Array(8).fill(1) })!
+  flow.cell.lesions.setState((list) =>
+    changeLesion(addLesion(list, 'other'), 'other', (lesion) => ({ ...lesion, drawing: { ...NOTHING_DRAWN, regions: new Map([['3', lower]]) } })))
+  await growLesion(flow)
+  expect(edits.map(({ regions }) => ['2', '3'].map((uid) => areaOf(regions.get(uid)!)))).toEqual([[16, 8]])
 })
 
 test('whoever draws a box less wide than the lesion is high hears of it', async () => {
