@@ -1,3 +1,4 @@
+import { cache } from '@cornerstonejs/core'
 import { registerDefaultProviders } from '@cornerstonejs/metadata'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
@@ -5,7 +6,7 @@ import { isOpticalReadAborted } from '#shared/errors/read-aborted.ts'
 import { makeDicom } from '../../../tests/dicom/make-dicom.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import {
-  bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, releaseImageIdsForSeriesExcept,
+  bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, releaseAllTrackedImageIds, releaseImageIdsForSeriesExcept,
   resetTrackedImageIds,
 } from './image-ids.ts'
 import { getSeriesIssueCounts, resetSeriesIssues } from './issue-tallies.ts'
@@ -52,6 +53,17 @@ it('keeps the ids of a released file, and reads it again when it is shown anew',
   expect(isInMemory(first)).toBe(false)
   expect(await imageIdsForInstance(first)).toEqual(before)
   expect(isInMemory(first)).toBe(true)
+})
+
+it('gives the memory of all files back while a volume still waits for images of theirs', async () => {
+  const [first, second] = [instanceAt('/a'), instanceAt('/b')]
+  const imageIds = [...(await imageIdsForInstance(first)), ...(await imageIdsForInstance(second))]
+  for (const id of imageIds) void cache.putImageLoadObject(id, { promise: new Promise(() => {}) })
+  cache.putVolumeSync('growing', { imageIds } as never)
+  releaseAllTrackedImageIds()
+  expect([first, second].map(isInMemory)).toEqual([false, false])
+  expect(imageIds.map((id) => cache.getImageLoadObject(id))).toEqual([undefined, undefined])
+  cache.purgeCache()
 })
 
 it('never shows the file of an earlier source under the same path', async () => {

@@ -164,8 +164,9 @@ function release(file: DicomFile): void {
   file.read = undefined
   file.overlays = []
   for (const id of file.frameIds) {
-    // An image whose voxels a volume shares must stay for that volume.
-    if (cache.getImageLoadObject(id) && !cache.getImage(id)?.sharedCacheKey) cache.removeImageLoadObject(id)
+    // An image whose voxels a volume shares must stay for that volume. One that is still on its way into a volume has none
+    // yet, but the toolkit takes it for shared already and would refuse to drop it.
+    if (cache.getImageLoadObject(id) && !cache.getImage(id)?.sharedCacheKey) cache.removeImageLoadObject(id, { force: true })
     toolkitMetadata.clearQuery(MetadataModules.NATURALIZED, id)
   }
 }

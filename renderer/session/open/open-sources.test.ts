@@ -118,10 +118,12 @@ const refusals: readonly [string, () => Promise<void>, HostReplies, string, Loca
   ['a disc that was cancelled', () => openCdMount('/disc'), { scanCdMount: refusedDisc('CANCELED') }, 'idle'],
   ['an archive that is too large', () => openZipPath('/a.zip'), { library: { extractZipForOpen: async () => ({ ok: false, code: 'zipTooLarge' }) } }, 'error', (t) => t('scan.zipTooLarge')],
   ['a full disk', () => openZipPath('/a.zip'), { library: { extractZipForOpen: async () => ({ ok: false, code: 'zipNoRoom' }) } }, 'error', (t) => t('scan.zipNoRoom')],
+  ['a study before it that cannot be cleared away', () => openFolderPath('/exam'), { closeAdvancedWindow: () => { throw new Error() } }, 'error', (t) => t('scan.folderError')],
   ['no disc in the drive', pickCd, { pickCdMount: refusedDisc('CANCELED') }, 'idle'],
 ]
 
 it.each(refusals)('%s leaves a state from which everything works', async (_, open, replies, expected, message) => {
+  vi.spyOn(console, 'error').mockReturnValue()
   installHost(replies)
   await open()
   expect([status(), isBusy(scanSession.getState())]).toEqual([expected, false])

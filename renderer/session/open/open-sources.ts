@@ -99,12 +99,13 @@ async function openSource(
 ): Promise<ScanResult | undefined> {
   if (isVolumeLeaveDirty(allCells()) && !(await mayLeaveSource())) return undefined
   const epoch = scanSessionApi.begin(source, path)
-  clearStudy()
   const isOver = () => {
     const state = scanSession.getState()
     return state.epoch !== epoch || state.scanStatus !== 'scanning'
   }
   try {
+    // If something of the study before were to stay, the new one must not open beside it.
+    clearStudy()
     const scan = await prepare(isOver)
     if (isOver()) return undefined
     if (!scan) throw new Error('The host answered without a scan')

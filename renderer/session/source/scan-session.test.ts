@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { MAX_RECORDS_PER_PARTIAL } from '#shared/settings/limits.ts'
+import { RECORDS_PER_STEP } from '#shared/steps.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { answerLater, image, installHost, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { followScan, initialScanState, isSeriesGrowing, scanSession, scanSessionApi } from './scan-session.ts'
@@ -77,6 +78,25 @@ test('a long series is listed in stretches, and a scan is not over before all of
   await new Promise((resolve) => setTimeout(resolve, 300))
   expect(listed()).toBe(0)
   unfollow()
+  stop()
+})
+
+test('a scan ends for all others when somebody fails at hearing what it has found', async () => {
+  installHost()
+  const stop = followScan()
+  scanSessionApi.begin('folder', '/exam')
+  await settle()
+  let now = 0
+  vi.mocked(performance.now).mockImplementation(() => (now += 1000))
+  sendPartial(Array.from({ length: 3 * RECORDS_PER_STEP }, (_, n) => image('1', n)))
+  scanSessionApi.complete({ folderPath: '/exam', totalFiles: 1, dicomFiles: 1, displayableFiles: 1, documentFiles: 0, rejectedFiles: 0, warnings: [] })
+  expect(scanSession.getState().scanStatus).toBe('scanning')
+  const fail = scanSession.subscribe(() => {
+    fail()
+    throw new Error('Nobody expects this')
+  })
+  expect(() => scanSessionApi.stop()).toThrow('Nobody expects this')
+  expect(scanSession.getState().scanStatus).toBe('done')
   stop()
 })
 

@@ -196,9 +196,13 @@ function tellNext(): void {
   if (partial) {
     untold = { reply }
     listing.begin(listRecords(isMoreToCome(partial)), (index) => {
-      scanSession.setState(afterPartial(scanSession.getState(), partial, index), true)
-      listedAt = performance.now()
-      tellNext()
+      try {
+        scanSession.setState(afterPartial(scanSession.getState(), partial, index), true)
+      } finally {
+        // Whoever fails at hearing this must not keep the end of the scan from all others.
+        listedAt = performance.now()
+        tellNext()
+      }
     })
   } else if (reply) {
     untold = {}
