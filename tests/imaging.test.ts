@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, it } from 'vitest'
 import { makeDicom, type Attributes } from './dicom/make-dicom.ts'
+import { frameAttributes } from './dicom/make-enhanced.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
@@ -20,6 +21,7 @@ const greyOnScreen = () =>
     return canvas?.getContext('2d')?.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data[0]
   })
 
+const ofAllFrames = { RescaleIntercept: -1024, RescaleSlope: 1, WindowCenter: 100, WindowWidth: 200 }
 const greyTable = Uint8Array.from([0, 0, 0, 0x80, 0xff, 0xff])
 /** Three bytes of colour, and one that makes the length even. */
 const odd = Uint8Array.of(0, 90, 255, 0)
@@ -33,6 +35,7 @@ const ALIKE: readonly (readonly [name: string, value: number, more: Attributes, 
     PhotometricInterpretation: 'PALETTE COLOR', BitsAllocated: 8, '00281101:US': [3, 0, 8], '00281102:US': [3, 0, 8], '00281103:US': [3, 0, 8],
     '00281201:OW': odd, '00281202:OW': odd, '00281203:OW': odd,
   }, 90],
+  ['Enhanced', 1124, { NumberOfFrames: 1, ...frameAttributes(ofAllFrames, [{ ImagePositionPatient: [0, 0, 0] }]) }, 128],
   ['Table of greys', 1, { '00283010:SQ': [{ '00283002:US': [3, 0, 16], '00283006:OW': greyTable }] }, 128],
 ]
 
