@@ -8,6 +8,8 @@ import { along, distanceBetween, dot, minus, type Vector3 } from '#shared/geomet
 const [START_SHARE, END_SHARE] = [0.08, 0.92]
 /** A new point that lies closer than this to an existing one is ignored: it would only put a kink into the line. */
 const LEAST_GAP_MM = 1.5
+/** Distances, in mm, that differ by less are equal and were only computed in two ways. */
+const ROUNDING_MM = 1e-6
 
 type Nearest = { readonly segment: number; readonly share: number; readonly distance: number }
 
@@ -18,7 +20,7 @@ function nearestSegment(line: readonly Vector3[], point: Vector3): Nearest {
     const share = square === 0 ? 0 : Math.min(1, Math.max(0, dot(minus(point, from), way) / square))
     return { segment, share, distance: distanceBetween(point, along(from, [share, way])) }
   })
-  return segments.reduce((best, each) => (each.distance < best.distance ? each : best))
+  return segments.reduce((best, each) => (each.distance < best.distance - ROUNDING_MM ? each : best))
 }
 
 /**
@@ -29,8 +31,8 @@ export function insertPointAlongPolyline(line: readonly Vector3[], point: Vector
   if (line.length < 2) return [...line, point]
   const { segment, share, distance } = nearestSegment(line, point)
   const [toFirst, toLast] = [distanceBetween(point, line[0]!), distanceBetween(point, line.at(-1)!)]
-  if (toFirst <= distance && toFirst <= toLast && segment === 0 && share < START_SHARE) return [point, ...line]
-  if (toLast <= distance && segment === line.length - 2 && share > END_SHARE) return [...line, point]
+  if (toFirst <= distance + ROUNDING_MM && toFirst <= toLast && segment === 0 && share < START_SHARE) return [point, ...line]
+  if (toLast <= distance + ROUNDING_MM && segment === line.length - 2 && share > END_SHARE) return [...line, point]
   if (Math.min(distanceBetween(point, line[segment]!), distanceBetween(point, line[segment + 1]!)) < LEAST_GAP_MM) return line
   return line.toSpliced(segment + 1, 0, point)
 }

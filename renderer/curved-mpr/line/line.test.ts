@@ -24,6 +24,26 @@ it.each<[string, Vector3, number | undefined, (readonly Vector3[])?]>([
   else expect(changed).toEqual(line.toSpliced(index, 0, point))
 })
 
+it('goes on from either end of any line, however its numbers are rounded', () => {
+  let seed = 1
+  const between = (low: number, high: number) => {
+    seed = (seed * 48271) % 0x7fffffff
+    return low + (high - low) * (seed / 0x7fffffff)
+  }
+  const misplaced = Array.from({ length: 5000 }).flatMap(() => {
+    // It rises all the way through 0, and the next point lies higher still.
+    const heights = Array.from({ length: Math.round(between(3, 6)) }, (_, index) => index * 12 - 20 + between(-3, 3))
+    const line = heights.map((z): Vector3 => [between(-2, 2), 0, z])
+    const next = line.pop()!
+    const isRight = [line, line.toReversed()].every((each) => {
+      const longer = insertPointAlongPolyline(each, next)
+      return longer.length === line.length + 1 && longer.indexOf(next) === (each === line ? line.length : 0)
+    })
+    return isRight ? [] : [[...line, next]]
+  })
+  expect(misplaced).toEqual([])
+})
+
 it.each<[string, readonly Vector3[], readonly Vector3[]]>([
   ['to the end of the line', [[0, 0, 0], [0, 0, 3]], [[0, 0, 0], [0, 0, 1], [0, 0, 2], [0, 0, 3]]],
   ['without an end that is hardly further', [[0, 0, 0], [0, 0, 2.2]], [[0, 0, 0], [0, 0, 1], [0, 0, 2]]],
