@@ -190,6 +190,30 @@ it('misses nothing thin in a thick slice', async () => {
     }))
 })
 
+it('measures in a thick slice what it shows, and no longer once it is thin', async () => {
+  await open('Thread')
+  await button('More measurements').click()
+  await mpr.getByRole('button', { name: 'Rectangle ROI', exact: true }).click()
+  const { x, y, width, height } = (await mpr.locator('[data-plane=sagittal] canvas').boundingBox())!
+  await drag([x + width / 2 + 20, y + height / 2 + 20], [x + width / 2 + 70, y + height / 2 + 70])
+  const figures = () => mpr.locator('[data-plane=sagittal] .svg-layer tspan').allTextContents()
+  const tells = (mean: string, range: string) =>
+    expect.poll(figures).toEqual([`Mean: ${mean} HU`, expect.stringMatching(/^Area/), 'SD: 0.0 HU', `Min/Max: ${range} HU`])
+  await tells('0.0', '0 / 0')
+  await button('Thick slice').click()
+  await mpr.getByLabel('Thick slice on').check()
+  await mpr.getByRole('slider', { name: 'Slab thickness' }).fill('20')
+  // The thread is half a millimetre thick and has 200 HU.
+  await tells('5.0', '5 / 5')
+  await button('Brightest (MIP)').click()
+  await tells('200.0', '200 / 200')
+  await button('Darkest (MinIP)').click()
+  await tells('0.0', '0 / 0')
+  await button('Brightest (MIP)').click()
+  await mpr.getByLabel('Thick slice on').uncheck()
+  await tells('0.0', '0 / 0')
+})
+
 it('keeps something to see in every plane, however far the crosshairs are dragged', async () => {
   await open('Balls')
   const [first] = await balls('coronal', 3) as [Spot, Spot, Spot]

@@ -53,7 +53,7 @@ export {
   attachViewportTools, bindTools, disableStackViewportIfBound, isDrawingAt, setViewportScaleOverlayEnabled, type MouseInput,
 } from './tools/tool-groups.ts'
 export { setAnnotationStyle, setToolStyles, setViewportStyle, type DrawingStyle } from './tools/drawing-styles.ts'
-export { regionOf, type RegionToolName } from './tools/region-tools.ts'
+export { measureRegionsAgain, regionOf, type RegionToolName } from './tools/region-tools.ts'
 export { provideTool, setUpTool, type ToolkitToolName } from './tools/tool-table.ts'
 export { createWheelSteps } from './tools/wheel-steps.ts'
 export { ultrasoundDisplaySpacing } from './headers/ultrasound-calibration.ts'

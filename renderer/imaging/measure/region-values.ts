@@ -1,20 +1,23 @@
 /** Reads the values inside a region. */
-import { along, cross, minus, type Vector3 } from '#shared/geometry/vectors.ts'
+import { along, cross, minus, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import { forEachRow, type GridPoint } from './polygon-rows.ts'
+import { beamOf, valueThrough, type Slab } from './slab.ts'
 import { voxelGridOf, type VoxelGrid } from './voxel-grid.ts'
 
 export type Region = {
   readonly outline: readonly Vector3[]
   readonly grid: VoxelGrid
+  /** Where the region lies on a thick slice: its values are those that are shown. */
+  readonly slab?: Slab
 }
 
 /**
  * The region on the image or volume with this id. Answers undefined for an outline that encloses nothing, and while the
  * image or volume is not in memory.
  */
-export function regionWithin(outline: readonly Vector3[], imageOrVolume = ''): Region | undefined {
+export function regionWithin(outline: readonly Vector3[], imageOrVolume = '', slab?: Slab): Region | undefined {
   const grid = outline.length >= 3 ? voxelGridOf(imageOrVolume) : undefined
-  return grid && { outline, grid }
+  return grid && { outline, grid, slab }
 }
 
 /** A vector at a right angle to the outline. Its length is twice the area. */
@@ -25,11 +28,15 @@ export function areaVector([first, ...others]: readonly Vector3[]): Vector3 {
   return corners.slice(1).reduce<Vector3>((sum, corner, index) => along(sum, [1, cross(corners[index]!, corner)]), [0, 0, 0])
 }
 
+/** The voxels on the plane itself. */
+const THIN: Slab = { shows: 'mean', thicknessMm: 0 }
+
 /**
  * Hands over the values of all voxels whose centres lie inside, some at a time. On an image these are its pixels. In a
- * volume they are the voxels nearest to the plane of the region, one for each position on it however the plane lies.
+ * volume they are the voxels nearest to the plane of the region, one for each position on it however the plane lies, or
+ * what a thick slice shows there.
  */
-export function readValues({ outline, grid }: Region, take: (values: ArrayLike<number>) => void): void {
+export function readValues({ outline, grid, slab }: Region, take: (values: ArrayLike<number>) => void): void {
   const corners = outline.map(grid.toVoxel)
   const normal = areaVector(corners)
   // The region is projected along the axis that runs through its plane most steeply.
@@ -39,6 +46,8 @@ export function readValues({ outline, grid }: Region, take: (values: ArrayLike<n
   const slopeAcross = normal[across]! / normal[depth]!
   const slopeDown = normal[down]! / normal[depth]!
   if (!Number.isFinite(slopeAcross + slopeDown) || !corner) return
+  const { shows, thicknessMm } = slab ?? THIN
+  const beam = beamOf(minus(grid.toVoxel(along(outline[0]!, [thicknessMm, unit(areaVector(outline))])), corner))
 
   const polygon = corners.map((point): GridPoint => [point[across]!, point[down]!])
   forEachRow(polygon, [grid.size[across]!, grid.size[down]!], (row, first, last) => {
@@ -48,8 +57,9 @@ export function readValues({ outline, grid }: Region, take: (values: ArrayLike<n
     voxel[down] = row
     for (let column = first; column <= last; column++) {
       voxel[across] = column
-      voxel[depth] = Math.round(corner[depth]! - slopeAcross * (column - corner[across]!) - slopeDown * (row - corner[down]!))
-      if (voxel[depth] >= 0 && voxel[depth] < grid.size[depth]!) values.push(grid.valueAt(...voxel))
+      voxel[depth] = corner[depth]! - slopeAcross * (column - corner[across]!) - slopeDown * (row - corner[down]!)
+      const value = valueThrough(grid, shows, voxel, beam)
+      if (Number.isFinite(value)) values.push(value)
     }
     take(values)
   })

@@ -43,11 +43,17 @@ function gridOfImage(imageId: ImageId, image: Types.IImage): VoxelGrid | undefin
 function gridOfVolume(volumeId: string): VoxelGrid | undefined {
   const volume = cache.getVolume(volumeId)
   if (!volume?.voxelManager || !volume.imageData) return undefined
-  const { voxelManager, imageData, dimensions } = volume
+  const { voxelManager, imageData, dimensions, imageIds } = volume
+  const [columns] = dimensions
+  // A thick slice takes millions of voxels, for each of which the toolkit would look for its image anew.
+  const slices = imageIds.map((imageId) => {
+    const image = cache.getImage(imageId)
+    return image?.color ? undefined : image?.voxelManager?.getScalarData()
+  })
   return {
     size: dimensions as Vector3,
     imageId: imageLike(volumeId),
     toVoxel: (point) => imageData.worldToIndex(point as Types.Point3) as unknown as Vector3,
-    valueAt: (i, j, k) => valueOfVoxel(voxelManager.getAtIJK(i, j, k)),
+    valueAt: (i, j, k) => slices[k]?.[j * columns + i] ?? valueOfVoxel(voxelManager.getAtIJK(i, j, k)),
   }
 }

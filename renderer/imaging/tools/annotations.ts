@@ -5,6 +5,7 @@
  */
 import { BaseVolumeViewport, getRenderingEngines, StackViewport, VolumeViewport, type Types as CoreTypes } from '@cornerstonejs/core'
 import { annotation as toolkitAnnotations, utilities, type Types } from '@cornerstonejs/tools'
+import { slabOf, type Slab } from '../measure/slab.ts'
 
 export type Annotation = Types.Annotation
 
@@ -49,6 +50,9 @@ export const isShownSomewhere = (imageOrVolume: string): boolean =>
   shownOtherwise.has(imageOrVolume) || viewportShowing(imageOrVolume) !== undefined
 
 export const elementShowing = (imageOrVolume: string | undefined): HTMLDivElement | undefined => viewportShowing(imageOrVolume)?.element
+
+/** The thick slice that the drawing lies on, if its plane shows one. */
+export const slabBehind = (annotation: Annotation): Slab | undefined => slabOf(viewportShowing(drawnOn(annotation)))
 
 export const findAnnotation = (id: string): Annotation | undefined => state.getAnnotation(id)
 

@@ -8,7 +8,7 @@ import {
 import { ellipseOutline, freehandOutline, rectangleOutline, type Outline } from '../measure/outline.ts'
 import { regionStatistics } from '../measure/region-statistics.ts'
 import { regionWithin, type Region } from '../measure/region-values.ts'
-import { drawnOn, elementShowing, redrawAnnotations, type Annotation } from './annotations.ts'
+import { allAnnotations, drawnOn, elementShowing, redrawAnnotations, slabBehind, type Annotation } from './annotations.ts'
 
 type ToolClass = { new (...props: never[]): object; readonly toolName: string }
 
@@ -27,7 +27,13 @@ export type RegionToolName = keyof typeof REGIONS
  */
 export function regionOf(annotation: Annotation): Region | undefined {
   const { outline } = REGIONS[annotation.metadata?.toolName as RegionToolName] ?? {}
-  return outline && regionWithin(outline(annotation.data), drawnOn(annotation))
+  return outline && regionWithin(outline(annotation.data), drawnOn(annotation), slabBehind(annotation))
+}
+
+/** After what the planes show of their volume has changed. */
+export function measureRegionsAgain(): void {
+  for (const annotation of allAnnotations()) if (annotation.metadata!.toolName in REGIONS) annotation.invalidated = true
+  redrawAnnotations()
 }
 
 /** The least time between two measurements while a region is dragged. */
