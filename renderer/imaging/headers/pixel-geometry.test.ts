@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
 import { isPlacedInPatient, patientToPixel, pixelSpacingOfImage, pixelToPatient, planeOfImage } from './pixel-geometry.ts'
 import { registerImagePlane } from './image-plane.ts'
-import { registerUltrasoundCalibration } from './ultrasound-calibration.ts'
+import { registerUltrasoundCalibration, ultrasoundDisplaySpacing } from './ultrasound-calibration.ts'
 
 registerDefaultProviders()
 registerImagePlane()
@@ -41,6 +41,15 @@ it('takes the size of ultrasound pixels from their region', async () => {
   const ultrasound = { Modality: 'US', PixelSpacing: undefined }
   expect(pixelSpacingOfImage(await imageWith({ ...ultrasound, SequenceOfUltrasoundRegions: [region] }))).toEqual([0.2, 0.1])
   expect(pixelSpacingOfImage(await imageWith(ultrasound))).toBeUndefined()
+})
+
+it('tells no millimetres where an ultrasound region has a scale of its own', async () => {
+  const region = (top: number, RegionDataType: number, cm: number) => ({
+    RegionLocationMinX0: 0, RegionLocationMinY0: top, RegionLocationMaxX1: 7, RegionLocationMaxY1: top + 3, RegionDataType,
+    PhysicalUnitsXDirection: 3, PhysicalUnitsYDirection: 3, PhysicalDeltaX: cm, PhysicalDeltaY: cm,
+  })
+  const id = await imageWith({ Modality: 'US', PixelSpacing: undefined, SequenceOfUltrasoundRegions: [region(0, 1, 0.01), region(4, 2, 0.02)] })
+  expect(([[2, 2], [2, 6]] as const).map((pixel) => ultrasoundDisplaySpacing(id, pixel).kind)).toEqual(['calibrated', 'uncalibrated'])
 })
 
 it.each([

@@ -7,7 +7,7 @@ import { Enums, metaData } from '@cornerstonejs/metadata'
 import { textOf, type ImageHeader } from './header-values.ts'
 import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
-import { liesOffScale, ultrasoundSpacing } from './ultrasound-spacing.ts'
+import { liesOffScale, regionScaleAt, sameScale, ultrasoundSpacing } from './ultrasound-spacing.ts'
 
 const { MetadataModules } = Enums
 const { CalibrationTypes } = CoreEnums
@@ -70,5 +70,8 @@ export function ultrasoundDisplaySpacing(imageId: ImageId, pixel?: readonly [col
   const known = utilities.calibratedPixelSpacingMetadataProvider.get('calibratedPixelSpacing', imageId)
   const { scale = 0, rowPixelSpacing: rowMm = 0, columnPixelSpacing: columnMm = 0 } = known ?? {}
   const isCalibrated = known?.type !== CalibrationTypes.UNCALIBRATED && scale > 0 && rowMm > 0 && columnMm > 0
-  return isCalibrated ? { kind: 'calibrated', rowMm, columnMm } : { kind: 'uncalibrated' }
+  const ownScale = pixel && regionScaleAt(header, [pixel])
+  // How far a pixel lies from the corner of the image cannot be told where the way leads through regions of two scales.
+  const isElsewhere = ownScale !== undefined && !sameScale(ownScale, { rowMm, columnMm })
+  return isCalibrated && !isElsewhere ? { kind: 'calibrated', rowMm, columnMm } : { kind: 'uncalibrated' }
 }
