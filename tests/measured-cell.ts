@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { newCellLesions } from '../renderer/lesions/index.ts'
 import { createCellTools } from '../renderer/viewer/cell/cell-tools.ts'
-import type { MeasuredCell } from '../renderer/volume-measure/lesions/measured-cell.ts'
+import type { MeasuredCell } from '../renderer/volume-measure/measured/measured-cell.ts'
 
 export function measuredCell(instances: readonly InstanceRecord[] = [], viewportId = 'cell'): MeasuredCell {
   const series = { seriesInstanceUID: '2', modality: 'CT', instances }

@@ -9,7 +9,7 @@ createRoot(document.getElementById('root')!).render(
       {Object.entries(DRAWINGS).map(([id, Schematic]) => <div key={id} id={id} style={{ width: 64, height: 64 }}><Schematic /></div>)}
     </div>
     <div style={{ height: 2000 }} />
-    <HowTo step="abc-a" look="picture" cellElement={null} />
-    <HowTo step="auto-range" look="sign" cellElement={null} />
+    <HowTo step="abc-a" button="picture" cellElement={null} />
+    <HowTo step="auto-range" button="sign" cellElement={null} />
   </div>,
 )

@@ -7,9 +7,9 @@ import { FlowFoot } from '../cards/flow-foot.tsx'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { HowTo } from '../how-to/how-to.tsx'
 import { layPenDown, takePen } from '../draw/pen.ts'
-import { editLesion } from '../lesions/edit-lesion.ts'
-import { abcFiguresOf, isInPixels, type AbcFigures } from '../lesions/lesion-figures.ts'
-import { useActiveLesion, useCellElement, useMeasuredCell, usePen, useSpacing, useStack } from '../lesions/use-measured-cell.ts'
+import { editLesion } from '../measured/edit-lesion.ts'
+import { abcFiguresOf, isInPixels, type AbcFigures } from '../measured/lesion-figures.ts'
+import { useActiveLesion, useCellElement, useMeasuredCell, usePen, useSpacing, useStack } from '../measured/use-measured-cell.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import styles from './abc.module.css'
 import { HeightCard } from './height-card.tsx'
@@ -53,7 +53,7 @@ function LineCard({ axis, mm, isReady }: LineCardProps) {
   const isWaiting = usePen() === axis
   const draw = () => (isWaiting ? layPenDown(cell) : takePen(cell, { draws: axis }))
   return (
-    <MeasureCard title={t(`${axis}.title`)} help={t(`${axis}.help`)} isDone={mm !== undefined} howTo={<HowTo step={`abc-${axis}`} look="picture" cellElement={element} />}>
+    <MeasureCard title={t(`${axis}.title`)} help={t(`${axis}.help`)} isDone={mm !== undefined} howTo={<HowTo step={`abc-${axis}`} button="picture" cellElement={element} />}>
       <Button icon={<Ruler />} aria-pressed={isWaiting} className={isWaiting ? styles.armed : ''} disabled={!isReady} onClick={draw}>
         {mm === undefined ? t(`${axis}.draw`) : `${axis.toUpperCase()} = ${formatMm(mm)} mm · ${t(`${axis}.redraw`)}`}
       </Button>

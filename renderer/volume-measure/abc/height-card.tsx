@@ -2,10 +2,10 @@ import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { Button, formatMm, formatNumber, IconButton, Slider } from '../../ui/index.ts'
 import { HowTo } from '../how-to/how-to.tsx'
-import { editLesion } from '../lesions/edit-lesion.ts'
-import type { AbcFigures } from '../lesions/lesion-figures.ts'
+import { editLesion } from '../measured/edit-lesion.ts'
+import type { AbcFigures } from '../measured/lesion-figures.ts'
 import { Halves } from '../cards/halves.tsx'
-import { useActiveLesion, useCellElement, useMeasuredCell, useSlice, useStack } from '../lesions/use-measured-cell.ts'
+import { useActiveLesion, useCellElement, useMeasuredCell, useSlice, useStack } from '../measured/use-measured-cell.ts'
 import styles from './abc.module.css'
 import { MeasureCard } from './measure-card.tsx'
 import { buildAbc2SliceTicks } from './slice-ticks.ts'
@@ -22,8 +22,8 @@ export function HeightCard({ figures: { sliceCount, heightMm }, isReady }: Heigh
   const { id, drawing: { marks } } = useActiveLesion()
   const stack = useStack()
   const [first, last] = [marks.first, marks.last].map((uid) => {
-    const place = uid === undefined ? undefined : stack.places.get(uid)
-    return place === undefined ? undefined : place + 1
+    const index = uid === undefined ? undefined : stack.indices.get(uid)
+    return index === undefined ? undefined : index + 1
   })
   const canTurn = isReady && total > 0 && slice > 0
   const mark = (end: 'first' | 'last') => {
@@ -31,7 +31,7 @@ export function HeightCard({ figures: { sliceCount, heightMm }, isReady }: Heigh
     if (uid) editLesion(cell, id, (drawing) => ({ ...drawing, marks: { ...drawing.marks, [end]: uid } }))
   }
   return (
-    <MeasureCard title={t('title')} help={t('help')} isDone={marks.first !== undefined && marks.last !== undefined} howTo={<HowTo step="abc-c" look="picture" cellElement={element} />}>
+    <MeasureCard title={t('title')} help={t('help')} isDone={marks.first !== undefined && marks.last !== undefined} howTo={<HowTo step="abc-c" button="picture" cellElement={element} />}>
       <p className={styles.formula}>
         {sliceCount && heightMm
           ? t('valueFormula', { count: sliceCount, spacing: formatNumber(heightMm / sliceCount, { decimals: 2 }), height: formatMm(heightMm) })

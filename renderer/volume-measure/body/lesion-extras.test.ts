@@ -4,7 +4,7 @@ import type { Region } from '../../../workers/lesions/region.ts'
 import { BODY_SIDE } from '../../../workers/lesions/job-limits.ts'
 import { lesionDiameters, lesionExtras } from './lesion-extras.ts'
 import { NOTHING_DRAWN } from '../../lesions/index.ts'
-import { stackOf } from '../lesions/stack.ts'
+import { stackOf } from '../measured/stack.ts'
 
 /** Three by three pixels of 0 to 8, stored as 1000 more; the last image is in colour. */
 vi.mock('../../imaging/index.ts', () => ({

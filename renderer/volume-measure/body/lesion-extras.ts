@@ -6,8 +6,8 @@ import { boxAround, sample } from '../../../workers/lesions/body/sample.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { imageIdsForInstance, imageValues } from '../../imaging/index.ts'
 import type { LesionDrawing } from '../../lesions/index.ts'
-import { outlinedSlices, spacingOf } from '../lesions/outlined-slices.ts'
-import type { Stack } from '../lesions/stack.ts'
+import { outlinedSlices, spacingOf } from '../measured/outlined-slices.ts'
+import type { Stack } from '../measured/stack.ts'
 
 type LesionExtras = Pick<VolumeResultRecord, 'uncertainty' | 'voxelCount' | 'signal'>
 

@@ -3,10 +3,10 @@ import { areaOf, regionOf, type Region } from '../../../workers/lesions/region.t
 import { measuredCell } from '../../../tests/measured-cell.ts'
 import { keepLargestPart, partsOfLesion, volumeOfPartsCm3 } from './lesion-parts.ts'
 import { NOTHING_DRAWN, type LesionDrawing } from '../../lesions/index.ts'
-import type { Stack } from '../lesions/stack.ts'
+import type { Stack } from '../measured/stack.ts'
 
 let drawing: LesionDrawing | undefined
-vi.mock('../lesions/edit-lesion.ts', () => ({
+vi.mock('../measured/edit-lesion.ts', () => ({
   drawingOf: () => drawing,
   editLesion: (_cell: unknown, _lesion: string, edit: (before: LesionDrawing) => LesionDrawing) => (drawing = edit(drawing!)),
 }))
@@ -18,7 +18,7 @@ const block = rows('###', '###', '###')
 const withFringe = rows('###.########', '###.........', '###.........')
 const speck = rows('#')
 const images = ['a', 'b', 'c'].map((uid) => ({ uid, rows: 20, columns: 20 }))
-const stack: Stack = { images, places: new Map(images.map(({ uid }, place) => [uid, place])) }
+const stack: Stack = { images, indices: new Map(images.map(({ uid }, index) => [uid, index])) }
 
 test.each<[string, string, Record<string, Region>, Record<string, Region>]>([
   ['goes with its slices, but not what lies on images of elsewhere', 'removed', { a: withFringe, c: block, else: speck }, { a: block, c: block, else: speck }],

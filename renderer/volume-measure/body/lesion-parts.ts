@@ -3,11 +3,11 @@ import { union } from '../../../workers/lesions/drawing/draw.ts'
 import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
 import { areaOf, type Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
-import { drawingOf, editLesion } from '../lesions/edit-lesion.ts'
+import { drawingOf, editLesion } from '../measured/edit-lesion.ts'
 import type { ImageUid, LesionDrawing } from '../../lesions/index.ts'
-import type { MeasuredCell } from '../lesions/measured-cell.ts'
-import { outlinedSlices, spacingOf } from '../lesions/outlined-slices.ts'
-import type { Stack } from '../lesions/stack.ts'
+import type { MeasuredCell } from '../measured/measured-cell.ts'
+import { outlinedSlices, spacingOf } from '../measured/outlined-slices.ts'
+import type { Stack } from '../measured/stack.ts'
 
 type PartsOfLesion = {
   /** What they were found in. They mean nothing for any other. */
@@ -33,14 +33,14 @@ export function volumeOfPartsCm3({ drawing, stack }: PartsOfLesion, parts: reado
 }
 
 /** Images that are not in the stack were not looked at, and stay. */
-function onlyParts({ drawing, stack: { images, places } }: PartsOfLesion, kept: readonly LesionPart[]): LesionDrawing {
+function onlyParts({ drawing, stack: { images, indices } }: PartsOfLesion, kept: readonly LesionPart[]): LesionDrawing {
   const found = new Map<ImageUid, Region[]>()
   for (const { slice, region } of kept.flatMap(({ slices }) => slices)) {
     const { uid } = images[slice]!
     found.set(uid, [...(found.get(uid) ?? []), region])
   }
   const regions = [...drawing.regions].flatMap(([uid, region]) => {
-    const left = places.has(uid) ? union(found.get(uid) ?? []) : region
+    const left = indices.has(uid) ? union(found.get(uid) ?? []) : region
     return left ? [[uid, left] as const] : []
   })
   return { ...drawing, regions: new Map(regions) }

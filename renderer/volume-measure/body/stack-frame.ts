@@ -20,19 +20,19 @@ export type SliceLayout = 'asTaken' | 'straight'
 /** The slices run the way in which their positions follow each other, be it along their normal or against it. */
 export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: number | undefined, layout: SliceLayout = 'asTaken'): StackFrame | undefined {
   const images = pickDisplayableInstances(instances)
-  const placed = images.flatMap((image, place) => (getInstancePlane(image) ? [{ image, place }] : []))
+  const placed = images.flatMap((image, index) => (getInstancePlane(image) ? [{ image, index }] : []))
   const [start, end] = [placed[0], placed.at(-1)]
   const [rowMm, columnMm] = start?.image.pixelSpacing ?? []
   if (!start || !end || !spacingMm || !(rowMm! > 0 && columnMm! > 0)) return undefined
   const [rowDirection, columnDirection] = directionsOf(start.image.imageOrientationPatient!)
   const { ipp, normal } = getInstancePlane(start.image)!
-  const count = end.place - start.place
+  const count = end.index - start.index
   const way = minus(end.image.imagePositionPatient!, ipp)
   const height = dot(way, normal)
   const stack = layout === 'straight' ? scaled(normal, height) : way
   const slice = count === 0 ? scaled(normal, spacingMm) : scaled(stack, 1 / count)
   return {
-    first: along(ipp, [0.5, minus(way, stack)], [-start.place, slice]),
+    first: along(ipp, [0.5, minus(way, stack)], [-start.index, slice]),
     column: scaled(rowDirection, columnMm!),
     row: scaled(columnDirection, rowMm!),
     slice,

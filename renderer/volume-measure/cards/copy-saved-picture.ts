@@ -1,8 +1,8 @@
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { copyPicture, type Cell } from '../../viewer/index.ts'
-import { measuredSeriesOf, stackIn } from '../lesions/measured-cell.ts'
-import { bestPlace } from '../results/saved-places.ts'
+import { measuredSeriesOf, stackIn } from '../measured/measured-cell.ts'
+import { bestIndex } from '../results/saved-images.ts'
 
 /** Until the slice is drawn with all that lies on it. */
 const SETTLES_MS = 80
@@ -14,12 +14,12 @@ export async function copySavedPicture(cell: Cell, record: VolumeResultRecord): 
   const { showSlice } = cell
   const before = cell.image.getState().sliceIndex
   const images = stackIn(cell).images.map(({ uid }) => uid)
-  const place = bestPlace(record, images)
-  const isElsewhere = place !== undefined && place + 1 !== before
+  const index = bestIndex(record, images)
+  const isElsewhere = index !== undefined && index + 1 !== before
   const report = { type: 'volumeMeasured', method: record.method, exportKind: 'png', modality: measuredSeriesOf(cell.listed.getState()).modality } as const
   try {
     if (isElsewhere) {
-      showSlice(place + 1)
+      showSlice(index + 1)
       await nextFrame()
       await nextFrame()
       await new Promise((resolve) => setTimeout(resolve, SETTLES_MS))

@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { Button, tooltip } from '../../ui/index.ts'
-import { useActiveLesion, useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useSlice, useStack } from '../lesions/use-measured-cell.ts'
+import { useActiveLesion, useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useSlice, useStack } from '../measured/use-measured-cell.ts'
 import { LesionPreview } from '../preview/lesion-preview.tsx'
 import styles from './cards.module.css'
 

@@ -1,5 +1,5 @@
 import { addLesion, changeLesion, chooseLesionMethod, newLesionId, type Method } from '../../lesions/index.ts'
-import type { MeasuredCell } from '../lesions/measured-cell.ts'
+import type { MeasuredCell } from '../measured/measured-cell.ts'
 import { giveOwnColors } from '../saving/own-colors.ts'
 
 /** Beside the others, which stay on the image. Without a method the user chooses one. */

@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next'
 import { formatMm, formatNumber, Notice, tooltip } from '../../ui/index.ts'
-import type { SliceVolume } from '../lesions/lesion-figures.ts'
+import type { SliceVolume } from '../measured/lesion-figures.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import styles from './cards.module.css'
-import { useActiveLesion, useStack } from '../lesions/use-measured-cell.ts'
+import { useActiveLesion, useStack } from '../measured/use-measured-cell.ts'
 import { MethodPicture } from './method-picture.tsx'
 import { useDiameters } from './use-diameters.ts'
 

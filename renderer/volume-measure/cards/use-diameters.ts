@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import type { Diameters } from '../../../workers/lesions/body/diameters.ts'
 import { lesionDiameters } from '../body/lesion-extras.ts'
 import type { LesionDrawing } from '../../lesions/index.ts'
-import type { Stack } from '../lesions/stack.ts'
+import type { Stack } from '../measured/stack.ts'
 
 /** They look at every cell of an outline: while the user draws, once for many strokes. */
 const REST_MS = 150

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
-import { outlinedSlicesOf, sliceVolumeOf, type SliceVolume } from '../lesions/lesion-figures.ts'
-import { useActiveLesion, useLesions, useStack } from '../lesions/use-measured-cell.ts'
+import { outlinedSlicesOf, sliceVolumeOf, type SliceVolume } from '../measured/lesion-figures.ts'
+import { useActiveLesion, useLesions, useStack } from '../measured/use-measured-cell.ts'
 
 /** Of the active lesion's outlines. */
 export function useSliceVolume(): SliceVolume | undefined {

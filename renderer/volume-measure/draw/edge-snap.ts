@@ -4,7 +4,7 @@ import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
 import { withPolygon } from '../../../workers/lesions/drawing/draw.ts'
 import { findEdges, type EdgeFinder, type GreyImage } from '../../../workers/lesions/drawing/edge-path.ts'
 import { imageValues, stackView } from '../../imaging/index.ts'
-import { editLesion, withRegion } from '../lesions/edit-lesion.ts'
+import { editLesion, withRegion } from '../measured/edit-lesion.ts'
 import { dot, openPath } from './lesion-shapes.ts'
 import type { Place } from './place.ts'
 import type { Target, Work } from './work.ts'
@@ -78,10 +78,10 @@ export function edgeSnap({ cell, lesionId, color }: Target, start: Place, startT
       return true
     },
     draft: () => {
-      const look = { fill: 'none', stroke: color, 'stroke-width': 1.5 }
+      const paint = { fill: 'none', stroke: color, 'stroke-width': 1.5 }
       return [
-        { path: openPath([...way, ...live]), look: { ...look, fill: color, 'fill-opacity': 0.1 } },
-        ...clicked.map((point, index) => ({ path: dot(point), look: { ...look, 'stroke-width': index === 0 ? 9 : 5, 'stroke-linecap': 'round' } })),
+        { path: openPath([...way, ...live]), paint: { ...paint, fill: color, 'fill-opacity': 0.1 } },
+        ...clicked.map((point, index) => ({ path: dot(point), paint: { ...paint, 'stroke-width': index === 0 ? 9 : 5, 'stroke-linecap': 'round' } })),
       ]
     },
   }

@@ -7,10 +7,10 @@ import type { Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { endAll } from '../../ui/index.ts'
 import { activeLesion, type ImageUid, type LesionDrawing } from '../../lesions/index.ts'
-import { drawingOf, editLesion } from '../lesions/edit-lesion.ts'
-import { measuredIn, stackIn, type MeasuredCell } from '../lesions/measured-cell.ts'
-import { outlinedSlices } from '../lesions/outlined-slices.ts'
-import type { Stack } from '../lesions/stack.ts'
+import { drawingOf, editLesion } from '../measured/edit-lesion.ts'
+import { measuredIn, stackIn, type MeasuredCell } from '../measured/measured-cell.ts'
+import { outlinedSlices } from '../measured/outlined-slices.ts'
+import type { Stack } from '../measured/stack.ts'
 
 type Gap = { readonly after: number; readonly from: Region; readonly to: Region; readonly shares: readonly number[] }
 
@@ -41,9 +41,9 @@ function gapsOf(drawing: LesionDrawing, stack: Stack): readonly Gap[] {
 }
 
 export function ghostOn(drawing: LesionDrawing, stack: Stack, image: ImageUid): Region | undefined {
-  const place = stack.places.get(image) ?? -1
-  const gap = gapsOf(drawing, stack).find(({ after, shares }) => place > after && place <= after + shares.length)
-  return gap && madeFor(gap)?.[place - gap.after - 1]
+  const index = stack.indices.get(image) ?? -1
+  const gap = gapsOf(drawing, stack).find(({ after, shares }) => index > after && index <= after + shares.length)
+  return gap && madeFor(gap)?.[index - gap.after - 1]
 }
 
 /** Nothing while they are not all known. Where the outlines have nothing in common, there may be none on the way. */

@@ -4,8 +4,8 @@ import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { stackView, type CellView } from '../../imaging/index.ts'
 import { formatMm, i18n } from '../../ui/index.ts'
 import { setAttribute, svgElement } from '../../viewer/index.ts'
-import { measuredIn, type MeasuredCell } from '../lesions/measured-cell.ts'
-import type { HandOnImage } from './hand.ts'
+import { measuredIn, type MeasuredCell } from '../measured/measured-cell.ts'
+import type { HandOnImage } from './follow-hand.ts'
 import { labelsOn, outlineFill, savedShapesOn, shapesOn, type LineLabel, type Shape } from './lesion-shapes.ts'
 import { imageOnScreen, placeAt } from './place.ts'
 import { ADDS, TAKES } from './strokes.ts'
@@ -17,10 +17,10 @@ type Options = {
   readonly saved: readonly VolumeResultRecord[]
 }
 
-function elementOf({ path, look, takes }: Shape): SVGElement {
+function elementOf({ path, paint, takes }: Shape): SVGElement {
   const title = takes === 'ghost' ? [svgElement('title', {}, [i18n.t('viewer:volumeMeasure.slice.interpolate.clickToAccept')])] : []
   const effect = { 'vector-effect': 'non-scaling-stroke', 'stroke-linejoin': 'round', 'fill-rule': 'evenodd' }
-  return svgElement('path', { d: path, ...effect, ...look, ...(takes && { 'data-takes': takes }) }, title)
+  return svgElement('path', { d: path, ...effect, ...paint, ...(takes && { 'data-takes': takes }) }, title)
 }
 
 /** From pixels of the image to the cell. */
@@ -37,8 +37,8 @@ function labelOf({ line, axis, mm, color }: LineLabel, view: CellView): SVGEleme
   const ends = [line.from, line.to].map((end) => view.placeOfPixel(...end))
   const right = ends.flatMap((end) => (end ? [end] : [])).toSorted((a, b) => b[0] - a[0])[0]
   if (!right) return []
-  const look = { 'font-family': 'system-ui, sans-serif', 'font-size': 13, 'font-weight': 600, fill: `color-mix(in srgb, ${color} 45%, white)`, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
-  return [svgElement('text', { x: right[0] + 8, y: right[1] + 4, ...look }, [mm === undefined ? axis.toUpperCase() : `${axis.toUpperCase()} ${formatMm(mm)} mm`])]
+  const paint = { 'font-family': 'system-ui, sans-serif', 'font-size': 13, 'font-weight': 600, fill: `color-mix(in srgb, ${color} 45%, white)`, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
+  return [svgElement('text', { x: right[0] + 8, y: right[1] + 4, ...paint }, [mm === undefined ? axis.toUpperCase() : `${axis.toUpperCase()} ${formatMm(mm)} mm`])]
 }
 
 type LesionPicture = {

@@ -4,16 +4,16 @@ import type { Polygon, VolumeResultRecord } from '#shared/lesions/volume-records
 import { piecesOf } from '../../../workers/lesions/drawing/pieces.ts'
 import type { Region } from '../../../workers/lesions/region.ts'
 import type { ImageUid, Lesion, Line } from '../../lesions/index.ts'
-import { lengthOf } from '../lesions/lesion-figures.ts'
-import { INACTIVE_LESION_FILL_FACTOR, USUAL_FILL } from '../lesions/lesion-limits.ts'
-import type { Measured } from '../lesions/measured-cell.ts'
+import { lengthOf } from '../measured/lesion-figures.ts'
+import { INACTIVE_LESION_FILL_FACTOR, USUAL_FILL } from '../measured/lesion-limits.ts'
+import type { Measured } from '../measured/measured-cell.ts'
 import { ghostOn } from './ghosts.ts'
 
-type Look = Readonly<Record<string, string | number>>
+type Paint = Readonly<Record<string, string | number>>
 
 export type Shape = {
   readonly path: string
-  readonly look: Look
+  readonly paint: Paint
   /** What a press on it does. */
   readonly takes?: 'ghost' | `${'a' | 'b'}-${'from' | 'to'}`
 }
@@ -37,10 +37,10 @@ function pathOf(region: Region): string {
   return path
 }
 
-const GHOST: Look = { fill: 'rgba(45, 212, 191, 0.12)', stroke: '#2dd4bf', 'stroke-width': 2, 'stroke-dasharray': '6 4' }
-const ghostOfOther = (color: string): Look =>
+const GHOST: Paint = { fill: 'rgba(45, 212, 191, 0.12)', stroke: '#2dd4bf', 'stroke-width': 2, 'stroke-dasharray': '6 4' }
+const ghostOfOther = (color: string): Paint =>
   ({ fill: color, 'fill-opacity': 0.08, stroke: color, 'stroke-opacity': 0.7, 'stroke-width': 1, 'stroke-dasharray': '5 4' })
-const savedLook = (color: string): Look => ({ fill: color, 'fill-opacity': 0.12, stroke: color, 'stroke-opacity': 0.95, 'stroke-width': 1.75 })
+const savedPaint = (color: string): Paint => ({ fill: color, 'fill-opacity': 0.12, stroke: color, 'stroke-opacity': 0.95, 'stroke-width': 1.75 })
 
 /** From below: the active lesion lies on the others. */
 export function shapesOn(image: ImageUid, cell: Measured, isOpen: boolean): readonly Shape[] {
@@ -57,16 +57,16 @@ function shapesOf({ id, color, drawing }: Lesion, image: ImageUid, { activeId, s
   const lines = (['a', 'b'] as const).flatMap((axis): Shape[] => {
     const line = drawing.lines[axis]
     if (line?.image !== image) return []
-    const look: Look = { fill: 'none', stroke: color, 'stroke-width': isActive ? 2 : 1 }
+    const paint: Paint = { fill: 'none', stroke: color, 'stroke-width': isActive ? 2 : 1 }
     const ends = isActive && isOpen ? (['from', 'to'] as const) : []
     return [
-      { path: openPath([line.from, line.to]), look },
-      ...ends.map((end): Shape => ({ path: dot(line[end]), look: { ...look, 'stroke-width': 9, 'stroke-linecap': 'round' }, takes: `${axis}-${end}` })),
+      { path: openPath([line.from, line.to]), paint },
+      ...ends.map((end): Shape => ({ path: dot(line[end]), paint: { ...paint, 'stroke-width': 9, 'stroke-linecap': 'round' }, takes: `${axis}-${end}` })),
     ]
   })
   return [
-    ...(region ? [{ path: pathOf(region), look: { fill: color, 'fill-opacity': fill, stroke: color, 'stroke-width': isActive ? 1.5 : 1 } }] : []),
-    ...(ghost ? [{ path: pathOf(ghost), look: isActive ? GHOST : ghostOfOther(color), ...(isActive && { takes: 'ghost' as const }) }] : []),
+    ...(region ? [{ path: pathOf(region), paint: { fill: color, 'fill-opacity': fill, stroke: color, 'stroke-width': isActive ? 1.5 : 1 } }] : []),
+    ...(ghost ? [{ path: pathOf(ghost), paint: isActive ? GHOST : ghostOfOther(color), ...(isActive && { takes: 'ghost' as const }) }] : []),
     ...lines,
   ]
 }
@@ -75,9 +75,9 @@ function shapesOf({ id, color, drawing }: Lesion, image: ImageUid, { activeId, s
 export const savedShapesOn = (image: ImageUid, saved: readonly VolumeResultRecord[]): readonly Shape[] =>
   saved.flatMap(({ color, outlines, abcLines = [] }) => [
     ...outlines.filter(({ sopInstanceUID }) => sopInstanceUID === image)
-      .map(({ outer, holes }) => ({ path: [outer, ...holes].map(closedPath).join(''), look: savedLook(color) })),
+      .map(({ outer, holes }) => ({ path: [outer, ...holes].map(closedPath).join(''), paint: savedPaint(color) })),
     ...abcLines.filter(({ sopInstanceUID }) => sopInstanceUID === image)
-      .map(({ p1, p2 }) => ({ path: openPath([p1, p2]), look: { ...savedLook(color), fill: 'none' } })),
+      .map(({ p1, p2 }) => ({ path: openPath([p1, p2]), paint: { ...savedPaint(color), fill: 'none' } })),
   ])
 
 export const labelsOn = (image: ImageUid, { lesions, stack }: Measured): readonly LineLabel[] =>

@@ -1,6 +1,6 @@
 /** The two diameters of a lesion. */
 import type { LesionDrawing, Line } from '../../lesions/index.ts'
-import { beginLesionEdit, editLesion } from '../lesions/edit-lesion.ts'
+import { beginLesionEdit, editLesion } from '../measured/edit-lesion.ts'
 import { openPath } from './lesion-shapes.ts'
 import { layPenDown } from './pen.ts'
 import type { Place } from './place.ts'
@@ -29,7 +29,7 @@ export function newLine({ cell, lesionId, color }: Target, axis: Axis, { uid, at
       return true
     },
     undo: () => false,
-    draft: () => [{ path: openPath([from, to]), look: { fill: 'none', stroke: color, 'stroke-width': 2 } }],
+    draft: () => [{ path: openPath([from, to]), paint: { fill: 'none', stroke: color, 'stroke-width': 2 } }],
   }
 }
 

@@ -1,7 +1,7 @@
 /** What draws lesions. The user has it in hand while the cell's tool is the one for lesions, and puts it down with that. */
 import { changedHand, type Hand } from '../../lesions/index.ts'
 import { DEFAULT_TOOL } from '../../tools/index.ts'
-import type { MeasuredCell } from '../lesions/measured-cell.ts'
+import type { MeasuredCell } from '../measured/measured-cell.ts'
 
 type CellWithPen = Pick<MeasuredCell, 'lesions' | 'tools'>
 

@@ -3,8 +3,8 @@ import { numberedUid } from '#shared/images/own-uids.ts'
 import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { headerOfImage, numbersOf, stackView, type ImageId } from '../../imaging/index.ts'
 import type { ImageUid } from '../../lesions/index.ts'
-import { stackIn, type MeasuredCell } from '../lesions/measured-cell.ts'
-import { imageOf, type StackImage } from '../lesions/stack.ts'
+import { stackIn, type MeasuredCell } from '../measured/measured-cell.ts'
+import { imageOf, type StackImage } from '../measured/stack.ts'
 
 export type Place = {
   readonly uid: ImageUid
@@ -20,7 +20,7 @@ export function imageOnScreen(cell: MeasuredCell): { readonly uid: ImageUid; rea
   const header = imageId && headerOfImage(imageId)
   if (!header) return undefined
   const uid = header.SOPInstanceUID as string | undefined
-  const isOwn = stackIn(cell).places.has(uid ?? '')
+  const isOwn = stackIn(cell).indices.has(uid ?? '')
   return { uid: isOwn ? uid! : numberedUid(uid, numbersOf(header.InstanceNumber)[0], numbersOf(header.ImagePositionPatient)), imageId }
 }
 

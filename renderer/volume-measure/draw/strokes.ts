@@ -2,7 +2,7 @@
 import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { withPolygon, withStroke } from '../../../workers/lesions/drawing/draw.ts'
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
-import { beginLesionEdit, editLesion, withRegion } from '../lesions/edit-lesion.ts'
+import { beginLesionEdit, editLesion, withRegion } from '../measured/edit-lesion.ts'
 import type { LesionDrawing } from '../../lesions/index.ts'
 import { openPath } from './lesion-shapes.ts'
 import type { Place } from './place.ts'
@@ -27,7 +27,7 @@ export function penStroke({ cell, lesionId, color }: Target, { uid, image, at: s
     undo: () => false,
     draft(change) {
       const stroke = change === 'take' ? TAKES : color
-      return [{ path: openPath(points), look: { fill: stroke, 'fill-opacity': 0.1, stroke, 'stroke-width': 1.5 } }]
+      return [{ path: openPath(points), paint: { fill: stroke, 'fill-opacity': 0.1, stroke, 'stroke-width': 1.5 } }]
     },
   }
 }

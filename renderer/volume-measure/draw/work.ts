@@ -1,6 +1,6 @@
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
 import type { ImageUid } from '../../lesions/index.ts'
-import type { MeasuredCell } from '../lesions/measured-cell.ts'
+import type { MeasuredCell } from '../measured/measured-cell.ts'
 import type { Shape } from './lesion-shapes.ts'
 import type { Place } from './place.ts'
 

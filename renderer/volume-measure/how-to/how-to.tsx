@@ -17,11 +17,11 @@ function HowToButton({ label, onClick }: HowToButtonProps) {
 type HowToProps = {
   readonly step: HowToStep
   /** The drawing itself as a button, or a small sign. */
-  readonly look: 'picture' | 'sign'
+  readonly button: 'picture' | 'sign'
   readonly cellElement: Element | null
 }
 
-export function HowTo({ step, look, cellElement }: HowToProps) {
+export function HowTo({ step, button, cellElement }: HowToProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const [isOpen, setIsOpen] = useState(false)
   const { method, title, text } = STEPS[step]
@@ -29,7 +29,7 @@ export function HowTo({ step, look, cellElement }: HowToProps) {
   const open = () => setIsOpen(true)
   return (
     <>
-      {look === 'sign' ? <HowToButton label={t('howTo.open')} onClick={open} /> : <Thumbnail step={step} onClick={open} />}
+      {button === 'sign' ? <HowToButton label={t('howTo.open')} onClick={open} /> : <Thumbnail step={step} onClick={open} />}
       {isOpen && (
         <HowToDialog title={t('howTo.title', { step: name })} text={t(text)} method={method} cellElement={cellElement} onClose={() => setIsOpen(false)}>
           <HowToStepAnimation stepId={step} />

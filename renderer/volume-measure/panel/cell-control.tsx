@@ -10,19 +10,19 @@ import { tooltip } from '../../ui/index.ts'
 import type { Cell } from '../../viewer/index.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
 import { activeLesion, changeLesion, chooseLesionMethod } from '../../lesions/index.ts'
-import { spacingIn } from '../lesions/measured-cell.ts'
-import { checkVolumeMeasureEligibility } from '../lesions/spacing-analysis.ts'
+import { spacingIn } from '../measured/measured-cell.ts'
+import { checkVolumeMeasureEligibility } from '../measured/spacing-analysis.ts'
 import {
   MeasuredCellContext, useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStack,
-} from '../lesions/use-measured-cell.ts'
-import { middlePlace } from '../results/saved-places.ts'
+} from '../measured/use-measured-cell.ts'
+import { middleIndex } from '../results/saved-images.ts'
 import { isLeaveDirty, requestLeave } from '../saving/leaving.ts'
 import { followSaved, openSaved } from '../saving/open-saved.ts'
 import { giveOwnColors } from '../saving/own-colors.ts'
 import { noteMeasuringBegun } from '../saving/save-lesions.ts'
 import { isEmpty } from '../saving/unsaved.ts'
 import { useStudyResults } from '../saving/use-results.ts'
-import { placeToOpen, savedRowState } from '../saving/saved-rows.ts'
+import { wayToOpen, savedRowState } from '../saving/saved-rows.ts'
 import { SavedLesionsPanel } from '../saved/saved-panel.tsx'
 import { SavedPreview } from '../saved/saved-preview.tsx'
 import { isShown, NONE_SHOWN } from '../saved/shown-saved.ts'
@@ -91,8 +91,8 @@ function Control() {
   const back = () => requestLeave({ cells: [cell], scope: 'active' }, () =>
     cell.lesions.setState((list) => changeLesion(list, activeLesion(list).id, (lesion) => chooseLesionMethod(lesion, null))))
   const goTo = (record: VolumeResultRecord) => {
-    const place = middlePlace(record, stack.images.map(({ uid }) => uid))
-    if (place !== undefined) cell.showSlice(place + 1)
+    const index = middleIndex(record, stack.images.map(({ uid }) => uid))
+    if (index !== undefined) cell.showSlice(index + 1)
   }
   const edit = (record: VolumeResultRecord) => {
     const begin = () => {
@@ -100,7 +100,7 @@ function Control() {
       if (!isOpen) open()
       goTo(record)
     }
-    if (placeToOpen(record, cell.lesions.getState()).type === 'active') requestLeave({ cells: [cell], scope: 'active' }, begin)
+    if (wayToOpen(record, cell.lesions.getState()).type === 'active') requestLeave({ cells: [cell], scope: 'active' }, begin)
     else begin()
   }
 

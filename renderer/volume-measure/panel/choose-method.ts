@@ -2,7 +2,7 @@
 import { reportUsage } from '../../analytics/index.ts'
 import { beginNewLesion } from '../cards/new-lesion.ts'
 import { activeLesion, changeLesion, chooseLesionMethod, type Lesion, type Method } from '../../lesions/index.ts'
-import { measuredSeriesOf, spacingIn, type MeasuredCell } from '../lesions/measured-cell.ts'
+import { measuredSeriesOf, spacingIn, type MeasuredCell } from '../measured/measured-cell.ts'
 import { isEmpty, methodOf } from '../saving/unsaved.ts'
 
 type MethodState = 'start' | 'continue' | 'startNew'

@@ -5,7 +5,7 @@ import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { IconButton, Notice, tooltip } from '../../ui/index.ts'
 import { CELL_FLOAT_INSET_PX, CELL_FLOAT_RIGHT_INSET_PX } from '../float/cell-float.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
-import { useLesions, usePen, useSpacing } from '../lesions/use-measured-cell.ts'
+import { useLesions, usePen, useSpacing } from '../measured/use-measured-cell.ts'
 import { activeLesion, type Method } from '../../lesions/index.ts'
 import { SpacingDeltaLabel, SpacingGradeChip, SpacingGradeOnlyChip } from '../spacing/spacing-chips.tsx'
 import styles from './panel.module.css'
@@ -52,7 +52,7 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
   } as CSSProperties
   return (
     <aside ref={panel} role="dialog" tabIndex={-1} aria-label={t('title')} data-volume-measure-panel="" style={style}
-      className={`${styles.place} ${method ? styles.folding : ''}`}
+      className={`${styles.float} ${method ? styles.folding : ''}`}
     >
       <div className={styles.panel}>
         <header className={styles.header} {...handle} {...tooltip(t('dragHint'))}>

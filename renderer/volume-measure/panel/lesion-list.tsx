@@ -5,7 +5,7 @@ import { Button, IconButton, radio, radioGroup, tooltip } from '../../ui/index.t
 import { DeleteQuestion } from '../cards/delete-question.tsx'
 import { beginNewLesion } from '../cards/new-lesion.ts'
 import { activateLesion, canAddLesion, MAX_LESIONS_PER_CELL, removeLesion, type Lesion } from '../../lesions/index.ts'
-import { useMeasured, useMeasuredCell } from '../lesions/use-measured-cell.ts'
+import { useMeasured, useMeasuredCell } from '../measured/use-measured-cell.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import { namesIn } from '../saving/build-record.ts'
 import { saveLesions } from '../saving/save-lesions.ts'

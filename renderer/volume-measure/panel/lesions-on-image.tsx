@@ -6,7 +6,7 @@ import { CutLayer } from '../body/cut-layer.tsx'
 import { useLesionBody } from '../body/use-lesion-body.ts'
 import { LesionLayer, type LesionLayerProps } from '../draw/lesion-layer.tsx'
 import type { Lesion } from '../../lesions/index.ts'
-import { useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../lesions/use-measured-cell.ts'
+import { useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import styles from './panel.module.css'
 
 /** As they were drawn, or where another plane cuts through them. */

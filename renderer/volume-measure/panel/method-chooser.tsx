@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { Button, tooltip } from '../../ui/index.ts'
 import { MethodPicture } from '../cards/method-picture.tsx'
 import { canAddLesion, MAX_LESIONS_PER_CELL } from '../../lesions/index.ts'
-import { useActiveLesion, useLesions, useMeasuredCell, useSpacing } from '../lesions/use-measured-cell.ts'
+import { useActiveLesion, useLesions, useMeasuredCell, useSpacing } from '../measured/use-measured-cell.ts'
 import { chooseMethod, methodState } from './choose-method.ts'
 import styles from './panel.module.css'
 

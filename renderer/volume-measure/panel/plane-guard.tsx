@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { Button } from '../../ui/index.ts'
-import { useActiveLesion, useMeasuredCell } from '../lesions/use-measured-cell.ts'
+import { useActiveLesion, useMeasuredCell } from '../measured/use-measured-cell.ts'
 import styles from './panel.module.css'
 
 /** On a plane that the series was not acquired in nothing is measured. */

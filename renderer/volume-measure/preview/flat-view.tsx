@@ -1,17 +1,17 @@
 import type { Ring } from '../../../workers/lesions/body/rings.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
 import { minus, type Vector3 } from '#shared/geometry/vectors.ts'
-import { seenAt, type Look } from './look.ts'
+import { seenAt, type Projection } from './projection.ts'
 import type { Scene } from './surface-painter.ts'
 import styles from './lesion-preview.module.css'
 
-type FlatViewProps = { readonly rings: readonly Ring[]; readonly spacing: Spacing; readonly scene: Scene; readonly look: Look }
+type FlatViewProps = { readonly rings: readonly Ring[]; readonly spacing: Spacing; readonly scene: Scene; readonly projection: Projection }
 
 /** The lines around a lesion, slice over slice: for machines without graphics, and for who likes it plain. */
-export function FlatView({ rings, spacing, scene: { middle, reach, plane }, look }: FlatViewProps) {
+export function FlatView({ rings, spacing, scene: { middle, reach, plane }, projection }: FlatViewProps) {
   const pathOf = (points: readonly Vector3[]) => {
     const places = points.map((point) => {
-      const [x, y] = seenAt(look, minus(point, middle))
+      const [x, y] = seenAt(projection, minus(point, middle))
       return `${(100 * (1 + x / reach)).toFixed(1)} ${(100 * (1 - y / reach)).toFixed(1)}`
     })
     return `M${places.join('L')}Z`

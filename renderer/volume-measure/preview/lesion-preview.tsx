@@ -7,12 +7,12 @@ import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { Dialog, Notice, Spinner } from '../../ui/index.ts'
 import { keepParts, volumeOfPartsCm3 } from '../body/lesion-parts.ts'
 import { stackFrameOf } from '../body/stack-frame.ts'
-import type { MeasuredCell } from '../lesions/measured-cell.ts'
-import { reportFailure } from '../lesions/report-failure.ts'
-import type { Stack } from '../lesions/stack.ts'
+import type { MeasuredCell } from '../measured/measured-cell.ts'
+import { reportFailure } from '../measured/report-failure.ts'
+import type { Stack } from '../measured/stack.ts'
 import { FlatView } from './flat-view.tsx'
 import styles from './lesion-preview.module.css'
-import { lookOf, seenAt, surfaceAt, type Eye } from './look.ts'
+import { projectionOf, seenAt, surfaceAt, type Eye } from './projection.ts'
 import { PartsList } from './parts-list.tsx'
 import { SolidView } from './solid-view.tsx'
 import { sliceCorners, spaceOf } from './space.ts'
@@ -58,7 +58,7 @@ export function LesionPreview({
     setDrawing('failed')
   }
   const { slices, spacing, found, views, arePartsShown, shapes, rings, isBuilding } =
-    useLesionShapes({ lesion, others, stack, showsAll, isFlat, looksForParts: !isSaved, onFailure: fail })
+    useLesionShapes({ lesion, others, stack, showsAll, isFlat, findsParts: !isSaved, onFailure: fail })
   const frame = useMemo(() => stackFrameOf(instances, stack.spacingMm), [instances, stack])
 
   const scene = useMemo(() => spacing && frame && {
@@ -80,9 +80,9 @@ export function LesionPreview({
   }
   const pick = (x: number, y: number, eye: Eye) => {
     if (!scene || !frame || !arePartsShown) return
-    const look = lookOf(eye, frame)
-    const [middleX, middleY] = seenAt(look, scene.middle)
-    select(surfaceAt(scene.shapes.map(({ surface }) => surface), look, middleX + x * scene.reach, middleY + y * scene.reach))
+    const projection = projectionOf(eye, frame)
+    const [middleX, middleY] = seenAt(projection, scene.middle)
+    select(surfaceAt(scene.shapes.map(({ surface }) => surface), projection, middleX + x * scene.reach, middleY + y * scene.reach))
   }
   const choose = (action: PartAction) => {
     const chosen = views[selected ?? -1]?.parts
@@ -102,8 +102,8 @@ export function LesionPreview({
           <TurningView label={title} onClick={pick}>
             {(eye) => (
               <>
-                {scene && frame && !isFlat && <SolidView scene={scene} look={lookOf(eye, frame)} onFailure={fail} />}
-                {scene && frame && isFlat && <FlatView scene={scene} look={lookOf(eye, frame)} rings={rings ?? []} spacing={spacing!} />}
+                {scene && frame && !isFlat && <SolidView scene={scene} projection={projectionOf(eye, frame)} onFailure={fail} />}
+                {scene && frame && isFlat && <FlatView scene={scene} projection={projectionOf(eye, frame)} rings={rings ?? []} spacing={spacing!} />}
                 {!scene && <p>{t('volumeMeasure.slice.preview.noData')}</p>}
                 {isBuilding && (
                   <div className={styles.building}>

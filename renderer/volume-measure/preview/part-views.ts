@@ -1,6 +1,6 @@
-/** How the parts of a lesion are offered: each by itself, and what is hardly worth a look together. */
+/** Groups the parts of a lesion for the list below its 3-D view: small bits are one entry together. */
 import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
-import { MOST_PARTS_SHOWN, SMALL_BIT_SHARE } from '../lesions/lesion-limits.ts'
+import { MOST_PARTS_SHOWN, SMALL_BIT_SHARE } from '../measured/lesion-limits.ts'
 import { VOLUME_RESULT_COLORS } from '../../lesions/index.ts'
 
 export type PartView = {

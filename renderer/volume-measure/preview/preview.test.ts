@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
-import { FIRST_EYE, lookOf, surfaceAt, turnedBy } from './look.ts'
+import { FIRST_EYE, projectionOf, surfaceAt, turnedBy } from './projection.ts'
 import { partViewsOf } from './part-views.ts'
 
 const part = (voxels: number): LesionPart => ({ voxels, core: 0, slices: [] })
@@ -23,7 +23,7 @@ const AXIAL = { first: [0, 0, 0], column: [2, 0, 0], row: [0, 2, 0], slice: [0, 
 
 test('a lesion is seen as it lies in the patient, whichever way its slices run', () => {
   const front = { right: [1, 0, 0], up: [0, 0, 1] } as const
-  const [column, row, slice] = lookOf(front, AXIAL)
+  const [column, row, slice] = projectionOf(front, AXIAL)
   // Along the rows to the right, down a column away from the viewer, from slice to slice to the feet.
   for (const [axis, way] of [column, row, slice].entries()) for (let at = 0; at < 3; at++) expect(way[at]).toBeCloseTo([[1, 0, 0], [0, 0, -1], [0, -1, 0]][axis]![at]!)
   const turned = turnedBy(turnedBy(FIRST_EYE, 0.3, -0.2), -1, 2)

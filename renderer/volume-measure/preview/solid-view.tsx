@@ -1,21 +1,21 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { followSizes } from '../../ui/index.ts'
-import type { Look } from './look.ts'
+import type { Projection } from './projection.ts'
 import { createPainter, type Painter, type Scene } from './surface-painter.ts'
 import styles from './lesion-preview.module.css'
 
-type SolidViewProps = { readonly scene: Scene; readonly look: Look; readonly onFailure: (error: unknown) => void }
+type SolidViewProps = { readonly scene: Scene; readonly projection: Projection; readonly onFailure: (error: unknown) => void }
 
 /** Fills its place with a picture of surfaces. Without graphics, or once they are lost, somebody else has to draw. */
-export function SolidView({ scene, look, onFailure }: SolidViewProps) {
-  const place = useRef<HTMLDivElement>(null)
+export function SolidView({ scene, projection, onFailure }: SolidViewProps) {
+  const container = useRef<HTMLDivElement>(null)
   const painter = useRef<Painter>(undefined)
   const fail = useEffectEvent(onFailure)
-  const draw = useEffectEvent(() => painter.current?.draw(scene, look))
+  const draw = useEffectEvent(() => painter.current?.draw(scene, projection))
   useLayoutEffect(() => {
     // A canvas that has given its context back never gets another one.
     const canvas = document.createElement('canvas')
-    place.current!.replaceChildren(canvas)
+    container.current!.replaceChildren(canvas)
     let unfollow = () => {}
     try {
       painter.current = createPainter(canvas, () => fail(new Error('webgl_context_lost')))
@@ -33,6 +33,6 @@ export function SolidView({ scene, look, onFailure }: SolidViewProps) {
       painter.current = undefined
     }
   }, [])
-  useLayoutEffect(() => painter.current?.draw(scene, look), [scene, look])
-  return <div ref={place} aria-hidden className={styles.solid} />
+  useLayoutEffect(() => painter.current?.draw(scene, projection), [scene, projection])
+  return <div ref={container} aria-hidden className={styles.solid} />
 }

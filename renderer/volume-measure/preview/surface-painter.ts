@@ -1,7 +1,7 @@
 /** Draws surfaces with a graphics context of its own, which it gives back at the end. */
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
-import type { Look } from './look.ts'
+import type { Projection } from './projection.ts'
 
 type Shape = { readonly surface: Surface; readonly color: Vector3; readonly opacity: number }
 
@@ -17,13 +17,13 @@ export type Scene = {
 const POINTS = `#version 300 es
 in vec3 point;
 in vec3 normal;
-uniform mat3 look;
+uniform mat3 projection;
 uniform vec3 middle;
 uniform float reach;
 out vec3 facing;
 void main() {
-  vec3 seen = look * (point - middle) / reach;
-  facing = look * normal;
+  vec3 seen = projection * (point - middle) / reach;
+  facing = projection * normal;
   gl_Position = vec4(seen.xy, -seen.z / 4.0, 1);
 }`
 
@@ -68,8 +68,8 @@ export function createPainter(canvas: HTMLCanvasElement, onLost: () => void) {
   if (!context) throw new Error('There is no graphics context')
   const gl = context
   const program = programOf(gl)
-  const place = (name: string) => gl.getUniformLocation(program, name)
-  const places = { look: place('look'), middle: place('middle'), reach: place('reach'), color: place('color'), isLit: place('isLit') }
+  const locationOf = (name: string) => gl.getUniformLocation(program, name)
+  const uniforms = { projection: locationOf('projection'), middle: locationOf('middle'), reach: locationOf('reach'), color: locationOf('color'), isLit: locationOf('isLit') }
   const meshes = new Map<Surface, Mesh>()
   const lost = (event: Event) => {
     event.preventDefault()
@@ -96,7 +96,7 @@ export function createPainter(canvas: HTMLCanvasElement, onLost: () => void) {
     const mesh = meshes.get(surface) ?? meshOf(surface)
     meshes.set(surface, mesh)
     gl.bindVertexArray(mesh.array)
-    gl.uniform4f(places.color, ...color, opacity)
+    gl.uniform4f(uniforms.color, ...color, opacity)
     const draw = () => gl.drawElements(gl.TRIANGLES, mesh.count, gl.UNSIGNED_INT, 0)
     if (opacity < 1) {
       // First how near it is: of what can be seen through only the front is drawn.
@@ -110,13 +110,13 @@ export function createPainter(canvas: HTMLCanvasElement, onLost: () => void) {
   const drawPlane = (corners: readonly Vector3[]) => {
     gl.bindVertexArray(plane.array)
     fill(0, Float32Array.from(corners.flat()), plane.points)
-    gl.uniform4f(places.color, ...PLANE)
-    gl.uniform1i(places.isLit, 0)
+    gl.uniform4f(uniforms.color, ...PLANE)
+    gl.uniform1i(uniforms.isLit, 0)
     gl.drawArrays(gl.TRIANGLE_FAN, 0, corners.length)
   }
 
   return {
-    draw({ shapes, plane: corners, middle, reach }: Scene, look: Look): void {
+    draw({ shapes, plane: corners, middle, reach }: Scene, projection: Projection): void {
       gl.viewport(0, 0, canvas.width, canvas.height)
       gl.clearColor(...BACKGROUND)
       gl.clear(gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT)
@@ -125,10 +125,10 @@ export function createPainter(canvas: HTMLCanvasElement, onLost: () => void) {
       gl.enable(gl.BLEND)
       gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA)
       gl.useProgram(program)
-      gl.uniformMatrix3fv(places.look, false, look.flat())
-      gl.uniform3f(places.middle, ...middle)
-      gl.uniform1f(places.reach, reach)
-      gl.uniform1i(places.isLit, 1)
+      gl.uniformMatrix3fv(uniforms.projection, false, projection.flat())
+      gl.uniform3f(uniforms.middle, ...middle)
+      gl.uniform1f(uniforms.reach, reach)
+      gl.uniform1i(uniforms.isLit, 1)
       for (const shape of shapes.toSorted((a, b) => b.opacity - a.opacity)) drawShape(shape)
       if (corners) drawPlane(corners)
     },

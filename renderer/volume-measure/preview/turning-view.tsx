@@ -1,6 +1,6 @@
 import { useRef, useState, type KeyboardEvent, type PointerEvent, type ReactNode } from 'react'
 import { distanceInView } from '#shared/geometry/view-place.ts'
-import { FIRST_EYE, turnedBy, type Eye } from './look.ts'
+import { FIRST_EYE, turnedBy, type Eye } from './projection.ts'
 import styles from './lesion-preview.module.css'
 
 /** In radians: for each px that the pointer moves, and for each press of an arrow key. */

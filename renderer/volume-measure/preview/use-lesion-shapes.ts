@@ -8,10 +8,10 @@ import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { colourParts } from '../../ui/index.ts'
 import { partsOfLesion } from '../body/lesion-parts.ts'
 import { useWork } from '../body/use-work.ts'
-import { outlinedSlices, spacingOf } from '../lesions/outlined-slices.ts'
+import { outlinedSlices, spacingOf } from '../measured/outlined-slices.ts'
 import type { Lesion } from '../../lesions/index.ts'
-import { reportFailure } from '../lesions/report-failure.ts'
-import type { Stack } from '../lesions/stack.ts'
+import { reportFailure } from '../measured/report-failure.ts'
+import type { Stack } from '../measured/stack.ts'
 import { partViewsOf } from './part-views.ts'
 
 export type PreviewedLesion = Pick<Lesion, 'id' | 'color' | 'drawing'>
@@ -29,7 +29,7 @@ type Shown = {
   readonly stack: Stack
   readonly showsAll: boolean
   readonly isFlat: boolean
-  readonly looksForParts: boolean
+  readonly findsParts: boolean
   readonly onFailure: (error: unknown) => void
 }
 
@@ -61,12 +61,12 @@ function useSameList(lesions: readonly PreviewedLesion[]): readonly PreviewedLes
   return lesions
 }
 
-export function useLesionShapes({ lesion: { drawing, color }, others, stack, showsAll, isFlat, looksForParts, onFailure }: Shown) {
+export function useLesionShapes({ lesion: { drawing, color }, others, stack, showsAll, isFlat, findsParts, onFailure }: Shown) {
   const slices = useMemo(() => outlinedSlices(drawing, stack), [drawing, stack])
   const spacing = useMemo(() => spacingOf(stack, slices), [stack, slices])
   const isEmpty = slices.length === 0 || !spacing
 
-  const toDivide = useMemo(() => (looksForParts && !isEmpty ? { drawing, stack } : undefined), [looksForParts, isEmpty, drawing, stack])
+  const toDivide = useMemo(() => (findsParts && !isEmpty ? { drawing, stack } : undefined), [findsParts, isEmpty, drawing, stack])
   const found = useWork(toDivide, (input, signal) => partsOfLesion(input.drawing, input.stack, { signal }), reportFailure)
   const views = useMemo(() => partViewsOf(found.result?.parts ?? [], color), [found.result, color])
 

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { withPolygon } from '../../../workers/lesions/drawing/draw.ts'
 import { NOTHING_DRAWN, type LesionDrawing } from '../../lesions/index.ts'
-import type { Stack } from '../lesions/stack.ts'
+import type { Stack } from '../measured/stack.ts'
 import { drawingOfSaved, savedLines, savedOutlines } from './saved-drawing.ts'
 
 const stackOf = (...uids: string[]): Stack =>
-  ({ images: uids.map((uid) => ({ uid, rows: 50, columns: 50 })), places: new Map(uids.map((uid, place) => [uid, place])) })
+  ({ images: uids.map((uid) => ({ uid, rows: 50, columns: 50 })), indices: new Map(uids.map((uid, index) => [uid, index])) })
 const region = withPolygon(undefined, [[5, 5], [20, 5], [20, 30]], 'add', { rows: 50, columns: 50 })!
 
 test('outlines come back on their images, wherever these lie by then, and all or none', () => {

@@ -2,15 +2,15 @@
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { outlinesOf, regionsOf } from '../../../workers/lesions/drawing/stored-outlines.ts'
 import { NOTHING_DRAWN, type LesionDrawing, type Line } from '../../lesions/index.ts'
-import { imageOf, type Stack } from '../lesions/stack.ts'
-import { imagesOfSaved } from './saved-places.ts'
+import { imageOf, type Stack } from '../measured/stack.ts'
+import { imagesOfSaved } from './saved-images.ts'
 
 type SavedDrawing = Pick<VolumeResultRecord, 'outlines' | 'abcLines' | 'abcSlices'>
 
 /** For a lesion that was outlined. */
-export function savedOutlines({ regions }: LesionDrawing, { places }: Stack): Pick<SavedDrawing, 'outlines'> {
-  const place = (uid: string) => places.get(uid) ?? Infinity
-  return { outlines: outlinesOf(new Map([...regions].toSorted(([a], [b]) => place(a) - place(b)))) }
+export function savedOutlines({ regions }: LesionDrawing, { indices }: Stack): Pick<SavedDrawing, 'outlines'> {
+  const index = (uid: string) => indices.get(uid) ?? Infinity
+  return { outlines: outlinesOf(new Map([...regions].toSorted(([a], [b]) => index(a) - index(b)))) }
 }
 
 /** For one that was measured by its diameters. */

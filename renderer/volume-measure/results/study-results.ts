@@ -7,7 +7,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import { applyVolumeOp, type StudyResults } from '#shared/lesions/apply-volume-op.ts'
 import { MAX_RESULT_NAME_CHARS } from '#shared/settings/limits.ts'
 import type { VolumeMeasurementsLoad, VolumeResultRecord, VolumeStoreOp, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
-import { reportFailure } from '../lesions/report-failure.ts'
+import { reportFailure } from '../measured/report-failure.ts'
 
 type Failure = Extract<VolumeStoreReply, { ok: false }>['code']
 

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { useCellElement, useMeasuredCell, useMeasuredSeries, useSlice, useStack } from '../lesions/use-measured-cell.ts'
+import { useCellElement, useMeasuredCell, useMeasuredSeries, useSlice, useStack } from '../measured/use-measured-cell.ts'
 import { LesionPreview } from '../preview/lesion-preview.tsx'
 import { drawingOfSaved } from '../results/saved-drawing.ts'
 

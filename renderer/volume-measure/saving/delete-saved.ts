@@ -1,11 +1,11 @@
 /** Deleting and renaming saved lesions, in the file and in every cell that has them open. */
 import type { VolumeResultRecord, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { emptyLesion } from '../lesions/edit-lesion.ts'
+import { emptyLesion } from '../measured/edit-lesion.ts'
 import { changeLesion, type Lesion } from '../../lesions/index.ts'
 import { allCells } from '../../session/index.ts'
 import type { Cell } from '../../viewer/index.ts'
-import type { MeasuredSeries } from '../lesions/measured-cell.ts'
+import type { MeasuredSeries } from '../measured/measured-cell.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { noteSaveErrors } from './save-lesions.ts'
 

@@ -1,8 +1,8 @@
 /** Before anything that would lose a lesion, the user is asked. Nothing goes on before each one is saved or given up. */
 import { createStore } from 'zustand/vanilla'
 import type { Lesion } from '../../lesions/index.ts'
-import { editLesion, emptyLesion } from '../lesions/edit-lesion.ts'
-import { measuredSeriesOf, type MeasuredCell } from '../lesions/measured-cell.ts'
+import { editLesion, emptyLesion } from '../measured/edit-lesion.ts'
+import { measuredSeriesOf, type MeasuredCell } from '../measured/measured-cell.ts'
 import { savedOf } from '../results/study-results.ts'
 import { saveLesions, saves, savesEnded } from './save-lesions.ts'
 import { isEmpty, lesionsToLose, type LeaveScope } from './unsaved.ts'

@@ -2,13 +2,13 @@
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
 import { activateLesion, addLesion, changeLesion, newLesionId, type LesionDrawing } from '../../lesions/index.ts'
-import { measuredIn, type Measured, type MeasuredCell } from '../lesions/measured-cell.ts'
-import { outlinedSlicesOf, sliceVolumeOf } from '../lesions/lesion-figures.ts'
-import type { Stack } from '../lesions/stack.ts'
-import { finishedWizard } from '../lesions/threshold-params.ts'
+import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
+import { outlinedSlicesOf, sliceVolumeOf } from '../measured/lesion-figures.ts'
+import type { Stack } from '../measured/stack.ts'
+import { finishedWizard } from '../measured/threshold-params.ts'
 import { drawingOfSaved } from '../results/saved-drawing.ts'
 import { saves } from './save-lesions.ts'
-import { placeToOpen } from './saved-rows.ts'
+import { wayToOpen } from './saved-rows.ts'
 import { isEmpty, volumeChangedSinceSaved } from './unsaved.ts'
 
 function report({ method, abcLines = [], outlines }: VolumeResultRecord, { series }: Measured, step: Partial<VolumeMeasureStep>): void {
@@ -35,9 +35,9 @@ function interpolatedWhenSaved(record: VolumeResultRecord, drawing: LesionDrawin
 export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boolean {
   const before = measuredIn(cell)
   const { method, color, outlines, spacingGrade, threshold } = record
-  const place = placeToOpen(record, before)
-  if (place.type === 'open') {
-    cell.lesions.setState((now) => changeLesion(activateLesion(now, place.lesionId), place.lesionId, (lesion) => ({ ...lesion, method, kind: method })))
+  const way = wayToOpen(record, before)
+  if (way.type === 'open') {
+    cell.lesions.setState((now) => changeLesion(activateLesion(now, way.lesionId), way.lesionId, (lesion) => ({ ...lesion, method, kind: method })))
     return true
   }
   const drawing = drawingOfSaved(record, before.stack)
@@ -48,9 +48,9 @@ export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boole
   // What undo knows of the lesion whose place it takes is not its own.
   const id = newLesionId(cell.viewportId)
   const now = cell.lesions.getState()
-  const list = place.type === 'new'
+  const list = way.type === 'new'
     ? addLesion(now, id)
-    : { ...changeLesion(now, place.lesionId, (lesion) => ({ ...lesion, id })), activeId: id }
+    : { ...changeLesion(now, way.lesionId, (lesion) => ({ ...lesion, id })), activeId: id }
   const isCt = before.series.modality === 'CT'
   const wizard = method === 'auto' ? finishedWizard(threshold, drawing.regions.size, before.stack, isCt) : null
   const opened = changeLesion(list, id, (lesion) => ({ ...lesion, recordId: record.id, color, method, kind: method, drawing, wizard, saved: { record, drawing } }))

@@ -1,5 +1,5 @@
 import { withOwnColors } from '../../lesions/index.ts'
-import { measuredSeriesOf, type MeasuredCell } from '../lesions/measured-cell.ts'
+import { measuredSeriesOf, type MeasuredCell } from '../measured/measured-cell.ts'
 import { savedOf } from '../results/study-results.ts'
 
 /** Saved lesions of the series may be shown beside those of the cell: on the image, only their colours tell them apart. */

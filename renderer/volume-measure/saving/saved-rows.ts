@@ -1,18 +1,18 @@
 /** What can be done with a saved lesion in the series that a cell shows. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { activeLesion, canAddLesion, type LesionList } from '../../lesions/index.ts'
-import type { Stack } from '../lesions/stack.ts'
-import { hasSavedPlace, imagesOfSaved } from '../results/saved-places.ts'
+import type { Stack } from '../measured/stack.ts'
+import { namesImages, imagesOfSaved } from '../results/saved-images.ts'
 import { isEmpty } from './unsaved.ts'
 
 export type SavedRowState = { readonly canShow: boolean; readonly why?: 'no_position' | 'not_loaded' | 'other_series' }
 
 /** One from another series cannot be measured on here, whatever else it lacks. */
-export function savedRowState(record: VolumeResultRecord, seriesInstanceUID: string, { places, spacingMm }: Stack): SavedRowState {
+export function savedRowState(record: VolumeResultRecord, seriesInstanceUID: string, { indices, spacingMm }: Stack): SavedRowState {
   if (record.seriesInstanceUID !== seriesInstanceUID) return { canShow: false, why: 'other_series' }
-  if (!hasSavedPlace(record)) return { canShow: false, why: 'no_position' }
+  if (!namesImages(record)) return { canShow: false, why: 'no_position' }
   // It was measured between slices that lie somewhere, so that without a spacing there are more to come.
-  return spacingMm && imagesOfSaved(record).every((uid) => places.has(uid)) ? { canShow: true } : { canShow: false, why: 'not_loaded' }
+  return spacingMm && imagesOfSaved(record).every((uid) => indices.has(uid)) ? { canShow: true } : { canShow: false, why: 'not_loaded' }
 }
 
 export const canEditSaved = ({ why }: SavedRowState): boolean => why !== 'other_series' && why !== 'not_loaded'
@@ -21,9 +21,9 @@ export const canEditSaved = ({ why }: SavedRowState): boolean => why !== 'other_
  * Where a saved lesion is opened: where it is open already, anew if nothing is left of it there; in the active lesion while
  * that is empty, else beside the others. Only where there is no room for another does it take the place of the active one.
  */
-type OpenPlace = { readonly type: 'open' | 'empty' | 'active'; readonly lesionId: string } | { readonly type: 'new' }
+type WayToOpen = { readonly type: 'open' | 'empty' | 'active'; readonly lesionId: string } | { readonly type: 'new' }
 
-export function placeToOpen({ id }: Pick<VolumeResultRecord, 'id'>, list: LesionList): OpenPlace {
+export function wayToOpen({ id }: Pick<VolumeResultRecord, 'id'>, list: LesionList): WayToOpen {
   const open = list.lesions.find(({ saved }) => saved?.record.id === id)
   if (open) return { type: isEmpty(open.drawing) ? 'empty' : 'open', lesionId: open.id }
   const active = activeLesion(list)

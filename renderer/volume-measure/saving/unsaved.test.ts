@@ -2,14 +2,14 @@ import { expect, test } from 'vitest'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { lesion as savedLesion } from '../../../tests/stores/make-lesion.ts'
 import { initialLesionList, NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
-import type { Stack } from '../lesions/stack.ts'
-import { placeToOpen, savedRowState } from './saved-rows.ts'
+import type { Stack } from '../measured/stack.ts'
+import { wayToOpen, savedRowState } from './saved-rows.ts'
 import { isSavedUnchanged, lesionsToLose, methodOf, unsavedLesions, volumeOf, whyNotSavable } from './unsaved.ts'
 
 const uids = ['1', '2', '3', '4', '5']
 const stack: Stack = {
   images: uids.map((uid) => ({ uid, rows: 100, columns: 100, pixelSpacing: [1, 1] })),
-  places: new Map(uids.map((uid, place) => [uid, place])),
+  indices: new Map(uids.map((uid, index) => [uid, index])),
   spacingMm: 2,
 }
 const cell = { stack, interpolates: true }
@@ -80,10 +80,10 @@ test('what can be done with a saved lesion', () => {
 test('a saved lesion takes the place of another only where there is no room beside it', () => {
   const list = (...lesions: readonly Lesion[]) => ({ lesions, activeId: lesions[0]!.id, nextN: 9 })
   const busy = Array.from({ length: 8 }, (_, n): Lesion => ({ ...empty, id: `${n}`, drawing: measured }))
-  expect(placeToOpen({ id: 'a' }, list(...busy.slice(1), { ...saved(measured), id: 'open' }))).toEqual({ type: 'open', lesionId: 'open' })
+  expect(wayToOpen({ id: 'a' }, list(...busy.slice(1), { ...saved(measured), id: 'open' }))).toEqual({ type: 'open', lesionId: 'open' })
   // Reset since: what was saved is to be had again.
-  expect(placeToOpen({ id: 'a' }, list(busy[0]!, { ...saved(measured), id: 'reset', drawing: NOTHING_DRAWN }))).toEqual({ type: 'empty', lesionId: 'reset' })
-  expect(placeToOpen({ id: 'a' }, list(empty)).type).toBe('empty')
-  expect(placeToOpen({ id: 'a' }, list(...busy.slice(1))).type).toBe('new')
-  expect(placeToOpen({ id: 'a' }, list(...busy))).toEqual({ type: 'active', lesionId: '0' })
+  expect(wayToOpen({ id: 'a' }, list(busy[0]!, { ...saved(measured), id: 'reset', drawing: NOTHING_DRAWN }))).toEqual({ type: 'empty', lesionId: 'reset' })
+  expect(wayToOpen({ id: 'a' }, list(empty)).type).toBe('empty')
+  expect(wayToOpen({ id: 'a' }, list(...busy.slice(1))).type).toBe('new')
+  expect(wayToOpen({ id: 'a' }, list(...busy))).toEqual({ type: 'active', lesionId: '0' })
 })

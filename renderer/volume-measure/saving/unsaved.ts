@@ -1,8 +1,8 @@
 /** What of a lesion would be lost if it went now, and whether it can be saved as it is. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { activeLesion, type Lesion, type LesionDrawing, type LesionList, type Method } from '../../lesions/index.ts'
-import type { Measured } from '../lesions/measured-cell.ts'
-import { abcFiguresOf, isInPixels, outlinedSlicesOf, sliceVolumeOf } from '../lesions/lesion-figures.ts'
+import type { Measured } from '../measured/measured-cell.ts'
+import { abcFiguresOf, isInPixels, outlinedSlicesOf, sliceVolumeOf } from '../measured/lesion-figures.ts'
 
 type Figures = Pick<Measured, 'stack' | 'interpolates'>
 

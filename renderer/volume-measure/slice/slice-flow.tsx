@@ -6,14 +6,14 @@ import { reportUsage } from '../../analytics/index.ts'
 import { Button, Dialog, formatNumber, IconButton, Notice } from '../../ui/index.ts'
 import { FlowFoot } from '../cards/flow-foot.tsx'
 import { Lesion3dButton, LEAST_OUTLINES_3D } from '../cards/lesion-3d.tsx'
-import { useActiveLesion, useCellElement, useLesions, useMeasuredCell, useSpacing, useStack } from '../lesions/use-measured-cell.ts'
+import { useActiveLesion, useCellElement, useLesions, useMeasuredCell, useSpacing, useStack } from '../measured/use-measured-cell.ts'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { TotalVolumeCard } from '../cards/total-volume-card.tsx'
 import { useSliceVolume } from '../cards/use-slice-volume.ts'
 import { HowTo } from '../how-to/how-to.tsx'
 import { layPenDown } from '../draw/pen.ts'
-import { editLesion } from '../lesions/edit-lesion.ts'
-import { isInPixels, type SliceVolume } from '../lesions/lesion-figures.ts'
+import { editLesion } from '../measured/edit-lesion.ts'
+import { isInPixels, type SliceVolume } from '../measured/lesion-figures.ts'
 import styles from './slice.module.css'
 import { SliceToolsSection } from './tools-section.tsx'
 import { useCompact } from './use-compact.ts'
@@ -78,7 +78,7 @@ function Interpolation() {
         <div className={styles.explained}>
           <p>{t('help')}</p>
           {interpolates && <small>{t('ghostHint')}</small>}
-          <HowTo step="slice-fill" look="sign" cellElement={element} />
+          <HowTo step="slice-fill" button="sign" cellElement={element} />
         </div>
       )}
     </section>

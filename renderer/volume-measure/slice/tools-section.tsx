@@ -8,9 +8,9 @@ import {
   BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM, type Hand, type OutlineMode,
 } from '../../lesions/index.ts'
 import { changeHand, takePen } from '../draw/pen.ts'
-import { editLesion, withRegion } from '../lesions/edit-lesion.ts'
+import { editLesion, withRegion } from '../measured/edit-lesion.ts'
 import { Halves } from '../cards/halves.tsx'
-import { useActiveLesion, useCellElement, useLesions, useMeasuredCell, usePen, useSlice, useStack } from '../lesions/use-measured-cell.ts'
+import { useActiveLesion, useCellElement, useLesions, useMeasuredCell, usePen, useSlice, useStack } from '../measured/use-measured-cell.ts'
 import { OutlineOpacitySlider } from '../cards/outline-opacity-slider.tsx'
 import styles from './slice.module.css'
 
@@ -50,7 +50,7 @@ export function SliceToolsSection({ isReady, isCompact }: ToolsSectionProps) {
       {!isArmed && <p role="status" className={styles.tip}>{t('pickTool')}</p>}
       {isCompact ? isArmed && <>{tip}{settings}</> : (
         <div className={styles.mode}>
-          <HowTo step={`slice-${hand.mode}`} look="picture" cellElement={element} />
+          <HowTo step={`slice-${hand.mode}`} button="picture" cellElement={element} />
           <div>{tip}{settings}</div>
         </div>
       )}

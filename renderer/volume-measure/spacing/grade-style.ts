@@ -1,5 +1,5 @@
 import { CircleCheck, CircleDashed, TriangleAlert, type LucideIcon } from 'lucide-react'
-import type { SpacingGrade } from '../lesions/spacing-analysis.ts'
+import type { SpacingGrade } from '../measured/spacing-analysis.ts'
 import styles from './spacing.module.css'
 
 /** How each grade looks wherever it is shown; a series that cannot be measured looks "rough". */

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next'
-import type { SliceSpacing, SliceSpacingAnalysis } from '../lesions/spacing-analysis.ts'
+import type { SliceSpacing, SliceSpacingAnalysis } from '../measured/spacing-analysis.ts'
 import { GRADE_STYLE } from './grade-style.ts'
 import styles from './spacing.module.css'
 

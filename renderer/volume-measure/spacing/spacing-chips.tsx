@@ -1,7 +1,7 @@
 /** What the header of the panel says of the slices; nothing where they could not be measured. */
 import { useTranslation } from 'react-i18next'
 import { formatNumber, tooltip } from '../../ui/index.ts'
-import type { SliceSpacingAnalysis, SpacingGrade } from '../lesions/spacing-analysis.ts'
+import type { SliceSpacingAnalysis, SpacingGrade } from '../measured/spacing-analysis.ts'
 import { GRADE_STYLE } from './grade-style.ts'
 import styles from './spacing.module.css'
 

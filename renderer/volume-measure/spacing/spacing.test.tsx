@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { afterEach, expect, test } from 'vitest'
 import { i18n } from '../../ui/index.ts'
-import type { SliceSpacing } from '../lesions/spacing-analysis.ts'
+import type { SliceSpacing } from '../measured/spacing-analysis.ts'
 import { SpacingCard } from './spacing-card.tsx'
 import { SpacingDeltaLabel, SpacingGradeChip, SpacingGradeOnlyChip } from './spacing-chips.tsx'
 

@@ -4,15 +4,15 @@ import { Button, formatNumber, Notice } from '../../ui/index.ts'
 import { FlowFoot } from '../cards/flow-foot.tsx'
 import { HowTo } from '../how-to/how-to.tsx'
 import { type Wizard, type WizardStep } from '../../lesions/index.ts'
-import { useLesions, useStack } from '../lesions/use-measured-cell.ts'
-import { outlinedSlicesOf, sliceVolumeOf } from '../lesions/lesion-figures.ts'
+import { useLesions, useStack } from '../measured/use-measured-cell.ts'
+import { outlinedSlicesOf, sliceVolumeOf } from '../measured/lesion-figures.ts'
 import { formatCm3 } from '../results/result-text.ts'
-import { BoxCard } from './cards/box-card.tsx'
-import { CorrectionCard } from './cards/correction-card.tsx'
-import { GrowCard } from './cards/grow-card.tsx'
-import { RangeCard } from './cards/range-card.tsx'
-import { SeedCard } from './cards/seed-card.tsx'
-import { StepCard } from './cards/step-card.tsx'
+import { BoxCard } from './steps/box-card.tsx'
+import { CorrectionCard } from './steps/correction-card.tsx'
+import { GrowCard } from './steps/grow-card.tsx'
+import { RangeCard } from './steps/range-card.tsx'
+import { SeedCard } from './steps/seed-card.tsx'
+import { StepCard } from './steps/step-card.tsx'
 import { isCt, lesionOf, reportStep, tell, wizardIn, wizardOf, type Flow } from './run/flow.ts'
 import { abandonGrow } from './run/grow-lesion.ts'
 import { hasBox } from './run/next-wizard.ts'
@@ -76,7 +76,7 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
           <Fragment key={id}>
             <StepCard
               title={title} isOpen={step >= number} isDone={isDone} isExpanded={isExpanded} summary={summaries[id]}
-              howTo={<HowTo step={`auto-${id}`} look="sign" cellElement={cellElement} />} onExpand={() => open(number)}
+              howTo={<HowTo step={`auto-${id}`} button="sign" cellElement={cellElement} />} onExpand={() => open(number)}
             >
               {body}
             </StepCard>
@@ -110,7 +110,7 @@ function useFigures(flow: Flow): Figures {
 /** What has come of each step, once there is something to say. */
 function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures): Readonly<Partial<Record<AutoStep, string>>> {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
-  const { places } = useStack()
+  const { indices } = useStack()
   const { seed, range, grownSlices, isChecked } = wizard
   const ends = (of: NonNullable<Wizard['range']>) => {
     const whole = (value: number) => formatNumber(Math.round(value))
@@ -118,7 +118,7 @@ function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures
   }
   const volume = volumeCm3 === undefined ? undefined : formatCm3(volumeCm3)
   return {
-    ...(seed && { seed: t('seed.summary', { slice: (places.get(seed.image) ?? 0) + 1 }) }),
+    ...(seed && { seed: t('seed.summary', { slice: (indices.get(seed.image) ?? 0) + 1 }) }),
     ...(range && { range: t('range.summary', { ...ends(range), unit: t(isCt(flow) ? 'unitHu' : 'unitSignal') }) }),
     ...(hasBox(wizard) && { box: t('box.summaryDone') }),
     ...(grownSlices > 0 && { grow: t('grow.summary', { n: grownSlices }) }),

@@ -1,6 +1,6 @@
 /** The box that a lesion may grow in, as the hand changes it. */
 import type { Box } from '../../../lesions/index.ts'
-import { MIN_BOX_PX } from '../../lesions/lesion-limits.ts'
+import { MIN_BOX_PX } from '../../measured/lesion-limits.ts'
 
 /** By the points of the compass, north being the first row. */
 export const HANDLES = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w'] as const

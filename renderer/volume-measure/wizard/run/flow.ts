@@ -1,7 +1,7 @@
 /** The wizard of one lesion in one cell: where it stands, and what happens to it. */
 import { reportUsage, type VolumeMeasureStep } from '../../../analytics/index.ts'
 import { changeLesion, newWizard, type LesionList, type Wizard } from '../../../lesions/index.ts'
-import { measuredSeriesOf, type MeasuredCell } from '../../lesions/measured-cell.ts'
+import { measuredSeriesOf, type MeasuredCell } from '../../measured/measured-cell.ts'
 import { nextWizard, type WizardEvent } from './next-wizard.ts'
 
 export type Flow = {

@@ -20,7 +20,7 @@ vi.mock('../../../imaging/index.ts', async (load) => ({
   },
 }))
 const edits: LesionDrawing[] = []
-vi.mock('../../lesions/edit-lesion.ts', () => ({
+vi.mock('../../measured/edit-lesion.ts', () => ({
   editLesion: (_cell: unknown, _lesion: string, edit: () => LesionDrawing) => void edits.push(edit()),
 }))
 

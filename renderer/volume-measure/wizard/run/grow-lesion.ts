@@ -5,11 +5,11 @@ import { runJob } from '../../../../workers/lesions/run/run-job.ts'
 import type { VolumeMeasureStep } from '../../../analytics/index.ts'
 import { imageIdsOfInstance, imageValues, type ImageId } from '../../../imaging/index.ts'
 import type { ImageUid, WizardError } from '../../../lesions/index.ts'
-import { editLesion } from '../../lesions/edit-lesion.ts'
-import { measuredIn } from '../../lesions/measured-cell.ts'
-import { reportFailure } from '../../lesions/report-failure.ts'
-import { imageOf } from '../../lesions/stack.ts'
-import { GROW_VOXEL_CAP, MOST_GROW_VOXELS } from '../../lesions/lesion-limits.ts'
+import { editLesion } from '../../measured/edit-lesion.ts'
+import { measuredIn } from '../../measured/measured-cell.ts'
+import { reportFailure } from '../../measured/report-failure.ts'
+import { imageOf } from '../../measured/stack.ts'
+import { GROW_VOXEL_CAP, MOST_GROW_VOXELS } from '../../measured/lesion-limits.ts'
 import { lesionOf, reportStep, tell, wizardOf, type Flow } from './flow.ts'
 import { growRoomOf } from './grow-room.ts'
 import { grownInto } from './grown-drawing.ts'
@@ -82,7 +82,7 @@ function planOf(flow: Flow): Plan | { readonly error: WizardError; readonly reas
   if (!image) return { error: 'loadFailed', reason: 'series_not_loaded' }
   const { pixelSpacing, columns, rows } = image
   if (!pixelSpacing) return { error: 'noPixelSpacing', reason: 'no_pixel_spacing' }
-  const seedSlice = stack.places.get(seed.image)!
+  const seedSlice = stack.indices.get(seed.image)!
   const total = stack.images.length
   const { corner: [left, top, first], size } = growRoomOf(box, seedSlice, { columns, rows, slices: total, pixelSpacing, spacingMm: stack.spacingMm })
   if (size[0] * size[1] * size[2] > MOST_GROW_VOXELS) {

@@ -1,7 +1,7 @@
 /** What each thing that happens makes of the wizard. A change of an earlier step closes the later ones again. */
 import type { SuggestedRange } from '../../../../workers/lesions/growing/suggested-range.ts'
 import type { Box, Seed, Wizard, WizardError, WizardStep } from '../../../lesions/index.ts'
-import { MIN_BOX_PX } from '../../lesions/lesion-limits.ts'
+import { MIN_BOX_PX } from '../../measured/lesion-limits.ts'
 import { boundsAround, widenedFor } from './range-bounds.ts'
 
 export type Bound = 'low' | 'high'

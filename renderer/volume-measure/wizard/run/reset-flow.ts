@@ -1,5 +1,5 @@
 import { changeLesion } from '../../../lesions/index.ts'
-import { editLesion } from '../../lesions/edit-lesion.ts'
+import { editLesion } from '../../measured/edit-lesion.ts'
 import { reportStep, type Flow } from './flow.ts'
 import { abandonGrow } from './grow-lesion.ts'
 import { withoutGrown } from './grown-drawing.ts'

@@ -5,7 +5,7 @@ import type { ImageUid } from '../../lesions/index.ts'
 type Saved = Pick<VolumeResultRecord, 'method' | 'abcSlices' | 'abcLines' | 'outlines'>
 type Images = readonly ImageUid[]
 
-export const hasSavedPlace = ({ method, abcSlices, abcLines = [], outlines }: Saved): boolean =>
+export const namesImages = ({ method, abcSlices, abcLines = [], outlines }: Saved): boolean =>
   method === 'abc' ? abcSlices !== undefined || abcLines.length > 0 : outlines.length > 0
 
 /** Every image that a saved lesion names. */
@@ -14,22 +14,22 @@ export const imagesOfSaved = ({ method, abcSlices, abcLines = [], outlines }: Sa
     ? [...(abcSlices ? [abcSlices.firstSop, abcSlices.lastSop] : []), ...abcLines.map(({ sopInstanceUID }) => sopInstanceUID)]
     : outlines.map(({ sopInstanceUID }) => sopInstanceUID)
 
-function placesOf(uids: Images, images: Images): number[] {
-  const places = new Set(uids.map((uid) => images.indexOf(uid)))
-  return [...places].filter((place) => place >= 0).toSorted((a, b) => a - b)
+function indicesOf(uids: Images, images: Images): number[] {
+  const indices = new Set(uids.map((uid) => images.indexOf(uid)))
+  return [...indices].filter((index) => index >= 0).toSorted((a, b) => a - b)
 }
 
-export function middlePlace(record: Saved, images: Images): number | undefined {
+export function middleIndex(record: Saved, images: Images): number | undefined {
   const { method, abcSlices, abcLines = [], outlines } = record
   if (method !== 'abc') {
-    const places = placesOf(outlines.map(({ sopInstanceUID }) => sopInstanceUID), images)
-    return places[Math.floor((places.length - 1) / 2)]
+    const indices = indicesOf(outlines.map(({ sopInstanceUID }) => sopInstanceUID), images)
+    return indices[Math.floor((indices.length - 1) / 2)]
   }
   const line = abcLines.find(({ axis }) => axis === 'a') ?? abcLines[0]
-  const place = line ? images.indexOf(line.sopInstanceUID) : -1
-  if (place >= 0) return place
-  const places = placesOf(abcSlices ? [abcSlices.firstSop, abcSlices.lastSop] : [], images)
-  return places.length === 0 ? undefined : Math.round((places[0]! + places.at(-1)!) / 2)
+  const index = line ? images.indexOf(line.sopInstanceUID) : -1
+  if (index >= 0) return index
+  const indices = indicesOf(abcSlices ? [abcSlices.firstSop, abcSlices.lastSop] : [], images)
+  return indices.length === 0 ? undefined : Math.round((indices[0]! + indices.at(-1)!) / 2)
 }
 
 /** In square pixels. */
@@ -42,11 +42,11 @@ function polygonArea(polygon: Polygon): number {
 }
 
 /** Where most of it is to be seen. */
-export function bestPlace(record: Saved, images: Images): number | undefined {
+export function bestIndex(record: Saved, images: Images): number | undefined {
   const areas = new Map<ImageUid, number>()
   for (const { sopInstanceUID: uid, outer } of record.outlines) {
     if (outer.length >= 3 && images.includes(uid)) areas.set(uid, (areas.get(uid) ?? 0) + polygonArea(outer))
   }
   const [best] = [...areas].toSorted(([, a], [, b]) => b - a)
-  return record.method === 'abc' || !best ? middlePlace(record, images) : images.indexOf(best[0])
+  return record.method === 'abc' || !best ? middleIndex(record, images) : images.indexOf(best[0])
 }

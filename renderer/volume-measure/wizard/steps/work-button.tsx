@@ -1,7 +1,7 @@
 import { useState, type CSSProperties } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button, tooltip } from '../../../ui/index.ts'
-import styles from './cards.module.css'
+import styles from './step-cards.module.css'
 
 type WorkButtonProps = {
   readonly label: string

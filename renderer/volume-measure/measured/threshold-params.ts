@@ -8,7 +8,7 @@ type ThresholdParams = NonNullable<VolumeResultRecord['threshold']>
 /** As it is saved with the result. Nothing without a range whose ends are in order. */
 export function thresholdParamsOf({ seed, range, bounds, box }: Wizard, stack: Stack): ThresholdParams | undefined {
   if (!range || range.high <= range.low) return undefined
-  const slice0 = seed ? stack.places.get(seed.image) : undefined
+  const slice0 = seed ? stack.indices.get(seed.image) : undefined
   return {
     seed: seed && slice0 !== undefined ? { slice0, x: seed.x, y: seed.y } : null,
     seedValue: seed?.value ?? null,

@@ -2,11 +2,11 @@ import { Layers, X } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { Button, ProgressBar } from '../../../ui/index.ts'
 import { type Wizard } from '../../../lesions/index.ts'
-import { useIsWhole } from '../../lesions/use-measured-cell.ts'
+import { useIsWhole } from '../../measured/use-measured-cell.ts'
 import type { Flow } from '../run/flow.ts'
 import { cancelGrow, growLesion } from '../run/grow-lesion.ts'
 import { hasBox } from '../run/next-wizard.ts'
-import styles from './cards.module.css'
+import styles from './step-cards.module.css'
 
 type GrowCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean }
 

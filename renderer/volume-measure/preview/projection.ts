@@ -18,25 +18,25 @@ export function turnedBy({ right, up }: Eye, toRight: number, toViewer: number):
 export const FIRST_EYE = turnedBy(FRONT, 0.6, 0.45)
 
 /** Where each axis of the stack goes: to the right, up and towards the viewer. */
-export type Look = readonly [column: Vector3, row: Vector3, slice: Vector3]
+export type Projection = readonly [column: Vector3, row: Vector3, slice: Vector3]
 
-export function lookOf({ right, up }: Eye, { column, row, slice }: StackFrame): Look {
+export function projectionOf({ right, up }: Eye, { column, row, slice }: StackFrame): Projection {
   const near = cross(right, up)
   const seen = (step: Vector3): Vector3 => [right, up, near].map((way) => dot(unit(step), way)) as unknown as Vector3
   return [seen(column), seen(row), seen(slice)]
 }
 
-export const seenAt = (look: Look, [x, y, z]: Vector3): Vector3 =>
-  [0, 1, 2].map((part) => x * look[0][part]! + y * look[1][part]! + z * look[2][part]!) as unknown as Vector3
+export const seenAt = (projection: Projection, [x, y, z]: Vector3): Vector3 =>
+  [0, 1, 2].map((part) => x * projection[0][part]! + y * projection[1][part]! + z * projection[2][part]!) as unknown as Vector3
 
 /** The surface that is met first at a place of the view, told in mm from the stack's first corner. Nothing beside them all. */
-export function surfaceAt(surfaces: readonly Surface[], look: Look, x: number, y: number): number | undefined {
+export function surfaceAt(surfaces: readonly Surface[], projection: Projection, x: number, y: number): number | undefined {
   let [nearest, found] = [-Infinity, -1]
   for (const [index, { points, triangles }] of surfaces.entries()) {
     const seen = new Float32Array(points.length)
     for (let at = 0; at < points.length; at += 3) {
       for (let part = 0; part < 3; part++) {
-        seen[at + part] = points[at]! * look[0][part]! + points[at + 1]! * look[1][part]! + points[at + 2]! * look[2][part]!
+        seen[at + part] = points[at]! * projection[0][part]! + points[at + 1]! * projection[1][part]! + points[at + 2]! * projection[2][part]!
       }
     }
     for (let at = 0; at < triangles.length; at += 3) {

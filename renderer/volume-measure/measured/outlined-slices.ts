@@ -7,7 +7,7 @@ import type { Stack } from './stack.ts'
 /** In the order of the stack. Images that are not in the stack are left out. */
 export const outlinedSlices = ({ regions }: LesionDrawing, stack: Stack): readonly LesionSlice[] =>
   [...regions]
-    .flatMap(([uid, region]) => (stack.places.has(uid) ? [{ slice: stack.places.get(uid)!, region }] : []))
+    .flatMap(([uid, region]) => (stack.indices.has(uid) ? [{ slice: stack.indices.get(uid)!, region }] : []))
     .toSorted((a, b) => a.slice - b.slice)
 
 /**

@@ -4,7 +4,7 @@ import { Button } from '../../../ui/index.ts'
 import type { Wizard } from '../../../lesions/index.ts'
 import { tell, type Flow } from '../run/flow.ts'
 import { hasBox } from '../run/next-wizard.ts'
-import styles from './cards.module.css'
+import styles from './step-cards.module.css'
 
 type BoxCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean; readonly onContinue: () => void }
 

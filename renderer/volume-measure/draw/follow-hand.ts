@@ -5,7 +5,7 @@
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
 import { endAll, pushEscape } from '../../ui/index.ts'
 import { activeLesion, type LesionList } from '../../lesions/index.ts'
-import type { MeasuredCell } from '../lesions/measured-cell.ts'
+import type { MeasuredCell } from '../measured/measured-cell.ts'
 import styles from './draw.module.css'
 import { edgeSnap } from './edge-snap.ts'
 import { acceptGhosts } from './ghosts.ts'

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import { useEffect, useRef, type ReactNode } from 'react'
-import styles from './cards.module.css'
+import styles from './step-cards.module.css'
 
 type StepCardProps = {
   readonly title: string

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { Button } from '../../../ui/index.ts'
 import type { Wizard } from '../../../lesions/index.ts'
 import { tell, type Flow } from '../run/flow.ts'
-import styles from './cards.module.css'
+import styles from './step-cards.module.css'
 
 type SeedCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean; readonly picture?: ReactNode }
 

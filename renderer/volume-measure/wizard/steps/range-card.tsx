@@ -6,7 +6,7 @@ import type { Wizard } from '../../../lesions/index.ts'
 import { isCt, tell, type Flow } from '../run/flow.ts'
 import type { Bound } from '../run/next-wizard.ts'
 import { suggestAgain } from '../on-image/pick-seed.ts'
-import styles from './cards.module.css'
+import styles from './step-cards.module.css'
 
 type RangeCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly isReady: boolean; readonly onContinue: () => void }
 

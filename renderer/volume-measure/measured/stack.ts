@@ -18,7 +18,7 @@ export type StackImage = {
 export type Stack = {
   readonly images: readonly StackImage[]
   /** 0-based places in the stack. It grows and is put in order while a series is read. */
-  readonly places: ReadonlyMap<ImageUid, number>
+  readonly indices: ReadonlyMap<ImageUid, number>
   /** From slice to slice; absent while it cannot be told. */
   readonly spacingMm?: number
   /** Of each slice, from the first one on; absent where they follow each other evenly. */
@@ -45,7 +45,7 @@ const stackWith = (isWhole: boolean) => remember((instances: readonly InstanceRe
   get images() {
     return imagesOf(instances)
   },
-  get places() {
+  get indices() {
     return indexByUid(pickDisplayableInstances(instances))
   },
   get spacingMm() {
@@ -65,4 +65,4 @@ const growingStackOf = stackWith(false)
  */
 export const stackOf = (instances: readonly InstanceRecord[], isWhole = true): Stack => (isWhole ? wholeStackOf : growingStackOf)(instances)
 
-export const imageOf = ({ images, places }: Stack, uid: ImageUid): StackImage | undefined => images[places.get(uid) ?? -1]
+export const imageOf = ({ images, indices }: Stack, uid: ImageUid): StackImage | undefined => images[indices.get(uid) ?? -1]

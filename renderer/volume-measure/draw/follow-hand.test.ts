@@ -4,9 +4,9 @@ import { showDrawingsOn } from '../../imaging/index.ts'
 import { redoDrawing, undoDrawing } from '../../tools/index.ts'
 import { measuredCell } from '../../../tests/measured-cell.ts'
 import { activeLesion, addLesion, changeLesion, chooseLesionMethod, removeLesion, type Hand, type Method } from '../../lesions/index.ts'
-import { stackIn, type MeasuredCell } from '../lesions/measured-cell.ts'
+import { stackIn, type MeasuredCell } from '../measured/measured-cell.ts'
 import { acceptGhosts, ghostsOf } from './ghosts.ts'
-import { followHand } from './hand.ts'
+import { followHand } from './follow-hand.ts'
 import { penIn, takePen } from './pen.ts'
 
 /** One px of the page is one pixel of whichever image is on screen. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bestPlace, middlePlace } from './saved-places.ts'
+import { bestIndex, middleIndex } from './saved-images.ts'
 
 const images = Array.from({ length: 30 }, (_, index) => `i${index}`)
 const square = (side: number) => [[0, 0], [side, 0], [side, side], [0, side]] as const
@@ -15,14 +15,14 @@ test.each([
   [abc(10, 20), 15],
   [abc(10, 13), 12],
   [outlined([99, 5]), undefined],
-])('the middle', (record, place) => {
-  expect(middlePlace(record, images)).toBe(place)
+])('the middle', (record, index) => {
+  expect(middleIndex(record, images)).toBe(index)
 })
 
 test.each([
   ['two outlines on one image count together', outlined([5, 10], [6, 8], [6, 8]), 6],
   ['of equal ones the first that was drawn', outlined([8, 5], [2, 5]), 8],
   ['lines have no area', abc(10, 20, line('a', 14)), 14],
-])('where most is seen: %s', (_, record, place) => {
-  expect(bestPlace(record, images)).toBe(place)
+])('where most is seen: %s', (_, record, index) => {
+  expect(bestIndex(record, images)).toBe(index)
 })

@@ -66,9 +66,9 @@ export type AbcFigures = {
 /** As far as they are known: half of what a box around the lesion would hold. */
 export function abcFiguresOf({ lines: { a, b }, marks: { first, last } }: LesionDrawing, stack: Stack): AbcFigures {
   const [aMm, bMm] = [a, b].map((line) => line && lengthOf(line, stack))
-  const places = [first, last].flatMap((uid) => (uid === undefined ? [] : (stack.places.get(uid) ?? [])))
-  const [lowest, highest] = [Math.min(...places), Math.max(...places)]
-  const sliceCount = places.length === 2 ? highest - lowest + 1 : undefined
+  const indices = [first, last].flatMap((uid) => (uid === undefined ? [] : (stack.indices.get(uid) ?? [])))
+  const [lowest, highest] = [Math.min(...indices), Math.max(...indices)]
+  const sliceCount = indices.length === 2 ? highest - lowest + 1 : undefined
   const { spacingMm, positionsMm } = stack
   const heightMm = sliceCount && spacingMm && heightOf({ spacingMm, positionsMm }, lowest, highest)
   const volumeCm3 = aMm && bMm && heightMm ? (aMm * bMm * heightMm) / 2 / 1000 : undefined
