@@ -2,6 +2,8 @@ import { answerLater, image, installHost, scans, sendPartial, settle, type HostR
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { LibraryEntry, ListedLibraryEntry, ZipExtractionResult } from '#shared/studies/library-records.ts'
 import type { CdOpenResult } from '#shared/studies/scan-records.ts'
+import { allAnnotations, imageIdsOfInstance, putAnnotationsBack, showDrawingsOn, type Annotation } from '../../imaging/index.ts'
+import { calibrations } from '../../tools/index.ts'
 import { i18n } from '../../ui/index.ts'
 import {
   cancelOpen, goHome, openCdMount, openDicomFilePath, openFolderPath, openFromLibrary, openMultipleSources, openZipPath, pickCd,
@@ -54,12 +56,30 @@ it('hears nothing of an earlier source once another opens', async () => {
 
   void openFolderPath('/new')
   sendPartial([image('1', 2, { patientId: 'old' })], { isDelta: true })
+  expect([patients(), activeSeriesUID(grid.getState())]).toEqual([undefined, null])
   cancelled.answer()
   await settle()
   scans[0]!.answer()
   sendPartial([image('1', 1, { patientId: 'new' })])
   await settle()
   expect([status(), patients()]).toEqual(['scanning', ['new']])
+})
+
+it('leaves nothing of a source to the next one, though its images have the same names', async () => {
+  // The toolkit asks whether it was given one.
+  vi.stubGlobal('HTMLDivElement', EventTarget)
+  const exam = image('1')
+  void openFolderPath('/exam')
+  const [before] = imageIdsOfInstance(exam)
+  const drawing = { annotationUID: 'line', metadata: { toolName: 'Length', referencedImageId: before }, data: {} } as unknown as Annotation
+  const hide = showDrawingsOn(before!)
+  putAnnotationsBack([drawing])
+  calibrations.setState({ awaited: '1' })
+  expect(allAnnotations()).toEqual([drawing])
+  void openFolderPath('/exam')
+  hide()
+  expect(imageIdsOfInstance(exam)).not.toEqual([before])
+  expect([allAnnotations(), calibrations.getState()]).toEqual([[], calibrations.getInitialState()])
 })
 
 it.each([

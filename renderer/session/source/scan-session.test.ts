@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { MAX_RECORDS_PER_PARTIAL } from '#shared/settings/limits.ts'
 import { RECORDS_PER_STEP } from '#shared/steps.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
-import { answerLater, image, installHost, sendPartial, settle } from '../../../tests/host-stub.ts'
+import { image, installHost, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { followScan, initialScanState, isSeriesGrowing, scanSession, scanSessionApi } from './scan-session.ts'
 
 const series = (seriesInstanceUID: string, phaseOf?: string) => ({ seriesInstanceUID, instances: [], ...(phaseOf && { phaseOf }) }) as unknown as IndexSeries
@@ -14,21 +14,6 @@ test('a series grows until its own headers are read, or all are', () => {
   expect(growing(scanning)).toEqual([false, true, false])
   expect(growing({ ...scanning, scanStatus: 'done', scanEnriching: true })).toEqual([false, true, false])
   expect(growing({ ...scanning, scanStatus: 'done' })).toEqual([false, false, false])
-})
-
-test('nothing is listed of the source before, which the host may still be telling of', async () => {
-  const lettingGo = answerLater<void>()
-  installHost({ cancelScan: () => lettingGo.promise })
-  const stop = followScan()
-  const listed = () => scanSession.getState().index?.patients.map(({ patientName }) => patientName) ?? []
-  scanSessionApi.begin('folder', '/exam')
-  sendPartial([image('1', 1, { patientName: 'Before' })])
-  expect(listed()).toEqual([])
-  lettingGo.answer()
-  await settle()
-  sendPartial([image('2', 1, { patientName: 'Now' })], { isDelta: true })
-  expect(listed()).toEqual(['Now'])
-  stop()
 })
 
 test('of a flood of results several are listed at once, and none is lost however it ends', async () => {
