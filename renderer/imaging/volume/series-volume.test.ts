@@ -26,13 +26,13 @@ const SLICES = 11
 let lastSeries = 0
 
 /** Slices of the value 1 and up, each a pixel further to the back than the one below it. */
-function seriesOf(more: Attributes = {}, damaged?: number): Pick<MprVolumeLoadRequest, 'seriesInstanceUID' | 'instances'> {
+function seriesOf(more: Attributes = {}, damaged: readonly number[] = []): Pick<MprVolumeLoadRequest, 'seriesInstanceUID' | 'instances'> {
   const SeriesNumber = ++lastSeries
   const images = makeSeries({ slices: SLICES, spacing: 4 }, { Rows: 4, Columns: 4, SeriesNumber, ...more })
   const instances = images.map((attributes, slice) => {
     const file = `/${SeriesNumber}/${slice}`
     const whole = makeDicom({ ...attributes, ImagePositionPatient: [0, slice, slice * 4] }, { pixel: () => slice + 1 })
-    files.set(file, slice === damaged ? whole.subarray(0, -8) : whole)
+    files.set(file, damaged.includes(slice) ? whole.subarray(0, -8) : whole)
     return parseHeaderOfBytes(file, whole).instance!
   })
   return { seriesInstanceUID: instances[0]!.seriesInstanceUID!, instances }
@@ -46,8 +46,12 @@ async function load(request: MprVolumeLoadRequest): Promise<SeriesVolume> {
 
 it('tells how many images are missing in a volume, and whether white stands for its lowest values', async () => {
   const tells = ({ unreadableImages, isInverted }: SeriesVolume) => [unreadableImages, isInverted]
-  expect(tells(await load(seriesOf({}, 5)))).toEqual([1, false])
+  expect(tells(await load(seriesOf({}, [5])))).toEqual([1, false])
   expect(tells(await load(seriesOf({ PhotometricInterpretation: 'MONOCHROME1' })))).toEqual([0, true])
+})
+
+it('makes no volume of which more than one image in ten would be missing', async () => {
+  await expect(load(seriesOf({}, [5, 6]))).rejects.toThrow('bytes')
 })
 
 it('gives nobody a volume with its tilt corrected who has asked for the plain one, nor the other way round', async () => {
