@@ -71,7 +71,7 @@ it('proposes a smooth line through the points, and one to begin with where there
 it('sees a line between head and feet from the same sides, whichever end came first', () => {
   const downwards = upright.toReversed()
   expect([isSuperiorFirst(upright), isSuperiorFirst(downwards)]).toEqual([false, true])
-  // Falls by just a quarter of its length, and by a little less.
+  // The first line falls by just a quarter of its length, the second one by a little less.
   expect([isSuperiorFirst([[0, 0, 1], [Math.sqrt(15), 0, 0]]), isSuperiorFirst([[0, 0, 1], [4, 0, 0]])]).toEqual([true, false])
   for (const line of [upright, downwards]) {
     const { tangent, lateral, posterior } = framesOfLine(line, isSuperiorFirst(line))[1]!

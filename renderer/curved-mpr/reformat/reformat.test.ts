@@ -7,7 +7,7 @@ import { OUTSIDE, sampleVolumeTrilinear } from './sample-volume.ts'
 import { sidesOf } from './sides.ts'
 import { frameAtPosition, generateCprBundle, sampleCprCrossSection } from './straighten.ts'
 
-/** The value of each voxel is its place: column + 100 x row + 10000 x slice. */
+/** The value of each voxel tells where it is: column + 100 x row + 10000 x slice. */
 const SIDE = 40
 const volume = {
   isInverted: false,
@@ -24,7 +24,7 @@ it.each<[string, Vector3, number]>([
   const values = new Float32Array(1)
   sampleVolumeTrilinear(volume, { start, step: [1, 0, 0], count: 1 }, values, 0)
   expect(values[0]).toBeCloseTo(value, 1)
-  // What lies outside is black there too.
+  // In an inverted volume, high values are black, and so is what lies outside.
   sampleVolumeTrilinear({ ...volume, isInverted: true }, { start, step: [1, 0, 0], count: 1 }, values, 0)
   expect(values[0]! > 400_000).toBe(value === OUTSIDE)
 })
@@ -37,7 +37,7 @@ it('samples strips from the head down and across the line, however it was drawn'
     const { coronal, sagittal, polyline } = generateCprBundle(volume, drawn)!
     expect([coronal.width, coronal.height, sagittal.width, polyline.length]).toEqual([351, 31, 301, 31])
     expect([valueIn(coronal, 175, 0), valueIn(coronal, 175, 30)]).toEqual([351_520, 51_520])
-    // 10 columns of 0.4 mm: towards the patient's right, and towards the back.
+    // These samples lie 10 columns of 0.4 mm beside the line: towards the patient's right, and towards the back.
     expect([valueIn(coronal, 185, 0), valueIn(sagittal, 160, 0)]).toEqual([expect.closeTo(351_516, 0), expect.closeTo(351_920, 0)])
   }
   expect(generateCprBundle(volume, [[1, 1, 1], [1, 1, 1]])).toBeNull()
@@ -67,7 +67,7 @@ it.each<[string, readonly Vector3[], { readonly strip: string; readonly across: 
 
 it('shows once what lies beside a corner, on either side of it', () => {
   const { sagittal } = generateCprBundle(volume, [[20, 20, 4], [20, 14, 20], [20, 20, 36]])!
-  // 8 mm to the front and to the back.
+  // These columns lie 8 mm in front of the line and behind it.
   for (const column of [130, 170]) {
     const heights = Array.from({ length: sagittal.height }, (_, row) => Math.floor(valueIn(sagittal, column, row) / 10_000))
     const steps = heights.slice(1).map((height, row) => heights[row]! - height)

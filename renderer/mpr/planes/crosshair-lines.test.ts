@@ -16,7 +16,7 @@ it('draws each other plane from edge to edge, with its handles on both sides of 
   expect(lines.map(({ plane }) => plane)).toEqual(['sagittal', 'coronal'])
   expect(lines[0]!.ends.toSorted(([, a], [, b]) => a - b)).toEqual([[100, 0], [100, 200]])
   expect(lines[1]!.ends.toSorted(([a], [b]) => a - b)).toEqual([[0, 50], [400, 50]])
-  // One of the upright line's would lie above the view.
+  // The upper handle of the upright line would lie above the view and is left out.
   expect(lines.map(({ handles }) => handles.length)).toEqual([1, 2])
 })
 

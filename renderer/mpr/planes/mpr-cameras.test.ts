@@ -21,7 +21,7 @@ it('looks at each plane as doctors do: from the feet, from the left, from the fr
 })
 
 it('finds where the planes cross, however they were moved and turned', () => {
-  // At first in the middle of a voxel.
+  // At first, the planes cross in the middle of a voxel.
   expect(crossingOf(cameras)).toEqual(near([48, 29, 16]))
   const point: Vector3 = [20, 40, 12]
   const moved = { ...cameras, ...Object.fromEntries(PLANES.map((plane) => [plane, movedTo(cameras[plane], point)])) }
@@ -51,7 +51,7 @@ it('stays on its slice when more of the series is found, and shows all of it whe
 it('pans a view no further than it takes to see the point', () => {
   const { axial } = cameras
   expect(keptInSight(axial, [80, 20, 18], 1)).toBe(axial)
-  // Its right edge lies at 99 mm.
+  // The right edge of this view lies at 99 mm.
   const { centre } = keptInSight(axial, [109, 20, 18], 1)
   expect(centre).toEqual(near([109 - 50 + 3, 29.5, 16]))
 })

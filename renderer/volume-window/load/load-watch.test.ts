@@ -29,7 +29,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-/** Each in a page of its own: the warning comes once in the life of one. */
+/** Each monitor gets a fresh module, as in a page of its own, since a page warns only once. */
 async function watched(rss: () => number = () => GiB) {
   const { createMprStrainMonitor } = await import('./load-watch.ts')
   const told: string[] = []

@@ -6,7 +6,7 @@ import { gridOfSlices, gridOfTiltPlan } from '../../imaging/voxels/grid-of-slice
 import { outlinesInVolume } from './lesion-outlines.ts'
 
 const iop = [1, 0, 0, 0, 1, 0] as const
-/** Each lies so many pixels beside the one before. */
+/** Slices that are shifted by `beside` pixels, each against the one before. */
 const stackOf = (count: number, beside: number) =>
   Array.from({ length: count }, (_, index) => ({ ipp: [0, index * beside, index * 10] as Vector3, iop, pixelSpacing: [1, 1] as const, rows: 50, columns: 50 }))
 const instancesOf = (slices: ReturnType<typeof stackOf>) =>
@@ -16,7 +16,7 @@ const lesionOn = (indices: readonly number[]) =>
   ({ ...lesion('a'), outlines: indices.map((index) => ({ sopInstanceUID: `${index}`, outer: [[10, 10], [20, 10], [20, 20]] as const, holes: [] })) })
 
 test('an outline lies on the pixels that it was drawn on, whether or not the tilt is corrected', () => {
-  // Of a tilted gantry.
+  // Slices of a tilted gantry are shifted against each other.
   const slices = stackOf(5, 2)
   const rowsIn = (grid: Parameters<typeof outlinesInVolume>[2]) => outlinesInVolume(lesionOn([0, 4]), instancesOf(slices), grid).map(({ slice, polygons }) => [slice, polygons[0]![0]![1]])
   expect(rowsIn(gridOfSlices(slices)!.grid)).toEqual([[0, 10], [4, 10]])

@@ -8,7 +8,7 @@ import { anatomicalViewOrientation, ANATOMICAL_PRESETS, fitted, rotated, zoomed 
 import { visiblePlanes, planesThroughMiddle, rangeOf, throughPoint, tilted, withPosition } from './three-planes.ts'
 import { startingScene, toDraw, type VolumeScene } from './volume-scene.ts'
 
-/** 200 by 200 by 100 mm. */
+/** The volume measures 200 by 200 by 100 mm. */
 const axial: VolumeGrid = { columns: 200, rows: 200, slices: 50, origin: [0.5, 0.5, 1], spacing: [1, 1, 2], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]] }
 const sagittal: VolumeGrid = { ...axial, direction: [[0, 1, 0], [0, 0, -1], [-1, 0, 0]] }
 const size = { width: 800, height: 400 }
@@ -24,7 +24,7 @@ const front = fitted(axial, anatomicalViewOrientation('A', axial), size)
 
 it('turns with the hand, stays true and keeps what it looks at', () => {
   const turned = Array.from({ length: 40 }).reduce<typeof front>((eye) => rotated(eye, [10, 0], size), front)
-  // 400 px are half a turn.
+  // A drag of 400 px makes half a turn.
   expect(turned.normal).toEqual([expect.closeTo(0), expect.closeTo(1), expect.closeTo(0)])
   expect(turned.centre.map(Math.round)).toEqual([100, 100, 50])
   // The nose follows the hand.

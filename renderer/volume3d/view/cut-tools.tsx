@@ -33,7 +33,7 @@ const PLANE_PAINT = {
 /** Two directions within the plane, at right angles to each other. */
 function planeBasis(normal: Vector3): readonly [Vector3, Vector3] {
   const across = cross(normal, [0, 1, 0])
-  // Where the plane is level, nothing is left of that direction.
+  // If the plane faces the front or the back of the patient, this cross product is 0, and another axis must do.
   const first = unit(lengthOf(across) < 1e-4 ? cross(normal, [1, 0, 0]) : across)
   return [first, cross(normal, first)]
 }

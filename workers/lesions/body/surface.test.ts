@@ -16,7 +16,7 @@ function ball(radii: readonly [number, number, number], resolution: 1 | 8 = 1): 
   }).filter((slice) => slice !== undefined)
 }
 
-/** By the volumes of the wedges between each triangle and the origin; negative if they look inwards. */
+/** Adds up the wedges between each triangle and the origin. The sum is negative if the triangles face inwards. */
 function volumeOf({ points, triangles }: Surface): number {
   const corner = (index: number) => points.subarray(index * 3, index * 3 + 3) as unknown as [number, number, number]
   let volume = 0
@@ -27,7 +27,10 @@ function volumeOf({ points, triangles }: Surface): number {
   return volume
 }
 
-/** On a closed surface each side of a triangle is one of another, the other way round. */
+/**
+ * Counts the sides that only one triangle has. On a closed surface, each side belongs to two triangles, which run along
+ * it in opposite directions.
+ */
 function openSides({ triangles }: Surface): number {
   const sides = new Map<string, number>()
   for (let at = 0; at < triangles.length; at++) {

@@ -18,7 +18,7 @@ const drawn = (...polygons: Polygon[]) => polygons.reduce<Region | undefined>((r
 const enclosed = (ring: Polygon) =>
   Math.abs(ring.reduce((sum, [x, y], at) => sum + ring.at(at - 1)![0] * y - x * ring.at(at - 1)![1], 0)) / 2
 
-/** As it grows: whole pixels. */
+/** A region of whole pixels, as growing a lesion gives it. */
 function grown(rows: readonly string[]): Region {
   const inside = Uint8Array.from(rows.join(''), (cell) => Number(cell === '#'))
   return regionOf({ x: 20, y: 10, width: rows[0]!.length, height: rows.length, resolution: 1, inside })!
@@ -78,7 +78,7 @@ test('holes belong to the piece around them', () => {
   const pieces = piecesOf(withPolygon(target, circle(107, 100, 4), 'take', IMAGE)!)
   expect(pieces.map(({ holes }) => holes.map((hole) => Math.round(Math.sqrt(enclosed(hole) / Math.PI))))).toEqual([[30], [5, 4]])
   expect(pieces.map(({ region }) => region.width / 8)).toEqual([80, 40])
-  // Cells that only meet at a corner, either way.
+  // Cells that meet only at a corner are separate pieces, whichever way the corner lies.
   expect(piecesOf(grown(['##..', '##..', '..##', '..##']))).toHaveLength(2)
   expect(piecesOf(grown(['.#', '#.']))).toHaveLength(2)
   expect(piecesOf(grown(['####', '#.##', '##.#', '####']))[0]!.holes).toHaveLength(1)

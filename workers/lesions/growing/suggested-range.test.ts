@@ -3,7 +3,7 @@ import { suggestRange } from './suggested-range.ts'
 
 const SIDE = 60
 
-/** Rings around the middle, each with the values that its pixels take alternately; the last goes on to the edge. */
+/** Square rings around the middle. The pixels of each ring take its values alternately; the last ring reaches to the edge. */
 const rings = (...each: readonly (readonly [reach: number, ...values: readonly number[]])[]) => ({
   columns: SIDE,
   rows: SIDE,
@@ -18,7 +18,7 @@ test.each([
   ['even tissue: a twentieth to each side', rings([5, 100], [SIDE, 0, 200]), { low: 95, high: 105 }],
   ['never beyond the values of the image', rings([5, 100], [SIDE, 0]), { low: 95, high: 100 }],
   ['uneven tissue: three deviations', rings([5, 90, 110], [SIDE, 0, 200]), { low: 69.8, high: 129.92 }],
-  // The pixels around the place are alike; the lesion that they belong to is not.
+  // The pixels around the click are alike, but the rest of the lesion is not.
   ['the rest of the lesion widens it', rings([4, 100], [9, 96, 104], [SIDE, 0, 200]), { low: 89.43, high: 110.57 }],
   ['but not where that reaches into everything around', rings([4, 100], [9, 96, 104], [SIDE, 94]), { low: 95, high: 104 }],
 ])('%s', (_, plane, { low, high }) => {

@@ -8,7 +8,7 @@ const figures = { voxels: 3, inner: 3, outer: 8, step: [1, 1, 1] }
 let answers: readonly JobReply[] = []
 let ended = 0
 
-/** Says what it is told to: the first word on its own, all others once it has its job. */
+/** Reports the first answer when it starts, and all others once it has got a job. */
 class FakeWorker {
   onmessage: (event: { data: JobReply }) => void = () => {}
   onerror: (event: { message: string }) => void = () => {}

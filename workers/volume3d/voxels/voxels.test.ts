@@ -61,7 +61,7 @@ it('makes a coarser volume of means, also of what is left at its ends', () => {
   expect(coarse.layers.map((layer) => [...layer])).toEqual([[16.5, 41.5], [19.5, 44.5]])
 })
 
-/** From the front, 1 px for each mm: columns run to the right, slices upwards. */
+/** The camera sees the volume from the front with 1 px for each mm: columns run to the right, slices upwards. */
 const eye = { centre: [4.5, 4.5, 4.5], normal: [0, -1, 0], up: [0, 0, 1], height: 10 } as const
 
 it('cuts what lies behind the loop, however deep, and counts each voxel once', () => {
