@@ -1,4 +1,4 @@
-/** Images, series and videos on their way out of the program. */
+/** Saves and copies what the cells show: as pictures, as an archive of a series, or as a video. */
 export { ExportDialogs } from './controls/export-dialogs.tsx'
 export { useActiveImages } from './job/exportable.ts'
 export { askForExport, followExports } from './run/exports.ts'

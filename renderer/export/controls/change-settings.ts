@@ -1,6 +1,9 @@
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
 
-/** The settings after the user has changed one of them. Labels, which may name the patient, go when he wants none named. */
+/**
+ * Changes one of the settings. Choosing an anonymous export also switches off the labels, since they may name the
+ * patient.
+ */
 export function changeSettings<Field extends keyof ExportSettings>(
   settings: ExportSettings,
   field: Field,
@@ -8,4 +11,10 @@ export function changeSettings<Field extends keyof ExportSettings>(
 ): ExportSettings {
   const changed = { ...settings, [field]: value }
   return field === 'anonymize' && value ? { ...changed, includeLabels: false } : changed
+}
+
+export type ChoicesProps = {
+  readonly settings: ExportSettings
+  /** Answers the function that changes one of the settings. */
+  readonly set: <Field extends keyof ExportSettings>(field: Field) => (value: ExportSettings[Field]) => void
 }

@@ -10,7 +10,7 @@ import { ExportDialog } from './export-dialog.tsx'
 import { ExportKeys } from './export-keys.tsx'
 import { ProgressDialog } from './progress-dialog.tsx'
 
-/** Everything that exports ask and tell, and their shortcuts. */
+/** All dialogs and messages of exports, and their keyboard shortcuts. */
 export function ExportDialogs() {
   const { isAsking, progress, failure, copied } = useStore(exports)
   const isRunning = useGrid(({ isExporting }) => isExporting)

@@ -2,7 +2,10 @@ import { useKeys } from '../../ui/index.ts'
 import { useActiveImages, useHasImages } from '../job/exportable.ts'
 import { copyImage, takeSnapshot } from '../run/exports.ts'
 
-/** The shortcuts hold in the window, and in each dialog that has this among its content. */
+/**
+ * The shortcuts for copying and snapshots. A dialog switches off the shortcuts of the window, so a dialog in which they
+ * should work contains this component too.
+ */
 export function ExportKeys(): null {
   const canCopy = useActiveImages() !== undefined
   const canTakeSnapshot = useHasImages()

@@ -1,14 +1,17 @@
-/** How a video is encoded: sharp enough for fine structures, and in a form that players know. */
+/** Chooses bit rate and H.264 level of a video, so that fine structures stay sharp and common players can show it. */
 
 export type VideoShape = { readonly width: number; readonly height: number; readonly fps: number }
 
-/** Slices differ more from each other than the frames of a film. */
+/** This is more than usual for videos, since two slices differ more than two frames of a film. */
 const BITS_PER_PIXEL = 0.6
 const MIN_BITRATE = 2_000_000
 
 export const bitrateOf = ({ width, height, fps }: VideoShape) => Math.max(MIN_BITRATE, Math.round(width * height * fps * BITS_PER_PIXEL))
 
-/** The levels of H.264: its number, and the most 16 x 16 blocks in a frame and in a second, and bits in a second, that it allows. */
+/**
+ * The levels of H.264. Each has its number and three limits: blocks of 16 x 16 pixels per frame, such blocks per
+ * second, and bits per second.
+ */
 const AVC_LEVELS = [
   [30, 1620, 40_500, 12_500_000],
   [31, 3600, 108_000, 17_500_000],
@@ -20,7 +23,7 @@ const AVC_LEVELS = [
   [52, 36_864, 2_073_600, 300_000_000],
 ] as const
 
-/** Names the lowest level of the high profile that allows such a video, as browsers want it named. */
+/** Answers the codec string of the lowest level of the High profile that allows such a video. */
 export function avcCodecString(shape: VideoShape): string {
   const blocks = Math.ceil(shape.width / 16) * Math.ceil(shape.height / 16)
   const bitrate = bitrateOf(shape)

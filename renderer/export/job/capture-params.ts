@@ -1,4 +1,4 @@
-/** What a picture of a cell is made from, for exports and the clipboard. */
+/** Describes a picture that is to be taken of a cell, for an export or for the clipboard. */
 import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import type { LiveImage, OverlayContext, PatientTexts } from '../../viewer/index.ts'
 
@@ -9,7 +9,7 @@ export type CaptureParams = Pick<
 > & {
   readonly viewportId: string
   readonly resolution: ExportSettings['resolution'] | NonNullable<ExportSettings['videoResolution']>
-  /** The facts that the corner texts tell. */
+  /** The values that the texts in the corners are made of. */
   readonly overlayContext: OverlayContext
 }
 

@@ -1,4 +1,7 @@
-/** The cells of the grid as exports see them. */
+/**
+ * Finds the cells to export and describes what they show. Also brings back what a cell showed before an export scrolled
+ * through it.
+ */
 import { flushSync } from 'react-dom'
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import { cellView } from '../../imaging/index.ts'
@@ -8,10 +11,10 @@ import { buildCaptureParams, type CaptureParams } from './capture-params.ts'
 
 const POLL_MS = 50
 
-/** An image of its series is on screen. */
+/** True if an image of the cell's series is on screen. */
 export const isReady = ({ loader }: Cell): boolean => loader.state.getState().phase === 'ready'
 
-/** Nothing when there still is none with an image by then. */
+/** Waits for a cell that shows an image. Answers undefined if there is none when the time is up. */
 export async function readyCell(find: () => Cell | null, limitMs: number, signal?: AbortSignal): Promise<Cell | undefined> {
   const end = performance.now() + limitMs
   for (;;) {
@@ -25,7 +28,7 @@ export async function readyCell(find: () => Cell | null, limitMs: number, signal
 const READY_LIMIT_MS = 4000
 export const readyActiveCell = (signal?: AbortSignal) => readyCell(() => activeCell(grid.getState()), READY_LIMIT_MS, signal)
 
-/** Of the slice that is on screen, be it of a rebuilt plane. */
+/** Describes the slice that is on screen, which may also belong to a rebuilt plane. */
 export function paramsFor({ viewportId, listed, image }: Cell, settings: ExportSettings): CaptureParams {
   const { shown, total } = cellView(viewportId)?.slice() ?? { shown: 0, total: 0 }
   const onScreen = { ...image.getState(), sliceIndex: shown + 1, sliceTotal: total }
@@ -33,26 +36,26 @@ export function paramsFor({ viewportId, listed, image }: Cell, settings: ExportS
 }
 
 /**
- * A cell takes off a saved presentation at the first image that it says nothing of, which an export comes by as well.
- * Answers the function that puts on again what is on now.
+ * Keeps a saved presentation for the whole export. A cell drops its presentation at the first image that it does not
+ * apply to, and an export shows every image. Answers a function that applies the presentation again.
  */
 export function keepPresentation(): () => void {
   const choice = presentationChoice.getState()
-  // Its marks are in the next picture only when they are in the page.
+  // The marks of the presentation must be in the page before the next picture is taken.
   return () => flushSync(() => presentationChoice.setState(choice))
 }
 
-/** Notes what the active cell shows. Answers the function that brings it back. */
+/** Keeps the slice and the look of the active cell. Answers a function that restores both. */
 export function keepActiveCell(): () => Promise<void> {
   const cell = activeCell(grid.getState())
   const view = () => cell && cellView(cell.viewportId)
   const [slice, look] = [view()?.slice().shown, view()?.presentation()]
-  const wearAgain = keepPresentation()
+  const presentAgain = keepPresentation()
   return async () => {
-    // The user may have gone on to another series, or home.
+    // Nothing is restored if the user has opened another series or the start page meanwhile.
     if (slice === undefined || !look || activeCell(grid.getState()) !== cell) return
     await view()?.showSlice(slice)
-    wearAgain()
+    presentAgain()
     view()?.present(look)
   }
 }

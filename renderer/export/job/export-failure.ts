@@ -5,7 +5,7 @@ import { i18n } from '../../ui/index.ts'
 type Texts = (typeof localeResources)['en']['common']['exportErrors']
 export type FailureReason = keyof Texts
 
-/** Why there is no file, in words for the user. */
+/** The reason why an export made no file, in words for the user. */
 export class ExportFailure extends Error {
   readonly reason: FailureReason
   readonly text: LocalText
@@ -16,13 +16,19 @@ export class ExportFailure extends Error {
     this.text = text ?? ((t) => t(`exportErrors.${reason}`, { index }))
   }
 
-  /** Not merely that there is nothing to export, or not yet. */
+  /**
+   * False if the user only asked for something that does not exist, does not exist yet or cannot be encoded here. Such
+   * failures are not reported as faults of the program.
+   */
   get isFault(): boolean {
     return !['noSlices', 'layoutSnapshotNotReady', 'seriesIncomplete', 'mp4Unsupported'].includes(this.reason)
   }
 }
 
-/** Some of the host's messages are fixed and in English; all others are in the language of the user already. */
+/**
+ * The host sends some fixed messages in English, which are translated here. All its others are in the user's language
+ * already.
+ */
 export function failureFromHost(message: string): ExportFailure {
   const fixed: Texts = i18n.getResourceBundle('en', 'common').exportErrors
   const reason = (Object.keys(fixed) as FailureReason[]).find((each) => fixed[each] === message)
@@ -30,7 +36,7 @@ export function failureFromHost(message: string): ExportFailure {
   return new ExportFailure('failed', message ? { text: () => message } : {})
 }
 
-/** What a request to the host answers, or its refusal in words. */
+/** Passes on the answer of the host. If the host refuses, the error says why in the user's language. */
 export function fromHost<T>(answer: Promise<T>): Promise<T> {
   return answer.catch((error: unknown) => {
     throw failureFromHost(error instanceof Error ? error.message : '')

@@ -4,12 +4,12 @@ import type { LocalText } from '../../session/index.ts'
 
 export type ExportProgress = { readonly current: number; readonly total: number; readonly label: LocalText }
 
-/** From the question where to, until the file is there. */
+/** Shown from the moment in which the user is asked where to save until the file is written. */
 export const SAVING: ExportProgress = { current: 0, total: 0, label: (t) => t('exportProgress.saving') }
 
-/** One export, from the user's wish to the file. */
+/** One run of an export. */
 export type ExportJob = {
-  /** In force: what does not go with an anonymous export is off. */
+  /** What the user has chosen, but without the labels if the export is anonymous. */
   readonly settings: ExportSettings
   readonly signal: AbortSignal
   readonly report: (progress: ExportProgress) => void

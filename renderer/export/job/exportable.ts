@@ -1,19 +1,19 @@
-/** What there is to export right now. */
+/** Tells which images can be exported at the moment. */
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { activeSeriesUID, findSeries, useGrid, useIsPaused, useScanSession, visibleCells } from '../../session/index.ts'
 import type { Cell } from '../../viewer/index.ts'
 
-/** Not so for documents, films and the like. */
+/** False for documents, videos and other objects that are no images. */
 export const showsImages = ({ listed }: Cell): boolean => listed.getState().series.kind === undefined
 
-/** Of the active cell, unless the cells rest. */
+/** The series of images in the active cell, or undefined while the cells are paused. */
 export function useActiveImages(): IndexSeries | undefined {
   const seriesUID = useGrid(activeSeriesUID)
   const series = useScanSession(({ index }) => findSeries(index, seriesUID)?.series)
   return useIsPaused() || series?.kind ? undefined : series
 }
 
-/** In any cell that is on screen. */
+/** True if any cell on screen shows images. */
 export function useHasImages(): boolean {
   const hasImages = useGrid((grid) => visibleCells(grid).some(showsImages))
   return !useIsPaused() && hasImages

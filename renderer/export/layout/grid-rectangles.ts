@@ -1,4 +1,4 @@
-/** Where the cells of a grid lie in one picture of it. */
+/** Computes where each cell lies in a picture of the whole grid. */
 type Size = { readonly width: number; readonly height: number }
 type Rectangle = Size & { readonly left: number; readonly top: number }
 
@@ -9,10 +9,13 @@ const GAP_PX = 4
 const lengthsOf = (count: number, lengthAt: (index: number) => readonly number[]) =>
   Array.from({ length: count }, (_, index) => Math.max(...lengthAt(index)))
 
-/** Row by row. Each column is as wide as its widest cell, each row as high as its highest. Only whole pixels. */
+/**
+ * Lays out the cells row by row. A column is as wide as its widest cell, and a row as high as its highest. All edges
+ * lie on whole pixels.
+ */
 export function gridRectangles(sizes: readonly (Size | undefined)[], columns: number, scale: number): GridPicture {
   const rows = Math.ceil(sizes.length / columns)
-  // Nothing is known of an empty cell. On screen it is as large as the others.
+  // An empty cell has no size of its own here. On screen it is as large as the others.
   const known = sizes.find((size) => size !== undefined) ?? { width: 480, height: 480 }
   const cells = sizes.map((size = known) => size)
   const widths = lengthsOf(columns, (column) => cells.filter((_, slot) => slot % columns === column).map(({ width }) => width))

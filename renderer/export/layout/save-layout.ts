@@ -1,4 +1,4 @@
-/** The whole grid as one picture, as it is on screen. */
+/** Saves all cells of the grid as one picture, arranged as on screen. */
 import { pixelEdgeOnScreen, sizeOnScreen } from '../../imaging/index.ts'
 import { grid, visibleSlotCount } from '../../session/index.ts'
 import type { Cell, LayoutPreset } from '../../viewer/index.ts'
@@ -17,10 +17,10 @@ const COLUMNS: Readonly<Record<LayoutPreset, number>> = { '1x1': 1, '2x1': 2, '2
 const BACKGROUND = '#000'
 const CELLS_LIMIT_MS = 10_000
 
-/** All at once, so that one that never comes up costs no more than the limit. */
+/** Waits for all cells at the same time, so that several that never show an image take no longer than one. */
 async function readyCells(layoutPreset: LayoutPreset, signal: AbortSignal): Promise<readonly (Cell | undefined)[]> {
   const cellIn = (slot: number) => grid.getState().cells[slot] ?? null
-  // Documents and films are no part of the picture: their cells stay empty.
+  // Cells with documents or videos stay empty in the picture.
   const wanted = Array.from({ length: visibleSlotCount(layoutPreset) }, (_, slot) => {
     const cell = cellIn(slot)
     return cell !== null && showsImages(cell)
@@ -32,7 +32,10 @@ async function readyCells(layoutPreset: LayoutPreset, signal: AbortSignal): Prom
   return cells
 }
 
-/** Pixel by pixel, the image with the most pixels for its place decides. */
+/**
+ * The size on screen of the smallest image pixel of all cells. At the images' own resolution it decides how large the
+ * picture becomes, so that no image loses detail.
+ */
 function finestPixelEdge(cells: readonly (Cell | undefined)[]): number | undefined {
   const edges = cells.flatMap((cell) => (cell && pixelEdgeOnScreen(cell.viewportId)) ?? [])
   return edges.length > 0 ? Math.min(...edges) : undefined

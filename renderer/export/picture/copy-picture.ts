@@ -3,10 +3,10 @@ import { encodePicture } from '../formats/encode-picture.ts'
 import type { CaptureParams } from '../job/capture-params.ts'
 import { takePicture } from './take-picture.ts'
 
-/** What leaves the program at a single press is anonymous. */
+/** Copies and snapshots are anonymous, since they are made at a single press without a question. */
 export const QUICK_SETTINGS: ExportSettings = resolveEffectiveExportSettings({ ...DEFAULT_EXPORT_SETTINGS, anonymize: true })
 
-/** The picture as it is on screen, whatever else the parameters ask for. */
+/** Copies a picture of the cell to the clipboard, in its size on screen and always anonymous. */
 export async function copyPicture(params: CaptureParams): Promise<boolean> {
   const { kind: _, ...quick } = QUICK_SETTINGS
   const picture = await takePicture({ ...params, ...quick })

@@ -1,4 +1,4 @@
-/** The texts in the corners of a picture. They are as light as on screen, since an image is dark in both themes. */
+/** Draws the texts in the corners of a picture. They are light in both themes, since the image behind them is dark. */
 import { i18n } from '../../ui/index.ts'
 import { buildViewportOverlayLines, type OverlayContext } from '../../viewer/index.ts'
 
@@ -11,7 +11,7 @@ const BANNER = '#f0a8a8'
 type CornerTexts = {
   readonly about: OverlayContext
   readonly anonymize: boolean
-  /** In pixels of the picture: what the scale bar takes of the right corner, from the foot up. */
+  /** The height that the scale bar takes up in the lower right corner, in pixels of the picture. */
   readonly scaleRoom: number
 }
 
@@ -20,7 +20,7 @@ export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anon
   const fontSize = Math.max(10, Math.round(width / 120))
   const line = fontSize * LINE_HEIGHT
   const margin = Math.max(10, Math.round(width * 0.012))
-  // There the cell has its controls.
+  // On screen the left edge belongs to the controls of the cell, so the texts keep the same distance here.
   const left = margin + Math.round(width * 0.08)
   const right = width - margin
 
@@ -29,7 +29,7 @@ export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anon
   context.textBaseline = 'top'
   context.shadowColor = 'rgba(0,0,0,0.9)'
   context.shadowBlur = 4
-  // The shadow alone would leave them unreadable on white.
+  // On white parts of an image, the shadow alone would leave the texts unreadable.
   context.strokeStyle = 'rgba(0,0,0,0.6)'
   context.lineWidth = fontSize / 5
   context.lineJoin = 'round'
@@ -48,7 +48,7 @@ export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anon
   const belowBanner = bannerLine ? margin + line : margin
   if (bannerLine) write([bannerLine], left, margin, BANNER)
   write(topLeft, left, belowBanner, PATIENT)
-  // In a small picture the two do not fit side by side.
+  // In a small picture the banner and the patient's name do not fit side by side.
   const hasRoom = left + widthOf(bannerLine) + margin < right - widthOf(topRightPhi[0])
   write(topRightPhi, right, hasRoom ? margin : belowBanner, PATIENT)
   write(topRight, right, margin, TEXT)

@@ -1,19 +1,19 @@
-/** How large a picture of a cell becomes. */
+/** Computes the size of a picture from the size of its cell and the resolution that the user has chosen. */
 import type { PictureSize } from '../../imaging/index.ts'
 import type { CaptureParams } from '../job/capture-params.ts'
 
-/** In pixels of the screen. */
+/** All lengths are in pixels of the screen. */
 type CellSize = {
   readonly width: number
   readonly height: number
-  /** What the shorter edge of one of the image's pixels takes there; absent where nothing is known of its pixels. */
+  /** The length of the shorter edge of an image pixel. Absent if it is unknown. */
   readonly pixelEdge?: number
 }
 
 const MAX_CAPTURE_EDGE = 8192
 
 const SCALES = { viewport: 1, scale50: 0.5, scale100: 1, scale200: 2 } as const
-/** Longer and shorter edge. */
+/** The longer and the shorter edge of a video at most. It may stand upright or lie. */
 const VIDEO_EDGES = { '1080p': [1920, 1080], '4k': [3840, 2160] } as const
 
 function scaleFor({ width, height, pixelEdge }: CellSize, resolution: CaptureParams['resolution']): number {
@@ -23,11 +23,11 @@ function scaleFor({ width, height, pixelEdge }: CellSize, resolution: CapturePar
     return Math.min(1, mostLonger / longer, mostShorter / shorter)
   }
   if (resolution !== 'native') return SCALES[resolution]
-  // As many pixels as the image has in the part that is shown.
+  // The picture gets as many pixels as the visible part of the image has.
   return pixelEdge ? Math.min(1 / pixelEdge, MAX_CAPTURE_EDGE / longer) : 1
 }
 
-/** Encoders of videos want even edges. What that takes off is cut, not squeezed. */
+/** Video encoders accept only even edges. The odd row or column is cut off rather than squeezed in. */
 const evenEdge = (edge: number) => Math.max(2, 2 * Math.floor(edge / 2 + 1e-6))
 const wholeEdge = (edge: number) => Math.max(1, Math.round(edge))
 

@@ -1,4 +1,4 @@
-/** The picture of a cell: its image, what is drawn on it and the texts, as far as they are wanted. */
+/** Takes a picture of a cell: the image, and on it drawings, scale and texts as far as the user wants them. */
 import {
   drawImage, pictureLayers, pixelEdgeOnScreen, scaleRoomOnRight, sizeOnScreen, type PictureContent, type PictureSize,
 } from '../../imaging/index.ts'
@@ -6,13 +6,16 @@ import type { CaptureParams } from '../job/capture-params.ts'
 import { drawCornerTexts } from './corner-texts.ts'
 import { pictureSize } from './picture-size.ts'
 
-/** Nothing when the cell shows no image. */
+/** Answers undefined when the cell shows no image. */
 export function sizeFor({ viewportId, resolution }: Pick<CaptureParams, 'viewportId' | 'resolution'>): PictureSize | undefined {
   const cell = sizeOnScreen(viewportId)
   return cell && pictureSize({ ...cell, pixelEdge: pixelEdgeOnScreen(viewportId) }, resolution)
 }
 
-/** Nothing when the cell shows no image. Whatever changes there meanwhile changes nothing in the picture. */
+/**
+ * Answers undefined when the cell shows no image. The content is fixed at the start, so that changes in the cell do not
+ * get into the picture.
+ */
 export async function takePicture(params: CaptureParams, size = sizeFor(params)): Promise<ImageData | undefined> {
   const { viewportId, anonymize, overlayContext } = params
   const image = size && drawImage(viewportId, size)
@@ -40,7 +43,8 @@ export async function takePicture(params: CaptureParams, size = sizeFor(params))
   }
   await paint(true)
   const pixels = context.getImageData(0, 0, context.canvas.width, context.canvas.height)
-  // Where the graphics process has died on the way, nothing is left of the image, and nothing else tells of it yet.
+  // If the graphics process has crashed meanwhile, the picture is empty, and this is the first place to notice it. The
+  // pixels of a whole picture are opaque.
   const isWhole = pixels.data[3] === 255
   return isWhole ? pixels : undefined
 }

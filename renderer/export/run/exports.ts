@@ -1,4 +1,4 @@
-/** What the window exports at the moment, and how it came out. */
+/** Runs the exports of the window, one at a time, and holds what the user is told about them. */
 import { createStore } from 'zustand/vanilla'
 import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { reportUsage } from '../../analytics/index.ts'
@@ -13,12 +13,12 @@ import { copyPicture, QUICK_SETTINGS } from '../picture/copy-picture.ts'
 import { saveActiveCell } from './save-cell.ts'
 
 type Exports = {
-  /** The dialog is open in which the user says what he wants. */
+  /** True while the dialog with the export settings is open. */
   readonly isAsking: boolean
-  /** Of the one that runs, once it has begun. */
+  /** How far the running export has come. Null before it first reports. */
   readonly progress: ExportProgress | null
   readonly failure: LocalText | null
-  /** How the last copy went, while the user is told. */
+  /** The outcome of the last copy to the clipboard, for as long as the message about it is shown. */
   readonly copied: { readonly isCopied: boolean } | null
 }
 
@@ -48,7 +48,10 @@ async function outcomeOf(saving: Promise<SavedReply>, signal: AbortSignal): Prom
   }
 }
 
-/** One at a time. Whatever happens, the user finds his cell as it was. */
+/**
+ * Runs an export, unless another one is running. Afterwards the active cell shows again what it showed before, even if
+ * the export has failed.
+ */
 async function run(asked: ExportSettings, save: (job: ExportJob) => Promise<SavedReply>): Promise<Outcome | undefined> {
   if (running) return undefined
   const { signal } = (running = new AbortController())
@@ -66,7 +69,10 @@ async function run(asked: ExportSettings, save: (job: ExportJob) => Promise<Save
 
 const save = (job: ExportJob) => (job.settings.kind === 'layoutSnapshot' ? saveLayout(job) : saveActiveCell(job))
 
-/** What the export dialog asks for. It stays open, with all that was chosen in it, until there is something to export. */
+/**
+ * Starts the export that the user has chosen in the dialog. If there is no image to export yet, the dialog stays open
+ * and keeps the choices.
+ */
 export async function startExport(settings: ExportSettings, sliceCount: number): Promise<void> {
   if (settings.kind !== 'layoutSnapshot' && !(await readyActiveCell())) {
     exports.setState({ failure: (t) => t('scan.viewerNotReady') })
@@ -83,7 +89,7 @@ export async function startExport(settings: ExportSettings, sliceCount: number):
   reportUsage({ type: 'exportResult', kind, format, result: outcome.result, errorCode, durationMs, sliceCount })
 }
 
-/** The image on screen, or the whole grid when it has several cells. */
+/** Saves the image on screen, or the whole grid if it has several cells. */
 export async function takeSnapshot(): Promise<void> {
   const kind = grid.getState().layoutPreset === '1x1' ? 'current' : 'layoutSnapshot'
   await run({ ...QUICK_SETTINGS, kind }, (job) => {
@@ -94,7 +100,7 @@ export async function takeSnapshot(): Promise<void> {
 
 const COPY_NOTICE_MS = 2600
 
-/** The user hears for a moment how copying an image went. */
+/** Shows for a moment whether an image was copied. */
 function noteCopied(isCopied: boolean): void {
   const copied = { isCopied }
   exports.setState({ copied })
@@ -120,7 +126,10 @@ export async function copyImage(): Promise<void> {
   isCopying = false
 }
 
-/** Another source opens, or none: nothing of an export is left. Answers the function that ends it. */
+/**
+ * Ends the running export and closes its dialogs when another source is opened or the current one is closed. Answers a
+ * function that stops this.
+ */
 export function followExports(): () => void {
   provideCopying({ copyImage, copyPicture: copyCell })
   return scanSession.subscribe((now, before) => {

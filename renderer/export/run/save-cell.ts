@@ -1,4 +1,4 @@
-/** The active cell as one picture, or its whole series. */
+/** Saves the image in the active cell, or the whole series that it belongs to. */
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
 import { noteIssue, stackView } from '../../imaging/index.ts'
@@ -27,7 +27,10 @@ async function savePicture(cell: Cell, name: string, { settings, signal, report 
   return fromHost(vexa.saveExportFile(image, fileName, [fileFilter(format)]))
 }
 
-/** Answers the cell once it holds everything that belongs to its series, which may have come to be split meanwhile. */
+/**
+ * Waits until all images of the series are found. The series may be split into several meanwhile, so the active cell is
+ * asked for again.
+ */
 async function wholeCell({ seriesUID }: Cell, { signal, report }: ExportJob): Promise<Cell> {
   if (!isWholeSeries(scanSession.getState(), seriesUID)) {
     report({ current: 0, total: 0, label: (t) => t('exportProgress.waitingForScan') })
@@ -52,7 +55,7 @@ export async function saveActiveCell(job: ExportJob): Promise<SavedReply> {
   const shown = await requireActiveCell(signal)
   const name = baseName(shown.listed.getState().series, settings.anonymize)
   if (settings.kind === 'current') return savePicture(shown, name, job)
-  // It can take a while to the first slice, and the user may want to stop by then.
+  // The progress dialog has the button to cancel, and the first slice may take long.
   job.report({ current: 0, total: 0, label: (t) => t('exportProgress.capturing') })
   const cell = await wholeCell(shown, job)
   if (settings.kind === 'seriesZip') return saveZip(cell, name, job)

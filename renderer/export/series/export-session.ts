@@ -1,6 +1,9 @@
 import { fromHost } from '../job/export-failure.ts'
 
-/** The host keeps a folder for what comes piece by piece, and removes it afterwards, whatever the outcome. */
+/**
+ * Runs an export that sends its files to the host in pieces. The host keeps these in a folder, which is removed in the
+ * end even if the export fails.
+ */
 export async function inExportSession<T>(work: (sessionId: string) => Promise<T>): Promise<T> {
   const sessionId = await fromHost(vexa.beginExportSession())
   try {

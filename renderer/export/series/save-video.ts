@@ -1,6 +1,6 @@
 /**
- * All slices of a cell as a video. Each brings its own time along, so that nothing waits for real time, and the file
- * goes to the host while it grows.
+ * Saves the slices of a cell as a video. Each frame says itself when it is shown, so that encoding need not wait for
+ * real time. The file is sent to the host while it grows, so that it never has to fit into memory.
  */
 import { Output, StreamTarget, VideoSample, VideoSampleSource, type StreamTargetChunk } from 'mediabunny'
 import { untilAborted } from '#shared/until-aborted.ts'
@@ -62,7 +62,7 @@ export function saveVideo(cell: Cell, name: string, job: ExportJob): Promise<Sav
       await film!.finish()
     } catch (error) {
       await film?.drop().catch(() => {
-        // The encoder may be what has failed.
+        // If the encoder itself has failed, closing it fails again. The first error is the one to report.
       })
       throw error
     }

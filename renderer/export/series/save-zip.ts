@@ -8,7 +8,7 @@ import { sliceNumber } from '../job/file-names.ts'
 import { inExportSession } from './export-session.ts'
 import { seriesPictures } from './series-pictures.ts'
 
-/** All slices of the cell as pictures in one archive. */
+/** Saves a ZIP archive with a picture of each slice. */
 export function saveZip(cell: Cell, name: string, job: ExportJob): Promise<SavedReply> {
   const { settings, signal, report } = job
   return inExportSession(async (sessionId) => {

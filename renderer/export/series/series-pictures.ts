@@ -1,4 +1,4 @@
-/** All slices of a cell, one picture after the other. */
+/** Takes a picture of each slice of a cell, one after the other. */
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
 import { cellView, type PictureSize } from '../../imaging/index.ts'
@@ -9,37 +9,40 @@ import { ExportFailure } from '../job/export-failure.ts'
 import type { ExportJob } from '../job/export-job.ts'
 import { sizeFor, takePicture } from '../picture/take-picture.ts'
 
-/** Graphics get lost and come back, and drives need time to start. */
+/**
+ * A slice that cannot be shown is tried again for this long, since lost graphics come back and drives need time to
+ * start.
+ */
 const PATIENCE_MS = 5000
 const RETRY_MS = 250
 
 export type SlicePicture = {
-  /** From 1 on. */
+  /** The number of the slice, counted from 1. */
   readonly slice: number
   readonly total: number
   readonly picture: ImageData
 }
 
-type Frame = Pick<PictureSize, 'width' | 'height'>
+type FrameSize = Pick<PictureSize, 'width' | 'height'>
 
-/** All pictures have one size, also when the window changes its own meanwhile. */
-function sizeLike(params: CaptureParams, first: Frame | undefined): PictureSize | undefined {
+/** Answers the size of the next picture. It is that of the first one, even if the window has changed its size since. */
+function sizeLike(params: CaptureParams, first: FrameSize | undefined): PictureSize | undefined {
   const own = sizeFor(params)
   if (!own || !first || (own.width === first.width && own.height === first.height)) return own
   const { width, height } = first
   return { width, height, scale: own.scale * Math.min(width / own.width, height / own.height) }
 }
 
-type Slice = { readonly index: number; readonly first: Frame | undefined; readonly wear: () => void }
+type Slice = { readonly index: number; readonly first: FrameSize | undefined; readonly presentAgain: () => void }
 
-/** Only what is on the viewport for sure: a slice that cannot be shown leaves its neighbour there. */
-async function pictureOf(cell: Cell, { index, first, wear }: Slice, settings: ExportSettings, signal: AbortSignal) {
+/** Takes the picture only if the wanted slice is on screen. When a slice cannot be shown, the one before it stays there. */
+async function pictureOf(cell: Cell, { index, first, presentAgain }: Slice, settings: ExportSettings, signal: AbortSignal) {
   await readyCell(() => cell, PATIENCE_MS, signal)
   signal.throwIfAborted()
   const view = () => cellView(cell.viewportId)
   await untilAborted(signal, view()?.showSlice(index) ?? Promise.resolve())
   if (!isReady(cell) || view()?.slice().shown !== index) return undefined
-  wear()
+  presentAgain()
   const params = paramsFor(cell, settings)
   return takePicture(params, sizeLike(params, first))
 }
@@ -55,12 +58,12 @@ async function patientPictureOf(cell: Cell, slice: Slice, settings: ExportSettin
 export async function* seriesPictures(cell: Cell, { settings, signal }: ExportJob): AsyncGenerator<SlicePicture> {
   const total = cellView(cell.viewportId)?.slice().total ?? 0
   if (total < 1) throw new ExportFailure('noSlices')
-  const wear = keepPresentation()
-  let first: Frame | undefined
+  const presentAgain = keepPresentation()
+  let first: FrameSize | undefined
   for (let index = 0; index < total; index++) {
-    const picture = await patientPictureOf(cell, { index, first, wear }, settings, signal)
+    const picture = await patientPictureOf(cell, { index, first, presentAgain }, settings, signal)
     const { width, height } = picture
-    // At their own size images may differ.
+    // Pictures of the images' own sizes may differ from each other, but the frames of a video may not.
     if (settings.resolution !== 'native' || settings.kind === 'seriesVideo') first ??= { width, height }
     yield { slice: index + 1, total, picture }
   }

@@ -1,0 +1,33 @@
+import { useTranslation } from 'react-i18next'
+import { Slider } from '../../ui/index.ts'
+import { VIDEO_FORMATS } from '../formats/video-formats.ts'
+import type { ChoicesProps } from './change-settings.ts'
+import styles from './export-dialog.module.css'
+import { SelectField } from './select-field.tsx'
+
+const RESOLUTIONS = { '1080p': 'video1080', '4k': 'video4k' } as const
+
+/** The settings of an export that makes a video. */
+export function VideoChoices({ settings: { videoFormat, videoResolution = '1080p', fps }, set }: ChoicesProps) {
+  const { t } = useTranslation()
+  const speed = t('exportModal.playbackSpeed', { fps })
+  return (
+    <>
+      <div className={styles.pair}>
+        <SelectField
+          label={t('exportModal.videoFormat')} choices={VIDEO_FORMATS} textOf={(format) => t(VIDEO_FORMATS[format].name)}
+          value={videoFormat} onChange={set('videoFormat')}
+        />
+        <SelectField
+          label={t('exportModal.resolution')} choices={RESOLUTIONS} textOf={(choice) => t(`exportModal.${RESOLUTIONS[choice]}`)}
+          value={videoResolution} onChange={set('videoResolution')}
+        />
+      </div>
+      <p className={styles.hint}>{t(VIDEO_FORMATS[videoFormat].hint)}</p>
+      <div>
+        <Slider label={speed} caption={speed} min={2} max={30} value={fps} onChange={set('fps')} />
+        <p className={styles.hint}>{t('exportModal.playbackHint')}</p>
+      </div>
+    </>
+  )
+}
