@@ -1,12 +1,12 @@
 import { FIRST_HAND, type Hand } from './hand.ts'
 import { initialLesionList, type LesionList } from './lesion-list.ts'
 
-/** What is measured of lesions in one cell, and with what. */
+/** The lesions of one cell, and the settings of the tools that draw them. */
 export type CellLesions = LesionList & {
-  /** The slices between outlines count, as if the lesion changed evenly. */
+  /** True if slices between two outlined ones count as well. Their areas are interpolated. */
   readonly interpolates: boolean
   readonly hand: Hand
 }
 
-/** A first lesion, with nothing drawn. */
+/** The lesions of a cell in which nothing is drawn yet. */
 export const newCellLesions = (viewportId: string): CellLesions => ({ ...initialLesionList(viewportId), interpolates: true, hand: FIRST_HAND })

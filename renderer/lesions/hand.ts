@@ -2,18 +2,18 @@ import type { Change } from '../../workers/lesions/drawing/spans.ts'
 
 export type OutlineMode = 'pen' | 'brush' | 'edgeSnap'
 
-/** What the left button draws with while the cell's tool is the one for lesions. */
+/** What the left mouse button draws while the lesion tool is chosen. */
 export type Hand = {
-  /** An outline in the chosen mode, or one of the two lines. */
+  /** An outline in the chosen mode, or one of the two diameters. */
   readonly draws: 'outline' | 'a' | 'b'
   readonly mode: OutlineMode
-  /** With Ctrl held, each does the opposite of adding. */
+  /** Whether pen and brush add to the outline or take from it. While Ctrl is held, they always take. */
   readonly pen: Change
   readonly brush: Change
   readonly brushMm: number
 }
 
-/** Diameter of the brush in mm. */
+/** The limits and the step of the brush's diameter, in mm. */
 export const BRUSH_SIZE_MIN_MM = 1
 export const BRUSH_SIZE_MAX_MM = 40
 export const BRUSH_SIZE_STEP_MM = 1

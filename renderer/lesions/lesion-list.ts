@@ -1,13 +1,16 @@
-/** The lesions of one cell, in the order in which they were begun. One of them is worked on. */
+/**
+ * The lesions of one cell in the order in which they were begun. The user works on one of them, which is called the
+ * active one.
+ */
 import { NOTHING_DRAWN, type Lesion, type Method } from './lesion.ts'
 
 export const MAX_LESIONS_PER_CELL = 8
 
 export type LesionList = {
-  /** Never empty. */
+  /** There is always at least one, even if nothing is drawn of it. */
   readonly lesions: readonly Lesion[]
   readonly activeId: string
-  /** Numbers are not given twice, or a saved "Lesion 2" would meet another one. */
+  /** The number of the next lesion. No number is given a second time, or a new "Lesion 2" could meet a saved one. */
   readonly nextN: number
 }
 
@@ -16,7 +19,7 @@ export const VOLUME_RESULT_COLORS = [
   'rgb(147, 51, 234)', 'rgb(8, 145, 178)', 'rgb(219, 39, 119)', 'rgb(101, 163, 13)',
 ] as const
 
-/** One that nobody has, or else as few as possible. */
+/** Answers a colour that no lesion has yet. If all are taken, it is the one that the fewest have. */
 function freeColor(used: readonly string[]): string {
   const uses = (color: string) => used.filter((each) => each === color).length
   return VOLUME_RESULT_COLORS.toSorted((a, b) => uses(a) - uses(b))[0]!
@@ -38,14 +41,14 @@ export const activeLesion = ({ lesions, activeId }: LesionList): Lesion => lesio
 
 export const canAddLesion = ({ lesions }: LesionList): boolean => lesions.length < MAX_LESIONS_PER_CELL
 
-/** The new one becomes the active one. */
+/** Adds an empty lesion, which becomes the active one. */
 export function addLesion<List extends LesionList>(list: List, id: string): List {
   if (!canAddLesion(list)) return list
   const { lesions, nextN } = list
   return { ...list, lesions: [...lesions, newLesion(id, nextN, lesions.map(({ color }) => color))], activeId: id, nextN: nextN + 1 }
 }
 
-/** What is not drawn yet takes a colour that none of the others has. */
+/** Gives each lesion of which nothing is drawn yet a colour that no other lesion and no saved one has. */
 export function withOwnColors<List extends LesionList>(list: List, savedColors: readonly string[]): List {
   return list.lesions.reduce((now, { id, drawing, saved }) => {
     if (saved || drawing !== NOTHING_DRAWN) return now
@@ -55,7 +58,7 @@ export function withOwnColors<List extends LesionList>(list: List, savedColors: 
   }, list)
 }
 
-/** The last one stays. After the active one, the one before it becomes active. */
+/** Removes a lesion, unless it is the only one. If it was active, the one before it becomes active. */
 export function removeLesion<List extends LesionList>(list: List, id: string): List {
   const at = list.lesions.findIndex((lesion) => lesion.id === id)
   if (at < 0 || list.lesions.length === 1) return list
@@ -72,12 +75,12 @@ export function changeLesion<List extends LesionList>(list: List, id: string, ch
   return after === before ? list : { ...list, lesions: list.lesions.map((lesion) => (lesion === before ? after! : lesion)) }
 }
 
-/** Null shows the methods again, and the list goes on naming the last one. */
+/** With null, the user can choose a method anew. The list still names the method chosen before. */
 export const chooseLesionMethod = (lesion: Lesion, method: Method | null): Lesion => ({ ...lesion, method, kind: method ?? lesion.kind })
 
 /**
- * Each lesion's name, by its id: what it is shown as and then saved as, so that no two are called the same. A name of the
- * user's own stays; a number that another lesion has is passed over.
+ * Answers the name of each lesion by its id. A lesion is shown under this name, and later saved under it. A name given
+ * by the user stays; a default name that is taken gets the next free number.
  */
 export function lesionNames(lesions: readonly Lesion[], savedNames: readonly string[], nameOf: (n: number) => string): ReadonlyMap<string, string> {
   const taken = new Set(savedNames)

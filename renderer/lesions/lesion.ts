@@ -1,6 +1,7 @@
 /**
- * What is measured in one cell. These are values: each change makes new ones and shares what stays, so that undo,
- * saving and every view can tell by identity whether something changed.
+ * What is drawn and known of a lesion. None of these values is ever changed in place: a change makes a new value that
+ * shares the unchanged parts. So undo, saving and views only compare references to find out whether something has
+ * changed.
  */
 import type { Point2, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { Region } from '../../workers/lesions/region.ts'
@@ -8,40 +9,43 @@ import type { Wizard } from './wizard.ts'
 
 export type Method = VolumeResultRecord['method']
 
-/** SOP Instance UID. Places in the stack change while a series is scanned. */
+/** The SOP Instance UID of an image. Indices would not do, since they change while a series is still being scanned. */
 export type ImageUid = string
 
-/** From end to end, in pixels of its image; the centre of the first pixel is (0.5, 0.5). */
+/** A line drawn on an image. Coordinates are in pixels, and (0.5, 0.5) is the centre of the first one. */
 export type Line = { readonly image: ImageUid; readonly from: Point2; readonly to: Point2 }
 
-/** All that is drawn of a lesion. Undo brings it back as a whole. */
+/** All that is drawn of a lesion. Undo always restores the whole of it. */
 export type LesionDrawing = {
   readonly regions: ReadonlyMap<ImageUid, Region>
-  /** Those from before the lesion first grew by itself. Growing again replaces all others. */
+  /**
+   * The outlines drawn before the semi-automatic method first ran. Running it again keeps only these and replaces the
+   * others.
+   */
   readonly kept?: ReadonlyMap<ImageUid, Region>
-  /** The longest diameter and the one across it. */
+  /** `a` is the longest diameter, and `b` the one at right angles to it. */
   readonly lines: { readonly a?: Line; readonly b?: Line }
-  /** Where it begins and ends, in whichever order they were marked. */
+  /** The first and the last image of the lesion. The user may mark them in either order. */
   readonly marks: { readonly first?: ImageUid; readonly last?: ImageUid }
 }
 
 export const NOTHING_DRAWN: LesionDrawing = { regions: new Map(), lines: {}, marks: {} }
 
 export type Lesion = {
-  /** The viewport's id, ':', and what makes it the only one. */
+  /** Begins with the id of the viewport and a colon. The rest makes it unique. */
   readonly id: string
-  /** Of its record in the study's file, also before there is one. */
+  /** The id under which the lesion is saved in the study's file. It is fixed from the start. */
   readonly recordId: string
-  /** For its name until it has one. */
+  /** The number in the default name. */
   readonly n: number
   readonly color: string
-  /** Whose controls are shown; null while the methods are. */
+  /** The method whose controls the panel shows, or null while the user chooses one. */
   readonly method: Method | null
-  /** The last one chosen. */
+  /** The method chosen last. It stays when the user goes back to the choice of methods. */
   readonly kind: Method | null
   readonly drawing: LesionDrawing
-  /** Of the semi-automatic method, once it has begun. */
+  /** How far the user has come in the semi-automatic method, or null before its first step. */
   readonly wizard: Wizard | null
-  /** The record that the study's file holds of it, and what was drawn when it was written or read. */
+  /** The saved record, and the drawing at the time when it was saved or opened. Null if the lesion is not saved. */
   readonly saved: { readonly record: VolumeResultRecord; readonly drawing: LesionDrawing } | null
 }

@@ -1,14 +1,17 @@
-/** How far the user has come on the semi-automatic way to a lesion. It stays with the lesion, whatever else is shown. */
+/**
+ * The state of the semi-automatic method for one lesion. It is kept with the lesion, also while the panel shows
+ * something else.
+ */
 
-/** 1 seed, 2 range of values, 3 box, 4 growing, 5 correction. */
+/** 1: seed, 2: range of values, 3: box, 4: growing, 5: correction. */
 export type WizardStep = 1 | 2 | 3 | 4 | 5
 
 export type Bounds = { readonly min: number; readonly max: number }
 
-/** In pixels of the image; drawn from (x0, y0) to (x1, y1) in whichever direction. */
+/** A box in pixels of the image. The user may have drawn it in any direction, so x0 may be larger than x1. */
 export type Box = { readonly x0: number; readonly y0: number; readonly x1: number; readonly y1: number }
 
-/** `image` is a SOP Instance UID; the rest is in pixels of the image. */
+/** The point from which the lesion grows, in pixels of the image with the SOP Instance UID `image`. */
 export type Seed = { readonly image: string; readonly x: number; readonly y: number; readonly value: number | null }
 
 export type WizardError =
@@ -16,27 +19,33 @@ export type WizardError =
   | 'nothingFound' | 'needSeed' | 'cancelled'
 
 export type Wizard = {
-  /** The furthest that is open to the user. */
+  /** The last step that the user can open at the moment. */
   readonly step: WizardStep
-  /** The user has kept the result, and nothing has changed since. */
+  /** True if the result has been saved and nothing has changed since. */
   readonly isChecked: boolean
   readonly seed: Seed | null
-  /** Either may be the larger. */
+  /**
+   * The range of values that belong to the lesion. `low` may be above `high`, since the user can move the sliders past
+   * each other.
+   */
   readonly range: { readonly low: number; readonly high: number } | null
-  /** Between which the range is set, and the furthest that they may move. */
+  /** The ends of the sliders for the range. They move outwards when the user needs more room, at most as far as `widest`. */
   readonly bounds: Bounds
   readonly widest: Bounds
   readonly showsRange: boolean
   readonly box: Box | null
-  /** 0 before the first time. */
+  /** The number of slices that the lesion has grown on, or 0 if it has not grown yet. */
   readonly grownSlices: number
-  /** The slices, counted from 1, between which it grew, where it may go on beyond them. */
+  /**
+   * The first and the last slice that the lesion could grow to, counted from 1. Only set if the lesion seems to go on
+   * beyond them.
+   */
   readonly cut: readonly [first: number, last: number] | null
-  /** What the image is for just now. */
+  /** What a press on the image does at the moment, or that the lesion is growing. */
   readonly busy: 'picking' | 'drawingBox' | 'growing' | null
   readonly loading: { readonly loaded: number; readonly total: number } | null
   readonly error: WizardError | null
-  /** The range that the seed or "Automatic" brought; nothing once its change is reported. */
+  /** The range that the program has suggested. Null once the user has changed it and this has been reported. */
   readonly suggested: { readonly low: number; readonly high: number } | null
 }
 
