@@ -1,4 +1,4 @@
-/** Volumes of lesions, measured in the cells of the main window. */
+/** Measures the volumes of lesions in the cells of the main window. */
 export { followLesions } from './saving/follow-lesions.ts'
 export { canHaveLesions, isVolumeMeasureModality } from './panel/eligibility.ts'
 export { VolumeMeasureCellControl } from './panel/cell-control.tsx'

@@ -1,4 +1,4 @@
-/** An outline that is clicked together point by point; between two clicks it follows the edges of the image. */
+/** An outline made of clicks. Between two of them it follows the edges in the image. */
 import { distanceInView } from '#shared/geometry/view-place.ts'
 import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
 import { withPolygon } from '../../../workers/lesions/drawing/draw.ts'
@@ -9,7 +9,7 @@ import { dot, openPath } from './lesion-shapes.ts'
 import type { Place } from './place.ts'
 import type { Target, Work } from './work.ts'
 
-/** Around the first point, where a click closes the outline. */
+/** A click this close to the first point closes the outline. */
 const CLOSE_PX = 10
 const DOUBLE_CLICK_PX = 4
 const DOUBLE_CLICK_MS = 400
@@ -18,7 +18,7 @@ export function edgeSnap({ cell, lesionId, color }: Target, start: Place, startT
   const { uid, image, imageId } = start
   const clicked: Point2[] = [start.at]
   let way: Polygon = [start.at]
-  /** The way up to each click before the last. */
+  /** The outline as it was before each click, for undo. */
   const earlier: Polygon[] = []
   let live: Polygon = []
   let last = { at: start.at, time: startTime }
@@ -28,7 +28,7 @@ export function edgeSnap({ cell, lesionId, color }: Target, start: Place, startT
   const lookFrom = (point: Point2) => {
     finder = grey && findEdges(grey, point)
   }
-  /** On screen. */
+  /** True if the two points are less than `px` apart on screen. */
   const areWithin = (px: number, ...points: readonly [Point2, Point2]) => {
     const [one, other] = points.map((point) => stackView(cell.viewportId)?.placeOfPixel(...point))
     return one !== undefined && other !== undefined && distanceInView(one, other) < px

@@ -1,62 +1,31 @@
-/**
- * What the left button does on the image of a cell while something is to be drawn there. Wheel and other buttons stay
- * with the cell's own tools.
- */
+/** Draws lesions with the left mouse button. The wheel and the other buttons stay with the usual tools of the cell. */
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
-import { endAll, pushEscape } from '../../ui/index.ts'
-import { activeLesion, type LesionList } from '../../lesions/index.ts'
+import { pushEscape } from '../../ui/index.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
-import styles from './draw.module.css'
-import { edgeSnap } from './edge-snap.ts'
-import { acceptGhosts } from './ghosts.ts'
+import { beginWork } from './begin-work.ts'
+import { followPen } from './follow-pen.ts'
 import type { Shape } from './lesion-shapes.ts'
-import { movedLineEnd, newLine } from './lines.ts'
-import { layPenDown, penIn } from './pen.ts'
-import { placeAt, type Place } from './place.ts'
-import { brushStroke, penStroke } from './strokes.ts'
-import type { Target, Work } from './work.ts'
+import { penIn } from './pen.ts'
+import { placeAt } from './place.ts'
+import type { Work } from './work.ts'
 
-/** In px: a hand that clicks is not quite still. */
+/** The pointer may move this far during a click, since no hand is quite still. */
 const STILL_PX = 4
 
 type Pointer = Pick<PointerEvent, 'clientX' | 'clientY'>
 
 export type HandOnImage = {
-  /** What is begun and belongs to this image. */
+  /** What has been drawn on this image but is not part of the lesion yet. */
   draft(uid: string): readonly Shape[]
-  /** Where the brush is, in px of the page, and what it would do. */
+  /** The position of the brush in the page and what it would do. Undefined while another tool is chosen. */
   brush(): { readonly at: Pointer; readonly diameterMm: number; readonly change: Change } | undefined
   stop(): void
-}
-
-/** A click keeps what was filled in; a hand that moves on draws as it does anywhere else. */
-function ghostPress({ cell, lesionId }: Target, { uid }: Place, begin: () => Work | undefined): Work {
-  let drawing: Work | undefined
-  return {
-    uid,
-    move(places, change) {
-      drawing ??= begin()
-      drawing?.move(places, change)
-    },
-    release(change, isClick) {
-      if (isClick) void acceptGhosts(cell, lesionId, uid)
-      return drawing?.release(change, isClick) ?? true
-    },
-    undo: () => drawing?.undo() ?? false,
-    draft: (change) => drawing?.draft?.(change) ?? [],
-  }
-}
-
-/** An outline on a lesion that is measured by its diameters would take their place. */
-function purposeOf(list: LesionList): string {
-  const { id, method } = activeLesion(list)
-  return `${id} ${method === 'auto' ? 'slice' : method}`
 }
 
 export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () => void): HandOnImage {
   const end = new AbortController()
   let work: Work | undefined
-  /** Where the button went down, until it is let go. */
+  /** Where the button was pressed. Undefined while it is up. */
   let held: { readonly at: Pointer; hasMoved: boolean } | undefined
   let pointer: Pointer | undefined
   let isCtrlHeld = false
@@ -67,20 +36,7 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
     return isCtrlHeld || (mode === 'brush' ? brush : pen) === 'take' ? 'take' : 'add'
   }
 
-  const begin = (place: Place, taken: string | null | undefined, time: number): Work | undefined => {
-    const { hand: { mode, brushMm }, ...list } = cell.lesions.getState()
-    const draws = penIn(cell)
-    const { id, color } = activeLesion(list)
-    const target: Target = { cell, lesionId: id, color }
-    if (draws === 'a' || draws === 'b') return newLine(target, draws, place)
-    if (draws === 'outline' && mode === 'edgeSnap') return edgeSnap(target, place, time, redraw)
-    if (taken === 'ghost') return ghostPress(target, place, () => begin(place, undefined, time))
-    if (taken) return movedLineEnd(target, taken[0] as 'a' | 'b', taken.slice(2) as 'from' | 'to', place)
-    if (!draws) return undefined
-    return mode === 'brush' ? brushStroke(target, place, brushMm, change()) : penStroke(target, place)
-  }
-
-  /** What is drawn by now stays. */
+  /** Ends the work. What it has already added to the lesion stays. */
   const drop = () => {
     forgetEscape()
     work = held = undefined
@@ -92,7 +48,10 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
     drop()
   }
 
-  /** Otherwise it would take back what was drawn before, beneath the user's hand. */
+  /**
+   * While something is being drawn, Ctrl+Z takes back the latest part of it. The usual undo would take back an older
+   * drawing.
+   */
   const undo = (event: KeyboardEvent) => {
     if (!work || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.key.toLowerCase() !== 'z') return
     event.preventDefault()
@@ -117,14 +76,15 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
     if (isNext && work!.press!(place, event.timeStamp)) drop()
     else if (!isNext) {
       drop()
-      work = begin(place, taken, event.timeStamp)
+      work = beginWork(cell, { place, taken, time: event.timeStamp, change, redraw })
       if (!work) return
       forgetEscape = pushEscape(cancel)
     }
     held = { at: event, hasMoved: false }
-    // With an empty hand, the cell's own tool may mean to go on from a ghost.
+    // Without a pen, the press also belongs to the usual tool of the cell, which may be dragged from an outline that
+    // was filled in.
     if (penIn(cell) || taken !== 'ghost') {
-      // Then the browser sends no mouse events, which are what the tools listen to.
+      // After this the browser sends no mouse events, and the tools of the cell listen only to these.
       event.preventDefault()
       element.setPointerCapture(event.pointerId)
     }
@@ -139,7 +99,7 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
     if (work || penIn(cell)) redraw()
   }
 
-  /** Let go, or torn away from the user: either way, what he has done counts. */
+  /** Ends a press. This also happens when the window loses the pointer, and what was drawn until then counts. */
   const release = () => {
     if (!held) return
     const isClick = !held.hasMoved
@@ -161,25 +121,10 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
   window.addEventListener('keydown', noteKeys, options)
   window.addEventListener('keyup', noteKeys, options)
 
-  const intent = () => ({ draws: penIn(cell), mode: cell.lesions.getState().hand.mode, purpose: purposeOf(cell.lesions.getState()) })
-  const showCursor = () => {
-    const { draws, mode } = intent()
-    element.classList.toggle(styles.draws!, draws !== null)
-    element.classList.toggle(styles.paints!, draws === 'outline' && mode === 'brush')
-  }
-  showCursor()
-  let followed = intent()
-  const follow = () => {
-    const [now, before] = [intent(), followed]
-    followed = now
-    const isForAnother = now.purpose !== before.purpose
-    if (now.draws === before.draws && now.mode === before.mode && !isForAnother) return
-    showCursor()
+  const unfollow = followPen(cell, element, () => {
     release()
     drop()
-    if (isForAnother) layPenDown(cell)
-  }
-  const unfollow = endAll([cell.lesions.subscribe(follow), cell.tools.activeTool.subscribe(follow)])
+  })
 
   return {
     draft: (uid) => (work?.uid === uid ? (work.draft?.(change()) ?? []) : []),
@@ -192,7 +137,6 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
       drop()
       end.abort()
       unfollow()
-      element.classList.remove(styles.draws!, styles.paints!)
     },
   }
 }

@@ -1,6 +1,6 @@
 /**
- * What a lesion covers on the slices that were filled in between its outlines. Threads work it out, once for each two
- * outlines; until then there is nothing to show.
+ * Fills in the slices between two outlined ones. The result is called a ghost until the user accepts it. Ghosts are
+ * computed in workers, once for each pair of outlines, and are not shown before they are ready.
  */
 import { createStore } from 'zustand/vanilla'
 import type { Region } from '../../../workers/lesions/region.ts'
@@ -14,18 +14,18 @@ import type { Stack } from '../measured/stack.ts'
 
 type Gap = { readonly after: number; readonly from: Region; readonly to: Region; readonly shares: readonly number[] }
 
-/** While the user draws, every outline lives for a moment only. */
+/** The user must have paused for this long before ghosts are computed, since outlines change all the time while he draws. */
 const REST_MS = 200
 
 const made = new WeakMap<Region, WeakMap<Region, readonly (Region | undefined)[]>>()
 const madeFor = ({ from, to }: Gap) => made.get(from)?.get(to)
 
-/** Grows with each two outlines: for those who count what is between them. */
+/** Changes whenever new ghosts are ready, for components that count them. */
 export const ghostsMade = createStore(() => 0)
 
 const gaps = new WeakMap<LesionDrawing['regions'], { readonly stack: Stack; readonly gaps: readonly Gap[] }>()
 
-/** Where at least one slice lies between two outlined ones. */
+/** Finds the pairs of neighbouring outlines that have other slices between them. */
 function gapsOf(drawing: LesionDrawing, stack: Stack): readonly Gap[] {
   const known = gaps.get(drawing.regions)
   if (known?.stack === stack) return known.gaps
@@ -46,7 +46,10 @@ export function ghostOn(drawing: LesionDrawing, stack: Stack, image: ImageUid): 
   return gap && madeFor(gap)?.[index - gap.after - 1]
 }
 
-/** Nothing while they are not all known. Where the outlines have nothing in common, there may be none on the way. */
+/**
+ * All ghosts of a lesion, or undefined until all are computed. A slice may have none if the outlines around it do not
+ * overlap.
+ */
 export function ghostsOf(drawing: LesionDrawing, stack: Stack): ReadonlyMap<ImageUid, Region> | undefined {
   const ghosts = new Map<ImageUid, Region>()
   for (const gap of gapsOf(drawing, stack)) {
@@ -57,7 +60,10 @@ export function ghostsOf(drawing: LesionDrawing, stack: Stack): ReadonlyMap<Imag
   return ghosts
 }
 
-/** So many slices wait to be accepted. As long as nobody knows better, each of them has something on it. */
+/**
+ * The number of ghosts that the user has not accepted yet. Until they are computed, every slice between outlines counts
+ * as one.
+ */
 export const filledInCount = (drawing: LesionDrawing, stack: Stack): number =>
   ghostsOf(drawing, stack)?.size ?? gapsOf(drawing, stack).reduce((sum, { shares }) => sum + shares.length, 0)
 
@@ -69,7 +75,7 @@ export async function makeGhosts(drawing: LesionDrawing, stack: Stack, signal?: 
   ghostsMade.setState((count) => count + 1, true)
 }
 
-/** Keeps them up to date with what is drawn in the cell. Answers the function that ends it. */
+/** Computes the ghosts anew whenever something is drawn in the cell. Answers a function that ends this. */
 export function followGhosts(cell: MeasuredCell, onMade: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   let running = new AbortController()
@@ -104,7 +110,7 @@ export function followGhosts(cell: MeasuredCell, onMade: () => void): () => void
   }
 }
 
-/** Makes them outlines like those that the user has drawn: one of them, or all. */
+/** Makes outlines of the ghosts: of that on one image, or of all. */
 export async function acceptGhosts(cell: MeasuredCell, lesionId: string, image?: ImageUid): Promise<void> {
   const stack = stackIn(cell)
   const drawing = drawingOf(cell, lesionId)
@@ -113,6 +119,6 @@ export async function acceptGhosts(cell: MeasuredCell, lesionId: string, image?:
   const one = image !== undefined && ghostOn(drawing, stack, image)
   const ghosts = image === undefined ? ghostsOf(drawing, stack) : new Map(one ? [[image, one]] : [])
   if (!ghosts || ghosts.size === 0) return
-  // What was drawn meanwhile stays.
+  // Outlines that the user has drawn meanwhile win over the ghosts.
   editLesion(cell, lesionId, (now) => ({ ...now, regions: new Map([...ghosts, ...now.regions]) }))
 }

@@ -13,13 +13,22 @@ import { outlineFill } from './lesion-shapes.ts'
 import { changeHand, layPenDown } from './pen.ts'
 
 export type LesionLayerProps = {
-  /** While the panel is, lesions can be drawn and changed, and the slices between outlines show what is filled in. */
+  /**
+   * True while the panel for measuring is open. Only then can lesions be changed, and slices that were filled in are
+   * shown.
+   */
   readonly isOpen: boolean
-  /** Saved lesions to show beside those of the cell. Keep the list while it is the same. */
+  /**
+   * Saved lesions to show beside those of the cell. The image is drawn anew for each new array, so pass the same one
+   * while nothing has changed.
+   */
   readonly saved: readonly VolumeResultRecord[]
 }
 
-/** All that is drawn of lesions on the image of a cell, and the hand that draws it. It may stand anywhere in the cell. */
+/**
+ * Shows the lesions on the image of a cell and lets the user draw them. Finds the image itself, so it may stand
+ * anywhere in the cell.
+ */
 export function LesionLayer(props: LesionLayerProps) {
   const cell = useMeasuredCell()
   const element = useImageElement(cell.viewportId)
@@ -29,7 +38,7 @@ export function LesionLayer(props: LesionLayerProps) {
   return element && createPortal(<Drawings {...props} element={element} />, element)
 }
 
-/** Where the cell's picture is. It may be another element with each load. */
+/** The element in which the cell shows its image. It may change whenever the cell loads a series. */
 export function useImageElement(viewportId: string): HTMLElement | undefined {
   const [element, setElement] = useState<HTMLElement>()
   useLayoutEffect(() => {

@@ -1,4 +1,7 @@
-/** Draws the lesions over the image. What lies on one image is made once and then only moved with it. */
+/**
+ * Draws the lesions over the image. Shapes are made once for each image. When the image is moved or zoomed, a transform
+ * takes them along.
+ */
 import { distanceInView } from '#shared/geometry/view-place.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { stackView, type CellView } from '../../imaging/index.ts'
@@ -12,7 +15,7 @@ import { ADDS, TAKES } from './strokes.ts'
 
 type Options = {
   readonly cell: MeasuredCell
-  /** Then what is drawn can be changed, and what is filled in can be seen. */
+  /** True while the panel for measuring is open. Only then can lesions be changed, and ghosts are shown. */
   readonly isOpen: boolean
   readonly saved: readonly VolumeResultRecord[]
 }
@@ -23,9 +26,9 @@ function elementOf({ path, paint, takes }: Shape): SVGElement {
   return svgElement('path', { d: path, ...effect, ...paint, ...(takes && { 'data-takes': takes }) }, title)
 }
 
-/** From pixels of the image to the cell. */
+/** The transform from pixels of the image to pixels of the cell. */
 function matrixOf(view: CellView): string | undefined {
-  // Far apart, so that nothing is lost in rounding.
+  // The pixels are taken far apart, so that rounding errors stay small.
   const SIDE = 1000
   const [corner, right, below] = [view.placeOfPixel(0, 0), view.placeOfPixel(SIDE, 0), view.placeOfPixel(0, SIDE)]
   if (!corner || !right || !below) return undefined
@@ -43,9 +46,9 @@ function labelOf({ line, axis, mm, color }: LineLabel, view: CellView): SVGEleme
 
 type LesionPicture = {
   draw(): void
-  /** Of what is on screen at this very moment, for a picture of the cell. */
+  /** A copy of the lesions on screen, for a picture of the cell. */
   copy(): SVGSVGElement | undefined
-  /** Something besides the lesions themselves has changed. */
+  /** Draws everything anew, after something other than the lesions has changed. */
   refresh(): void
 }
 
@@ -72,7 +75,7 @@ export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen, saved }:
     texts.replaceChildren(...labelsOn(uid, state).flatMap((label) => labelOf(label, view)), ...brushOf(view))
   }
 
-  /** As large as what it paints: round in mm. */
+  /** The brush is drawn as large as what it paints. Its size is fixed in mm. */
   const brushOf = (view: CellView): SVGElement[] => {
     const brush = hand()?.brush()
     const place = brush && placeAt(cell, brush.at)

@@ -1,4 +1,4 @@
-/** What lies on one image of the lesions of a cell, in pixels of the image. */
+/** Makes the shapes of all lesions on one image, in pixels of that image. */
 import { createStore } from 'zustand/vanilla'
 import type { Polygon, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { piecesOf } from '../../../workers/lesions/drawing/pieces.ts'
@@ -14,21 +14,21 @@ type Paint = Readonly<Record<string, string | number>>
 export type Shape = {
   readonly path: string
   readonly paint: Paint
-  /** What a press on it does. */
+  /** What the user can take hold of with a press on the shape: a ghost, or one end of a diameter. */
   readonly takes?: 'ghost' | `${'a' | 'b'}-${'from' | 'to'}`
 }
 
 export type LineLabel = { readonly line: Line; readonly axis: 'a' | 'b'; readonly mm: number | undefined; readonly color: string }
 
-/** From 0 to 1, for all cells. */
+/** How opaque outlines are filled, from 0 to 1. One value for all cells. */
 export const outlineFill = createStore(() => USUAL_FILL)
 
 export const openPath = (points: Polygon): string => (points.length > 0 ? `M${points.map(([x, y]) => `${x} ${y}`).join('L')}` : '')
 const closedPath = (ring: Polygon) => `${openPath(ring)}Z`
-/** As wide as its line, at any zoom. */
+/** A path without length. Drawn with round ends it is a dot that has the same size at any zoom. */
 export const dot = ([x, y]: readonly [number, number]): string => `M${x} ${y}h0`
 
-/** A region never changes, so neither do the lines around it. */
+/** The paths of regions. They stay valid, since a region is never changed in place. */
 const paths = new WeakMap<Region, string>()
 
 function pathOf(region: Region): string {
@@ -42,7 +42,7 @@ const ghostOfOther = (color: string): Paint =>
   ({ fill: color, 'fill-opacity': 0.08, stroke: color, 'stroke-opacity': 0.7, 'stroke-width': 1, 'stroke-dasharray': '5 4' })
 const savedPaint = (color: string): Paint => ({ fill: color, 'fill-opacity': 0.12, stroke: color, 'stroke-opacity': 0.95, 'stroke-width': 1.75 })
 
-/** From below: the active lesion lies on the others. */
+/** The shapes from bottom to top. The active lesion is drawn above the others. */
 export function shapesOn(image: ImageUid, cell: Measured, isOpen: boolean): readonly Shape[] {
   const { lesions, activeId } = cell
   const [others, active] = [lesions.filter(({ id }) => id !== activeId), lesions.filter(({ id }) => id === activeId)]
@@ -71,7 +71,7 @@ function shapesOf({ id, color, drawing }: Lesion, image: ImageUid, { activeId, s
   ]
 }
 
-/** Of saved lesions that the user wants to see beside those he works on. */
+/** The shapes of saved lesions that the user wants to see beside those of the cell. */
 export const savedShapesOn = (image: ImageUid, saved: readonly VolumeResultRecord[]): readonly Shape[] =>
   saved.flatMap(({ color, outlines, abcLines = [] }) => [
     ...outlines.filter(({ sopInstanceUID }) => sopInstanceUID === image)

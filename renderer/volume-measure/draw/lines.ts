@@ -8,7 +8,10 @@ import type { Target, Work } from './work.ts'
 
 type Axis = keyof LesionDrawing['lines']
 
-/** From press to release, or from click to click. Then the hand is empty: one line was asked for. */
+/**
+ * A new diameter, drawn by dragging or with two clicks. Afterwards the pen is put down, since the user has asked for
+ * one line only.
+ */
 export function newLine({ cell, lesionId, color }: Target, axis: Axis, { uid, at: from }: Place): Work {
   let to = from
   let presses = 1
@@ -33,7 +36,7 @@ export function newLine({ cell, lesionId, color }: Target, axis: Axis, { uid, at
   }
 }
 
-/** Takes one end elsewhere. */
+/** Moves one end of a diameter. */
 export function movedLineEnd({ cell, lesionId }: Target, axis: Axis, end: 'from' | 'to', { uid }: Place): Work {
   const edit = beginLesionEdit(cell, lesionId)
   return {

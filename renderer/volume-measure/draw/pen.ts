@@ -1,11 +1,11 @@
-/** What draws lesions. The user has it in hand while the cell's tool is the one for lesions, and puts it down with that. */
+/** The pen is what the user draws lesions with. He has it in hand as long as the lesion tool is the tool of the cell. */
 import { changedHand, type Hand } from '../../lesions/index.ts'
 import { DEFAULT_TOOL } from '../../tools/index.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
 
 type CellWithPen = Pick<MeasuredCell, 'lesions' | 'tools'>
 
-/** What it draws; null while the user has another tool in hand. */
+/** What the pen draws, or null if the user has another tool in hand. */
 export const penIn = ({ lesions, tools }: CellWithPen): Hand['draws'] | null =>
   tools.activeTool.getState() === 'lesion' ? lesions.getState().hand.draws : null
 

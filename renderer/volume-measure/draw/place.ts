@@ -1,4 +1,4 @@
-/** Where the pointer is, on which image of the cell. */
+/** Finds the image and the pixel under the pointer. */
 import { numberedUid } from '#shared/images/own-uids.ts'
 import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { headerOfImage, numbersOf, stackView, type ImageId } from '../../imaging/index.ts'
@@ -10,11 +10,11 @@ export type Place = {
   readonly uid: ImageUid
   readonly imageId: ImageId
   readonly image: StackImage
-  /** In its pixels, maybe beside it. */
+  /** In pixels of the image. The place may lie outside of it. */
   readonly at: Point2
 }
 
-/** The acquired image on screen. A rebuilt plane has none. */
+/** The image on screen. Undefined for a rebuilt plane, since that is no image of the series. */
 export function imageOnScreen(cell: MeasuredCell): { readonly uid: ImageUid; readonly imageId: ImageId } | undefined {
   const imageId = stackView(cell.viewportId)?.imageId()
   const header = imageId && headerOfImage(imageId)

@@ -1,4 +1,4 @@
-/** Adding to a lesion and taking from it by hand, with the pen or the brush. */
+/** Adds to an outline or takes from it, with the pen or the brush. */
 import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { withPolygon, withStroke } from '../../../workers/lesions/drawing/draw.ts'
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
@@ -11,10 +11,10 @@ import type { Target, Work } from './work.ts'
 export const ADDS = 'rgb(34, 197, 94)'
 export const TAKES = 'rgb(239, 68, 68)'
 
-/** Between two places closer than this share of its size, a brush paints nothing that the eye would miss. */
+/** The brush skips places that are closer to the last one than this share of its diameter. Nobody would see a difference. */
 const CLOSE = 1 / 8
 
-/** A line around what is added or taken; it closes itself. */
+/** The area inside the line is added or taken. An open line is closed by its shortest way. */
 export function penStroke({ cell, lesionId, color }: Target, { uid, image, at: start }: Place): Work {
   const points: Point2[] = [start]
   return {
@@ -32,7 +32,7 @@ export function penStroke({ cell, lesionId, color }: Target, { uid, image, at: s
   }
 }
 
-/** Paints while it moves, also on from slice to slice. */
+/** Changes the outline while it moves. The user may scroll meanwhile and paint on other slices in one stroke. */
 export function brushStroke({ cell, lesionId }: Target, first: Place, diameterMm: number, change: Change): Work {
   const edit = beginLesionEdit(cell, lesionId)
   let last = first
@@ -40,7 +40,7 @@ export function brushStroke({ cell, lesionId }: Target, first: Place, diameterMm
     const { uid, at, image: { pixelSpacing, ...image } } = place
     const from = last.uid === uid ? last.at : at
     last = place
-    // How large the brush is on it, nobody knows.
+    // The size of the brush on an image without pixel spacing is unknown.
     if (!pixelSpacing) return drawing
     return withRegion(drawing, uid, withStroke(drawing.regions.get(uid), { from, to: at, diameterMm }, how, { ...image, pixelSpacing }))
   }

@@ -4,20 +4,32 @@ import type { MeasuredCell } from '../measured/measured-cell.ts'
 import type { Shape } from './lesion-shapes.ts'
 import type { Place } from './place.ts'
 
-/** What the hand has begun on an image. Most of it ends when the button is let go; some takes several clicks. */
+/**
+ * Something that is being drawn on an image. Usually it ends when the button is released, but some kinds take several
+ * clicks.
+ */
 export type Work = {
   readonly uid: ImageUid
-  /** Where the hand has been since, on whichever image is on screen by now. */
+  /**
+   * Gets the places that the pointer has passed since the last call. They may lie on another image if the user has
+   * scrolled.
+   */
   move(places: readonly Place[], change: Change): void
-  /** `isClick`: the hand was still. Answers whether that was all. */
+  /**
+   * Called when the button is released. `isClick` is true if the pointer has not moved. Answers true if the work is
+   * done.
+   */
   release(change: Change, isClick: boolean): boolean
-  /** The next click on the same image; answers whether it was the last. Work without it ends with its first one. */
+  /**
+   * Called for a further press on the same image. Answers true if the work is done. Work without this method is
+   * finished by its first release.
+   */
   press?(place: Place, time: number): boolean
-  /** Takes the latest of it back; answers whether something is left of it. */
+  /** Takes back the latest part. Answers false if nothing is left. */
   undo(): boolean
-  /** What is not part of the drawing yet. */
+  /** The shapes to show that are not part of the lesion yet. */
   draft?(change: Change): readonly Shape[]
 }
 
-/** The lesion that is worked on. */
+/** The lesion that is being drawn. */
 export type Target = { readonly cell: MeasuredCell; readonly lesionId: string; readonly color: string }

@@ -1,4 +1,4 @@
-/** Saved lesions as a table, for a spreadsheet or a statistics program: the same in every language. */
+/** Writes saved lesions as a CSV table. It is the same in every language, so that programs can read it. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 
 type Column = readonly [name: string, value: (record: VolumeResultRecord) => string | number | undefined]
@@ -25,7 +25,10 @@ const COLUMNS: readonly Column[] = [
   ['Series Instance UID', ({ seriesInstanceUID }) => seriesInstanceUID],
 ]
 
-/** Names come from files and people. Spreadsheets would run a text that begins like a formula. */
+/**
+ * Spreadsheets run a text that begins like a formula, and names may come from foreign files. An apostrophe in front
+ * prevents this.
+ */
 function escape(value: string | number | undefined): string {
   if (typeof value !== 'string') return value === undefined ? '' : `${value}`
   const text = /^\s*[=+\-@\t\r]/.test(value) ? `'${value}` : value

@@ -2,10 +2,10 @@
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { formatMm, formatNumber, i18n } from '../../ui/index.ts'
 
-/** Small volumes need the second decimal; in large ones it would be noise. */
+/** Small volumes have two decimals, large ones one. */
 export const formatCm3 = (cm3: number): string => formatNumber(cm3, { decimals: cm3 < 10 ? 2 : 1 })
 
-/** Three lengths, of whichever method measured them. */
+/** The three diameters. Both kinds of measuring know them, though under different names. */
 export function formatDiameters({ diameters, abc }: Pick<VolumeResultRecord, 'diameters' | 'abc'>): string | undefined {
   if (diameters) return `${[diameters.majorMm, diameters.minorMm, diameters.heightMm].map((mm) => formatMm(mm)).join(' × ')} mm`
   return abc && `A ${formatMm(abc.aMm)} × B ${formatMm(abc.bMm)} × C ${formatMm(abc.heightMm)} mm`

@@ -1,4 +1,4 @@
-/** What the study's file keeps of the drawing of a lesion, and how it comes back. */
+/** Converts the drawing of a lesion into what the study's file stores, and back. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { outlinesOf, regionsOf } from '../../../workers/lesions/drawing/stored-outlines.ts'
 import { NOTHING_DRAWN, type LesionDrawing, type Line } from '../../lesions/index.ts'
@@ -7,13 +7,13 @@ import { imagesOfSaved } from './saved-images.ts'
 
 type SavedDrawing = Pick<VolumeResultRecord, 'outlines' | 'abcLines' | 'abcSlices'>
 
-/** For a lesion that was outlined. */
+/** The stored form of outlines, in the order of the images. */
 export function savedOutlines({ regions }: LesionDrawing, { indices }: Stack): Pick<SavedDrawing, 'outlines'> {
   const index = (uid: string) => indices.get(uid) ?? Infinity
   return { outlines: outlinesOf(new Map([...regions].toSorted(([a], [b]) => index(a) - index(b)))) }
 }
 
-/** For one that was measured by its diameters. */
+/** The stored form of the two diameters and the marked slices. */
 export function savedLines({ lines, marks: { first, last } }: LesionDrawing): SavedDrawing {
   const abcLines = (['a', 'b'] as const).flatMap((axis) => {
     const line = lines[axis]
@@ -22,7 +22,7 @@ export function savedLines({ lines, marks: { first, last } }: LesionDrawing): Sa
   return { outlines: [], abcLines, ...(first && last && { abcSlices: { firstSop: first, lastSop: last } }) }
 }
 
-/** Nothing while one of its images is missing: a part of a lesion would measure as if it were all of it. */
+/** Answers undefined while one of the images is missing. A part of a lesion would be measured as if it were the whole. */
 export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method'> & SavedDrawing, stack: Stack): LesionDrawing | undefined {
   const images = imagesOfSaved(record).map((uid) => imageOf(stack, uid))
   if (images.includes(undefined)) return undefined

@@ -1,4 +1,4 @@
-/** Where a saved lesion lies in the stack that is open. Images are 0-based places in it. */
+/** Finds the images of a saved lesion in the series that is open. They are answered as indices, from 0. */
 import type { Polygon, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { ImageUid } from '../../lesions/index.ts'
 
@@ -8,7 +8,7 @@ type Images = readonly ImageUid[]
 export const namesImages = ({ method, abcSlices, abcLines = [], outlines }: Saved): boolean =>
   method === 'abc' ? abcSlices !== undefined || abcLines.length > 0 : outlines.length > 0
 
-/** Every image that a saved lesion names. */
+/** All images that a saved lesion is drawn or marked on. */
 export const imagesOfSaved = ({ method, abcSlices, abcLines = [], outlines }: Saved): Images =>
   method === 'abc'
     ? [...(abcSlices ? [abcSlices.firstSop, abcSlices.lastSop] : []), ...abcLines.map(({ sopInstanceUID }) => sopInstanceUID)]
@@ -32,7 +32,7 @@ export function middleIndex(record: Saved, images: Images): number | undefined {
   return indices.length === 0 ? undefined : Math.round((indices[0]! + indices.at(-1)!) / 2)
 }
 
-/** In square pixels. */
+/** The area of a polygon in square pixels. */
 function polygonArea(polygon: Polygon): number {
   const doubled = polygon.reduce((sum, [x, y], index) => {
     const [nextX, nextY] = polygon[(index + 1) % polygon.length]!
@@ -41,7 +41,7 @@ function polygonArea(polygon: Polygon): number {
   return Math.abs(doubled) / 2
 }
 
-/** Where most of it is to be seen. */
+/** The image on which the lesion covers the largest area. */
 export function bestIndex(record: Saved, images: Images): number | undefined {
   const areas = new Map<ImageUid, number>()
   for (const { sopInstanceUID: uid, outer } of record.outlines) {

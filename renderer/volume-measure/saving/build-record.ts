@@ -10,14 +10,18 @@ import { savedLines, savedOutlines } from '../results/saved-drawing.ts'
 import { savedOf } from '../results/study-results.ts'
 import { methodOf, volumeOf } from './unsaved.ts'
 
-/** Of all lesions of the cell, by their ids: what they are saved as, and shown as until then. */
+/** The names of the lesions of a cell, by their ids. They are shown and saved under these. */
 export function namesIn({ lesions, series }: Pick<Measured, 'lesions' | 'series'>): ReadonlyMap<string, string> {
-  // While a lesion is being saved for the first time, its own record is in the list already.
+  // While a lesion is saved for the first time, its own record may be in the list already and must not take its name
+  // away.
   const others = savedOf(series).filter(({ id }) => lesions.every(({ recordId, saved }) => saved || recordId !== id))
   return lesionNames(lesions, others.map(({ name }) => name), (n) => i18n.t('viewer:volumeMeasure.result.defaultName', { n }))
 }
 
-/** As the study's file keeps it. Saving it again replaces the record that it has. For a lesion that can be saved. */
+/**
+ * Makes the record that the study's file gets. It replaces an earlier record of the same lesion. The lesion must be one
+ * that can be saved.
+ */
 export async function buildLesionRecord(lesion: Lesion, cell: Measured, name: string): Promise<VolumeResultRecord> {
   const { recordId, drawing, color, wizard } = lesion
   const { stack } = cell

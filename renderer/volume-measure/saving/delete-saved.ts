@@ -1,4 +1,4 @@
-/** Deleting and renaming saved lesions, in the file and in every cell that has them open. */
+/** Deletes and renames saved lesions, both in the study's file and in every cell in which they are open. */
 import type { VolumeResultRecord, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { emptyLesion } from '../measured/edit-lesion.ts'
@@ -11,19 +11,19 @@ import { noteSaveErrors } from './save-lesions.ts'
 
 type Open = { readonly cell: Cell; readonly lesion: Lesion }
 
-/** In all cells of the window, whether they are on screen or not. */
+/** Finds the open lesions of these records in all cells of the window, also in those that are not on screen. */
 const openOf = (isMeant: (record: VolumeResultRecord) => boolean): readonly Open[] =>
   allCells().flatMap((cell) =>
     cell.lesions.getState().lesions.flatMap((lesion) => (lesion.saved && isMeant(lesion.saved.record) ? [{ cell, lesion }] : [])))
 
-/** What the user has changed since it was saved is not in the file: it stays, as a lesion not saved yet. */
+/** Closes a lesion after its record was deleted. Unsaved changes stay as a lesion of their own. */
 function clear({ cell, lesion }: Open): void {
   if (lesion.saved?.drawing === lesion.drawing) emptyLesion(cell, lesion.id)
-  // Several cells may have had it open: what is drawn in them from now on is not one lesion.
+  // The lesion may be open in several cells. Each gets an id of its own, since from now on they are different lesions.
   cell.lesions.setState((list) => changeLesion(list, lesion.id, (now) => ({ ...now, recordId: crypto.randomUUID(), saved: null })))
 }
 
-/** Nothing goes from the screen before it is gone from the file. */
+/** Changes the screen only after the file has been changed. */
 async function after(reply: Promise<VolumeStoreReply>, then: () => void): Promise<void> {
   if ((await reply).ok) then()
 }
@@ -40,12 +40,12 @@ export function deleteAllSaved({ studyInstanceUID, modality }: MeasuredSeries): 
   return after(study.removeAll(), () => openOf(({ id }) => ids.includes(id)).forEach(clear))
 }
 
-/** Answers whether it has the name. If it could not be written, that is told beside the lesion. */
+/** Answers whether the new name was saved. If not, the reason is shown beside the open lesion. */
 export async function renameSaved({ studyInstanceUID, modality }: MeasuredSeries, { id, method }: VolumeResultRecord, name: string): Promise<boolean> {
   reportUsage({ type: 'volumeMeasured', step: 'rename', method, modality })
   const reply = await resultsOfStudy(studyInstanceUID).rename(id, name)
   const open = openOf((record) => record.id === id)
-  // What else has been changed waits to be saved as before.
+  // An error of an earlier save stays if the lesion has other unsaved changes.
   const told = open.filter(({ lesion }) => !reply.ok || lesion.drawing === lesion.saved!.drawing)
   noteSaveErrors(told.map(({ lesion }) => lesion.id), reply.ok ? undefined : reply.code)
   return reply.ok

@@ -1,4 +1,7 @@
-/** What the window does about the lesions in its cells for as long as it lives. Answers the function that ends it. */
+/**
+ * Guards unsaved lesions while the window is open: leaving them asks the user, and the host knows of them. Answers a
+ * function that ends this.
+ */
 import { allCells, followCells, localDataCleared, registerVolumeLeaveGate, scanSession } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { isLeaveDirty, requestLeave } from './leaving.ts'
@@ -18,7 +21,8 @@ export function followLesions(): () => void {
     }),
     followCells(({ lesions }) => endAll([lesions.subscribe(tellHost), tellHost])),
     localDataCleared.subscribe(forgetStudyResults),
-    // With the first images of a source, when no cell holds lesions of the one before.
+    // Saved lesions are read again when a source has shown its first images. At that moment no cell holds lesions of
+    // the source before.
     scanSession.subscribe((now, before) => now.index && !before.index && readStudyResultsAnew()),
   ])
 }

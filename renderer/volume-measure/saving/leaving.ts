@@ -1,4 +1,4 @@
-/** Before anything that would lose a lesion, the user is asked. Nothing goes on before each one is saved or given up. */
+/** Asks the user before an action that would lose lesions. The action waits until each of them is saved or discarded. */
 import { createStore } from 'zustand/vanilla'
 import type { Lesion } from '../../lesions/index.ts'
 import { editLesion, emptyLesion } from '../measured/edit-lesion.ts'
@@ -7,14 +7,14 @@ import { savedOf } from '../results/study-results.ts'
 import { saveLesions, saves, savesEnded } from './save-lesions.ts'
 import { isEmpty, lesionsToLose, type LeaveScope } from './unsaved.ts'
 
-/** What the user is about to leave. */
+/** The cells that the user is about to leave, and whether this concerns all their lesions or only the active ones. */
 type Leaving = { readonly cells: readonly MeasuredCell[]; readonly scope: LeaveScope }
 
 type PendingLeave = Leaving & {
   readonly proceed: () => void
   readonly stay: () => void
   readonly isSaving: boolean
-  /** The user has asked for all to be saved, and these could not be. */
+  /** The lesions that could not be saved after the user has asked for it. */
   readonly left: readonly Unsaved[]
 }
 
@@ -27,25 +27,31 @@ const savedWith = ({ listed }: MeasuredCell) => savedOf(measuredSeriesOf(listed.
 const unsavedIn = ({ cells, scope }: Leaving): readonly Unsaved[] =>
   cells.flatMap((cell) => {
     const list = cell.lesions.getState()
-    // The study's file is read only for who measures.
+    // The study's file is read only once something is measured.
     if (list.lesions.every(({ drawing }) => isEmpty(drawing))) return []
     return lesionsToLose(list, savedWith(cell), scope).map((lesion) => ({ cell, lesion }))
   })
 
 export const isLeaveDirty = (cells: readonly MeasuredCell[]): boolean => unsavedIn({ cells, scope: 'all' }).length > 0
 
-/** `proceed` runs at once where there is nothing to lose. */
+/**
+ * Calls `proceed` once nothing can be lost any more. That may be at once, or after the user has answered. If he
+ * cancels, `stay` is called.
+ */
 export function requestLeave(leaving: Leaving, proceed: () => void, stay: () => void = () => {}): void {
-  // Whoever asks later asks for something else.
+  // A newer request cancels the one before it.
   cancelLeave()
   if (unsavedIn(leaving).length === 0) return proceed()
   const leave = { ...leaving, proceed, stay, isSaving: false, left: [] }
-  // What is on its way into the file is not to be asked about.
+  // Lesions that are being saved at the moment are not asked about. The question waits until this has ended.
   if (saves.getState().running.size > 0) void whileSaving(leave, savesEnded()).then((left) => left && pendingLeave.setState({ leave }))
   else pendingLeave.setState({ leave })
 }
 
-/** Proceeds if nothing is left to lose then. Otherwise it answers what is, unless the user has thought better of it. */
+/**
+ * Waits for saving and proceeds if no lesion is left unsaved. Otherwise it answers those that are, or undefined if the
+ * user has cancelled meanwhile.
+ */
 async function whileSaving(leave: PendingLeave, saved: Promise<unknown>): Promise<readonly Unsaved[] | undefined> {
   const saving = { ...leave, isSaving: true }
   pendingLeave.setState({ leave: saving })
@@ -68,12 +74,12 @@ function proceedWith({ proceed }: PendingLeave): void {
   proceed()
 }
 
-/** Undo can bring it back for as long as the series stays in its cell. */
+/** Discards the unsaved changes and proceeds. Undo can still bring them back while the series stays in its cell. */
 export function discardAndLeave(): void {
   const { leave } = pendingLeave.getState()
   if (!leave) return
   for (const { cell, lesion: { id, saved } } of unsavedIn(leave)) {
-    // Another window may have deleted it.
+    // If another window has deleted the saved lesion, there is nothing to return to.
     const isKept = savedWith(cell).some((record) => record.id === saved?.record.id)
     if (saved && isKept) editLesion(cell, id, () => saved.drawing)
     else emptyLesion(cell, id)

@@ -1,4 +1,4 @@
-/** A saved lesion back on its images, to be measured on. It comes back as a whole or not at all. */
+/** Opens a saved lesion, so that it can be measured again. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
 import { activateLesion, addLesion, changeLesion, newLesionId, type LesionDrawing } from '../../lesions/index.ts'
@@ -14,13 +14,16 @@ import { isEmpty, volumeChangedSinceSaved } from './unsaved.ts'
 function report({ method, abcLines = [], outlines }: VolumeResultRecord, { series }: Measured, step: Partial<VolumeMeasureStep>): void {
   const shared = { type: 'volumeMeasured', method, modality: series.modality } as const
   const { reason } = step
-  // Marks alone show nothing on the image.
+  // A lesion with marked slices but without diameters opens without anything to see on the image.
   const outcome = reason ? 'failed' : method === 'abc' && abcLines.length === 0 ? 'partial' : 'ok'
   reportUsage({ ...shared, step: 'result_opened', ...step })
   if (method === 'abc' || outlines.length > 0) reportUsage({ ...shared, step: 'restore_result', outcome, ...(reason && { reason }) })
 }
 
-/** Whether slices between outlines were counted when it was saved; nothing where that makes no difference. */
+/**
+ * Finds out whether slices between outlines were counted when the lesion was saved. Answers undefined if that makes no
+ * difference for its volume.
+ */
 function interpolatedWhenSaved(record: VolumeResultRecord, drawing: LesionDrawing, stack: Stack): boolean | undefined {
   const outlined = outlinedSlicesOf(drawing, stack)
   const [without, withThem] = [false, true].map((interpolates) => sliceVolumeOf(outlined, stack, interpolates)?.volumeCm3)
@@ -29,8 +32,8 @@ function interpolatedWhenSaved(record: VolumeResultRecord, drawing: LesionDrawin
 }
 
 /**
- * False, and nothing is changed, while some of its images are not there. One that takes the place of the active lesion
- * does so without a question: ask before.
+ * Opens the lesion. Answers false and changes nothing if one of its images is missing. It may replace the active
+ * lesion, so unsaved changes must have been asked about before.
  */
 export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boolean {
   const before = measuredIn(cell)
@@ -45,7 +48,7 @@ export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boole
     report(record, before, { reason: 'series_not_loaded' })
     return false
   }
-  // What undo knows of the lesion whose place it takes is not its own.
+  // With a new id, undo cannot bring back the drawing of the lesion that was replaced.
   const id = newLesionId(cell.viewportId)
   const now = cell.lesions.getState()
   const list = way.type === 'new'
@@ -61,10 +64,7 @@ export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boole
   return true
 }
 
-/**
- * What another cell or window has saved of a lesion shows wherever it is open. Where it has been drawn on since, it stays
- * as the user has it.
- */
+/** Updates open lesions after another cell or window has saved them. What the user has drawn since stays. */
 export function followSaved(cell: MeasuredCell, results: readonly VolumeResultRecord[]): void {
   const { lesions, stack } = measuredIn(cell)
   for (const { id, drawing, saved } of lesions) {

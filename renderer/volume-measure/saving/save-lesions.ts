@@ -1,4 +1,4 @@
-/** Saving, in one write for all that is asked for at once, and one after the other. */
+/** Saves lesions. Those that are saved together go into the file in one write, and one write follows the other. */
 import { createStore } from 'zustand/vanilla'
 import type { VolumeResultRecord, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
@@ -17,9 +17,9 @@ import { methodOf, whyNotSavable, type Hindrance } from './unsaved.ts'
 type SaveError = Extract<VolumeStoreReply, { ok: false }>['code']
 
 type Saves = {
-  /** Lesions on their way into the file. */
+  /** The ids of the lesions that are being saved. */
   readonly running: ReadonlySet<string>
-  /** By lesion. One stays until this lesion is saved, whatever becomes of the others. */
+  /** The reason why saving a lesion has failed, by the lesion's id. It stays until that same lesion is saved. */
   readonly errors: ReadonlyMap<string, SaveError>
 }
 
@@ -31,12 +31,12 @@ export const noteSaveErrors = (ids: readonly string[], error: SaveError | undefi
     return { errors: new Map(error ? [...rest, ...ids.map((id) => [id, error] as const)] : rest) }
   })
 
-/** Since when each cell has been measured in: how long it takes is told with each result. */
+/** When measuring began in each cell. Usage reports tell how long a measurement took. */
 const begun = new WeakMap<MeasuredCell, number>()
 
 export const noteMeasuringBegun = (cell: MeasuredCell): void => void begun.set(cell, Date.now())
 
-/** What the user has not accepted is not his measurement. */
+/** Slices that were filled in count for saving only after the user has accepted them. So they must be known first. */
 async function hindranceOf(lesion: Lesion, cell: Measured): Promise<Hindrance | undefined> {
   const { stack, interpolates } = cell
   if (interpolates) await makeGhosts(lesion.drawing, stack)
@@ -45,10 +45,10 @@ async function hindranceOf(lesion: Lesion, cell: Measured): Promise<Hindrance | 
 
 let queue: Promise<unknown> = Promise.resolve()
 
-/** Settles once nothing is on its way into a file. */
+/** Settles once no lesion is being saved any more. */
 export const savesEnded = (): Promise<unknown> => queue
 
-/** Those that cannot be saved yet stay as they are, and so does one that is drawn on meanwhile. */
+/** Saves these lesions. Those that cannot be saved yet are left out. What is drawn meanwhile stays, but unsaved. */
 export function saveLesions(cell: MeasuredCell, lesionIds: readonly string[]): Promise<void> {
   const { running } = saves.getState()
   const ids = lesionIds.filter((id) => !running.has(id))
@@ -63,7 +63,7 @@ export function saveLesions(cell: MeasuredCell, lesionIds: readonly string[]): P
 }
 
 async function save(cell: MeasuredCell, lesionIds: readonly string[]): Promise<void> {
-  // Half of a lesion would measure as if it were all of it.
+  // While images of the series are missing, a lesion would be saved with too small a volume.
   await wholeSeries(cell.seriesUID)
   const state = measuredIn(cell)
   const results = resultsOfStudy(state.series.studyInstanceUID)
@@ -75,7 +75,7 @@ async function save(cell: MeasuredCell, lesionIds: readonly string[]): Promise<v
     built.push({ lesion, record })
   }
   if (built.length === 0) return
-  // A name that the user has just given is in the list before the lesion itself knows of it.
+  // The user may have renamed the saved lesion a moment ago. The list knows that name before the lesion does.
   const listed = results.state.getState().results
   const nameOf = ({ id, name }: VolumeResultRecord) => listed.find((each) => each.id === id)?.name ?? name
   const reply = await results.save(built.map(({ record }) => ({ ...record, name: nameOf(record) })))
@@ -84,7 +84,7 @@ async function save(cell: MeasuredCell, lesionIds: readonly string[]): Promise<v
   for (const { lesion, record } of built) {
     reportSaved(cell, state, lesion, reply.ok ? undefined : reply.code)
     if (!reply.ok) continue
-    // As the file has it, with its texts cut to their length.
+    // The host shortens long texts, so its version of the record is kept.
     const kept = reply.results.find(({ id }) => id === record.id) ?? record
     cell.lesions.setState((now) => changeLesion(now, lesion.id, (each) => ({
       ...each, saved: { record: kept, drawing: lesion.drawing }, wizard: each.wizard && nextWizard(each.wizard, { type: 'saved' }),

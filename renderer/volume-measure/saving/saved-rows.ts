@@ -1,4 +1,4 @@
-/** What can be done with a saved lesion in the series that a cell shows. */
+/** Tells whether a saved lesion can be shown or opened in the series that a cell shows. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { activeLesion, canAddLesion, type LesionList } from '../../lesions/index.ts'
 import type { Stack } from '../measured/stack.ts'
@@ -7,19 +7,20 @@ import { isEmpty } from './unsaved.ts'
 
 export type SavedRowState = { readonly canShow: boolean; readonly why?: 'no_position' | 'not_loaded' | 'other_series' }
 
-/** One from another series cannot be measured on here, whatever else it lacks. */
+/** A lesion of another series is told as such first, since nothing else can make it usable here. */
 export function savedRowState(record: VolumeResultRecord, seriesInstanceUID: string, { indices, spacingMm }: Stack): SavedRowState {
   if (record.seriesInstanceUID !== seriesInstanceUID) return { canShow: false, why: 'other_series' }
   if (!namesImages(record)) return { canShow: false, why: 'no_position' }
-  // It was measured between slices that lie somewhere, so that without a spacing there are more to come.
+  // Saved lesions always have a known slice spacing. If the series has none yet, more of its images will be found.
   return spacingMm && imagesOfSaved(record).every((uid) => indices.has(uid)) ? { canShow: true } : { canShow: false, why: 'not_loaded' }
 }
 
 export const canEditSaved = ({ why }: SavedRowState): boolean => why !== 'other_series' && why !== 'not_loaded'
 
 /**
- * Where a saved lesion is opened: where it is open already, anew if nothing is left of it there; in the active lesion while
- * that is empty, else beside the others. Only where there is no room for another does it take the place of the active one.
+ * How a saved lesion is opened: `open` only activates it, since the cell has it open already. `empty` opens it in a
+ * lesion without a drawing, and `new` adds one to the list. Only when the list is full, `active` replaces the active
+ * lesion.
  */
 type WayToOpen = { readonly type: 'open' | 'empty' | 'active'; readonly lesionId: string } | { readonly type: 'new' }
 

@@ -1,4 +1,4 @@
-/** What of a lesion would be lost if it went now, and whether it can be saved as it is. */
+/** Tells which lesions have unsaved changes, and whether a lesion can be saved. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { activeLesion, type Lesion, type LesionDrawing, type LesionList, type Method } from '../../lesions/index.ts'
 import type { Measured } from '../measured/measured-cell.ts'
@@ -9,7 +9,10 @@ type Figures = Pick<Measured, 'stack' | 'interpolates'>
 export const isEmpty = ({ regions, lines, marks }: LesionDrawing): boolean =>
   regions.size === 0 && !lines.a && !lines.b && !marks.first && !marks.last
 
-/** A lesion is measured either by its outlines or by its diameters. */
+/**
+ * The method by which a lesion counts as measured. With outlines it is one of the two methods that make these,
+ * otherwise that of the diameters.
+ */
 export function methodOf({ drawing, kind }: Pick<Lesion, 'drawing' | 'kind'>): Method {
   if (drawing.regions.size > 0) return kind === 'auto' ? 'auto' : 'slice'
   return isEmpty(drawing) ? (kind ?? 'abc') : 'abc'
@@ -17,7 +20,7 @@ export function methodOf({ drawing, kind }: Pick<Lesion, 'drawing' | 'kind'>): M
 
 type Known = Figures & { readonly cm3: number | undefined }
 
-/** Lists ask for it with every change, and large lesions have hundreds of outlines. */
+/** Volumes that are known already. Lists ask for them at every change, and a large lesion has hundreds of outlines. */
 const volumes = new WeakMap<LesionDrawing, Known>()
 
 export function volumeOf({ drawing }: Pick<Lesion, 'drawing'>, { stack, interpolates }: Figures): number | undefined {
@@ -30,16 +33,22 @@ export function volumeOf({ drawing }: Pick<Lesion, 'drawing'>, { stack, interpol
   return cm3
 }
 
-/** Of the saved volume: outlines of other programs are not cut quite as finely. */
+/**
+ * The difference up to which two volumes count as the same, as a share of the saved one. Outlines saved by other
+ * programs are a little coarser, so their volume differs a little.
+ */
 const SAME_WITHIN = 0.01
 
-/** The drawing may be the same and count otherwise: in-between slices were left out, or the series has grown. */
+/**
+ * True if the volume has changed since the lesion was saved. This can happen without a change of the drawing: slices
+ * between outlines may count differently, or more images of the series may have been found.
+ */
 export const volumeChangedSinceSaved = ({ volumeCm3 }: Pick<VolumeResultRecord, 'volumeCm3'>, now: number | undefined): boolean =>
   now !== undefined && Math.abs(now - volumeCm3) > volumeCm3 * SAME_WITHIN
 
 type Results = readonly Pick<VolumeResultRecord, 'id'>[]
 
-/** As the study's list has it, and only that counts. */
+/** True if the drawing is saved. The list of the study decides, since another window may have deleted the lesion. */
 const isDrawingSaved = ({ drawing, saved }: Pick<Lesion, 'drawing' | 'saved'>, results: Results): boolean =>
   saved?.drawing === drawing && results.some(({ id }) => id === saved.record.id)
 
@@ -51,7 +60,10 @@ export const unsavedLesions = (cell: LesionList & Figures, results: Results): re
 
 export type LeaveScope = 'active' | 'all'
 
-/** Whether slices between outlines count is chosen for all lesions of the cell: nobody loses a lesion by that. */
+/**
+ * Answers the lesions of which drawings would be lost. A volume that changed only because slices between outlines count
+ * differently is no loss.
+ */
 export function lesionsToLose(cell: LesionList, results: Results, scope: LeaveScope): readonly Lesion[] {
   const lesions = scope === 'all' ? cell.lesions : [activeLesion(cell)]
   return lesions.filter((lesion) => !isEmpty(lesion.drawing) && !isDrawingSaved(lesion, results))
@@ -59,7 +71,10 @@ export function lesionsToLose(cell: LesionList, results: Results, scope: LeaveSc
 
 export type Hindrance = 'noSliceSpacing' | 'noPixelSpacing' | 'filledIn' | 'incomplete'
 
-/** `filledIn`: so many slices between its outlines that the user has not accepted yet. */
+/**
+ * Answers why a lesion cannot be saved yet, or undefined if it can. `filledIn` is the number of slices between outlines
+ * that the user has not accepted yet.
+ */
 export function whyNotSavable(lesion: Lesion, cell: Figures, filledIn: number): Hindrance | undefined {
   if (!cell.stack.spacingMm) return 'noSliceSpacing'
   if (isInPixels(lesion.drawing, cell.stack)) return 'noPixelSpacing'

@@ -6,11 +6,11 @@ import { resultsOfStudy } from '../results/study-results.ts'
 
 export const useStudyResults = (studyInstanceUID: string) => useStore(resultsOfStudy(studyInstanceUID).state)
 
-/** For the list of series. */
+/** The number of saved lesions of a series, for the list of series. */
 export const useSavedVolumeCount = (studyInstanceUID: string, seriesInstanceUID: string): number =>
   useStore(resultsOfStudy(studyInstanceUID).state, ({ results }) => results.filter((record) => record.seriesInstanceUID === seriesInstanceUID).length)
 
-/** What the study has of the lesions, in their order, as it is by now. */
+/** The saved records of these lesions as the study has them now, in the order of the lesions. */
 export function useRecordsOf(studyInstanceUID: string, lesions: readonly Lesion[]): readonly VolumeResultRecord[] {
   const { results } = useStudyResults(studyInstanceUID)
   return useMemo(

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { applyVolumeOp, type StudyResults } from '#shared/lesions/apply-volume-op.ts'
 import type { VolumeStoreOp } from '#shared/lesions/volume-records.ts'
 import { lesion } from '../../../tests/stores/make-lesion.ts'
-import { createResultsList } from './study-results.ts'
+import { createResultsList } from './results-list.ts'
 
 /** A file that refuses what it is told to, and answers when it is told to. */
 function fakeHost({ refuses = () => false }: { refuses?: (op: VolumeStoreOp) => boolean } = {}) {

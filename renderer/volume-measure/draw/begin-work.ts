@@ -1,0 +1,57 @@
+/** Decides what a press on the image begins. */
+import type { Change } from '../../../workers/lesions/drawing/spans.ts'
+import { activeLesion } from '../../lesions/index.ts'
+import type { MeasuredCell } from '../measured/measured-cell.ts'
+import { edgeSnap } from './edge-snap.ts'
+import { acceptGhosts } from './ghosts.ts'
+import { movedLineEnd, newLine } from './lines.ts'
+import { penIn } from './pen.ts'
+import type { Place } from './place.ts'
+import { brushStroke, penStroke } from './strokes.ts'
+import type { Target, Work } from './work.ts'
+
+type Press = {
+  readonly place: Place
+  /** What lies under the pointer and can be taken hold of. See `Shape`. */
+  readonly taken: string | null | undefined
+  readonly time: number
+  /** Called each time, since the user may press or release Ctrl before the work really begins. */
+  readonly change: () => Change
+  readonly redraw: () => void
+}
+
+/** Answers undefined if a press at this place draws nothing. */
+export function beginWork(cell: MeasuredCell, press: Press): Work | undefined {
+  const { place, taken, time, change, redraw } = press
+  const { hand: { mode, brushMm }, ...list } = cell.lesions.getState()
+  const draws = penIn(cell)
+  const { id, color } = activeLesion(list)
+  const target: Target = { cell, lesionId: id, color }
+  if (draws === 'a' || draws === 'b') return newLine(target, draws, place)
+  if (draws === 'outline' && mode === 'edgeSnap') return edgeSnap(target, place, time, redraw)
+  if (taken === 'ghost') return ghostPress(target, place, () => beginWork(cell, { ...press, taken: undefined }))
+  if (taken) return movedLineEnd(target, taken[0] as 'a' | 'b', taken.slice(2) as 'from' | 'to', place)
+  if (!draws) return undefined
+  return mode === 'brush' ? brushStroke(target, place, brushMm, change()) : penStroke(target, place)
+}
+
+/**
+ * A click on an outline that was filled in accepts it. If the pointer moves before it is released, the user draws, as he
+ * would anywhere else on the image.
+ */
+function ghostPress({ cell, lesionId }: Target, { uid }: Place, begin: () => Work | undefined): Work {
+  let drawing: Work | undefined
+  return {
+    uid,
+    move(places, change) {
+      drawing ??= begin()
+      drawing?.move(places, change)
+    },
+    release(change, isClick) {
+      if (isClick) void acceptGhosts(cell, lesionId, uid)
+      return drawing?.release(change, isClick) ?? true
+    },
+    undo: () => drawing?.undo() ?? false,
+    draft: (change) => drawing?.draft?.(change) ?? [],
+  }
+}

@@ -1,0 +1,79 @@
+import { useEffect, useMemo, useState } from 'react'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { middleIndex } from '../results/saved-images.ts'
+import { useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
+import { isShown, NONE_SHOWN } from './shown-saved.ts'
+import { requestLeave } from '../saving/leaving.ts'
+import { followSaved, openSaved } from '../saving/open-saved.ts'
+import { giveOwnColors } from '../saving/own-colors.ts'
+import { savedRowState, wayToOpen } from '../saving/saved-rows.ts'
+import { isEmpty } from '../saving/unsaved.ts'
+import { useStudyResults } from '../saving/use-results.ts'
+
+type Panel = { readonly isOpen: boolean; readonly open: () => void }
+
+/** The saved lesions of the study, as far as a cell lists them, shows them on its image and opens them again. */
+export function useSavedLesions(panel: Panel) {
+  const cell = useMeasuredCell()
+  const { studyInstanceUID, seriesInstanceUID } = useMeasuredSeries()
+  const stack = useStack()
+  const { results } = useStudyResults(studyInstanceUID)
+  const [isListOpen, setListOpen] = useSavedPanelOwner(cell.viewportId)
+  const [shown, setShown] = useState(NONE_SHOWN)
+  const openIds = useLesions(({ lesions }) => lesions.flatMap(({ drawing, saved }) => (saved && !isEmpty(drawing) ? saved.record.id : [])).join(' '))
+  useEffect(() => {
+    followSaved(cell, results)
+    giveOwnColors(cell)
+  }, [cell, results])
+
+  const showable = useMemo(
+    () => results.filter((record) => savedRowState(record, seriesInstanceUID, stack).canShow),
+    [results, seriesInstanceUID, stack],
+  )
+  const onImage = useMemo(
+    () => showable.filter(({ id }) => isListOpen && isShown(shown, id) && !openIds.split(' ').includes(id)),
+    [showable, shown, isListOpen, openIds],
+  )
+  const goTo = (record: VolumeResultRecord) => {
+    const index = middleIndex(record, stack.images.map(({ uid }) => uid))
+    if (index !== undefined) cell.showSlice(index + 1)
+  }
+  const edit = (record: VolumeResultRecord) => {
+    const begin = () => {
+      if (!openSaved(cell, record)) return
+      if (!panel.isOpen) panel.open()
+      goTo(record)
+    }
+    if (wayToOpen(record, cell.lesions.getState()).type === 'active') requestLeave({ cells: [cell], scope: 'active' }, begin)
+    else begin()
+  }
+  return {
+    count: results.length,
+    isListOpen,
+    setListOpen,
+    shown,
+    setShown,
+    /** Those that the series has all images of. */
+    showable,
+    /** Those that the user wants to see, except the ones that are open and therefore drawn anyway. */
+    onImage,
+    goTo,
+    edit,
+  }
+}
+
+const SAVED_PANEL_OWNER_EVENT = 'orvelle:volume-saved-panel-owner'
+
+/** The list of saved lesions is the same in all cells, so it is open in one cell at most. */
+function useSavedPanelOwner(viewportId: string): readonly [isOpen: boolean, setOpen: (isOpen: boolean) => void] {
+  const [isOpen, setOpen] = useState(false)
+  useEffect(() => {
+    const hear = (event: Event) => (event as CustomEvent<string>).detail !== viewportId && setOpen(false)
+    window.addEventListener(SAVED_PANEL_OWNER_EVENT, hear)
+    return () => window.removeEventListener(SAVED_PANEL_OWNER_EVENT, hear)
+  }, [viewportId])
+  return [isOpen, (next) => {
+    setOpen(next)
+    if (next) window.dispatchEvent(new CustomEvent(SAVED_PANEL_OWNER_EVENT, { detail: viewportId }))
+  }]
+}
