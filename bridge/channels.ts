@@ -13,7 +13,7 @@ import type {
 import type { CdFillRow, CdFillStatus, CdOpenResult, OpenReadStats, ScanPartial, ScanProgress, ScanResult } from '#shared/studies/scan-records.ts'
 import type { VolumeMeasurementsLoad, VolumeStoreOp, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import type {
-  AdvancedViewerSession, DropGrant, MainAnalyticsEvent, MemoryUsageSnapshot, OpenDialogResult, OpenWindowReply,
+  AdvancedViewerSession, DropGrant, KeptStudy, MainAnalyticsEvent, MemoryUsageSnapshot, OpenDialogResult, OpenStudy, OpenWindowReply,
   UpdateErrorCode, UpdateNotice,
 } from '#shared/windows/window-records.ts'
 
@@ -33,6 +33,8 @@ type Requests = {
   'fs:grantDroppedPaths': (paths: readonly string[]) => readonly DropGrant[]
   'fs:resolveDropPath': (path: string) => { ok: true; path: string; kind: DropGrant['kind'] } | { ok: false }
   'shell:takePendingOpen': () => string | undefined
+  'shell:keepStudy': (study: OpenStudy | null) => void
+  'shell:takeKeptStudy': () => KeptStudy | null
 
   'dicom:scanFolder': (folder: string) => ScanResult
   'dicom:scanFolders': (folders: readonly string[]) => ScanResult

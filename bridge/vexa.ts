@@ -22,6 +22,10 @@ export function createVexa(host: HostConnection) {
     grantDroppedFiles: (files: readonly File[]) => host.grantDroppedFiles(files),
     resolveDropPath: call('fs:resolveDropPath'),
     takePendingShellOpen: call('shell:takePendingOpen'),
+    /** What is to come back should the page fail; null when nothing is open. */
+    keepStudy: call('shell:keepStudy'),
+    /** Answers it once, to the page that comes after. */
+    takeKeptStudy: call('shell:takeKeptStudy'),
 
     scanFolder: call('dicom:scanFolder'),
     scanFolders: call('dicom:scanFolders'),

@@ -27,6 +27,7 @@ import { registerObjectRequests } from './readers/object-requests.ts'
 import { registerScanRequests } from './scan/scan-requests.ts'
 import { advancedWindowClosed, advancedWindowReady, registerAdvancedWindowRequests } from './shell/advanced-windows.ts'
 import { registerClearLocalData } from './shell/clear-local-data.ts'
+import { registerKeptStudies } from './shell/kept-studies.ts'
 import { sendMainAnalytics } from './shell/main-analytics.ts'
 import {
   bypassCloseRatingAndClose, closeAllButUnsaved, closesForUpdate, mainWindowHung, mainWindowMayClose, mainWindowReady, mainWindowResponsive,
@@ -119,6 +120,7 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
 
   registerMainWindowRequests()
   registerAdvancedWindowRequests(desktop)
+  registerKeptStudies()
   registerSourceRequests(desktop, async () => (await listOpticalMounts()).map(({ mountPath }) => mountPath))
   registerScanRequests()
   registerDiscRequests(desktop)

@@ -56,6 +56,9 @@ export function advancedWindowKind(pageId: number): AdvancedViewerSession['kind'
   return [...advancedWindows.values()].find((open) => open.window.id === pageId)?.session.kind
 }
 
+/** What the main window's advanced window works on. */
+export const advancedSession = (): AdvancedViewerSession | undefined => advancedWindows.get(currentWindowId())?.session
+
 /** Call when the page of any window has loaded: an advanced one gets its session, also after a reload. */
 export function advancedWindowReady(window: DesktopWindow): void {
   for (const open of advancedWindows.values()) if (open.window === window) window.send('viewer:initSession', open.session)

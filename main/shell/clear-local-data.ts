@@ -9,6 +9,7 @@ import { runInWindow } from '../core/window-scope.ts'
 import { clearFileReadCache } from '../files/read-cache.ts'
 import { cancelActiveScan } from '../scan/window-scan.ts'
 import { closeAdvancedWindow } from './advanced-windows.ts'
+import { forgetKeptStudies } from './kept-studies.ts'
 
 /** Empties one store; fails when something is left in it. */
 type ClearStore = () => Promise<unknown>
@@ -20,6 +21,7 @@ async function clearLocalData(stores: readonly ClearStore[]): Promise<boolean> {
       closeAdvancedWindow()
     })
   }
+  forgetKeptStudies()
   clearGrantedPaths()
   clearFileReadCache(true)
   clearAllowedReadRoots()

@@ -14,6 +14,7 @@ export { openDropped, openDroppedFiles } from './open/dropped-files.ts'
 export {
   clearRecent, libraryEntries, refreshLibrary, removeFromLibrary, toggleFavourite,
 } from './open/library-entries.ts'
+export { followOpenStudy, reopenStudy } from './open/kept-study.ts'
 export { librarySections } from './open/library-sections.ts'
 export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared, openFromLibrary, pickCd, pickDicomFile, pickFolder, pickZip } from './open/open-sources.ts'
 export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage, type KeyImages } from './saved/key-images.ts'

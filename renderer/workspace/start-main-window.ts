@@ -5,7 +5,7 @@ import { followExports } from '../export/index.ts'
 import { noteIssue, warmUpGraphics } from '../imaging/index.ts'
 import { endSplash } from '../splash/index.ts'
 import {
-  followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followPresentations, followScan, followShownSeries, noteLocalDataCleared, openDropped, scanSession, scanSessionApi,
+  followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followOpenStudy, followPresentations, followScan, followShownSeries, noteLocalDataCleared, openDropped, reopenStudy, scanSession, scanSessionApi,
 } from '../session/index.ts'
 import { endAll } from '../ui/index.ts'
 import { followLesions } from '../volume-measure/index.ts'
@@ -18,6 +18,16 @@ async function openHandedPath(path: string): Promise<void> {
   if (!found.ok) return
   reportUsage({ type: 'openAsked', launch: 'shell' })
   await openDropped([found])
+}
+
+/**
+ * The host hands out once what to open, so a second start of the page opens nothing. The graphics are prepared only where
+ * nothing is opened, since a first image needs the page's time more than they do.
+ */
+async function openFirst(): Promise<void> {
+  const path = await vexa.takePendingShellOpen()
+  if (path) await openHandedPath(path)
+  else if (!(await reopenStudy())) await warmUpGraphics('image')
 }
 
 /** Tells the session of each press, key and turn of the wheel. Answers the function that ends this. */
@@ -39,6 +49,7 @@ export function startMainWindow(): () => void {
     scanSession.subscribe((now, before) => now.epoch !== before.epoch && now.scanStatus === 'idle' && showStudies()),
     followAutofill(),
     followShownSeries(),
+    followOpenStudy(),
     followAdvancedWindow(),
     followLayoutWithPanels(),
     followThumbnails(),
@@ -54,8 +65,6 @@ export function startMainWindow(): () => void {
     followUpdates(),
     followUsage(),
   ]
-  // The host hands the path out once, so a second start of the page opens nothing. The graphics are prepared only where
-  // nothing is opened, since a first image needs the page's time more than they do.
-  void vexa.takePendingShellOpen().then((path) => (path ? openHandedPath(path) : warmUpGraphics('image')))
+  void openFirst()
   return endAll(stops)
 }

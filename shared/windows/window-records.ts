@@ -1,10 +1,13 @@
 import type { ADVANCED_WINDOW_KINDS } from './advanced-window-kinds.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
+import type { SourceType } from '../studies/library-records.ts'
 
 /** The centre and the width of a window. Both are whole numbers, unless the window is narrow. */
 export type VoiWindow = { readonly wl: number; readonly ww: number }
 
 export type AdvancedWindowKind = keyof typeof ADVANCED_WINDOW_KINDS
+
+export type LayoutPreset = '1x1' | '2x1' | '2x2' | '1x3'
 
 /** The slice and the window that the main window showed, so that an advanced window starts with them. */
 type StackSnapshot = {
@@ -26,6 +29,25 @@ export type AdvancedViewerSession = {
    */
   readonly isUnasked?: boolean
 }
+
+/** A folder, file, archive or disc, as the user chose it. */
+export type OpenedSource = { readonly kind: SourceType; readonly path: string }
+
+/** What the user has opened, and how its series stand in the window. */
+export type OpenStudy = {
+  /** More than one where several folders and archives were opened together. */
+  readonly sources: readonly OpenedSource[]
+  readonly layoutPreset: LayoutPreset
+  readonly activeSlot: number
+  /** By slot. */
+  readonly series: readonly (string | null)[]
+}
+
+/** What the page of a main window is to go on with after the one before it has failed. */
+export type KeptStudy =
+  | { readonly hasFailedAgain: false; readonly study: OpenStudy; readonly advancedWindow: AdvancedViewerSession | null }
+  /** The page before had been given its study back, and has not stood for long with it. */
+  | { readonly hasFailedAgain: true }
 
 export type OpenWindowReply = { readonly ok: true } | { readonly ok: false; readonly reason: string }
 

@@ -2,6 +2,7 @@
 import type { LibraryEntry, ListedLibraryEntry, LostFiles, SourceType, ZipExtractionResult } from '#shared/studies/library-records.ts'
 import { isNonImageKind } from '#shared/images/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenCode, type CdOpenResult, type ScanResult } from '#shared/studies/scan-records.ts'
+import type { OpenedSource } from '#shared/windows/window-records.ts'
 import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
@@ -49,7 +50,6 @@ const ZIP_REFUSED: Readonly<Record<Extract<ZipExtractionResult, { ok: false }>['
 const isScanCancelled = (error: unknown): boolean => String(error).includes('SCAN_CANCELLED')
 
 function clearStudy(): void {
-  leaveAdvancedWindow()
   clearMessages()
   clearOpenIssueCounts()
   clearSeriesLoadProgress()
@@ -65,6 +65,7 @@ export const goHome = (): void => runWithVolumeLeaveGate(allCells(), leaveSource
 
 function leaveSource(): void {
   scanSessionApi.reset()
+  leaveAdvancedWindow()
   clearStudy()
 }
 
@@ -96,9 +97,11 @@ async function openSource(
   source: SourceType,
   path: string,
   prepare: (isOver: () => boolean) => Promise<ScanResult | undefined>,
+  others?: readonly DroppedSource[],
 ): Promise<ScanResult | undefined> {
   if (isVolumeLeaveDirty(allCells()) && !(await mayLeaveSource())) return undefined
-  const epoch = scanSessionApi.begin(source, path)
+  const isFirst = scanSession.getState().epoch === 0
+  const epoch = scanSessionApi.begin(source, path, others)
   const isOver = () => {
     const state = scanSession.getState()
     return state.epoch !== epoch || state.scanStatus !== 'scanning'
@@ -106,6 +109,8 @@ async function openSource(
   try {
     // If something of the study before were to stay, the new one must not open beside it.
     clearStudy()
+    // One that has outlived the page before this one goes on with the same study.
+    if (!isFirst) leaveAdvancedWindow()
     const scan = await prepare(isOver)
     if (isOver()) return undefined
     if (!scan) throw new Error('The host answered without a scan')
@@ -226,7 +231,7 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
     showNotice((t) => t('scan.dropDiscOnly'))
     return opening
   }
-  const [first] = items
+  const [first, ...others] = items
   if (!first) return
   const scan = await openSource(first.kind, first.path, async (isOver) => {
     const sources: { readonly scanRoot: string; readonly lost?: LostFiles }[] = []
@@ -236,12 +241,26 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
     }
     explainLost(sources)
     return vexa.scanFolders(sources.map(({ scanRoot }) => scanRoot))
-  })
+  }, others)
   if (!scan) return
   await updateHistory(async () => {
     // The first one ends up as the newest.
     for (const { kind, path } of items.toReversed()) await vexa.library.record({ sourceType: kind, sourcePath: path })
   })
+}
+
+const OPEN: Readonly<Record<SourceType, (path: string) => Promise<void>>> = {
+  folder: openFolderPath,
+  file: openDicomFilePath,
+  zip: openZipPath,
+  cd: openCdMount,
+}
+
+/** Takes what a scan session has named as opened. */
+export async function openAgain(sources: readonly OpenedSource[]): Promise<void> {
+  const [first] = sources
+  if (sources.length > 1) await openMultipleSources(sources as readonly DroppedSource[])
+  else if (first) await OPEN[first.kind](first.path)
 }
 
 /** An answer takes longer while a drive or a share of any entry is slow. */

@@ -12,6 +12,7 @@ import type { ScanPartial, ScanProgress, ScanResult } from '#shared/studies/scan
 import { progressUidFor } from '#shared/studies/series-queries.ts'
 import { finish, type Steps } from '#shared/steps.ts'
 import { createIndexBuilder, LONG_SERIES, type DicomIndex, type IndexSeries } from '#shared/studies/study-index.ts'
+import type { OpenedSource } from '#shared/windows/window-records.ts'
 import { endAll } from '../../ui/index.ts'
 import { lookAhead } from '../../viewer/index.ts'
 import { listedSeries } from './find-series.ts'
@@ -31,6 +32,8 @@ export type ScanSessionState = {
   readonly scanSource: SourceType | null
   /** The folder, file, archive or disc that the user chose. */
   readonly openedPath: string | null
+  /** The same, with those that were opened together with it. */
+  readonly openedSources: readonly OpenedSource[]
   /** The counts so far; null until something is known. */
   readonly scan: ScanResult | null
   /** Unchanged patients, studies and series stay the same objects from one partial result to the next. */
@@ -56,6 +59,7 @@ export const initialScanState: ScanSessionState = {
   scanStatus: 'idle',
   scanSource: null,
   openedPath: null,
+  openedSources: [],
   scan: null,
   index: null,
   scanEnriching: false,
@@ -247,12 +251,13 @@ function countReceived(): Pick<ScanSessionState, 'scan' | 'index'> {
 }
 
 export const scanSessionApi = {
-  /** Another source takes the place of the open one, whose scan ends. Answers the new epoch. */
-  begin: (scanSource: SourceType, path: string): number =>
+  /** Other sources take the place of the open ones, whose scan ends. Answers the new epoch. */
+  begin: (scanSource: SourceType, path: string, others: readonly OpenedSource[] = []): number =>
     startOver({
       scanStatus: 'scanning',
       scanSource,
       openedPath: path,
+      openedSources: [{ kind: scanSource, path }, ...others],
       startedAt: Date.now(),
       scanProgress: { filesProcessed: 0, dicomFilesFound: 0 },
     }),

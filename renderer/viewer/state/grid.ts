@@ -1,6 +1,6 @@
-export const MAX_VIEWPORT_SLOTS = 4
+import type { LayoutPreset } from '#shared/windows/window-records.ts'
 
-export type LayoutPreset = '1x1' | '2x1' | '2x2' | '1x3'
+export const MAX_VIEWPORT_SLOTS = 4
 
 /** How the cells of the window stand beside each other. */
 export type Grid = {

@@ -1,0 +1,34 @@
+import { image, installHost, scans, sendPartial, settle } from '../../../tests/host-stub.ts'
+import { expect, it, vi } from 'vitest'
+import type { OpenStudy } from '#shared/windows/window-records.ts'
+import { followAutofill } from '../cells/viewport-autofill.ts'
+import { grid } from '../cells/grid.ts'
+import { followScan } from '../source/scan-session.ts'
+import { followOpenStudy, reopenStudy } from './kept-study.ts'
+import { goHome } from './open-sources.ts'
+
+const study: OpenStudy = {
+  sources: [{ kind: 'folder', path: '/a' }, { kind: 'folder', path: '/b' }],
+  layoutPreset: '2x1',
+  activeSlot: 1,
+  series: ['3', '1', null, null],
+}
+
+it('opens again all that was open, as it stood, and keeps it only once the page has stood for a while', async () => {
+  const keepStudy = vi.fn(async () => {})
+  installHost({ keepStudy, takeKeptStudy: async () => ({ hasFailedAgain: false, study, advancedWindow: null }) })
+  const stops = [followScan(), followAutofill(), followOpenStudy()]
+  expect(await reopenStudy()).toBe(true)
+  await settle()
+  expect(scans.map(({ path }) => path)).toEqual(['/a,/b'])
+  sendPartial([image('1'), image('2', 1), image('2', 2)])
+  sendPartial([image('3')], { isDelta: true })
+  scans[0]!.answer()
+  await settle()
+  const { layoutPreset, activeSlot, cells } = grid.getState()
+  expect({ layoutPreset, activeSlot, series: cells.map((cell) => cell?.seriesUID ?? null) }).toEqual({ layoutPreset: '2x1', activeSlot: 1, series: study.series })
+  expect(keepStudy).not.toHaveBeenCalled()
+  goHome()
+  expect(keepStudy).toHaveBeenLastCalledWith(null)
+  stops.forEach((stop) => stop())
+})
