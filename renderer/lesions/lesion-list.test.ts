@@ -21,7 +21,7 @@ test('numbers are given once, colours again, and a neighbour becomes active', ()
   expect(removeLesion(three, ids[0]!).activeId).toBe(ids[2])
 })
 
-test('what is not drawn yet has no colour of a saved lesion', () => {
+test('a lesion without a drawing never has the colour of a saved one', () => {
   const colors = (saved: readonly string[], list = listOf(2)) => withOwnColors(list, saved).lesions.map(({ color }) => color)
   expect(colors([])).toEqual([red, blue])
   expect(colors([red])).toEqual([green, blue])
@@ -48,7 +48,7 @@ test('a lesion is shown and saved under a name that no other has', () => {
   const names = (saved: readonly string[], lesions = list.lesions) => [...lesionNames(lesions, saved, (n) => `Lesion ${n}`).values()]
   expect(names([])).toEqual(['Lesion 1', 'Lesion 2'])
   expect(names(['Lesion 1'])).toEqual(['Lesion 2', 'Lesion 3'])
-  // Saving the second one changes nothing for the first.
+  // The first lesion keeps its name when the second one is saved.
   const record = { name: 'Lesion 3' } as never
   const { lesions } = changeLesion(list, list.activeId, (each) => ({ ...each, saved: { record, drawing: each.drawing } }))
   expect(names(['Lesion 1', 'Lesion 3'], lesions)).toEqual(['Lesion 2', 'Lesion 3'])

@@ -1,6 +1,6 @@
 /**
- * Finds the cells to export and describes what they show. Also brings back what a cell showed before an export scrolled
- * through it.
+ * Finds the cells to export and describes what they show. An export scrolls through the cell, so what that showed
+ * before is kept and restored.
  */
 import { flushSync } from 'react-dom'
 import type { ExportSettings } from '#shared/windows/export-settings.ts'

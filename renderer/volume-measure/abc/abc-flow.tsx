@@ -15,7 +15,7 @@ import styles from './abc.module.css'
 import { HeightCard } from './height-card.tsx'
 import { MeasureCard } from './measure-card.tsx'
 
-/** The quick estimate: the longest diameter, the one across it, and from which slice to which the lesion reaches. */
+/** The quick estimate from three lengths: the longest diameter, the one at right angles to it, and the height. */
 export function AbcFlow() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc' })
   const isReady = useSpacing()?.ok === true

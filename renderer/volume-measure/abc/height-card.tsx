@@ -12,7 +12,7 @@ import { buildAbc2SliceTicks } from './slice-ticks.ts'
 
 type HeightCardProps = { readonly figures: AbcFigures; readonly isReady: boolean }
 
-/** From which slice to which the lesion reaches. */
+/** The user marks the first and the last slice of the lesion here. */
 export function HeightCard({ figures: { sliceCount, heightMm }, isReady }: HeightCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc.c' })
   const cell = useMeasuredCell()
@@ -25,7 +25,7 @@ export function HeightCard({ figures: { sliceCount, heightMm }, isReady }: Heigh
     const index = uid === undefined ? undefined : stack.indices.get(uid)
     return index === undefined ? undefined : index + 1
   })
-  const canTurn = isReady && total > 0 && slice > 0
+  const canStep = isReady && total > 0 && slice > 0
   const mark = (end: 'first' | 'last') => {
     const uid = stack.images[slice - 1]?.uid
     if (uid) editLesion(cell, id, (drawing) => ({ ...drawing, marks: { ...drawing.marks, [end]: uid } }))
@@ -37,13 +37,13 @@ export function HeightCard({ figures: { sliceCount, heightMm }, isReady }: Heigh
           ? t('valueFormula', { count: sliceCount, spacing: formatNumber(heightMm / sliceCount, { decimals: 2 }), height: formatMm(heightMm) })
           : t('valuePending')}
       </p>
-      <div className={styles.turn}>
-        <IconButton label={t('prevSlice')} icon={<ChevronLeft />} disabled={!canTurn || slice <= 1} onClick={() => showSlice(slice - 1)} />
+      <div className={styles.steps}>
+        <IconButton label={t('prevSlice')} icon={<ChevronLeft />} disabled={!canStep || slice <= 1} onClick={() => showSlice(slice - 1)} />
         <output>{t('current', { slice: slice || '—', total: total || '—' })}</output>
-        <IconButton label={t('nextSlice')} icon={<ChevronRight />} disabled={!canTurn || slice >= total} onClick={() => showSlice(slice + 1)} />
+        <IconButton label={t('nextSlice')} icon={<ChevronRight />} disabled={!canStep || slice >= total} onClick={() => showSlice(slice + 1)} />
       </div>
       <div>
-        <Slider label={t('sliceSlider')} min={1} max={Math.max(total, 2)} value={Math.max(slice, 1)} disabled={!canTurn || total < 2} onChange={showSlice} />
+        <Slider label={t('sliceSlider')} min={1} max={Math.max(total, 2)} value={Math.max(slice, 1)} disabled={!canStep || total < 2} onChange={showSlice} />
         <div className={styles.ticks} aria-hidden>
           {buildAbc2SliceTicks({ total, current: slice, first, last }).map((tick, index) => <i key={index} data-tick={tick} />)}
         </div>

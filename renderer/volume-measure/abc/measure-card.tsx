@@ -10,7 +10,7 @@ type MeasureCardProps = {
   readonly children: ReactNode
 }
 
-/** One of the three lengths. */
+/** The card for one of the three lengths. */
 export function MeasureCard({ title, help, isDone, howTo, children }: MeasureCardProps) {
   return (
     <section className={styles.card} data-done={isDone || undefined}>

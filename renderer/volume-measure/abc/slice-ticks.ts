@@ -1,11 +1,11 @@
-/** The strip below the slider: where in the stack the slice on screen and the marked ones are. */
+/** Computes the ticks below the slider for the slices. They show the slice on screen and the marked range. */
 export type Tick = 'current' | 'range' | 'idle'
 
 type Ticks = { readonly total: number; readonly current: number; readonly first: number | undefined; readonly last: number | undefined }
 
 const TICK_COUNT = 36
 
-/** Slices are counted from 1. Of few slices some ticks stand for none. */
+/** Slices are counted from 1. A series with fewer slices than ticks leaves some ticks idle. */
 export function buildAbc2SliceTicks({ total, current, first, last }: Ticks): readonly Tick[] {
   const marks = [first, last].filter((slice) => slice !== undefined)
   const [from, to] = [Math.min(...marks), Math.max(...marks)]

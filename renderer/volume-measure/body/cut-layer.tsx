@@ -7,9 +7,9 @@ import { BORDER, cutThrough, INSIDE, type CutArea, type CutPlane } from './cut-t
 import { placeInPatient, placeInStack, type StackFrame } from './stack-frame.ts'
 import type { PlacedBody } from './use-lesion-body.ts'
 
-/** In px, along each side of a cell. */
+/** The picture of the cut consists of squares of this many px. */
 const CELL = 2
-/** From 0 to 255. */
+/** The opacity of area and border, from 0 to 255. */
 const FILL = 64
 const LINE = 217
 
@@ -19,7 +19,7 @@ type CutLayerProps = {
   readonly color: string
 }
 
-/** On a plane that the series was not acquired in: where it cuts through the lesion. */
+/** Shows on a rebuilt plane where it cuts through a lesion. */
 export function CutLayer({ viewportId, placed, color }: CutLayerProps) {
   const layer = useRef<HTMLCanvasElement>(null)
   useLayoutEffect(() => {
@@ -49,7 +49,7 @@ export function CutLayer({ viewportId, placed, color }: CutLayerProps) {
 function drawCut(canvas: HTMLCanvasElement, viewportId: string, { body, frame }: PlacedBody, color: string): void {
   const { left, top, width, height } = canvas.parentElement!.getBoundingClientRect()
   const [columns, rows] = [Math.max(1, Math.ceil(width / CELL)), Math.max(1, Math.ceil(height / CELL))]
-  // A new size makes it empty, too.
+  // Setting the size also clears the canvas.
   Object.assign(canvas, { width: columns, height: rows })
   Object.assign(canvas.style, { width: `${columns * CELL}px`, height: `${rows * CELL}px` })
   const view = cellView(viewportId)
@@ -71,7 +71,7 @@ function drawCut(canvas: HTMLCanvasElement, viewportId: string, { body, frame }:
   canvas.getContext('2d')!.putImageData(picture, area.left, area.top)
 }
 
-/** The cells that the body can reach; nothing where none of them is in sight. */
+/** The squares that the body can cover. Undefined if none of them is in sight. */
 function areaOf({ from, step, size }: PlacedBody['body'], frame: StackFrame, placeOf: (point: Vector3) => readonly [number, number] | undefined, columns: number, rows: number): CutArea | undefined {
   const corners = Array.from({ length: 8 }, (_, corner) =>
     placeOf(placeInPatient(frame, from.map((start, axis) => start + ((corner >> axis) & 1) * size[axis]! * step[axis]!) as unknown as Vector3)))

@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import type { Body } from '../../../workers/lesions/body/body.ts'
 import { cutThrough, type CutPlane } from './cut-through.ts'
 
-/** Two slices of 3 x 3 pixels from column 10, row 20 and slice 4 on; the second one has a corner only. */
+/**
+ * The body begins at column 10, row 20 and slice 4. It has two slices of 3 x 3 pixels, of which the second has only a
+ * corner.
+ */
 const body: Body = { from: [10, 20, 4], step: [1, 1, 1], size: [3, 3, 2], inside: Uint8Array.from([...Array(9).fill(1), 1, ...Array(8).fill(0)]) }
 
 test.each<[string, CutPlane, string[]]>([

@@ -1,18 +1,21 @@
-/** Where a plane cuts through a body. */
+/** Computes where a plane cuts through a body. */
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { Body } from '../../../workers/lesions/body/body.ts'
 
-/** Places of the plane, in columns, rows and slices of the body's stack. */
+/**
+ * A plane that is divided into cells. `start` is its first corner, and the others are the steps to the next cell, all
+ * in columns, rows and slices of the series.
+ */
 export type CutPlane = { readonly start: Vector3; readonly right: Vector3; readonly down: Vector3 }
 
-/** Cells of the plane, counted from its start. */
+/** A rectangle of cells on the plane, counted from its start. */
 export type CutArea = { readonly left: number; readonly top: number; readonly width: number; readonly height: number }
 
 const OUTSIDE = 0
 export const INSIDE = 1
 export const BORDER = 2
 
-/** For each cell of the area, by its middle, whether it lies in the body, and whether one beside it doesn't. */
+/** Answers for each cell whether its middle lies outside of the body, inside, or inside next to a cell outside. */
 export function cutThrough({ from, step, size, inside }: Body, { start, right, down }: CutPlane, { left, top, width, height }: CutArea): Uint8Array {
   const cells = new Uint8Array(width * height)
   const voxelAt = (column: number, row: number, axis: 0 | 1 | 2) =>

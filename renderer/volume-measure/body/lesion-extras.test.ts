@@ -6,7 +6,7 @@ import { lesionDiameters, lesionExtras } from './lesion-extras.ts'
 import { NOTHING_DRAWN } from '../../lesions/index.ts'
 import { stackOf } from '../measured/stack.ts'
 
-/** Three by three pixels of 0 to 8, stored as 1000 more; the last image is in colour. */
+/** Images of 3 x 3 pixels with the values 0 to 8. The file stores these plus 1000. The last image is in colour. */
 vi.mock('../../imaging/index.ts', () => ({
   imageIdsForInstance: async ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
   imageValues: async (imageId: string) =>
@@ -25,10 +25,10 @@ const drawing = { ...NOTHING_DRAWN, regions: new Map([['colour', block(0, 1, 1)]
 test.each([
   ['CT', { mean: 14 / 3, min: 3, max: 7, unit: 'HU' }],
   ['MR', { mean: 1005, min: 1003, max: 1007, unit: 'signal' }],
-])('%s is told in its own values, with the voxels and what one more or less would mean', async (modality, signal) => {
+])('%s has its own unit for values, and the voxels and the uncertainty of the volume are counted', async (modality, signal) => {
   const { uncertainty, voxelCount, ...rest } = await lesionExtras(drawing, stackOf(instances), { modality, instances })
   expect(rest).toEqual({ signal })
-  // 2 x 2, what lies half-way to one pixel, and that pixel; each 1 x 2 x 5 mm.
+  // Slice by slice, 4 voxels, one filled in between, and one are inside. Each is 1 x 2 x 5 mm.
   expect(voxelCount).toBeGreaterThanOrEqual(6)
   expect(uncertainty!.innerShellCm3).toBeCloseTo(voxelCount / 100)
 })

@@ -1,4 +1,4 @@
-/** What is kept of a lesion besides its volume. */
+/** Computes what is saved with a lesion besides its volume. */
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { diametersOf, type Diameters } from '../../../workers/lesions/body/diameters.ts'
@@ -13,7 +13,7 @@ type LesionExtras = Pick<VolumeResultRecord, 'uncertainty' | 'voxelCount' | 'sig
 
 type Series = { readonly modality?: string; readonly instances: readonly InstanceRecord[] }
 
-/** Quick enough to follow the drawing. */
+/** Needs no worker, since it is quick enough to run while the user draws. */
 export function lesionDiameters(drawing: LesionDrawing, stack: Stack): Diameters | undefined {
   const outlined = outlinedSlices(drawing, stack)
   const spacing = spacingOf(stack, outlined)
@@ -33,7 +33,10 @@ export async function lesionExtras(drawing: LesionDrawing, stack: Stack, series:
   }
 }
 
-/** Of the pixels whose centres are outlined. CT has Hounsfield units; MR is told in the numbers of the file itself. */
+/**
+ * The mean, lowest and highest value of the pixels whose centres are outlined. CT values are Hounsfield units. MR has
+ * no such unit, so the numbers are those stored in the file.
+ */
 async function signalOf({ regions }: LesionDrawing, { modality, instances }: Series): Promise<LesionExtras['signal']> {
   const isCt = modality === 'CT'
   let [count, sum, min, max] = [0, 0, Infinity, -Infinity]

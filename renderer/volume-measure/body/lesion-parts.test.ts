@@ -30,7 +30,7 @@ test.each<[string, string, Record<string, Region>, Record<string, Region>]>([
   expect(Object.fromEntries(drawing!.regions)).toEqual(after)
 })
 
-test('what was drawn on meanwhile is left alone', async () => {
+test('no part is removed from a lesion that has changed since it was split', async () => {
   drawing = { ...NOTHING_DRAWN, regions: new Map([['a', withFringe]]) }
   const working = keepLargestPart(measuredCell(), 'lesion', stack)
   const later = (drawing = { ...drawing })

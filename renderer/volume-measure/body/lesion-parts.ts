@@ -1,4 +1,4 @@
-/** The parts of a lesion, and what is left of it once some of them are gone. */
+/** Splits a lesion into separate parts and removes some of them. */
 import { union } from '../../../workers/lesions/drawing/draw.ts'
 import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
 import { areaOf, type Region } from '../../../workers/lesions/region.ts'
@@ -10,20 +10,20 @@ import { outlinedSlices, spacingOf } from '../measured/outlined-slices.ts'
 import type { Stack } from '../measured/stack.ts'
 
 type PartsOfLesion = {
-  /** What they were found in. They mean nothing for any other. */
+  /** The drawing that was split. The parts do not fit any other. */
   readonly drawing: LesionDrawing
   readonly stack: Stack
-  /** The largest first. */
+  /** The largest part comes first. */
   readonly parts: readonly LesionPart[]
 }
 
-/** Nothing for a lesion too large to be looked at. */
+/** Answers undefined for a lesion that is too large to split. */
 export async function partsOfLesion(drawing: LesionDrawing, stack: Stack, options?: Parameters<typeof runJob>[2]): Promise<PartsOfLesion | undefined> {
   const parts = await runJob('parts', outlinedSlices(drawing, stack), options)
   return parts && { drawing, stack, parts }
 }
 
-/** Each outlined slice stands for its share of the lesion's height. */
+/** Parts are only known on outlined slices, so each of these stands for the same share of the lesion's height. */
 export function volumeOfPartsCm3({ drawing, stack }: PartsOfLesion, parts: readonly LesionPart[]): number {
   const slices = outlinedSlices(drawing, stack)
   const { column, row, slice } = spacingOf(stack, slices) ?? { column: 0, row: 0, slice: 0 }
@@ -32,7 +32,7 @@ export function volumeOfPartsCm3({ drawing, stack }: PartsOfLesion, parts: reado
   return (area * column * row * height) / 1000
 }
 
-/** Images that are not in the stack were not looked at, and stay. */
+/** Outlines on images that are not in the stack were not split and stay. */
 function onlyParts({ drawing, stack: { images, indices } }: PartsOfLesion, kept: readonly LesionPart[]): LesionDrawing {
   const found = new Map<ImageUid, Region[]>()
   for (const { slice, region } of kept.flatMap(({ slices }) => slices)) {
@@ -46,7 +46,10 @@ function onlyParts({ drawing, stack: { images, indices } }: PartsOfLesion, kept:
   return { ...drawing, regions: new Map(regions) }
 }
 
-/** One step of undo. False, and nothing is done, once the lesion has been drawn on since. */
+/**
+ * Removes all other parts in one step of undo. If the lesion was changed since it was split, nothing is done and the
+ * answer is false.
+ */
 export function keepParts(cell: MeasuredCell, lesionId: string, found: PartsOfLesion, kept: readonly LesionPart[]): boolean {
   if (drawingOf(cell, lesionId) !== found.drawing) return false
   editLesion(cell, lesionId, () => onlyParts(found, kept))
@@ -55,7 +58,7 @@ export function keepParts(cell: MeasuredCell, lesionId: string, found: PartsOfLe
 
 export type KeepLargest = 'removed' | 'onePart' | 'changed' | 'tooLarge' | 'empty'
 
-/** The part with the largest core stays, for a lesion is thicker than what leaks from it. */
+/** Removes all parts but the one with the largest core. A lesion is thicker than what has leaked from it. */
 export async function keepLargestPart(cell: MeasuredCell, lesionId: string, stack: Stack, options?: Parameters<typeof runJob>[2]): Promise<KeepLargest> {
   const drawing = drawingOf(cell, lesionId)
   if (!drawing) return 'empty'

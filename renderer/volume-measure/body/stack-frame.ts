@@ -1,23 +1,24 @@
-/** Where a stack of images lies in the patient, so that what was drawn on it can be seen from elsewhere. */
+/** Converts between places in a stack of images and places in the patient. */
 import { directionsOf, getInstancePlane } from '#shared/geometry/slices/slice-plane.ts'
 import { along, cross, dot, minus, scaled, type Vector3 } from '#shared/geometry/vectors.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 
 /**
- * Places in a stack are told in columns, rows and slices; the middle of the first pixel of the first slice is
- * (0.5, 0.5, 0.5). The steps are those from one to the next, in mm.
+ * Places in a stack are written in columns, rows and slices, and the middle of the first pixel of the first slice is
+ * (0.5, 0.5, 0.5). `first` is where that pixel lies in the patient. The others are the steps from one column, row or
+ * slice to the next, in mm.
  */
 export type StackFrame = { readonly first: Vector3; readonly column: Vector3; readonly row: Vector3; readonly slice: Vector3 }
 
 /**
- * A tilted gantry takes slices that lie slantwise behind each other. Volumes whose tilt is not corrected have them
- * straight behind each other, the middle one where it was taken, and what is drawn on such a volume must lie as askew as
- * the anatomy in it.
+ * A tilted gantry takes each slice a little beside the one before it. A volume whose tilt is not corrected has them
+ * straight behind each other instead, and only its middle slice lies where it was taken. What is drawn on such a volume
+ * must be shifted like the anatomy in it.
  */
 export type SliceLayout = 'asTaken' | 'straight'
 
-/** The slices run the way in which their positions follow each other, be it along their normal or against it. */
+/** The direction of the slices follows from their positions. It may be that of their normal or the opposite one. */
 export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: number | undefined, layout: SliceLayout = 'asTaken'): StackFrame | undefined {
   const images = pickDisplayableInstances(instances)
   const placed = images.flatMap((image, index) => (getInstancePlane(image) ? [{ image, index }] : []))
@@ -44,7 +45,8 @@ export const placeInPatient = ({ first, column, row, slice }: StackFrame, [x, y,
 
 export function placeInStack({ first, column, row, slice }: StackFrame, point: Vector3): Vector3 {
   const way = minus(point, first)
-  // Slices of a tilted gantry don't lie straight behind each other.
+  // With a tilted gantry, the step from slice to slice is not at right angles to the slice. So distances are measured
+  // at right angles to the two other steps.
   const [besideColumn, besideRow, besideSlice] = [cross(row, slice), cross(slice, column), cross(column, row)]
   return [
     dot(way, besideColumn) / dot(column, besideColumn) + 0.5, dot(way, besideRow) / dot(row, besideRow) + 0.5, dot(way, besideSlice) / dot(slice, besideSlice) + 0.5,

@@ -9,7 +9,7 @@ import { reportFailure } from '../measured/report-failure.ts'
 import { stackFrameOf, type SliceLayout, type StackFrame } from './stack-frame.ts'
 import { useWork } from './use-work.ts'
 
-/** Who draws stroke after stroke gets one body for them all. */
+/** The body is computed only after the user has stopped drawing for this long. */
 const WAIT_MS = 200
 
 export type PlacedBody = { readonly body: Body; readonly frame: StackFrame }
@@ -19,7 +19,10 @@ async function build({ slices }: { readonly slices: readonly LesionSlice[] }, si
   return runJob('body', slices, { signal })
 }
 
-/** The lesion as it lies in the patient. Nothing while it is worked out, and for images that don't say where they lie. */
+/**
+ * The lesion as a solid body, and its place in the patient. `placed` is undefined while the body is computed, and
+ * always if the images do not say where they lie.
+ */
 export function useLesionBody(drawing: LesionDrawing, stack: Stack, instances: readonly InstanceRecord[], layout: SliceLayout) {
   const [attempt, setAttempt] = useState(0)
   const input = useMemo(

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-/** Long work on one input after the other; a new input, or the end of the component, ends the work before. */
+/** Runs asynchronous work for an input. A new input, or the end of the component, aborts the work on the one before. */
 export function useWork<Input extends object, Result>(
   input: Input | undefined,
   work: (input: Input, signal: AbortSignal) => Promise<Result>,

@@ -4,12 +4,15 @@ import { copyPicture, type Cell } from '../../viewer/index.ts'
 import { measuredSeriesOf, stackIn } from '../measured/measured-cell.ts'
 import { bestIndex } from '../results/saved-images.ts'
 
-/** Until the slice is drawn with all that lies on it. */
+/** The time that it takes until the slice and all drawings on it are on screen. */
 const SETTLES_MS = 80
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 
-/** The image on which most of a saved lesion is to be seen goes into the clipboard; the cell then shows its own again. */
+/**
+ * Copies the image on which a saved lesion is largest to the clipboard. The cell shows that image for a moment and then
+ * returns to its own.
+ */
 export async function copySavedPicture(cell: Cell, record: VolumeResultRecord): Promise<boolean> {
   const { showSlice } = cell
   const before = cell.image.getState().sliceIndex

@@ -3,7 +3,7 @@ import { Button } from '../../ui/index.ts'
 
 type DeleteQuestionProps = { readonly onDelete: () => void; readonly onKeep: () => void }
 
-/** Both answers, beside what would be deleted. */
+/** The two answers to the question whether to delete something. They stand beside it. */
 export function DeleteQuestion({ onDelete, onKeep }: DeleteQuestionProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.lesions' })
   return (

@@ -4,7 +4,7 @@ import styles from './flow-foot.module.css'
 
 type FlowFootProps = { readonly note: string; readonly children?: ReactNode }
 
-/** Below all steps of a method: what its figures are worth. */
+/** The note at the end of each method, which says how far its figures can be trusted. */
 export function FlowFoot({ note, children }: FlowFootProps) {
   return (
     <footer className={styles.foot}>

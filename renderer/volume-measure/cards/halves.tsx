@@ -3,7 +3,7 @@ import styles from './halves.module.css'
 
 type HalvesProps = { readonly label?: string; readonly children: ReactNode }
 
-/** Two buttons beside each other, each as wide as the other. Longer words wrap rather than leave the panel. */
+/** Two buttons of the same width beside each other. Long texts wrap, so that the panel need not be wider. */
 export function Halves({ label, children }: HalvesProps) {
   return <div role={label && 'group'} aria-label={label} className={styles.halves}>{children}</div>
 }

@@ -8,10 +8,10 @@ import { useActiveLesion, useCellElement, useLesions, useMeasuredCell, useMeasur
 import { LesionPreview } from '../preview/lesion-preview.tsx'
 import styles from './cards.module.css'
 
-/** Two outlines make no body. */
+/** The 3-D view needs at least this many outlines. */
 export const LEAST_OUTLINES_3D = 3
 
-/** Opens the active lesion as a body that can be turned. */
+/** The button that opens the 3-D view of the active lesion. */
 export function Lesion3dButton({ method, canShow }: { readonly method: 'slice' | 'auto'; readonly canShow: boolean }) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice.preview' })
   const { modality } = useMeasuredSeries()
@@ -38,7 +38,7 @@ function Preview({ method, onClose }: { readonly method: 'slice' | 'auto'; reado
   const lesions = useLesions((list) => list.lesions)
   const lesion = useActiveLesion()
   const { slice } = useSlice()
-  // Outside the panel, which has a scale of its own.
+  // The view stands outside of the panel, since everything in the panel is scaled.
   return createPortal(
     <LesionPreview
       cell={cell}

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { Slider } from '../../ui/index.ts'
 import { outlineFill } from '../draw/lesion-shapes.ts'
 
-/** One value for all outlines, wherever it is shown. */
+/** Sets how opaque outlines are filled. All sliders of this kind set the same value. */
 export function OutlineOpacitySlider() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.outlineOpacity' })
   const percent = Math.round(useStore(outlineFill) * 100)

@@ -11,22 +11,22 @@ import styles from './cards.module.css'
 
 type ResultCardProps = {
   readonly record: VolumeResultRecord
-  /** Those of all lesions of the cell: they are copied together. */
+  /** The saved lesions of the cell. They are copied and saved to a table together. */
   readonly allRecords: readonly VolumeResultRecord[]
-  /** Whether it has the name now. */
+  /** Answers whether the new name was saved. */
   readonly onRename: (name: string) => Promise<boolean>
-  /** The user has named it, and is done with it. */
+  /** Called when the user has saved a name and so finished the measurement. */
   readonly onFinish: () => void
-  /** Whether the image is in the clipboard. */
+  /** Answers whether the image was copied. */
   readonly onCopyPng: () => Promise<boolean>
 }
 
 const SAVED_SIGN_MS = 2000
 
-/** A saved lesion: its name, its figures, and ways to take them elsewhere. */
+/** Shows a saved lesion with its name and figures, and exports it. */
 export function ResultCard({ record, allRecords, onRename, onFinish, onCopyPng }: ResultCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.result' })
-  /** Until it is committed; the record's own otherwise. */
+  /** The name that the user is typing. Undefined while he is not, so that the record's name is shown. */
   const [typedName, setTypedName] = useState<string>()
   const [message, setMessage] = useState<'copied' | 'copyFailed' | 'csvSaved' | 'csvFailed' | 'pngCopied'>()
   const named = { ...record, name: typedName ?? record.name }
@@ -79,7 +79,10 @@ type NameFieldProps = Pick<ResultCardProps, 'onRename' | 'onFinish'> & {
   readonly onType: (name: string | undefined) => void
 }
 
-/** Enter and the button take the name and end the measurement; leaving the field only takes it. */
+/**
+ * The field for the name. Enter and the button save the name and finish the measurement, while leaving the field only
+ * saves the name.
+ */
 function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.result' })
   const [isJustSaved, setJustSaved] = useState(false)
@@ -91,7 +94,7 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
     return () => clearTimeout(timer)
   }, [isJustSaved])
 
-  /** Answers whether it has another name now. */
+  /** Answers whether the lesion has got a new name. */
   const commit = async (): Promise<boolean> => {
     const next = typed?.trim() || t('defaultName', { n: 1 })
     onType(undefined)
@@ -119,7 +122,7 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
       />
       <Button
         variant={isChanged ? 'primary' : 'plain'} icon={isJustSaved && !isChanged && <Check />} disabled={!isChanged}
-        // The field would take the name itself, and there would be nothing left to press.
+        // Otherwise the field would lose the focus and save the name, which disables the button before it is pressed.
         onPointerDown={(event) => event.preventDefault()}
         onClick={() => void finish()}
       >

@@ -15,7 +15,7 @@ import { copySavedPicture } from './copy-saved-picture.ts'
 import { beginNewLesion } from './new-lesion.ts'
 import { ResultCard } from './result-card.tsx'
 
-/** How the active lesion is kept, and what is kept of it. */
+/** Saves the active lesion, and shows what was saved of it. */
 export function SaveControls({ method, children }: { readonly method: Method; readonly children?: ReactNode }) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const cell = useMeasuredCell()

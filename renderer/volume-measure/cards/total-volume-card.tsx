@@ -10,14 +10,14 @@ import { useDiameters } from './use-diameters.ts'
 type TotalVolumeCardProps = {
   readonly result: SliceVolume | undefined
   readonly method: 'slice' | 'auto'
-  /** Slices between outlines are left out. */
+  /** True if slices between outlines do not count. */
   readonly ignoresGaps: boolean
 }
 
-/** Half a millimetre more or less says nothing of a lesion of several centimetres. */
+/** Large diameters have no decimals, since half a millimetre means nothing there. */
 const rough = (mm: number) => (mm < 10 ? formatMm(mm) : formatNumber(Math.round(mm)))
 
-/** What the outlines amount to, while they are drawn. */
+/** Shows the volume and the diameters while the user draws outlines. */
 export function TotalVolumeCard({ result, method, ignoresGaps }: TotalVolumeCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const diameters = useDiameters(useActiveLesion().drawing, useStack())

@@ -4,7 +4,7 @@ import { lesionDiameters } from '../body/lesion-extras.ts'
 import type { LesionDrawing } from '../../lesions/index.ts'
 import type { Stack } from '../measured/stack.ts'
 
-/** They look at every cell of an outline: while the user draws, once for many strokes. */
+/** Measuring the diameters takes a moment, so the user must have paused for this long. */
 const REST_MS = 150
 
 export function useDiameters(drawing: LesionDrawing, stack: Stack): Diameters | undefined {

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { outlinedSlicesOf, sliceVolumeOf, type SliceVolume } from '../measured/lesion-figures.ts'
 import { useActiveLesion, useLesions, useStack } from '../measured/use-measured-cell.ts'
 
-/** Of the active lesion's outlines. */
+/** The volume of the active lesion, from its outlines. */
 export function useSliceVolume(): SliceVolume | undefined {
   const { drawing } = useActiveLesion()
   const stack = useStack()

@@ -20,7 +20,7 @@ type Press = {
   readonly redraw: () => void
 }
 
-/** Answers undefined if a press at this place draws nothing. */
+/** Answers undefined if the press draws nothing. */
 export function beginWork(cell: MeasuredCell, press: Press): Work | undefined {
   const { place, taken, time, change, redraw } = press
   const { hand: { mode, brushMm }, ...list } = cell.lesions.getState()

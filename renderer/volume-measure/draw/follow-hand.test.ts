@@ -9,7 +9,7 @@ import { acceptGhosts, ghostsOf } from './ghosts.ts'
 import { followHand } from './follow-hand.ts'
 import { penIn, takePen } from './pen.ts'
 
-/** One px of the page is one pixel of whichever image is on screen. */
+/** One px of the page is one pixel of the image on screen. */
 let shown = '1.1'
 
 vi.mock('./place.ts', () => ({
@@ -20,12 +20,12 @@ vi.mock('../../imaging/index.ts', async (load) => ({
   ...(await load<object>()),
   cellView: () => ({ imageIds: () => ['image'] }),
   stackView: () => ({ placeOfPixel: (x: number, y: number) => [x, y], range: () => undefined }),
-  // Without edges the ways between clicks are straight.
+  // The image has no edges here, so the lines between clicks are straight.
   imageValues: () => Promise.resolve(undefined),
 }))
 
 class Element extends EventTarget {
-  /** What lies under the pointer. */
+  /** The shape under the pointer. */
   takes: string | null = null
   classList = { toggle() {}, remove() {} }
   setPointerCapture() {}
@@ -199,7 +199,7 @@ test('an outline is drawn on no other lesion than the one it was begun for, nor 
   expect(draws()).toBeNull()
 })
 
-test('what is drawn while the slices between are filled in stays as it was drawn', async () => {
+test('an outline drawn while slices are being filled in stays as it was drawn', async () => {
   take({ draws: 'outline', mode: 'pen' })
   drag(square(10, 40))
   shown = '1.5'
@@ -211,7 +211,7 @@ test('what is drawn while the slices between are filled in stays as it was drawn
   expect(['1.2', '1.3', '1.4'].map(area)).toEqual([1600, 100, 1600])
 })
 
-test('a click keeps what was filled in; a drag there draws', async () => {
+test('a click on a slice that was filled in accepts it; dragging there draws', async () => {
   take({ draws: 'outline', mode: 'pen' })
   drag(square(10, 40))
   shown = '1.5'

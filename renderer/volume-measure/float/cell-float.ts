@@ -1,26 +1,29 @@
-/** Where the panel, the 3-D view and the explanations float: in the upper right corner of the cell that they belong to. */
+/**
+ * Computes the size and place of the panel, the 3-D view and the explanations, which all float in the upper right
+ * corner of a cell.
+ */
 
-/** From the upper edge of the cell, and above the bars at its foot. */
+/** The distance from the upper edge of the cell, and from the bars at its lower edge. */
 export const CELL_FLOAT_INSET_PX = 8
-/** From its right edge, where the slices are scrolled. */
+/** The distance from the right edge of the cell, where the slider for the slices is. */
 export const CELL_FLOAT_RIGHT_INSET_PX = 28
 
 const WIDTH_PX = 300
 const SMALL_WIDTH_PX = 220
 const LEAST_WIDTH_PX = 180
 export const LEAST_HEIGHT_PX = 160
-/** In place of bars that are not there yet. */
+/** The height to assume for the bars at the lower edge before they are in the page. */
 const USUAL_BARS_PX = 56
 const USUAL_WINDOW_PX = 1080
 const [LEAST_SCALE, MOST_SCALE] = [0.85, 1.05]
 
-/** What stays free at the foot of the cell. */
+/** The height at the lower edge of the cell that must stay free. */
 export function measureBottomBarsClearance(cell: Element): number {
   const bars = cell.querySelector('[data-qa="viewport-bottom-bars"]')
   return bars ? cell.getBoundingClientRect().bottom - bars.getBoundingClientRect().top + CELL_FLOAT_INSET_PX : USUAL_BARS_PX
 }
 
-/** For a box that is fixed to the window. */
+/** The place of a box with `position: fixed`. */
 export function cellTopRightFixedStyle(cell: Element): { readonly top: number; readonly right: number; readonly maxHeight: number } {
   const { top, right, height } = cell.getBoundingClientRect()
   return {
@@ -35,7 +38,7 @@ export function volumePanelWidthForCell(cellWidth: number): number {
   return usable < SMALL_WIDTH_PX ? Math.max(LEAST_WIDTH_PX, usable) : Math.min(WIDTH_PX, usable)
 }
 
-/** On a low screen all of the panel gets smaller, so that more of it is in sight. */
+/** In a low window the whole panel is drawn smaller, so that more of it is in sight. */
 export const volumePanelUiScaleForWindow = (windowHeight: number): number =>
   windowHeight > 0 && Number.isFinite(windowHeight) ? Math.min(MOST_SCALE, Math.max(LEAST_SCALE, windowHeight / USUAL_WINDOW_PX)) : 1
 

@@ -1,7 +1,10 @@
 import { useLayoutEffect, useState, type CSSProperties } from 'react'
 import { cellTopRightFixedStyle } from './cell-float.ts'
 
-/** Where the upper right corner of the cell is, for a style sheet; it may move and change its size. */
+/**
+ * The position of the cell's upper right corner as CSS variables. It follows the cell when that moves or changes its
+ * size.
+ */
 export function useCellCorner(cell: Element | null): CSSProperties | undefined {
   const [corner, setCorner] = useState<CSSProperties>()
   useLayoutEffect(() => {

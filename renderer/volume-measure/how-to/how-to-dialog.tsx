@@ -17,10 +17,10 @@ type HowToDialogProps = {
   readonly title: string
   readonly text: string
   readonly method: Method
-  /** In whose corner it opens; without one in the middle of the window. */
+  /** The dialog opens in the corner of this cell, or in the middle of the window if it is null. */
   readonly cellElement: Element | null
   readonly onClose: () => void
-  /** What shows how it is done. */
+  /** The animated drawing above the text. */
   readonly children?: ReactNode
 }
 
@@ -30,7 +30,7 @@ export function HowToDialog({ title, text, method, cellElement, onClose, childre
   const scale = useSyncExternalStore(onResize, () => volumePanelUiScaleForWindow(window.innerHeight))
   useEffect(() => reportUsage({ type: 'volumeMeasured', step: 'howto_opened', method }), [method])
 
-  // Outside the panel, which has a scale of its own.
+  // The dialog stands outside of the panel, since everything in the panel is scaled.
   return createPortal(
     <div style={{ ...corner, '--scale': scale } as CSSProperties}>
       <Dialog title={title} closeLabel={t('volumeMeasure.close')} onClose={onClose} className={`${styles.dialog} ${corner ? styles.inCell : ''}`}>

@@ -23,7 +23,10 @@ export const DRAWINGS = {
 
 type HowToStepId = keyof typeof DRAWINGS
 
-/** As large as its box. Whoever asked for less motion gets the finished picture. */
+/**
+ * The animated drawing of a step, as large as its box. If the system asks for less motion, only its last picture is
+ * shown.
+ */
 export function HowToStepAnimation({ stepId }: { readonly stepId: HowToStepId }) {
   const isStill = usePrefersReducedMotion()
   const Schematic = DRAWINGS[stepId]

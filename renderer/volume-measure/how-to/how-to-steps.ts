@@ -1,4 +1,4 @@
-/** What can be looked up, and where its words are. */
+/** The steps that have an explanation, with the keys of their texts. */
 import type { Method } from '../../lesions/index.ts'
 
 type Step = { readonly method: Method; readonly title: string; readonly text: string }

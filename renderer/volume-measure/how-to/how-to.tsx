@@ -1,4 +1,4 @@
-/** The way to a short explanation of one step, and the explanation itself. */
+/** A button that opens a short explanation of one step. */
 import { Info } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -16,7 +16,7 @@ function HowToButton({ label, onClick }: HowToButtonProps) {
 
 type HowToProps = {
   readonly step: HowToStep
-  /** The drawing itself as a button, or a small sign. */
+  /** The button is either a small version of the drawing or a sign. */
   readonly button: 'picture' | 'sign'
   readonly cellElement: Element | null
 }

@@ -1,4 +1,4 @@
-/** Whatever is done to the drawing of a lesion is one step of the user's undo. */
+/** Changes the drawing of a lesion. Each change is one step of undo. */
 import type { Region } from '../../../workers/lesions/region.ts'
 import { cellView } from '../../imaging/index.ts'
 import { recordOwnStep } from '../../tools/index.ts'
@@ -9,7 +9,7 @@ type Reversal = Parameters<typeof recordOwnStep>[1]
 type Edit = (drawing: LesionDrawing) => LesionDrawing
 type EditedCell = Pick<MeasuredCell, 'viewportId' | 'lesions'>
 
-/** Nothing once the lesion is gone. */
+/** Undefined if the lesion no longer exists. */
 export const drawingOf = (cell: EditedCell, lesionId: string): LesionDrawing | undefined =>
   cell.lesions.getState().lesions.find(({ id }) => id === lesionId)?.drawing
 
@@ -20,7 +20,10 @@ function show(cell: EditedCell, lesionId: string, edit: Edit): void {
   }))
 }
 
-/** For what the user sees while it goes on: all of it is one step, recorded at its end. */
+/**
+ * Begins a change that the user sees while he makes it, such as a stroke of the brush. The whole change is one step of
+ * undo, which is recorded when it is finished.
+ */
 export function beginLesionEdit(cell: EditedCell, lesionId: string) {
   const before = drawingOf(cell, lesionId)
   return {
@@ -44,13 +47,13 @@ export function editLesion(cell: EditedCell, lesionId: string, edit: Edit): void
   finish()
 }
 
-/** The semi-automatic method begins anew with it. Undo brings back what was drawn. */
+/** Deletes everything that is drawn of a lesion and resets the semi-automatic method. Undo brings back the drawing. */
 export function emptyLesion(cell: EditedCell, lesionId: string): void {
   editLesion(cell, lesionId, () => NOTHING_DRAWN)
   cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => ({ ...lesion, wizard: null })))
 }
 
-/** The same drawing where nothing changes. */
+/** Answers the same object if nothing changes. */
 export function withRegion(drawing: LesionDrawing, image: ImageUid, region: Region | undefined): LesionDrawing {
   if (drawing.regions.get(image) === region) return drawing
   const regions = new Map(drawing.regions)

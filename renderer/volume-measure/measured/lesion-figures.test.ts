@@ -59,7 +59,7 @@ test('slices that lie unevenly, or are missing, count with the height that they 
   expect([heightMm(head, 8, 12), heightMm(head, 12, 8), heightMm(head, 2, 4), heightMm(head, 7, 7)]).toEqual([35, 35, 12, 5.5])
   expect(heightMm(head.toReversed(), 1, 5)).toBe(35)
   expect(heightMm([0, 5, 10, 25, 30, 35], 2, 5)).toBe(30)
-  // What was rounded to one decimal is even all the same.
+  // Distances that differ only by rounding count as even.
   expect(heightMm([0, 0.6, 1.3, 1.9, 2.5, 3.1, 3.8, 4.4, 5], 2, 5)).toBe(2.5)
 
   // The area grows from 100 to 200 mm² over 7 + 7 mm, and its ends reach 2 and 3.5 mm further.

@@ -1,4 +1,4 @@
-/** What the drawing of a lesion amounts to. Slices are places in the stack, from 0. */
+/** Measures a lesion from its drawing. Slices are indices in the stack, from 0. */
 import { areaOf } from '../../../workers/lesions/region.ts'
 import { GAP_WARN_MM } from './lesion-limits.ts'
 import type { LesionDrawing, Line } from '../../lesions/index.ts'
@@ -8,7 +8,7 @@ import { imageOf, type Stack } from './stack.ts'
 
 type OutlinedSlice = { readonly slice: number; readonly areaMm2: number }
 
-/** In the order of the stack; images that are not in it, or have no pixel spacing, count for nothing. */
+/** The outlined areas in the order of the stack. Outlines on images without pixel spacing are left out. */
 export const outlinedSlicesOf = (drawing: LesionDrawing, stack: Stack): readonly OutlinedSlice[] =>
   outlinedSlices(drawing, stack).flatMap(({ slice, region }) => {
     const { pixelSpacing } = stack.images[slice]!
@@ -18,16 +18,19 @@ export const outlinedSlicesOf = (drawing: LesionDrawing, stack: Stack): readonly
 export type SliceVolume = {
   readonly volumeCm3: number
   readonly outlinedCount: number
-  /** Filled in between them. */
+  /** The number of slices between outlines that count. */
   readonly interpolatedCount: number
-  /** Between them and left out, so that the lesion has gaps. */
+  /** The number of slices between outlines that do not count. */
   readonly leftOutCount: number
-  /** In mm, between neighbouring outlines. */
+  /** The largest distance between two neighbouring outlines, in mm. */
   readonly largestGap: number
   readonly gapWarning: boolean
 }
 
-/** Each slice counts with its area and its full height; in between, the area changes evenly. */
+/**
+ * The volume is the sum of all areas times the height of their slices. The areas of slices between outlines are
+ * interpolated.
+ */
 export function sliceVolumeOf(outlined: readonly OutlinedSlice[], { spacingMm, positionsMm }: Stack, interpolates: boolean): SliceVolume | undefined {
   if (outlined.length === 0 || !spacingMm) return undefined
   const heights = { spacingMm, positionsMm }
@@ -57,13 +60,13 @@ export function lengthOf({ image, from, to }: Line, stack: Stack): number | unde
 export type AbcFigures = {
   readonly aMm?: number
   readonly bMm?: number
-  /** From the first to the last marked slice, both included. */
+  /** The number of slices from the first to the last marked one, both included. */
   readonly sliceCount?: number
   readonly heightMm?: number
   readonly volumeCm3?: number
 }
 
-/** As far as they are known: half of what a box around the lesion would hold. */
+/** The figures of the ABC/2 method, as far as they are known. The volume is half of that of a box around the lesion. */
 export function abcFiguresOf({ lines: { a, b }, marks: { first, last } }: LesionDrawing, stack: Stack): AbcFigures {
   const [aMm, bMm] = [a, b].map((line) => line && lengthOf(line, stack))
   const indices = [first, last].flatMap((uid) => (uid === undefined ? [] : (stack.indices.get(uid) ?? [])))
@@ -77,7 +80,7 @@ export function abcFiguresOf({ lines: { a, b }, marks: { first, last } }: Lesion
   }
 }
 
-/** Something is drawn on an image without pixel spacing, so that there is no volume. */
+/** True if something is drawn on an image without pixel spacing. Then the lesion has no volume. */
 export const isInPixels = ({ regions, lines }: LesionDrawing, stack: Stack): boolean =>
   [...regions.keys(), ...Object.values(lines).map((line) => line?.image ?? '')].some((uid) => {
     const image = imageOf(stack, uid)

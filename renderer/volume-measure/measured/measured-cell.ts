@@ -1,4 +1,4 @@
-/** A cell as those see it who measure in it. */
+/** Describes a cell for everything that measures lesions in it. */
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { withOwnUids } from '#shared/images/own-uids.ts'
 import { remember } from '#shared/remember.ts'
@@ -10,13 +10,13 @@ import { stackOf, type Stack } from './stack.ts'
 
 export type MeasuredCell = Pick<Cell, 'viewportId' | 'seriesUID' | 'listed' | 'lesions' | 'tools'>
 
-/** What is measured on. */
+/** The series on which lesions are measured. */
 export type MeasuredSeries = {
   readonly studyInstanceUID: string
   readonly seriesInstanceUID: string
   readonly seriesDescription: string
   readonly modality: string
-  /** Each with a UID of its own. */
+  /** Each instance has a UID of its own, even if the files repeat one. */
   readonly instances: readonly InstanceRecord[]
 }
 
@@ -28,13 +28,13 @@ export const measuredSeriesOf = remember(({ study: { studyInstanceUID }, series 
 export const stackIn = ({ listed, seriesUID }: Pick<MeasuredCell, 'listed' | 'seriesUID'>): Stack =>
   stackOf(measuredSeriesOf(listed.getState()).instances, isWholeSeries(scanSession.getState(), seriesUID))
 
-/** Nothing while images may still be found: the slices seem to lie further apart than they do. */
+/** Undefined while images of the series may still be found. Until then its slices seem to lie further apart than they do. */
 export const spacingIn = ({ listed, seriesUID }: MeasuredCell): SliceSpacingAnalysis | undefined =>
   isWholeSeries(scanSession.getState(), seriesUID) ? analyzeSliceSpacing(measuredSeriesOf(listed.getState()).instances) : undefined
 
 /** The lesions of a cell with all that their figures depend on. */
 export type Measured = CellLesions & { readonly series: MeasuredSeries; readonly stack: Stack }
 
-/** As they are at this moment. */
+/** The current state of the cell. */
 export const measuredIn = (cell: MeasuredCell): Measured =>
   ({ ...cell.lesions.getState(), series: measuredSeriesOf(cell.listed.getState()), stack: stackIn(cell) })

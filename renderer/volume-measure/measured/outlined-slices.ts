@@ -4,16 +4,16 @@ import type { LesionDrawing } from '../../lesions/index.ts'
 import { heightOf } from './slice-heights.ts'
 import type { Stack } from './stack.ts'
 
-/** In the order of the stack. Images that are not in the stack are left out. */
+/** The outlines of a lesion in the order of the stack. Those on images that are not in the stack are left out. */
 export const outlinedSlices = ({ regions }: LesionDrawing, stack: Stack): readonly LesionSlice[] =>
   [...regions]
     .flatMap(([uid, region]) => (stack.indices.has(uid) ? [{ slice: stack.indices.get(uid)!, region }] : []))
     .toSorted((a, b) => a.slice - b.slice)
 
 /**
- * Of the voxels of a lesion that reaches from the first to the last of these slices. Where slices are uneven, each counts
- * with their mean height. Nothing where the images don't say how large their pixels are or how far apart they lie: then
- * there is nothing to measure.
+ * The size of the voxels of a lesion. If slices lie unevenly, it is their mean height from the first to the last of
+ * these slices. Answers undefined if the images lack their pixel spacing or the distance between slices, since nothing
+ * can be measured then.
  */
 export function spacingOf({ images, spacingMm, positionsMm }: Stack, outlined: readonly LesionSlice[]): Spacing | undefined {
   const pixel = images.find(({ pixelSpacing }) => pixelSpacing)?.pixelSpacing

@@ -1,4 +1,4 @@
 import { reportUsage } from '../../analytics/index.ts'
 
-/** Of work that the user can go on without, or try again. */
+/** Reports an error after which the user can go on or try again. */
 export const reportFailure = (error: unknown): void => reportUsage({ type: 'appError', area: 'volume_measure', code: 'other', error })

@@ -1,4 +1,4 @@
-/** How much tissue the slices of a stack stand for: each reaches half the way to its neighbours. */
+/** Computes how much height each slice of a stack stands for. A slice reaches halfway to its neighbours. */
 import { ROUNDING_MM } from '#shared/geometry/slices/slice-limits.ts'
 import { getInstancePlane } from '#shared/geometry/slices/slice-plane.ts'
 import { dot } from '#shared/geometry/vectors.ts'
@@ -6,8 +6,8 @@ import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 
 /**
- * How far each image lies from the first one, in mm. Answers undefined where they follow each other evenly, and where
- * their order is not that of their positions.
+ * Answers the distance of each image from the first one, in mm. Answers undefined if the distances are even, and if the
+ * images are not in the order of their positions.
  */
 export function unevenPositionsOf(instances: readonly InstanceRecord[], spacingMm: number): readonly number[] | undefined {
   const planes = pickDisplayableInstances(instances).map(getInstancePlane)
@@ -19,14 +19,14 @@ export function unevenPositionsOf(instances: readonly InstanceRecord[], spacingM
   return isInOrder && !isEven ? positions : undefined
 }
 
-/** As the stack has them. */
+/** The two values that a stack has about the positions of its slices. */
 type SliceHeights = { readonly spacingMm: number; readonly positionsMm?: readonly number[] }
 
-/** From the middle of one slice to that of a later one, in mm. */
+/** The distance from the middle of one slice to that of a later one, in mm. */
 export const gapBetween = ({ positionsMm, spacingMm }: SliceHeights, from: number, to: number): number =>
   positionsMm ? positionsMm[to]! - positionsMm[from]! : (to - from) * spacingMm
 
-/** Of one slice, or of all from the first to the last of several, in mm. */
+/** The height of one slice, or of all slices from the first to the last, in mm. */
 export function heightOf(heights: SliceHeights, first: number, last = first): number {
   const { positionsMm, spacingMm } = heights
   if (!positionsMm) return (last - first + 1) * spacingMm

@@ -3,7 +3,7 @@ import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { drawingOf, editLesion, withRegion } from './edit-lesion.ts'
 import type { MeasuredCell } from './measured-cell.ts'
 
-/** All outlines of the lesion at once. What is drawn meanwhile stays as it is. */
+/** Smooths all outlines of a lesion. One that the user changes meanwhile stays as he has drawn it. */
 export async function smoothLesion(cell: MeasuredCell, lesionId: string, onProgress: OnProgress): Promise<'smoothDone' | 'smoothMax' | 'smoothNone'> {
   const before = [...(drawingOf(cell, lesionId)?.regions ?? [])]
   if (before.length === 0) return 'smoothNone'

@@ -7,7 +7,7 @@ const image = (z: number | undefined, more: Partial<InstanceRecord> = {}): Insta
   ...(z !== undefined && { imagePositionPatient: [0, 0, z] as const }),
   ...more,
 })
-/** Slices with these gaps between them. */
+/** Makes slices with these gaps between them. */
 const stack = (gaps: readonly number[], more?: Partial<InstanceRecord>) =>
   [0, ...gaps].map((_, index) => image(gaps.slice(0, index).reduce((sum, gap) => sum + gap, 0), more))
 

@@ -1,4 +1,4 @@
-/** How far the slices of a series lie apart, and how far a volume made of them can be trusted. */
+/** Finds out how far the slices of a series lie apart, and how exact a volume measured on them can be. */
 import { checkSeriesEligibility, hasRepeatedSlices, type CheckedSeries, type SeriesEligibility } from '#shared/studies/series-eligibility.ts'
 import { detectGantryTilt } from '#shared/geometry/slices/gantry-tilt.ts'
 import { median } from '#shared/geometry/median.ts'
@@ -13,11 +13,11 @@ export type SpacingGrade = VolumeResultRecord['spacingGrade']
 
 export type SliceSpacing = {
   readonly ok: true
-  /** The usual distance between neighbours. */
+  /** The median distance between neighbouring slices. */
   readonly spacingMm: number
   readonly uneven: boolean
   readonly missingSlices: boolean
-  /** Between one slice and the next lies tissue that no slice shows. */
+  /** True if the slices are thinner than the distance between them, so that no image shows the tissue in between. */
   readonly hasGaps: boolean
   readonly gantryTilt: boolean
   readonly gantryTiltDeg: number
@@ -31,16 +31,20 @@ export type SliceSpacingAnalysis =
 
 const GOOD_MM = 1.5
 const ESTIMATE_MM = 3
-/** How far a gap may differ from a whole number of usual gaps when slices are missing in it, as a share of the usual gap. */
+/**
+ * Slices count as missing if a gap is a multiple of the usual one. It may differ from the multiple by this share of the
+ * usual gap.
+ */
 const MISSING_WITHIN = 0.15
 
-/** Slices drawn one by one need less of a series than a volume does: neither many of them nor even gaps. */
+/** Checks whether lesions can be measured on a series. Unlike a volume, this works with few slices and with uneven gaps. */
 export function checkVolumeMeasureEligibility(series: CheckedSeries): SeriesEligibility {
   const result = checkSeriesEligibility(series)
   const { sliceCount, estimatedBytes } = result
   if (result.ok) return result
   const isFew = result.code === 'too_few_slices' && sliceCount >= 1
-  // Few slices have not been looked at any further, and each place would count as often as it was taken.
+  // For a series of few slices, the check above has ended before it searched for repeated positions. A lesion would
+  // count several times there.
   if (isFew && hasRepeatedSlices(pickDisplayableInstances(series.instances))) return { ...result, code: 'duplicate_positions' }
   return isFew || result.code === 'irregular_spacing' ? { ok: true, sliceCount, estimatedBytes } : result
 }

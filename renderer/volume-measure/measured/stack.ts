@@ -1,4 +1,4 @@
-/** The images of a series in their order, as far as measuring on them needs to know them. */
+/** The images of a series in their order, with everything that measuring needs to know of them. */
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { indexByUid } from '#shared/images/own-uids.ts'
@@ -11,17 +11,17 @@ export type StackImage = {
   readonly uid: ImageUid
   readonly rows: number
   readonly columns: number
-  /** In mm: from row to row, then from column to column. Without it nothing on the image is measured. */
+  /** The distance from row to row and from column to column, in mm. Without it nothing can be measured on the image. */
   readonly pixelSpacing?: readonly [number, number]
 }
 
 export type Stack = {
   readonly images: readonly StackImage[]
-  /** 0-based places in the stack. It grows and is put in order while a series is read. */
+  /** The index of each image, from 0. It may change while images of the series are still being found. */
   readonly indices: ReadonlyMap<ImageUid, number>
-  /** From slice to slice; absent while it cannot be told. */
+  /** The distance from slice to slice. Absent while it is unknown. */
   readonly spacingMm?: number
-  /** Of each slice, from the first one on; absent where they follow each other evenly. */
+  /** The distance of each slice from the first one. Absent if the slices lie evenly. */
   readonly positionsMm?: readonly number[]
 }
 
@@ -60,8 +60,8 @@ const wholeStackOf = stackWith(true)
 const growingStackOf = stackWith(false)
 
 /**
- * Put together when somebody measures, and the same for the same images. While more may be found, nothing is measured
- * between those that are there.
+ * Answers the stack of these images, and the same object for the same images. While more images may be found, the stack
+ * has no distances, since they would be wrong.
  */
 export const stackOf = (instances: readonly InstanceRecord[], isWhole = true): Stack => (isWhole ? wholeStackOf : growingStackOf)(instances)
 

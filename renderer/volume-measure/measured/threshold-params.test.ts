@@ -11,7 +11,7 @@ const DONE: Wizard = {
 }
 const PARAMS = { seed: { slice0: 2, x: 3.5, y: 4.5 }, seedValue: 40, low: 20, high: 60, sliderMin: -130, sliderMax: 210, boxPx: DONE.box }
 
-test('what is saved brings the wizard back to its last step', () => {
+test('a saved lesion opens at the last step of the semi-automatic method', () => {
   expect(thresholdParamsOf(DONE, stack)).toEqual(PARAMS)
   const { seed, range, bounds, box } = DONE
   expect(finishedWizard(PARAMS, 3, stack, true)).toMatchObject({ step: 5, isChecked: true, showsRange: false, grownSlices: 3, seed, range, bounds, box })

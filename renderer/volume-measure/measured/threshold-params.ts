@@ -1,11 +1,11 @@
-/** What a saved result keeps of the way it was found, and how the wizard comes back from it. */
+/** Converts the settings of the semi-automatic method to those that are saved with a lesion, and back. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { Stack } from './stack.ts'
 import { newWizard, type Wizard } from '../../lesions/index.ts'
 
 type ThresholdParams = NonNullable<VolumeResultRecord['threshold']>
 
-/** As it is saved with the result. Nothing without a range whose ends are in order. */
+/** Answers undefined if there is no range or its ends are in the wrong order. */
 export function thresholdParamsOf({ seed, range, bounds, box }: Wizard, stack: Stack): ThresholdParams | undefined {
   if (!range || range.high <= range.low) return undefined
   const slice0 = seed ? stack.indices.get(seed.image) : undefined
@@ -19,7 +19,7 @@ export function thresholdParamsOf({ seed, range, bounds, box }: Wizard, stack: S
   }
 }
 
-/** For a result that is opened again: only its correction is left to do. */
+/** The settings of a saved lesion that is opened again. It is at the last step, where it can be corrected. */
 export function finishedWizard(params: ThresholdParams | undefined, outlinedSlices: number, stack: Stack, isCt: boolean): Wizard {
   const image = params?.seed && stack.images[params.seed.slice0]?.uid
   const range = { low: params?.low ?? 0, high: params?.high ?? 0 }

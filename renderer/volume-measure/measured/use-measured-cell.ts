@@ -1,4 +1,4 @@
-/** The cell that a panel belongs to, for all that stands in the panel. */
+/** Gives components in the panel access to the cell in which lesions are measured. */
 import { createContext, use } from 'react'
 import { useStore } from 'zustand'
 import { activeLesion, type CellLesions, type Hand, type Lesion } from '../../lesions/index.ts'
@@ -16,12 +16,12 @@ export function useMeasuredCell(): Cell {
   return cell
 }
 
-/** What is drawn over the image is placed in it. Null while the cell has no place on screen. */
+/** The element that holds everything drawn over the image. Null while the cell is not on screen. */
 export const useCellElement = (): HTMLElement | null => useStore(useMeasuredCell().element)?.parentElement ?? null
 
 export const useMeasuredSeries = (): MeasuredSeries => useStore(useMeasuredCell().listed, measuredSeriesOf)
 
-/** No more images of the series can be found. */
+/** True if no more images of the series can be found. */
 export function useIsWhole(): boolean {
   const { seriesUID } = useMeasuredCell()
   return useScanSession((session) => isWholeSeries(session, seriesUID))
@@ -29,7 +29,7 @@ export function useIsWhole(): boolean {
 
 export const useStack = (): Stack => stackOf(useMeasuredSeries().instances, useIsWhole())
 
-/** Only for what is on screen while somebody measures: of a long series it takes a moment. */
+/** Only for components that are on screen while the user measures, since the analysis of a long series takes a moment. */
 export function useSpacing(): SliceSpacingAnalysis | undefined {
   useIsWhole()
   useMeasuredSeries()
@@ -40,17 +40,17 @@ export const useLesions = <T>(select: (lesions: CellLesions) => T): T => useStor
 
 export const useActiveLesion = (): Lesion => useLesions(activeLesion)
 
-/** For what is worked out from all of it. */
+/** The whole state of the cell. The component is drawn anew when any of it changes. */
 export const useMeasured = (): Measured => ({ ...useLesions((lesions) => lesions), series: useMeasuredSeries(), stack: useStack() })
 
-/** What the left button draws of lesions; null while it does something else. */
+/** What the left mouse button draws, or null if the lesion tool is not chosen. */
 export function usePen(): Hand['draws'] | null {
   const isInHand = useStore(useMeasuredCell().tools.activeTool) === 'lesion'
   const draws = useLesions(({ hand }) => hand.draws)
   return isInHand ? draws : null
 }
 
-/** Whoever uses it is drawn anew with each turn of the wheel. */
+/** The slice on screen. The component is drawn anew whenever the user scrolls. */
 export function useSlice(): { readonly slice: number; readonly total: number } {
   const { image } = useMeasuredCell()
   return { slice: useStore(image, ({ sliceIndex }) => sliceIndex), total: useStore(image, ({ sliceTotal }) => sliceTotal) }

@@ -23,12 +23,12 @@ import { PlaneGuard } from './plane-guard.tsx'
 import { useMeasuringPanel } from './use-measuring-panel.ts'
 import { useSavedLesions } from '../saved/use-saved-lesions.ts'
 
-/** The lesion volumes of one cell: the button in its corner, and what it opens. */
+/** Measures lesions in one cell: the buttons in its corner, and the panels that they open. */
 export function VolumeMeasureCellControl({ cell }: { readonly cell: Cell }) {
   return <MeasuredCellContext value={cell}><Control /></MeasuredCellContext>
 }
 
-/** In words for the user, where lesions cannot be measured on the series. */
+/** The reason why lesions cannot be measured on the series, in words for the user. Undefined if they can. */
 function useWhyBlocked(): string | undefined {
   const { t } = useTranslation('viewer')
   const eligibility = checkVolumeMeasureEligibility(useStore(useMeasuredCell().listed, ({ series }) => series))

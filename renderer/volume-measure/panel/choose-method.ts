@@ -1,4 +1,4 @@
-/** What choosing a method means for the lesion that is worked on. */
+/** Applies the chosen method to the active lesion, or begins a new one. */
 import { reportUsage } from '../../analytics/index.ts'
 import { beginNewLesion } from '../cards/new-lesion.ts'
 import { activeLesion, changeLesion, chooseLesionMethod, type Lesion, type Method } from '../../lesions/index.ts'
@@ -7,7 +7,10 @@ import { isEmpty, methodOf } from '../saving/unsaved.ts'
 
 type MethodState = 'start' | 'continue' | 'startNew'
 
-/** Outlines and diameters are two measurements. Both ways to outlines go on with the same ones. */
+/**
+ * A lesion is measured either by outlines or by diameters. The two methods that make outlines can continue each other's
+ * work; any other change needs a new lesion.
+ */
 export function methodState(lesion: Lesion, method: Method): MethodState {
   if (isEmpty(lesion.drawing)) return 'start'
   return (methodOf(lesion) === 'abc') === (method === 'abc') ? 'continue' : 'startNew'

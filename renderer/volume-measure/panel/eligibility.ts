@@ -1,4 +1,4 @@
-/** Which series have the control for measuring volumes. */
+/** Tells which series have the control for measuring lesions. */
 import { VOLUME_MEASURE_ENABLED } from '#shared/settings/build-settings.ts'
 import type { CheckedSeries } from '#shared/studies/series-eligibility.ts'
 

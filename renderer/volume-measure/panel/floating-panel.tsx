@@ -16,7 +16,7 @@ type FloatingPanelProps = {
   readonly method: Method | null
   readonly offset: Offset
   readonly onMove: (offset: Offset) => void
-  /** From a method to the choice of them. */
+  /** Called for the way back from a method to the choice of methods. */
   readonly onBack: () => void
   readonly onClose: () => void
   readonly children: ReactNode
@@ -24,7 +24,7 @@ type FloatingPanelProps = {
 
 const TITLES = { abc: 'abc.panelTitle', slice: 'slice.panelTitle', auto: 'auto.panelTitle' } as const
 
-/** Lies over the image and can be dragged out of the way by its header. */
+/** The panel over the image of a cell. It can be dragged by its header. */
 export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, children }: FloatingPanelProps) {
   const spacing = useSpacing()
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
@@ -32,12 +32,12 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
   const body = useRef<HTMLDivElement>(null)
   useKeyboardFocus(panel)
   useSteppingAside(panel, cell)
-  // Each method is read from its beginning.
+  // A newly chosen method is shown from its top.
   useLayoutEffect(() => {
     if (method) body.current!.scrollTo(0, 0)
   }, [method])
   const goBack = () => {
-    // So is the choice of them.
+    // The choice of methods is shown from its top, too.
     body.current!.scrollTo(0, 0)
     onBack()
   }
@@ -77,8 +77,9 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
 }
 
 /**
- * Who has just asked for a place, a line or a box has the pointer on the panel, and in a small cell the lesion beneath
- * it: the panel lets the pointer fall onto the image, as if it had been moved there.
+ * Lets the pointer reach the image beneath the panel while the user is asked to click or draw there. In a small cell
+ * the panel covers the lesion, and the user has just pressed a button in it. The panel takes the pointer again once
+ * that has been elsewhere in the cell.
  */
 function useSteppingAside(panel: RefObject<HTMLElement | null>, cell: HTMLElement): void {
   const pen = usePen()
@@ -88,7 +89,7 @@ function useSteppingAside(panel: RefObject<HTMLElement | null>, cell: HTMLElemen
     const element = panel.current!
     if (!isAsked) return undefined
     const comeBack = () => element.style.removeProperty('pointer-events')
-    // What goes away under the pointer still tells the panel of it.
+    // The panel still gets events from elements of its own that disappear under the pointer. These do not count.
     const hear = ({ target }: Event) => element.contains(target as Node) || comeBack()
     element.style.setProperty('pointer-events', 'none')
     cell.addEventListener('pointerover', hear)
@@ -99,7 +100,7 @@ function useSteppingAside(panel: RefObject<HTMLElement | null>, cell: HTMLElemen
   }, [isAsked, panel, cell])
 }
 
-/** Who opens it with the keyboard goes on in it, and afterwards where he was. */
+/** If the panel is opened with the keyboard, it gets the focus. When it closes, the focus returns to where it was. */
 function useKeyboardFocus(panel: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const element = panel.current!
@@ -111,7 +112,10 @@ function useKeyboardFocus(panel: RefObject<HTMLElement | null>): void {
   }, [panel])
 }
 
-/** Slices that are not there are not counted, and the volume gets too small: it is to be seen beside every figure. */
+/**
+ * Warns of missing or unevenly spaced slices. Where slices are missing, height and volume come out too small. The
+ * warning stays in view while the user scrolls.
+ */
 function HeightWarning() {
   const spacing = useSpacing()
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.warnings' })

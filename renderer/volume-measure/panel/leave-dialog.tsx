@@ -7,7 +7,7 @@ import { cancelLeave, discardAndLeave, pendingLeave, saveAndLeave, type Unsaved 
 import styles from './panel.module.css'
 import { WhyLeft } from './why-left.tsx'
 
-/** Once per window: whatever would lose a lesion waits for the answer. */
+/** Asks about unsaved lesions before an action that would lose them. The window needs it once. */
 export function LeaveDialog() {
   const leave = useStore(pendingLeave, (pending) => pending.leave)
   return leave && <Question isSaving={leave.isSaving} left={leave.left} />

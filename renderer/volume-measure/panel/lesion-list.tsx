@@ -14,7 +14,7 @@ import { useStudyResults } from '../saving/use-results.ts'
 import styles from './panel.module.css'
 import { WhyLeft } from './why-left.tsx'
 
-/** The lesions of the cell, of which one is worked on. */
+/** Lists the lesions of the cell. The user chooses the one to work on. */
 export function LesionList() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.lesions' })
   const cell = useMeasuredCell()
@@ -25,7 +25,7 @@ export function LesionList() {
   const names = namesIn(measured)
   const isFull = !canAddLesion(measured)
   const unsaved = lesions.length > 1 ? unsavedLesions(measured, results) : []
-  /** Of those that were to be saved; each for as long as nothing is done to it. */
+  /** The lesions that "save all" could not save. The reason is shown for each until it is changed. */
   const [left, setLeft] = useState<readonly Lesion[]>([])
   const saveAll = async () => {
     setLeft([])

@@ -9,7 +9,7 @@ import type { Lesion } from '../../lesions/index.ts'
 import { useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import styles from './panel.module.css'
 
-/** As they were drawn, or where another plane cuts through them. */
+/** Shows the lesions on the image. On a rebuilt plane, it shows where the plane cuts through them. */
 export function LesionsOnImage(layer: LesionLayerProps) {
   const isRebuilt = useStore(useMeasuredCell().reformat.state, ({ plane }) => plane !== null)
   const lesions = useLesions((list) => list.lesions)
@@ -27,7 +27,7 @@ function LesionCut({ lesion: { drawing, color } }: { readonly lesion: Lesion }) 
   const element = useCellElement()
   const { instances } = useMeasuredSeries()
   const stack = useStack()
-  // The plane was rebuilt with the gantry's tilt taken out.
+  // If the plane comes from a volume with corrected tilt, slices lie in it as they were taken.
   const isTiltCorrected = useStore(reformat.state, ({ volume }) => volume?.tiltCorrection.applied === true)
   const { placed, hasFailed, retry } = useLesionBody(drawing, stack, instances, isTiltCorrected ? 'asTaken' : 'straight')
   if (!element) return null

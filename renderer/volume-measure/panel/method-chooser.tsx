@@ -7,7 +7,7 @@ import { useActiveLesion, useLesions, useMeasuredCell, useSpacing } from '../mea
 import { chooseMethod, methodState } from './choose-method.ts'
 import styles from './panel.module.css'
 
-/** The three ways to a volume. */
+/** The choice between the three methods. */
 export function MethodChooser() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const cell = useMeasuredCell()
@@ -15,7 +15,7 @@ export function MethodChooser() {
   const lesion = useActiveLesion()
   const ids = useId()
   const isFull = !useLesions(canAddLesion)
-  // Between slices that lie unevenly nothing can be filled in.
+  // Filling in slices between outlines needs even distances.
   const isEven = spacing?.ok && !spacing.uneven && !spacing.missingSlices
   return (
     <section className={`${styles.methods} ${spacing?.ok ? styles.startable : ''}`}>

@@ -20,7 +20,7 @@ import { MethodChooser } from './method-chooser.tsx'
 
 type PanelBodyProps = { readonly whyBlocked: string | undefined; readonly onOpenSaved: () => void }
 
-/** What can be done now: choose a method, or go on with the one that the active lesion has. */
+/** The content of the panel: the lesions of the cell, and either the choice of methods or the tools of the chosen one. */
 export function PanelBody({ whyBlocked, onOpenSaved }: PanelBodyProps) {
   if (whyBlocked) return <Notice tone="error">{whyBlocked}</Notice>
   return (
@@ -35,7 +35,7 @@ function MethodFlow({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
   const cell = useMeasuredCell()
   const { id, method } = useActiveLesion()
   const [grown, setGrown] = useState<{ readonly lesionId: string; readonly slices: number }>()
-  // Whoever has gone elsewhere since comes back to go on, not to check what has just grown.
+  // The message about a lesion that has just grown is gone once the user has left the method.
   if (grown && method !== 'slice' && method !== 'auto') setGrown(undefined)
   if (method === 'abc') return <AbcFlow />
   if (method === 'slice') {

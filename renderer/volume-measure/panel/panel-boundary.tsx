@@ -2,7 +2,7 @@ import { Component, type ReactNode } from 'react'
 import { reportUsage } from '../../analytics/index.ts'
 import { i18n, Notice } from '../../ui/index.ts'
 
-/** A fault in what the panel shows leaves its header in use, and the cell with its lesions. */
+/** Catches errors in the content of the panel. Its header and the lesions on the image stay usable. */
 export class PanelBoundary extends Component<{ readonly children: ReactNode }, { readonly hasFailed: boolean }> {
   override state = { hasFailed: false }
 

@@ -1,4 +1,4 @@
-/** Where the panel floats in its cell: at the upper right until the user drags it elsewhere. */
+/** Places the panel in the upper right corner of its cell, or where the user has dragged it. */
 import { useLayoutEffect, useRef, useState, type PointerEvent, type RefObject } from 'react'
 import { followSizes } from '../../ui/index.ts'
 import { CELL_FLOAT_INSET_PX, LEAST_HEIGHT_PX, measureBottomBarsClearance, volumePanelUiScaleForWindow, volumePanelWidthForCell } from '../float/cell-float.ts'
@@ -6,7 +6,7 @@ import { CELL_FLOAT_INSET_PX, LEAST_HEIGHT_PX, measureBottomBarsClearance, volum
 export type Offset = { readonly x: number; readonly y: number }
 type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
 
-/** Further than its cell nothing can be dragged. */
+/** Keeps the panel within its cell. */
 function keptInCell({ x, y }: Offset, panel: Edges, cell: Edges): Offset {
   return {
     x: x + Math.max(0, cell.left - panel.left) - Math.max(0, panel.right - cell.right),

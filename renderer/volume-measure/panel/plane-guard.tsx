@@ -3,7 +3,7 @@ import { Button } from '../../ui/index.ts'
 import { useActiveLesion, useMeasuredCell } from '../measured/use-measured-cell.ts'
 import styles from './panel.module.css'
 
-/** On a plane that the series was not acquired in nothing is measured. */
+/** Shown instead of the tools on a rebuilt plane, where lesions cannot be measured. */
 export function PlaneGuard() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.planeGuard' })
   const { reformat } = useMeasuredCell()

@@ -8,7 +8,7 @@ import type { Unsaved } from '../saving/leaving.ts'
 import { saves } from '../saving/save-lesions.ts'
 import { methodOf, whyNotSavable } from '../saving/unsaved.ts'
 
-/** Of a lesion that was to be saved and is not. */
+/** Explains why a lesion could not be saved. */
 export function WhyLeft({ cell, lesion }: Unsaved) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const error = useStore(saves, ({ errors }) => errors.get(lesion.id))

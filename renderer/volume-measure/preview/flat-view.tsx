@@ -7,7 +7,7 @@ import styles from './lesion-preview.module.css'
 
 type FlatViewProps = { readonly rings: readonly Ring[]; readonly spacing: Spacing; readonly scene: Scene; readonly projection: Projection }
 
-/** The lines around a lesion, slice over slice: for machines without graphics, and for who likes it plain. */
+/** Shows the outlines of a lesion above each other. It replaces the surfaces if there is no WebGL or the user prefers it. */
 export function FlatView({ rings, spacing, scene: { middle, reach, plane }, projection }: FlatViewProps) {
   const pathOf = (points: readonly Vector3[]) => {
     const places = points.map((point) => {

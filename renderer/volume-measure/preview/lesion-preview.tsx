@@ -26,13 +26,13 @@ type LesionPreviewProps = {
   readonly cell: MeasuredCell
   readonly stack: Stack
   readonly instances: readonly InstanceRecord[]
-  /** The slice on screen, from 0. */
+  /** The index of the slice on screen, from 0. */
   readonly slice: number
-  /** In whose corner it opens; without one in the middle of the window. */
+  /** The view opens in the corner of this cell, or in the middle of the window if it is null. */
   readonly element: Element | null
   readonly lesion: PreviewedLesion
   readonly others: readonly PreviewedLesion[]
-  /** A saved lesion is looked at together with the others, and stays as it is. */
+  /** True for saved lesions. They are shown together and cannot be changed here. */
   readonly isSaved?: boolean
   readonly onPartsChosen?: (action: PartAction) => void
   readonly onClose: () => void
@@ -41,7 +41,7 @@ type LesionPreviewProps = {
 const FADED = 0.25
 const COMPANY = 0.55
 
-/** A lesion as a body that can be turned, and the parts that it falls into. */
+/** The 3-D view of a lesion. It can be turned, and separate parts of the lesion can be removed. */
 export function LesionPreview({
   cell, stack, instances, slice, element, lesion, others, isSaved = false, onPartsChosen, onClose,
 }: LesionPreviewProps) {
@@ -127,7 +127,7 @@ export function LesionPreview({
             {others.length > 0 && <Choice label={t('volumeMeasure.slice.preview.showAllLesions')} isOn={showsAll} onChange={setShowsAll} />}
             <Choice label={t('volumeMeasure.slice.preview.simpleView')} isOn={isFlat} onChange={(flat) => setDrawing(flat ? 'flat' : 'solid')} />
           </div>
-          {/* The card that it opens would lie beneath this dialog, out of reach. */}
+          {/* The rating card would open beneath this dialog, so the dialog closes first. */}
           <FeatureRatingButton feature="volume_measure" onOpen={onClose} />
         </div>
       </Dialog>

@@ -4,7 +4,7 @@ import { MOST_PARTS_SHOWN, SMALL_BIT_SHARE } from '../measured/lesion-limits.ts'
 import { VOLUME_RESULT_COLORS } from '../../lesions/index.ts'
 
 export type PartView = {
-  /** One, unless these are small bits. */
+  /** A single part, or several small bits together. */
   readonly parts: readonly LesionPart[]
   readonly areBits: boolean
   readonly color: string
@@ -12,7 +12,7 @@ export type PartView = {
 
 const BITS_COLOR = 'rgb(148, 163, 184)'
 
-/** None for a lesion in one piece. The largest comes first and has the colour of the lesion. */
+/** Answers nothing for a lesion in one piece. The largest part comes first and keeps the colour of the lesion. */
 export function partViewsOf(parts: readonly LesionPart[], color: string): readonly PartView[] {
   const [largest] = parts
   if (!largest || parts.length < 2) return []

@@ -7,7 +7,7 @@ import styles from './lesion-preview.module.css'
 type PartsListProps = {
   readonly views: readonly PartView[]
   readonly volumeOf: (view: PartView) => number
-  /** Index of a view. */
+  /** The index of the chosen view. */
   readonly selected: number | undefined
   readonly onSelect: (index: number | undefined) => void
   readonly onChoose: (action: 'remove' | 'keepOnly') => void

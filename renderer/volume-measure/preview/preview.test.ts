@@ -24,7 +24,7 @@ const AXIAL = { first: [0, 0, 0], column: [2, 0, 0], row: [0, 2, 0], slice: [0, 
 test('a lesion is seen as it lies in the patient, whichever way its slices run', () => {
   const front = { right: [1, 0, 0], up: [0, 0, 1] } as const
   const [column, row, slice] = projectionOf(front, AXIAL)
-  // Along the rows to the right, down a column away from the viewer, from slice to slice to the feet.
+  // The columns run to the right, the rows away from the viewer, and the slices to the feet.
   for (const [axis, way] of [column, row, slice].entries()) for (let at = 0; at < 3; at++) expect(way[at]).toBeCloseTo([[1, 0, 0], [0, 0, -1], [0, -1, 0]][axis]![at]!)
   const turned = turnedBy(turnedBy(FIRST_EYE, 0.3, -0.2), -1, 2)
   expect(Math.hypot(...turned.right)).toBeCloseTo(1)

@@ -1,23 +1,26 @@
-/** From where a lesion is looked at, and what is seen where. Lesions are told in mm along the columns, rows and slices of their stack. */
+/** Projects lesions onto the 3-D view. Points of a lesion are in mm along the columns, rows and slices of its stack. */
 import { cross, dot, turned, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import type { StackFrame } from '../body/stack-frame.ts'
 
-/** Directions in the patient, of length 1. */
+/** The directions in the patient that point to the right and up in the view. Their length is 1. */
 export type Eye = { readonly right: Vector3; readonly up: Vector3 }
 
 const FRONT: Eye = { right: [1, 0, 0], up: [0, 0, 1] }
 
-/** As if the lesion were turned by hand: to the right, and towards whoever looks. */
+/** Turns the lesion to the right and towards the viewer. */
 export function turnedBy({ right, up }: Eye, toRight: number, toViewer: number): Eye {
   const side = turned(right, up, -toRight)
   return { right: side, up: turned(up, side, -toViewer) }
 }
 
-/** From the front, a little from the left and from above: a lesion shows its slices and its height. */
+/**
+ * The first view is from the front, a little from the left and from above. It shows both the slices and the height of a
+ * lesion.
+ */
 export const FIRST_EYE = turnedBy(FRONT, 0.6, 0.45)
 
-/** Where each axis of the stack goes: to the right, up and towards the viewer. */
+/** Each axis of the stack as it appears in the view: to the right, up and towards the viewer. */
 export type Projection = readonly [column: Vector3, row: Vector3, slice: Vector3]
 
 export function projectionOf({ right, up }: Eye, { column, row, slice }: StackFrame): Projection {
@@ -29,7 +32,10 @@ export function projectionOf({ right, up }: Eye, { column, row, slice }: StackFr
 export const seenAt = (projection: Projection, [x, y, z]: Vector3): Vector3 =>
   [0, 1, 2].map((part) => x * projection[0][part]! + y * projection[1][part]! + z * projection[2][part]!) as unknown as Vector3
 
-/** The surface that is met first at a place of the view, told in mm from the stack's first corner. Nothing beside them all. */
+/**
+ * Answers the index of the surface that is in front at a point of the view, or undefined if there is none. The point is
+ * in mm.
+ */
 export function surfaceAt(surfaces: readonly Surface[], projection: Projection, x: number, y: number): number | undefined {
   let [nearest, found] = [-Infinity, -1]
   for (const [index, { points, triangles }] of surfaces.entries()) {

@@ -6,14 +6,14 @@ import styles from './lesion-preview.module.css'
 
 type SolidViewProps = { readonly scene: Scene; readonly projection: Projection; readonly onFailure: (error: unknown) => void }
 
-/** Fills its place with a picture of surfaces. Without graphics, or once they are lost, somebody else has to draw. */
+/** Draws the surfaces of lesions with WebGL. Calls `onFailure` if that is not available or stops working. */
 export function SolidView({ scene, projection, onFailure }: SolidViewProps) {
   const container = useRef<HTMLDivElement>(null)
   const painter = useRef<Painter>(undefined)
   const fail = useEffectEvent(onFailure)
   const draw = useEffectEvent(() => painter.current?.draw(scene, projection))
   useLayoutEffect(() => {
-    // A canvas that has given its context back never gets another one.
+    // The canvas is made anew each time, since one that has released its context never gets another.
     const canvas = document.createElement('canvas')
     container.current!.replaceChildren(canvas)
     let unfollow = () => {}

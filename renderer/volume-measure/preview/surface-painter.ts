@@ -1,4 +1,4 @@
-/** Draws surfaces with a graphics context of its own, which it gives back at the end. */
+/** Draws surfaces with a WebGL context of its own. */
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import type { Projection } from './projection.ts'
@@ -7,10 +7,10 @@ type Shape = { readonly surface: Surface; readonly color: Vector3; readonly opac
 
 export type Scene = {
   readonly shapes: readonly Shape[]
-  /** Four corners of the slice on screen, one after the other. */
+  /** The corners of the slice on screen, in their order around it. */
   readonly plane: readonly Vector3[] | undefined
   readonly middle: Vector3
-  /** From the middle to the edge of the picture, in mm. */
+  /** The distance from the middle to the edge of the picture, in mm. */
   readonly reach: number
 }
 
@@ -99,7 +99,8 @@ export function createPainter(canvas: HTMLCanvasElement, onLost: () => void) {
     gl.uniform4f(uniforms.color, ...color, opacity)
     const draw = () => gl.drawElements(gl.TRIANGLES, mesh.count, gl.UNSIGNED_INT, 0)
     if (opacity < 1) {
-      // First how near it is: of what can be seen through only the front is drawn.
+      // The first pass only fills the depth buffer. So of a transparent surface only the front is drawn, not its back
+      // behind it.
       gl.colorMask(false, false, false, false)
       draw()
       gl.colorMask(true, true, true, true)
@@ -134,7 +135,7 @@ export function createPainter(canvas: HTMLCanvasElement, onLost: () => void) {
     },
     end(): void {
       canvas.removeEventListener('webglcontextlost', lost)
-      // The browser would keep the context's memory until somebody collects the garbage.
+      // Otherwise the memory of the context would stay in use until the next garbage collection.
       gl.getExtension('WEBGL_lose_context')?.loseContext()
     },
   }

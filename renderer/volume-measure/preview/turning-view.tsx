@@ -3,10 +3,10 @@ import { distanceInView } from '#shared/geometry/view-place.ts'
 import { FIRST_EYE, turnedBy, type Eye } from './projection.ts'
 import styles from './lesion-preview.module.css'
 
-/** In radians: for each px that the pointer moves, and for each press of an arrow key. */
+/** The angles in radians for each px of pointer movement and for each press of an arrow key. */
 const TURN = 0.01
 const TURN_BY_KEY = 0.15
-/** In px; who moves less has clicked. */
+/** A press counts as a click if the pointer has moved less than this many px. */
 const CLICK_WITHIN = 4
 
 const ARROWS: Readonly<Record<string, readonly [right: number, down: number]>> = {
@@ -15,12 +15,12 @@ const ARROWS: Readonly<Record<string, readonly [right: number, down: number]>> =
 
 type TurningViewProps = {
   readonly label: string
-  /** From -1 to 1, to the right and up. */
+  /** The coordinates go from -1 to 1, to the right and up. */
   readonly onClick: (x: number, y: number, eye: Eye) => void
   readonly children: (eye: Eye) => ReactNode
 }
 
-/** A square in which something is turned, with the pointer or the arrow keys. */
+/** A square whose content can be turned with the pointer or the arrow keys. */
 export function TurningView({ label, onClick, children }: TurningViewProps) {
   const [eye, setEye] = useState(FIRST_EYE)
   const drag = useRef<{ readonly start: readonly [number, number]; readonly last: readonly [number, number] }>(undefined)

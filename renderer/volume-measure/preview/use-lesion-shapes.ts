@@ -1,4 +1,4 @@
-/** What the 3-D view of a lesion is made of. All of it is worked out beside the page, and anew when the lesion changes. */
+/** Computes what the 3-D view shows. Workers do this anew whenever the lesion changes. */
 import { useMemo, useState } from 'react'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
@@ -19,7 +19,7 @@ export type PreviewedLesion = Pick<Lesion, 'id' | 'color' | 'drawing'>
 type LesionShape = {
   readonly surface: Surface
   readonly color: Vector3
-  /** One that is shown for company. */
+  /** True for other lesions of the cell, which are only shown beside the lesion. */
   readonly isOther: boolean
 }
 
@@ -40,10 +40,10 @@ type ToBuild = {
 
 const NOBODY: readonly PreviewedLesion[] = []
 
-/** Of 1. */
+/** The red, green and blue parts of a colour, from 0 to 1. */
 const sharesOf = (color: string) => colourParts(color).map((part) => part / 255) as unknown as Vector3
 
-/** One after the other: each may take much memory meanwhile. */
+/** The surfaces are made one after the other, since each may need much memory. */
 async function build({ bodies, spacing }: ToBuild, signal: AbortSignal): Promise<readonly LesionShape[]> {
   const shapes: LesionShape[] = []
   for (const { color, parts, isOther } of bodies) {
@@ -52,7 +52,7 @@ async function build({ bodies, spacing }: ToBuild, signal: AbortSignal): Promise
   return shapes
 }
 
-/** The list from before for as long as it names the same: whoever shows them may make a new one each time. */
+/** Answers the same array as before while it would have the same lesions. Callers may make a new array each time. */
 function useSameList(lesions: readonly PreviewedLesion[]): readonly PreviewedLesion[] {
   const [before, setBefore] = useState(lesions)
   const isSame = lesions.length === before.length && lesions.every(({ drawing, color }, index) => drawing === before[index]!.drawing && color === before[index]!.color)
@@ -87,7 +87,7 @@ export function useLesionShapes({ lesion: { drawing, color }, others, stack, sho
     spacing: isEmpty ? undefined : spacing,
     found: found.result,
     views,
-    /** Each shape is one of the views. */
+    /** True if the shapes are the parts of the lesion. Then each has the index of its view. */
     arePartsShown: views.length > 0 && !showsAll && !isFlat,
     shapes: shapes.result,
     rings: rings.result,

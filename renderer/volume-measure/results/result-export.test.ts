@@ -41,6 +41,6 @@ test('the file is named after its lesion', () => {
   expect(csvFileName([lesion('a'), lesion('b')])).toBe('lesions-volume.csv')
 })
 
-test('the decimals go by the volume itself, not by what is left of it', () => {
+test('the number of decimals follows the exact volume, not the rounded one', () => {
   expect([9.996, 10.04, 0.5, 7.255].map(formatCm3)).toEqual(['10.00', '10.0', '0.50', '7.26'])
 })

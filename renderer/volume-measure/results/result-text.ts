@@ -1,4 +1,4 @@
-/** A saved lesion in words, for the clipboard. */
+/** Describes a saved lesion as text for the clipboard. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { formatMm, formatNumber, i18n } from '../../ui/index.ts'
 

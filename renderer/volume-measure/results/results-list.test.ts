@@ -4,7 +4,7 @@ import type { VolumeStoreOp } from '#shared/lesions/volume-records.ts'
 import { lesion } from '../../../tests/stores/make-lesion.ts'
 import { createResultsList } from './results-list.ts'
 
-/** A file that refuses what it is told to, and answers when it is told to. */
+/** A host that can refuse changes and answers with a delay. */
 function fakeHost({ refuses = () => false }: { refuses?: (op: VolumeStoreOp) => boolean } = {}) {
   let file: StudyResults = { remember: true, results: [] }
   const written: string[] = []
@@ -32,7 +32,7 @@ test('each change shows at once; one that fails goes, and the others stay', asyn
   expect(list.state.getState()).toMatchObject({ results: [{ id: 'b', name: 'liver' }], saveError: 'write_failed' })
 })
 
-test('what is not to be remembered stays on screen until it may be written, all of it', async () => {
+test('lesions that may not be stored stay on screen, and all are written once storing is allowed', async () => {
   const host = fakeHost()
   const list = createResultsList('1.2', host)
   await list.setRemember(false)
@@ -47,7 +47,7 @@ test('what is not to be remembered stays on screen until it may be written, all 
   expect(list.state.getState().remember).toBe(true)
 })
 
-test('follows another window that is told whether to remember', async () => {
+test('a window follows when another one forbids or allows storing', async () => {
   const host = fakeHost()
   const [here, there] = [createResultsList('1.2', host), createResultsList('1.2', host)]
   await there.setRemember(false)
@@ -59,7 +59,7 @@ test('follows another window that is told whether to remember', async () => {
   expect([host.ids(), here.isWritten()]).toEqual([['a'], true])
 })
 
-test('if what was held cannot be written, it is held on', async () => {
+test('lesions held on screen stay there if writing them fails', async () => {
   const host = fakeHost({ refuses: ({ type }) => type === 'upsertMany' })
   const list = createResultsList('1.2', host)
   await list.setRemember(false)

@@ -3,7 +3,7 @@ import { Button, Notice } from '../../ui/index.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { useStudyResults } from '../saving/use-results.ts'
 
-/** Tells of saved lesions that could not be read. */
+/** Tells the user if saved lesions could not be read. */
 export function FileNotice({ studyInstanceUID }: { readonly studyInstanceUID: string }) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const { notice, loadError } = useStudyResults(studyInstanceUID)

@@ -23,7 +23,7 @@ type SavedLesionsPanelProps = {
   readonly onClose: () => void
 }
 
-/** The saved lesions of the study: shown on the image, opened again, deleted. */
+/** Lists the saved lesions of the study. From here they are shown on the image, opened again or deleted. */
 export function SavedLesionsPanel({ shown, onShownChange, onGoTo, onEdit, onShow3d, onClose }: SavedLesionsPanelProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const series = useMeasuredSeries()
@@ -92,7 +92,7 @@ export function SavedLesionsPanel({ shown, onShownChange, onGoTo, onEdit, onShow
           </li>
         ))}
       </ul>
-      <label className={styles.remember}>
+      <label className={styles.storing}>
         <input type="checkbox" checked={remember} onChange={({ target }) => void resultsOfStudy(series.studyInstanceUID).setRemember(target.checked)} />
         {t('saved.remember')}
       </label>

@@ -4,7 +4,7 @@ import { useCellElement, useMeasuredCell, useMeasuredSeries, useSlice, useStack 
 import { LesionPreview } from '../preview/lesion-preview.tsx'
 import { drawingOfSaved } from '../results/saved-drawing.ts'
 
-/** All saved lesions of the series together, as bodies. */
+/** The 3-D view of all saved lesions of the series. */
 export function SavedPreview({ records, onClose }: { readonly records: readonly VolumeResultRecord[]; readonly onClose: () => void }) {
   const cell = useMeasuredCell()
   const element = useCellElement()

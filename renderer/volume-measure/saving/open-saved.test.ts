@@ -9,7 +9,7 @@ const cell = measuredCell(['1', '2'].map((sopInstanceUID) => ({ filePath: sopIns
 const first: VolumeResultRecord = { ...savedLesion('a'), method: 'abc', outlines: [] }
 const later: VolumeResultRecord = { ...first, createdAt: '2024-01-02', name: 'Cyst', abcSlices: { firstSop: '1', lastSop: '2' } }
 
-test('an open lesion follows what is saved of it elsewhere, unless it has been drawn on', () => {
+test('an open lesion follows a save in another cell, unless it has unsaved changes', () => {
   const { lesions: [lesion] } = cell.lesions.getState()
   const after = (drawing: typeof NOTHING_DRAWN) => {
     cell.lesions.setState({ lesions: [{ ...lesion!, drawing, saved: { record: first, drawing: NOTHING_DRAWN } }] })

@@ -24,22 +24,22 @@ const [empty] = initialLesionList('cell').lesions as readonly [Lesion]
 const record = (volumeCm3: number): VolumeResultRecord => ({ ...savedLesion('a'), volumeCm3 })
 const saved = (drawing: LesionDrawing, volumeCm3 = volumeOf({ drawing }, cell)!): Lesion => ({ ...empty, drawing, saved: { record: record(volumeCm3), drawing } })
 
-test('what counts as saved', () => {
+test('a lesion counts as saved only while drawing, volume and record are unchanged', () => {
   const results = [{ id: 'a' }]
   const whole = saved(outlined('1', '2', '3'))
   const withGap = saved(outlined('1', '5'))
   expect(isSavedUnchanged(whole, cell, results)).toBe(true)
-  // Drawn again, even if it looks the same.
+  // A new drawing counts as unsaved even if it has the same shapes.
   expect(isSavedUnchanged({ ...whole, drawing: outlined('1', '2', '3') }, cell, results)).toBe(false)
-  // Deleted, or never written.
+  // The study's file does not have the record, because it was deleted or never written.
   expect(isSavedUnchanged(whole, cell, [])).toBe(false)
-  // Only where there is a gap does it matter that slices are filled in.
+  // Filling in slices only changes the volume of a lesion that has a gap.
   expect([whole, withGap].map((lesion) => isSavedUnchanged(lesion, { stack, interpolates: false }, results))).toEqual([true, false])
 
   const list = { lesions: [whole, { ...empty, id: 'new', drawing: measured }, empty], activeId: whole.id, nextN: 4, series: null, hand: {} as never, ...cell }
   expect(unsavedLesions(list, results).map(({ id }) => id)).toEqual(['new'])
   expect(lesionsToLose(list, results, 'active')).toEqual([])
-  // Whoever discards his changes is not asked again.
+  // The volume has changed here only because slices between outlines do not count any more. Leaving loses nothing.
   const counted = { ...list, lesions: [withGap], interpolates: false }
   expect([unsavedLesions(counted, results), lesionsToLose(counted, results, 'all')]).toEqual([[withGap], []])
 })
@@ -61,14 +61,14 @@ test('without a spacing nothing is saved', () => {
   expect([uneven, bare].map((each) => whyNotSavable(lesion, { ...cell, stack: each }, 0))).toEqual(['noSliceSpacing', 'noPixelSpacing'])
 })
 
-test('a lesion is saved as what it was measured by', () => {
+test('a lesion is saved with the method that it was measured by', () => {
   expect(methodOf({ drawing: outlined('1'), kind: 'abc' })).toBe('slice')
   expect(methodOf({ drawing: outlined('1'), kind: 'auto' })).toBe('auto')
   expect(methodOf({ drawing: measured, kind: 'slice' })).toBe('abc')
   expect(volumeOf({ drawing: measured }, cell)).toBeCloseTo(3.6)
 })
 
-test('what can be done with a saved lesion', () => {
+test('a saved lesion can be shown only on its own series, once all its images are there', () => {
   const outline = (sopInstanceUID: string) => ({ sopInstanceUID, outer: [], holes: [] })
   const of = (changes: Partial<VolumeResultRecord>) => savedRowState({ ...record(1), seriesInstanceUID: 's', ...changes }, 's', stack)
   expect(of({ outlines: [outline('1'), outline('5')] })).toEqual({ canShow: true })
@@ -77,11 +77,11 @@ test('what can be done with a saved lesion', () => {
   expect(of({ outlines: [], seriesInstanceUID: 't' }).why).toBe('other_series')
 })
 
-test('a saved lesion takes the place of another only where there is no room beside it', () => {
+test('a saved lesion replaces the active one only when the list is full', () => {
   const list = (...lesions: readonly Lesion[]) => ({ lesions, activeId: lesions[0]!.id, nextN: 9 })
   const busy = Array.from({ length: 8 }, (_, n): Lesion => ({ ...empty, id: `${n}`, drawing: measured }))
   expect(wayToOpen({ id: 'a' }, list(...busy.slice(1), { ...saved(measured), id: 'open' }))).toEqual({ type: 'open', lesionId: 'open' })
-  // Reset since: what was saved is to be had again.
+  // The lesion was emptied after it was opened, so the saved drawing can be opened again.
   expect(wayToOpen({ id: 'a' }, list(busy[0]!, { ...saved(measured), id: 'reset', drawing: NOTHING_DRAWN }))).toEqual({ type: 'empty', lesionId: 'reset' })
   expect(wayToOpen({ id: 'a' }, list(empty)).type).toBe('empty')
   expect(wayToOpen({ id: 'a' }, list(...busy.slice(1))).type).toBe('new')

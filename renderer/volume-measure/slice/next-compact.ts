@@ -1,7 +1,7 @@
-/** Where the panel is too low for all of the tools, they are shown more shortly, and in full again once that fits. */
+/** Decides whether the drawing tools are shown in a shorter form. They are if the panel is too low for all of them. */
 export type Layout = {
   readonly isCompact: boolean
-  /** How high the tools were when last shown in full; 0 before the first time. */
+  /** The height of the tools when they were last shown in full, or 0 if they never were. */
   readonly fullHeight: number
 }
 

@@ -19,12 +19,12 @@ import { SliceToolsSection } from './tools-section.tsx'
 import { useCompact } from './use-compact.ts'
 
 type SliceFlowProps = {
-  /** So many have just grown by themselves, and are here to be corrected. */
+  /** The number of slices that the lesion has just grown on, if the user comes from there to correct it. Otherwise null. */
   readonly grownSlices: number | null
   readonly onDismissGrown: () => void
 }
 
-/** Outlines on some slices, by hand; those in between follow. */
+/** The method in which the user outlines the lesion on some slices. The ones in between can be filled in. */
 export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
   const spacing = useSpacing()
@@ -55,7 +55,7 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
   )
 }
 
-/** For the whole cell: the volume of every lesion follows it. */
+/** Switches on whether slices between outlines count. This changes the volumes of all lesions in the cell. */
 function Interpolation() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice.interpolate' })
   const { lesions } = useMeasuredCell()

@@ -22,7 +22,7 @@ const MODES = [
 
 type ToolsSectionProps = { readonly isReady: boolean; readonly isCompact: boolean }
 
-/** What outlines are drawn with. Choosing a tool takes it in hand. */
+/** The tools for drawing outlines. Choosing one makes it the tool of the left mouse button. */
 export function SliceToolsSection({ isReady, isCompact }: ToolsSectionProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
   const cell = useMeasuredCell()
@@ -83,7 +83,7 @@ function Corrections() {
 
 type SettingsProps = { readonly hand: Hand; readonly isReady: boolean; readonly isCompact: boolean }
 
-/** An edge snap has none. */
+/** The settings of pen and brush. The edge snap has none. */
 function Settings({ hand, isReady, isCompact }: SettingsProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
   const cell = useMeasuredCell()

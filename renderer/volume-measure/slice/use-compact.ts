@@ -3,7 +3,7 @@ import { followSizes } from '../../ui/index.ts'
 import { findScrollParent } from '../float/cell-float.ts'
 import { nextCompact, type Layout } from './next-compact.ts'
 
-/** For the element that scrolls in the panel. */
+/** Gets the element with the tools, and tells whether it must be compact to fit into the panel without scrolling. */
 export function useCompact<Element extends HTMLElement>(): readonly [ref: RefObject<Element | null>, isCompact: boolean] {
   const ref = useRef<Element>(null)
   const [layout, setLayout] = useState<Layout>({ isCompact: false, fullHeight: 0 })

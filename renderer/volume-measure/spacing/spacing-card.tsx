@@ -4,11 +4,11 @@ import { GRADE_STYLE } from './grade-style.ts'
 import styles from './spacing.module.css'
 
 type SpacingCardProps = {
-  /** Nothing while it is being worked out. */
+  /** Undefined while images of the series are still being found. */
   readonly analysis: SliceSpacingAnalysis | undefined
 }
 
-/** How well the slices of the series suit a volume measurement, and what speaks against it. */
+/** Tells how well the series suits a volume measurement, and what could make the volume wrong. */
 export function SpacingCard({ analysis }: SpacingCardProps) {
   const { t } = useTranslation('viewer')
   if (!analysis) return <p className={styles.pending}>{t('volumeMeasure.spacing.pending')}</p>
@@ -23,7 +23,7 @@ export function SpacingCard({ analysis }: SpacingCardProps) {
   )
 }
 
-/** Figures as the file has them, with a point in every language. */
+/** The figures have a decimal point in every language, as in the file. */
 function Details({ spacing }: { readonly spacing: SliceSpacing }) {
   const { t } = useTranslation('viewer')
   const { spacingMm, thicknessMm, gantryTiltDeg } = spacing

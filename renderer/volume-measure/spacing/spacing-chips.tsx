@@ -1,4 +1,4 @@
-/** What the header of the panel says of the slices; nothing where they could not be measured. */
+/** Shows the slice spacing in the header of the panel, or nothing if lesions cannot be measured on the series. */
 import { useTranslation } from 'react-i18next'
 import { formatNumber, tooltip } from '../../ui/index.ts'
 import type { SliceSpacingAnalysis, SpacingGrade } from '../measured/spacing-analysis.ts'

@@ -23,20 +23,23 @@ import styles from './threshold-flow.module.css'
 type AutoStep = 'seed' | 'range' | 'box' | 'grow' | 'correct'
 
 type ThresholdFlowProps = {
-  /** Another lesion or cell is another component: give it a key. */
+  /** The component keeps state for one lesion, so give it a key that changes with the lesion. */
   readonly flow: Flow
-  /** The slices of the series are known to lie evenly. */
+  /** True if the distance between the slices is known. */
   readonly isReady: boolean
-  /** Of the method. */
+  /** The picture that stands for the method. */
   readonly picture?: ReactNode
-  /** Below the cards: volume, preview and saving, as far as there is something to show. */
+  /** Shown below the cards: volume, 3-D view and saving, once there is a result. */
   readonly result?: ReactNode
   readonly cellElement: Element | null
-  /** Goes on slice by slice, after so many that have grown. */
+  /** Called when the user wants to correct the outlines slice by slice. Gets the number of outlined slices. */
   readonly onCorrectWithSlice: (slices: number) => void
 }
 
-/** The semi-automatic method: a seed, a range of values and a box, from which the lesion grows, and its correction. */
+/**
+ * The semi-automatic method. The user sets a seed, a range of values and a box, the lesion grows from these, and the
+ * user corrects it.
+ */
 export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onCorrectWithSlice }: ThresholdFlowProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
   const wizard = useLesions((list) => wizardIn(list, flow))
@@ -44,7 +47,7 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
   const figures = useFigures(flow)
   const summaries = useSummaries(flow, wizard, figures)
   const [shown, setShown] = useState({ step, expanded: step })
-  // What the user has opened stays so until the wizard moves.
+  // A card that the user has opened stays open until the method moves on to another step.
   if (shown.step !== step) setShown({ step, expanded: step })
   useLeaving(flow)
   useCompletedReport(flow, step === 5 ? figures : undefined)
@@ -53,7 +56,8 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
     reportStep(flow, { step: 'correction_used', tool: 'pen' })
     onCorrectWithSlice(grownSlices || figures.slices)
   }
-  // Who opens a step again and changes nothing in it goes on too, though the wizard does not move.
+  // Needed where the user opens an earlier step and confirms it unchanged. The method's own step stays the same then,
+  // but the next card must open.
   const open = (expanded: WizardStep) => setShown({ step, expanded })
   const shared = { flow, wizard, isReady }
   const cards = [
@@ -80,7 +84,8 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
             >
               {body}
             </StepCard>
-            {/* Beside what it is about: below the earlier result it would look as if that were the new one. */}
+            {/* The error stands beside the step that it is about. Further down it could seem to belong to the earlier
+              result. */}
             {isExpanded && error && <Notice tone="error">{t(`errors.${error}`)}</Notice>}
             {id === 'grow' && !error && cut && step === 5 && <Notice tone="warning">{t('grow.cut', { first: cut[0], last: cut[1] })}</Notice>}
           </Fragment>
@@ -96,7 +101,7 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
 
 type Figures = { readonly slices: number; readonly volumeCm3: number | undefined }
 
-/** Of the outlines, whoever drew them. */
+/** The number of outlines and their volume, no matter how the outlines were made. */
 function useFigures(flow: Flow): Figures {
   const stack = useStack()
   const interpolates = useLesions((lesions) => lesions.interpolates)
@@ -107,7 +112,7 @@ function useFigures(flow: Flow): Figures {
   }, [drawing, stack, interpolates])
 }
 
-/** What has come of each step, once there is something to say. */
+/** The result of each step in words. Steps without a result are absent. */
 function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures): Readonly<Partial<Record<AutoStep, string>>> {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
   const { indices } = useStack()
@@ -127,7 +132,7 @@ function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures
   }
 }
 
-/** Whoever goes to another lesion, or closes the panel, waits for nothing here any more. */
+/** Stops growing and picking when the user chooses another lesion or closes the panel. */
 function useLeaving(flow: Flow): void {
   const leave = useEffectEvent(() => {
     abandonGrow(flow)

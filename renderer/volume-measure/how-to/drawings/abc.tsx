@@ -21,7 +21,7 @@ function Finished({ name, ends, letter, className }: Diameter) {
   )
 }
 
-/** From end to end with the button held down. */
+/** A diameter that is drawn by dragging from one end to the other. */
 function Drawn({ name, ends: [from, to], letter, className }: Diameter) {
   return (
     <>
@@ -57,7 +57,7 @@ export function AbcSchematicB() {
   )
 }
 
-/** Where the two cross. */
+/** The sign for a right angle, where the two diameters cross. */
 function rightAngle(side: number): string {
   const towards = ([x, y]: Place, [toX, toY]: Place): Place => {
     const distance = Math.hypot(toX - x, toY - y)
@@ -73,7 +73,7 @@ export function AbcSchematicC() {
   const share = 1 / LEVELS.length
   const bracketAt = Math.min(0.95, LAST * share + 0.06)
   const marks = [[FIRST, t('volumeMeasure.abc.c.markFirst')], [LAST, t('volumeMeasure.abc.c.markLast')]] as const
-  // From slice to slice, each as long as the others.
+  // The marked slice moves on step by step and stays on each slice for the same time.
   const scrolled = LEVELS.flatMap((_, level) => [level * share, (level + 1) * share - 0.03].map((time) => [time, [0, levelOf(level).cy]] as const)).slice(1)
   return (
     <Drawing seconds={5.6} on="stack" picture={<SliceStack />}>

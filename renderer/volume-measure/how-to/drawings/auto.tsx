@@ -20,7 +20,7 @@ function SeedTargetCursor() {
   )
 }
 
-/** Pixels that are as bright as the one under the seed. */
+/** Pixels with the same brightness as the one under the seed. */
 const SPECKLES: readonly Place[] = [[88, 91], [68, 101], [88, 111], [58, 121], [98, 81], [68, 131], [78, 121]]
 
 export function AutoSchematicSeed() {
@@ -45,15 +45,18 @@ export function AutoSchematicSeed() {
   )
 }
 
-/** Places of the two ends on the slider, from 0 to 1, and until when they stay there. */
+/** The positions of the two ends on the slider, from 0 to 1, with the times at which they are reached. */
 const [NARROW, FITTING, WIDE] = [[0.3, 0.35], [0.25, 0.45], [0.15, 0.7]] as const
 const SETTINGS = [[0.12, NARROW], [0.28, FITTING], [0.4, FITTING], [0.58, WIDE], [0.7, WIDE], [0.86, FITTING]] as const
 const SLIDER = { x: 34, y: 178, length: 132 } as const
 
-/** From dark to bright. */
+/** The shades along the slider, from dark to bright. */
 const SHADES = Array.from({ length: 12 }, (_, index) => index / 12)
 
-/** Red is what lies in the range: too little, the lesion, far too much, the lesion. */
+/**
+ * Everything in the range is red. First it is too little, then the lesion, then far too much, and in the end the lesion
+ * again.
+ */
 export function AutoSchematicRange() {
   const end = (side: 0 | 1) => SETTINGS.map(([time, range]) => [time, [range[side] * SLIDER.length, 0]] as const)
   return (
@@ -83,7 +86,7 @@ export function AutoSchematicRange() {
   )
 }
 
-/** With a margin around the lesion. */
+/** The box leaves a margin around the lesion. */
 const BOX = { from: [32, 48], to: [124, 154] } as const
 
 export function AutoSchematicBox() {
@@ -103,7 +106,7 @@ export function AutoSchematicBox() {
   )
 }
 
-/** From the slice with the seed upwards and downwards. */
+/** The lesion grows from the slice with the seed upwards and downwards. */
 export function AutoSchematicGrow() {
   const filled = (level: number) => (
     <g className={styles.red}>
@@ -120,7 +123,7 @@ export function AutoSchematicGrow() {
   )
 }
 
-/** What the 3-D segmentation left out, and where it ran over the border. */
+/** The brush adds a part that has not grown, and erases one that has grown over the border. */
 const MISSING = { path: borderPath(-0.95, 0.95, BRUSH_RADIUS + 0.5), from: 0.4, to: 0.62 }
 const SPILT = { path: borderPath(3.5, 1.7, -BRUSH_RADIUS), from: 0.14, to: 0.3 }
 

@@ -1,4 +1,4 @@
-/** One image across the head, with a lesion in it. */
+/** Draws an image of the head with a lesion. */
 import type { Place } from './moving.tsx'
 import styles from './drawings.module.css'
 
@@ -7,7 +7,7 @@ const LONG = 43
 const SHORT = 28
 const TURNED = -1.02
 
-/** On the border of the lesion, or so far within it. At 0 and π are the ends of its longest diameter. */
+/** A point on the border of the lesion, or `inset` inside of it. The angles 0 and π are the ends of the longest diameter. */
 export function lesionPoint(angle: number, inset = 0): Place {
   const reach = 1 + 0.035 * Math.cos(3 * angle + 0.5)
   const [along, across] = [(LONG * reach - inset) * Math.cos(angle), (SHORT * reach - inset) * Math.sin(angle)]
@@ -17,7 +17,7 @@ export function lesionPoint(angle: number, inset = 0): Place {
 
 const pathOf = (places: readonly Place[]): string => `M${places.map((place) => place.map((value) => value.toFixed(1)).join(' ')).join('L')}`
 
-/** Along the border, from one angle to another. */
+/** The path along the border of the lesion from one angle to another. */
 export const borderPath = (from: number, to: number, inset = 0): string =>
   pathOf(Array.from({ length: 49 }, (_, step) => lesionPoint(from + ((to - from) * step) / 48, inset)))
 
@@ -25,7 +25,7 @@ export const lesionEllipsePath = `${borderPath(0, 2 * Math.PI)}Z`
 
 const onBrain = (angle: number, part: number): string => `${(100 + 80 * part * Math.cos(angle)).toFixed(1)} ${(100 + 91 * part * Math.sin(angle)).toFixed(1)}`
 
-/** Folds of the brain, from its edge inwards. */
+/** The folds of the brain. They run from its edge inwards. */
 const FOLDS = Array.from({ length: 24 }, (_, index) => {
   const angle = ((index + 0.5) * Math.PI) / 12
   const bend = index % 2 ? 0.09 : -0.07
@@ -34,7 +34,7 @@ const FOLDS = Array.from({ length: 24 }, (_, index) => {
 
 const FLUID = 'M130 66C142 70 146 88 139 101C141 116 153 124 150 139C138 139 130 122 129 106C128 92 132 80 130 66Z'
 
-/** What every image of the series shows. */
+/** The head without the lesion, as on every image of the series. */
 export function Head() {
   return (
     <>
@@ -57,5 +57,5 @@ export function AxialSlice() {
   )
 }
 
-/** The brain without its fluid: what a range takes in that is too wide. */
+/** The brain without its fluid. This is what a range that is too wide covers. */
 export const BRAIN = `M20 100A80 91 0 0 1 180 100A80 91 0 0 1 20 100Z${FLUID}`

@@ -1,4 +1,4 @@
-/** Painting and erasing: what a round brush leaves behind, and the brush. */
+/** Draws a round brush and what it paints or erases. */
 import { useId, type ReactNode } from 'react'
 import styles from './drawings.module.css'
 import { Moving, passes } from './moving.tsx'
@@ -18,7 +18,7 @@ function Trace({ path, from, to }: Stroke) {
 type PaintProps = {
   readonly adds: Stroke
   readonly erases: Stroke
-  /** What was painted before. */
+  /** Shapes that were painted before. */
   readonly children?: ReactNode
 }
 
@@ -38,7 +38,7 @@ export function Paint({ adds, erases, children }: PaintProps) {
   )
 }
 
-/** Comes a little before the stroke and stays a little longer. */
+/** The brush appears a little before its stroke and disappears a little after it. */
 export function Brush({ sign, path, from, to }: Stroke & { readonly sign: '+' | '−' }) {
   return (
     <Moving path={path} moves={{ opacity: passes(from - 0.03, to + 0.02), along: [[from, 0], [to, 1]] }}>

@@ -3,20 +3,20 @@ import styles from './drawings.module.css'
 import { BEGIN, CYCLE, FADING } from './moving.tsx'
 import { runCycle } from './run-cycle.ts'
 
-/** Then drawings show the end of their cycle and do not move. */
+/** If true, drawings do not move and show the end of their cycle. */
 export const Still = createContext(false)
 
 type DrawingProps = {
-  /** How long it takes until all begins anew. */
+  /** The duration of one cycle. */
   readonly seconds: number
   readonly on: 'slice' | 'stack' | 'page'
-  /** What is there before anybody does anything. */
+  /** The part of the drawing that does not change. */
   readonly picture: ReactNode
-  /** What is done on it. */
+  /** The part that moves. */
   readonly children: ReactNode
 }
 
-/** As large as its box. Moves only while it can be seen. */
+/** An animated drawing, as large as its box. It only moves while it is in sight. */
 export function Drawing({ seconds, on, picture, children }: DrawingProps) {
   const svg = useRef<SVGSVGElement>(null)
   const done = useRef<SVGGElement>(null)

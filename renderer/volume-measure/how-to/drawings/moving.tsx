@@ -1,4 +1,4 @@
-/** Things that move in a drawing. When they do is data, in parts of the drawing's cycle from 0 to 1. */
+/** Moves parts of a drawing. All times are shares of the drawing's cycle, from 0 to 1. */
 import { useEffectEvent, useLayoutEffect, useRef, type CSSProperties, type ReactNode } from 'react'
 
 type Track<Value> = readonly (readonly [time: number, value: Value])[]
@@ -8,13 +8,16 @@ export type Moves = {
   readonly opacity?: Track<number>
   readonly at?: Track<Place>
   readonly size?: Track<number | Place>
-  /** How much of each line inside is there, for lines with `pathLength={1}`. */
+  /** How much of each line inside is visible. The lines need `pathLength={1}`. */
   readonly drawn?: Track<number>
-  /** How far it has come along `path`. */
+  /** How far the part has moved along `path`. */
   readonly along?: Track<number>
 }
 
-/** Until then the picture that the last cycle ended with fades away, and nobody sees all return to its beginning. */
+/**
+ * During this first share of a cycle the last picture fades out. Meanwhile nobody sees everything jump back to its
+ * start.
+ */
 export const BEGIN = 0.08
 
 const WRITTEN: { readonly [Name in keyof Moves]-?: (value: never) => Keyframe } = {
@@ -25,17 +28,17 @@ const WRITTEN: { readonly [Name in keyof Moves]-?: (value: never) => Keyframe } 
   along: (part: number) => ({ offsetDistance: `${part * 100}%` }),
 }
 
-/** The end of a cycle is also its beginning: what holds at 1 holds until all begins anew. */
+/** A cycle begins with the values of the end of the last one. They stay until the last picture has faded out. */
 function keyframesOf<Value>(track: Track<Value>, write: (value: Value) => Keyframe, easing: string): Keyframe[] {
   const [first, last] = [track[0]![1], track.at(-1)![1]]
   const points: Track<Value> = [[0, last], [BEGIN, last], [BEGIN, first], ...track, [1, last]]
   return points.map(([offset, value]) => ({ ...write(value), offset, easing }))
 }
 
-/** The drawing around it says how long that takes, and when it runs. */
+/** All animations last one second here. The drawing around them sets their real speed and starts them. */
 export const CYCLE: KeyframeAnimationOptions = { duration: 1000, iterations: Infinity }
 
-/** What a cycle has made fades before the next one. */
+/** The result of a cycle fades out before the next one starts. */
 export const FADING: Keyframe[] = [
   { opacity: 1, offset: 0 }, { opacity: 0, offset: BEGIN - 0.005 }, { opacity: 0, offset: BEGIN }, { opacity: 1, offset: BEGIN }, { opacity: 1, offset: 1 },
 ]

@@ -4,11 +4,11 @@ import { Moving, type Moves } from './moving.tsx'
 type PointerProps = {
   readonly moves: Moves
   readonly path?: string
-  /** While the button of the mouse is down, from 0 to 1. */
+  /** The times at which the mouse button is down. */
   readonly pressed: Moves['opacity']
 }
 
-/** The mouse. A ring around its tip tells a press from a mere movement. */
+/** The mouse pointer. A ring around its tip shows that the button is down. */
 export function Pointer({ moves, path, pressed }: PointerProps) {
   return (
     <Moving moves={moves} path={path}>

@@ -5,7 +5,7 @@ import styles from './drawings.module.css'
 import { Moving, passes } from './moving.tsx'
 import { Pointer } from './pointer.tsx'
 
-/** The card with the volume goes into the list of what is kept. */
+/** The result is saved: its card moves into the list of saved lesions. */
 export function ResultSchematic() {
   const { t } = useTranslation('viewer')
   const volume = `${formatNumber(2.4, { decimals: 1 })} cm³`

@@ -1,10 +1,13 @@
-/** Up to this width a movement needs few pictures, and one without end would be in the way. */
+/**
+ * Drawings up to this width need few frames per second. They also rest between cycles, since constant movement beside
+ * the tools would distract.
+ */
 const SMALL_PX = 120
 const SMALL_STEP_MS = 1000 / 15
-/** Small ones show their finished picture for so many cycles. */
+/** Small drawings rest for this many cycles and show their last picture. */
 const SMALL_REST = 3
 
-/** Shows one part of a cycle after the other, from `begin` to 1 and on from 0; answers how to stop. */
+/** Runs the cycle of a drawing again and again. The first one starts at `begin`. Answers a function that stops it. */
 export function runCycle(seconds: number, width: number, begin: number, showAt: (part: number) => void): () => void {
   const started = performance.now() - begin * seconds * 1000
   const isSmall = width < SMALL_PX
@@ -14,7 +17,7 @@ export function runCycle(seconds: number, width: number, begin: number, showAt: 
     const at = ((performance.now() - started) / 1000 / seconds) % period
     showAt(Math.min(1, at))
     if (isSmall) {
-      // All small ones move at the same moments, so that the page is drawn once for all of them.
+      // All small drawings change at the same moments, so that the page is painted only once for all of them.
       const wait = at > 1 ? (period - at) * seconds * 1000 : SMALL_STEP_MS - (performance.now() % SMALL_STEP_MS)
       const timer = setTimeout(step, wait)
       cancel = () => clearTimeout(timer)

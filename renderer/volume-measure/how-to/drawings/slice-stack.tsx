@@ -1,13 +1,13 @@
-/** The images of a series one above the other, seen from the side. The lesion lies on some of them. */
+/** Draws the images of a series above each other, seen from the side. The lesion lies on some of them. */
 import { Head } from './axial-slice.tsx'
 import styles from './drawings.module.css'
 
 const SPACING = 22
-/** Of a slice, from its middle. */
+/** The distance from the middle of a slice to its edge. */
 const REACH = 58
-/** As seen from the side. */
+/** The height of a slice as a share of its width, since it is seen from the side. */
 const FLAT = 0.25
-/** How far the lesion reaches on each, from top to bottom. */
+/** The radius of the lesion on each slice, from top to bottom. */
 export const LEVELS = [0, 13, 21, 25, 20, 12, 0] as const
 export const FIRST = 1
 export const LAST = 5

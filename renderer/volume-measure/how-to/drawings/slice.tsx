@@ -7,7 +7,7 @@ import { appears, Moving, passes } from './moving.tsx'
 import { Pointer } from './pointer.tsx'
 import { lesionOf, SliceStack } from './slice-stack.tsx'
 
-/** Once around with the button held down. */
+/** An outline drawn with the pen, once around the lesion. */
 export function SliceSchematicOutline() {
   return (
     <Drawing seconds={4.4} on="slice" picture={<AxialSlice />}>
@@ -24,9 +24,9 @@ export function SliceSchematicOutline() {
   )
 }
 
-/** Once around within the border and, at the end, over it. */
+/** The brush goes once around inside the border and runs over it at the end. */
 const PAINTED = { path: `${borderPath(1.1, 1.1 + 2 * Math.PI, BRUSH_RADIUS + 0.5)}L${lesionPoint(1.1, -7).join(' ')}`, from: 0.12, to: 0.48 }
-/** Along the outside. */
+/** The eraser goes along the outside of the border. */
 const ERASED = { path: borderPath(0.45, 1.75, -BRUSH_RADIUS), from: 0.55, to: 0.74 }
 
 export function SliceSchematicBrush() {
@@ -47,11 +47,11 @@ export function SliceSchematicBrush() {
 }
 
 const CLICKS = [0.15, 1.1, 2.2, 3.4, 4.6, 5.7].map((angle, index) => ({ angle, place: lesionPoint(angle), time: 0.08 + index * 0.14 }))
-/** Back at the first point, for a double click. */
+/** The last stop is the first point again, where a double click closes the outline. */
 const STOPS = [...CLICKS, { angle: CLICKS[0]!.angle + 2 * Math.PI, place: CLICKS[0]!.place, time: 0.9 }]
 const PRESSES = [...STOPS.map(({ time }) => time), 0.945]
 
-/** The mouse takes the short way from click to click, the line that of the border. */
+/** The mouse moves straight from click to click, while the line follows the border. */
 export function SliceSchematicEdgeSnap() {
   return (
     <Drawing seconds={4.8} on="slice" picture={<><AxialSlice /><path className={styles.guide} d={lesionEllipsePath} /></>}>
@@ -75,7 +75,7 @@ export function SliceSchematicEdgeSnap() {
   )
 }
 
-/** Every other one is drawn by hand. */
+/** Every other slice is outlined by hand, and those in between are filled in. */
 export function SliceSchematicFill() {
   return (
     <Drawing seconds={4.4} on="stack" picture={<SliceStack />}>

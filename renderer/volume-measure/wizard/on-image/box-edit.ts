@@ -1,8 +1,8 @@
-/** The box that a lesion may grow in, as the hand changes it. */
+/** Moves and resizes the box in which a lesion may grow. */
 import type { Box } from '../../../lesions/index.ts'
 import { MIN_BOX_PX } from '../../measured/lesion-limits.ts'
 
-/** By the points of the compass, north being the first row. */
+/** The handles are named after the points of the compass. North is the first row. */
 export const HANDLES = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w'] as const
 export type Handle = (typeof HANDLES)[number]
 
@@ -18,7 +18,7 @@ export function handlePoint({ x0, y0, x1, y1 }: Box, handle: Handle): Point {
   return [x, y]
 }
 
-/** Within the image. What is pushed out of it is cut off. */
+/** Keeps the box within the image. A part that is moved out of it is cut off. */
 export function clampBox(box: Box, { columns, rows }: Size): Box {
   const { x0, y0, x1, y1 } = normalizeBox(box)
   return {
@@ -29,7 +29,10 @@ export function clampBox(box: Box, { columns, rows }: Size): Box {
   }
 }
 
-/** A side that is pulled past the opposite one turns the box over; near it, it stops. */
+/**
+ * Moves one side or corner. Pulled past the opposite side, the box flips over. Between the two it never gets smaller
+ * than the smallest box.
+ */
 export function resizeBox(box: Box, handle: Handle, [x, y]: Point): Box {
   const { x0, y0, x1, y1 } = box
   const away = (side: number, opposite: number, towards: 1 | -1) =>

@@ -11,11 +11,14 @@ import styles from './on-image.module.css'
 type BoxLayerProps = {
   readonly cell: MeasuredCell
   readonly box: Box
-  /** Without it the box cannot be changed. */
+  /** Without this function the box cannot be changed. */
   readonly onChange?: (box: Box) => void
 }
 
-/** Everything is drawn in pixels of the image; only lines and handles are as wide as on any image. */
+/**
+ * The box that limits where the lesion may grow. It is drawn in pixels of the image, but its lines and handles have the
+ * same width at any zoom.
+ */
 export function BoxLayer({ cell, box, onChange }: BoxLayerProps) {
   const group = useRef<SVGGElement>(null)
   useLayoutEffect(() => {
@@ -51,14 +54,14 @@ export function BoxLayer({ cell, box, onChange }: BoxLayerProps) {
   )
 }
 
-/** Only the left button; the others, and the wheel, go on to the tools. */
+/** Moves the box with the left button. The other buttons and the wheel stay with the tools. */
 function useDrag(cell: MeasuredCell, onChange: (box: Box) => void) {
   const drag = useRef<{ readonly from: Box; readonly start: Point2 } | null>(null)
   return (box: Box, handle?: Handle) => ({
     onPointerDown(event: PointerEvent) {
       const place = placeAt(cell, event)
       if (event.button !== 0 || !place) return
-      // Then the browser sends no mouse events, which are what the tools listen to.
+      // After this the browser sends no mouse events, and the tools of the cell listen only to these.
       event.preventDefault()
       event.currentTarget.setPointerCapture(event.pointerId)
       drag.current = { from: box, start: place.at }

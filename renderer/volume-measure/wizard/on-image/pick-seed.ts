@@ -3,7 +3,7 @@ import { imageValues } from '../../../imaging/index.ts'
 import { imageOnScreen, placeAt } from '../../draw/place.ts'
 import { tell, wizardOf, type Flow } from '../run/flow.ts'
 
-/** A press beside the image picks nothing. */
+/** Makes the pixel under the pointer the seed. Nothing happens beside the image. */
 export async function pickSeed(flow: Flow, pointer: Pick<PointerEvent, 'clientX' | 'clientY'>): Promise<void> {
   const place = placeAt(flow.cell, pointer)
   if (!place) return
@@ -21,7 +21,7 @@ export async function pickSeed(flow: Flow, pointer: Pick<PointerEvent, 'clientX'
   }
 }
 
-/** For the seed's place on the slice that is shown now. */
+/** Suggests a range again, for the place of the seed on the slice that is shown now. */
 export async function suggestAgain(flow: Flow): Promise<void> {
   const { seed } = wizardOf(flow)
   const shown = imageOnScreen(flow.cell)

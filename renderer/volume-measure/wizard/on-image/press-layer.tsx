@@ -4,19 +4,22 @@ import styles from './on-image.module.css'
 type PressLayerProps = {
   readonly cursor: 'picks' | 'draws'
   readonly onDown?: (event: PointerEvent) => void
-  /** Only while the button is down. */
+  /** Called only while the left button is down. */
   readonly onMove?: (event: PointerEvent) => void
   readonly onUp: (event: PointerEvent) => void
 }
 
-/** Lies over all that is on the image and takes the left button. The wheel and the other ones go on to the tools. */
+/**
+ * An invisible layer over the image that takes presses of the left button. The other buttons and the wheel still reach
+ * the tools.
+ */
 export function PressLayer({ cursor, onDown, onMove, onUp }: PressLayerProps) {
   return (
     <div
       className={`${styles.layer} ${styles.press} ${styles[cursor]}`}
       onPointerDown={(event) => {
         if (event.button !== 0) return
-        // Then the browser sends no mouse events, which are what the tools listen to.
+        // After this the browser sends no mouse events, and the tools of the cell listen only to these.
         event.preventDefault()
         event.currentTarget.setPointerCapture(event.pointerId)
         onDown?.(event)

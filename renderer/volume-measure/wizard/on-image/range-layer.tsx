@@ -5,10 +5,10 @@ import styles from './on-image.module.css'
 
 type RangeLayerProps = { readonly viewportId: string; readonly low: number; readonly high: number }
 
-/** Red and a little less than half opaque, as a 32-bit number of this machine. */
+/** Red with an opacity of 45 %, as one 32-bit number in the byte order of this machine. */
 const [INSIDE] = new Uint32Array(new Uint8Array([220, 38, 38, 115]).buffer)
 
-/** The pixels of the image on screen whose values lie in the range. */
+/** Colours the pixels of the image whose values lie in the range. */
 export function RangeLayer({ viewportId, low, high }: RangeLayerProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const [painter] = useState(createPainter)
@@ -25,7 +25,10 @@ export function RangeLayer({ viewportId, low, high }: RangeLayerProps) {
   )
 }
 
-/** The pixels are painted once for each image and range. While the image moves, their picture is only moved with it. */
+/**
+ * Paints the pixels once for each image and range. When the image is moved or zoomed, a transform takes the result
+ * along.
+ */
 function createPainter() {
   let [low, high] = [0, 0]
   let shown: { readonly imageId: string; values?: ImageValues } | undefined

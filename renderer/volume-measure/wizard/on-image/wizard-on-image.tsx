@@ -13,7 +13,7 @@ import { pickSeed } from './pick-seed.ts'
 import { PressLayer } from './press-layer.tsx'
 import { RangeLayer } from './range-layer.tsx'
 
-/** What the wizard shows on the image, and what the left button does there meanwhile. */
+/** Shows seed, range and box of the semi-automatic method on the image, and lets the user set them there. */
 export function WizardOnImage({ flow }: { readonly flow: Flow }) {
   const { cell } = flow
   const { viewportId } = cell
@@ -28,7 +28,7 @@ export function WizardOnImage({ flow }: { readonly flow: Flow }) {
     },
   })
   useEscape(busy === 'picking' || busy === 'drawingBox', () => tell(flow, { type: 'stopped' }))
-  // One thing at a time for the left button.
+  // The pen is put down in all steps but the correction, so that it does not draw while the user picks a seed or a box.
   const isCorrecting = step === 5 && busy === null
   useEffect(() => {
     if (!isCorrecting) layPenDown(cell)

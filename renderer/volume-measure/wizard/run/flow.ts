@@ -1,4 +1,4 @@
-/** The wizard of one lesion in one cell: where it stands, and what happens to it. */
+/** Reads and changes the state of the semi-automatic method for one lesion, and reports its use. */
 import { reportUsage, type VolumeMeasureStep } from '../../../analytics/index.ts'
 import { changeLesion, newWizard, type LesionList, type Wizard } from '../../../lesions/index.ts'
 import { measuredSeriesOf, type MeasuredCell } from '../../measured/measured-cell.ts'
@@ -11,14 +11,17 @@ export type Flow = {
 
 const modalityOf = ({ cell }: Flow) => measuredSeriesOf(cell.listed.getState()).modality
 
-/** Its values are Hounsfield units. */
+/** True if the values of the series are Hounsfield units. */
 export const isCt = (flow: Flow): boolean => modalityOf(flow) === 'CT'
 
 export const lesionOf = ({ lesions }: LesionList, { lesionId }: Flow) => lesions.find(({ id }) => id === lesionId)
 
 const beginnings = { ct: newWizard(true), others: newWizard(false) }
 
-/** The same one each time, until something happens. */
+/**
+ * Answers the state of the method. Before its first step, this is the same object each time, so that components are not
+ * drawn anew.
+ */
 export const wizardIn = (list: LesionList, flow: Flow): Wizard =>
   lesionOf(list, flow)?.wizard ?? (isCt(flow) ? beginnings.ct : beginnings.others)
 
@@ -44,7 +47,7 @@ const widthOf = ({ low, high }: { readonly low: number; readonly high: number })
 export function reportOf({ type }: WizardEvent, before: Wizard, after: Wizard): Report | undefined {
   if (type === 'seedPicked') return { step: 'seed_picked' }
   if (type === 'grown') return { step: 'segmentation_done', slices: after.grownSlices }
-  // Drawing it anew is no step further.
+  // Only the first box is reported, not one that replaces it.
   if (after.busy === 'drawingBox' && before.busy !== 'drawingBox' && !before.box) return { step: 'box_set' }
   if (before.suggested && !after.suggested && after.range) {
     return { step: 'range_adjusted', rangeDirection: widthOf(after.range) < widthOf(before.suggested) ? 'narrower' : 'wider' }

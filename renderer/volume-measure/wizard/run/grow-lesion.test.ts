@@ -9,7 +9,7 @@ import { abandonGrow, cancelGrow, growLesion } from './grow-lesion.ts'
 const [SIDE, SLICES] = [12, 7]
 
 let onImage = (_uid: string): void => {}
-/** On slices 1 to 5 a block of 4 x 4 pixels is brighter than the rest. */
+/** A block of 4 x 4 pixels on slices 1 to 5 is brighter than the rest. */
 vi.mock('../../../imaging/index.ts', async (load) => ({
   ...(await load<object>()),
   imageIdsOfInstance: ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
@@ -57,7 +57,7 @@ test('all outlines come at once, beside those drawn by hand', async () => {
   expect(wizardOf(flow)).toMatchObject({ step: 5, busy: null, loading: null, error: null, grownSlices: 5, cut: null })
 })
 
-test('what another lesion of the cell covers stays with that', async () => {
+test('a lesion never grows into another one of the cell', async () => {
   const flow = begin()
   const lower = regionOf({ x: 4, y: 6, width: 4, height: 2, resolution: 1, inside: new Uint8Array(8).fill(1) })!
   flow.cell.lesions.setState((list) =>
@@ -66,7 +66,7 @@ test('what another lesion of the cell covers stays with that', async () => {
   expect(edits.map(({ regions }) => ['2', '3'].map((uid) => areaOf(regions.get(uid)!)))).toEqual([[16, 8]])
 })
 
-test('whoever draws a box less wide than the lesion is high hears of it', async () => {
+test('the user is told when the lesion goes on beyond the block that his box allows', async () => {
   const flow = begin({ box: { x0: 5, y0: 5, x1: 7, y1: 7 } })
   await growLesion(flow)
   expect(wizardOf(flow)).toMatchObject({ step: 5, grownSlices: 3, cut: [3, 5] })
@@ -77,7 +77,7 @@ test.each<readonly [string, Partial<Wizard>]>([
   ['leaked', { range: { low: 0, high: 100 }, box: { x0: -3, y0: 2, x1: 10, y1: 10 } }],
   ['needSeed', { seed: null }],
   ['loadFailed', { seed: { ...READY.seed!, image: 'gone' } }],
-])('%s: what there was stays', async (error, change) => {
+])('%s: the earlier outlines stay', async (error, change) => {
   const flow = begin(change)
   await growLesion(flow)
   expect(edits).toEqual([])

@@ -1,4 +1,4 @@
-/** From the seed, the range and the box to the outlines of the lesion. Nothing of it is changed before all of them are there. */
+/** Lets a lesion grow from the seed, the range and the box. Its outlines change only once the whole result is there. */
 import type { GrowRefusal, GrowRequest } from '../../../../workers/lesions/growing/grow.ts'
 import type { Region } from '../../../../workers/lesions/region.ts'
 import { runJob } from '../../../../workers/lesions/run/run-job.ts'
@@ -25,14 +25,14 @@ function refuse(flow: Flow, error: WizardError, reason?: Reason): void {
   if (reason) reportStep(flow, { step: 'segmentation_failed', reason })
 }
 
-/** By lesion. */
+/** The running work, by the id of the lesion. */
 const runs = new Map<string, AbortController>()
 
 export function cancelGrow(flow: Flow): void {
   if (abandonGrow(flow)) refuse(flow, 'cancelled', 'cancelled')
 }
 
-/** For who has no more use for it. Answers whether there was something to end. */
+/** Stops growing without a message. Answers whether the lesion was growing. */
 export function abandonGrow({ lesionId }: Flow): boolean {
   runs.get(lesionId)?.abort()
   return runs.delete(lesionId)
@@ -64,15 +64,15 @@ export async function growLesion(flow: Flow): Promise<void> {
 
 type Plan = {
   readonly request: Omit<GrowRequest, 'voxels'>
-  /** Of the slices that it may reach. */
+  /** The images of the slices that the lesion may reach. */
   readonly uids: readonly ImageUid[]
   readonly imageIds: readonly ImageId[]
-  /** The first of them, in a stack of so many. */
+  /** The index of the first of these slices, and the number of slices in the stack. */
   readonly first: number
   readonly total: number
 }
 
-/** Or why there is none. */
+/** Collects everything that is needed to grow the lesion, or answers the reason why it cannot grow. */
 function planOf(flow: Flow): Plan | { readonly error: WizardError; readonly reason?: Reason } {
   const { stack, lesions, series } = measuredIn(flow.cell)
   const { seed, range, box } = wizardOf(flow)
@@ -108,7 +108,7 @@ function planOf(flow: Flow): Plan | { readonly error: WizardError; readonly reas
   return { request, uids, imageIds, first, total }
 }
 
-/** Only what lies in the box is kept of each image. */
+/** Loads the values of all pixels in the box. The rest of each image is not kept. */
 async function voxelsIn({ request, imageIds }: Plan, signal: AbortSignal, onImage: () => void): Promise<Float32Array<ArrayBuffer>> {
   const { corner: [left, top], size: [width, height], image: [columns, rows] } = request
   const voxels = new Float32Array(width * height * imageIds.length)

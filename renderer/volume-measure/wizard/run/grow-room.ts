@@ -1,8 +1,11 @@
-/** Where a lesion may grow: the box that the user has drawn, as deep as it is wide. */
+/**
+ * Computes the block of voxels in which a lesion may grow. It has the width and height of the box that the user has
+ * drawn, and reaches above and below the slice with the seed.
+ */
 import type { Box } from '../../../lesions/index.ts'
 
 type GrowRoom = {
-  /** Whole pixels and slices of the stack, from 0: the first, and how many. */
+  /** The first column, row and slice, from 0, and the number of each. */
   readonly corner: readonly [column: number, row: number, slice: number]
   readonly size: readonly [columns: number, rows: number, slices: number]
 }
@@ -16,8 +19,8 @@ type Stack = {
 }
 
 /**
- * The user may have marked the lesion on any of its slices, even the last one. So there is room for all that is as high
- * as its box is wide, to both sides of that slice.
+ * The seed may lie on any slice of the lesion, even the last one. So the block reaches as far as the box is wide both
+ * above and below the seed.
  */
 export function growRoomOf({ x0, y0, x1, y1 }: Box, seedSlice: number, stack: Stack): GrowRoom {
   const [left, right] = pixelsBetween(x0, x1, stack.columns)
@@ -29,7 +32,7 @@ export function growRoomOf({ x0, y0, x1, y1 }: Box, seedSlice: number, stack: St
   return { corner: [left, top, first], size: [right - left, bottom - top, end - first] }
 }
 
-/** All that the box touches, as far as the image goes. */
+/** The range of pixels that the box touches, cut off at the edge of the image. */
 function pixelsBetween(a: number, b: number, length: number): readonly [first: number, end: number] {
   const first = Math.min(length, Math.max(0, Math.floor(Math.min(a, b))))
   return [first, Math.max(first, Math.min(length, Math.ceil(Math.max(a, b))))]

@@ -11,7 +11,7 @@ const SECOND = new Map([['3', square(8)]])
 
 const grow = (drawing: LesionDrawing, grown: ReadonlyMap<string, Region>, saved: Lesion['saved'] = null) => grownInto({ drawing, saved }, grown)
 
-test('a lesion that grows adds to what is drawn by hand, and replaces what it grew before', () => {
+test('growing keeps outlines drawn by hand and replaces those that have grown before', () => {
   const first = grow(BY_HAND, FIRST)
   expect([...first.regions]).toEqual([['1', square(0)], ['2', { ...square(0), width: 6, runs: [24] }], ['3', square(0)]])
   const corrected = { ...first, regions: new Map([...first.regions, ['4', square(0)]]) }

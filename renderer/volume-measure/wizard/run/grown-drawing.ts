@@ -1,11 +1,14 @@
-/** Outlines that have grown beside those drawn by hand. */
+/** Combines outlines that have grown with those drawn by hand. */
 import { union } from '../../../../workers/lesions/drawing/draw.ts'
 import type { Region } from '../../../../workers/lesions/region.ts'
 import type { ImageUid, Lesion, LesionDrawing } from '../../../lesions/index.ts'
 
 const NOTHING: ReadonlyMap<ImageUid, Region> = new Map()
 
-/** What was outlined before the first time stays. Of a result that was saved from here, nothing was. */
+/**
+ * Adds the grown outlines to those drawn before the lesion first grew. A saved lesion of this method has none of these,
+ * since all its outlines have grown.
+ */
 export function grownInto({ drawing, saved }: Pick<Lesion, 'drawing' | 'saved'>, grown: ReadonlyMap<ImageUid, Region>): LesionDrawing {
   const kept = drawing.kept ?? (saved?.record.method === 'auto' ? NOTHING : drawing.regions)
   const regions = new Map(kept)
@@ -13,7 +16,7 @@ export function grownInto({ drawing, saved }: Pick<Lesion, 'drawing' | 'saved'>,
   return { ...drawing, kept, regions }
 }
 
-/** Takes back all that came since the lesion first grew. */
+/** Removes everything that was added since the lesion first grew. */
 export function withoutGrown(drawing: LesionDrawing): LesionDrawing {
   const { kept, ...rest } = drawing
   return kept ? { ...rest, regions: kept } : drawing

@@ -1,4 +1,4 @@
-/** What each thing that happens makes of the wizard. A change of an earlier step closes the later ones again. */
+/** The state machine of the semi-automatic method. Changing an earlier step closes the later ones again. */
 import type { SuggestedRange } from '../../../../workers/lesions/growing/suggested-range.ts'
 import type { Box, Seed, Wizard, WizardError, WizardStep } from '../../../lesions/index.ts'
 import { MIN_BOX_PX } from '../../measured/lesion-limits.ts'
@@ -24,7 +24,7 @@ type Events = {
   readonly grown: Pick<Wizard, 'grownSlices' | 'cut'>
   readonly failed: { readonly error: WizardError }
   readonly saved: object
-  /** The user has given up what the image was for, or has gone elsewhere. */
+  /** The user has cancelled picking, drawing or growing, or has left the method. */
   readonly stopped: object
 }
 
@@ -43,7 +43,10 @@ const drawingBox = (wizard: Wizard): Wizard => ({ ...wizard, box: null, busy: 'd
 
 const isLargeEnough = ({ x0, y0, x1, y1 }: Box) => Math.min(Math.abs(x1 - x0), Math.abs(y1 - y0)) >= MIN_BOX_PX
 
-/** `value` is where the bound would come to; `direction` tells at which end more room is wanted. */
+/**
+ * Moves one end of the range to `value`. If `edge` lies at an end of the sliders, that end moves outwards in this
+ * `direction`.
+ */
 function withBound(wizard: Wizard, bound: Bound, value: number, edge: number, direction: number): Wizard {
   if (!wizard.range) return wizard
   const bounds = widenedFor(wizard.bounds, edge, direction, wizard.widest)
@@ -70,7 +73,7 @@ const TRANSITIONS: { readonly [Name in EventName]: (wizard: Wizard, event: Event
   rangeAccepted: (wizard) => ({ ...(wizard.box ? wizard : drawingBox(wizard)), step: 3 }),
   drawBox: (wizard) => drawingBox(changedFrom(wizard, 3)),
   boxDragged: (wizard, { box }) => ({ ...wizard, box }),
-  // A click has drawn no box: the next drag may.
+  // A mere click draws no box. The user can still drag one.
   boxReleased: (wizard) => (wizard.box && isLargeEnough(wizard.box) ? { ...wizard, busy: null } : { ...wizard, box: null }),
   boxChanged: (wizard, { box }) => ({ ...changedFrom(wizard, 3), box }),
   boxAccepted: (wizard) => ({ ...wizard, step: 4 }),
@@ -83,8 +86,8 @@ const TRANSITIONS: { readonly [Name in EventName]: (wizard: Wizard, event: Event
 }
 
 export const nextWizard = (wizard: Wizard, event: WizardEvent): Wizard =>
-  // Each event goes to the function of its own name.
+  // The compiler cannot see that the event has the type that belongs to the function of its name.
   (TRANSITIONS[event.type] as (wizard: Wizard, event: WizardEvent) => Wizard)(wizard, event)
 
-/** The box stands and nothing is drawn or grown. */
+/** True if there is a box and it is not being drawn at the moment. */
 export const hasBox = ({ box, busy }: Wizard): boolean => box !== null && busy !== 'drawingBox'

@@ -1,4 +1,7 @@
-/** Between which values the range can be set: near the lesion's own, so that a small move is a small change. */
+/**
+ * Computes the ends of the sliders for the range. They lie close around the values of the lesion, so that a small
+ * movement is a small change.
+ */
 import type { Bounds } from '../../../lesions/index.ts'
 
 const LEAST_ROOM = 150
@@ -9,7 +12,10 @@ const STEP_PER_WIDTH = 0.35
 
 const ordered = (min: number, max: number): Bounds => ({ min, max: Math.max(max, min + 1) })
 
-/** The suggested range is always within them, even where the modality's are narrower. */
+/**
+ * Answers ends around a suggested range. They always contain the range, even if it reaches beyond the usual limits of
+ * the modality.
+ */
 export function boundsAround({ low, high, sd }: { readonly low: number; readonly high: number; readonly sd: number }, widest: Bounds): Bounds {
   const room = Math.max(LEAST_ROOM, Math.round(Math.max(high - low, 1) * ROOM_PER_RANGE), Math.round(sd * ROOM_PER_DEVIATION))
   const within = (value: number) => Math.min(widest.max, Math.max(widest.min, value))
@@ -19,7 +25,7 @@ export function boundsAround({ low, high, sd }: { readonly low: number; readonly
   )
 }
 
-/** Whoever moves a value against one of the ends gets more room there. */
+/** Moves an end outwards when the user pushes a value against it. */
 export function widenedFor(bounds: Bounds, value: number, direction: number, widest: Bounds): Bounds {
   const { min, max } = bounds
   const step = Math.max(LEAST_STEP, Math.round(Math.max(max - min, 1) * STEP_PER_WIDTH))

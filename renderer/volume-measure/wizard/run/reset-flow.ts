@@ -4,7 +4,10 @@ import { reportStep, type Flow } from './flow.ts'
 import { abandonGrow } from './grow-lesion.ts'
 import { withoutGrown } from './grown-drawing.ts'
 
-/** The wizard begins anew. What was drawn before the lesion first grew stays; undo brings back the rest. */
+/**
+ * Starts the semi-automatic method anew. Outlines drawn before the lesion first grew stay, and undo brings back the
+ * others.
+ */
 export function resetFlow(flow: Flow): void {
   abandonGrow(flow)
   editLesion(flow.cell, flow.lesionId, withoutGrown)

@@ -30,7 +30,7 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
   const drawing = useLesions((state) => lesionOf(state, flow)?.drawing)
   const hasOutlines = (drawing?.regions.size ?? 0) > 0
   const { canUndo } = useHistory()
-  /** Says nothing any more once something else has been done to the drawing. */
+  /** The result of the last correction. It is only shown until the drawing changes again. */
   const [told, setTold] = useState<{ readonly note: Note; readonly of: LesionDrawing | undefined }>()
   const tellNote = (note: Note) => setTold({ note, of: drawingOf(cell, lesionId) })
 

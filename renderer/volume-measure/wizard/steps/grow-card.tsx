@@ -13,14 +13,14 @@ type GrowCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly is
 export function GrowCard({ flow, wizard, isReady }: GrowCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const { busy, range, loading } = wizard
-  // A lesion would end where the images end that a scan has found by now.
+  // While images may still be found, a lesion would end at the last one found so far.
   const isWhole = useIsWhole()
   return (
     <>
       <p className={styles.prompt}>{t('auto.grow.prompt')}</p>
       {busy === 'growing' ? (
         <>
-          {/* Once all images are there, nobody can tell how long the rest takes; it is short. */}
+          {/* Once all images are loaded, the bar shows no share, since the duration of the rest is unknown. It is short. */}
           <ProgressBar label={t('auto.grow.title')} {...(loading && loading.loaded < loading.total && { value: loading.loaded / loading.total })} />
           {loading && <p role="status" className={styles.status}>{t('auto.grow.progress', loading)}</p>}
           <Button icon={<X />} onClick={() => cancelGrow(flow)}>{t('auto.grow.cancel')}</Button>

@@ -4,27 +4,27 @@ import styles from './step-cards.module.css'
 
 type StepCardProps = {
   readonly title: string
-  /** The wizard has come this far. */
+  /** True if the user can already open this step. */
   readonly isOpen: boolean
   readonly isDone: boolean
   readonly isExpanded: boolean
-  /** What has come of it, in a line. */
+  /** The result of the step in one line. */
   readonly summary?: string | undefined
   readonly onExpand: () => void
-  /** Beside the title of an expanded card. */
+  /** Shown beside the title of an expanded card. */
   readonly howTo?: ReactNode
   readonly children: ReactNode
 }
 
-/** One step of the wizard. Once it is done a line is left of it, which opens it again. */
+/** One step of the semi-automatic method. A finished step is a single line, which opens it again. */
 export function StepCard({ title, isOpen, isDone, isExpanded, summary, onExpand, howTo, children }: StepCardProps) {
   const card = useRef<HTMLElement>(null)
   const shows = isOpen && isExpanded
-  // In a low panel it may come up out of sight.
+  // In a low panel, the newly opened card may be out of sight.
   useEffect(() => {
     if (shows) card.current?.scrollIntoView({ block: 'nearest' })
   }, [shows])
-  // Its number is in the title.
+  // The badge shows no number, since the title has it.
   const badge = <span className={styles.badge}>{isDone && <Check aria-hidden />}</span>
   if (isOpen && isDone && !isExpanded && summary) {
     return (

@@ -9,7 +9,7 @@ type WorkButtonProps = {
   readonly run: (onProgress: (share: number) => void) => Promise<void>
 }
 
-/** Shows how far the work has come, and takes no second press meanwhile. */
+/** A button that starts long work. It shows the progress and cannot be pressed again meanwhile. */
 export function WorkButton({ label, disabled, run }: WorkButtonProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
   const [share, setShare] = useState<number | null>(null)
@@ -23,7 +23,7 @@ export function WorkButton({ label, disabled, run }: WorkButtonProps) {
         void run(setShare).finally(() => setShare(null))
       }}
     >
-      {/* Short work is over before anybody could read of it. */}
+      {/* The text changes only once there is progress, so that it does not flicker when the work is short. */}
       <span>{percent > 0 ? t('keepLargestWorking', { percent }) : label}</span>
     </Button>
   )
