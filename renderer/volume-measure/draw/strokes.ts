@@ -14,7 +14,7 @@ export const TAKES = 'rgb(239, 68, 68)'
 /** The brush skips places that are closer to the last one than this share of its diameter. Nobody would see a difference. */
 const CLOSE = 1 / 8
 
-/** The area inside the line is added or taken. An open line is closed by its shortest way. */
+/** The area inside the line is added or taken. An open line is closed by a straight line. */
 export function penStroke({ cell, lesionId, color }: Target, { uid, image, at: start }: Place): Work {
   const points: Point2[] = [start]
   return {

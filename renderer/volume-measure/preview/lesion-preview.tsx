@@ -5,7 +5,7 @@ import { isCoarse } from '../../../workers/lesions/body/body.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { Dialog, Notice, Spinner } from '../../ui/index.ts'
-import { keepParts, volumeOfPartsCm3 } from '../body/lesion-parts.ts'
+import { volumeOfPartsCm3 } from '../body/lesion-parts.ts'
 import { stackFrameOf } from '../body/stack-frame.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
 import { reportFailure } from '../measured/report-failure.ts'
@@ -19,8 +19,7 @@ import { sliceCorners, spaceOf } from './space.ts'
 import { TurningView } from './turning-view.tsx'
 import { useCellCorner } from '../float/use-cell-corner.ts'
 import { useLesionShapes, type PreviewedLesion } from './use-lesion-shapes.ts'
-
-type PartAction = 'remove' | 'keepOnly'
+import { usePartChoice, type PartAction } from './use-part-choice.ts'
 
 type LesionPreviewProps = {
   readonly cell: MeasuredCell
@@ -38,7 +37,9 @@ type LesionPreviewProps = {
   readonly onClose: () => void
 }
 
+/** The opacity of parts while another one is selected. */
 const FADED = 0.25
+/** The opacity of the other lesions. */
 const COMPANY = 0.55
 
 /** The 3-D view of a lesion. It can be turned, and separate parts of the lesion can be removed. */
@@ -49,8 +50,6 @@ export function LesionPreview({
   const [drawing, setDrawing] = useState<'solid' | 'flat' | 'failed'>('solid')
   const [showsSlice, setShowsSlice] = useState(true)
   const [showsAll, setShowsAll] = useState(isSaved)
-  const [selected, setSelected] = useState<number>()
-  const [note, setNote] = useState<string>()
   const corner = useCellCorner(element)
   const isFlat = drawing !== 'solid'
   const fail = (error: unknown) => {
@@ -59,6 +58,7 @@ export function LesionPreview({
   }
   const { slices, spacing, found, views, arePartsShown, shapes, rings, isBuilding } =
     useLesionShapes({ lesion, others, stack, showsAll, isFlat, findsParts: !isSaved, onFailure: fail })
+  const { selected, note, select, choose } = usePartChoice(cell, lesion.id, { found, views }, onPartsChosen)
   const frame = useMemo(() => stackFrameOf(instances, stack.spacingMm), [instances, stack])
 
   const scene = useMemo(() => spacing && frame && {
@@ -74,24 +74,11 @@ export function LesionPreview({
     if (trouble) reportUsage({ type: 'volumeMeasured', step: 'error', reason: 'preview_failed' })
   }, [trouble])
 
-  const select = (index: number | undefined) => {
-    setSelected(index === selected ? undefined : index)
-    setNote(undefined)
-  }
   const pick = (x: number, y: number, eye: Eye) => {
     if (!scene || !frame || !arePartsShown) return
     const projection = projectionOf(eye, frame)
     const [middleX, middleY] = seenAt(projection, scene.middle)
     select(surfaceAt(scene.shapes.map(({ surface }) => surface), projection, middleX + x * scene.reach, middleY + y * scene.reach))
-  }
-  const choose = (action: PartAction) => {
-    const chosen = views[selected ?? -1]?.parts
-    if (!found || !chosen) return
-    const kept = action === 'keepOnly' ? chosen : found.parts.filter((part) => !chosen.includes(part))
-    const isDone = keepParts(cell, lesion.id, found, kept)
-    setSelected(undefined)
-    setNote(isDone ? t(`volumeMeasure.parts.${action === 'remove' ? 'removed' : 'keptOnly'}`) : t('volumeMeasure.slice.keepLargestChanged'))
-    if (isDone) onPartsChosen?.(action)
   }
 
   const title = t('volumeMeasure.slice.preview.title')
