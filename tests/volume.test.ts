@@ -101,9 +101,12 @@ it('sets a series upright that was taken with a tilted gantry, when the user ask
     const { width, height } = await brighterThan(200)
     return Math.abs(width / height - (ROD_MM / SIDE_MM + slope)) < 0.05
   }
+  const scale = page.locator('.ov-stack-viewport .svg-layer').getByText(/^\d+ cm$/)
   await eventually('the leaning rod', () => leansBy(TILT))
+  expect(await scale.count()).toBe(0)
   await page.getByRole('button', { name: 'Correct tilt' }).click()
   await eventually('the upright rod', () => leansBy(0))
+  await scale.waitFor()
   await page.getByRole('button', { name: 'Use original geometry' }).click()
   await eventually('the leaning rod', () => leansBy(TILT))
 })

@@ -11,6 +11,11 @@ export type VolumeGrid = {
   readonly spacing: Vector3
   /** Along a row, along a column, from slice to slice. */
   readonly direction: readonly [Vector3, Vector3, Vector3]
+  /**
+   * Set where each slice was taken a little beside the one below it, as with a tilted gantry: how far, for each mm from
+   * slice to slice. The grid has them straight above each other, and only its middle where it lies in the patient.
+   */
+  readonly lean?: Vector3
 }
 
 export const voxelAt = ({ origin, spacing, direction }: VolumeGrid, point: Vector3): Vector3 =>
@@ -19,6 +24,18 @@ export const voxelAt = ({ origin, spacing, direction }: VolumeGrid, point: Vecto
 export function pointAt({ origin, spacing, direction }: VolumeGrid, [column, row, slice]: Vector3): Vector3 {
   return along(origin, [column * spacing[0], direction[0]], [row * spacing[1], direction[1]], [slice * spacing[2], direction[2]])
 }
+
+/** Moves a point within its slice, by as much as the slice was taken beside the middle one, or back by as much. */
+function shifted(grid: VolumeGrid, point: Vector3, sign: 1 | -1): Vector3 {
+  const { lean, direction } = grid
+  return lean ? along(point, [sign * dot(minus(point, middleOf(grid)), direction[2]), lean]) : point
+}
+
+/** Where a point of the grid truly lies. Only between such places are lengths, angles and areas those of the patient. */
+export const placeInPatient = (grid: VolumeGrid, point: Vector3): Vector3 => shifted(grid, point, 1)
+
+/** Where the grid has what lies at a place in the patient. */
+export const pointOfPlace = (grid: VolumeGrid, place: Vector3): Vector3 => shifted(grid, place, -1)
 
 /** The point at these shares of the columns, rows and slices. Shares of 0 and 1 lie on the outer faces of the volume. */
 export const pointAtShares = (grid: VolumeGrid, [x, y, z]: Vector3): Vector3 =>

@@ -18,7 +18,7 @@ export type CprImage = {
 export type CprBundle = {
   readonly coronal: CprImage
   readonly sagittal: CprImage
-  /** The centre line in even steps: the strips have one row for each of these points. */
+  /** The centre line in the patient, in even steps: the strips have one row for each of these points. */
   readonly polyline: readonly Vector3[]
   /** One frame for each point of the polyline. */
   readonly frames: readonly PlacedFrame[]

@@ -43,6 +43,14 @@ it('samples strips from the head down and across the line, however it was drawn'
   expect(generateCprBundle(volume, [[1, 1, 1], [1, 1, 1]])).toBeNull()
 })
 
+it('is as long as the line is in the patient where the gantry was tilted, and leads through what was pointed at', () => {
+  const tilted = { ...volume, grid: { ...volume.grid, lean: [0, 0.75, 0] } } as const
+  const { coronal } = generateCprBundle(tilted, [[20, 15, 7], [20, 15, 31]])!
+  // The line is 24 mm high and 18 mm deep.
+  expect([coronal.height, coronal.spacingAlongMm]).toEqual([31, 1])
+  expect([valueIn(coronal, 175, 0), valueIn(coronal, 175, 30)]).toEqual([expect.closeTo(311_520, 0), expect.closeTo(71_520, 0)])
+})
+
 it('is as large as ever while it is coarse', () => {
   const line: readonly Vector3[] = [[20, 15, 5], [20, 15, 35]]
   const [fine, coarse] = [generateCprBundle(volume, line)!.coronal, generateCprBundle(volume, line, 2)!.coronal]

@@ -1,6 +1,6 @@
 /** Reads values between the voxels of a volume. */
 import { along, type Vector3 } from '#shared/geometry/vectors.ts'
-import { voxelAt } from '#shared/geometry/volume-grid.ts'
+import { pointOfPlace, voxelAt } from '#shared/geometry/volume-grid.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 
 export type CprVolume = Pick<SeriesVolume, 'grid' | 'slices' | 'isInverted'>
@@ -25,8 +25,8 @@ export function sampleVolumeTrilinear({ grid, slices, isInverted }: CprVolume, {
   const { columns, rows } = grid
   const outside = isInverted ? OUTSIDE_INVERTED : OUTSIDE
   const [lastColumn, lastRow, lastSlice] = [columns - 1, rows - 1, slices.length - 1]
-  const [i0, j0, k0] = voxelAt(grid, start)
-  const [i1, j1, k1] = voxelAt(grid, along(start, [1, step]))
+  const [i0, j0, k0] = voxelAt(grid, pointOfPlace(grid, start))
+  const [i1, j1, k1] = voxelAt(grid, pointOfPlace(grid, along(start, [1, step])))
   const [di, dj, dk] = [i1 - i0, j1 - j0, k1 - k0]
   for (let sample = 0; sample < count; sample++) {
     let i = i0 + sample * di

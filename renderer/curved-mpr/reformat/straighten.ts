@@ -1,5 +1,6 @@
 /** Makes the images of a centre line: two strips along it, and the cross-section at one of its points. */
 import { along, scaled, type Vector3 } from '#shared/geometry/vectors.ts'
+import { placeInPatient } from '#shared/geometry/volume-grid.ts'
 import { framesOfLine, isSuperiorFirst, type PlacedFrame } from '../line/frame.ts'
 import { resamplePolyline } from '../line/resample.ts'
 import type { CprBundle, CprImage } from './cpr-image.ts'
@@ -43,10 +44,14 @@ function copyRow({ width, data }: CprImage, from: number, to: number): void {
   data.copyWithin(to * width, from * width, (from + 1) * width)
 }
 
-/** With a `coarseness` of 2 only every second row is sampled and then shown twice. Answers null for a line without a length. */
+/**
+ * The line is as it was drawn on the reference views. These are askew where the gantry was tilted, but the images made here
+ * are true to size. With a `coarseness` of 2 only every second row is sampled and then shown twice. Answers null for a line
+ * without a length.
+ */
 export function generateCprBundle(volume: CprVolume, line: readonly Vector3[], coarseness = 1): CprBundle | null {
   const step = getVolumeStepMm(volume)
-  const polyline = resamplePolyline(line, step)
+  const polyline = resamplePolyline(line.map((point) => placeInPatient(volume.grid, point)), step)
   if (polyline.length < 2) return null
   const superiorFirst = isSuperiorFirst(polyline)
   const frames = framesOfLine(polyline, superiorFirst)

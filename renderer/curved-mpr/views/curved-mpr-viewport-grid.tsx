@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import { pointOfPlace } from '#shared/geometry/volume-grid.ts'
 import { noteIssue } from '../../imaging/index.ts'
 import { followSizes, useKeys } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
@@ -19,10 +20,10 @@ import styles from './curved-mpr-viewport-grid.module.css'
  */
 function followPosition(): () => void {
   const follow = () => {
-    const { bundle, position } = curve.getState()
+    const { volume, bundle, position } = curve.getState()
     const { mode } = viewSettings.getState()
     const point = bundle?.polyline[position]
-    if (point && mode !== 'draw' && mode !== 'measure') setCurvedMprCrosshairWorldCenter(point)
+    if (volume && point && mode !== 'draw' && mode !== 'measure') setCurvedMprCrosshairWorldCenter(pointOfPlace(volume.grid, point))
   }
   const unfollow = curve.subscribe((now, before) => (now.bundle !== before.bundle || now.position !== before.position) && follow())
   const unfollowMode = viewSettings.subscribe((now, before) => now.mode !== before.mode && follow())

@@ -2,6 +2,7 @@ import { lengthOf } from '#shared/geometry/vectors.ts'
 import { valueUnitOf } from '../headers/pixel-values.ts'
 import { toMeasure } from './length-unit.ts'
 import { areaVector, readValues, type Region } from './region-values.ts'
+import { placesInPatient } from './target.ts'
 
 /** The figures of a region, under the names that the toolkit's tools use for them. */
 export type RegionStatistics = {
@@ -46,8 +47,8 @@ export function regionStatistics(region: Region): RegionStatistics {
     min = least
     max = greatest
   })
-  const { outline, grid: { imageId = '' } } = region
-  const { points, unit } = toMeasure(imageId, outline)
+  const { outline, grid: { imageId = '' }, imageOrVolume } = region
+  const { points, unit } = toMeasure(imageId, placesInPatient(imageOrVolume, outline))
   return {
     mean: base + sum / count,
     stdDev: Math.sqrt(Math.max(0, squares / count - (sum / count) ** 2)),

@@ -7,6 +7,8 @@ import { voxelGridOf, type VoxelGrid } from './voxel-grid.ts'
 export type Region = {
   readonly outline: readonly Vector3[]
   readonly grid: VoxelGrid
+  /** The id of what the region lies on. */
+  readonly imageOrVolume: string
   /** Where the region lies on a thick slice: its values are those that are shown. */
   readonly slab?: Slab
 }
@@ -17,7 +19,7 @@ export type Region = {
  */
 export function regionWithin(outline: readonly Vector3[], imageOrVolume = '', slab?: Slab): Region | undefined {
   const grid = outline.length >= 3 ? voxelGridOf(imageOrVolume) : undefined
-  return grid && { outline, grid, slab }
+  return grid && { outline, grid, imageOrVolume, slab }
 }
 
 /** A vector at a right angle to the outline. Its length is twice the area. */

@@ -1,13 +1,19 @@
 import { cache, utilities } from '@cornerstonejs/core'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { placeInPatient, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { ImageId } from '../headers/image-id.ts'
+
+/** What is noted on each volume in the toolkit's cache. */
+export type VolumeDetails = { readonly like: ImageId; readonly grid: VolumeGrid }
+
+const detailsOf = (volumeId: string) => cache.getVolume(volumeId)?.additionalDetails as Partial<VolumeDetails> | undefined
 
 /**
  * An image that tells the modality and the pixel size of a volume. The computed slices of a volume belong to no file
  * and have no header.
  */
 export function imageLike(volumeId: string): ImageId | undefined {
-  const volume = cache.getVolume(volumeId)
-  return (volume?.additionalDetails?.like as ImageId | undefined) ?? volume?.imageIds[0]
+  return detailsOf(volumeId)?.like ?? cache.getVolume(volumeId)?.imageIds[0]
 }
 
 /**
@@ -17,4 +23,13 @@ export function imageLike(volumeId: string): ImageId | undefined {
 export function imageOfTarget(target: string): ImageId {
   const [, imageId] = /^imageId:(.*)$/.exec(target) ?? []
   return imageId ?? imageLike(utilities.getVolumeId(target)) ?? ''
+}
+
+/**
+ * Where the points of a drawing truly lie in the patient, which is what has to be measured. The planes of a series with a
+ * tilted gantry are askew, and show them elsewhere. The target is an image or a volume, also by its bare id.
+ */
+export function placesInPatient(target: string, points: readonly Vector3[]): readonly Vector3[] {
+  const grid = detailsOf(utilities.getVolumeId(target))?.grid
+  return grid?.lean ? points.map((point) => placeInPatient(grid, point)) : points
 }

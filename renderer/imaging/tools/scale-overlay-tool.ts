@@ -1,7 +1,8 @@
-import type { Types } from '@cornerstonejs/core'
+import { BaseVolumeViewport, type Types } from '@cornerstonejs/core'
 import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/tools'
 import { distanceBetween } from '#shared/geometry/vectors.ts'
 import { pixelSpacingOfImage } from '../headers/pixel-geometry.ts'
+import { placesInPatient } from '../measure/target.ts'
 import { scaleLabel, scaleLengthMm } from './scale-length.ts'
 import { getStackViewport } from '../stack/viewports.ts'
 
@@ -47,14 +48,23 @@ export class ScaleOverlayTool extends AnnotationDisplayTool {
 /** How much of the lower right corner the scale takes, in px from the lower edge. */
 export const scaleRoomOnRight = (cellWidth: number): number => (cellWidth < CENTRED_FROM_PX ? GAP_PX + LABEL_HEIGHT_PX : 0)
 
-/** Absent where the file does not say how large a pixel is. */
-function mmPerCanvasPixel(viewport: Pick<Types.IViewport, 'id' | 'canvasToWorld'>): number | undefined {
+/** Along a row, down a column, and across both ways. */
+const WAYS: readonly Types.Point2[] = [[100, 0], [0, 100], [60, 80], [60, -80]]
+/** By how much, as a share, a length may differ from that of the scale. */
+const SAME_SCALE = 0.01
+
+/**
+ * Absent where the file does not say how large a pixel is, and where one scale would not hold for all directions: on the
+ * askew planes of a series with a tilted gantry.
+ */
+function mmPerCanvasPixel(viewport: Types.IEnabledElement['viewport']): number | undefined {
   const stack = getStackViewport(viewport.id)
   const imageId = stack?.getCurrentImageId()
   if (stack && !(imageId && pixelSpacingOfImage(imageId))) return undefined
-  const [from, to] = [viewport.canvasToWorld([0, 0]), viewport.canvasToWorld([100, 0])]
-  const mm = distanceBetween(from, to) / 100
-  return mm > 0 && Number.isFinite(mm) ? mm : undefined
+  const shown = ([[0, 0], ...WAYS] as Types.Point2[]).map((place) => viewport.canvasToWorld(place))
+  const [start, ...ends] = viewport instanceof BaseVolumeViewport ? placesInPatient(viewport.getVolumeId() ?? '', shown) : shown
+  const [mm = NaN, ...others] = ends.map((end) => distanceBetween(start!, end) / 100)
+  return mm > 0 && others.every((other) => Math.abs(other / mm - 1) <= SAME_SCALE) ? mm : undefined
 }
 
 function barPath(left: number, bottom: number, length: number): string {

@@ -10,6 +10,7 @@ import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Voxels, VoxelType } from '#shared/images/voxel-type.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
+import type { VolumeDetails } from '../measure/target.ts'
 import { giveWay } from '../voxels/give-way.ts'
 import { SegmentationCacheError } from '../voxels/volume-errors.ts'
 import { fillBitByBit, textureOf } from './voxel-texture.ts'
@@ -79,7 +80,7 @@ export function putVolume({ volumeId, grid, type, like, frameOfReferenceUID }: O
     imageIds,
     // The toolkit takes the first window from one of these cached images. Without them it would load an image once more.
     referencedImageIds: imageIds,
-    additionalDetails: { like },
+    additionalDetails: { like, grid } satisfies VolumeDetails,
     numberOfComponents: cache.getImage(like)?.numberOfComponents ?? 1,
   } as never)
   volume.isPreScaled = true

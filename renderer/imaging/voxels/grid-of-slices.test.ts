@@ -1,5 +1,8 @@
 import { expect, it } from 'vitest'
+import { toRadians } from '#shared/geometry/angles.ts'
 import type { SliceGeometry } from '#shared/geometry/slices/tilt-plan.ts'
+import { along, distanceBetween, type Vector3 } from '#shared/geometry/vectors.ts'
+import { placeInPatient, pointAt, pointOfPlace } from '#shared/geometry/volume-grid.ts'
 import { gridOfSlices } from './grid-of-slices.ts'
 
 const slice = (z: number, changes: Partial<SliceGeometry> = {}): SliceGeometry => ({
@@ -18,6 +21,31 @@ it('is laid over the slices from the lowest to the highest, in whatever order th
 it('has the middle of a tilted series where it was taken', () => {
   const slices = [0, 1, 2].map((z) => slice(z, { ipp: [-5, z * 4, z] }))
   expect(gridOfSlices(slices)?.grid.origin).toEqual([-5, 4, 0])
+})
+
+/** As a scanner takes them that leans by this angle while the table moves on. */
+const tiltedBy = (degrees: number): SliceGeometry[] => {
+  const [y, z] = [Math.cos(toRadians(degrees)), Math.sin(toRadians(degrees))]
+  return Array.from({ length: 40 }, (_, index) => slice(index * 2.5, { iop: [1, 0, 0, 0, y, z] }))
+}
+
+it.each<[string, SliceGeometry[]]>([
+  ['upright slices', tiltedBy(0)],
+  ...[10, -25, 35, 40].map((degrees) => [`a gantry tilted by ${degrees} degrees`, tiltedBy(degrees)] satisfies [string, SliceGeometry[]]),
+  ['slices that wander to the side', tiltedBy(0).map((each, index) => ({ ...each, ipp: [index, 0, each.ipp[2]] as const }))],
+])('tells where each voxel was taken: %s', (_, slices) => {
+  const { grid, order } = gridOfSlices(slices)!
+  for (const [column, row, index] of [[0, 0, 0], [19, 0, 39], [0, 9, 12], [7, 4, 30]] as const) {
+    const { ipp, iop, pixelSpacing: [rowMm, columnMm] } = slices[order[index]!]!
+    const taken = along(ipp, [column * columnMm, iop.slice(0, 3) as unknown as Vector3], [row * rowMm, iop.slice(3) as unknown as Vector3])
+    const point = pointAt(grid, [column, row, index])
+    expect(distanceBetween(placeInPatient(grid, point), taken)).toBeLessThan(1e-9)
+    expect(distanceBetween(pointOfPlace(grid, taken), point)).toBeLessThan(1e-9)
+  }
+})
+
+it('does not take the rounding of positions for a tilt', () => {
+  expect(gridOfSlices([0, 1, 2].map((z) => slice(z, { ipp: [-5, z * 0.05, z] })))?.grid.lean).toBeUndefined()
 })
 
 it.each([

@@ -1,15 +1,17 @@
 /** Finds where the voxels of a volume lie in the patient. */
-import { SAME_DIRECTION_COSINE } from '#shared/geometry/slices/slice-limits.ts'
+import { ROUNDING_MM, SAME_DIRECTION_COSINE } from '#shared/geometry/slices/slice-limits.ts'
 import { directionsOf, planeNormalFromIop } from '#shared/geometry/slices/slice-plane.ts'
 import { areEvenlySpaced } from '#shared/geometry/slices/slice-spacing.ts'
 import type { SliceGeometry, TiltGrid } from '#shared/geometry/slices/tilt-plan.ts'
-import { along, distanceBetween, dot, minus } from '#shared/geometry/vectors.ts'
+import { along, distanceBetween, dot, lengthOf, minus, scaled } from '#shared/geometry/vectors.ts'
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 
 /** How far two spacings may differ, as a share: files round the same spacing in different ways. */
 const SAME_SPACING = 0.005
 /** A slice that lies further than this beside the line from the first slice to the last shows another part of the body. */
 const MOST_BESIDE_MM = 2
+/** The rounding of their positions alone may put the last slice this far beside the first. */
+const ROUNDED_BESIDE_MM = Math.sqrt(3) * ROUNDING_MM
 
 /**
  * The grid of slices that lie straight behind each other, and the order in which they do. Answers undefined where they
@@ -34,6 +36,7 @@ export function gridOfSlices(slices: readonly SliceGeometry[]): { readonly grid:
   const way = minus(highest, lowest)
   const besideWay = ({ ipp }: SliceGeometry) => distanceBetween(ipp, along(lowest, [(dot(ipp, normal) - sorted[0]!) / reach, way]))
   if (slices.some((slice) => besideWay(slice) > MOST_BESIDE_MM)) return undefined
+  const beside = along(way, [-reach, normal])
   const grid: VolumeGrid = {
     columns, rows, slices: slices.length,
     // In a series with a tilted gantry each slice lies further beside the first. The grid is placed so that the middle
@@ -41,6 +44,7 @@ export function gridOfSlices(slices: readonly SliceGeometry[]): { readonly grid:
     origin: along(lowest, [0.5, way], [-reach / 2, normal]),
     spacing: [columnSpacing, rowSpacing, reach / (slices.length - 1)],
     direction: [...directionsOf(first.iop), normal],
+    ...(lengthOf(beside) > ROUNDED_BESIDE_MM && { lean: scaled(beside, 1 / reach) }),
   }
   return { grid, order }
 }

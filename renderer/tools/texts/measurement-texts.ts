@@ -1,17 +1,18 @@
 /** The lines beside a drawing. They are asked for each time that it is drawn, so that they follow every change. */
 import { degreesBetween } from '#shared/geometry/angles.ts'
 import { distanceBetween, minus, pathLength, type Vector3 } from '#shared/geometry/vectors.ts'
-import { imageOfTarget, toMeasure, type Annotation, type RegionStatistics } from '../../imaging/index.ts'
+import { imageOfTarget, placesInPatient, toMeasure, type Annotation, type RegionStatistics } from '../../imaging/index.ts'
 import { formatNumber, i18n } from '../../ui/index.ts'
 import { toMeasureCalibrated } from '../calibration/calibrations.ts'
 import { decimalsFor, measuredNumber } from './measured-number.ts'
 import { formatReadout } from './pixel-readout-text.ts'
 
 type Data = Annotation['data']
-/** `target` names the image or the volume; it may come as a list of one. */
-export type Lines = (data: Data, target: string | readonly string[]) => readonly string[]
+/** Names the image or the volume; it may come as a list of one. */
+type Target = string | readonly string[]
+export type Lines = (data: Data, target: Target) => readonly string[]
 
-const pointsOf = ({ handles }: Data) => (handles?.points ?? []) as readonly Vector3[]
+const placesOf = ({ handles }: Data, target: Target) => placesInPatient(String(target), (handles?.points ?? []) as readonly Vector3[])
 
 /** Of lines, each from one point to the next, the shortest first. */
 function lengthTexts(ends: readonly Vector3[], target: string): readonly string[] {
@@ -22,21 +23,21 @@ function lengthTexts(ends: readonly Vector3[], target: string): readonly string[
 
 const degreesText = (degrees: number) => (Number.isNaN(degrees) ? 'NaN' : `${measuredNumber(degrees)} °`)
 
-export const lengthLines: Lines = (data, target) => lengthTexts(pointsOf(data), String(target))
+export const lengthLines: Lines = (data, target) => lengthTexts(placesOf(data, target), String(target))
 
 export const bidirectionalLines: Lines = (data, target) => {
-  const [width, length] = lengthTexts(pointsOf(data), String(target))
+  const [width, length] = lengthTexts(placesOf(data, target), String(target))
   return width && length ? [`L: ${length}`, `W: ${width}`] : []
 }
 
-export const angleLines: Lines = (data) => {
-  const [a, apex, b] = pointsOf(data)
+export const angleLines: Lines = (data, target) => {
+  const [a, apex, b] = placesOf(data, target)
   return a && apex && b ? [degreesText(degreesBetween(minus(a, apex), minus(b, apex)))] : []
 }
 
 /** Between two lines, whichever way each was drawn. */
-export const cobbLines: Lines = (data) => {
-  const [a, b, c, d] = pointsOf(data)
+export const cobbLines: Lines = (data, target) => {
+  const [a, b, c, d] = placesOf(data, target)
   if (!a || !b || !c || !d) return []
   const degrees = degreesBetween(minus(b, a), minus(d, c))
   return [degreesText(Math.min(degrees, 180 - degrees))]
@@ -73,7 +74,7 @@ export const regionLines: Lines = ({ contour, cachedStats }, target) => {
 /** A line drawn by hand encloses nothing; it has a length, once it is finished. */
 function openContourLines(line: readonly Vector3[], target: string): readonly string[] {
   if (line.length === 0) return []
-  const { points, unit } = toMeasure(imageOfTarget(target), line)
+  const { points, unit } = toMeasure(imageOfTarget(target), placesInPatient(target, line))
   const length = pathLength(points)
   return [`${formatNumber(length, { decimals: decimalsFor(length) })} ${unit}`]
 }

@@ -96,6 +96,8 @@ function PlaneRow({ id }: { readonly id: PlaneId }) {
   const isVisible = planes.visible[id]
   const { min, max } = rangeOf(id, planes, grid)
   const name = t(LABELS[id])
+  // A plane through a series with a tilted gantry lies askew in the patient, where it has no one position.
+  const text = grid.lean ? undefined : `${formatNumber(planes.position[id], { decimals: 1 })} mm`
   return (
     <div className={styles.row}>
       <EyeToggle
@@ -106,7 +108,7 @@ function PlaneRow({ id }: { readonly id: PlaneId }) {
         }}
       />
       <Slider
-        label={name} caption={name} text={`${formatNumber(planes.position[id], { decimals: 1 })} mm`} disabled={!isVisible}
+        label={name} caption={name} text={text} disabled={!isVisible}
         min={min} max={max} step={Math.min(...grid.spacing)} value={planes.position[id]}
         onChange={(position) => changePlanes((now) => withPosition(now, id, position, grid))}
         onCommit={() => count('mr3d_planes')}
