@@ -16,6 +16,8 @@ const BALL_MM = 16
 /** In mm from the patient's right, from the front and from the feet. Two of the balls lie on the left. */
 const BALLS = [[20, 40, 26], [60, 40, 26], [60, 40, 56]] as const
 const ROD_MM = 16
+/** The middles of two balls that lie 45 mm apart. */
+const STEEP = [[40, 40, 20], [40, 60, 60]] as const
 
 type Plane = 'axial' | 'sagittal' | 'coronal'
 type Place = readonly [x: number, y: number]
@@ -39,7 +41,7 @@ beforeAll(async () => {
     ...imagesOf('Balls', 1, SLICES, ballsAt),
     ...imagesOf('Short', 2, 31, () => 80),
     ...imagesOf('Rod', 3, SLICES, rod, 15),
-    ...imagesOf('Steep', 4, SLICES, rod, 35),
+    ...imagesOf('Steep', 4, SLICES, (...point) => (STEEP.some((ball) => Math.hypot(...ball.map((place, axis) => place - point[axis]!)) < 4) ? 200 : 0), 35),
     ...makePhantom({ name: 'Thread', number: 6, slices: 32, sliceMm: 5, image: { ...SHAPE, PixelSpacing: [1, 0.5] } }, (x) => (x === 24 ? 200 : 0)),
     // The image in the middle lacks its pixels, and no image states a window.
     ...makePhantom({ name: 'Damaged', number: 5, slices: SLICES, image: { Rows: 40, Columns: 80, PixelSpacing: [2, 1] } }, (x) => x).map(
@@ -289,10 +291,12 @@ it('fits a window that gets another size while the planes are made', async () =>
   await button('Use original geometry').click()
 })
 
-it('says which tilt is too much for it', async () => {
+it('measures truly where the tilt is too much to be corrected, and goes on saying that the views are askew', async () => {
   await open('Steep')
+  const [a, b] = await balls('sagittal', 2) as [Spot, Spot]
+  expect(await lengthBetween('sagittal', a, b)).toEqual(near(Math.hypot(20, 40)))
   await button('Correct tilt').click()
-  await mpr.getByText('Tilt above 30° cannot be corrected here.').waitFor()
+  await mpr.getByText(/gantry tilt of about 35°.* skewed.* Tilt above 30° cannot be corrected here\.$/).waitFor()
   expect(await button('Correct tilt').count()).toBe(0)
 })
 

@@ -34,7 +34,7 @@ export function GantryTiltNotice({ seriesInstanceUID, instances, isLoading, show
   }, [isHidden, angleBucket])
   if (isHidden) return null
 
-  const notice = gantryTiltNotice({ isLoading, shown, isWanted: choice?.correct === true, failureReason: choice?.failureReason })
+  const { notice, refusal } = gantryTiltNotice({ isLoading, shown, isWanted: choice?.correct === true, failureReason: choice?.failureReason })
   const chooseCorrection = (correct: boolean) => (
     <Button onClick={() => setGantryTiltCorrection(seriesInstanceUID, correct)}>
       {t(correct ? 'mpr.gantryTilt.correct' : 'mpr.gantryTilt.useOriginal')}
@@ -43,11 +43,12 @@ export function GantryTiltNotice({ seriesInstanceUID, instances, isLoading, show
   return (
     <Notice
       tone={notice === 'corrected' ? 'info' : 'warning'}
-      action={notice === 'notice' ? chooseCorrection(true) : notice === 'corrected' && chooseCorrection(false)}
+      action={notice === 'notice' ? !refusal && chooseCorrection(true) : notice === 'corrected' && chooseCorrection(false)}
       closeLabel={t('mpr.gantryTilt.dismiss')}
       onClose={notice === 'working' ? undefined : () => dismissed.setState((series) => new Set([...series, seriesInstanceUID]), true)}
     >
       {t(`mpr.gantryTilt.${notice}`, { angle: Math.round(shown?.angleDeg ?? angleDeg) })}
+      {refusal && ` ${t(`mpr.gantryTilt.${refusal}`)}`}
     </Notice>
   )
 }

@@ -11,11 +11,12 @@ it.each([
   ['working', 'the correction is being made', { isLoading: true, isWanted: true }],
   ['working', 'it is being taken back', { isLoading: true, isWanted: false, shown: corrected }],
   ['corrected', 'it was made', { isLoading: false, isWanted: true, shown: corrected }],
-  ['noMemory', 'memory was short this time', { isLoading: false, isWanted: true, shown: refused }],
-  ['tooLarge', 'an earlier load found the angle too large', { isLoading: false, isWanted: false, failureReason: 'angle_too_large' }],
+  ['notice noMemory', 'memory was short this time', { isLoading: false, isWanted: true, shown: refused }],
+  ['notice tooLarge', 'an earlier load found the angle too large', { isLoading: false, isWanted: false, failureReason: 'angle_too_large' }],
   ['notice', 'there was no tilt to correct', { isLoading: false, isWanted: true, shown: { ...refused, reason: 'not_tilted' } }],
 ] as const)('says "%s" where %s', (notice, _, view) => {
-  expect(gantryTiltNotice(view)).toBe(notice)
+  const { notice: said, refusal } = gantryTiltNotice(view)
+  expect([said, refusal].filter(Boolean).join(' ')).toBe(notice)
 })
 
 it('counts angles in three sizes', () => {

@@ -42,10 +42,14 @@ type TiltView = {
 }
 
 /** Under "mpr.gantryTilt." in the viewer's messages. */
-type TiltNotice = 'notice' | 'working' | 'corrected' | NonNullable<ReturnType<typeof tiltFailureMessageKey>>
+type TiltNotice = {
+  readonly notice: 'notice' | 'working' | 'corrected'
+  /** Why the tilt stays as it is. To be said after the notice, for the views are still askew. */
+  readonly refusal?: ReturnType<typeof tiltFailureMessageKey>
+}
 
 export function gantryTiltNotice({ isLoading, shown, isWanted, failureReason }: TiltView): TiltNotice {
-  if (isLoading && (isWanted || shown?.applied)) return 'working'
-  if (shown?.applied) return 'corrected'
-  return tiltFailureMessageKey(failureReason ?? shown?.reason) ?? 'notice'
+  if (isLoading && (isWanted || shown?.applied)) return { notice: 'working' }
+  if (shown?.applied) return { notice: 'corrected' }
+  return { notice: 'notice', refusal: tiltFailureMessageKey(failureReason ?? shown?.reason) }
 }
