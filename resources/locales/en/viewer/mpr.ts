@@ -75,7 +75,7 @@ export const mpr = {
     },
   },
   gantryTilt: {
-    notice: 'This series was acquired with a gantry tilt of about {{angle}}°. MPR and 3D views may look skewed. Lengths, angles and areas measured there are still those in the patient.',
+    notice: 'This series was acquired with a gantry tilt of about {{angle}}°. MPR and 3D views may look skewed; lengths, angles and areas are true.',
     dismiss: 'Dismiss',
     correct: 'Correct tilt',
     working: 'Correcting tilt…',

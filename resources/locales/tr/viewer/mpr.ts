@@ -75,7 +75,7 @@ export const mpr = {
     },
   },
   gantryTilt: {
-    notice: 'Bu seri yaklaşık {{angle}}° gantri eğimiyle çekilmiş. MPR ve 3B görünümler eğik görünebilir. Oralarda ölçülen uzunluk, açı ve alanlar yine de hastadaki değerlerdir.',
+    notice: 'Bu seri yaklaşık {{angle}}° gantri eğimiyle çekilmiş. MPR ve 3B görünümler eğik görünebilir; uzunluk, açı ve alanlar doğrudur.',
     dismiss: 'Kapat',
     correct: 'Eğimi düzelt',
     working: 'Eğim düzeltiliyor…',
