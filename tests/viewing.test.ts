@@ -59,7 +59,15 @@ beforeAll(async () => {
     `MR${index + 1}`,
     makeDicom(attributes, { pixel: (x) => index * (x < SIZE / 2 ? 100 : 400) }),
   ])
-  program = await startProgram({ files: Object.fromEntries([...stack, ...heart, ...head]) })
+  // Chest, ankle: each in a window that shows nothing of the other.
+  const radiographs = [1000, 9000].map((value, index) => [
+    `CR${index + 1}`,
+    makeDicom(
+      { Rows: SIZE, Columns: SIZE, Modality: 'CR', SeriesNumber: 4, SeriesDescription: 'Bones', InstanceNumber: index + 1, WindowCenter: value, WindowWidth: 500 },
+      { pixel: () => value },
+    ),
+  ])
+  program = await startProgram({ files: Object.fromEntries([...stack, ...heart, ...head, ...radiographs]) })
   page = program.page
   image = page.locator('.ov-stack-viewport')
   scrollBar = page.getByRole('slider', { name: 'Slice scroller' })
@@ -192,6 +200,28 @@ it('keeps zoom and tool through phases that pass faster than their images come',
   await eventually('the same zoom', async () => (await scale()) === zoomed)
   expect(await pan.getAttribute('aria-pressed')).toBe('true')
   await pan.click()
+})
+
+it('shows each radiograph in its own window, and in that of the user once he has set one, until he resets it', async () => {
+  await page.getByText('Bones').first().click()
+  await page.getByText('WL: 1000 · WW: 500').waitFor()
+  await page.keyboard.press('End')
+  await page.getByText('WL: 9000 · WW: 500').waitFor()
+  const windowTool = page.getByRole('button', { name: 'Window / contrast' })
+  await windowTool.click()
+  const { x, y, width, height } = (await image.boundingBox())!
+  await page.mouse.move(x + width / 2, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + width / 2 + 40, y + height / 2, { steps: 4 })
+  await page.mouse.up()
+  await page.getByText('WL: 9000 · WW: 500').waitFor({ state: 'detached' })
+  const own = await page.getByText(/^WL:/).textContent()
+  await page.keyboard.press('Home')
+  await reaches(1)
+  expect(await page.getByText(/^WL:/).textContent()).toBe(own)
+  await page.getByRole('button', { name: 'Reset window, zoom and pan to default' }).click()
+  await page.getByText('WL: 1000 · WW: 500').waitFor()
+  await windowTool.click()
 })
 
 it('takes no window from an empty first slice', async () => {

@@ -41,6 +41,7 @@ async function pictureOf(cell: Cell, { index, first, presentAgain }: Slice, sett
   signal.throwIfAborted()
   const view = () => cellView(cell.viewportId)
   await untilAborted(signal, view()?.showSlice(index) ?? Promise.resolve())
+  await untilAborted(signal, cell.look.settled())
   if (!isReady(cell) || view()?.slice().shown !== index) return undefined
   presentAgain()
   const params = paramsFor(cell, settings)

@@ -63,11 +63,6 @@ function isMadeForScreen(header: ImageHeader, { slope, intercept, minPixelValue,
 
 const UPTAKE_MODALITIES = ['PT', 'NM']
 
-/** Whether the file brings no window for a decoded grey image, so that one must be found from its values. */
-export function lacksWindow(imageId: ImageId): boolean {
-  return cache.getImage(imageId)?.color === false && ownWindowRange(imageId) === undefined
-}
-
 /** A table of greys fits only the image that it was made for. */
 export const hasGreyTable = (imageId: ImageId): boolean => typeof greyCurveOf(headerOfImage(imageId)) === 'object'
 

@@ -6,6 +6,7 @@ import { createCell, MAX_VIEWPORT_SLOTS, type Cell, type Grid, type LayoutPreset
 import { liveSeries } from '../source/live-series.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { noteCellProgress } from '../source/series-load-progress.ts'
+import { wholeSeries } from '../source/whole-series.ts'
 import { runWithVolumeLeaveGate } from './volume-leave-gate.ts'
 
 type CellGrid = Grid & {
@@ -47,6 +48,7 @@ function cellFor(seriesUID: string, slot: number, sliceIndex: number, before: Ce
     isOnDisc: scanSession.getState().scanSource === 'cd',
     sliceIndex,
     before,
+    whole: wholeSeries(seriesUID),
     onProgress: (progress) => noteCellProgress(seriesUID, progress),
     onShown: scanSessionApi.noteFirstImage,
   })

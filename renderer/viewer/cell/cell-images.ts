@@ -40,9 +40,9 @@ export function createCellImages({ state, element, look, notes, onNewTools, onOp
 
   const loader = createSeriesLoader({
     ...cell,
-    async onRead(imageId, imageIds) {
+    async onRead(imageId) {
       // The viewport and its controls take several times as long. One that is turned or zoomed waits for them.
-      const range = presentationChoice.getState().shownFor === seriesUID ? undefined : look.firstRange(imageId, imageIds)
+      const range = presentationChoice.getState().shownFor === seriesUID ? undefined : look.firstRange(imageId)
       const picture = range && plainPicture(imageId, range)
       const host = element.getState()
       if (!host || !picture || still.isHeld()) return

@@ -2,21 +2,24 @@
 import type { StoreApi } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  cellView, hasGreyTable, headerOfImage, initialRange, isColour, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow, WHOLE_IMAGE,
-  windowFromRange, type Framing, type ImageId, type Presentation, type VoiRange,
+  cellView, hasGreyTable, headerOfImage, initialRange, isColour, isImageLoaded, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow,
+  WHOLE_IMAGE, windowFromRange, type Framing, type ImageId, type Presentation, type VoiRange,
 } from '../../imaging/index.ts'
-import { chooseWindow, spokesmanOf, type ImageWindows } from '../state/chosen-window.ts'
+import type { StackFrame } from '../loading/stack-frames.ts'
+import { chooseWindow, type ImageWindows } from '../state/chosen-window.ts'
 import type { LoadedPresentation } from '../state/presentations.ts'
 import { savedLook } from '../state/saved-look.ts'
 import type { CellState } from '../state/cell-state.ts'
 
 export type CellLook = {
   /** The window that `open` will choose for the first image; nothing where they were looked at before. */
-  firstRange(imageId: ImageId, imageIds: readonly ImageId[]): VoiRange | undefined
+  firstRange(imageId: ImageId): VoiRange | undefined
   /** Dresses the first image of a load. */
   open(): void
   /** The stack shows another image, which may bring its own window. */
   noteImage(imageId: ImageId): void
+  /** Settles once the image on screen has the window that it is to keep, for which another image may have to be read. */
+  settled(): Promise<void>
   /** Window or camera have changed. */
   noteChange(): void
   /**
@@ -34,16 +37,9 @@ const AT_FIRST: Presentation = { ...WHOLE_IMAGE, rotation: 0, mirrored: false, i
 
 const isMr = (imageId: ImageId) => String(headerOfImage(imageId)?.Modality).toUpperCase() === 'MR'
 
-function windowsOf(imageId: ImageId, imageIds: readonly ImageId[]): ImageWindows {
-  const spokesman = spokesmanOf(imageIds) ?? imageId
-  const stored = () => ownWindowRange(imageId)
-  return {
-    isItsOwn: isMr(imageId) || hasGreyTable(imageId) || isColour(imageId),
-    stored,
-    fitting: () => stored() ?? initialRange(tellsWindow(spokesman) ? spokesman : imageId),
-    tellsWindow: () => !isColour(imageId) && (tellsWindow(imageId) || tellsWindow(spokesman)),
-  }
-}
+/** The window that the file stores is for this image alone: scanners write one into each MR image. */
+const bringsOwnWindow = (imageId: ImageId) =>
+  isColour(imageId) || ((isMr(imageId) || hasGreyTable(imageId)) && ownWindowRange(imageId) !== undefined)
 
 const isMoved = (framing: Framing) => !sameFraming(framing, { ...framing, ...WHOLE_IMAGE })
 
@@ -56,33 +52,75 @@ export function isViewModified({ presentation, chosenWindow, rebuilt }: CellStat
 
 const ownLook = ({ range, rotation, mirrored }: Presentation) => ({ range, rotation, mirrored })
 
-export function createCellLook(viewportId: string, state: StoreApi<CellState>): CellLook {
+type LookedAtCell = {
+  readonly viewportId: string
+  readonly state: StoreApi<CellState>
+  /** Of the images that are known by now. */
+  spokesmen(): ReadonlyMap<ImageId, StackFrame>
+  /** Whether a scan may still find images, and with them other spokesmen. */
+  isGrowing(): boolean
+  /** Settles when the image is loaded, cannot be, or is not wanted any more. */
+  read(frame: StackFrame, isWanted: () => boolean): Promise<unknown>
+}
+
+export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }: LookedAtCell): CellLook {
   let worn: LoadedPresentation | undefined
 
+  function windowsOf(imageId: ImageId): ImageWindows {
+    const known = spokesmen()
+    const from = state.getState().chosenWindow?.from
+    // The phases of a heart go on with the window of the one that was first on screen.
+    const shared = from !== undefined && !known.has(from) ? from : known.get(imageId)?.imageId
+    const isAlone = bringsOwnWindow(imageId)
+    return {
+      imageId,
+      spokesman: isAlone ? imageId : (shared ?? imageId),
+      isLike: (other) => !isAlone && known.get(other) === known.get(imageId),
+      isGrowing: isGrowing(),
+      tellsWindow,
+      windowOf: initialRange,
+    }
+  }
+
+  function updateWindow(imageId: ImageId): void {
+    if (worn) return
+    const { chosenWindow } = state.getState()
+    const view = stackView(viewportId)
+    const onScreen = view?.range()
+    const chosen = chooseWindow(chosenWindow, onScreen, windowsOf(imageId))
+    if (chosen === chosenWindow) return
+    state.setState({ chosenWindow: chosen })
+    if (sameRange(chosen.range, onScreen)) return
+    view?.present({ range: chosen.range })
+    if (isMr(imageId)) reportUsage({ type: 'featureUsed', feature: 'mr_window_auto' })
+  }
+
   const look: CellLook = {
-    firstRange: (imageId, imageIds) => (state.getState().presentation ? undefined : windowsOf(imageId, imageIds).fitting()),
+    firstRange: (imageId) => (state.getState().presentation ? undefined : chooseWindow(undefined, undefined, windowsOf(imageId)).range),
     open() {
       worn = undefined
       const view = stackView(viewportId)
       const imageId = view?.imageId()
       if (!view || !imageId) return
       const { presentation = AT_FIRST, chosenWindow } = state.getState()
-      const chosen = chooseWindow(chosenWindow, presentation.range, windowsOf(imageId, view.imageIds()))
+      const chosen = chooseWindow(chosenWindow, presentation.range, windowsOf(imageId))
       const range = chosen === chosenWindow ? presentation.range : chosen.range
       view.present({ ...presentation, range })
       state.setState({ presentation: { ...presentation, range }, chosenWindow: chosen, voi: range ? windowFromRange(range) : null })
+      void look.settled()
     },
     noteImage(imageId) {
-      if (worn) return
-      const { chosenWindow } = state.getState()
-      const view = stackView(viewportId)
-      const onScreen = view?.range()
-      const chosen = chooseWindow(chosenWindow, onScreen, windowsOf(imageId, view?.imageIds() ?? []))
-      if (chosen === chosenWindow) return
-      state.setState({ chosenWindow: chosen })
-      if (sameRange(chosen.range, onScreen)) return
-      view?.present({ range: chosen.range })
-      if (isMr(imageId)) reportUsage({ type: 'featureUsed', feature: 'mr_window_auto' })
+      updateWindow(imageId)
+      void look.settled()
+    },
+    async settled() {
+      const shown = () => stackView(viewportId)?.imageId() ?? ''
+      const { spokesman } = windowsOf(shown())
+      const frame = spokesmen().get(spokesman)
+      if (!frame || isGrowing() || isImageLoaded(spokesman) || state.getState().chosenWindow?.from === spokesman) return
+      const isWanted = () => windowsOf(shown()).spokesman === spokesman
+      await read(frame, isWanted)
+      if (isWanted()) updateWindow(shown())
     },
     noteChange() {
       const view = cellView(viewportId)
@@ -106,14 +144,20 @@ export function createCellLook(viewportId: string, state: StoreApi<CellState>): 
     },
     reset() {
       const view = cellView(viewportId)
-      const first = worn && !view?.isRebuilt ? savedLook(worn) : { range: state.getState().chosenWindow?.range }
-      view?.present({ ...WHOLE_IMAGE, ...first })
+      if (worn && !view?.isRebuilt) return view?.present({ ...WHOLE_IMAGE, ...savedLook(worn) })
+      const { chosenWindow } = state.getState()
+      const imageId = view?.imageId()
+      // While the user's own window was on screen, he may have come to an image that needs another one.
+      const first = imageId ? chooseWindow(chosenWindow, chosenWindow?.range, windowsOf(imageId)) : chosenWindow
+      state.setState({ chosenWindow: first })
+      view?.present({ ...WHOLE_IMAGE, range: first?.range })
+      void look.settled()
     },
     applyStoredWindow() {
       const imageId = stackView(viewportId)?.imageId()
       const range = imageId && isMr(imageId) ? ownWindowRange(imageId) : undefined
       if (!range) return false
-      state.setState({ chosenWindow: { range, isGuess: false } })
+      state.setState({ chosenWindow: { range, from: imageId!, isGuess: false } })
       stackView(viewportId)?.present({ range })
       return true
     },

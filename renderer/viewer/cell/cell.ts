@@ -9,7 +9,9 @@ import { noteShownImages } from '../../tools/index.ts'
 import { cineFpsOf } from '../cine/cine-rate.ts'
 import { createCine, type Cine } from '../cine/cine.ts'
 import type { LoadingCell } from '../loading/load-steps.ts'
+import { readFrame } from '../loading/read-frame.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
+import { spokesmenOf } from '../loading/spokesmen.ts'
 import { imageOnScreen, NOTHING_SHOWN, type CellState, type LiveImage } from '../state/cell-state.ts'
 import type { Grid } from '../state/grid.ts'
 import type { ListedSeries } from '../state/listed-series.ts'
@@ -61,13 +63,15 @@ type CellBeginning = Pick<Cell, 'slot' | 'listed' | 'grid'> & Pick<LoadingCell, 
   readonly sliceIndex: number
   /** Which had the slot until now. */
   readonly before: Cell | null
+  /** Settles once no scan can add images to the series any more. */
+  readonly whole: Promise<unknown>
   /** The first image of a load is there. */
   onShown(): void
 }
 
 let lastId = 0
 
-export function createCell({ slot, listed, grid, isOnDisc, sliceIndex, before, onProgress, onShown }: CellBeginning): Cell {
+export function createCell({ slot, listed, grid, isOnDisc, sliceIndex, before, whole, onProgress, onShown }: CellBeginning): Cell {
   const viewportId = viewportIdForSlot(slot)
   const seriesUID = listed.getState().series.seriesInstanceUID
   // The phases of a series share everything but their images: zoomed in on the heart, the user steps through its beat.
@@ -75,7 +79,22 @@ export function createCell({ slot, listed, grid, isOnDisc, sliceIndex, before, o
   const state = createStore<CellState>(() => ({ ...(phaseBefore?.state.getState() ?? NOTHING_SHOWN), sliceIndex }))
   const element = createStore<HTMLDivElement | null>(() => null)
   const tools = createCellTools(viewportId, phaseBefore?.tools)
-  const look = createCellLook(viewportId, state)
+  let isGrowing = true
+  const look = createCellLook({
+    viewportId,
+    state,
+    spokesmen: () => spokesmenOf(listed.getState().series.instances),
+    isGrowing: () => isGrowing,
+    async read(frame, isWanted) {
+      if (isOnDisc) await vexa.whenReadFromCd(frame.instance.filePath)
+      if (!loader.state.getState().broken.has(frame.imageId)) await readFrame(frame, { isWanted, isPatient: false })
+    },
+  })
+  void whole.then(() => {
+    isGrowing = false
+    const imageId = isReady() ? stackView(viewportId)?.imageId() : undefined
+    if (imageId) look.noteImage(imageId)
+  })
   const notes = createImageNotes(viewportId, state, () => loader.state.getState().frames.length)
   const isReady = () => loader.state.getState().phase === 'ready'
   const showScale = () => setViewportScaleOverlayEnabled(viewportId, overlayPreferences.getState().scaleOverlayEnabled)

@@ -4,16 +4,16 @@ import { redactLogText } from '#shared/errors/log-text.ts'
 import type { SeriesLoadProgress } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, lacksWindow, noteIssue, replaceStackImages, setStackImages, stackView,
+  enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, noteIssue, replaceStackImages, setStackImages, stackView,
   type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
-import { spokesmanOf } from '../state/chosen-window.ts'
 import { waitForNonZeroSize } from './element-size.ts'
 import { fillStack, loadedFiles } from './fill-stack.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
 import { loadErrorKey, messageOf } from './load-error.ts'
 import { readFrame, type FrameOutcome } from './read-frame.ts'
 import type { LoadEvent, LoadStep, SeriesLoad } from './series-load.ts'
+import { spokesmenOf } from './spokesmen.ts'
 import { idsOf, type StackFrame } from './stack-frames.ts'
 
 export type LoadingCell = {
@@ -22,7 +22,7 @@ export type LoadingCell = {
   readonly isOnDisc: boolean
   instances(): readonly InstanceRecord[]
   /** The first image is there. Its viewport is made once this settles. */
-  onRead(imageId: ImageId, imageIds: readonly ImageId[]): Promise<void>
+  onRead(imageId: ImageId): Promise<void>
   /** The first image is on the stack and about to be drawn. */
   onOpened(): void
   /** Another slice is on screen, or the same one has another number; a slice that is named is on its way. */
@@ -57,17 +57,16 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
     return outcome
   }
 
-  /** The first image waits for the window that all will have; a disc would take too long. */
+  /** The first image waits for the one that speaks for its window; a disc would take too long. */
   async function readSpokesman(first: StackFrame, number: number): Promise<void> {
-    const spokesman = spokesmanOf(load().frames)
-    if (!spokesman || isOnDisc || !lacksWindow(first.imageId)) return
-    await readFrame(spokesman, { isWanted: () => load().number === number, isPatient: false })
+    const spokesman = isOnDisc ? undefined : spokesmenOf(cell.instances()).get(first.imageId)
+    if (spokesman && spokesman.imageId !== first.imageId) await readFrame(spokesman, { isWanted: () => load().number === number, isPatient: false })
   }
 
   async function open(first: StackFrame, element: HTMLDivElement, number: number): Promise<void> {
     setFirstImageStage(viewportId, 'render')
     await readSpokesman(first, number)
-    await cell.onRead(first.imageId, idsOf(load().frames))
+    await cell.onRead(first.imageId)
     await ensureImagingInitialized()
     if (load().number !== number) return
     enableStackViewport(element, viewportId)
@@ -120,6 +119,8 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
           await waitForNonZeroSize(element)
           return tell({ type: 'prepared', number })
         case 'read':
+          // At the same time, so that the first image comes no later.
+          if (load().phase === 'loading') void readSpokesman(step.frame, number)
           await read(step.frame, number, step.isPatient)
           return
         case 'open':

@@ -6,6 +6,7 @@ import { indexByUid } from '#shared/images/own-uids.ts'
 import type { Steps } from '#shared/steps.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { hasUnplacedImages } from '../state/cell-plane.ts'
+import { spokesmenOf } from './spokesmen.ts'
 import { idsOf, isTruncated, stackFramesOf } from './stack-frames.ts'
 
 /**
@@ -22,6 +23,7 @@ export function* lookAhead(series: IndexSeries): Steps<void> {
   yield* hasUnplacedImages.inSteps(instances)
   yield* indexByUid.inSteps(instances)
   yield* isTruncated.inSteps(instances)
+  yield* spokesmenOf.inSteps(instances)
   const frames = yield* stackFramesOf.inSteps(instances)
   yield
   idsOf(frames)

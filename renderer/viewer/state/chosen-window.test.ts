@@ -3,22 +3,39 @@ import type { VoiRange } from '../../imaging/index.ts'
 import { chooseWindow, type ChosenWindow, type ImageWindows } from './chosen-window.ts'
 
 const range = (upper: number): VoiRange => ({ lower: 0, upper })
-const chosen = (upper: number, isGuess = false): ChosenWindow => ({ range: range(upper), isGuess })
-const image = (upper: number, more: Partial<ImageWindows> = {}): ImageWindows => ({
-  isItsOwn: false, stored: () => range(upper), fitting: () => range(upper), tellsWindow: () => true, ...more,
-})
-const mr = { isItsOwn: true }
 
-it.each<[string, ChosenWindow | undefined, VoiRange | undefined, ImageWindows, ChosenWindow]>([
-  ['the first image chooses', undefined, undefined, image(80), chosen(80)],
-  ['an empty one only guesses', undefined, undefined, image(1, { tellsWindow: () => false }), chosen(1, true)],
-  ['and leaves the choice to the next', chosen(1, true), range(1), image(80), chosen(80)],
-  ['other images keep the window of the first', chosen(80), range(80), image(50), chosen(80)],
-  ['MR images bring their own', chosen(80), range(80), image(50, mr), chosen(50)],
-  ['unless they store none', chosen(80), range(80), image(50, { ...mr, stored: () => undefined }), chosen(80)],
-  ['so does one in colour, which leaves the choice to the next', chosen(80), range(80), image(255, { ...mr, tellsWindow: () => false }), chosen(255, true)],
-  ['never over what the user has set', chosen(80), range(33), image(50, mr), chosen(80)],
-  ['nor over what the user has set on an empty image', chosen(1, true), range(33), image(50), chosen(1, true)],
-])('%s', (_, before, onScreen, next, after) => {
-  expect(chooseWindow(before, onScreen, next)).toEqual(after)
+/** The images and where their windows end; a 0 stands for one that tells nothing or is not loaded. */
+const WINDOWS: Readonly<Record<string, number>> = { first: 3, second: 50, middle: 80, empty: 0, ankle: 12, chest: 30 }
+const VOLUME = ['first', 'second', 'middle', 'empty']
+
+const chosen = (from: string, isGuess = false): ChosenWindow => ({ range: range(WINDOWS[from]!), from, isGuess })
+const slice = (imageId: string, more: Partial<ImageWindows> = {}): ImageWindows => ({
+  imageId,
+  spokesman: 'middle',
+  isLike: (other) => VOLUME.includes(other),
+  isGrowing: false,
+  tellsWindow: (id) => WINDOWS[id]! > 0,
+  windowOf: (id) => range(WINDOWS[id]!),
+  ...more,
+})
+const alone = (imageId: string, more: Partial<ImageWindows> = {}) => slice(imageId, { spokesman: imageId, isLike: () => false, ...more })
+const isGrowing = true
+
+it.each<[string, ChosenWindow | undefined, number | undefined, ImageWindows, ChosenWindow]>([
+  ['the middle of a volume speaks for its first slice', undefined, undefined, slice('first'), chosen('middle')],
+  ['and for all others', chosen('middle'), 80, slice('second'), chosen('middle')],
+  ['the first does while the middle is not there', undefined, undefined, slice('first', { spokesman: 'empty' }), chosen('first')],
+  ['and others go on with that', chosen('first'), 3, slice('second', { spokesman: 'empty' }), chosen('first')],
+  ['until it is there', chosen('first'), 3, slice('first'), chosen('middle')],
+  ['which it is not before the scan has ended', chosen('first'), 3, slice('second', { isGrowing }), chosen('first')],
+  ['an empty slice only guesses', undefined, undefined, slice('empty', { spokesman: 'empty' }), chosen('empty', true)],
+  ['and leaves the choice to the next', chosen('empty', true), 0, slice('second', { spokesman: 'empty', isGrowing }), chosen('second')],
+  ['each radiograph has its own', chosen('chest'), 30, alone('ankle'), chosen('ankle')],
+  ['also during a scan', chosen('chest'), 30, alone('ankle', { isGrowing }), chosen('ankle')],
+  ['slices after their overview have theirs', chosen('chest'), 30, slice('first'), chosen('middle')],
+  ['never over what the user has set on another radiograph', chosen('chest'), 33, alone('ankle'), chosen('chest')],
+  ['on another slice', chosen('first'), 33, slice('second'), chosen('first')],
+  ['or on an empty one', chosen('empty', true), 33, slice('second'), chosen('empty', true)],
+])('%s', (_, before, onScreen, image, after) => {
+  expect(chooseWindow(before, onScreen === undefined ? undefined : range(onScreen), image)).toEqual(after)
 })

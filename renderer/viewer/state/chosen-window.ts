@@ -2,36 +2,38 @@
  * The window that was last chosen for the user. As long as it is on screen, images may bring their own; what the user
  * sets stays.
  */
-import { sameRange, type VoiRange } from '../../imaging/index.ts'
-
-/** Where images store no window, the one in the middle speaks for all of them, as on the picture of the series. */
-export const spokesmanOf = <Image>(images: readonly Image[]): Image | undefined => images[(images.length - 1) >> 1]
+import { sameRange, type ImageId, type VoiRange } from '../../imaging/index.ts'
 
 export type ChosenWindow = {
   readonly range: VoiRange | undefined
-  /** From an image that says nothing of a window for the others, such as the empty first slice of a head, or one in colour. */
+  /** The image that the window was made for. */
+  readonly from: ImageId
+  /** That image says nothing of a window for others, such as the empty first slice of a head, or one in colour. */
   readonly isGuess: boolean
 }
 
-/** What an image says of its window. Functions, since most images are never asked. */
+/** What is known of the window of an image that comes on screen. */
 export type ImageWindows = {
-  /** Whether what it stores is for this image alone: scanners write a window of its own into each MR image. */
-  readonly isItsOwn: boolean
-  stored(): VoiRange | undefined
-  /** The stored one, else what fits its values. */
-  fitting(): VoiRange | undefined
-  tellsWindow(): boolean
+  readonly imageId: ImageId
+  /** The image that speaks for it: itself where it brings its own window, as each radiograph and each MR image does. */
+  readonly spokesman: ImageId
+  /** Whether the other image has the same spokesman. */
+  isLike(other: ImageId): boolean
+  /** Whether a scan may still find images, and with them another spokesman. */
+  readonly isGrowing: boolean
+  /** False for one that is not loaded, too. */
+  tellsWindow(imageId: ImageId): boolean
+  /** The window that the file stores, else what fits the values. */
+  windowOf(imageId: ImageId): VoiRange | undefined
 }
 
-/** For an image that comes on screen. The same object comes back where the window stays as it is. */
-export function chooseWindow(
-  chosen: ChosenWindow | undefined,
-  onScreen: VoiRange | undefined,
-  image: ImageWindows,
-): ChosenWindow {
-  if (!chosen) return { range: image.fitting(), isGuess: !image.tellsWindow() }
-  if (!sameRange(chosen.range, onScreen)) return chosen
-  if (chosen.isGuess) return { range: image.fitting() ?? chosen.range, isGuess: !image.tellsWindow() }
-  const stored = image.isItsOwn ? image.stored() : undefined
-  return stored && !sameRange(stored, onScreen) ? { range: stored, isGuess: !image.tellsWindow() } : chosen
+/** The same object comes back where the window stays as it is. */
+export function chooseWindow(chosen: ChosenWindow | undefined, onScreen: VoiRange | undefined, image: ImageWindows): ChosenWindow {
+  const { imageId, spokesman, isLike, isGrowing, tellsWindow, windowOf } = image
+  if (chosen && !sameRange(chosen.range, onScreen)) return chosen
+  const isShared = chosen !== undefined && !chosen.isGuess && (chosen.from === spokesman || isLike(chosen.from))
+  // While the series grows, its middle moves with each new image, but the picture is to change once at most.
+  if (isShared && (chosen.from === spokesman || isGrowing || !tellsWindow(spokesman))) return chosen
+  const from = tellsWindow(spokesman) ? spokesman : imageId
+  return { range: windowOf(from), from, isGuess: !tellsWindow(from) }
 }

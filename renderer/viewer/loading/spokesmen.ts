@@ -1,0 +1,23 @@
+/** Which image speaks for the window of others. */
+import { groupSlices } from '#shared/geometry/slices/slice-groups.ts'
+import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { rememberSteps } from '#shared/remember.ts'
+import type { Steps } from '#shared/steps.ts'
+import { imageIdsOfInstance, type ImageId } from '../../imaging/index.ts'
+import type { StackFrame } from './stack-frames.ts'
+
+/**
+ * For each image the one in the middle of its volume, which holds more than the first and the last, or the one in the middle
+ * of its film. A radiograph speaks for itself.
+ */
+export const spokesmenOf = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<ReadonlyMap<ImageId, StackFrame>> {
+  const spokesmen = new Map<ImageId, StackFrame>()
+  for (const group of yield* groupSlices(pickDisplayableInstances(instances))) {
+    yield
+    const frames = group.flatMap((instance) => imageIdsOfInstance(instance).map((imageId) => ({ imageId, instance })))
+    const middle = frames[(frames.length - 1) >> 1]!
+    for (const { imageId } of frames) spokesmen.set(imageId, middle)
+  }
+  return spokesmen
+})
