@@ -11,6 +11,8 @@ import { startProgram, type RunningProgram } from './start-program.ts'
 
 /** Columns and rows of all images. Their pixels measure 4 mm. */
 const SIDE = 32
+/** How far back the tilted series leans, for each mm towards the head. */
+const TILT = 0.4
 const shape = { Rows: SIDE, Columns: SIDE, PixelSpacing: [4, 4], WindowCenter: 50, WindowWidth: 100 }
 
 let folder: string
@@ -28,6 +30,19 @@ const lineBelow = (number: number) =>
     return from === undefined || from !== to ? undefined : ((from - clientHeight / 2) / Math.min(clientWidth, clientHeight)) * 128
   })
 const cross = (number: number) => cell(number).locator('[data-qa=patient-cursor] path')
+/** Where the cross stands in a cell, in px from its upper left corner. */
+const crossIn = (number: number) =>
+  cross(number).evaluate((path) => {
+    const { clientWidth: width, clientHeight: height } = path.parentElement as Element
+    const [, x = NaN, y = NaN] = /M([\d.]+) ([\d.]+)a/.exec(path.getAttribute('d')!)?.map(Number) ?? []
+    return { x: x + 4, y, width, height }
+  })
+/** How far back and how high in the patient the cross of the sagittal series stands, in mm. */
+async function crossFromSide(): Promise<{ readonly back: number; readonly up: number }> {
+  const { x, y, width, height } = await crossIn(3)
+  const pxPerMm = Math.min(width, height) / 128
+  return { back: (x - width / 2) / pxPerMm + 62, up: 38 - (y - height / 2) / pxPerMm }
+}
 
 /** Scrolls faster than any user can. */
 const scroll = (number: number, slices: number) =>
@@ -49,14 +64,15 @@ beforeAll(async () => {
     Side: sagittal(20),
     Elsewhere: sagittal(20).map((image) => ({ ...image, FrameOfReferenceUID: '9.9.9' })),
   }
-  for (const [number, [name, images]] of Object.entries(series).entries()) {
-    const common = { ...shape, SeriesNumber: number + 1, SeriesDescription: name }
+  const tilted = makeSeries({ slices: 51, spacing: 2 }).map((image, at) => ({ ...image, ImagePositionPatient: [0, (at * 2 - 50) * TILT, at * 2] }))
+  for (const [index, [name, images]] of [...Object.entries(series), ['Tilted', tilted] as const].entries()) {
+    const common = { ...shape, SeriesNumber: index + 1, SeriesDescription: name }
     await writeDicomFiles(path.join(folder, name), images.map((image) => ({ ...image, ...common })))
   }
   const frames = Array.from({ length: 12 }, (_, at) => ({
     '00209113:SQ': [{ ImagePositionPatient: [0, 0, at * 10] }], '00209116:SQ': [{ ImageOrientationPatient: [1, 0, 0, 0, 1, 0] }],
   }))
-  const volume = { ...shape, SeriesNumber: 5, SeriesDescription: 'Two files', FrameOfReferenceUID: series.Thin![0]!.FrameOfReferenceUID }
+  const volume = { ...shape, SeriesNumber: 6, SeriesDescription: 'Two files', FrameOfReferenceUID: series.Thin![0]!.FrameOfReferenceUID }
   await writeDicomFiles(path.join(folder, 'Halves'), [frames.slice(0, 6), frames.slice(6)].map((half, at) => (
     { ...volume, InstanceNumber: at + 1, NumberOfFrames: half.length, '52009229:SQ': [{ SliceThickness: 10 }], '52009230:SQ': half }
   )))
@@ -127,14 +143,7 @@ it('marks a point in all cells of its space and brings them there', async () => 
   await slice(4, 1)
   await cross(3).waitFor()
   expect(await cross(4).getAttribute('d')).toBe('')
-  // The cross belongs 80 mm from the front and at the height of the first slice, which is 100 mm below the top one.
-  const [left, top] = await cross(3).evaluate((path) => {
-    const { clientWidth, clientHeight } = path.parentElement as Element
-    const [, across = 0, down = 0] = /M([\d.]+) ([\d.]+)a/.exec(path.getAttribute('d')!)?.map(Number) ?? []
-    const side = Math.min(clientWidth, clientHeight)
-    return [across + 4 - clientWidth / 2, down - clientHeight / 2].map((px) => (px / side) * 128 + 64)
-  })
-  expect([left, top]).toEqual([expect.closeTo(82, 0), expect.closeTo(102, 0)])
+  expect(await crossFromSide()).toEqual({ back: expect.closeTo(80, 0), up: expect.closeTo(0, 0) })
   await scroll(1, 4)
   await slice(1, 5)
   await slice(2, 2)
@@ -142,11 +151,27 @@ it('marks a point in all cells of its space and brings them there', async () => 
 
 it('goes by the frames of a volume in few files', async () => {
   await cell(4).click({ position: { x: 5, y: 5 } })
-  await page.getByText('#5 Two files').click()
+  await page.getByText('#6 Two files').click()
   await cell(4).getByText('Slice 1 / 12').waitFor()
   await button('Linked scroll').click()
   await scroll(1, 50)
   await slice(4, 6)
   await scroll(4, 3)
   await slice(1, 81)
+})
+
+it('marks where a point truly lies that is picked on a rebuilt plane of a series with a tilted gantry', async () => {
+  await cell(4).click({ position: { x: 5, y: 5 } })
+  await page.getByText('#5 Tilted').click()
+  await cell(4).getByRole('radio', { name: /^Sagittal/ }).click()
+  await cell(4).getByText('gantry tilt').waitFor()
+  await button('3D cursor').click()
+  const { x, y, width, height } = (await cell(4).locator('.ov-stack-viewport').boundingBox())!
+  const picked = [width / 2, height * 0.7] as const
+  await page.mouse.click(x + picked[0], y + picked[1])
+  await cross(3).waitFor()
+  const { back, up } = await crossFromSide()
+  expect(up).toBeLessThan(30)
+  expect(back).toBeCloseTo(62 + (up - 50) * TILT, 0)
+  expect(await crossIn(4)).toMatchObject({ x: expect.closeTo(picked[0], 0), y: expect.closeTo(picked[1], 0) })
 })

@@ -1,6 +1,6 @@
 import { cache, utilities } from '@cornerstonejs/core'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import { placeInPatient, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
+import { placeInPatient, pointOfPlace, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { ImageId } from '../headers/image-id.ts'
 
 /** What is noted on each volume in the toolkit's cache. */
@@ -32,4 +32,10 @@ export function imageOfTarget(target: string): ImageId {
 export function placesInPatient(target: string, points: readonly Vector3[]): readonly Vector3[] {
   const grid = detailsOf(utilities.getVolumeId(target))?.grid
   return grid?.lean ? points.map((point) => placeInPatient(grid, point)) : points
+}
+
+/** The opposite of `placesInPatient`: where the planes of the volume show what lies at this place in the patient. */
+export function pointOnPlanes(volumeId: string, place: Vector3): Vector3 {
+  const grid = detailsOf(volumeId)?.grid
+  return grid ? pointOfPlace(grid, place) : place
 }

@@ -10,6 +10,7 @@ import type { ImageId } from '../headers/image-id.ts'
 import { isPlacedInPatient, patientToPixel, pixelToPatient } from '../headers/pixel-geometry.ts'
 import { pixelValueAt, type PixelValue } from '../headers/pixel-values.ts'
 import type { VoiRange } from '../headers/voi.ts'
+import { placesInPatient, pointOnPlanes } from '../measure/target.ts'
 import { frame, framingOf, type Framing, type ToolkitViewport } from './camera.ts'
 import { displayedGrey } from './displayed-grey.ts'
 import { isInvertedByUser, noteInvertedByUser } from './grey-tables.ts'
@@ -57,7 +58,10 @@ export type CellView = {
   range(): VoiRange | undefined
   /** Changes only what is named. A rebuilt plane is neither rotated nor mirrored. */
   present(changes: Partial<Presentation>): void
-  /** Absent where the file does not say how its image lies in the patient. */
+  /**
+   * Where in the patient that was scanned which is shown under this point of the page. Absent where the file does not say
+   * how its image lies in the patient.
+   */
   patientPointAt(place: PagePoint): Vector3 | undefined
   /** The point in the middle of the cell. Absent in the same case. */
   patientPointInMiddle(): Vector3 | undefined
@@ -91,12 +95,17 @@ function viewOf(viewport: ToolkitViewport): CellView {
   const stack = viewport instanceof BaseVolumeViewport ? undefined : viewport
   const imageId = () => stack?.getCurrentImageId()
   const isPlaced = () => !stack || isPlacedInPatient(imageId() ?? '')
-  const worldAt = ({ clientX, clientY }: PagePoint) => {
+  const volumeId = () => (viewport instanceof BaseVolumeViewport ? viewport.getVolumeId() : undefined) ?? ''
+  const patientPointOf = (cellPoint: CellPoint): Vector3 => {
+    const point = viewport.canvasToWorld(cellPoint as Types.Point2) as Vector3
+    return stack ? point : placesInPatient(volumeId(), [point])[0]!
+  }
+  const patientPointUnder = ({ clientX, clientY }: PagePoint) => {
     const { left, top } = viewport.canvas.getBoundingClientRect()
-    return viewport.canvasToWorld([clientX - left, clientY - top]) as Vector3
+    return patientPointOf([clientX - left, clientY - top])
   }
   const placeOf = (point: Vector3): CellPoint | undefined => {
-    const place = viewport.worldToCanvas(point as Types.Point3)
+    const place = viewport.worldToCanvas((stack ? point : pointOnPlanes(volumeId(), point)) as Types.Point3)
     return place.every(Number.isFinite) ? (place as CellPoint) : undefined
   }
   /** Whether the file stores white as the lowest value. Such images are inverted without the user's doing. */
@@ -135,15 +144,15 @@ function viewOf(viewport: ToolkitViewport): CellView {
     },
     patientPointInMiddle() {
       const { clientWidth, clientHeight } = viewport.element
-      return isPlaced() ? (viewport.canvasToWorld([clientWidth / 2, clientHeight / 2]) as Vector3) : undefined
+      return isPlaced() ? patientPointOf([clientWidth / 2, clientHeight / 2]) : undefined
     },
-    patientPointAt: (place) => (isPlaced() ? worldAt(place) : undefined),
+    patientPointAt: (place) => (isPlaced() ? patientPointUnder(place) : undefined),
     placeOf: (point) => (isPlaced() ? placeOf(point) : undefined),
     placeOfPixel(column, row) {
       const point = pixelToPatient(imageId() ?? '', [column, row])
       return point && placeOf(point)
     },
-    pixelPlaceAt: (place) => patientToPixel(imageId() ?? '', worldAt(place)),
+    pixelPlaceAt: (place) => patientToPixel(imageId() ?? '', patientPointUnder(place)),
     pixelAt(place) {
       const shown = imageId()
       const pixel = view.pixelPlaceAt(place)

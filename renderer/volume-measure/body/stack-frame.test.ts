@@ -18,16 +18,6 @@ test.each<[string, InstanceRecord[], Vector3]>([
   for (const [axis, part] of placeInStack(frame, point).entries()) expect(part).toBeCloseTo([4.5, 4.5, 2.5][axis]!)
 })
 
-test.each([
-  ['upwards', images([10, 20, 30], [10, 21, 33], [10, 22, 36])],
-  ['downwards', images([10, 22, 36], [10, 21, 33], [10, 20, 30])],
-])('slices of a tilted gantry, numbered %s, lie straight behind the middle one if their tilt is not corrected', (_, instances) => {
-  const frame = stackFrameOf(instances, 3, 'straight')!
-  for (const [place, { imagePositionPatient }] of instances.entries()) {
-    expect(placeInPatient(frame, [0.5, 0.5, place + 0.5])).toEqual([10, 21, imagePositionPatient![2]])
-  }
-})
-
 test('images without pixel size or position have no place in the patient', () => {
   expect(stackFrameOf(images([0, 0, 0]).map((image) => ({ ...image, pixelSpacing: undefined })), 3)).toBeUndefined()
   expect(stackFrameOf(images([0, 0, 0]).map((image) => ({ ...image, imageOrientationPatient: undefined })), 3)).toBeUndefined()

@@ -12,14 +12,10 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 export type StackFrame = { readonly first: Vector3; readonly column: Vector3; readonly row: Vector3; readonly slice: Vector3 }
 
 /**
- * A tilted gantry takes each slice a little beside the one before it. A volume whose tilt is not corrected has them
- * straight behind each other instead, and only its middle slice lies where it was taken. What is drawn on such a volume
- * must be shifted like the anatomy in it.
+ * The step from slice to slice follows from their positions. It may run along their normal or against it, and leads a
+ * little to the side where the gantry was tilted.
  */
-export type SliceLayout = 'asTaken' | 'straight'
-
-/** The direction of the slices follows from their positions. It may be that of their normal or the opposite one. */
-export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: number | undefined, layout: SliceLayout = 'asTaken'): StackFrame | undefined {
+export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: number | undefined): StackFrame | undefined {
   const images = pickDisplayableInstances(instances)
   const placed = images.flatMap((image, index) => (getInstancePlane(image) ? [{ image, index }] : []))
   const [start, end] = [placed[0], placed.at(-1)]
@@ -29,11 +25,9 @@ export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: nu
   const { ipp, normal } = getInstancePlane(start.image)!
   const count = end.index - start.index
   const way = minus(end.image.imagePositionPatient!, ipp)
-  const height = dot(way, normal)
-  const stack = layout === 'straight' ? scaled(normal, height) : way
-  const slice = count === 0 ? scaled(normal, spacingMm) : scaled(stack, 1 / count)
+  const slice = count === 0 ? scaled(normal, spacingMm) : scaled(way, 1 / count)
   return {
-    first: along(ipp, [0.5, minus(way, stack)], [-start.index, slice]),
+    first: along(ipp, [-start.index, slice]),
     column: scaled(rowDirection, columnMm!),
     row: scaled(columnDirection, rowMm!),
     slice,

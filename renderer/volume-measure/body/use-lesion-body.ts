@@ -6,7 +6,7 @@ import type { LesionDrawing } from '../../lesions/index.ts'
 import type { Stack } from '../measured/stack.ts'
 import { outlinedSlices } from '../measured/outlined-slices.ts'
 import { reportFailure } from '../measured/report-failure.ts'
-import { stackFrameOf, type SliceLayout, type StackFrame } from './stack-frame.ts'
+import { stackFrameOf, type StackFrame } from './stack-frame.ts'
 import { useWork } from './use-work.ts'
 
 /** The body is computed only after the user has stopped drawing for this long. */
@@ -23,14 +23,14 @@ async function build({ slices }: { readonly slices: readonly LesionSlice[] }, si
  * The lesion as a solid body, and its place in the patient. `placed` is undefined while the body is computed, and
  * always if the images do not say where they lie.
  */
-export function useLesionBody(drawing: LesionDrawing, stack: Stack, instances: readonly InstanceRecord[], layout: SliceLayout) {
+export function useLesionBody(drawing: LesionDrawing, stack: Stack, instances: readonly InstanceRecord[]) {
   const [attempt, setAttempt] = useState(0)
   const input = useMemo(
     () => (stack.spacingMm ? { slices: outlinedSlices(drawing, stack), attempt } : undefined),
     [drawing, stack, attempt],
   )
   const { result: body, hasFailed = false } = useWork(input, build, reportFailure)
-  const frame = useMemo(() => stackFrameOf(instances, stack.spacingMm, layout), [instances, stack, layout])
+  const frame = useMemo(() => stackFrameOf(instances, stack.spacingMm), [instances, stack])
   const placed = useMemo((): PlacedBody | undefined => (body && frame ? { body, frame } : undefined), [body, frame])
   return { placed, hasFailed, retry: () => setAttempt(attempt + 1) }
 }

@@ -23,13 +23,11 @@ export function LesionsOnImage(layer: LesionLayerProps) {
 
 function LesionCut({ lesion: { drawing, color } }: { readonly lesion: Lesion }) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const { viewportId, reformat } = useMeasuredCell()
+  const { viewportId } = useMeasuredCell()
   const element = useCellElement()
   const { instances } = useMeasuredSeries()
   const stack = useStack()
-  // If the plane comes from a volume with corrected tilt, slices lie in it as they were taken.
-  const isTiltCorrected = useStore(reformat.state, ({ volume }) => volume?.tiltCorrection.applied === true)
-  const { placed, hasFailed, retry } = useLesionBody(drawing, stack, instances, isTiltCorrected ? 'asTaken' : 'straight')
+  const { placed, hasFailed, retry } = useLesionBody(drawing, stack, instances)
   if (!element) return null
   if (placed) return createPortal(<CutLayer viewportId={viewportId} placed={placed} color={color} />, element)
   return hasFailed && createPortal(
