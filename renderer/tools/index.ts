@@ -1,4 +1,4 @@
-/** The tools of a cell and what they draw. */
+/** The tools of a cell, and what is drawn with them. */
 export { CalibrationControl } from './calibration/calibration-control.tsx'
 export { CalibrationDialog } from './calibration/calibration-dialog.tsx'
 export { calibrations, cancelCalibration, forgetCalibrations } from './calibration/calibrations.ts'
@@ -11,7 +11,7 @@ export { setPrimaryTool } from './records/tool-bindings.ts'
 export { toolHint } from './records/tool-hint.ts'
 export { DEFAULT_TOOL, toolOf, TOOLS, type ToolId } from './records/tools.ts'
 export { HistogramSection } from './histogram/histogram-section.tsx'
-export { setViewportLook } from './styles/apply-choices.ts'
+export { setViewportKind } from './styles/apply-choices.ts'
 export { colourOfDrawing, restyle, styleOfDrawing } from './styles/own-style.ts'
 export { StylePanel } from './styles/style-panel.tsx'
 export { ToolStylePanel, useToolColour } from './styles/tool-style-panel.tsx'

@@ -1,4 +1,4 @@
-/** Hands the toolkit what the records say of its tools, in every viewport of the page. */
+/** Tells the toolkit, for every viewport of the page, how its tools ask for words and which figures stand beside their drawings. */
 import { useStore } from 'zustand'
 import { redrawAnnotations, setUpTool } from '../imaging/index.ts'
 import { i18n } from '../ui/index.ts'

@@ -1,6 +1,6 @@
 import { PlanarRotateTool } from '@cornerstonejs/tools'
 import { deselectAnnotations, followRecovery, provideTool } from '../../imaging/index.ts'
-import { followDrawings, restyle, setViewportLook } from '../../tools/index.ts'
+import { followDrawings, restyle, setViewportKind } from '../../tools/index.ts'
 import { applyMprControls } from './controls.ts'
 import { CrosshairsTool } from './crosshairs-tool.ts'
 import { HandleDotsTool } from './handle-dots-tool.ts'
@@ -23,7 +23,7 @@ export function showPlanes({ elements, onReady, onFailed, ...content }: ShownPla
     try {
       if (!(await setupMprViewports(elements, content))) return
       applyMprControls()
-      for (const id of Object.values(MPR_VIEWPORT_IDS)) setViewportLook(id, 'plane')
+      for (const id of Object.values(MPR_VIEWPORT_IDS)) setViewportKind(id, 'plane')
       onReady()
     } catch (error) {
       onFailed(error)

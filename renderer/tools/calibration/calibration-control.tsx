@@ -5,7 +5,7 @@ import { Button } from '../../ui/index.ts'
 import styles from './calibration.module.css'
 import { calibrations, resetCalibration, startCalibration } from './calibrations.ts'
 
-/** For the series of the image in a cell. Shows itself where the file says nothing of the size of its pixels. */
+/** Calibrates the series that this image belongs to. Shows nothing if the file itself says how large a pixel is. */
 export function CalibrationControl({ imageId = '' }: { readonly imageId?: ImageId }) {
   const { t } = useTranslation('viewer')
   const { bySeries, awaited } = useStore(calibrations)

@@ -5,7 +5,7 @@ import { Button, Dialog, formatNumber, parseNumber } from '../../ui/index.ts'
 import styles from './calibration.module.css'
 import { calibrations, cancelCalibration, finishCalibration } from './calibrations.ts'
 
-/** Once per window: asks for the true length as soon as a line to calibrate with has been drawn. */
+/** Asks for the true length of the line that the user has drawn to calibrate a series. Each window needs it only once. */
 export function CalibrationDialog() {
   const line = useStore(calibrations, (state) => state.line)
   return line && <TrueLengthDialog length={line.length} />

@@ -40,6 +40,6 @@ test('of two ultrasound regions that differ in their scale, each keeps its own',
   startCalibration('us')
   takeCalibrationLine(lines[0]!)
   finishCalibration(20)
-  // The last one lies below all regions.
+  // The last line lies below all regions of the image.
   expect(lines.map(textOf)).toEqual(['20 mm †', '40 mm', '20 mm †', '20 mm †'])
 })

@@ -1,6 +1,6 @@
 /**
- * What the user has told of series whose files do not say how large their pixels are. It lasts as long as the source
- * is open and is never stored.
+ * Some files do not say how large a pixel is. The user can then draw a line on something whose length he knows, and all
+ * lengths in the series follow from that. This holds as long as the source is open and is never stored.
  */
 import { createStore } from 'zustand/vanilla'
 import { distanceBetween, scaled, type Vector3 } from '#shared/geometry/vectors.ts'
@@ -11,18 +11,19 @@ import {
 
 type Calibration = {
   readonly mmPerPixel: number
-  /** Of the ultrasound region that the line was drawn in, if the image has others of another scale. */
+  /** An ultrasound image may show regions in different scales. This is the scale of the region in which the line was drawn. */
   readonly scale?: UltrasoundScale
 }
 
+/** The line that the user has drawn to calibrate a series, with its length in pixels. */
 type Line = { readonly series: string; readonly length: number; readonly scale?: UltrasoundScale }
 
-/** Series go by their UID, which all phases share: they have one kind of pixel. */
 type Calibrations = {
+  /** By the series UID in the files. The phases of a series share it, and their pixels are of one size. */
   readonly bySeries: ReadonlyMap<string, Calibration>
-  /** The next line drawn on this series is the one to calibrate with. */
+  /** The UID of the series that the next line drawn on it will calibrate. */
   readonly awaited?: string
-  /** It waits for its true length. */
+  /** Set while the user is asked for the line's true length. */
   readonly line?: Line
 }
 
@@ -34,7 +35,7 @@ const set = (next: Calibrations) => calibrations.setState(next, true)
 
 export const startCalibration = (series: string): void => set({ bySeries: calibrations.getState().bySeries, awaited: series })
 
-/** Leaves what has been calibrated as it is. */
+/** Ends the calibration that has been started. Series that were calibrated before stay so. */
 export const cancelCalibration = (): void => set({ bySeries: calibrations.getState().bySeries })
 
 export function finishCalibration(trueMm: number): void {
@@ -51,12 +52,12 @@ export function resetCalibration(series: string): void {
 
 export const forgetCalibrations = (): void => set(NONE)
 
-/** Marks what rests on the user's own calibration, not on the file. */
+/** Stands behind each length that rests on the user's calibration instead of the file. */
 const CALIBRATED = '†'
 
 /**
- * What a drawing is to be measured with, once the user has calibrated its series too. What was told of one region of an
- * ultrasound image does not hold in a region that states another scale.
+ * Like `toMeasure`, but uses the user's calibration of the series where the file does not say how large a pixel is. What the
+ * user has measured in one region of an ultrasound image does not hold in a region that states another scale.
  */
 export function toMeasureCalibrated(imageId: ImageId, drawn: readonly Vector3[]): Pick<ToMeasure, 'points' | 'unit'> {
   const measured = toMeasure(imageId, drawn)
@@ -69,7 +70,7 @@ export function toMeasureCalibrated(imageId: ImageId, drawn: readonly Vector3[])
 
 const LINE: ToolkitToolName = 'Length'
 
-/** Takes a new drawing away if it is the line that was waited for, and answers whether it was. */
+/** If this new drawing is the line that a calibration waits for, takes it off the image and answers true. */
 export function takeCalibrationLine(annotation: Annotation): boolean {
   const { metadata, data } = annotation
   const { bySeries, awaited } = calibrations.getState()

@@ -7,7 +7,7 @@ const toolkitNames = (...sections: readonly string[]) =>
 const MEASUREMENTS = toolkitNames('measure', 'shapes', 'draw')
 const LABELS = toolkitNames('annotate')
 
-/** Exported pictures show what is drawn on the viewport. Answers the function that ends it. */
+/** Makes exported pictures of this viewport show its drawings. Answers the function that ends it. */
 export function putDrawingsIntoPictures(viewportId: string): () => void {
   return addPictureLayer(viewportId, {
     above: 'image',

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { showDrawingsOn, type Annotation } from '../../imaging/index.ts'
 import { beginEdit, deleteSelectedDrawings, followDrawings, forgetAllDrawings, history, noteShownImages, reverse, selectedDrawings } from './drawings.ts'
 
-// The toolkit asks whether it was given one.
+// The toolkit tests whether an element is one of these, and Node has no such class.
 vi.stubGlobal('HTMLDivElement', EventTarget)
 
 function put(id: string, toolName = 'Length', referencedImageId = 'image'): Annotation {

@@ -1,6 +1,6 @@
 /**
- * The one owner of what is drawn on images. Whatever happens to a drawing is told here first and goes on in this
- * order: whoever claims a new one for himself, then undo, then everybody else.
+ * Owns all that is drawn on images. When a drawing is new, a listener may claim it for a purpose of its own. Otherwise the
+ * history for undo notes it first, and then all listeners hear of it.
  */
 import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
@@ -15,13 +15,14 @@ import { nextStep, NO_HISTORY, withStep, withReversed, type Direction, type Step
 
 type DrawingListener = {
   /**
-   * A new drawing, before anybody else hears of it. Whoever answers true has made it his own: the line of a
-   * calibration, the stroke that erases. It is then no step for undo; what it leads to can be one, by `beginEdit`.
+   * Called with each new drawing before all others. Answer true if it is no drawing to keep but serves something else, such
+   * as the line of a calibration or a stroke that erases. It is then no step for undo. What it leads to can be one, by
+   * `beginEdit`.
    */
   readonly claim?: (annotation: Annotation) => boolean
-  /** A new one of the user's, already a step for undo. */
+  /** Called with each new drawing that nobody has claimed. It is already a step for undo. */
   readonly onDrawn?: (annotation: Annotation) => void
-  /** Back after an undo or redo. */
+  /** Called with each drawing that undo or redo has brought back. */
   readonly onBack?: (annotation: Annotation) => void
   readonly onChanged?: (annotation: Annotation) => void
   readonly onRemoved?: (annotation: Annotation) => void
@@ -37,7 +38,7 @@ export function followDrawings(listener: DrawingListener): () => void {
 
 export const history = createStore(() => NO_HISTORY)
 
-/** A new list with each change to the selection, or to anything that is drawn. */
+/** The selected drawings. The list is a new one after each change to the selection, and to any drawing. */
 export const selectedDrawings = createStore<readonly Annotation[]>(() => [])
 
 const noteSelection = () => selectedDrawings.setState(selectedAnnotations(), true)
@@ -51,7 +52,7 @@ followAnnotations({
   onDrawn(annotation) {
     const tool = toolOfAnnotation(annotation.metadata?.toolName)
     if (!tool || [...listeners].some(({ claim }) => claim?.(annotation))) return
-    // A region that only set the window is gone by now.
+    // The tool that sets the window from a region has removed its drawing by now.
     const stays = findAnnotation(annotation.annotationUID ?? '') === annotation
     if (stays) record({ images: imagesBeneath([annotation]), brought: idsOf([annotation]), took: [] })
     if (tool.feature) reportUsage({ type: 'featureUsed', feature: tool.feature })
@@ -71,8 +72,9 @@ followAnnotations({
 })
 
 /**
- * For what is drawn but no drawing of the toolkit's. `reversal` takes back what was done and answers the function that does
- * it again, which answers one that takes it back, and so on. `isThere` tells whether what it changes still exists.
+ * Notes a step for undo on something that is no annotation of the toolkit, such as a lesion. `reversal` takes the step back
+ * and answers the function that does it again, which answers one that takes it back, and so on. `isThere` tells whether what
+ * they change still exists.
  */
 export function recordOwnStep(images: readonly string[], reversal: Reversal, isThere: () => boolean): void {
   const stepOf = (next: Reversal): Step => ({ images, brought: [], took: [], own: { takeBack: () => stepOf(next()), isThere } })
@@ -81,6 +83,7 @@ export function recordOwnStep(images: readonly string[], reversal: Reversal, isT
 
 type Reversal = () => Reversal
 
+/** Whether to reverse the step would change something that is on screen. */
 const isLive = ({ images, brought, took, own }: Step) =>
   images.some(isShownSomewhere) && (own ? own.isThere() : took.length > 0 || brought.some((id) => findAnnotation(id) !== undefined))
 
@@ -88,30 +91,31 @@ export const canReverse = (direction: Direction): boolean => nextStep(history.ge
 
 /** Answers whether there was something to undo or redo. */
 export function reverse(direction: Direction): boolean {
-  // What is still being drawn is the last thing that was done.
+  // A drawing that is not finished yet is the last thing that the user has done.
   if (direction === 'undo' && dropAnyHalfDrawn()) return true
   const step = nextStep(history.getState(), direction, isLive)
   if (!step) return false
-  if (step.own) {
-    const opposite = step.own.takeBack()
-    history.setState((before) => withReversed(before, direction, step, opposite))
-    return true
-  }
-  const { images, brought, took } = step
-  // As they are now, so that doing it again loses no later change.
-  const gone = brought.flatMap((id) => findAnnotation(id) ?? [])
-  markFinished(took)
-  removeAnnotations(gone)
-  putAnnotationsBack(took)
-  history.setState((before) => withReversed(before, direction, step, { images, brought: idsOf(took), took: gone }))
-  for (const annotation of took) for (const { onBack } of listeners) onBack?.(annotation)
+  const opposite = step.own ? step.own.takeBack() : exchangeDrawings(step)
+  history.setState((before) => withReversed(before, direction, step, opposite))
+  if (step.own) return true
+  for (const annotation of step.took) for (const { onBack } of listeners) onBack?.(annotation)
   redrawAnnotations()
   return true
 }
 
+/** Removes what the step has added and puts back what it has removed. Answers the step that does it again. */
+function exchangeDrawings({ images, brought, took }: Step): Step {
+  // The drawings are taken as they are now, with all that was changed since the step, so that redo loses none of it.
+  const gone = brought.flatMap((id) => findAnnotation(id) ?? [])
+  markFinished(took)
+  removeAnnotations(gone)
+  putAnnotationsBack(took)
+  return { images, brought: idsOf(took), took: gone }
+}
+
 /**
- * For a program that rewrites drawings on these images: what it does until it calls the answered function is one
- * step for undo. `isConcerned` narrows it to some of the drawings there.
+ * Makes one step for undo of all that happens to the drawings on these images until the answered function is called.
+ * `isConcerned` says which of the drawings belong to it.
  */
 export function beginEdit(images: readonly string[], isConcerned: (annotation: Annotation) => boolean = () => true): () => void {
   const concerned = () => annotationsOn(images).filter(isConcerned)
@@ -123,7 +127,7 @@ export function beginEdit(images: readonly string[], isConcerned: (annotation: A
   }
 }
 
-/** One step for undo. */
+/** Deletes all these drawings in one step for undo. */
 function deleteDrawings(drawings: readonly Annotation[]): void {
   if (drawings.length === 0) return
   const ids = new Set(idsOf(drawings))
@@ -135,20 +139,23 @@ function deleteDrawings(drawings: readonly Annotation[]): void {
 
 export const deleteSelectedDrawings = (): void => deleteDrawings(selectedAnnotations())
 
-/** Removes what these tools drew on the cell's own images. */
+/** Deletes what was drawn with these tools on the images of one cell. */
 export function clearDrawings(viewportId: string, tools: readonly ToolId[]): void {
   cancelDrawing(viewportId)
   const names: readonly (string | undefined)[] = tools.map((tool) => TOOLS[tool].toolkit)
   deleteDrawings(annotationsOfViewport(viewportId).filter(({ metadata }) => names.includes(metadata?.toolName)))
 }
 
-/** A cell has come to show other images: what the user cannot see any more is not selected, and undo may reach other steps. */
+/**
+ * Call when a cell has come to show other images. Drawings that are out of sight are no longer selected, and undo may reach
+ * other steps than before.
+ */
 export function noteShownImages(): void {
   deselectAnnotations(selectedAnnotations().filter((annotation) => !isShownSomewhere(drawnOn(annotation) ?? '')))
   history.setState((before) => ({ ...before }))
 }
 
-/** The source is closed. Until then drawings stay with their images, whichever are on screen. */
+/** Call when the source is closed. Until then drawings stay with their images, even if these are not on screen. */
 export function forgetAllDrawings(): void {
   removeAnnotations(allAnnotations())
   history.setState(NO_HISTORY)

@@ -4,7 +4,7 @@ import { nextStep, NO_HISTORY, withStep, withReversed, type Direction, type Hist
 const draw = (id: string, image: string): Step => ({ images: [image], brought: [id], took: [] })
 const names = ({ undo, redo }: History) => [undo, redo].map((steps) => steps.map(({ brought }) => brought[0]).join(''))
 
-/** a and c are drawn on one image, b on that of another cell. */
+/** The drawings "a" and "c" are on the image of one cell, "b" is on that of another. */
 const drawn = [draw('a', 'left'), draw('b', 'right'), draw('c', 'left')].reduce(withStep, NO_HISTORY)
 
 function reverseAll(history: History, directions: readonly Direction[], isLive: (step: Step) => boolean = () => true): History {

@@ -1,14 +1,17 @@
-/** What undo and redo go through. The reverse of a step is a step, so that both are one and the same thing. */
+/** The steps that undo takes back and redo does again. To reverse a step is a step itself, so both work in the same way. */
 import type { Annotation } from '../../imaging/index.ts'
 
 export type Step = {
-  /** The images, or the volumes of rebuilt planes, that it changed. */
+  /** The ids of the images, or of the volumes behind rebuilt planes, whose drawings the step has changed. */
   readonly images: readonly string[]
-  /** Ids of the drawings that are there because of it. */
+  /** The ids of the drawings that the step has added. */
   readonly brought: readonly string[]
-  /** The drawings that are gone because of it. */
+  /** The drawings that the step has removed. A changed drawing is here as it was before, and its id is in `brought`. */
   readonly took: readonly Annotation[]
-  /** Of somebody who keeps what he draws himself: `takeBack` does the opposite, and answers the step that does it again. */
+  /**
+   * Set for drawings that are no annotations of the toolkit, such as lesions. `takeBack` reverses the step and answers the
+   * one that does it again. `isThere` tells whether what the step has changed still exists.
+   */
   readonly own?: { readonly takeBack: () => Step; readonly isThere: () => boolean }
 }
 
@@ -22,11 +25,11 @@ const OPPOSITE: Readonly<Record<Direction, Direction>> = { undo: 'redo', redo: '
 
 export const withStep = ({ undo }: History, step: Step): History => ({ undo: [...undo, step], redo: [] })
 
-/** The newest step that still changes something the user can see. Those on hidden cells wait until they are back. */
+/** The newest step that would change something on screen. Steps on hidden images wait until these are shown again. */
 export const nextStep = (history: History, direction: Direction, isLive: (step: Step) => boolean): Step | undefined =>
   history[direction].findLast(isLive)
 
-/** `opposite` brings back what reversing the step takes away. */
+/** The history after a step was reversed. `opposite` is the step that does it again. */
 export function withReversed(history: History, direction: Direction, step: Step, opposite: Step): History {
   const other = OPPOSITE[direction]
   const rest = history[direction].filter((each) => each !== step)

@@ -5,13 +5,13 @@ import { canReverse, history, reverse } from './drawings.ts'
 export const undoDrawing = (): boolean => reverse('undo')
 export const redoDrawing = (): boolean => reverse('redo')
 
-/** For the buttons that do it. */
+/** Tells the undo and redo buttons whether there is something to take back or to do again. */
 export function useHistory(): { readonly canUndo: boolean; readonly canRedo: boolean } {
   useStore(history)
   return { canUndo: canReverse('undo'), canRedo: canReverse('redo') }
 }
 
-/** Once per window. */
+/** The keys for undo and redo. Each window needs them only once. */
 export function useHistoryKeys(): void {
   useKeys('window', { undo: () => void undoDrawing(), redo: () => void redoDrawing() })
 }

@@ -9,12 +9,12 @@ import styles from './histogram-section.module.css'
 import { histogramTexts } from './histogram-texts.ts'
 import { histogramOf, isMeasurable, type RegionHistogram } from './region-histogram.ts'
 
-/** After the last change of the region. */
+/** The histogram is counted only after the region has not changed for this long. */
 const QUIET_MS = 100
 
 type Phase = 'hidden' | 'computing' | 'error' | RegionHistogram
 
-/** Shows itself while one region is selected. */
+/** The histogram of the selected region. Shows nothing unless exactly one region is selected. */
 export function HistogramSection() {
   const { t } = useTranslation('viewer')
   const phase = usePhase()

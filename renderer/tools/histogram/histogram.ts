@@ -1,25 +1,28 @@
-/** How often each value occurs in a region. */
+/** Counts how often each value occurs in a region. */
 
 export type Histogram = {
-  /** These four speak for every value. */
+  /** Number, least, greatest and mean are those of all values, even if `isSampled`. */
   readonly count: number
   readonly min: number
   readonly max: number
   readonly mean: number
-  /** From the least value to the greatest; a single one where they are the same. */
+  /** How many values lie in each of 64 equal parts from the least to the greatest. A single bin if all values are the same. */
   readonly bins: readonly number[]
-  /** The bins hold only every second, fourth... value. */
+  /** Whether there were so many values that only every second one, or every fourth and so on, went into the bins. */
   readonly isSampled: boolean
 }
 
 const BINS = 64
 const MOST_KEPT = 200_000
 
-/** Takes in values, some at a time, and keeps only so many of them as the bins need to have the right shape. */
+/**
+ * Takes values in several portions. The bins can only be filled at the end, when least and greatest value are known. Until
+ * then only some of the values are kept, enough for the bins to have the right shape.
+ */
 export function createHistogram(): { add(values: ArrayLike<number>): void; finish(): Histogram } {
   let kept = new Float32Array(1024)
   let keptCount = 0
-  /** Kept is each value whose number is a multiple of it. */
+  /** Only every so many-th value is kept. This doubles each time that there is no more room. */
   let stride = 1
   let nextKept = 0
   let count = 0
@@ -43,7 +46,7 @@ export function createHistogram(): { add(values: ArrayLike<number>): void; finis
 
   return {
     add(values) {
-      // Variables of this function alone are several times as fast.
+      // Local variables make this loop several times as fast as those that are shared with `finish`.
       let [ownSum, least, greatest] = [0, min, max]
       for (let at = 0; at < values.length; at++) {
         const value = values[at]!

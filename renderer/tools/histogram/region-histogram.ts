@@ -4,11 +4,14 @@ import { createHistogram, type Histogram } from './histogram.ts'
 
 export type RegionHistogram = {
   readonly histogram: Histogram
-  /** Of the values; may be empty. */
+  /** The unit of the values, such as HU. It is empty where the file names none. */
   readonly unit: string
 }
 
-/** A region on an image or a plane that is on screen. One drawn by hand must be closed, and lie on an image. */
+/**
+ * Whether a histogram can be made of this drawing. It must be a region in a cell that is on screen. A region drawn by hand
+ * must also be closed, and lie on an acquired image rather than on a rebuilt plane.
+ */
 export function isMeasurable(annotation: Annotation): boolean {
   const { metadata, data } = annotation
   const imageOrVolume = drawnOn(annotation)
@@ -17,7 +20,7 @@ export function isMeasurable(annotation: Annotation): boolean {
   return region !== 'freehand' || (data.contour?.closed === true && imageOrVolume === metadata?.referencedImageId)
 }
 
-/** Nothing while the image is not in memory. */
+/** Answers undefined while the image is not in memory. */
 export function histogramOf(annotation: Annotation): RegionHistogram | undefined {
   const region = regionOf(annotation)
   if (!region) return undefined

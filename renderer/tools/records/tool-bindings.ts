@@ -1,7 +1,7 @@
 import { bindTools, dropHalfDrawn, type MouseInput } from '../../imaging/index.ts'
 import { toolOf, TOOLS, type ToolId } from './tools.ts'
 
-/** Which tool each mouse button and the wheel drive, given the tool the user chose. */
+/** Which tools the mouse buttons and the wheel drive, by their names in the toolkit, while the user has chosen this tool. */
 export function bindingsFor(chosen: ToolId): ReadonlyMap<string, readonly MouseInput[]> {
   const bindings = new Map<string, MouseInput[]>()
   const bind = (tool: ToolId, ...inputs: MouseInput[]) => {
@@ -10,14 +10,14 @@ export function bindingsFor(chosen: ToolId): ReadonlyMap<string, readonly MouseI
   }
   bind(chosen, 'left')
   bind(toolOf(chosen).zoomsOnRight ? 'zoom' : 'windowLevel', 'right')
-  // Also with the same tool on the left: the hand that is used to it need not learn anew.
+  // The middle button pans with every tool, even with the pan tool on the left button, so that nobody has to learn anew.
   bind('pan', 'middle')
   bind(chosen === 'zoom' ? 'zoom' : 'scroll', 'wheel')
   return bindings
 }
 
 export function setPrimaryTool(chosen: ToolId, viewportId: string): void {
-  // Or the next click would finish an angle that was begun, whatever it is meant for.
+  // If an angle that was begun with the last tool stayed, the next click would finish it, whatever the click is meant for.
   dropHalfDrawn(viewportId)
   bindTools(viewportId, bindingsFor(chosen))
 }

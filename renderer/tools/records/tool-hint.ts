@@ -1,10 +1,10 @@
 import type { TFunction } from 'i18next'
 import { toolOf, type ToolId } from './tools.ts'
 
-/** What the mouse does with the tool, in one line. */
+/** One line that says what the mouse does while the tool is chosen. */
 export function toolHint(id: ToolId, t: TFunction<'viewer'>): string {
   const { hint = 'hints.default', zoomsOnRight } = toolOf(id)
-  // The ending says that the middle button pans, as it does beside every other tool.
+  // The pan tool has no such ending, since that says that the middle button pans.
   const others = zoomsOnRight && id !== 'pan' ? t('hints.scrollSuffix') : ''
   return t(hint, { scroll: others })
 }

@@ -1,4 +1,4 @@
-/** Every tool of a stack cell, once. What bars, hints, keys, texts, styles and undo need to know of a tool stands here. */
+/** One record for each tool of a cell. Buttons, hints, keys, texts and styles are derived from it. */
 import type { ParseKeys } from 'i18next'
 import {
   ArrowUpRight, ChevronsUpDown, Circle, Contrast, Crosshair, Move, MoveDiagonal, Pencil, Ruler, ScanSearch, Square,
@@ -14,29 +14,30 @@ import { arrowTextCallbacks, labelTextCallbacks } from '../texts/text-request.ts
 import { AngleIcon, CobbIcon } from './tool-icons.tsx'
 
 export type Tool = {
-  /** Its name in the imaging toolkit and in the annotations that it draws. */
+  /** The name of the tool in the imaging toolkit. Each drawing carries the name of the tool that drew it. */
   readonly toolkit: string
-  /** Where it stands in the tool strip. */
+  /** The section of the tool strip that offers the tool. */
   readonly section?: 'view' | 'measure' | 'shapes' | 'annotate' | 'draw'
-  /** The icon on its button in the strip. A tool without an icon has no button of its own there. */
+  /** The icon on the tool's button in the strip. A tool without an icon has no button of its own there. */
   readonly icon?: LucideIcon
   readonly key?: KeyName<'cell'>
-  /** What the mouse does with it. */
+  /** The text that says what the mouse does while the tool is chosen. */
   readonly hint?: ParseKeys<'viewer'>
-  /** Which of the two colours that the user chooses it draws in. */
+  /** The user chooses one colour for drawings that measure and one for those that mark. This says which the tool takes. */
   readonly colour?: 'measure' | 'markup'
-  /** Writes the figures that stand beside each of its drawings. */
+  /** Writes the figures that stand beside each drawing of the tool. */
   readonly lines?: Lines
-  /** The settings of the toolkit's tool in a viewport, such as the function that asks the user for a text. */
+  /** The settings of the toolkit's tool in one viewport, such as the function that asks the user for a text. */
   readonly setUp?: (viewportId: string) => Readonly<Record<string, unknown>>
-  /** Its texts stand in a dark box, with a line that leads to the drawing. */
+  /** Texts stand in a dark box, with a line that leads to the drawing. */
   readonly isBoxed?: true
-  /** Without a pixel spacing its results mean little. */
-  readonly inMm?: boolean
-  /** The right button zooms while it is chosen; under all other tools it sets the window. */
+  /** Results mean little where the file does not say how large a pixel is. */
+  readonly inMm?: true
+  /** The right mouse button zooms while this tool is chosen. With all other tools it sets the window. */
   readonly zoomsOnRight?: true
-  /** What the usage statistics count when something was drawn with it. */
+  /** What the usage statistics count when something was drawn with the tool. */
   readonly feature?: UsedFeature
+  /** Set for tools that draw a region, whose values can be counted. */
   readonly region?: RoiType
 }
 
@@ -70,12 +71,12 @@ const MEASURING_TOOLS = {
   },
   probe: {
     toolkit: 'Probe', section: 'measure', icon: Crosshair, key: 'probe', hint: 'hints.probe', colour: 'measure', lines: probeLines,
-    inMm: false, feature: 'probe',
+    feature: 'probe',
   },
   cobb: {
     toolkit: 'CobbAngle', section: 'measure', icon: CobbIcon, hint: 'hints.cobb', colour: 'measure', lines: cobbLines, inMm: true,
   },
-} as const satisfies Tools<DrawingTool & With<'lines' | 'inMm'> & { readonly section: 'measure' }>
+} as const satisfies Tools<DrawingTool & With<'lines'> & { readonly section: 'measure' }>
 
 const REGION_TOOLS = {
   rect: {
@@ -107,7 +108,10 @@ export const TOOLS = {
   ...MEASURING_TOOLS,
   ...REGION_TOOLS,
   ...WRITING_TOOLS,
-  /** The measurement of volumes draws by itself. The toolkit knows no such tool and leaves the button alone. */
+  /**
+   * Lesions are drawn without the toolkit. It has no tool of this name, so that it leaves the left mouse button alone while
+   * this one is chosen.
+   */
   lesion: { toolkit: 'Lesion' },
 } as const satisfies Tools<Tool>
 
@@ -123,9 +127,9 @@ export const hasButton = (id: ToolId): id is ToolWithButton => toolOf(id).icon !
 export const toolsIn = (section: Tool['section']): readonly ToolId[] =>
   (Object.keys(TOOLS) as ToolId[]).filter((id) => toolOf(id).section === section)
 
-/** The record with the common type that the table's literal types hide. */
+/** The record of a tool with all its optional fields, which the literal types of `TOOLS` do not have. */
 export const toolOf = (id: ToolId): Tool => TOOLS[id]
 
-/** By the name that an annotation carries. */
+/** Finds a tool by the name in the toolkit that its drawings carry. */
 export const toolOfAnnotation = (toolkitName: string | undefined): Tool | undefined =>
   Object.values<Tool>(TOOLS).find(({ toolkit }) => toolkit === toolkitName)

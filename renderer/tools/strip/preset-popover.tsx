@@ -13,7 +13,7 @@ import styles from './preset-popover.module.css'
 
 type PresetPopoverProps = { readonly viewportId: string; readonly hasWindow: boolean }
 
-/** Windows for CT to choose from, and to keep. */
+/** Offers the windows for CT, and saves the one on screen under a name. */
 export function PresetPopover({ viewportId, hasWindow }: PresetPopoverProps) {
   const { t } = useTranslation('viewer')
   const [isOpen, setOpen] = useState(false)
@@ -62,7 +62,7 @@ export function PresetPopover({ viewportId, hasWindow }: PresetPopoverProps) {
           onSave={(name) => {
             const range = cellView(viewportId)?.presentation().range
             if (!range) return undefined
-            // Another cell or window may have saved some since.
+            // The list is read again because another cell or window may have saved presets since it was opened.
             const added = addCustomWindowPreset(loadCustomWindowPresets(), name, windowFromRange(range))
             setPresets(added.presets)
             return added.error

@@ -3,8 +3,9 @@ import { followSizes } from '../../ui/index.ts'
 
 type Size = { readonly width: number; readonly height: number }
 
-/** Below one of these the strip with its texts would cover the image; it returns only well above, so that it never flickers. */
+/** In a cell with less width or height than this, a wide tool strip would cover too much of the image. */
 const ENTER: Size = { width: 700, height: 480 }
+/** A small cell must grow beyond this size to count as large, so that the strip does not flicker while a window is resized. */
 const EXIT: Size = { width: 740, height: 520 }
 
 export function isSmallCell(wasSmall: boolean, { width, height }: Size): boolean {
@@ -12,7 +13,7 @@ export function isSmallCell(wasSmall: boolean, { width, height }: Size): boolean
   return wasSmall ? width <= least.width || height <= least.height : width < least.width || height < least.height
 }
 
-/** Of the element that the strip stands in. */
+/** Whether the cell is small. The cell is the element that the strip stands in. */
 export function useSmallCell(strip: RefObject<HTMLElement | null>): boolean {
   const [isSmall, setSmall] = useState(false)
   useLayoutEffect(() => {

@@ -7,12 +7,12 @@ import styles from './tool-strip.module.css'
 
 type StripButtonProps = Omit<ComponentProps<'button'>, 'children' | 'className'> & {
   readonly icon: ReactNode
-  /** Beside the icon, where there is room for it. */
+  /** Short words beside the icon. The wide strip shows only the icon. */
   readonly text: string
-  /** Says more than the text. */
+  /** Says in full what the button does, in its tooltip and for screen readers. */
   readonly title: string
   readonly shortcut?: string
-  /** For one that stays in; leave it out for one that only acts. */
+  /** Whether the button is pressed. Leave it out for a button that only does something once. */
   readonly pressed?: boolean
   readonly isDestructive?: boolean
 }
@@ -34,7 +34,7 @@ export function StripButton({ icon, text, title, shortcut, pressed, isDestructiv
   )
 }
 
-/** The first of the keys that choose the tool. */
+/** The name of the first key that chooses the tool, as the user reads it. */
 export function useToolKey(tool: ToolId): string | undefined {
   const { t } = useTranslation('viewer')
   const { key } = toolOf(tool)

@@ -1,21 +1,21 @@
 import type { ToolId } from '../records/tools.ts'
 
-/** What the strip needs to know of the cell that it stands in, and may do with it. */
+/** What the tool strip needs to know of its cell, and may do with it. */
 export type StripCell = {
   readonly viewportId: string
   readonly modality: string | undefined
   readonly activeTool: ToolId
   readonly selectTool: (tool: ToolId) => void
-  /** A computed plane stands as the body does: it can be neither turned nor mirrored. */
+  /** Whether the cell shows a rebuilt plane, which can be neither rotated nor mirrored. */
   readonly isRebuilt: boolean
   readonly isInverted: boolean
-  /** Images in colour have no window. */
+  /** False for images in colour, which have no window. */
   readonly hasWindow: boolean
-  /** The window, the zoom or the place is not what it was at first. */
+  /** Whether the user has changed window or zoom, or moved the image. */
   readonly isModified: boolean
-  /** Undoes what `isModified` tells of. */
+  /** Brings back the window, zoom and position that the image had at first. */
   readonly resetView: () => void
-  /** Back to the window that the MR image on screen stores; false when it has none. */
+  /** Sets the window that is stored in the MR image on screen. Answers false if there is none. */
   readonly resetMrWindow: () => boolean
   readonly copyImage: () => Promise<void>
 }

@@ -8,13 +8,13 @@ type StripSectionProps = {
   readonly name: string
   readonly icon: LucideIcon
   readonly isOpen: boolean
-  /** The tool in use is one of its own. */
+  /** Whether the tool in use belongs to this section. */
   readonly isCurrent: boolean
   readonly onToggle: () => void
   readonly children: ReactNode
 }
 
-/** Its name, and while it is open its tools as icons below. */
+/** A section of the wide strip. Its tools are icons below its name. */
 export function SectionInPlace({ id, name, isOpen, onToggle, children }: StripSectionProps) {
   return (
     <div>
@@ -31,7 +31,7 @@ export function SectionInPlace({ id, name, isOpen, onToggle, children }: StripSe
   )
 }
 
-/** Its icon, and while it is open a panel with its tools in words, next to the strip. */
+/** A section of the narrow strip. Its tools are written out in a panel beside the strip. */
 export function SectionBeside({ id, name, icon: Icon, isOpen, isCurrent, onToggle, children }: StripSectionProps) {
   return (
     <>

@@ -29,28 +29,38 @@ function SectionBody({ id, ...props }: SectionProps & { readonly id: SectionId }
 
 type ToolStripProps = {
   readonly cell: StripCell
-  /** Only "1x1" leaves room for texts. */
+  /** The strip is a narrow column of icons in all layouts but "1x1", where a cell has room for more. */
   readonly layoutPreset: string
-  /** A press leaves the keyboard with the image. */
+  /** Handles mouse presses on the strip so that the image keeps the keyboard focus. */
   readonly keepKeys: (event: MouseEvent) => void
 }
 
-/** The tools of the active cell. Their sections open in place, or in a small cell beside a narrow column of icons. */
+/**
+ * The section that is open. The narrow strip begins with all sections closed, since an open one covers the image. The wide
+ * strip begins with the first. Each keeps its own section while the size of the cell makes the strip change to and fro.
+ */
+function useOpenSection(layoutPreset: string, isRail: boolean) {
+  const [inWide, setInWide] = useState<SectionId | null>('view')
+  const [inRail, setInRail] = useState<SectionId | null>(null)
+  const [layoutBefore, setLayoutBefore] = useState(layoutPreset)
+  if (layoutBefore !== layoutPreset) {
+    setLayoutBefore(layoutPreset)
+    setInRail(null)
+    if (layoutPreset === '1x1') setInWide('view')
+  }
+  return isRail ? ([inRail, setInRail] as const) : ([inWide, setInWide] as const)
+}
+
+/**
+ * The tools of the active cell, in sections. A wide strip shows the open section among the others. A narrow one has only an
+ * icon for each section and opens it in a panel beside the strip.
+ */
 export function ToolStrip({ cell, layoutPreset, keepKeys }: ToolStripProps) {
   const { t } = useTranslation('viewer')
   const strip = useRef<HTMLDivElement>(null)
   const isSmall = useSmallCell(strip)
   const isRail = isSmall || layoutPreset !== '1x1'
-  const [inPlace, setInPlace] = useState<SectionId | null>('view')
-  const [beside, setBeside] = useState<SectionId | null>(null)
-  const [open, setOpen] = isRail ? [beside, setBeside] : [inPlace, setInPlace]
-
-  const [layoutBefore, setLayoutBefore] = useState(layoutPreset)
-  if (layoutBefore !== layoutPreset) {
-    setLayoutBefore(layoutPreset)
-    setBeside(null)
-    if (layoutPreset === '1x1') setInPlace('view')
-  }
+  const [open, setOpen] = useOpenSection(layoutPreset, isRail)
 
   const [isKeyed, setKeyed] = useState(false)
   const select = (tool: ToolId, isByKey = false) => {
@@ -63,7 +73,7 @@ export function ToolStrip({ cell, layoutPreset, keepKeys }: ToolStripProps) {
     setOpen(open === id ? null : id)
     setKeyed(false)
   }
-  const flyout = useFlyout(strip, { isOpen: isRail && open !== null, isPassing: isKeyed, onClose: () => setBeside(null) })
+  const flyout = useFlyout(strip, { isOpen: isRail && open !== null, isPassing: isKeyed, onClose: () => setOpen(null) })
 
   const [isHelpOpen, setHelpOpen] = useState(false)
   const openHelp = () => {

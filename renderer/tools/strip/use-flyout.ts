@@ -4,14 +4,15 @@ import { useEscape } from '../../ui/index.ts'
 
 type Flyout = {
   readonly isOpen: boolean
-  /** It only shows what a key has chosen: the hand that then moves finds the image free. */
+  /** Set if a key has chosen the tool and the panel only shows which. It then closes as soon as the mouse moves. */
   readonly isPassing: boolean
   readonly onClose: () => void
 }
 
 /**
- * When a panel beside the strip makes way for the image: at a press elsewhere, and at Escape. Menus that were opened from
- * it are not elsewhere, wherever in the page they are drawn. The strip takes the answered properties.
+ * Closes the panel beside the strip at Escape and at a press outside of both. A menu that was opened from the panel counts
+ * as inside, wherever in the page it is drawn, since React sends its events through the strip too. For that the strip must
+ * take the answered properties.
  */
 export function useFlyout(strip: RefObject<HTMLElement | null>, { isOpen, isPassing, onClose }: Flyout) {
   const pressInside = useRef<globalThis.PointerEvent>(null)
@@ -20,7 +21,7 @@ export function useFlyout(strip: RefObject<HTMLElement | null>, { isOpen, isPass
     if (!isOpen) return undefined
     const end = new AbortController()
     window.addEventListener('pointerdown', (event) => event !== pressInside.current && close(), { signal: end.signal })
-    // At once, since a press may follow right behind.
+    // The panel must be gone from the page at once, because a press on the image may follow immediately.
     if (isPassing) window.addEventListener('pointermove', () => flushSync(() => close()), { signal: end.signal })
     return () => end.abort()
   }, [isOpen, isPassing])

@@ -7,7 +7,7 @@ import type { SectionProps } from './section-props.ts'
 import { ToolButton, useToolKey } from './strip-button.tsx'
 import styles from './tool-strip.module.css'
 
-/** The window tool, and beside it what else can set the window. */
+/** The button of the window tool, with a menu of other ways to set the window. */
 export function WindowControl({ cell, onSelect }: SectionProps) {
   const { t } = useTranslation('viewer')
   const { activeTool } = cell

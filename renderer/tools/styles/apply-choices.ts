@@ -1,24 +1,24 @@
-/** Lets every drawing of the page follow the user's choices. */
+/** Draws everything on the page anew when the user chooses other colours, widths or text sizes. */
 import { redrawAnnotations, setToolStyles, setViewportStyle } from '../../imaging/index.ts'
 import { TOOLS, toolOf, type ToolId } from '../records/tools.ts'
 import { drawingChoices } from './drawing-choices.ts'
-import { toolStyle, viewportStyle, type ViewportLook } from './tool-style.ts'
+import { toolStyle, viewportStyle, type ViewportKind } from './tool-style.ts'
 
-const looks = new Map<string, ViewportLook>()
+const kinds = new Map<string, ViewportKind>()
 
 function apply(): void {
   const choices = drawingChoices.getState()
   const tools = (Object.keys(TOOLS) as ToolId[]).map(toolOf).filter(({ colour }) => colour)
   setToolStyles(Object.fromEntries(tools.map(({ toolkit }) => [toolkit, toolStyle(toolkit, choices)])))
-  for (const [viewportId, look] of looks) setViewportStyle(viewportId, viewportStyle(look, choices))
+  for (const [viewportId, kind] of kinds) setViewportStyle(viewportId, viewportStyle(kind, choices))
   redrawAnnotations()
 }
 
-/** A viewport that comes back under its id has the look that it had. */
-export function setViewportLook(viewportId: string, look: ViewportLook): void {
-  if (looks.get(viewportId) === look) return
-  looks.set(viewportId, look)
-  setViewportStyle(viewportId, viewportStyle(look, drawingChoices.getState()))
+/** The toolkit keeps the style of a viewport under its id, also for a later viewport with the same id. */
+export function setViewportKind(viewportId: string, kind: ViewportKind): void {
+  if (kinds.get(viewportId) === kind) return
+  kinds.set(viewportId, kind)
+  setViewportStyle(viewportId, viewportStyle(kind, drawingChoices.getState()))
   redrawAnnotations(viewportId)
 }
 

@@ -6,7 +6,7 @@ import { ARROW_SIZES, choose, drawingChoices } from './drawing-choices.ts'
 
 const NAMES = { s: 'arrowSize.small', m: 'arrowSize.medium', l: 'arrowSize.large' } as const
 
-/** For the arrows to come, and for those without a look of their own. */
+/** Sets the size of new arrows, and of all that were not given a width of their own. */
 export function ArrowSizePicker() {
   const { t } = useTranslation('viewer')
   const arrowSize = useStore(drawingChoices, (choices) => choices.arrowSize)

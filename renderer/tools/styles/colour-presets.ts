@@ -1,4 +1,4 @@
-/** Colours that drawings can have, as "#" and six hex digits in capitals. */
+/** The colours of drawings. They are written as "#" and six hex digits in capitals. */
 
 export const COLOUR_PRESETS = [
   { id: 'green', hex: '#5BE38A' },
@@ -7,7 +7,7 @@ export const COLOUR_PRESETS = [
   { id: 'black', hex: '#000000' },
 ] as const
 
-/** Nothing for what is no colour. */
+/** Answers undefined for anything but "#" and six hex digits. */
 export function normalisedHex(text: unknown): string | undefined {
   return typeof text === 'string' && /^#[0-9a-f]{6}$/i.test(text) ? text.toUpperCase() : undefined
 }
@@ -16,10 +16,10 @@ type Rgb = readonly [red: number, green: number, blue: number]
 
 const partsOf = (hex: string) => [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16)) as unknown as Rgb
 
-/** As the toolkit wants it. */
+/** The colour in the form that the toolkit takes. */
 export const rgbText = (hex: string): string => `rgb(${partsOf(hex).join(', ')})`
 
-/** What a selected drawing of this colour has: a third of the way to white, or halfway to the program's own colour where it is light. */
+/** The colour of a drawing while it is selected: lighter, or bluish where a light colour could not become noticeably lighter. */
 export function selectionColour(hex: string): string {
   const colour = partsOf(hex)
   const [red, green, blue] = colour

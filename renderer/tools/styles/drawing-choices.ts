@@ -1,4 +1,4 @@
-/** How the user wants drawings to look, in all windows and for the next start. */
+/** The user's choice of colours, widths and sizes for drawings. It holds in all windows and is stored for the next start. */
 import { createStore } from 'zustand/vanilla'
 import { writeStored } from '../../ui/index.ts'
 import { toolOfAnnotation } from '../records/tools.ts'
@@ -12,15 +12,16 @@ export type TextSize = (typeof TEXT_SIZES)[number]
 export type ArrowSize = (typeof ARROW_SIZES)[number]
 
 export type DrawingChoices = {
-  /** The colour of tools that measure, and of those that mark. */
+  /** The colour of tools that measure. */
   readonly measure: string
+  /** The colour of tools that mark regions, write labels or draw arrows. */
   readonly markup: string
   readonly thickness: Thickness
   readonly textSize: TextSize
   readonly arrowSize: ArrowSize
-  /** The figures beside measurements. */
+  /** Whether measurements have their figures beside them. */
   readonly areTextsShown: boolean
-  /** What single tools have of their own, by the name that their drawings carry. */
+  /** What was chosen for single tools, by their names in the toolkit. It goes before what was chosen for all. */
   readonly tools: Readonly<Record<string, ToolChoice>>
 }
 
@@ -32,7 +33,7 @@ export const DEFAULT_CHOICES: DrawingChoices = {
 
 const KEY = 'orvelle.viewer.drawingStyle'
 
-/** Whatever cannot be true counts as not chosen. */
+/** Reads stored choices. A value that is damaged or unknown is replaced by the default. */
 export function parseChoices(text: string | null): DrawingChoices {
   const stored = objectOf(text)
   const oneOf = <Value extends string>(values: readonly Value[], value: unknown) => values.find((each) => each === value)
@@ -72,7 +73,7 @@ export const drawingChoices = createStore(stored)
 
 globalThis.window?.addEventListener('storage', ({ key }) => key === KEY && drawingChoices.setState(stored(), true))
 
-/** What is chosen for all tools ends what single ones had of their own. */
+/** A colour or a width that is chosen for all tools also replaces what was chosen for single ones. */
 export function withChoice(choices: DrawingChoices, change: Partial<DrawingChoices>): DrawingChoices {
   const tools = Object.entries(choices.tools).map(([name, own]): [string, ToolChoice] => {
     const kind = toolOfAnnotation(name)?.colour ?? 'markup'
@@ -88,8 +89,8 @@ function store(next: DrawingChoices): void {
 
 export const choose = (change: Partial<DrawingChoices>): void => store(withChoice(drawingChoices.getState(), change))
 
-/** For one tool alone, by the name that its drawings carry. With nothing named it draws like all others of its kind. */
-export function chooseForTool(name: string, look: ToolChoice): void {
+/** Chooses colour and width for one tool, by its name in the toolkit. An empty choice makes it draw like all others again. */
+export function chooseForTool(name: string, choice: ToolChoice): void {
   const choices = drawingChoices.getState()
-  store({ ...choices, tools: { ...choices.tools, [name]: look } })
+  store({ ...choices, tools: { ...choices.tools, [name]: choice } })
 }

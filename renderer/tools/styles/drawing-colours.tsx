@@ -3,7 +3,7 @@ import { ColourChoice } from '../../ui/index.ts'
 import { COLOUR_PRESETS } from './colour-presets.ts'
 
 type DrawingColoursProps = {
-  /** What the colour is for, as it stands above the row. */
+  /** Names what has this colour, such as "Measurements". */
   readonly label: string
   readonly value: string
   readonly onChange: (hex: string) => void

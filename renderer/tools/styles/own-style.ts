@@ -1,21 +1,21 @@
-/** The look of a single drawing. It is kept in the drawing and goes where that goes: to another window, away and back. */
+/** Colour, width and text size of a single drawing. They are part of the drawing's data, so that undo and redo keep them. */
 import { redrawAnnotations, setAnnotationStyle, type Annotation } from '../../imaging/index.ts'
 import { followDrawings, selectedDrawings } from '../drawings/drawings.ts'
 import { normalisedHex } from './colour-presets.ts'
 import { drawingChoices, type DrawingChoices, type TextSize, type Thickness } from './drawing-choices.ts'
-import { fontSizeOf, lineWidthOf, lookStyle, nextLook, textSizeOf, thicknessOf } from './tool-style.ts'
+import { fontSizeOf, lineWidthOf, nextPaint, paintStyle, textSizeOf, thicknessOf } from './tool-style.ts'
 
-/** In the drawing's data, as `mprMeasureStyle`. */
+/** This is stored in a drawing's data under the name `mprMeasureStyle`. */
 type AnnotationMeasureStyle = {
   readonly colorHex: string
   readonly lineWidth: string
-  /** Without it the text is as large as those around it. */
+  /** If it is absent, the text has the size that was chosen for all drawings. */
   readonly textBoxFontSize?: string
 }
 
 const toolkitNameOf = ({ metadata }: Annotation) => metadata?.toolName ?? ''
 
-/** Nothing while the drawing looks as all others of its tool. */
+/** Answers undefined while the drawing has the style of its tool. */
 function ownStyleOf({ data }: Annotation): AnnotationMeasureStyle | undefined {
   const { colorHex, lineWidth, textBoxFontSize } = (data.mprMeasureStyle ?? {}) as Partial<AnnotationMeasureStyle>
   const colour = normalisedHex(colorHex)
@@ -26,13 +26,13 @@ function showOwnStyle(annotation: Annotation): void {
   const own = ownStyleOf(annotation)
   if (!annotation.annotationUID || !own) return
   const { textBoxFontSize } = own
-  setAnnotationStyle(annotation.annotationUID, { ...lookStyle(own), ...(textBoxFontSize && { textBoxFontSize }) })
+  setAnnotationStyle(annotation.annotationUID, { ...paintStyle(own), ...(textBoxFontSize && { textBoxFontSize }) })
 }
 
-export type Look = { readonly colour: string; readonly thickness: Thickness; readonly textSize: TextSize }
+export type Paint = { readonly colour: string; readonly thickness: Thickness; readonly textSize: TextSize }
 
-export function lookOf(annotation: Annotation, choices: DrawingChoices): Look {
-  const { colorHex, lineWidth, textBoxFontSize }: AnnotationMeasureStyle = ownStyleOf(annotation) ?? nextLook(toolkitNameOf(annotation), choices)
+export function paintOf(annotation: Annotation, choices: DrawingChoices): Paint {
+  const { colorHex, lineWidth, textBoxFontSize }: AnnotationMeasureStyle = ownStyleOf(annotation) ?? nextPaint(toolkitNameOf(annotation), choices)
   return {
     colour: colorHex,
     thickness: thicknessOf(toolkitNameOf(annotation), lineWidth),
@@ -40,22 +40,22 @@ export function lookOf(annotation: Annotation, choices: DrawingChoices): Look {
   }
 }
 
-export const colourOfDrawing = (annotation: Annotation): string => lookOf(annotation, drawingChoices.getState()).colour
+export const colourOfDrawing = (annotation: Annotation): string => paintOf(annotation, drawingChoices.getState()).colour
 
-/** For whoever draws it without the toolkit: colours as texts, widths and sizes in px. */
+/** The style of a drawing for views that draw it without the toolkit. Widths and sizes are in px. */
 export function styleOfDrawing(annotation: Annotation) {
   const choices = drawingChoices.getState()
-  const own = ownStyleOf(annotation) ?? nextLook(toolkitNameOf(annotation), choices)
-  const { color, colorSelected, lineWidth, markerSize } = lookStyle(own)
+  const own = ownStyleOf(annotation) ?? nextPaint(toolkitNameOf(annotation), choices)
+  const { color, colorSelected, lineWidth, markerSize } = paintStyle(own)
   const { textBoxFontSize: fontSize = fontSizeOf(choices.textSize, false) }: Partial<AnnotationMeasureStyle> = own
   return { color: String(color), selected: String(colorSelected), lineWidth: Number(lineWidth), headLength: Number(lineWidth) * Number(markerSize), fontSize }
 }
 
-/** Changes what is named and leaves the rest. */
-export function restyle(annotations: readonly Annotation[], { colour, thickness, textSize }: Partial<Look>): void {
+/** Gives the drawings a style of their own. Only what is named changes. */
+export function restyle(annotations: readonly Annotation[], { colour, thickness, textSize }: Partial<Paint>): void {
   for (const annotation of annotations) {
     const tool = toolkitNameOf(annotation)
-    const before: AnnotationMeasureStyle = ownStyleOf(annotation) ?? nextLook(tool, drawingChoices.getState())
+    const before: AnnotationMeasureStyle = ownStyleOf(annotation) ?? nextPaint(tool, drawingChoices.getState())
     annotation.data.mprMeasureStyle = {
       ...before,
       ...(colour && { colorHex: colour.toUpperCase() }),
@@ -64,7 +64,7 @@ export function restyle(annotations: readonly Annotation[], { colour, thickness,
     } satisfies AnnotationMeasureStyle
     showOwnStyle(annotation)
   }
-  // Whoever shows their look reads it again.
+  // A new list makes the panels read the colours and widths of the selected drawings again.
   selectedDrawings.setState((drawings) => [...drawings], true)
   redrawAnnotations()
 }

@@ -6,19 +6,19 @@ import { selectedDrawings } from '../drawings/drawings.ts'
 import { toolOfAnnotation } from '../records/tools.ts'
 import { choose, drawingChoices, TEXT_SIZES, THICKNESSES } from './drawing-choices.ts'
 import { DrawingColours } from './drawing-colours.tsx'
-import { lookOf, restyle, type Look } from './own-style.ts'
+import { paintOf, restyle, type Paint } from './own-style.ts'
 import styles from './style-panel.module.css'
 
 const KINDS = ['measure', 'markup'] as const
 
-/** How drawings look: the selected ones, or without a selection all of them and those to come. */
+/** Sets colours, widths and text sizes of the selected drawings. If none is selected, it sets those of all drawings, old and new. */
 export function StylePanel() {
   const { t } = useTranslation('viewer')
   const choices = useStore(drawingChoices)
   const selected = useStore(selectedDrawings).filter(({ metadata }) => toolOfAnnotation(metadata?.toolName)?.colour)
   const [first] = selected
-  const { colour, thickness, textSize }: Partial<Look> = first ? lookOf(first, choices) : choices
-  const change = (look: Partial<Pick<Look, 'thickness' | 'textSize'>>) => (first ? restyle(selected, look) : choose(look))
+  const { colour, thickness, textSize }: Partial<Paint> = first ? paintOf(first, choices) : choices
+  const change = (paint: Partial<Pick<Paint, 'thickness' | 'textSize'>>) => (first ? restyle(selected, paint) : choose(paint))
   const kind = toolOfAnnotation(first?.metadata?.toolName)?.colour ?? 'measure'
 
   return (

@@ -6,42 +6,42 @@ import { selectedDrawings } from '../drawings/drawings.ts'
 import { toolOf, type ToolId } from '../records/tools.ts'
 import { choose, chooseForTool, drawingChoices, THICKNESSES, type Thickness } from './drawing-choices.ts'
 import { DrawingColours } from './drawing-colours.tsx'
-import { lookOf, restyle } from './own-style.ts'
+import { paintOf, restyle } from './own-style.ts'
 import styles from './style-panel.module.css'
-import { ARROW_OF, lineWidthOf, nextLook, thicknessOf } from './tool-style.ts'
+import { ARROW_OF, lineWidthOf, nextPaint, thicknessOf } from './tool-style.ts'
 
 const ARROW_NAMES = { thin: 'arrowSize.small', medium: 'arrowSize.medium', thick: 'arrowSize.large' } as const
 
-/** That the tool draws with next. */
-export const useToolColour = (tool: ToolId): string => useStore(drawingChoices, (choices) => nextLook(toolOf(tool).toolkit, choices).colorHex)
+/** The colour in which the tool draws next. */
+export const useToolColour = (tool: ToolId): string => useStore(drawingChoices, (choices) => nextPaint(toolOf(tool).toolkit, choices).colorHex)
 
 type ToolStylePanelProps = {
   readonly tool: ToolId
-  /** Of the tool, in words. */
+  /** The tool's name in the user's language. */
   readonly name: string
 }
 
-/** How one tool draws from now on, and how its selected drawing looks. */
+/** Sets colour and width for all that one tool draws from now on. If one of its drawings is selected, that changes too. */
 export function ToolStylePanel({ tool, name }: ToolStylePanelProps) {
   const { t } = useTranslation('viewer')
   const choices = useStore(drawingChoices)
   const selected = useStore(selectedDrawings)
   const { toolkit } = toolOf(tool)
   const own = selected.length === 1 ? selected.filter(({ metadata }) => metadata?.toolName === toolkit) : []
-  const next = nextLook(toolkit, choices)
-  const { colour, thickness } = own[0] ? lookOf(own[0], choices) : { colour: next.colorHex, thickness: thicknessOf(toolkit, next.lineWidth) }
+  const next = nextPaint(toolkit, choices)
+  const { colour, thickness } = own[0] ? paintOf(own[0], choices) : { colour: next.colorHex, thickness: thicknessOf(toolkit, next.lineWidth) }
   const isArrow = tool === 'arrow'
   const sizeSection = t(isArrow ? 'mpr.style.arrowSizeSection' : 'mpr.style.thicknessSection')
 
-  const change = (look: { readonly colour?: string; readonly thickness?: Thickness }) => {
-    const wanted = { colour, thickness, ...look }
+  const change = (paint: { readonly colour?: string; readonly thickness?: Thickness }) => {
+    const wanted = { colour, thickness, ...paint }
     if (isArrow) choose({ arrowSize: ARROW_OF[wanted.thickness] })
     chooseForTool(toolkit, wanted)
     restyle(own, wanted)
   }
   const reset = () => {
     chooseForTool(toolkit, {})
-    const { colorHex, lineWidth } = nextLook(toolkit, drawingChoices.getState())
+    const { colorHex, lineWidth } = nextPaint(toolkit, drawingChoices.getState())
     restyle(own, { colour: colorHex, thickness: thicknessOf(toolkit, lineWidth) })
   }
   return (

@@ -1,4 +1,4 @@
-/** From what the user chose to how the toolkit draws. */
+/** Translates what the user has chosen for drawings into the styles of the toolkit. */
 import type { DrawingStyle } from '../../imaging/index.ts'
 import { toolOfAnnotation, TOOLS } from '../records/tools.ts'
 import { rgbText, selectionColour } from './colour-presets.ts'
@@ -7,7 +7,7 @@ import type { ArrowSize, DrawingChoices, TextSize, Thickness } from './drawing-c
 const ARROW = TOOLS.arrow.toolkit
 
 const LINE_WIDTHS: Readonly<Record<Thickness, string>> = { thin: '1', medium: '1.75', thick: '3' }
-/** The head is as many times as large as the line is wide. */
+/** `markerSize` says how many times the arrow's head is as large as its line is wide. */
 const ARROWS: Readonly<Record<ArrowSize, { readonly lineWidth: string; readonly markerSize: string }>> = {
   s: { lineWidth: '1.5', markerSize: '5' },
   m: { lineWidth: '2.25', markerSize: '5.5' },
@@ -15,7 +15,7 @@ const ARROWS: Readonly<Record<ArrowSize, { readonly lineWidth: string; readonly 
 }
 export const ARROW_OF: Readonly<Record<Thickness, ArrowSize>> = { thin: 's', medium: 'm', thick: 'l' }
 
-/** In px: in a cell that has the window to itself, and in one of several. */
+/** The first size in px is for a cell that has the window to itself, the second for one of several cells. */
 const TEXT_PX: Readonly<Record<TextSize, readonly [number, number]>> = { small: [12, 11], medium: [14, 12], large: [18, 15] }
 
 export const fontSizeOf = (size: TextSize, isCompact: boolean): string => `${TEXT_PX[size][isCompact ? 1 : 0]}px`
@@ -29,8 +29,11 @@ export const lineWidthOf = (tool: string, thickness: Thickness): string =>
 export const thicknessOf = (tool: string, lineWidth: string): Thickness =>
   (Object.keys(LINE_WIDTHS) as Thickness[]).find((thickness) => lineWidthOf(tool, thickness) === lineWidth) ?? 'medium'
 
-/** The colour and the width that a tool draws with next. */
-export function nextLook(tool: string, choices: DrawingChoices): { readonly colorHex: string; readonly lineWidth: string } {
+/** Colour and width of a line, as the toolkit and saved drawings write them. */
+type ToolkitPaint = { readonly colorHex: string; readonly lineWidth: string }
+
+/** What the tool with this name in the toolkit draws with next. */
+export function nextPaint(tool: string, choices: DrawingChoices): ToolkitPaint {
   const own = choices.tools[tool]
   return {
     colorHex: own?.colour ?? choices[toolOfAnnotation(tool)?.colour ?? 'markup'],
@@ -38,8 +41,8 @@ export function nextLook(tool: string, choices: DrawingChoices): { readonly colo
   }
 }
 
-/** Of all that a tool draws, or of a single drawing. */
-export function lookStyle({ colorHex, lineWidth }: ReturnType<typeof nextLook>): DrawingStyle {
+/** The toolkit's style for this paint. It fits a tool, which then draws everything so, and a single drawing. */
+export function paintStyle({ colorHex, lineWidth }: ToolkitPaint): DrawingStyle {
   const [color, selected] = [rgbText(colorHex), selectionColour(colorHex)]
   return {
     color,
@@ -48,7 +51,7 @@ export function lookStyle({ colorHex, lineWidth }: ReturnType<typeof nextLook>):
     lineWidth,
     lineDash: '',
     markerSize: Object.values(ARROWS).find((arrow) => arrow.lineWidth === lineWidth)?.markerSize ?? ARROWS.m.markerSize,
-    // A dark glow around black would only blur it.
+    // The shadow sets lines off from a bright image. It is dark, so it would only blur a black line.
     shadow: colorHex !== '#000000',
     textBoxColor: color,
     textBoxColorHighlighted: selected,
@@ -59,7 +62,7 @@ export function lookStyle({ colorHex, lineWidth }: ReturnType<typeof nextLook>):
 export function toolStyle(tool: string, choices: DrawingChoices): DrawingStyle {
   const { isBoxed = false } = toolOfAnnotation(tool) ?? {}
   return {
-    ...lookStyle(nextLook(tool, choices)),
+    ...paintStyle(nextPaint(tool, choices)),
     textBoxFontSize: fontSizeOf(choices.textSize, false),
     textBoxBackground: isBoxed ? 'rgba(0, 0, 0, 0.72)' : '',
     textBoxLinkLineWidth: isBoxed ? '2' : '0',
@@ -67,12 +70,12 @@ export function toolStyle(tool: string, choices: DrawingChoices): DrawingStyle {
   }
 }
 
-/** Where a viewport's drawings differ from those elsewhere: it may share the window with others, or be a narrow plane. */
-export type ViewportLook = 'large' | 'small' | 'plane'
+/** Texts are smaller in a cell that shares the window with others, and closer to the drawings on the narrow planes of MPR. */
+export type ViewportKind = 'large' | 'small' | 'plane'
 
-export function viewportStyle(look: ViewportLook, { textSize, areTextsShown }: DrawingChoices): DrawingStyle {
-  const textBoxFontSize = fontSizeOf(textSize, look !== 'large')
-  // Around no text at all it would be a dark speck.
+export function viewportStyle(kind: ViewportKind, { textSize, areTextsShown }: DrawingChoices): DrawingStyle {
+  const textBoxFontSize = fontSizeOf(textSize, kind !== 'large')
+  // The toolkit draws the box even while texts are hidden, and it would then be a dark speck.
   const textBoxBackground = areTextsShown ? 'rgba(0, 0, 0, 0.55)' : ''
-  return look === 'plane' ? { textBoxFontSize, textBoxBackground, textBoxMargin: '2' } : { textBoxFontSize }
+  return kind === 'plane' ? { textBoxFontSize, textBoxBackground, textBoxMargin: '2' } : { textBoxFontSize }
 }

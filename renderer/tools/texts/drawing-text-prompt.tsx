@@ -8,7 +8,7 @@ const MAX_LENGTH = 120
 
 type DrawingTextPromptProps = {
   readonly viewportId: string
-  /** Another cell has taken over: what has been typed by then counts. */
+  /** When another cell becomes active, the prompt closes and takes what has been typed so far. */
   readonly isActive: boolean
 }
 
@@ -40,13 +40,13 @@ function Prompt({ request, onClose }: { readonly request: TextRequest; readonly 
   const leave = useEffectEvent(answer)
   useLayoutEffect(() => {
     const input = field.current
-    // The press that drew it is still on its way, and takes the focus to the image.
+    // The mouse press that ended the drawing is still being handled and moves the focus to the image. The field takes it after that.
     const frame = requestAnimationFrame(() => input?.select())
     const removeEscape = pushEscape(cancel)
     return () => {
       cancelAnimationFrame(frame)
       removeEscape()
-      // React also tries out every effect once, with everything still in place.
+      // In development React runs each effect twice, while the field stays in the page. Only a field that has gone was left.
       queueMicrotask(() => input?.isConnected || leave(input?.value))
     }
   }, [])

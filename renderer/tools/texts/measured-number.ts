@@ -1,4 +1,4 @@
-/** Fewer decimals the larger it is; at least three digits that count. */
+/** How many decimals a measured value needs to show three significant digits. */
 export function decimalsFor(value: number): number {
   const size = Math.abs(value)
   return Number.isFinite(size) && size > 0 ? Math.min(6, Math.max(0, 2 - Math.floor(Math.log10(size)))) : 0

@@ -5,7 +5,7 @@ import { i18n } from '../../ui/index.ts'
 import { angleLines, bidirectionalLines, cobbLines, lengthLines, probeLines, regionLines, type Lines } from './measurement-texts.ts'
 
 const [CM, SECONDS, CM_PER_SECOND] = [3, 4, 7]
-/** 50 rows of an ultrasound image, and what its columns and rows are in. */
+/** A region of 50 rows of an ultrasound image. The codes of the two units say what its columns and rows measure. */
 const region50 = (top: number, PhysicalUnitsXDirection: number, PhysicalUnitsYDirection: number): Attributes => ({
   RegionLocationMinX0: 0, RegionLocationMinY0: top, RegionLocationMaxX1: 99, RegionLocationMaxY1: top + 49, PhysicalUnitsXDirection, PhysicalUnitsYDirection,
 })
@@ -13,11 +13,11 @@ const region50 = (top: number, PhysicalUnitsXDirection: number, PhysicalUnitsYDi
 const images: Readonly<Record<string, Attributes>> = {
   ct: {},
   bare: { PixelSpacing: undefined },
-  /** Its lengths are those of a shadow. */
+  /** A radiograph shows shadows, which are larger than what casts them. */
   xray: { SOPClassUID: '1.2.840.10008.5.1.4.1.1.1.1', PixelSpacing: undefined, ImagerPixelSpacing: [1, 1] },
-  /** Tissue above a spectrum, and a trace of the heart across both. */
+  /** Shows tissue above a spectrum, and an ECG across both. */
   duplex: { PixelSpacing: [0.5, 0.5], SequenceOfUltrasoundRegions: [region50(0, CM, CM), region50(50, SECONDS, CM_PER_SECOND), region50(25, SECONDS, 0)] },
-  /** Below, half as much tissue is shown twice as large. */
+  /** The lower region shows tissue twice as large as the upper one. */
   dual: { PixelSpacing: [1, 1], SequenceOfUltrasoundRegions: [0, 50].map((top) => ({ ...region50(top, CM, CM), PhysicalDeltaX: top ? 0.05 : 0.1, PhysicalDeltaY: top ? 0.05 : 0.1 })) },
 }
 beforeAll(async () => {
@@ -64,7 +64,7 @@ test('a line drawn by hand has a length', () => {
   expect(regionLines({ contour }, 'imageId:ct')).toEqual(['7,00 mm'])
 })
 
-test('a probe tells value and place, and nothing beside the image', () => {
+test('a probe tells the value, column and row, and nothing beside the image', () => {
   const probe = (value: number | null) => ({ cachedStats: { 'imageId:ct': { value, modalityUnit: 'HU', index: [12, 7, 3] } } }) as never
   expect(probeLines(probe(40), 'imageId:ct')).toEqual(['HU: 40 (12, 7)'])
   expect(probeLines(probe(null), 'imageId:ct')).toEqual([])

@@ -1,4 +1,4 @@
-/** The lines beside a drawing. They are asked for each time that it is drawn, so that they follow every change. */
+/** Writes the figures beside a measurement. They are written anew each time that it is drawn, so that they follow every change. */
 import { degreesBetween } from '#shared/geometry/angles.ts'
 import { distanceBetween, minus, pathLength, type Vector3 } from '#shared/geometry/vectors.ts'
 import { imageOfTarget, placesInPatient, toMeasure, type Annotation, type RegionStatistics } from '../../imaging/index.ts'
@@ -8,13 +8,13 @@ import { decimalsFor, measuredNumber } from './measured-number.ts'
 import { formatReadout } from './pixel-readout-text.ts'
 
 type Data = Annotation['data']
-/** Names the image or the volume; it may come as a list of one. */
+/** The toolkit's name for the image or the volume that a drawing lies on. Some tools hand it over in a list of one. */
 type Target = string | readonly string[]
 export type Lines = (data: Data, target: Target) => readonly string[]
 
 const placesOf = ({ handles }: Data, target: Target) => placesInPatient(String(target), (handles?.points ?? []) as readonly Vector3[])
 
-/** Of lines, each from one point to the next, the shortest first. */
+/** Takes the two ends of each line, one line after the other. Answers their lengths, the shortest first. */
 function lengthTexts(ends: readonly Vector3[], target: string): readonly string[] {
   const { points, unit } = toMeasureCalibrated(imageOfTarget(target), ends)
   const lengths = points.flatMap((point, index) => (index % 2 === 1 ? distanceBetween(points[index - 1]!, point) : []))
@@ -35,7 +35,7 @@ export const angleLines: Lines = (data, target) => {
   return a && apex && b ? [degreesText(degreesBetween(minus(a, apex), minus(b, apex)))] : []
 }
 
-/** Between two lines, whichever way each was drawn. */
+/** The acute angle between two lines, in whichever direction each was drawn. */
 export const cobbLines: Lines = (data, target) => {
   const [a, b, c, d] = placesOf(data, target)
   if (!a || !b || !c || !d) return []
@@ -71,7 +71,7 @@ export const regionLines: Lines = ({ contour, cachedStats }, target) => {
   ]
 }
 
-/** A line drawn by hand encloses nothing; it has a length, once it is finished. */
+/** A line drawn by hand that was not closed encloses no area. Only its length is measured, once it is finished. */
 function openContourLines(line: readonly Vector3[], target: string): readonly string[] {
   if (line.length === 0) return []
   const { points, unit } = toMeasure(imageOfTarget(target), placesInPatient(target, line))

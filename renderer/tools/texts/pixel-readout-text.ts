@@ -1,19 +1,19 @@
-/** What one pixel measures, stores and shows: the text beside the pointer and beside a probe. */
+/** Writes the value of one pixel, as it stands beside the pointer and beside a probe. */
 import { formatNumber } from '../../ui/index.ts'
 
 export type PixelSample = {
-  /** After the modality's rescale. */
+  /** The stored number after the file's rescale, such as Hounsfield units in CT. */
   readonly value: number
-  /** 'HU' and the like; may be empty. */
+  /** The unit of the value, such as 'HU'. It is empty where the file names none. */
   readonly unit: string
-  /** Column and row, or millimetres from the corner of a calibrated ultrasound image. */
+  /** Column and row, or distances in mm if `coordinateUnit` says so, as on a calibrated ultrasound image. */
   readonly x: number
   readonly y: number
   readonly coordinateUnit?: 'mm'
-  /** Grey images only. */
+  /** Absent for images in colour. */
   readonly grey?: {
     readonly stored: number
-    /** 0 to 255; null where the way from value to grey is not linear. */
+    /** The grey on screen, from 0 to 255. Null where it does not follow from the window alone. */
     readonly displayed: number | null
   }
 }
@@ -21,20 +21,20 @@ export type PixelSample = {
 export function formatReadout(
   sample: PixelSample,
   language: string,
-  /** Only for what is stored and shown. */
+  /** Words for the stored number and the grey on screen. Without them the text has only the value and its position. */
   labels?: { readonly raw: string; readonly display: string },
 ): string {
   const number = (value: number, decimals: number) => formatNumber(value, { decimals }, language)
   const unit = sample.unit.trim()
   const isHounsfield = unit === 'HU'
   const value = number(sample.value, isHounsfield ? 0 : 1)
-  const place = sample.coordinateUnit
+  const position = sample.coordinateUnit
     ? `(${number(sample.x, 1)} × ${number(sample.y, 1)} ${sample.coordinateUnit})`
     : `(${sample.x}, ${sample.y})`
   const measured = isHounsfield ? `HU: ${value}` : unit && unit.toLowerCase() !== 'raw' ? `${value} ${unit}` : value
-  if (!sample.grey || !labels) return `${measured} ${place}`
+  if (!sample.grey || !labels) return `${measured} ${position}`
 
   const { stored, displayed } = sample.grey
   const storedText = Number.isInteger(stored) ? String(stored) : number(stored, 2)
-  return `${measured} ${place}\n${labels.raw} ${storedText} · ${labels.display} ${displayed ?? '—'}`
+  return `${measured} ${position}\n${labels.raw} ${storedText} · ${labels.display} ${displayed ?? '—'}`
 }

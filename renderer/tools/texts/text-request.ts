@@ -1,6 +1,6 @@
 /**
- * A label, or an arrow, wants its words. The tool that draws it waits for the answer; the cell that it is drawn in
- * asks the user. The page holds one request at a time.
+ * The user writes the words of each new label and arrow. The tool that draws them sends a request, and the cell in which
+ * they are drawn asks the user and answers. A page has only one request at a time.
  */
 import { annotationsOfViewport, redrawAnnotations, showPointer, type Annotation } from '../../imaging/index.ts'
 
@@ -9,9 +9,9 @@ type Kind = 'arrow' | 'label'
 export type TextRequest = {
   readonly kind: Kind
   readonly viewportId: string
-  /** What is there so far. */
+  /** The words that the arrow has so far. Empty for a new drawing. */
   readonly text: string
-  /** Nothing means that the user thinks better of it: what is new goes again, what was there stays as it was. */
+  /** Undefined means that the user has cancelled: a new drawing goes, and an old one keeps its words. */
   readonly answer: (text: string | undefined) => void
 }
 
@@ -22,7 +22,7 @@ let pending: TextRequest | undefined
 export const pendingTextRequest = (): TextRequest | undefined => pending
 
 function request(kind: Kind, viewportId: string, text: string, done: (text: string | undefined) => void): void {
-  // Whoever draws on without an answer leaves the last one as it is.
+  // A user who draws the next label or arrow without answering leaves the last one with the words that it had.
   pending?.answer(pending.text)
   const asked: TextRequest = {
     kind,
@@ -38,7 +38,7 @@ function request(kind: Kind, viewportId: string, text: string, done: (text: stri
   window.dispatchEvent(new Event(EVENTS[kind]))
 }
 
-/** The listener hears of each new request. */
+/** Calls the listener for each new request. Answers the function that ends it. */
 export function followTextRequests(listener: () => void): () => void {
   for (const type of Object.values(EVENTS)) window.addEventListener(type, listener)
   return () => {
@@ -46,12 +46,12 @@ export function followTextRequests(listener: () => void): () => void {
   }
 }
 
-/** What an arrow without words is called while the toolkit decides, which drops one that is called nothing. */
+/** The toolkit deletes an arrow whose text is empty. An arrow without words gets this invisible character until it is kept. */
 const NO_WORDS = '\u2060'
 
 type Done = (text: string) => void
 
-/** For the toolkit's tools of each viewport. */
+/** The function by which the toolkit's label tool asks for words in this viewport. */
 export const labelTextCallbacks = (viewportId: string) => ({
   getTextCallback(done: Done) {
     request('label', viewportId, '', (text) => {
@@ -61,9 +61,10 @@ export const labelTextCallbacks = (viewportId: string) => ({
   },
 })
 
-/** For an arrow that the toolkit knows nothing of. */
+/** Asks for the words of an arrow that is drawn without the toolkit. */
 export const askForArrowText = (viewportId: string, done: (text: string | undefined) => void): void => request('arrow', viewportId, '', done)
 
+/** The functions by which the toolkit's arrow tool asks for words in this viewport. */
 export const arrowTextCallbacks = (viewportId: string) => ({
   getTextCallback(done: Done) {
     request('arrow', viewportId, '', (text) => {

@@ -1,4 +1,4 @@
-/** Windows for CT, whose values mean the same on every scanner: four of ours, and those that the user saves. */
+/** Windows for CT, whose values mean the same on every scanner. Four are built in, and the user can save others. */
 import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { writeStored } from '../../ui/index.ts'
 
@@ -45,7 +45,7 @@ export function addCustomWindowPreset(presets: readonly CustomWindowPreset[], ty
   if (presets.length >= MAX_CUSTOM_WINDOW_PRESETS) return { presets, error: 'maxReached' }
   if (presets.some((preset) => preset.name.toLowerCase() === name.toLowerCase())) return { presets, error: 'duplicateName' }
   const id = `custom-${Date.now()}-${Math.random().toString(36).slice(2, 8)}`
-  // A width of 0 would be gone at the next read.
+  // A narrow window may round to a width of 0, which the next start would take for damaged and drop.
   const added = [...presets, { id, name, wl: Math.round(wl), ww: Math.max(1, Math.round(ww)) }]
   persistCustomWindowPresets(added)
   return { presets: added }

@@ -1,4 +1,4 @@
-/** What buttons do to the way in which a cell's image is looked at. */
+/** Changes window, zoom and orientation of a cell when the user presses a button. */
 import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { cellView, flipped, rangeFromWindow, rotatedBy, WHOLE_IMAGE, ZOOM_MAX, ZOOM_MIN } from '../../imaging/index.ts'
 
@@ -7,12 +7,12 @@ export function zoomBy(viewportId: string, factor: number): void {
   view?.present({ zoom: Math.min(ZOOM_MAX, Math.max(ZOOM_MIN, view.presentation().zoom * factor)) })
 }
 
-/** The whole image, centred; rotation and flips stay. */
+/** Shows the whole image in the middle of the cell. Rotation and flips stay. */
 export function fitImage(viewportId: string): void {
   cellView(viewportId)?.present(WHOLE_IMAGE)
 }
 
-/** Clockwise, by a quarter. */
+/** Rotates the image clockwise by 90 degrees. */
 export function turnImage(viewportId: string): void {
   const view = cellView(viewportId)
   view?.present(rotatedBy(view.presentation(), 90))
@@ -28,12 +28,12 @@ export function invertImage(viewportId: string): void {
   view?.present({ inverted: !view.presentation().inverted })
 }
 
-/** As it is stored: neither turned nor mirrored nor inverted. */
+/** Shows the image as it is stored, neither rotated nor mirrored nor inverted. */
 export function standImageUp(viewportId: string): void {
   cellView(viewportId)?.present({ rotation: 0, mirrored: false, inverted: false })
 }
 
-/** A window that shows nothing, such as one of an emptied field, leaves the image as it is. */
+/** A window without a width, as an emptied field gives it, leaves the image as it is. */
 export function applyViewportVOI(viewportId: string, voi: VoiWindow): void {
   if (Number.isFinite(voi.wl) && voi.ww > 0) cellView(viewportId)?.present({ range: rangeFromWindow(voi) })
 }

@@ -1,5 +1,5 @@
 import { dropHalfDrawn, followLoadFailures, followRecovery, followViewport } from '../../imaging/index.ts'
-import { putDrawingsIntoPictures, setViewportLook } from '../../tools/index.ts'
+import { putDrawingsIntoPictures, setViewportKind } from '../../tools/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
@@ -39,7 +39,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
     look.noteChange()
     reformat.noteView()
   })
-  const fitLayout = ({ layoutPreset }: Grid) => setViewportLook(viewportId, layoutPreset === '1x1' ? 'large' : 'small')
+  const fitLayout = ({ layoutPreset }: Grid) => setViewportKind(viewportId, layoutPreset === '1x1' ? 'large' : 'small')
   fitLayout(grid.getState())
   return endAll([
     followViewport(element, viewportId, {
