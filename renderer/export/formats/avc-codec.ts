@@ -2,7 +2,7 @@
 
 export type VideoShape = { readonly width: number; readonly height: number; readonly fps: number }
 
-/** This is more than usual for videos, since two slices differ more than two frames of a film. */
+/** More bits than usual for videos, since two slices differ more than two frames of a film. */
 const BITS_PER_PIXEL = 0.6
 const MIN_BITRATE = 2_000_000
 

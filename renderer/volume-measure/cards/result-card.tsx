@@ -122,7 +122,8 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
       />
       <Button
         variant={isChanged ? 'primary' : 'plain'} icon={isJustSaved && !isChanged && <Check />} disabled={!isChanged}
-        // Otherwise the field would lose the focus and save the name, which disables the button before it is pressed.
+        // A press on the button must not take the focus from the field. That would save the name, which disables the
+        // button before it is pressed.
         onPointerDown={(event) => event.preventDefault()}
         onClick={() => void finish()}
       >

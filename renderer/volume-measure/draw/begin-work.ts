@@ -15,7 +15,10 @@ type Press = {
   /** What lies under the pointer and can be taken hold of. See `Shape`. */
   readonly taken: string | null | undefined
   readonly time: number
-  /** Called each time, since the user may press or release Ctrl before the work really begins. */
+  /**
+   * Answers whether the pen adds or takes. It is asked as late as possible, since the user may press or release Ctrl
+   * before he really begins to draw.
+   */
   readonly change: () => Change
   readonly redraw: () => void
 }

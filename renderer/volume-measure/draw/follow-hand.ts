@@ -59,7 +59,8 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
     // Without a pen, the press also belongs to the usual tool of the cell, which may be dragged from an outline that
     // was filled in.
     if (penIn(cell) || taken !== 'ghost') {
-      // After this the browser sends no mouse events, and the tools of the cell listen only to these.
+      // A press whose default is prevented causes no mouse events. So the tools of the cell, which listen only to
+      // these, do nothing.
       event.preventDefault()
       element.setPointerCapture(event.pointerId)
     }

@@ -13,7 +13,7 @@ export type SpacingGrade = VolumeResultRecord['spacingGrade']
 
 export type SliceSpacing = {
   readonly ok: true
-  /** The median distance between neighbouring slices. */
+  /** The usual distance between neighbouring slices. */
   readonly spacingMm: number
   readonly uneven: boolean
   readonly missingSlices: boolean
@@ -43,8 +43,8 @@ export function checkVolumeMeasureEligibility(series: CheckedSeries): SeriesElig
   const { sliceCount, estimatedBytes } = result
   if (result.ok) return result
   const isFew = result.code === 'too_few_slices' && sliceCount >= 1
-  // For a series of few slices, the check above has ended before it searched for repeated positions. A lesion would
-  // count several times there.
+  // The check of the series ends early if it has few slices, so repeated positions are searched for here. A lesion
+  // would count several times on them.
   if (isFew && hasRepeatedSlices(pickDisplayableInstances(series.instances))) return { ...result, code: 'duplicate_positions' }
   return isFew || result.code === 'irregular_spacing' ? { ok: true, sliceCount, estimatedBytes } : result
 }

@@ -135,7 +135,7 @@ export function createPainter(canvas: HTMLCanvasElement, onLost: () => void) {
     },
     end(): void {
       canvas.removeEventListener('webglcontextlost', lost)
-      // Otherwise the memory of the context would stay in use until the next garbage collection.
+      // Without this, the memory of the WebGL context would stay in use until the next garbage collection.
       gl.getExtension('WEBGL_lose_context')?.loseContext()
     },
   }

@@ -3,7 +3,10 @@ import { followSizes } from '../../ui/index.ts'
 import { findScrollParent } from '../float/cell-float.ts'
 import { nextCompact, type Layout } from './next-compact.ts'
 
-/** Gets the element with the tools, and tells whether it must be compact to fit into the panel without scrolling. */
+/**
+ * Tells whether the drawing tools must be compact to fit into the panel without scrolling. The ref belongs to their
+ * element.
+ */
 export function useCompact<Element extends HTMLElement>(): readonly [ref: RefObject<Element | null>, isCompact: boolean] {
   const ref = useRef<Element>(null)
   const [layout, setLayout] = useState<Layout>({ isCompact: false, fullHeight: 0 })

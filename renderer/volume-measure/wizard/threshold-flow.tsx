@@ -56,8 +56,8 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
     reportStep(flow, { step: 'correction_used', tool: 'pen' })
     onCorrectWithSlice(grownSlices || figures.slices)
   }
-  // Needed where the user opens an earlier step and confirms it unchanged. The method's own step stays the same then,
-  // but the next card must open.
+  // If the user opens an earlier step and confirms it unchanged, the method stays at its step. The next card must open
+  // all the same.
   const open = (expanded: WizardStep) => setShown({ step, expanded })
   const shared = { flow, wizard, isReady }
   const cards = [

@@ -30,8 +30,8 @@ export function clampBox(box: Box, { columns, rows }: Size): Box {
 }
 
 /**
- * Moves one side or corner. Pulled past the opposite side, the box flips over. Between the two it never gets smaller
- * than the smallest box.
+ * Moves one side or corner. If it is pulled past the opposite side, the box flips over. The box never gets smaller than
+ * the least size.
  */
 export function resizeBox(box: Box, handle: Handle, [x, y]: Point): Box {
   const { x0, y0, x1, y1 } = box

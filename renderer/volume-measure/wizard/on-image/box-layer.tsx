@@ -61,7 +61,8 @@ function useDrag(cell: MeasuredCell, onChange: (box: Box) => void) {
     onPointerDown(event: PointerEvent) {
       const place = placeAt(cell, event)
       if (event.button !== 0 || !place) return
-      // After this the browser sends no mouse events, and the tools of the cell listen only to these.
+      // A press whose default is prevented causes no mouse events. So the tools of the cell, which listen only to
+      // these, do nothing.
       event.preventDefault()
       event.currentTarget.setPointerCapture(event.pointerId)
       drag.current = { from: box, start: place.at }

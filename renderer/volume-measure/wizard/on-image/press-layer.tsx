@@ -19,7 +19,8 @@ export function PressLayer({ cursor, onDown, onMove, onUp }: PressLayerProps) {
       className={`${styles.layer} ${styles.press} ${styles[cursor]}`}
       onPointerDown={(event) => {
         if (event.button !== 0) return
-        // After this the browser sends no mouse events, and the tools of the cell listen only to these.
+        // A press whose default is prevented causes no mouse events. So the tools of the cell, which listen only to
+        // these, do nothing.
         event.preventDefault()
         event.currentTarget.setPointerCapture(event.pointerId)
         onDown?.(event)

@@ -20,7 +20,7 @@ type StepCardProps = {
 export function StepCard({ title, isOpen, isDone, isExpanded, summary, onExpand, howTo, children }: StepCardProps) {
   const card = useRef<HTMLElement>(null)
   const shows = isOpen && isExpanded
-  // In a low panel, the newly opened card may be out of sight.
+  // In a low panel, a newly opened card may be out of sight, so it is scrolled into view.
   useEffect(() => {
     if (shows) card.current?.scrollIntoView({ block: 'nearest' })
   }, [shows])
