@@ -1,8 +1,12 @@
-/** `npm run package -- FOLDER` makes a folder, by default "out/orvelle", with a program that needs neither npm nor Node. */
+/**
+ * `npm run package -- FOLDER` makes a folder, by default "out/orvelle", with a program that needs neither npm nor Node. When
+ * ORVELLE_SIGNING_KEY names the file of a private key, a second folder, "FOLDER-update", holds what the update server offers.
+ */
 import { spawnSync } from 'node:child_process'
 import { copyFileSync, cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { giveUp, out, prepareProgram, root } from './prepare.mjs'
 
 /** Node's program file holds this text. The packing tool changes what follows it, which tells Node that a script is inside. */
@@ -17,8 +21,9 @@ function run(program, args) {
 function makeExecutable(executable) {
   const work = mkdtempSync(path.join(tmpdir(), 'orvelle-package-'))
   const inWork = (name) => path.join(work, name)
-  const main = path.join(root, 'scripts/packaged-start.cjs')
-  writeFileSync(inWork('config.json'), JSON.stringify({ main, output: inWork('start.blob'), disableExperimentalSEAWarning: true }))
+  const start = readFileSync(path.join(root, 'scripts/packaged-start.cjs'), 'utf8')
+  writeFileSync(inWork('start.cjs'), start.replace('PROGRAM_VERSION', JSON.stringify(version)))
+  writeFileSync(inWork('config.json'), JSON.stringify({ main: inWork('start.cjs'), output: inWork('start.blob'), disableExperimentalSEAWarning: true }))
   run(process.execPath, ['--experimental-sea-config', inWork('config.json')])
   copyFileSync(process.execPath, executable)
   const isMac = process.platform === 'darwin'
@@ -47,20 +52,31 @@ function collectLicences() {
   ].map(([name, text]) => `${name}\n\n${text}\n`).join(`\n${'-'.repeat(80)}\n\n`)
 }
 
+const { version } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'))
+const signingKey = process.env.ORVELLE_SIGNING_KEY
 const [given] = process.argv.slice(2)
 const folder = given ? path.resolve(given) : path.join(out, 'orvelle')
-if (given && existsSync(folder)) giveUp(`"${given}" exists already.`)
+const update = `${folder}-update`
+for (const made of [folder, update]) if (given && existsSync(made)) giveUp(`"${made}" exists already.`)
+if (signingKey && !existsSync(signingKey)) giveUp('ORVELLE_SIGNING_KEY names no file.')
 
 await prepareProgram()
-rmSync(folder, { recursive: true, force: true })
-mkdirSync(folder, { recursive: true })
+for (const made of [folder, update]) rmSync(made, { recursive: true, force: true })
+// An update adds the folder of its version, and then replaces the executable, which knows its own.
+const versionFolder = path.join(folder, 'versions', version)
+mkdirSync(versionFolder, { recursive: true })
 for (const part of ['host', 'pages']) {
   const isNeeded = (file) => !file.endsWith('.map') && path.basename(file) !== '.sources'
-  cpSync(path.join(out, part), path.join(folder, part), { recursive: true, filter: isNeeded })
+  cpSync(path.join(out, part), path.join(versionFolder, part), { recursive: true, filter: isNeeded })
 }
 // Without this file Node would take the scripts in the folder for CommonJS.
-writeFileSync(path.join(folder, 'host/package.json'), '{ "type": "module" }\n')
-writeFileSync(path.join(folder, 'licences.txt'), collectLicences())
+writeFileSync(path.join(versionFolder, 'host/package.json'), '{ "type": "module" }\n')
+writeFileSync(path.join(versionFolder, 'licences.txt'), collectLicences())
 const executable = path.join(folder, process.platform === 'win32' ? 'orvelle.exe' : 'orvelle')
 makeExecutable(executable)
 console.log(`The program is ready: ${executable}`)
+if (signingKey) {
+  const { publishRelease } = await import(pathToFileURL(path.join(out, 'host/publish-release.js')).href)
+  await publishRelease(folder, update, signingKey).catch((error) => giveUp(`The update could not be signed: ${error.message}`))
+  console.log(`The signed update is ready: ${update}`)
+}

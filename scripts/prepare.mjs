@@ -115,6 +115,8 @@ async function buildHost(dir) {
   const programs = {
     index: 'main/index.ts',
     'find-browser': 'main/platform/browser/find-browser.ts',
+    'put-in-place': 'main/update/put-in-place.ts',
+    'publish-release': 'main/update/publish-release.ts',
     'header-parse': 'workers/header-parse/header-worker.ts',
     'read-object': 'main/readers/object-worker.ts',
   }

@@ -1,22 +1,30 @@
 /** A packaged release: what it sends to the analytics service, and how it is updated. Both servers run on this machine. */
 import { execFileSync } from 'node:child_process'
+import { createHash, generateKeyPairSync, sign } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { buffer } from 'node:stream/consumers'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ZipFile } from 'yazl'
+import { version } from '../package.json'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
 import { CERTIFICATE, startOutside, type Outside } from './loopback/outside.ts'
-import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { connectTo, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const PATIENT = { PatientName: 'Quux^Zelda', PatientID: 'ZQ-4711', StudyDescription: 'Knee of Zelda' }
 
+/** The program that runs says that it is this version, so that the one just packaged is an update for it. */
+const OLDER = `0${version.slice(1)}`
+
 let folder: string
+let packaged: string
+/** A copy of the program that no test updates. */
+let untouched: string
 let outside: Outside
+/** What the packaging has made for the update server. */
+let published: { feed: string; archive: Buffer }
 let program: RunningProgram
 let page: Page
 
@@ -24,18 +32,38 @@ const events = () =>
   outside.requests.flatMap(({ body }) => (JSON.parse(body) as { batch: { event: string; properties: Record<string, unknown> }[] }).batch)
 const named = (name: string) => events().filter(({ event }) => event === name)
 
+/** The texts are equally long, so that they can be exchanged in the executable too. */
+async function makeOlder(): Promise<void> {
+  const host = path.join(packaged, 'versions', OLDER, 'host')
+  await rename(path.join(packaged, 'versions', version), path.dirname(host))
+  for (const file of [path.join(packaged, 'orvelle'), ...(await readdir(host)).map((name) => path.join(host, name))]) {
+    const text = await readFile(file, 'latin1')
+    await writeFile(file, text.replaceAll(`version = "${version}"`, `version = "${OLDER}"`), 'latin1')
+  }
+}
+
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-release-'))
   outside = await startOutside()
+  const { publicKey, privateKey } = generateKeyPairSync('ed25519')
+  const keyFile = path.join(folder, 'key.pem')
+  await writeFile(keyFile, privateKey.export({ format: 'pem', type: 'pkcs8' }))
   const settings = path.join(folder, 'settings.json')
   await writeFile(settings, JSON.stringify({
     ANALYTICS_PROJECT_KEY: 'key-of-the-test',
     DESKTOP_ANALYTICS_RELAY: `${outside.address}/relay-desktop`,
     UPDATE_FEED_BASE_URL: `${outside.address}/updates`,
+    UPDATE_PUBLIC_KEY: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
   }))
-  const packaged = path.join(folder, 'program')
-  const env = { ...process.env, ORVELLE_BUILD_SETTINGS: settings }
+  packaged = path.join(folder, 'program')
+  untouched = path.join(folder, 'untouched')
+  const env = { ...process.env, ORVELLE_BUILD_SETTINGS: settings, ORVELLE_SIGNING_KEY: keyFile }
   execFileSync(process.execPath, [path.resolve(import.meta.dirname, '../scripts/package.mjs'), packaged], { env })
+  const made = await readdir(`${packaged}-update`)
+  const [feed, archive] = ['.yml', '.zip'].map((ending) => path.join(`${packaged}-update`, made.find((name) => name.endsWith(ending))!))
+  published = { feed: await readFile(feed!, 'utf8'), archive: await readFile(archive!) }
+  await makeOlder()
+  await cp(packaged, untouched, { recursive: true })
 
   const study = path.join(folder, 'Quux Zelda 1971')
   await writeDicomFiles(path.join(study, 'Zelda knee'), makeSeries({ slices: 4 }, { ...PATIENT, Modality: 'CT', SeriesNumber: 1 }))
@@ -50,15 +78,9 @@ beforeAll(async () => {
 afterAll(async () => {
   await program?.close()
   outside?.close()
-  await rm(folder, { recursive: true, force: true })
+  // The browser of a program that a test has not started itself may still write its last files.
+  await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
 })
-
-function zip(files: Record<string, string>): Promise<Buffer> {
-  const archive = new ZipFile()
-  for (const [name, text] of Object.entries(files)) archive.addBuffer(Buffer.from(text), name, { mode: 0o100755 })
-  archive.end()
-  return buffer(archive.outputStream)
-}
 
 /** Random identifiers and times in the events. By chance they could contain any word for which the test searches. */
 const NUMBERS_OF_EVENTS = /"\$insert_id":"[a-z\d]{1,16}"|"\$time":[\d.]+|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/g
@@ -117,41 +139,122 @@ test('sends nothing that names a patient, a file or a path', async () => {
   expect(events().map(({ event }) => event)).toEqual(expect.arrayContaining(['app_installed', 'app_started', 'window_health', 'dicom_first_image']))
 })
 
+type Feed = { version: string; files: { sha512: string; signature?: string }[] }
+
+/** What a server can offer that has not got the publisher's key. */
+const FORGERIES: Record<string, (feed: Feed) => void> = {
+  'no signature': ({ files }) => delete files[0]!.signature,
+  'the signature of somebody else': ({ version: offered, files: [file] }) => {
+    const text = JSON.stringify(['orvelle-release', offered, process.platform, process.arch, file!.sha512])
+    file!.signature = sign(null, Buffer.from(text), generateKeyPairSync('ed25519').privateKey).toString('base64')
+  },
+  'an altered signature': ({ files: [file] }) => (file!.signature = file!.signature!.replace(/^./, (first) => (first === 'A' ? 'B' : 'A'))),
+  'an older release under a new number': (feed) => (feed.version = '99.0.0'),
+  'another archive': ({ files }) => (files[0]!.sha512 = createHash('sha512').update('other').digest('base64')),
+}
+
+test('refuses every update that its publisher has not signed', async () => {
+  const dialog = page.getByRole('dialog')
+  await eventually('the check after the start', () => outside.updateChecks > 0)
+  for (const [what, forge] of Object.entries(FORGERIES)) {
+    const feed = JSON.parse(published.feed) as Feed
+    forge(feed)
+    outside.update = { ...published, feed: JSON.stringify(feed) }
+    await page.evaluate(() => void vexa.checkForUpdates())
+    await dialog.getByText(`Update available — v${feed.version}`).waitFor()
+    await dialog.getByRole('button', { name: 'Download update' }).click()
+    await dialog.getByText('The update is not signed by Orvelle').waitFor()
+    expect(await readdir(path.join(packaged, 'versions')), what).toEqual([OLDER])
+  }
+})
+
 test('updates itself, and says what keeps it from that', async () => {
   const dialog = page.getByRole('dialog')
-  const archive = await zip({ orvelle: `#!/bin/sh\ntouch '${path.join(folder, 'updated')}'\n` })
   const failsWith = async (text: string) => {
     await dialog.getByText(text).waitFor()
     await dialog.getByRole('button', { name: 'Try again' }).click()
   }
-  await eventually('the check after the start', () => outside.updateChecks > 0)
-  outside.update = { version: '99.0.0', archive }
+  outside.update = published
   await page.evaluate(() => void vexa.checkForUpdates())
-  await dialog.getByText('Update available — v99.0.0').waitFor()
+  await dialog.getByText(`Update available — v${version}`).waitFor()
   const updates = path.join(program.userData, 'updates')
   await mkdir(updates, { recursive: true })
   // Everything written to /dev/full fails as if the disk were full.
-  if (existsSync('/dev/full')) await symlink('/dev/full', path.join(updates, '99.0.0.zip.part'))
-  outside.update = { version: '99.0.0', archive, fault: 'damaged' }
+  if (existsSync('/dev/full')) await symlink('/dev/full', path.join(updates, `${version}.zip.part`))
+  outside.update = { ...published, fault: 'damaged' }
   await dialog.getByRole('button', { name: 'Download update' }).click()
   if (existsSync('/dev/full')) await failsWith('Not enough disk space')
   await dialog.getByText('damaged or incomplete').waitFor()
-  outside.update = { version: '99.0.0', archive, fault: 'hangs up' }
+  outside.update = { ...published, fault: 'hangs up' }
   await failsWith('damaged or incomplete')
   await dialog.getByText('Could not reach the update server').waitFor()
-  outside.update = { version: '99.0.0', archive }
+  outside.update = published
   await failsWith('Could not reach the update server')
-  await dialog.getByText('Update ready — v99.0.0').waitFor()
+  await dialog.getByText(`Update ready — v${version}`).waitFor()
   await page.keyboard.press('Escape')
   await dialog.waitFor({ state: 'detached' })
 })
 
+const versionIn = (window: Page) => window.evaluate(() => vexa.getAppVersion())
+
 test('sends its last word, and starts as the new version', async () => {
+  expect(await versionIn(page)).toBe(OLDER)
   page.on('dialog', () => {})
   await page.close({ runBeforeUnload: true })
   await program.ended
   expect(named('session_end')).toHaveLength(1)
   expect(named('session_end')[0]!.properties).toMatchObject({ studies_opened_bucket: '1', theme_changes_bucket: '0' })
-  execFileSync(path.join(folder, 'program/orvelle'))
-  expect(existsSync(path.join(folder, 'updated'))).toBe(true)
+  const updated = await startProgram({ program: path.join(packaged, 'orvelle') })
+  expect(await versionIn(updated.page)).toBe(version)
+  await updated.close()
+})
+
+/** Starts a copy of the older program with faults, and asks it for the update. */
+async function startWithFaults(name: string, faults: Record<string, string>) {
+  const copy = path.join(folder, name)
+  await cp(untouched, copy, { recursive: true })
+  const userData = path.join(folder, `${name}-data`)
+  const env = {
+    NODE_EXTRA_CA_CERTS: CERTIFICATE,
+    NODE_OPTIONS: `--require ${path.resolve(import.meta.dirname, 'faulty-renames.cjs')}`,
+    TEST_PROGRAM_FOLDER: copy,
+    ...faults,
+  }
+  await mkdir(userData)
+  const started = await startProgram({ program: path.join(copy, 'orvelle'), userData, env })
+  // Before its controls are there, the page hears of no update.
+  await started.page.getByRole('button', { name: 'About' }).waitFor()
+  await started.page.evaluate(() => void vexa.checkForUpdates())
+  await started.page.getByRole('button', { name: 'Download update' }).click()
+  return { copy, userData, started }
+}
+
+test('starts again wherever an update is cut short', async () => {
+  // The last rename is the one that puts the new version in place, when the program ends.
+  for (const killedAt of [1, 2, 3]) {
+    const { copy, userData, started } = await startWithFaults(`killed-${killedAt}`, { TEST_KILLED_AT_RENAME: String(killedAt) })
+    if (killedAt === 3) {
+      await started.page.getByText(`Update ready — v${version}`).waitFor()
+      await started.page.close({ runBeforeUnload: true })
+    }
+    expect(await started.ended, 'the exit code of a killed program').toBeNull()
+    const next = await startProgram({ program: path.join(copy, 'orvelle'), userData })
+    expect(await versionIn(next.page)).toBe(OLDER)
+    await next.close()
+  }
+}, 240_000)
+
+test('restarts as the new version where a running program cannot be replaced', async () => {
+  const { copy, userData, started } = await startWithFaults('kept', { TEST_KEEPS_RUNNING_PROGRAMS: '1' })
+  await started.page.getByRole('button', { name: 'Restart and update' }).click()
+  await started.ended
+  const restarted = await eventually('the new version', async () => {
+    const browser = await connectTo(userData).catch(() => undefined)
+    return browser?.contexts()[0]?.pages()[0]
+  })
+  await restarted.waitForFunction(() => 'vexa' in globalThis)
+  expect(await versionIn(restarted)).toBe(version)
+  expect(existsSync(path.join(copy, 'versions', version, 'orvelle'))).toBe(false)
+  await restarted.close({ runBeforeUnload: true })
+  await eventually('its end', () => !restarted.context().browser()!.isConnected())
 })

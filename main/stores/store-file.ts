@@ -57,7 +57,7 @@ export async function setAside(file: string): Promise<string> {
 }
 
 /** After this a new name in the folder survives a power cut. Windows sees to that by itself, and cannot open folders. */
-async function flushFolder(folder: string): Promise<void> {
+export async function flushFolder(folder: string): Promise<void> {
   if (process.platform === 'win32') return
   const handle = await open(folder)
   await handle

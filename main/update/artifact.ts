@@ -32,7 +32,7 @@ export async function verifyReleaseArtifactReady(fetch: Fetch, address: string, 
   return undefined
 }
 
-async function sha512Of(file: string): Promise<string> {
+export async function sha512Of(file: string): Promise<string> {
   const hash = createHash('sha512')
   await pipeline(createReadStream(file), hash)
   return hash.digest('base64')

@@ -1,4 +1,4 @@
-/** The published description of the newest release, a YAML file for each system. */
+/** The published description of the newest release, a YAML file for each system and kind of processor. */
 import { FAILSAFE_SCHEMA, load } from 'js-yaml'
 import semver from 'semver'
 import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
@@ -7,13 +7,12 @@ import { UpdateError } from './update-error.ts'
 
 const FEED_TIMEOUT_MS = 30_000
 
-export type ReleaseFile = { readonly url: string; readonly sha512: string; readonly size: number }
+export type ReleaseFile = { readonly url: string; readonly sha512: string; readonly size: number; readonly signature: string }
 export type Release = { readonly version: string; readonly files: readonly ReleaseFile[] }
 
-function feedFileName(platform: NodeJS.Platform, arch: string): string {
-  if (platform === 'win32') return 'latest.yml'
-  if (platform === 'darwin') return 'latest-mac.yml'
-  return arch === 'x64' ? 'latest-linux.yml' : `latest-linux-${arch}.yml`
+export function feedFileName(platform: NodeJS.Platform, arch: string): string {
+  const system = platform === 'win32' ? '' : platform === 'darwin' ? '-mac' : '-linux'
+  return `latest${system}${arch === 'x64' ? '' : `-${arch}`}.yml`
 }
 
 function parseFeed(text: string): PlainRecord {
@@ -33,10 +32,15 @@ export function parseReleaseFeed(text: string): Release | undefined {
   const version = semver.valid(textOf(feed.version))
   if (!version) return undefined
   const files = Array.isArray(feed.files) ? feed.files.filter(isPlainRecord) : []
-  if (files.length === 0 && feed.path) files.push({ url: feed.path, sha512: feed.sha512 })
+  if (files.length === 0 && feed.path) files.push({ url: feed.path, sha512: feed.sha512, signature: feed.signature })
   return {
     version,
-    files: files.map(({ url, sha512, size }) => ({ url: textOf(url), sha512: textOf(sha512), size: Math.max(0, Number(size) || 0) })),
+    files: files.map(({ url, sha512, size, signature }) => ({
+      url: textOf(url),
+      sha512: textOf(sha512),
+      size: Math.max(0, Number(size) || 0),
+      signature: textOf(signature),
+    })),
   }
 }
 

@@ -1,81 +1,99 @@
 /**
- * A downloaded version waits unpacked inside the program's own folder, and replaces the running one when that has ended.
- * Being on the same disk already, its files only need to be renamed.
+ * Each version has a folder of its own under "versions", and the program's file above them knows which is its own. So an
+ * update is put in place by one step, which renames the new program's file over the old one. Whenever the computer is
+ * switched off, a whole program is there to start.
  */
-import { constants, createWriteStream, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
-import { access, mkdir, rename, rm, stat } from 'node:fs/promises'
+import { randomUUID } from 'node:crypto'
+import { constants, createWriteStream, existsSync, renameSync } from 'node:fs'
+import { access, mkdir, mkdtemp, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
 import path from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import yauzl from 'yauzl'
+import { flushFolder, retryWhileBusy } from '../stores/store-file.ts'
 import { UpdateError } from './update-error.ts'
 
-const UNPACKING = '.update-unpacking'
-const WAITING = '.update'
-const PREVIOUS = '.previous'
+const VERSIONS = 'versions'
 
 const FILE_TYPE = 0o170000
 const REGULAR_FILE = 0o100000
 
-/** @param program the program's file, relative to its folder */
-export async function stageUpdate(archive: string, applicationFolder: string, program: string): Promise<void> {
-  const unpacking = path.join(applicationFolder, UNPACKING)
-  await rm(unpacking, { recursive: true, force: true })
+/** Where a program lies, and which version of it is meant. */
+export type InstalledVersion = {
+  readonly applicationFolder: string
+  /** The program's file in that folder. */
+  readonly program: string
+  readonly version: string
+}
+
+/** A new program's file lies in the folder of its version until it takes the place of the old one. */
+export const waitingProgram = ({ applicationFolder, program, version }: InstalledVersion) => path.join(applicationFolder, VERSIONS, version, program)
+
+async function unpack(archive: string, folder: string): Promise<void> {
+  const folders = new Set([folder])
+  const zip = await yauzl.openPromise(archive)
+  for await (const entry of zip.eachEntry()) {
+    // The reader has refused absolute names and ways out of the folder.
+    const target = path.join(folder, entry.fileName)
+    if (entry.fileName.endsWith('/')) continue
+    const mode = entry.externalFileAttributes >>> 16
+    if (mode !== 0 && (mode & FILE_TYPE) !== REGULAR_FILE) throw new UpdateError('other', 'The update holds something other than files')
+    await mkdir(path.dirname(target), { recursive: true })
+    for (let parent = path.dirname(target); !folders.has(parent); parent = path.dirname(parent)) folders.add(parent)
+    await pipeline(await zip.openReadStreamPromise(entry), createWriteStream(target, { mode: mode & 0o777 || 0o644, flush: true }))
+  }
+  for (const each of folders) await flushFolder(each)
+}
+
+/** Unpacks a version and brings all of it to the disk, where it waits to be put in place. */
+export async function stageUpdate(archive: string, installed: InstalledVersion): Promise<void> {
+  const { applicationFolder, program, version } = installed
+  const versions = path.join(applicationFolder, VERSIONS)
+  await mkdir(versions, { recursive: true })
+  const unpacking = await mkdtemp(path.join(versions, '.unpacking-'))
   try {
-    const zip = await yauzl.openPromise(archive)
-    for await (const entry of zip.eachEntry()) {
-      // The reader has refused absolute names and ways out of the folder.
-      const target = path.join(unpacking, entry.fileName)
-      if (entry.fileName.endsWith('/')) continue
-      const mode = entry.externalFileAttributes >>> 16
-      if (mode !== 0 && (mode & FILE_TYPE) !== REGULAR_FILE) throw new UpdateError('other', 'The update holds something other than files')
-      await mkdir(path.dirname(target), { recursive: true })
-      await pipeline(await zip.openReadStreamPromise(entry), createWriteStream(target, { mode: mode & 0o777 || 0o644 }))
-    }
-    await access(path.join(unpacking, program), constants.X_OK).catch(() => {
-      throw new UpdateError('other', 'The update holds no program')
+    await unpack(archive, unpacking)
+    const unpacked = path.join(unpacking, VERSIONS, version)
+    await Promise.all([access(path.join(unpacking, program), constants.X_OK), access(unpacked)]).catch(() => {
+      throw new UpdateError('other', `The update holds no program of version ${version}`)
     })
-    await rm(path.join(applicationFolder, WAITING), { recursive: true, force: true })
-    await rename(unpacking, path.join(applicationFolder, WAITING))
+    // A folder that is there already is whole, and another copy of the program may have put it in place.
+    const ready = path.join(versions, version)
+    if (!existsSync(ready)) await retryWhileBusy(() => rename(unpacked, ready))
+    await flushFolder(versions)
+    await retryWhileBusy(() => rename(path.join(unpacking, program), waitingProgram(installed)))
+    await flushFolder(ready)
   } finally {
     await rm(unpacking, { recursive: true, force: true })
   }
 }
 
-/** A younger folder may belong to a second running copy of the program, which will install the update when it ends. */
-const LEFT_BEHIND_MS = 24 * 60 * 60 * 1000
-
-/** Call at start-up. Removes the version before this one, and what a run that was killed has left behind. */
-export async function removeUpdateLeftovers(applicationFolder: string, downloadFolder: string): Promise<void> {
-  await rm(downloadFolder, { recursive: true, force: true })
-  await rm(path.join(applicationFolder, PREVIOUS), { recursive: true, force: true })
-  for (const name of [UNPACKING, WAITING]) {
-    const left = path.join(applicationFolder, name)
-    const status = await stat(left).catch(() => undefined)
-    if (status && Date.now() - status.mtimeMs > LEFT_BEHIND_MS) await rm(left, { recursive: true, force: true })
-  }
+/** Synchronous, because it runs at the very end of the process. Fails on Windows as long as the old program runs. */
+export function putInPlace(installed: InstalledVersion): void {
+  renameSync(waitingProgram(installed), path.join(installed.applicationFolder, installed.program))
 }
 
-/** Synchronous, because it runs at the very end of the process. Puts the old version back when it fails. */
-export function applyStagedUpdate(applicationFolder: string): void {
-  const inFolder = (...names: string[]) => path.join(applicationFolder, ...names)
-  if (!existsSync(inFolder(WAITING))) return
-  const moved: [from: string, to: string][] = []
-  const move = (from: string, to: string) => {
-    renameSync(from, to)
-    moved.push([from, to])
-  }
-  try {
-    rmSync(inFolder(PREVIOUS), { recursive: true, force: true })
-    mkdirSync(inFolder(PREVIOUS))
-    for (const name of readdirSync(inFolder(WAITING))) {
-      // Only files that the new version also has are replaced: the user may keep others in the folder.
-      if (existsSync(inFolder(name))) move(inFolder(name), inFolder(PREVIOUS, name))
-      move(inFolder(WAITING, name), inFolder(name))
-    }
-  } catch (error) {
-    for (const [from, to] of moved.toReversed()) renameSync(to, from)
-    throw error
-  } finally {
-    rmSync(inFolder(WAITING), { recursive: true, force: true })
+/** How long a version stays after its last start. Another copy of the program may still run it, or install it when it ends. */
+const UNUSED_MS = 24 * 60 * 60 * 1000
+
+/** Call at start-up, with the version that runs. Removes the others, and what a run that was killed has left behind. */
+export async function removeUpdateLeftovers({ applicationFolder, program, version }: InstalledVersion, downloadFolder: string): Promise<void> {
+  await rm(downloadFolder, { recursive: true, force: true })
+  const versions = path.join(applicationFolder, VERSIONS)
+  const now = new Date()
+  await utimes(path.join(versions, version), now, now)
+  // After a power cut the old program could be back under its name. So the new one is brought to the disk before the old version goes.
+  await flushFolder(applicationFolder)
+  for (const name of await readdir(versions)) {
+    if (name === version) continue
+    const folder = path.join(versions, name)
+    const waiting = path.join(folder, program)
+    const isWaiting = existsSync(waiting)
+    if (now.getTime() - (await stat(folder)).mtimeMs < UNUSED_MS) continue
+    // Another copy of the program may be putting this file in place just now. Then this fails, and the version stays.
+    if (isWaiting) await rm(waiting)
+    // Renamed first, so that a folder with the name of a version is always whole.
+    const removed = path.join(versions, `.removed-${randomUUID()}`)
+    await rename(folder, removed)
+    await rm(removed, { recursive: true, force: true })
   }
 }

@@ -1,6 +1,6 @@
 import { release as osRelease } from 'node:os'
 import path from 'node:path'
-import { resolveDistributionChannel, STORE_FEED_URL, UPDATE_FEED_BASE_URL } from '#shared/settings/build-settings.ts'
+import { resolveDistributionChannel, STORE_FEED_URL, UPDATE_FEED_BASE_URL, UPDATE_PUBLIC_KEY } from '#shared/settings/build-settings.ts'
 import { version } from '../../package.json'
 import { askingPage, handle, type Page } from '../core/requests.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
@@ -39,16 +39,16 @@ type Installation = {
 function serviceFor({ program, quitForUpdate, startsAgain }: Installation): UpdateService {
   if (!program) return DISABLED
   if (resolveDistributionChannel(process.env.ORVELLE_DISTRIBUTION) === 'store') return STORE_FEED_URL ? STORE : DISABLED
-  const applicationFolder = path.dirname(program)
+  const installed = { applicationFolder: path.dirname(program), program: path.basename(program) }
   const downloadFolder = path.join(userDataFolder(), 'updates')
-  void removeUpdateLeftovers(applicationFolder, downloadFolder).catch((error: unknown) => console.warn('[autoUpdater] leftovers of an update stay', error))
-  if (!UPDATE_FEED_BASE_URL) return DISABLED
+  void removeUpdateLeftovers({ ...installed, version }, downloadFolder).catch((error: unknown) => console.warn('[autoUpdater] leftovers of an update stay', error))
+  if (!UPDATE_FEED_BASE_URL || !UPDATE_PUBLIC_KEY) return DISABLED
   return createUpdateService({
     fetch,
     feedBase: UPDATE_FEED_BASE_URL,
+    publicKey: UPDATE_PUBLIC_KEY,
     currentVersion: version,
-    applicationFolder,
-    program: path.basename(program),
+    ...installed,
     downloadFolder,
     quit: quitForUpdate,
     startsAgain,

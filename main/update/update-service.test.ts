@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { createHash, generateKeyPairSync } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
@@ -8,11 +8,13 @@ import path from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ZipFile } from 'yazl'
+import { signRelease } from './release-signature.ts'
 import { PREFLIGHT_RETRY_MS, createUpdateService, type UpdateService } from './update-service.ts'
 
 /** Far more than any step takes, so that no test fails on a busy machine. */
 const PATIENCE_MS = 20_000
 const FEED = 'https://updates.example/orvelle'
+const { publicKey, privateKey } = generateKeyPairSync('ed25519')
 
 let server: Server
 let folder: string
@@ -32,9 +34,10 @@ function zip(files: Record<string, string>): Promise<Buffer> {
   return buffer(archive.outputStream)
 }
 
-function publish(archive: Buffer, change: { version?: string; sha512?: string; size?: number; url?: string } = {}): void {
+function publish(archive: Buffer, change: { version?: string; sha512?: string; size?: number; url?: string; signature?: string } = {}): void {
   const { version = '2.0.0', url = 'orvelle-2.0.0.zip', size = archive.length } = change
   const sha512 = change.sha512 ?? createHash('sha512').update(archive).digest('base64')
+  const signature = change.signature ?? signRelease(privateKey, version, sha512)
   const feed = [
     `version: ${version}`,
     'files:',
@@ -43,6 +46,7 @@ function publish(archive: Buffer, change: { version?: string; sha512?: string; s
     `  - url: '${url}'`,
     `    sha512: ${sha512}`,
     `    size: ${size}`,
+    `    signature: ${signature}`,
     'releaseNotes: |',
     '  url: https://elsewhere.example/evil.zip',
   ].join('\n')
@@ -72,6 +76,7 @@ beforeEach(async () => {
   service = createUpdateService({
     fetch: (address, init) => fetch(address.replace('https://updates.example', `http://127.0.0.1:${port}`), init),
     feedBase: FEED,
+    publicKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
     currentVersion: '1.0.0',
     applicationFolder: application,
     program: 'program',
@@ -97,7 +102,7 @@ async function offered(): Promise<void> {
 
 it('offers, downloads and installs a release, and starts it', async () => {
   const started = path.join(folder, 'started')
-  publish(await zip({ program: `#!/bin/sh\necho new > '${started}'\n`, 'pages/index.html': 'new' }))
+  publish(await zip({ program: `#!/bin/sh\necho new > '${started}'\n`, 'versions/2.0.0/pages/index.html': 'new' }))
   expect(await service.download(page)).toEqual({ ok: false, message: 'no_update_offered' })
   expect(await service.install(page)).toEqual({ ok: false, message: 'not_downloaded' })
 
@@ -108,13 +113,14 @@ it('offers, downloads and installs a release, and starts it', async () => {
   expect(await readFile(path.join(application, 'program'), 'utf8')).toBe('old')
 
   expect(await service.install(page)).toEqual({ ok: true })
-  expect(await readFile(path.join(application, 'pages/index.html'), 'utf8')).toBe('new')
+  expect(await readFile(path.join(application, 'versions/2.0.0/pages/index.html'), 'utf8')).toBe('new')
   expect(await readFile(path.join(application, 'letter.txt'), 'utf8')).toBe('mine')
   if (process.platform !== 'win32') await vi.waitFor(() => expect(existsSync(started)).toBe(true), PATIENCE_MS)
 })
 
 it.each([
   ['a wrong digest', { sha512: createHash('sha512').update('other').digest('base64') }, 'checksum'],
+  ['no signature', { signature: '' }, 'publisher'],
   ['no program', {}, 'other'],
 ])('installs nothing with %s, and says so', async (_, change, code) => {
   publish(await zip({ [code === 'other' ? 'readme' : 'program']: 'new' }), change)

@@ -1,5 +1,6 @@
 /** Offers, fetches and installs new versions. Only the page that asked for a step hears of its outcome. */
 import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
 import semver from 'semver'
@@ -8,7 +9,8 @@ import type { Page } from '../core/requests.ts'
 import { downloadArtifact, verifyReleaseArtifactReady } from './artifact.ts'
 import { fetchRelease, pickPrimaryArtifact, resolveUpdateArtifactUrl, type Release, type ReleaseFile } from './release-feed.ts'
 import type { Fetch } from './secure-fetch.ts'
-import { applyStagedUpdate, stageUpdate } from './staged-update.ts'
+import { requirePublisher } from './release-signature.ts'
+import { putInPlace, stageUpdate, waitingProgram } from './staged-update.ts'
 import { classifyUpdateError } from './update-error.ts'
 
 /** A release is sometimes announced a little before its files can be had. */
@@ -17,6 +19,8 @@ export const PREFLIGHT_RETRY_MS = 15 * 60_000
 type UpdateServiceOptions = {
   readonly fetch: Fetch
   readonly feedBase: string
+  /** Nothing is installed that this key does not confirm. */
+  readonly publicKey: string
   readonly currentVersion: string
   readonly applicationFolder: string
   /** The program's file in that folder. */
@@ -56,24 +60,27 @@ function tellFailure(page: Page, error: unknown): string {
 
 /** Fetches the offered version and unpacks it in the program's folder, where it waits for the program to end. */
 async function fetchAndStage(options: UpdateServiceOptions, { version, artifact, address }: Offer, onProgress: (percent: number) => void): Promise<void> {
+  requirePublisher(options.publicKey, version, artifact)
   const archive = path.join(options.downloadFolder, `${version}.zip`)
   try {
     await downloadArtifact(options.fetch, address, artifact, archive, onProgress)
-    await stageUpdate(archive, options.applicationFolder, options.program)
+    await stageUpdate(archive, { ...options, version })
   } finally {
     await rm(archive, { force: true })
   }
 }
 
-function installAtExit({ applicationFolder, program, startsAgain, atExit }: UpdateServiceOptions): void {
-  atExit(() => {
-    try {
-      applyStagedUpdate(applicationFolder)
-    } catch (error) {
-      console.error('[autoUpdater] install failed', error)
-    }
-    if (startsAgain()) spawn(path.join(applicationFolder, program), { detached: true, stdio: 'ignore' }).unref()
-  })
+function installStaged(options: UpdateServiceOptions, version: string): void {
+  const waiting = waitingProgram({ ...options, version })
+  const startDetached = (program: string, ...args: string[]) => spawn(program, args, { detached: true, stdio: 'ignore' }).unref()
+  try {
+    putInPlace({ ...options, version })
+  } catch (error) {
+    // Windows does not replace the file of this program before it has ended. The new version then does it itself.
+    if (existsSync(waiting)) return startDetached(waiting, ...(options.startsAgain() ? ['--start'] : []))
+    console.error('[autoUpdater] install failed', error)
+  }
+  if (options.startsAgain()) startDetached(path.join(options.applicationFolder, options.program))
 }
 
 export function createUpdateService(options: UpdateServiceOptions): UpdateService {
@@ -126,7 +133,7 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
     await fetchAndStage(options, offered, (percent) => {
       for (const page of downloadingPages) page.send('app:updateDownloadProgress', { percent })
     })
-    if (!stagedVersion) installAtExit(options)
+    if (!stagedVersion) options.atExit(() => installStaged(options, stagedVersion!))
     return (stagedVersion = offered.version)
   }
 

@@ -47,4 +47,9 @@ export function resolveDistributionChannel(environment = ''): DistributionChanne
 
 /** Where newer versions are announced. Empty where this build is not updated over the network. */
 export const UPDATE_FEED_BASE_URL = setting<string>('UPDATE_FEED_BASE_URL', '')
+/**
+ * Confirms who has published a newer version. Without it the program does not update itself. It is the middle line of what
+ * `openssl pkey -pubout` prints for the Ed25519 key with which releases are signed.
+ */
+export const UPDATE_PUBLIC_KEY = setting<string>('UPDATE_PUBLIC_KEY', '').trim()
 export const STORE_FEED_URL = setting<string>('STORE_FEED_URL', '')

@@ -1,5 +1,4 @@
 /** Stands in for the two servers on the internet that a release uses: the analytics relay and the feed of updates. */
-import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { createServer } from 'node:https'
@@ -12,7 +11,7 @@ import { gunzipSync } from 'node:zlib'
 export const CERTIFICATE = path.join(import.meta.dirname, 'certificate.pem')
 
 type Update = {
-  readonly version: string
+  readonly feed: string
   readonly archive: Buffer
   /** A fault of the download that the test asks for. */
   readonly fault?: 'damaged' | 'hangs up'
@@ -35,12 +34,8 @@ export async function startOutside(): Promise<Outside> {
   function serveUpdate(url: string, { method }: IncomingMessage, response: ServerResponse): void {
     if (url.endsWith('.yml')) outside.updateChecks++
     if (!outside.update) return void response.writeHead(404).end()
-    const { version, archive, fault } = outside.update
-    if (url.endsWith('.yml')) {
-      const digest = createHash('sha512').update(archive).digest('base64')
-      response.end(`version: ${version}\nfiles:\n  - url: orvelle.zip\n    sha512: ${digest}\n    size: ${archive.length}\n`)
-      return
-    }
+    const { feed, archive, fault } = outside.update
+    if (url.endsWith('.yml')) return void response.end(feed)
     response.writeHead(200, { 'content-length': archive.length })
     if (method === 'HEAD') return void response.end()
     if (fault === 'hangs up') response.write(archive.subarray(0, 1), () => response.destroy())
