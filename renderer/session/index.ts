@@ -1,4 +1,4 @@
-/** What is open, and what stands in which cell: for all windows' parts above it. No component lives here. */
+/** Knows which source is open and which series each cell shows. It has no components. */
 export { advancedWindow, followAdvancedWindow, launchAdvancedWindow, useIsPaused } from './cells/launch-advanced-window.ts'
 export { showPhase } from './cells/change-phase.ts'
 export { changeSlotSeries, selectSeries } from './cells/change-series.ts'
@@ -10,21 +10,22 @@ export { registerVolumeLeaveGate, runWithVolumeLeaveGate } from './cells/volume-
 export { followLinkedViews, setLink } from './linked/move-peers.ts'
 export { relationsOf } from './linked/peer-slices.ts'
 export { withPlacedFrames } from './linked/placed-frames.ts'
+export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared } from './open/change-source.ts'
 export { openDropped, openDroppedFiles } from './open/dropped-files.ts'
 export {
   clearRecent, libraryEntries, refreshLibrary, removeFromLibrary, toggleFavourite,
 } from './open/library-entries.ts'
 export { followOpenStudy, reopenStudy } from './open/kept-study.ts'
 export { librarySections } from './open/library-sections.ts'
-export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared, openFromLibrary, pickCd, pickDicomFile, pickFolder, pickZip } from './open/open-sources.ts'
+export { openFromLibrary } from './open/open-from-library.ts'
+export { pickCd, pickDicomFile, pickFolder, pickZip } from './open/pick-source.ts'
 export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage, type KeyImages } from './saved/key-images.ts'
 export { followPresentations } from './saved/presentation-files.ts'
 export { findSeries } from './source/find-series.ts'
 export { countIndex } from './source/index-counts.ts'
 export { pathKey } from './source/loose-path-key.ts'
-export {
-  followScan, hasStudies, isBusy, scanSession, scanSessionApi, useScanSession, type ScanSessionState,
-} from './source/scan-session.ts'
+export { followScan, scanSession, scanSessionApi, useScanSession } from './source/scan-session.ts'
+export { hasStudies, isBusy, type ScanSessionState } from './source/scan-state.ts'
 export {
   isFullyLoaded, seriesLoadProgress, useSeriesLoadProgress, useUnreadableFiles,
 } from './source/series-load-progress.ts'

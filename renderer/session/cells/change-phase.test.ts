@@ -9,7 +9,7 @@ import { grid } from './grid.ts'
 
 const SLICES = 30
 
-/** Every position twice, told apart by time once the headers are read. */
+/** Has each position twice. Only the headers tell the two times apart. */
 function heart(isTimed: boolean): InstanceRecord[] {
   return Array.from({ length: 2 * SLICES }, (_, n) =>
     image('heart', n, {

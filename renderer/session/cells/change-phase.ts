@@ -7,7 +7,7 @@ import { putSeries } from './change-series.ts'
 import { setActiveSlot } from './grid.ts'
 import { runWithVolumeLeaveGate } from './volume-leave-gate.ts'
 
-/** Shows another phase (1-based) of the cell's series at the same slice, or its last where it has fewer. */
+/** Shows another phase of the cell's series at the same slice, or at the last one if the phase has fewer. Phases count from 1. */
 export function showPhase(cell: Cell, phaseIndex: number): void {
   const { slot, seriesUID, listed, state } = cell
   const siblings = phaseSiblingsInStudy(listed.getState().study.series, seriesUID)

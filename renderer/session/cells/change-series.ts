@@ -1,4 +1,4 @@
-/** Every way in which the user puts a series into a cell goes through here: chosen, dropped or another phase. */
+/** Puts a series into a cell, whether the user has chosen it in the study list, dropped it or gone to another phase. */
 import { bumpOpticalReadToken } from '../../imaging/index.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { fillSlots, grid } from './grid.ts'
@@ -6,22 +6,23 @@ import { runWithVolumeLeaveGate } from './volume-leave-gate.ts'
 
 const cellIn = (slot: number) => grid.getState().cells[slot] ?? null
 
+/** `startSlice` counts from 1. With 0 the series begins at its first slice. */
 export function changeSlotSeries(slot: number, seriesUID: string, startSlice = 0): void {
   const before = cellIn(slot)
   const change = () => {
-    // Another phase would come in the plane that was chosen for this one, where the slice is not to be seen.
+    // A phase takes over the plane of the phase before it. The wanted slice is only seen among the acquired images.
     if (startSlice > 0) cellIn(slot)?.state.setState({ planeChoice: null })
     putSeries(slot, seriesUID, startSlice)
   }
   runWithVolumeLeaveGate(before && before.seriesUID !== seriesUID ? [before] : [], change)
 }
 
-/** For who has asked already. */
+/** Like `changeSlotSeries`, but does not ask about measurements that are not saved. */
 export function putSeries(slot: number, seriesUID: string, startSlice: number): void {
   const before = cellIn(slot)
   const isShown = before?.seriesUID === seriesUID
   if (scanSession.getState().scanSource === 'cd') {
-    // A disc reads one thing at a time: what the old series still waits for would hold up the new one.
+    // A drive reads one file at a time, so requests for the old series would hold up the new one.
     if (!isShown) bumpOpticalReadToken()
     void vexa.setCdFocus(seriesUID, Math.max(0, startSlice - 1))
   }
@@ -29,7 +30,7 @@ export function putSeries(slot: number, seriesUID: string, startSlice: number): 
   else fillSlots(grid.getState().cells.map((cell) => cell?.seriesUID ?? null).with(slot, seriesUID), { [slot]: startSlice })
 }
 
-/** A row of the study list was chosen: it goes into the active cell. */
+/** Shows the series that was chosen in the study list in the active cell. */
 export function selectSeries(seriesUID: string): void {
   changeSlotSeries(grid.getState().activeSlot, seriesUID)
 }

@@ -2,8 +2,8 @@ import type { Cell } from '../../viewer/index.ts'
 import { allCells, grid } from './grid.ts'
 
 /**
- * Calls `follow` with each cell there is and each that comes, and what that answers once the cell has lost its slot.
- * Answers the function that ends it.
+ * Calls `follow` with each cell that exists or is made later. `follow` answers a function, which is called when the cell has
+ * lost its slot. Answers the function that ends all this.
  */
 export function followCells(follow: (cell: Cell) => () => void): () => void {
   const ends = new Map<Cell, () => void>()

@@ -23,11 +23,11 @@ beforeEach(() => {
 
 it('keeps zoom, window, plane and tool through the phases of a series, and begins anew with another', () => {
   const first = show('heart:phase:1')
-  const look = { presentation, voi: { wl: 40, ww: 80 }, planeChoice: { plane: 'coronal' } } as const
-  first.state.setState({ ...look, sliceIndex: 3, sliceTotal: 3 })
+  const kept = { presentation, voi: { wl: 40, ww: 80 }, planeChoice: { plane: 'coronal' } } as const
+  first.state.setState({ ...kept, sliceIndex: 3, sliceTotal: 3 })
   first.tools.select('length')
   const second = show('heart:phase:2', 2)
-  expect(second.state.getState()).toMatchObject({ ...look, sliceIndex: 2, sliceTotal: 3 })
+  expect(second.state.getState()).toMatchObject({ ...kept, sliceIndex: 2, sliceTotal: 3 })
   expect(second.tools.activeTool.getState()).toBe('length')
   const head = show('head')
   expect(head.state.getState()).toMatchObject({ sliceIndex: 0, sliceTotal: 0, voi: null, planeChoice: null })
@@ -51,7 +51,7 @@ it('lets nothing of a series into the next one in its slot: neither its load, no
   expect(head.state.getState().sliceIndex).toBe(8)
   expect([knee.state.getState(), knee.loader.state.getState()]).toEqual([state, load])
   expect(knee.tools.activeTool.getState()).toBe('scroll')
-  // Undo, and whoever saves, looks for the lesion by its id.
+  // Undo and saving find a lesion by its id, so a cell that has gone must not keep one that is in use.
   expect(head.lesions.getState().lesions).not.toContainEqual(lesion)
 })
 

@@ -1,4 +1,4 @@
-/** The cells of the window. Whoever wants to know what a slot shows, and how, asks its cell. */
+/** The cells of the window, in up to four slots. What a slot shows, and how, is known by its cell alone. */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { newCellLesions } from '../../lesions/index.ts'
@@ -10,13 +10,13 @@ import { wholeSeries } from '../source/whole-series.ts'
 import { runWithVolumeLeaveGate } from './volume-leave-gate.ts'
 
 type CellGrid = Grid & {
-  /** By slot, whether the layout shows it or not; null where the slot is empty. */
+  /** One entry for each slot, also for those that the layout hides. Null where the slot is empty. */
   readonly cells: readonly (Cell | null)[]
 }
 
 const VISIBLE_SLOTS: Readonly<Record<LayoutPreset, number>> = { '1x1': 1, '2x1': 2, '2x2': 4, '1x3': 3 }
 
-/** A layout shows the first slots. */
+/** A layout shows this many slots, beginning with the first. */
 export const visibleSlotCount = (layout: LayoutPreset): number => VISIBLE_SLOTS[layout]
 
 export const grid = createStore((): CellGrid => ({
@@ -30,7 +30,7 @@ export function useGrid<T>(select: (state: CellGrid) => T): T {
   return useStore(grid, select)
 }
 
-/** The study list highlights its series, and the toolbar and the details are about it. */
+/** The cell that the user has clicked last. The study list highlights its series, and toolbar and details are about it. */
 export const activeCell = ({ cells, activeSlot }: CellGrid): Cell | null => cells[activeSlot] ?? null
 export const activeSeriesUID = (state: CellGrid): string | null => activeCell(state)?.seriesUID ?? null
 
@@ -54,7 +54,10 @@ function cellFor(seriesUID: string, slot: number, sliceIndex: number, before: Ce
   })
 }
 
-/** The one way to put series into slots. `starts` holds the 1-based slices that they begin at, by slot. */
+/**
+ * Puts series into slots. All changes of what the cells show go through here. `starts` has, by slot, the slice to begin with,
+ * counted from 1.
+ */
 export function fillSlots(series: readonly (string | null)[], starts: Readonly<Record<number, number>> = {}): void {
   const before = grid.getState().cells
   const cells = before.map((cell, slot) => {
@@ -64,7 +67,7 @@ export function fillSlots(series: readonly (string | null)[], starts: Readonly<R
   })
   if (cells.every((cell, slot) => cell === before[slot])) return
   grid.setState({ cells })
-  // Undo, or the saving of a lesion, may still ask a cell that has gone.
+  // Undo and the saving of a lesion may still ask a cell that has gone, and must find no lesions there.
   for (const cell of before) if (cell && !cells.includes(cell)) cell.lesions.setState(newCellLesions(cell.viewportId), true)
 }
 
@@ -72,7 +75,7 @@ export function setActiveSlot(activeSlot: number): void {
   if (activeSlot !== grid.getState().activeSlot) grid.setState({ activeSlot })
 }
 
-/** For cells that the user can no longer see, he is asked as for those that get another series. */
+/** If the new layout would hide cells with measurements that are not saved, the user is asked first. */
 export function applyLayoutPreset(layoutPreset: LayoutPreset): void {
   const hidden = grid.getState().cells.slice(visibleSlotCount(layoutPreset)).filter(isFilled)
   runWithVolumeLeaveGate(hidden, () => {
@@ -81,7 +84,7 @@ export function applyLayoutPreset(layoutPreset: LayoutPreset): void {
   })
 }
 
-/** Another source opens, or none. */
+/** Empties all slots, because the source is being left. */
 export function emptyGrid(): void {
   fillSlots([])
   const { layoutPreset, activeSlot } = grid.getInitialState()

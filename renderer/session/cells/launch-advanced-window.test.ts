@@ -6,15 +6,17 @@ import { rangeFromWindow, WHOLE_IMAGE } from '../../imaging/index.ts'
 import type { LoadedPresentation } from '../../viewer/index.ts'
 import { advancedWindow, followAdvancedWindow, launchAdvancedWindow, leaveAdvancedWindow } from './launch-advanced-window.ts'
 import { fillSlots, grid } from './grid.ts'
-import { initialScanState, scanSession } from '../source/scan-session.ts'
+import { scanSession } from '../source/scan-session.ts'
+import { initialScanState } from '../source/scan-state.ts'
 import { clearMessages, windowMessages } from '../source/window-messages.ts'
 
 const series = (uid: string): IndexSeries => ({ seriesInstanceUID: uid, modality: 'CT', instances: [image(uid)] })
 const openedKind = () => advancedWindow.getState().session?.kind
 const hasNotice = () => windowMessages.getState().notice !== null
 
-/** What the host answers to requests for a window, in their order; and the files that it keeps for us. */
+/** The functions that answer the requests for a window, in the order of the requests. */
 let replies: ((reply: OpenWindowReply) => void)[]
+/** The files that the host has been asked to keep readable. */
 let pinned: readonly string[]
 
 beforeEach(() => {
@@ -36,7 +38,7 @@ beforeEach(() => {
   return followAdvancedWindow()
 })
 
-/** As the host does it: the files of a closed window are given free before the notice goes out. */
+/** The host forgets the files of a closed window before it says that the window has closed. */
 function closeWindow(): void {
   pinned = []
   sendAdvancedWindowClosed()

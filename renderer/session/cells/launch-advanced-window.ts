@@ -1,6 +1,6 @@
 /**
- * MPR, 3-D and curved windows work on a series of this window. Meanwhile the cells rest, because the series' memory
- * and the graphics are the other window's, and the host keeps the series' files at hand.
+ * Opens the windows for MPR, 3-D and curved MPR on a series of this window. While one is open, the cells here are paused and
+ * leave memory and graphics to it, and the host keeps the files of the series readable.
  */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
@@ -14,17 +14,18 @@ import { activeCell, grid } from './grid.ts'
 import { wholeSeries } from '../source/whole-series.ts'
 import { showNotice, type LocalText } from '../source/window-messages.ts'
 
-/** The session that the open window works on; null when none is open. */
+/** What the open MPR, 3-D or curved window works on. The session is null while there is no such window. */
 export const advancedWindow = createStore<{ readonly session: AdvancedViewerSession | null }>(() => ({ session: null }))
 
 export function useIsPaused(): boolean {
   return useStore(advancedWindow, ({ session }) => session !== null)
 }
 
-/** The number of the last launch, and whether the host still works on it. */
+/** Each launch has a number, by which an earlier one finds out that it has been overtaken. */
 let lastLaunch = 0
+/** Whether the host is still opening the window of the last launch. */
 let isLaunching = false
-/** The window before closed during a launch: its notice must not wake the cells for the new one. */
+/** Set if the earlier window closes during a launch. The cells must then stay paused, because the new window needs them so. */
 let hasClosedMeanwhile = false
 
 function refusalMessage(reason: string): LocalText {
@@ -36,10 +37,10 @@ function refusalMessage(reason: string): LocalText {
 const pinFilesOf = (session: AdvancedViewerSession | null) =>
   vexa.pinSeriesPaths(session?.instances.map(({ filePath }) => filePath) ?? [])
 
-/** Nothing before the first image. */
+/** Slice and window of the cell, with which the other window begins. Undefined before the cell has shown an image. */
 function snapshotOf({ seriesUID, state }: Cell): AdvancedViewerSession['stackSnapshot'] {
   const { sliceIndex, voi: onScreen, saved, presentation } = state.getState()
-  // What others have saved for one image is not how the user looks at the series.
+  // While a saved presentation is on, `voi` is its window for one image. The user's own is in `presentation`.
   const voi = saved.shown && presentation?.range ? windowFromRange(presentation.range) : onScreen
   return sliceIndex > 0 && voi ? { seriesInstanceUID: seriesUID, sliceIndex, voi } : undefined
 }
@@ -56,7 +57,7 @@ function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, ins
   }
 }
 
-/** What is found only after the window has opened belongs into its volume too. */
+/** The scan may find more images of the series after the window has opened. Then the window is given all of them. */
 async function completeSeries(kind: AdvancedWindowKind, session: AdvancedViewerSession): Promise<void> {
   const series = await wholeSeries(session.seriesInstanceUID)
   if (!series || series.instances.length === session.instances.length || advancedWindow.getState().session !== session) return
@@ -79,7 +80,7 @@ export async function launchAdvancedWindow(
     reply = { ok: false, reason: 'failed' }
   }
   if (launch !== lastLaunch) {
-    // The study was left while the window opened. A later launch takes its place by itself.
+    // If the study was left meanwhile, the new window must close. If another launch is under way, its window replaces this one.
     if (reply.ok && !isLaunching) void vexa.closeAdvancedWindow()
     return
   }
@@ -92,11 +93,11 @@ export async function launchAdvancedWindow(
     showNotice(refusalMessage(reply.reason))
     if (kind !== 'segmentation') reportUsage({ type: 'volumeOpened', kind, result: 'fail' })
   }
-  // An earlier window that closed meanwhile took the pins with it; one that stayed needs its own again.
+  // The host forgets the files to keep when a window closes, and an earlier window that stayed needs its own files again.
   await pinFilesOf(advancedWindow.getState().session)
 }
 
-/** Another study opens, or none: its window goes and the cells are free. */
+/** Closes the window and frees the cells, because the study is being left. */
 export function leaveAdvancedWindow(): void {
   lastLaunch++
   isLaunching = false
@@ -104,7 +105,7 @@ export function leaveAdvancedWindow(): void {
   advancedWindow.setState({ session: null })
 }
 
-/** Answers the function that ends it. */
+/** Frees the cells when the user closes the window. Answers the function that ends it. */
 export function followAdvancedWindow(): () => void {
   return vexa.onAdvancedWindowClosed(() => {
     if (isLaunching) hasClosedMeanwhile = true

@@ -1,33 +1,34 @@
-/** Puts series into cells without the user: one as soon as there is one, the others once the scan has ended. */
+/** Fills empty cells by itself: the first as soon as a series is found, the others once the scan has ended. */
 import { followSeries, getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import type { DicomIndex, IndexSeries } from '#shared/studies/study-index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cell, Grid, ListedSeries } from '../../viewer/index.ts'
 import { findSeries, listedSeries } from '../source/find-series.ts'
 import { pathKey } from '../source/loose-path-key.ts'
-import { isBusy, scanSession } from '../source/scan-session.ts'
+import { scanSession } from '../source/scan-session.ts'
+import { isBusy } from '../source/scan-state.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
 import { fillSlots, grid, visibleSlotCount } from './grid.ts'
 
 export type AutofillSource = {
   readonly index: DicomIndex
-  /** More may still be found. */
+  /** Whether the scan may still find more series. */
   readonly isBusy: boolean
-  /** The one file that the user asked for. */
+  /** Set if the user has opened a single file, whose series then comes first. */
   readonly openedFile?: string
   /**
-   * A scan finds files in any order, so the series that was shown early is a matter of chance. Once all are known it
-   * makes way for the one that the source always begins with.
+   * A scan finds files in any order, so chance decides which series is shown first. If this is set, that series makes way
+   * for the one with which the source would always begin, now that all are known.
    */
   readonly replacesEarly?: boolean
 }
 
-/** Image series in the order of the study list; of several phases the first. */
+/** All series of images in the order of the study list. Of a series in several phases only the first phase is among them. */
 function candidates(index: DicomIndex): ListedSeries[] {
   return [...listedSeries(index).values()].filter(({ series }) => !series.kind && !whyNotShown(series) && (series.phaseIndex ?? 1) === 1)
 }
 
-/** A scout is rarely what the user came for. While a scan still runs, something better is on its way. */
+/** Scouts only serve to plan a scan. One is shown first only if nothing else is found. */
 const isScout = ({ instances }: IndexSeries): boolean => instances[0]?.imageType?.includes('LOCALIZER') ?? false
 
 function largest(rows: readonly IndexSeries[]): IndexSeries | undefined {
@@ -56,7 +57,7 @@ function firstSeries({ index, isBusy, openedFile }: AutofillSource): IndexSeries
   return wanted || largest(rows.filter((row) => !isScout(row))) || (isBusy ? undefined : largest(rows))
 }
 
-/** The other series, those of the same study before those of the same patient: side by side they belong together. */
+/** Series for the cells beside this one. Those of the same study come first, then those of the same patient. */
 function companions(index: DicomIndex, shown: readonly (string | null)[], beside: string | null): string[] {
   const neighbour = findSeries(index, beside)
   const distance = ({ patient, study }: ListedSeries) => (study === neighbour?.study ? 0 : patient === neighbour?.patient ? 1 : 2)
@@ -66,7 +67,7 @@ function companions(index: DicomIndex, shown: readonly (string | null)[], beside
 
 type Slots = Pick<Grid, 'layoutPreset' | 'activeSlot'> & { readonly series: readonly (string | null)[] }
 
-/** Only empty slots are filled: what a cell shows, or the user chose, stays. */
+/** Answers the series for all slots. Only slots that are empty get another one, unless `replacesEarly` is set. */
 export function filledSlots({ series, activeSlot, layoutPreset }: Slots, source: AutofillSource): readonly (string | null)[] {
   const filled = [...series]
   const visible = visibleSlotCount(layoutPreset)
@@ -80,7 +81,10 @@ export function filledSlots({ series, activeSlot, layoutPreset }: Slots, source:
   return filled
 }
 
-/** While headers arrive, a series may split into phases: its cell goes on with the one that holds the image on screen. */
+/**
+ * The headers may show that a series has several phases, which replace it in the list. Finds the phase with the image that is
+ * on screen, so that the cell can go on with it. Answers also the slice of that image, counted from 1.
+ */
 function followed({ seriesUID, listed, state }: Cell, index: DicomIndex): { readonly uid: string | null; readonly start: number } {
   const shownFile = listed.getState().series.instances[state.getState().sliceIndex - 1]?.filePath
   const row = followSeries(index, seriesUID, shownFile)
@@ -89,7 +93,7 @@ function followed({ seriesUID, listed, state }: Cell, index: DicomIndex): { read
   return { uid: row.seriesInstanceUID, start: shownIndex + 1 }
 }
 
-/** Answers the function that ends it. */
+/** Fills cells whenever series are found or the layout changes. Answers the function that ends it. */
 export function followAutofill(): () => void {
   const fill = (replacesEarly = false) => {
     const session = scanSession.getState()
@@ -109,7 +113,7 @@ export function followAutofill(): () => void {
 
   return endAll([
     scanSession.subscribe((now, before) => {
-      // A directory lists everything at once, so there the first choice is the same each time.
+      // If only the headers are still being read, all files came from the directory of a disc at once, and chance had no part.
       const hasScanEnded = before.scanStatus === 'scanning' && now.scanStatus === 'done' && !now.scanEnriching
       if (now.index !== before.index || isBusy(now) !== isBusy(before)) fill(hasScanEnded && !now.isTouched)
     }),

@@ -1,15 +1,16 @@
-/** Before a series leaves its cell: who measures on it is asked whether something would be lost. */
+/** Before a series leaves its cell, the user is asked what becomes of measurements on it that are not saved. */
 import type { Cell } from '../../viewer/index.ts'
 
 type VolumeLeaveGate = {
+  /** Whether one of the cells has measurements that are not saved. */
   isDirty(cells: readonly Cell[]): boolean
-  /** Calls one of the two, or neither while the user has not answered. */
+  /** Asks the user, and calls `proceed` or `stay` once he has answered. */
   prompt(cells: readonly Cell[], proceed: () => void, stay: () => void): void
 }
 
 let gate: VolumeLeaveGate | undefined
 
-/** Answers the function that takes it away again. */
+/** Sets the gate. Answers the function that removes it. */
 export function registerVolumeLeaveGate(next: VolumeLeaveGate): () => void {
   gate = next
   return () => {
@@ -19,7 +20,7 @@ export function registerVolumeLeaveGate(next: VolumeLeaveGate): () => void {
 
 export const isVolumeLeaveDirty = (cells: readonly Cell[]): boolean => gate?.isDirty(cells) ?? false
 
-/** Goes on at once where there is nothing to lose. */
+/** Calls `proceed` at once if nothing would be lost, and otherwise only if the user agrees. */
 export function runWithVolumeLeaveGate(cells: readonly Cell[], proceed: () => void, stay: () => void = () => {}): void {
   if (isVolumeLeaveDirty(cells)) gate?.prompt(cells, proceed, stay)
   else proceed()

@@ -1,4 +1,4 @@
-/** What happens in one cell, and what the others do then. */
+/** Moves the other cells when the user scrolls or picks a point in one cell. */
 import { remember } from '#shared/remember.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
@@ -11,16 +11,17 @@ import { scanSession } from '../source/scan-session.ts'
 import { withPlacedFrames } from './placed-frames.ts'
 import { sliceBeside, sliceThrough } from './peer-slices.ts'
 
-/** 0-based slices of one cell. */
+/** Tells the moves that the user makes in a cell from those that were made for him. Slices count from 0. */
 type Moves = {
-  /** Where it was last seen. The first slice that a series shows is no move. */
+  /** The slice that the cell showed last. Absent at first, since the slice with which a series begins is no move. */
   seen?: number
-  /** Where it was last sent: that it gets there is no move of the user's, however late the image comes. */
+  /** The slice to which another cell has sent this one. When it appears there, however late, that is no move of the user. */
   sentTo?: number
-  /** How many moves are on their way, which may pass other slices. */
+  /** How many such moves are still under way. The cell may show other slices until they end. */
   underWay: number
 }
 
+/** Each cell has one such record, for as long as it exists. */
 const movesOf = remember((_cell: Cell): Moves => ({ underWay: 0 }))
 
 const seriesIn = ({ listed }: Cell): IndexSeries => withPlacedFrames(listed.getState().series)
@@ -39,7 +40,10 @@ async function moveCell(cell: Cell, slice: number): Promise<void> {
   }
 }
 
-/** A later move overtakes an earlier one, so that the cells end where the last one sends them. */
+/**
+ * Sends the other cells to the slices that `sliceOf` finds. They need not arrive before the next move, which replaces the
+ * one that is under way.
+ */
 function movePeers(cell: Cell, sliceOf: (source: IndexSeries, peer: IndexSeries) => number | undefined): void {
   const source = seriesIn(cell)
   if (source.kind) return
@@ -53,11 +57,11 @@ function movePeers(cell: Cell, sliceOf: (source: IndexSeries, peer: IndexSeries)
 const movePeersToPoint = (cell: Cell, { position }: PatientPoint) =>
   movePeers(cell, (source, peer) => sliceThrough(source, position, peer))
 
-/** The cell's state has changed, maybe because the user has come to another slice. */
+/** Call when the state of a cell has changed. If the user has gone to another slice, the other cells follow. */
 function noteSlice(cell: Cell): void {
   const { sliceIndex, sliceTotal } = cell.state.getState()
   const { activeSlot, isExporting } = grid.getState()
-  // The others hear of the slice that cine stops at.
+  // While cine plays the other cells stay, and then they follow to the slice at which it stops.
   if (sliceIndex === 0 || sliceTotal === 0 || isExporting || cell.cine.state.getState().playing) return
   const moves = movesOf(cell)
   const [slice, before] = [sliceIndex - 1, moves.seen]
@@ -89,13 +93,13 @@ export function setLink(name: LinkName, isOn: boolean): void {
   if (point) linkedViews.setState({ point })
 }
 
-/** Answers the function that ends it. */
+/** Makes cells follow each other as the user has chosen. Answers the function that ends it. */
 export function followLinkedViews(): () => void {
   const unlink = () => linkedViews.setState(NOTHING_LINKED, true)
   return endAll([
     followCells((cell) => cell.state.subscribe(() => noteSlice(cell))),
     linkedViews.subscribe(({ point }, before) => {
-      // It was picked in the active cell.
+      // Points are only picked in the active cell.
       const cell = activeCell(grid.getState())
       if (point && point !== before.point && cell) movePeersToPoint(cell, point)
     }),

@@ -1,4 +1,4 @@
-/** Which slice of another series belongs beside the one on screen, and which series have to do with each other at all. */
+/** Finds the slice of one series that belongs to a slice or a point of another, and tells how two series lie to each other. */
 import { getLinkedScrollEligibility } from '#shared/studies/linked-scroll-eligibility.ts'
 import { displayableIndexForStackImageIndex, findNearestStackImageIndex, findNearestStackImageIndexForPatientPoint } from '#shared/geometry/slices/nearest-slice.ts'
 import { planesParallel } from '#shared/geometry/planes.ts'
@@ -9,7 +9,7 @@ import { remember } from '#shared/remember.ts'
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 
-/** Which ways the images look: mostly one, in a localizer three. */
+/** The different directions at right angles to the images. Most series have one, but a localizer has up to three. */
 const directionsOf = remember(({ instances }: IndexSeries): readonly Vector3[] => {
   const normals: Vector3[] = []
   let before: readonly number[] | undefined
@@ -34,13 +34,16 @@ function compare(a: IndexSeries, b: IndexSeries): readonly Relation[] {
   return [...new Set(found)]
 }
 
-/** Asked with each slice that is linked. Series that change are new records. */
+/** This is asked with each slice that the user scrolls, so answers are remembered. A series that changes is a new object. */
 const relations = remember((a: IndexSeries) => remember((b: IndexSeries) => compare(a, b)))
 
-/** How images of the two lie to each other; nothing when their places cannot be compared. */
+/** Whether there are parallel and crossing images in the two series. Empty if their positions cannot be compared. */
 export const relationsOf = (a: IndexSeries, b: IndexSeries): readonly Relation[] => relations(a)(b)
 
-/** 0-based. The slice at the same place, or where there is none to compare, the one with the same number. */
+/**
+ * Answers the slice of `peer` that is nearest to this slice of `source`. If their positions cannot be compared, it is the
+ * slice with the same number. Slices count from 0.
+ */
 export function sliceBeside(source: IndexSeries, slice: number, peer: IndexSeries): number {
   const image = pickDisplayableInstances(source.instances)[displayableIndexForStackImageIndex(source.instances, slice)]
   const plane = image && hasValidPlaneGeometry(image) ? getInstancePlane(image) : undefined
@@ -49,7 +52,7 @@ export function sliceBeside(source: IndexSeries, slice: number, peer: IndexSerie
   return Math.min(slice, getSeriesFrameCount(peer) - 1)
 }
 
-/** 0-based. Nothing where the point means nothing. */
+/** Answers the slice of `peer` that is nearest to a point in `source`, counted from 0. Undefined if positions cannot be compared. */
 export function sliceThrough(source: IndexSeries, point: Vector3, peer: IndexSeries): number | undefined {
   return relationsOf(source, peer).length > 0 ? findNearestStackImageIndexForPatientPoint(peer.instances, point) : undefined
 }

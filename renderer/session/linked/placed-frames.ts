@@ -3,11 +3,12 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { headerOfImage, imageIdsOfInstance, numbersOf } from '../../imaging/index.ts'
 
+/** The answers by the series that was asked for. */
 const known = new WeakMap<IndexSeries, IndexSeries>()
 
 /**
- * The same series with a record for each frame, which says where that lies: of a volume in one file only the file knows,
- * once it has been read.
+ * Answers the series with a record for each frame that says where the frame lies in the patient. If one file holds many
+ * frames, only its header has their positions. Until all headers are in memory, the series is answered as it is.
  */
 export function withPlacedFrames(series: IndexSeries): IndexSeries {
   const placed = known.get(series)

@@ -2,7 +2,7 @@ import { installHost, scans, settle } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it } from 'vitest'
 import type { DropGrant } from '#shared/windows/window-records.ts'
 import { openDroppedFiles, routeDroppedPaths } from './dropped-files.ts'
-import { goHome } from './open-sources.ts'
+import { goHome } from './change-source.ts'
 import { i18n } from '../../ui/index.ts'
 import { windowMessages } from '../source/window-messages.ts'
 

@@ -1,9 +1,10 @@
-/** What dropped or handed-over paths open. */
+/** Opens files and folders that were dropped on the window, or that the system has handed to the program. */
 import type { DropGrant } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { openDicomFilePath, openFolderPath, openMultipleSources, openZipPath, type DroppedSource } from './open-sources.ts'
 import { pathKey } from '../source/loose-path-key.ts'
-import { isBusy, scanSession } from '../source/scan-session.ts'
+import { scanSession } from '../source/scan-session.ts'
+import { isBusy } from '../source/scan-state.ts'
 import { showNotice } from '../source/window-messages.ts'
 
 type DropRoute =
@@ -12,7 +13,7 @@ type DropRoute =
 
 const isZipPath = (path: string): boolean => path.toLowerCase().endsWith('.zip')
 
-/** The path itself where it has no parent. */
+/** The folder of the path. Answers the path itself if it has none. */
 function parentDirPath(path: string): string {
   const end = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'))
   return end > 0 ? path.slice(0, end) : path
@@ -23,6 +24,10 @@ function sourceOf({ path, kind }: DropGrant): DroppedSource | undefined {
   return isZipPath(path) ? { kind: 'zip', path } : undefined
 }
 
+/**
+ * Folders and archives are opened, and files beside them are left out. Several files of one folder open that folder, since
+ * they are most likely images of one study.
+ */
 export function routeDroppedPaths(drops: readonly DropGrant[]): DropRoute | undefined {
   const [first, ...others] = drops
   if (!first) return undefined
@@ -47,7 +52,7 @@ export async function openDropped(drops: readonly DropGrant[]): Promise<void> {
   else if (route) await openDicomFilePath(route.path)
 }
 
-/** Files from the system. The host finds out what they are and whether they may be read. */
+/** Opens what was dropped on the window. The host finds out what each file is and whether it may be read. */
 export async function openDroppedFiles(files: readonly File[]): Promise<void> {
   if (isBusy(scanSession.getState())) return showNotice((t) => t('scan.dropBusy'))
   const grants = files.length > 0 ? await vexa.grantDroppedFiles(files) : []

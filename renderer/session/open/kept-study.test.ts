@@ -5,7 +5,7 @@ import { followAutofill } from '../cells/viewport-autofill.ts'
 import { grid } from '../cells/grid.ts'
 import { followScan } from '../source/scan-session.ts'
 import { followOpenStudy, reopenStudy } from './kept-study.ts'
-import { goHome } from './open-sources.ts'
+import { goHome } from './change-source.ts'
 
 const study: OpenStudy = {
   sources: [{ kind: 'folder', path: '/a' }, { kind: 'folder', path: '/b' }],

@@ -1,4 +1,4 @@
-/** The host knows what this window has open, so that the study comes back when the page has failed. */
+/** Tells the host what this window has open. If the page fails, the next page asks for it and opens the study again. */
 import type { OpenStudy } from '#shared/windows/window-records.ts'
 import { endAll } from '../../ui/index.ts'
 import { applyLayoutPreset, fillSlots, grid, setActiveSlot } from '../cells/grid.ts'
@@ -6,15 +6,16 @@ import { advancedWindow } from '../cells/launch-advanced-window.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { showNotice } from '../source/window-messages.ts'
-import { goHome, openAgain } from './open-sources.ts'
+import { goHome } from './change-source.ts'
+import { openAgain } from './open-sources.ts'
 
 /**
- * A study that came back is kept again only once the page has stood for so long. If the page fails earlier, it may be the
- * study that it cannot bear, and the user is to find a window that works.
+ * A study that was opened again is kept for another time only after this time. If the page fails earlier, the study itself may
+ * be the reason, and the next page must begin without it.
  */
 const STANDS_AFTER_MS = 60_000
 
-/** The open whose study has come back and is not kept yet. */
+/** The epoch in which a study was opened again that is not kept yet. */
 let epochOnTrial: number | undefined
 
 function studyNow(): OpenStudy | null {
@@ -27,7 +28,7 @@ function tellHost(): void {
   if (scanSession.getState().epoch !== epochOnTrial) void vexa.keepStudy(studyNow())
 }
 
-/** Answers the function that ends it, which a page that has failed calls as well. */
+/** Keeps the host informed. Answers the function that ends it, which is also called when the page fails. */
 export function followOpenStudy(): () => void {
   const timer = setTimeout(() => {
     epochOnTrial = undefined
@@ -42,7 +43,7 @@ export function followOpenStudy(): () => void {
   ])
 }
 
-/** Puts the series of that open where they stood, as soon as all are listed, unless the user begins to do something else. */
+/** Puts the series into the cells where they were, as soon as all are listed. Stops if the user does something else first. */
 function arrange({ layoutPreset, activeSlot, series }: OpenStudy, epoch: number): void {
   const end = scanSession.subscribe(({ epoch: now, index, scanStatus, isTouched }) => {
     if (now > epoch || isTouched || scanStatus === 'error') return end()
@@ -53,16 +54,16 @@ function arrange({ layoutPreset, activeSlot, series }: OpenStudy, epoch: number)
     end()
     setActiveSlot(activeSlot)
     fillSlots(grid.getState().cells.map((cell, slot) => (isListed(series[slot]) ? series[slot]! : (cell?.seriesUID ?? null))))
-    // The end of the scan would choose others.
+    // Without this, another series might be chosen for the first cell at the end of the scan.
     scanSessionApi.noteTouch()
   })
 }
 
-/** Call when the page starts. Answers whether something is being opened. */
+/** Opens the kept study when the page starts. Answers whether anything is being opened, by this or by the user. */
 export async function reopenStudy(): Promise<boolean> {
   const kept = await vexa.takeKeptStudy()
   const { epoch } = scanSession.getState()
-  // The user may have been faster.
+  // The user may have opened something before the host answered.
   if (!kept || epoch > 0) return epoch > 0
   if (kept.hasFailedAgain) {
     goHome()

@@ -1,16 +1,16 @@
-/** The history as last fetched from the host. */
+/** The sources that were opened before, as last fetched from the host. */
 import { createStore } from 'zustand/vanilla'
-import type { ListedLibraryEntry } from '#shared/studies/library-records.ts'
+import type { ListedLibraryEntry, SourceType } from '#shared/studies/library-records.ts'
 import { showNotice } from '../source/window-messages.ts'
 
 const LIMIT_MESSAGE_MS = 4000
 
 type LibraryState = {
-  /** Null until first fetched. */
+  /** Null until the host has answered for the first time. */
   readonly entries: readonly ListedLibraryEntry[] | null
-  /** Only a newer version of the program can read them. */
+  /** Whether the history was written by a newer version of the program, so that this one cannot read it. */
   readonly areNewer: boolean
-  /** The last star was refused, because there are enough. */
+  /** Set for a short while after the host has refused another favourite because there are enough. */
   readonly favouriteLimitReached: boolean
 }
 
@@ -25,7 +25,20 @@ export async function refreshLibrary(): Promise<void> {
   if (fetch === lastFetch) libraryEntries.setState({ entries: entries ?? [], areNewer: !entries })
 }
 
-/** Then shows the history as it is. */
+/** Changes the history after a source was opened. A failure is only logged, since the source itself is open. */
+export async function updateHistory(change: () => Promise<unknown>): Promise<void> {
+  try {
+    await change()
+    await refreshLibrary()
+  } catch (error) {
+    console.warn('The history was not brought up to date:', error)
+  }
+}
+
+export const recordOpened = (sourceType: SourceType, sourcePath: string): Promise<void> =>
+  updateHistory(() => vexa.library.record({ sourceType, sourcePath }))
+
+/** Does what the user has asked for and tells him if it fails. In both cases the list is fetched again. */
 async function change(work: () => Promise<unknown>): Promise<void> {
   await work().catch((error: unknown) => {
     console.error('The history was not changed:', error)
@@ -48,5 +61,5 @@ export async function toggleFavourite({ id }: ListedLibraryEntry): Promise<void>
 
 export const removeFromLibrary = ({ id }: ListedLibraryEntry): Promise<void> => change(() => vexa.library.remove(id))
 
-/** Favourites stay. */
+/** Removes all entries but the favourites. */
 export const clearRecent = (): Promise<void> => change(() => vexa.library.clearHistory())

@@ -3,7 +3,7 @@ import type { ListedLibraryEntry } from '#shared/studies/library-records.ts'
 
 type LibrarySections = { readonly favourites: readonly ListedLibraryEntry[]; readonly recent: readonly ListedLibraryEntry[] }
 
-/** Newest first. A favourite too many is listed among the recent ones rather than not at all. */
+/** Both lists have the newest entry first. Favourites for which there is no room are listed among the recent entries. */
 export function librarySections(entries: readonly ListedLibraryEntry[]): LibrarySections {
   const newest = entries.toSorted((left, right) => Date.parse(right.openedAt) - Date.parse(left.openedAt))
   const favourites = newest.filter(({ isFavourite }) => isFavourite).slice(0, LIBRARY_FAVOURITES_MAX)

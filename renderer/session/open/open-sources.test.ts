@@ -5,12 +5,13 @@ import type { CdOpenResult } from '#shared/studies/scan-records.ts'
 import { allAnnotations, imageIdsOfInstance, putAnnotationsBack, showDrawingsOn, type Annotation } from '../../imaging/index.ts'
 import { calibrations } from '../../tools/index.ts'
 import { i18n } from '../../ui/index.ts'
-import {
-  cancelOpen, goHome, openCdMount, openDicomFilePath, openFolderPath, openFromLibrary, openMultipleSources, openZipPath, pickCd,
-  pickFolder,
-} from './open-sources.ts'
+import { cancelOpen, goHome } from './change-source.ts'
 import { libraryEntries, toggleFavourite } from './library-entries.ts'
-import { followScan, isBusy, scanSession, scanSessionApi } from '../source/scan-session.ts'
+import { openFromLibrary } from './open-from-library.ts'
+import { openCdMount, openDicomFilePath, openFolderPath, openMultipleSources, openZipPath } from './open-sources.ts'
+import { pickCd, pickFolder } from './pick-source.ts'
+import { followScan, scanSession, scanSessionApi } from '../source/scan-session.ts'
+import { isBusy } from '../source/scan-state.ts'
 import { followAutofill } from '../cells/viewport-autofill.ts'
 import { activeSeriesUID, grid } from '../cells/grid.ts'
 import { windowMessages, type LocalText } from '../source/window-messages.ts'
@@ -66,7 +67,7 @@ it('hears nothing of an earlier source once another opens', async () => {
 })
 
 it('leaves nothing of a source to the next one, though its images have the same names', async () => {
-  // The toolkit asks whether it was given one.
+  // The toolkit tests whether an element is one of these, and Node has no such class.
   vi.stubGlobal('HTMLDivElement', EventTarget)
   const exam = image('1')
   void openFolderPath('/exam')
@@ -96,7 +97,7 @@ it.each([
   expect(scanSession.getState().isCutShort).toBe(expected === 'done')
 })
 
-it('counts and remembers what a cancelled scan has found', async () => {
+it('counts what a cancelled scan has found, and records it in the history', async () => {
   const record = vi.fn(async () => ({}) as LibraryEntry)
   installHost({ library: { record } })
   void openFolderPath('/exam')
@@ -212,12 +213,12 @@ it('keeps the open study when an entry of the history is gone', async () => {
   const { epoch } = scanSession.getState()
   const gone = { id: '1', sourceType: 'cd', sourcePath: '/disc', available: false, reason: 'cdMissing' } as ListedLibraryEntry
   installHost({ library: { list: async () => [gone] } })
-  // It was there when the history was last listed.
+  // The list says that the disc is there, but it has been taken out since.
   await openFromLibrary({ ...gone, available: true, reason: undefined }, () => {})
   expect(scanSession.getState().epoch).toBe(epoch)
   expect(shownMessages()).toEqual(said({ notice: i18n.t('library.errors.cdMissing') }))
 
-  // The disc has been put in, and the list still says that it is gone.
+  // The list says that the disc is gone, but it has been put in since.
   const back = { ...gone, available: true }
   installHost({
     library: { list: async () => [back], resolveScanRoot: async () => ({ ok: true, scanRoot: '/disc', entry: back }) },

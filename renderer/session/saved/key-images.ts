@@ -1,4 +1,4 @@
-/** Images that somebody has picked out of a study: where they are, and the way to them. */
+/** Some studies come with lists of images that somebody has found important. This finds those images and shows them. */
 import { useCallback } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
@@ -16,23 +16,23 @@ const KEY_IMAGE_REF_CAP = 500
 type KeyObjectFileRefs = { readonly label: string; readonly images: readonly FrameReference[] }
 
 export type KeyImage = {
-  /** No other image of the study has it. */
+  /** Identifies the image within its study. */
   readonly key: string
-  /** Of the selection that named it first. */
+  /** The title of the first list that names the image. */
   readonly label: string
-  /** Absent where the study has no such image. */
+  /** The slice that shows the image. Absent if the image was not found. */
   readonly slice?: { readonly series: IndexSeries; readonly sliceIndex0: number }
 }
 
 export type KeyImages = {
   readonly images: readonly KeyImage[]
-  /** 0-based, by series row. */
+  /** The slices with key images, counted from 0, by the UID of their series in the study list. */
   readonly slicesBySeries: ReadonlyMap<string, ReadonlySet<number>>
 }
 
 const keyObjects = createStore<ReadonlyMap<string, readonly KeyObjectFileRefs[]>>(() => new Map())
 
-/** Answers the function that ends it. */
+/** Reads the lists of key images of each study that is open. Answers the function that ends it. */
 export function followKeyObjects(): () => void {
   return followAttachments({
     store: keyObjects,
@@ -45,7 +45,7 @@ export function followKeyObjects(): () => void {
   })
 }
 
-/** By image and frame. */
+/** Answers a function that finds the slice on which the series shows a certain frame of an image. */
 function slicesIn(series: readonly IndexSeries[]): (image: FrameReference) => KeyImage['slice'] {
   const rows = new Map<string, { readonly series: IndexSeries; readonly start: number; readonly frames: number }>()
   for (const row of series) {
@@ -80,7 +80,7 @@ export function resolveKeyImages(series: readonly IndexSeries[], files: readonly
       slicesBySeries.set(row, (slicesBySeries.get(row) ?? new Set()).add(slice.sliceIndex0))
     }
   }
-  // Those that the study does not have stand last.
+  // Images that the study does not have are listed last.
   const found = [...images.values()]
   return { images: [...found.filter(({ slice }) => slice), ...found.filter(({ slice }) => !slice)], slicesBySeries }
 }
@@ -89,7 +89,7 @@ const NONE: KeyImages = { images: [], slicesBySeries: new Map() }
 
 const resolved = new WeakMap<IndexStudy, { readonly files: readonly KeyObjectFileRefs[]; readonly found: KeyImages }>()
 
-/** Worked out once for each state of the study: a scan that goes on finds images that were missing. */
+/** Finds the key images again only if the study has changed, since the scan may have found images that were missing. */
 function keyImagesOf(study: IndexStudy, files: readonly KeyObjectFileRefs[] | undefined): KeyImages {
   if (!files?.length) return NONE
   const known = resolved.get(study)
@@ -99,13 +99,13 @@ function keyImagesOf(study: IndexStudy, files: readonly KeyObjectFileRefs[] | un
   return found
 }
 
-/** Answers for each study, and another function as soon as it would answer otherwise. */
+/** Answers a function that finds the key images of a study. It is a new function whenever more lists have been read. */
 export function useKeyImages(): (study: IndexStudy) => KeyImages {
   const files = useStore(keyObjects)
   return useCallback((study) => keyImagesOf(study, files.get(study.studyInstanceUID)), [files])
 }
 
-/** Into the active cell, unless it shows the series already. */
+/** Shows the image in the active cell. */
 export function jumpToKeyImage({ series, sliceIndex0 }: NonNullable<KeyImage['slice']>): void {
   reportUsage({ type: 'featureUsed', feature: 'key_images' })
   reportUsage({ type: 'featureResult', feature: 'key_images', result: 'ok' })

@@ -5,7 +5,7 @@ import { followAttachments } from './study-attachments.ts'
 
 const PRESENTATION_FILE_CAP = 16
 
-/** Answers the function that ends it. */
+/** Reads the presentation states of each study that is open. Answers the function that ends it. */
 export function followPresentations(): () => void {
   return endAll([
     scanSession.subscribe((now, before) => now.epoch !== before.epoch && forgetPresentationChoice()),

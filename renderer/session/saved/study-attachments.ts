@@ -1,44 +1,45 @@
 /**
- * Small files that are listed on a study and say something of its images. Reading them must not hold up the first
- * image, and what they say may come at any time.
+ * Reads small files that come with a study and say something about its images, such as key images or saved presentations.
+ * They are read only after the first image is on screen, so that they do not delay it.
  */
 import type { StoreApi } from 'zustand/vanilla'
 import type { IndexStudy, StudyAttachment } from '#shared/studies/study-index.ts'
-import { scanSession, type ScanSessionState } from '../source/scan-session.ts'
+import { scanSession } from '../source/scan-session.ts'
+import type { ScanSessionState } from '../source/scan-state.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
 
 type Attachments<T> = {
-  /** By study, once all its files have been read. */
+  /** Receives what was read, by study UID, once all files of the study have been read. */
   readonly store: StoreApi<ReadonlyMap<string, readonly T[]>>
-  /** So many of a study's files are read. */
+  /** At most this many files are read for each study. */
   readonly limit: number
   filesOf(study: IndexStudy): readonly StudyAttachment[]
-  /** Nothing for a file that holds nothing of use. */
+  /** Answers undefined for a file that holds nothing of use. */
   read(file: StudyAttachment): Promise<T | undefined>
 }
 
-/** Another object may turn out to lie at the same path. */
+/** The path alone does not identify a file, since the scan may find that another object lies there than it first thought. */
 const keyOf = ({ filePath, sopInstanceUID }: StudyAttachment) => `${filePath} ${sopInstanceUID}`
 
-/** At the latest. */
+/** The files are read when the page has nothing else to do, but after this time at the latest. */
 const IDLE_MS = 1_000
-/** There may be images among what is still being found. */
+/** If there are no images yet, the scan gets this much time to find some before the files are read. */
 const WITHOUT_IMAGES_MS = 400
 
 const studiesOf = ({ index }: ScanSessionState) => index?.patients.flatMap(({ studies }) => studies) ?? []
 
-/** Nothing while the first image is awaited. */
+/** The files are read in a pause of the page's work, or after some time. Undefined while the first image is still to come. */
 function waitOf(session: ScanSessionState): 'idle' | 'time' | undefined {
   if (session.firstImageShown) return 'idle'
   const hasImages = studiesOf(session).some(({ series }) => series.some((row) => !row.kind && !whyNotShown(row)))
   return hasImages ? undefined : 'time'
 }
 
-/** Answers the function that ends it. */
+/** Reads the files of each study that is open. Answers the function that ends it. */
 export function followAttachments<T>({ store, limit, filesOf, read }: Attachments<T>): () => void {
-  /** By study, the files that have been read or are being read. Another source begins with another map. */
+  /** By study, the files that were asked for last. Each source has a map of its own, so that late answers can be told apart. */
   let asked = new Map<string, string>()
-  /** Each file is read once, though others may still be found that come before it. */
+  /** What each file has said. If the scan finds more files of a study, all are listed again, but only the new ones are read. */
   let reads = new Map<string, Promise<T | undefined>>()
   let isDue = false
 

@@ -2,7 +2,7 @@ import { remember } from '#shared/remember.ts'
 import type { DicomIndex } from '#shared/studies/study-index.ts'
 import type { ListedSeries } from '../../viewer/index.ts'
 
-/** All rows of the study list by their UIDs, in its order. */
+/** All series of the study list by their UIDs, in the order of the list. */
 export const listedSeries = remember((index: DicomIndex): ReadonlyMap<string, ListedSeries> => {
   const rows = index.patients.flatMap((patient) =>
     patient.studies.flatMap((study) => study.series.map((series) => [series.seriesInstanceUID, { patient, study, series }] as const)),

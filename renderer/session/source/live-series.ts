@@ -5,8 +5,8 @@ import { scanSession } from './scan-session.ts'
 const isSame = (a: ListedSeries, b: ListedSeries) => a.series === b.series && a.study === b.study && a.patient === b.patient
 
 /**
- * A row of the study list as the scan has it by now, and as it last was once it is gone. The same object comes back while
- * nothing has changed. Nothing for a row that is not there.
+ * Follows a row of the study list while the scan adds to it. If the row goes, its last state stays. The state is the same
+ * object until something in it changes. Answers null if there is no such row.
  */
 export function liveSeries(seriesUID: string): Live<ListedSeries> | null {
   const now = () => findSeries(scanSession.getState().index, seriesUID)

@@ -3,7 +3,8 @@ import { MAX_RECORDS_PER_PARTIAL } from '#shared/settings/limits.ts'
 import { RECORDS_PER_STEP } from '#shared/steps.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { image, installHost, sendPartial, settle } from '../../../tests/host-stub.ts'
-import { followScan, initialScanState, isSeriesGrowing, scanSession, scanSessionApi } from './scan-session.ts'
+import { followScan, scanSession, scanSessionApi } from './scan-session.ts'
+import { initialScanState, isSeriesGrowing } from './scan-state.ts'
 
 const series = (seriesInstanceUID: string, phaseOf?: string) => ({ seriesInstanceUID, instances: [], ...(phaseOf && { phaseOf }) }) as unknown as IndexSeries
 
@@ -53,11 +54,11 @@ test('a long series is listed in stretches, and a scan is not over before all of
   await send()
   scanSessionApi.complete({ folderPath: '/exam', totalFiles: COUNT, dicomFiles: COUNT, displayableFiles: COUNT, documentFiles: 0, rejectedFiles: 0, warnings: [] })
   await vi.waitFor(() => expect(ends).toEqual([COUNT]), 10_000)
-  // Whoever has seen enough gets what has arrived.
+  // After the user has cancelled, all that had arrived is listed.
   await send()
   scanSessionApi.stop()
   expect(ends).toEqual([COUNT, COUNT])
-  // Another source has nothing of the one before.
+  // The next source has nothing of the one before.
   await send()
   scanSessionApi.begin('folder', '/other')
   await new Promise((resolve) => setTimeout(resolve, 300))

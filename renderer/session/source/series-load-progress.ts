@@ -1,4 +1,4 @@
-/** How many files of each series have been read, by the host ahead of need and by the cells. */
+/** Counts how many files of each series have been read. The host reads them in advance, and the cells when they show them. */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { remember } from '#shared/remember.ts'
@@ -9,9 +9,9 @@ import type { IndexSeries } from '#shared/studies/study-index.ts'
 type SeriesLoadProgressMap = ReadonlyMap<string, SeriesLoadProgress>
 
 export type SeriesLoadState = {
-  /** By series UID, an entry of its own for each phase that a cell loads; unchanged entries stay the same objects. */
+  /** By series UID. Each phase that a cell loads has its own entry. Entries that do not change stay the same objects. */
   readonly bySeries: SeriesLoadProgressMap
-  /** What the host has read, where phases count as the series that they belong to. */
+  /** What the host has read. It knows no phases, so the entry of a series is about all of them. */
   readonly byHost: SeriesLoadProgressMap
 }
 
@@ -25,7 +25,10 @@ export function useSeriesLoadProgress(series: IndexSeries): SeriesLoadProgress |
 
 const countDamaged = remember((instances: IndexSeries['instances']): number => instances.filter(({ isDamaged }) => isDamaged).length)
 
-/** A cell has tried each image, also to decode it; the host has only read the files, and seen which of them end too soon. */
+/**
+ * A cell knows best which images cannot be shown, since it has tried to decode each. Until then the count is that of the
+ * host, which has only read the files and seen which of them end too soon.
+ */
 export function countUnreadableFiles({ bySeries, byHost }: SeriesLoadState, series: IndexSeries): number {
   const unread = byHost.get(progressUidFor(series))?.failed ?? 0
   return seriesLoadProgressFor(series, bySeries)?.failed ?? Math.max(unread, countDamaged(series.instances))
@@ -37,7 +40,7 @@ export const useUnreadableFiles = (series: IndexSeries): number =>
 export const isFullyLoaded = (progress: SeriesLoadProgress | undefined): boolean =>
   progress !== undefined && progress.total > 0 && progress.loaded >= progress.total
 
-/** The state after the host's account of what it has read. What a cell has loaded beyond that stays. */
+/** The state after the host has said what it has read. Where a cell has loaded more than that, the cell's count stays. */
 export function afterHostRows({ bySeries }: SeriesLoadState, rows: readonly CdFillRow[]): SeriesLoadState {
   const byHost = new Map<string, SeriesLoadProgress>()
   const changed: [string, SeriesLoadProgress][] = []
@@ -52,7 +55,7 @@ export function afterHostRows({ bySeries }: SeriesLoadState, rows: readonly CdFi
   return { byHost, bySeries: changed.length > 0 ? new Map([...bySeries, ...changed]) : bySeries }
 }
 
-/** The state after a cell's account of its series; null once it has stopped loading. */
+/** The state after a cell has said how far it is with its series. The progress is null once it has stopped loading. */
 export function afterCellProgress(state: SeriesLoadState, seriesUID: string, progress: SeriesLoadProgress | null): SeriesLoadState {
   const { bySeries, byHost } = state
   const known = bySeries.get(seriesUID)
@@ -63,7 +66,7 @@ export function afterCellProgress(state: SeriesLoadState, seriesUID: string, pro
     others.delete(seriesUID)
     return { byHost, bySeries: others }
   }
-  // Both count the same files, so the one that is behind has nothing to say but what it could not read.
+  // Host and cell count the same files. The higher count is right, and from the lower one only the failures are new.
   const isBehind = known !== undefined && known.total >= next.total && known.loaded >= next.loaded
   const failed = progress?.failed ?? known?.failed
   if (isBehind && failed === known.failed) return state
@@ -78,7 +81,7 @@ export function noteCellProgress(seriesUID: string, progress: SeriesLoadProgress
   seriesLoadProgress.setState((state) => afterCellProgress(state, seriesUID, progress))
 }
 
-/** The host reads no further. What is half read is no longer on its way, until a cell shows it. */
+/** Call when the host stops reading. Series that it has read in part then show no progress until a cell loads them. */
 export function noteReadingStopped(): void {
   seriesLoadProgress.setState(({ bySeries }) => ({
     byHost: new Map(),

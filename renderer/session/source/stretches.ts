@@ -1,6 +1,9 @@
 import { STRETCH_MS, type Steps } from '#shared/steps.ts'
 
-/** Does one long work at a time, in stretches between which the page answers its user. What takes no longer than one is done at once. */
+/**
+ * Does one piece of long work at a time, in short stretches. Between these the page can react to its user. Work that needs
+ * only one stretch is done before `begin` returns.
+ */
 export function createStretches() {
   let goOn: ((ms: number) => void) | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -21,8 +24,9 @@ export function createStretches() {
       }
       stretch(STRETCH_MS)
     },
-    /** Without pauses. */
+    /** Does the rest of the work at once. */
     finish: () => goOn?.(Infinity),
+    /** Gives the work up. */
     drop(): void {
       clearTimeout(timer)
       goOn = undefined

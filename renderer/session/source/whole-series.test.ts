@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
-import { initialScanState, scanSession } from './scan-session.ts'
+import { scanSession } from './scan-session.ts'
+import { initialScanState } from './scan-state.ts'
 import { isWholeSeries, wholeSeries } from './whole-series.ts'
 
 afterEach(() => scanSession.setState(initialScanState, true))

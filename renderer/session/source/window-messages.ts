@@ -1,4 +1,4 @@
-/** What the window tells its user outside the place where it happened. */
+/** Messages that concern the whole window rather than one cell or button. */
 import type { TFunction } from 'i18next'
 import { createStore } from 'zustand/vanilla'
 
@@ -6,10 +6,11 @@ import { createStore } from 'zustand/vanilla'
 export type LocalText = (t: TFunction<['common', 'viewer']>) => string
 
 type WindowMessages = {
-  /** A dialog; the notice waits until it is closed. */
+  /** Shown in a dialog. */
   readonly error: LocalText | null
+  /** Shown beside the work, once the dialog with the error is closed. */
   readonly notice: LocalText | null
-  /** A strip above the workspace that stays until another source opens. */
+  /** Shown in a strip above the workspace until another source opens. */
   readonly strip: LocalText | null
 }
 

@@ -1,0 +1,40 @@
+/** Opens what the user picks in a dialog of the system. */
+import { reportUsage } from '../../analytics/index.ts'
+import { showError } from '../source/window-messages.ts'
+import { openCdMount, openDicomFilePath, openFolderPath, openZipPath } from './open-sources.ts'
+import { cdMessage } from './refusals.ts'
+
+let isPicking = false
+
+/** A dialog of the system takes a moment to appear. A second press before that must not open a second dialog. */
+async function pick<T>(ask: () => Promise<T>): Promise<T | undefined> {
+  if (isPicking) return undefined
+  isPicking = true
+  reportUsage({ type: 'openAsked', launch: 'menu' })
+  try {
+    return await ask()
+  } finally {
+    isPicking = false
+  }
+}
+
+export async function pickFolder(): Promise<void> {
+  const picked = await pick(() => vexa.openFolder())
+  if (picked && 'folderPath' in picked) await openFolderPath(picked.folderPath)
+}
+
+export async function pickDicomFile(): Promise<void> {
+  const picked = await pick(() => vexa.openDicomFile())
+  if (picked && 'filePath' in picked) await openDicomFilePath(picked.filePath)
+}
+
+export async function pickZip(): Promise<void> {
+  const picked = await pick(() => vexa.openZip())
+  if (picked && 'zipPath' in picked) await openZipPath(picked.zipPath)
+}
+
+export async function pickCd(): Promise<void> {
+  const picked = await pick(() => vexa.pickCdMount())
+  if (picked?.ok) await openCdMount(picked.mountPath ?? '')
+  else if (picked && picked.code !== 'CANCELED') showError(cdMessage(picked.code))
+}
