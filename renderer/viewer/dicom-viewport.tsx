@@ -22,14 +22,15 @@ import { useSliceKeys } from './controls/use-slice-keys.ts'
 import { useOverlayPreferences } from './state/overlay-preferences.ts'
 import { useIsActive } from './cell/use-cell.ts'
 
-/** Of a bar in a narrow cell, with the space around it. */
+/** The height of a bar at the foot of a narrow cell, with the space around it. */
 const BAR_PX = 42
 
-/** The planes stand in this part on the left, the bars in that part at the foot. */
+/** The choice of planes is within this distance of the left edge. */
 const PLANES_PX = 90
+/** The bars are in this share of the cell's height, at the foot. */
 const BARS_SHARE = 0.4
 
-/** In a small cell the controls only show while the pointer is near them. */
+/** In a small cell the controls only show while the pointer is near them. The style sheet reads this from an attribute. */
 function notePointer({ currentTarget: image, clientX, clientY }: PointerEvent<HTMLElement>): void {
   const { left, bottom, height } = image.getBoundingClientRect()
   image.toggleAttribute('data-near-controls', clientX < left + PLANES_PX || clientY > bottom - height * BARS_SHARE)
@@ -37,15 +38,15 @@ function notePointer({ currentTarget: image, clientX, clientY }: PointerEvent<HT
 
 type DicomViewportProps = {
   readonly cell: Cell
-  /** 0-based. */
+  /** The slices that show key images, counted from 0. */
   readonly keySlices?: ReadonlySet<number>
-  /** The user wants another phase of the series, from 1. */
+  /** Called when the user chooses another phase of the series. Phases count from 1. */
   readonly onPhase: (phaseIndex: number) => void
   /** A control in the upper left corner of the image. */
   readonly children?: ReactNode
 }
 
-/** Shows a cell with its images. Another cell is another component: give it a key. */
+/** Shows a cell with its images. It needs the cell's id as its key, since it cannot change to another cell. */
 export function DicomViewport({ cell, keySlices, onPhase, children }: DicomViewportProps) {
   const { viewportId } = cell
   const host = useRef<HTMLDivElement>(null)
@@ -56,7 +57,7 @@ export function DicomViewport({ cell, keySlices, onPhase, children }: DicomViewp
   const isExporting = useStore(cell.grid, (grid) => grid.isExporting)
   const { fileOverlaysEnabled } = useOverlayPreferences()
   const scrolls = useStore(cell.tools.activeTool) === 'scroll'
-  // From one phase of a series to the next the tools stay.
+  // While the next phase of a series loads, the number of slices stays known, and with it the tools stay on screen.
   const hasImage = useStore(cell.image, ({ sliceTotal }) => sliceTotal > 0)
   const hasSlices = useStore(cell.image, ({ sliceTotal }) => sliceTotal >= 2)
   const loadPhase = useStore(cell.loader.state, ({ phase }) => phase)

@@ -1,4 +1,4 @@
-/** What the neighbours may use of cells that show series. */
+/** Shows series in cells, and handles what the user does in them. */
 export { createCell, type Cell } from './cell/cell.ts'
 export { DicomViewport } from './dicom-viewport.tsx'
 export { copyPicture, provideCopying } from './cell/copying.ts'
@@ -6,11 +6,11 @@ export { keepKeysOn } from './controls/keep-keys-on.ts'
 export { buildViewportOverlayLines, formatDicomDate, type OverlayContext } from './texts/overlay-lines.ts'
 export { svgElement } from './layers/draw-marks.ts'
 export { setAttribute } from './layers/set-attribute.ts'
-export { placeOfImage } from './layers/overlay-picture.ts'
+export { matrixOfImage } from './layers/overlay-picture.ts'
 export { getFirstImageStage } from './loading/first-image-stage.ts'
 export { lookAhead } from './loading/look-ahead.ts'
 export {
-  forgetPresentationChoice, preferredPresentation, presentationChoice, presentations, selectPresentation, turnPresentationOff, turnPresentationOn,
+  forgetPresentationChoice, preferredPresentation, presentationChoice, presentations, selectPresentation, switchPresentationOff, switchPresentationOn,
   type LoadedPresentation,
 } from './state/presentations.ts'
 export {

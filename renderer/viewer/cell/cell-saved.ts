@@ -3,7 +3,7 @@ import type { StoreApi } from 'zustand/vanilla'
 import { frameIndexOf, headerOfImage, stackView } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
 import {
-  matchingPresentations, preferredPresentation, presentationChoice, presentations, turnPresentationOff, type LoadedPresentation,
+  matchingPresentations, preferredPresentation, presentationChoice, presentations, switchPresentationOff, type LoadedPresentation,
 } from '../state/presentations.ts'
 import type { CellState } from '../state/cell-state.ts'
 import type { Grid } from '../state/grid.ts'
@@ -58,7 +58,7 @@ export function createCellSaved(cell: SavedCell): CellSaved {
     if (!isSame || shown !== before.shown) cell.state.setState({ saved: { matching: isSame ? before.matching : found, shown } })
     cell.look.wear(shown)
     // The user has gone on to something else. Coming back by chance must not change the picture again.
-    if (isWanted && !shown) turnPresentationOff()
+    if (isWanted && !shown) switchPresentationOff()
   }
 
   return {

@@ -16,13 +16,13 @@ type CellPlanesProps = {
   readonly className?: string
 }
 
-/** A volume in one file says only with its frames how they lie: known once it has been read. */
+/** If one file holds the whole volume, only its header says how the images lie. It is known once the file has been read. */
 function planeOfFrames([file]: readonly InstanceRecord[]) {
   const header = file && headerOfImage(imageIdsOfInstance(file)[0]!)
   return acquisitionPlaneFromIop(numbersOf(header?.ImageOrientationPatient))
 }
 
-/** The choice of planes, where the images of the series lie in one. */
+/** Lets the user choose among axial, sagittal and coronal planes. Shows nothing if the series has no volume. */
 export function CellPlanes({ cell, element, className }: CellPlanesProps) {
   const { t } = useTranslation('viewer')
   const isActive = useIsActive(cell)

@@ -5,7 +5,7 @@ import { GantryTiltNotice } from '../tilt/tilt-notice.tsx'
 
 type CellTiltProps = { readonly cell: Cell; readonly className?: string }
 
-/** The acquired images are true however the gantry stood; what is cut from their volume may not be. */
+/** Tells the user about a tilted gantry while a rebuilt plane is shown. Acquired images are right with any tilt. */
 export function CellTilt({ cell, className }: CellTiltProps) {
   const instances = useInstances(cell)
   const { plane, loading, volume } = useStore(cell.reformat.state)

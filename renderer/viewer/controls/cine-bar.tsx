@@ -24,19 +24,19 @@ export function CineBar({ cell }: { readonly cell: Cell }) {
   const isActive = useIsActive(cell)
   const isCompact = useStore(cell.grid, ({ layoutPreset }) => layoutPreset !== '1x1')
   const instances = useInstances(cell)
-  // Headers that arrive later may tell another direction, but what a button does must not change under the hand.
+  // Headers that arrive later may reverse the direction of the buttons. While the pointer is on the bar, it must stay.
   const [heldDelta, holdDelta] = useState<SliceDelta>()
   const upDelta = heldDelta ?? upArrowSliceDelta(instances[0]?.imagePositionPatient, instances.at(-1)?.imagePositionPatient)
   const { fps, loop, playing, failed } = useStore(cine.state)
   const loading = useLongWait(useStore(cell.loader.state, ({ phase }) => phase === 'loading'))
   const panActive = useStore(tools.activeTool) === 'pan'
   const windowActive = useStore(tools.activeTool) === 'windowLevel'
-  // Wide enough for the last slice, so that the bar stays where it is while the number grows.
+  // The counter is as wide as the last number needs, so that the bar does not change its size while numbers grow.
   const counterWidth = useStore(cell.image, ({ sliceTotal }) => counterText({ sliceIndex: sliceTotal, sliceTotal }).length)
   const enabled = isActive && !loading
   const disabled = !enabled
   useKeys('cell', { cine: cine.toggle, takeOver: cine.stop }, enabled)
-  useTakeOver(cell, element, enabled)
+  useStopOnInput(cell, element, enabled)
 
   return (
     <div
@@ -126,7 +126,7 @@ type StepButtonProps = {
   readonly icon: ReactNode
 }
 
-/** Steps once when pressed and goes on while it is held. */
+/** Goes one slice further when it is pressed, and on and on while it is held. */
 function StepButton({ cell, enabled, delta, icon }: StepButtonProps) {
   const { t } = useTranslation('viewer')
   const atEnd = useStore(cell.image, ({ sliceIndex, sliceTotal }) => !isWithin(sliceIndex + delta, sliceTotal))
@@ -156,7 +156,7 @@ function StepButton({ cell, enabled, delta, icon }: StepButtonProps) {
       onPointerLeave={hold.stop}
       onPointerCancel={hold.stop}
       onBlur={hold.stop}
-      // A click without a pointer comes from the keyboard.
+      // Only clicks from the keyboard are handled here. They have a `detail` of 0.
       onClick={(event) => {
         if (event.detail > 0) return
         cell.cine.stop()
@@ -168,8 +168,8 @@ function StepButton({ cell, enabled, delta, icon }: StepButtonProps) {
 
 const isWithin = (slice: number, total: number) => slice >= 1 && slice <= total
 
-/** Whoever turns the wheel, draws, leaves the cell or hides the page takes over from playback. */
-function useTakeOver({ cine, tools }: Cell, element: HTMLElement | null, enabled: boolean): void {
+/** Stops cine when the user scrolls with the wheel, begins to draw, activates another cell or hides the page. */
+function useStopOnInput({ cine, tools }: Cell, element: HTMLElement | null, enabled: boolean): void {
   useEffect(() => {
     if (!enabled || !element) return
     const end = new AbortController()

@@ -1,11 +1,11 @@
 import type { MouseEvent } from 'react'
 
 /**
- * For a group of buttons on the image: a press leaves the keyboard with the image, so that Space plays and the arrows
- * scroll whatever was pressed last.
+ * Handles mouse presses on a group of buttons so that the image keeps the keyboard focus. The space bar then plays and the
+ * arrows scroll, whichever button was pressed last.
  */
 export const keepKeysOn = (image: HTMLElement | null) => (event: MouseEvent) => {
-  // A panel that one of the buttons has opened, with fields to type in.
+  // React also reports presses in panels that the buttons have opened. These have fields that need the focus.
   if (!event.currentTarget.contains(event.target as Node)) return
   event.preventDefault()
   image?.focus({ preventScroll: true })

@@ -11,14 +11,14 @@ import { useIsActive } from '../cell/use-cell.ts'
 import styles from './phase-bar.module.css'
 
 type Phase = {
-  /** 1-based. */
+  /** Phases count from 1. */
   readonly phaseIndex: number
   readonly phaseCount: number
-  /** So many phases are present in the study. */
+  /** How many of the phases were found in the study. */
   readonly availableCount: number
 }
 
-/** The same answer for the same series. Nothing for one without phases. */
+/** Answers undefined for a series without phases. The answer is remembered, so that components see no change in it. */
 export const phaseOf = remember(({ study, series }: ListedSeries): Phase | undefined => {
   const siblings = phaseSiblingsInStudy(study.series, series.seriesInstanceUID)
   const own = siblings.find(({ seriesInstanceUID }) => seriesInstanceUID === series.seriesInstanceUID)
@@ -29,7 +29,7 @@ type PhaseBarProps = { readonly cell: Cell; readonly onChange: (phaseIndex: numb
 
 const [PREVIOUS, NEXT] = KEYS.cell.phase.presses
 
-/** Moves a cell between the phases of its series. Dragging only shows the number; letting go changes the image. */
+/** Lets the user go to another phase of the series. While he drags the slider only the number changes, and the image at the end. */
 export function PhaseBar({ cell, onChange }: PhaseBarProps) {
   const phase = useStore(cell.listed, phaseOf)
   const isActive = useIsActive(cell)
@@ -45,7 +45,7 @@ function Bar({ phaseIndex, phaseCount, availableCount, isActive, onChange }: Pha
   const ask = (phase: number) => {
     if (!disabled && phase !== phaseIndex && phase >= 1 && phase <= phaseCount) onChange(phase)
   }
-  // Also where there is nowhere to go: elsewhere Alt+Left leaves the page.
+  // The keys are taken even if there is no other phase, because the browser would leave the page at Alt+Left.
   useKeys('cell', { phase: (press) => ask(phaseIndex + (press === PREVIOUS ? -1 : 1)) }, isActive)
 
   return (

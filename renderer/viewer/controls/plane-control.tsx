@@ -10,7 +10,7 @@ type PlaneOrientationControlProps = {
   readonly nativePlane: Plane
   readonly loading: boolean
   readonly disabled?: boolean
-  /** Why the series can be shown in its own plane alone. */
+  /** Says why the other planes cannot be shown. Absent if they can. */
   readonly refusal?: string
   readonly onSelect: (plane: Plane) => void
 }
@@ -30,7 +30,7 @@ export function PlaneOrientationControl({ selected, nativePlane, loading, disabl
             {...radio(chosen)}
             aria-label={label}
             aria-description={reason}
-            // Not plainly disabled, so that the focus stays here and the tooltip can say why.
+            // A button with `disabled` would lose the focus and could show no tooltip that says why it is disabled.
             aria-disabled={loading || reason ? true : undefined}
             {...tooltip(reason ?? label)}
             disabled={disabled}

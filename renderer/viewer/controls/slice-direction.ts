@@ -1,12 +1,13 @@
 import { SAME_POSITION_MM } from '#shared/geometry/slices/slice-limits.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 
-/** +1 steps forward through the stack, -1 back. */
+/** A step of +1 goes forward through the stack, one of -1 back. */
 export type SliceDelta = 1 | -1
 
 /**
- * Which step the "up" button takes: toward the head in an axial stack, whichever way it is ordered; back in every
- * other stack. Positions are those of the first and the last image, in mm, z growing toward the head.
+ * The step that the "up" button takes. In an axial stack it goes toward the head, in whichever order the images are. In all
+ * other stacks it goes back. `first` and `last` are the positions of the first and last image in mm. In DICOM z grows toward
+ * the head.
  */
 export function upArrowSliceDelta(first: Vector3 | undefined, last: Vector3 | undefined): SliceDelta {
   if (!first || !last) return -1

@@ -1,4 +1,4 @@
-/** Where a slice sits on the scroll bar's track, and which slice a place or a key asks for. Slices are 1-based. */
+/** Finds the thumb's position for a slice, and the slice for a position or a key. Slices count from 1. */
 
 const MIN_THUMB_FRACTION = 0.06
 const MAX_THUMB_FRACTION = 0.5
@@ -8,7 +8,7 @@ const clamp = (value: number, low: number, high: number) => Math.min(high, Math.
 const countOf = (total: number) => Math.max(1, Math.floor(total))
 
 type ThumbMetrics = {
-  /** Height of the thumb, as a fraction of the track. */
+  /** The height of the thumb, as a fraction of the track. */
   readonly thumbFraction: number
   /** The part of the track above the thumb. */
   readonly topFraction: number

@@ -10,13 +10,13 @@ import styles from './slice-scroll-bar.module.css'
 type SliceScrollBarProps = {
   readonly slices: Live<SlicePosition>
   readonly isActive: boolean
-  /** The 1-based slice asked for last, whose image may still be on its way: the next key goes on from there. */
+  /** The slice that was asked for last, counted from 1. Its image may still be loading. The next key goes on from there. */
   readonly aimedSlice: () => number
-  /** Asks for a 1-based slice; while the thumb is dragged at most once for each displayed frame. */
+  /** Asks for a slice, counted from 1. While the thumb is dragged, this happens at most once for each displayed frame. */
   readonly onChange: (sliceIndex: number) => void
 }
 
-/** Shows where the slice lies in the stack; the thumb follows the image on screen, never the wish. */
+/** Shows where the slice lies in the stack. The thumb stays with the image on screen until the next one is there. */
 export function SliceScrollBar(props: SliceScrollBarProps) {
   const hasSlices = useStore(props.slices, (position) => position.sliceTotal >= 2)
   return hasSlices ? <Track {...props} /> : null

@@ -1,10 +1,10 @@
-/** A button that is held steps once, waits, and then steps evenly until it is let go or nothing moves any more. */
+/** Repeats a step while a button or a key is held, after a first pause, until there is no further slice. */
 
 const FIRST_REPEAT_MS = 300
 const REPEAT_MS = 50
 
 type SliceStepHold = {
-  /** `step` answers whether it moved. */
+  /** `step` answers false if there was no further slice. */
   start(step: () => boolean): void
   stop(): void
 }
@@ -17,7 +17,7 @@ export function createSliceStepHold(firstRepeatMs = FIRST_REPEAT_MS, repeatMs = 
     running = undefined
     clearTimeout(timer)
   }
-  // One timer after another: a slow step delays the next one instead of piling up behind it.
+  // Each step starts the timer for the next, so that steps do not pile up when one takes long.
   const run = (step: () => boolean, pause: number) => {
     if (!step()) stop()
     if (running === step) timer = setTimeout(run, pause, step, repeatMs)

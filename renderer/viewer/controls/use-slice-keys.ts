@@ -4,7 +4,7 @@ import { sliceFromKey } from './slice-position.ts'
 import { createSliceStepHold } from './slice-step-hold.ts'
 import type { Cell } from '../cell/cell.ts'
 
-/** Up, Down, the page keys, Home and End move through the active cell's stack; a held key steps evenly. */
+/** The arrow and page keys, Home and End scroll the active cell. A key that is held goes on at an even pace. */
 export function useSliceKeys(enabled: boolean, { image, aimedSlice, showSlice }: Cell): void {
   const [hold] = useState(createSliceStepHold)
   const step = (key: string) => {

@@ -8,12 +8,12 @@ import { useIsActive } from '../cell/use-cell.ts'
 import styles from './layers.module.css'
 import { setAttribute } from './set-attribute.ts'
 
-/** So much around the point stays free, to either side. */
+/** The lines of the cross end this many px before the point, so that they do not hide it. */
 const GAP_RADIUS = 12
 
 type CursorProps = { readonly cell: Cell; readonly element: HTMLElement }
 
-/** The point that all cells share. In the active one it goes where the user presses and drags. */
+/** Marks the picked point with a cross in all cells. In the active cell the user picks it by pressing and dragging. */
 export function CursorLayer(props: CursorProps) {
   const isActive = useIsActive(props.cell)
   const isOn = useStore(linkedViews, ({ cursor }) => cursor)
@@ -27,7 +27,7 @@ export function CursorLayer(props: CursorProps) {
   )
 }
 
-/** A rebuilt plane lies in the space of the images that it was made from. */
+/** The frame of reference of the cell. A rebuilt plane has that of the images from which it was made. */
 function frameOf({ viewportId, loader }: Cell): string | undefined {
   return frameOfReferenceOf(cellView(viewportId)?.imageId() ?? loader.state.getState().frames[0]?.imageId ?? '')
 }
@@ -60,7 +60,7 @@ function Cross({ cell }: Pick<CursorProps, 'cell'>) {
   )
 }
 
-/** Takes the left button from the tools, and leaves them the wheel and the other ones. */
+/** Uses the left mouse button for picking the point. The wheel and the other buttons stay with the tools. */
 function Picker({ cell, element }: CursorProps) {
   useEffect(() => {
     const end = new AbortController()
@@ -71,7 +71,7 @@ function Picker({ cell, element }: CursorProps) {
     }
     element.addEventListener('pointerdown', (event) => {
       if (event.button !== 0) return
-      // Then the browser sends no mouse events, which are what the tools listen to.
+      // The tools listen to mouse events, which the browser does not send after this.
       event.preventDefault()
       element.setPointerCapture(event.pointerId)
       element.classList.add(styles.dragging!)

@@ -2,7 +2,7 @@ import { cellView, frameIndexOf, headerOfImage } from '../../imaging/index.ts'
 import { shapeOf, type Attributes, type MarkShape } from './mark-shapes.ts'
 import { isMeant, type LoadedPresentation } from '../state/presentations.ts'
 
-/** Of layers that name none: readable on bone, on air and on film. */
+/** For layers that name no colour. This one can be seen on bright and on dark images. */
 const USUAL_COLOUR = 'rgb(255, 200, 87)'
 const TEXT_SIZE = 14
 const LINE_HEIGHT = 18
@@ -17,16 +17,16 @@ export function svgElement(tag: string, attributes: Attributes, children: readon
 function nodeOf(shape: MarkShape, colour: string, isFilled: boolean): SVGElement {
   if (shape.tag !== 'text') {
     const inside: Attributes = isFilled ? { fill: colour, 'fill-opacity': 0.25 } : { fill: 'none' }
-    const look: Attributes = shape.isDot ? { fill: colour } : { ...inside, stroke: colour, 'stroke-width': 1.5 }
-    return svgElement(shape.tag, { ...shape.attributes, ...look })
+    const paint: Attributes = shape.isDot ? { fill: colour } : { ...inside, stroke: colour, 'stroke-width': 1.5 }
+    return svgElement(shape.tag, { ...shape.attributes, ...paint })
   }
   const [x, y] = shape.at
   const first = shape.isBelow ? y + TEXT_SIZE : y
-  const look = { 'font-family': 'system-ui, sans-serif', 'font-size': TEXT_SIZE, fill: colour, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
-  return svgElement('text', look, shape.lines.map((line, at) => svgElement('tspan', { x, y: first + at * LINE_HEIGHT }, [line])))
+  const paint = { 'font-family': 'system-ui, sans-serif', 'font-size': TEXT_SIZE, fill: colour, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
+  return svgElement('text', paint, shape.lines.map((line, at) => svgElement('tspan', { x, y: first + at * LINE_HEIGHT }, [line])))
 }
 
-/** What is marked on the image that is on screen right now, in px of the cell. */
+/** Draws the marks that a saved presentation has on the image on screen, in px of the cell. */
 export function drawMarks(viewportId: string, { graphics, layers }: LoadedPresentation, withTexts = true): readonly SVGElement[] {
   const view = cellView(viewportId)
   const imageId = view?.imageId()

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { followedBy, NOTHING_LINKED, withLink, type LinkedViews, type LinkName } from './linked-views.ts'
 
-/** "+cursor" switches it on, "-cursor" off. */
+/** Answers what is on after these switches: "+cursor" switches the cursor on, "-cursor" off. */
 const after = (...presses: readonly string[]) => {
   const views = presses.reduce<LinkedViews>((now, press) => withLink(now, press.slice(1) as LinkName, press[0] === '+'), NOTHING_LINKED)
   return (['linkedScroll', 'referenceLines', 'cursor'] as const).filter((name) => views[name]).join()

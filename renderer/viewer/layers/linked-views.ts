@@ -1,22 +1,23 @@
-/** What the cells have in common while several are on screen. Cells read it themselves: the point moves with the hand. */
+/** How cells that are side by side follow each other. */
 import { createStore } from 'zustand/vanilla'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 
 export type PatientPoint = {
   readonly position: Vector3
-  /** Points of another one mean other places. Nothing where the file names none. */
+  /** The UID of the space in which the position is measured. Absent if the file names none. */
   readonly frameOfReference?: string
 }
 
 export type LinkedViews = {
-  /** Scrolling one cell scrolls the others. */
+  /** Whether scrolling in one cell scrolls the others. */
   readonly linkedScroll: boolean
-  /** The others show where the slice of the active cell cuts them. */
+  /** Whether the other cells show a line where the slice of the active cell cuts them. */
   readonly referenceLines: boolean
-  /** A point that is picked in the active cell shows in all. */
+  /** Whether a point that the user picks in the active cell is marked in all cells. */
   readonly cursor: boolean
+  /** The point that was picked last. */
   readonly point: PatientPoint | null
-  /** Both as they were before the cursor changed them. */
+  /** The cursor switches both of these. They come back when it is switched off. */
   readonly beforeCursor?: { readonly linkedScroll: boolean; readonly referenceLines: boolean }
 }
 
@@ -26,7 +27,10 @@ export const NOTHING_LINKED: LinkedViews = { linkedScroll: false, referenceLines
 
 export const linkedViews = createStore(() => NOTHING_LINKED)
 
-/** Lines and cursor would hide each other, and the cursor needs the others to come along. */
+/**
+ * Switches one of the three on or off. Reference lines and cursor exclude each other, because one would hide the other. The
+ * cursor switches linked scrolling on, so that all cells show the slice with the point.
+ */
 export function withLink(views: LinkedViews, name: LinkName, isOn: boolean): LinkedViews {
   const { linkedScroll, referenceLines, beforeCursor } = views
   if (name === 'linkedScroll') return { ...views, linkedScroll: isOn }
@@ -40,9 +44,9 @@ export function withLink(views: LinkedViews, name: LinkName, isOn: boolean): Lin
   }
 }
 
-/** What the others follow when a cell has scrolled. */
+/** When a cell has scrolled, the others go to the slice beside it, to the slice with the picked point, or stay. */
 export function followedBy({ linkedScroll, referenceLines, cursor, point }: LinkedViews, isActive: boolean): 'slice' | 'point' | undefined {
-  // With lines on, they are to stay where they are cut.
+  // With reference lines the other cells stay, so that the user sees the line move across them.
   if (linkedScroll) return cursor || !referenceLines ? 'slice' : undefined
   return cursor && point && isActive ? 'point' : undefined
 }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { PresentationGraphic } from '#shared/dicom/object-records.ts'
 import { shapeOf } from './mark-shapes.ts'
 
-/** Rotated by a quarter and twice as large. */
+/** Places a point on an image that is rotated by 90 degrees and twice as large. */
 const placeOf = (x: number, y: number) => (x < 0 ? undefined : ([100 - 2 * y, 2 * x] as const))
 const shape = (kind: PresentationGraphic['kind'], points: readonly number[], more: Partial<PresentationGraphic> = {}) =>
   shapeOf({ kind, points, layer: null, sopInstanceUIDs: [], ...more }, placeOf)

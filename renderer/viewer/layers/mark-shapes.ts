@@ -1,4 +1,4 @@
-/** Marks as shapes on the screen. */
+/** Converts the marks of saved presentations to shapes on the screen. */
 import { toDegrees } from '#shared/geometry/angles.ts'
 import { distanceInView, type Point } from '#shared/geometry/view-place.ts'
 import type { PresentationGraphic } from '#shared/dicom/object-records.ts'
@@ -16,7 +16,7 @@ function placesOf(points: readonly number[], placeOf: (x: number, y: number) => 
   return places.every((place) => place !== undefined) ? places : undefined
 }
 
-/** Nothing for what has no place on this screen, or no size. */
+/** Answers undefined for a mark without a size, and for one whose position on the screen is unknown. */
 export function shapeOf(
   { kind, points, closed, text, anchor }: PresentationGraphic,
   placeOf: (x: number, y: number) => Point | undefined,

@@ -7,7 +7,7 @@ import { drawMarks, svgElement } from './draw-marks.ts'
 import type { LoadedPresentation } from '../state/presentations.ts'
 import styles from './layers.module.css'
 
-/** The marks of the saved presentation that the cell shows its image in. */
+/** Shows the marks of the saved presentation that is switched on. */
 export function MarksLayer({ cell }: { readonly cell: Cell }) {
   const shown = useStore(cell.state, ({ saved }) => saved.shown)
   return shown && <Marks viewportId={cell.viewportId} of={shown} />

@@ -1,14 +1,14 @@
 import { overlaysOfImage, type CellView, type OverlayPlane } from '../../imaging/index.ts'
 
-/** Stands out from greys, and from what the user draws. */
+/** The colour differs from all greys, and from the colours in which the user draws. */
 const OVERLAY_COLOR = [126, 231, 135, 255]
 
-/** From pixels of the image to px of the cell, as a canvas takes it. */
-type Place = readonly [number, number, number, number, number, number]
+/** Converts from pixels of the image to px of the cell, in the form that a canvas takes. */
+type Matrix = readonly [number, number, number, number, number, number]
 
 type OverlayPictures = { readonly planes: readonly OverlayPlane[]; readonly pictures: readonly HTMLCanvasElement[] }
 
-/** The set points of a plane, each one pixel. */
+/** A picture of an overlay plane, in which each point that is set is one pixel. */
 function pictureOf({ rows, columns, bits }: OverlayPlane): HTMLCanvasElement {
   const canvas = document.createElement('canvas')
   canvas.width = columns
@@ -23,24 +23,25 @@ function pictureOf({ rows, columns, bits }: OverlayPlane): HTMLCanvasElement {
   return canvas
 }
 
-/** The same pictures come back for the same image. */
+/** Answers `before` if the overlays are still the same, so that pictures are made once for each image. */
 export function overlayPictures(view: CellView | undefined, before?: OverlayPictures): OverlayPictures {
   const planes = overlaysOfImage(view?.imageId() ?? '')
   return planes === before?.planes ? before : { planes, pictures: planes.map(pictureOf) }
 }
 
-export function placeOfImage(view: CellView | undefined): Place | undefined {
+/** How the image lies in the cell. Undefined if no acquired image is on screen. */
+export function matrixOfImage(view: CellView | undefined): Matrix | undefined {
   const [origin, right, below] = [view?.placeOfPixel(0, 0), view?.placeOfPixel(1, 0), view?.placeOfPixel(0, 1)]
   if (!origin || !right || !below) return undefined
   const [x, y] = origin
   return [right[0] - x, right[1] - y, below[0] - x, below[1] - y, x, y]
 }
 
-export function drawOverlays(context: CanvasRenderingContext2D, { planes, pictures }: OverlayPictures, place: Place): void {
+export function drawOverlays(context: CanvasRenderingContext2D, { planes, pictures }: OverlayPictures, matrix: Matrix): void {
   context.save()
-  context.transform(...place)
+  context.transform(...matrix)
   const { a, b } = context.getTransform()
-  // Seen from afar a thin line must not fall between two pixels; close by each point is a square.
+  // In a small image, smoothing keeps thin lines from getting lost between two pixels. In a large one, points stay square.
   context.imageSmoothingEnabled = Math.hypot(a, b) < 1
   context.imageSmoothingQuality = 'high'
   for (const [index, { x, y }] of planes.entries()) context.drawImage(pictures[index]!, x, y)

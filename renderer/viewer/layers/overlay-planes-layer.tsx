@@ -2,9 +2,9 @@ import { useLayoutEffect, useRef } from 'react'
 import { addPictureLayer, cellView, followPictures } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
 import styles from './layers.module.css'
-import { drawOverlays, overlayPictures, placeOfImage } from './overlay-picture.ts'
+import { drawOverlays, overlayPictures, matrixOfImage } from './overlay-picture.ts'
 
-/** What the file itself draws over its image. */
+/** Shows the overlay planes of the image's file, in which scanners store texts and lines. */
 export function OverlayPlanesLayer({ viewportId }: { readonly viewportId: string }) {
   const surface = useRef<HTMLCanvasElement>(null)
   useLayoutEffect(() => {
@@ -16,9 +16,9 @@ export function OverlayPlanesLayer({ viewportId }: { readonly viewportId: string
         above: 'texts',
         take({ isAnonymous }) {
           const view = cellView(viewportId)
-          const [pictures, place] = [overlayPictures(view), placeOfImage(view)]
-          // Nobody can tell what is written there.
-          return isAnonymous || pictures.planes.length === 0 || !place ? undefined : (context) => drawOverlays(context, pictures, place)
+          const [pictures, matrix] = [overlayPictures(view), matrixOfImage(view)]
+          // An overlay may contain the patient's name, which nobody can find out here.
+          return isAnonymous || pictures.planes.length === 0 || !matrix ? undefined : (context) => drawOverlays(context, pictures, matrix)
         },
       }),
     ])
@@ -26,7 +26,7 @@ export function OverlayPlanesLayer({ viewportId }: { readonly viewportId: string
   return <canvas ref={surface} aria-hidden className={`dicom-file-overlay-canvas ${styles.layer}`} hidden />
 }
 
-/** The points of an image are painted once. Afterwards their picture is only moved, and only when the image has moved. */
+/** The canvas is painted again only if the image is another one or has moved in the cell. */
 function createPainter(viewportId: string, canvas: HTMLCanvasElement): () => void {
   let pictures = overlayPictures(undefined)
   let shown = pictures
@@ -34,11 +34,11 @@ function createPainter(viewportId: string, canvas: HTMLCanvasElement): () => voi
   return () => {
     const view = cellView(viewportId)
     pictures = overlayPictures(view, pictures)
-    const place = pictures.planes.length > 0 ? placeOfImage(view) : undefined
-    canvas.hidden = !place
-    if (!place) return
+    const matrix = pictures.planes.length > 0 ? matrixOfImage(view) : undefined
+    canvas.hidden = !matrix
+    if (!matrix) return
     const { clientWidth, clientHeight } = canvas.parentElement!
-    const at = [place, clientWidth, clientHeight, devicePixelRatio].join()
+    const at = [matrix, clientWidth, clientHeight, devicePixelRatio].join()
     if (pictures === shown && at === shownAt) return
     shown = pictures
     shownAt = at
@@ -46,6 +46,6 @@ function createPainter(viewportId: string, canvas: HTMLCanvasElement): () => voi
     canvas.height = clientHeight * devicePixelRatio
     const context = canvas.getContext('2d')!
     context.scale(devicePixelRatio, devicePixelRatio)
-    drawOverlays(context, pictures, place)
+    drawOverlays(context, pictures, matrix)
   }
 }

@@ -10,16 +10,16 @@ import { linkedViews } from './linked-views.ts'
 import styles from './layers.module.css'
 import { setAttribute } from './set-attribute.ts'
 
-/** Longer to either side than any patient. */
+/** The line is drawn this far to both sides, which is more than the size of any patient, and then cut off at the cell's edge. */
 const REACH_MM = 1000
 
 type ReferenceLineProps = {
   readonly viewportId: string
-  /** Whose slice cuts the others. */
+  /** The viewport of the active cell, whose slice cuts the others. */
   readonly activeViewportId: string
 }
 
-/** Where the slice of the active cell cuts the image in this one. */
+/** Shows a line where the slice of the active cell cuts the image in this one. */
 export function ReferenceLineLayer({ cell: { slot, viewportId, grid } }: { readonly cell: Cell }) {
   const isOn = useStore(linkedViews, ({ referenceLines }) => referenceLines)
   const activeSlot = useStore(grid, (now) => now.activeSlot)

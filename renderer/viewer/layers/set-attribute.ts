@@ -1,4 +1,4 @@
-/** Most pictures leave what lies on them in its place, and the browser would paint it again even if it is told the same. */
+/** Sets an attribute only if its value is new, because the browser paints an element again even for the same value. */
 export function setAttribute(element: Element, name: string, value: string): void {
   if (element.getAttribute(name) !== value) element.setAttribute(name, value)
 }

@@ -35,8 +35,8 @@ export const presentationChoice = createStore(() => NOTHING_CHOSEN)
 
 export const forgetPresentationChoice = (): void => presentationChoice.setState(NOTHING_CHOSEN)
 export const selectPresentation = (filePath: string): void => presentationChoice.setState({ filePath })
-export const turnPresentationOn = (seriesUID: string): void => presentationChoice.setState({ shownFor: seriesUID })
-export function turnPresentationOff(): void {
+export const switchPresentationOn = (seriesUID: string): void => presentationChoice.setState({ shownFor: seriesUID })
+export function switchPresentationOff(): void {
   if (presentationChoice.getState().shownFor !== null) presentationChoice.setState({ shownFor: null })
 }
 

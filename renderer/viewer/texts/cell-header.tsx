@@ -14,7 +14,7 @@ import { LiveText } from './live-text.tsx'
 import { displaySeriesLabel } from './series-label.ts'
 import type { Cell } from '../cell/cell.ts'
 
-/** One line above the image: what is shown, what the mouse does, and what is wrong. */
+/** The line above the image. It says what the cell shows, what the mouse does and what is wrong. */
 export function CellHeader({ cell }: { readonly cell: Cell }) {
   const { t } = useTranslation('viewer')
   const activeTool = useStore(cell.tools.activeTool)
@@ -42,7 +42,7 @@ export function CellHeader({ cell }: { readonly cell: Cell }) {
   )
 }
 
-/** A line that may end before any of its facts, but not within one: neither at a blank nor after a hyphen or a slash. */
+/** Joins the facts so that the line can break between them, but not at a blank, a hyphen or a slash within one. */
 const facts = (texts: readonly string[]) =>
   texts.map((text) => text.replaceAll(' ', '\u00a0').replaceAll(/[-–—]|\/(?=\D)/g, '$&\u2060')).join(' ·\u00a0')
 
@@ -51,7 +51,7 @@ function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage): readonly 
   const texts = [
     `${sliceIndex || '…'}/${sliceTotal || '—'}`,
     sliceThickness !== undefined && `${formatMm(sliceThickness)} mm`,
-    // Width first, like the size of the image.
+    // The width comes first, as in the size of the image. DICOM states the height first.
     pixelSpacing && `${pixelSpacing.toReversed().map((mm) => formatMm(mm)).join('×')} mm`,
     rows && columns && `${columns}×${rows}`,
   ]
@@ -73,7 +73,7 @@ function useWarnings(cell: Cell, activeTool: ToolId): readonly string[] {
   if (reformatFailure) warnings.push(t(reformatFailure))
   if (!hasSpacing && toolOf(activeTool).inMm) warnings.push(t('viewport.measurementWarning'))
   if (isTruncated(instances)) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
-  // Without any slice on screen the cell itself says what is wrong.
+  // If there is no slice on screen, the cell shows a message in place of the image.
   if (failed > 0 && total > 0) warnings.push(t('viewport.sliceLoadIssues', { failed: number(failed), total: number(total) }))
   return warnings
 }

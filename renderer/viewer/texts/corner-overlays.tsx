@@ -14,9 +14,9 @@ import { buildViewportOverlayLines, type OverlayLines } from './overlay-lines.ts
 
 type CornerOverlaysProps = {
   readonly cell: Cell
-  /** 0-based. */
+  /** The slices that show key images, counted from 0. */
   readonly keySlices: ReadonlySet<number> | undefined
-  /** The top-left corner holds a control; the texts keep clear of it. */
+  /** Whether there is a control in the upper left corner, beside which the texts must stand. */
   readonly besideControl: boolean
 }
 
@@ -33,7 +33,7 @@ export function CornerOverlays({ cell, keySlices, besideControl }: CornerOverlay
       <div className={styles.topLeft}>
         <LiveText className={styles.banner} source={image} text={linesOf.banner} />
         <LiveText className={styles.patient} source={image} text={linesOf.topLeft} />
-        {/* Below the texts, which stay where they are while it comes and goes. */}
+        {/* The badge stands below the texts, so that they do not move when it appears. */}
         {isKeyImage && (
           <span className={styles.keyImage}>
             <Star aria-hidden /> {t('common:keyImages.badge')}
@@ -60,7 +60,7 @@ export function CornerOverlays({ cell, keySlices, besideControl }: CornerOverlay
   )
 }
 
-/** One text for each corner. The corners ask one after the other for the same image; its lines are built once. */
+/** Answers a function for the text of each corner. All corners ask for the same image, so its lines are built only once. */
 function useOverlayLines(patient: PatientTexts, showPatient: boolean) {
   const { t } = useTranslation('viewer')
   return useMemo(() => {
@@ -81,7 +81,7 @@ function useOverlayLines(patient: PatientTexts, showPatient: boolean) {
       topLeft: corner('topLeft'),
       topRightPhi: corner('topRightPhi'),
       topRight: corner('topRight'),
-      // In a narrow cell the line breaks between its two values, not within one.
+      // Level and width may stand on two lines in a narrow cell, but each must stay together.
       bottomLeft: (image: LiveImage) => corner('bottomLeft')(image).replaceAll(/(?<=:) | (?=·)/g, '\u00a0'),
       bottomRight: corner('bottomRight'),
     }

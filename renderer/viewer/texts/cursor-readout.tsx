@@ -8,7 +8,7 @@ import type { Cell } from '../cell/cell.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
 import { samplePixelAt } from './pixel-sample.ts'
 
-/** Follows the pointer over the image, and the picture under a resting pointer: one look for each displayed frame. */
+/** Shows the value of the pixel under the pointer. It also changes when the pointer rests and another image appears below it. */
 export function CursorReadout({ cell }: { readonly cell: Cell }) {
   const { t, i18n } = useTranslation('viewer')
   const { viewportId } = cell

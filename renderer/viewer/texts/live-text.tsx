@@ -6,10 +6,10 @@ type LiveTextProps<T> = Omit<ComponentProps<'span'>, 'children'> & {
   readonly text: (state: T) => string
 }
 
-/** Any faster, digits are a blur to the eye, while each change costs the browser as much as the image does. */
+/** The text changes at most this often. Nobody could read it any faster, and each change costs as much time as an image. */
 const READABLE_MS = 100
 
-/** A text that follows a fast-moving store by writing its own element; an empty one takes no room. */
+/** Shows a text that changes often. It is written straight into the page without React. An empty text takes no room. */
 export function LiveText<T>({ source, text, ...rest }: LiveTextProps<T>) {
   const element = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {

@@ -8,7 +8,7 @@ import { loadErrorKey } from '../loading/load-error.ts'
 import { useLongWait } from '../loading/use-long-wait.ts'
 import styles from './load-status.module.css'
 
-/** In place of the image until there is one. */
+/** Stands in place of the image until there is one, and says what is happening or what went wrong. */
 export function LoadStatus({ cell }: { readonly cell: Cell }) {
   const { t } = useTranslation(['viewer', 'common'])
   const { loader } = cell

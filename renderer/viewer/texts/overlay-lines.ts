@@ -1,4 +1,4 @@
-/** The texts in the corners of an image, on screen and in exported pictures. */
+/** Writes the texts in the corners of an image, on screen and in exported pictures. */
 import type { TFunction } from 'i18next'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
 import { formatMm, formatNumber } from '../../ui/index.ts'
@@ -8,7 +8,7 @@ import type { PatientTexts } from '../state/listed-series.ts'
 
 export type OverlayContext = PatientTexts &
   SliceInfo & {
-    /** 1-based. */
+    /** Slices count from 1. */
     readonly sliceIndex: number
     readonly sliceTotal: number
     readonly wl?: number
@@ -18,7 +18,7 @@ export type OverlayContext = PatientTexts &
 export type OverlayLines = {
   readonly bannerLine?: string
   readonly topLeft: readonly string[]
-  /** Names the patient. */
+  /** These lines tell who the patient is. */
   readonly topRightPhi: readonly string[]
   readonly topRight: readonly string[]
   readonly bottomLeft: readonly string[]
@@ -101,7 +101,7 @@ function present(...texts: readonly (string | false | undefined)[]): readonly st
   return texts.filter((text): text is string => Boolean(text))
 }
 
-/** DICOM writes 20240305; other forms stay as they are. */
+/** DICOM writes dates like 20240305. A text in another form is answered as it is. */
 export function formatDicomDate(text: string | undefined): string | undefined {
   return text?.trim().replace(/^(\d{4})(\d\d)(\d\d)$/, '$3/$2/$1') || undefined
 }

@@ -1,7 +1,7 @@
 import { stackView, ultrasoundDisplaySpacing } from '../../imaging/index.ts'
 import type { PixelSample } from '../../tools/index.ts'
 
-/** Nothing outside the image, and none on a reformatted plane, whose pixels are computed. */
+/** Reads the pixel under a point of the page. Undefined beside the image, and on a rebuilt plane, whose pixels are computed. */
 export function samplePixelAt(viewportId: string, clientX: number, clientY: number): PixelSample | undefined {
   const view = stackView(viewportId)
   const pixel = view?.pixelAt({ clientX, clientY })

@@ -13,8 +13,9 @@ const SEQUENCES: readonly (readonly [label: string, pattern: RegExp])[] = [
 ]
 
 const GIVEN_WITH_CONTRAST = new Set(['T1', 'T2', 'FLAIR', 'PD', 'TOF'])
-/** "Pre Gad" and "non enhanced" are said of images without it, as is "kontrastsız" in Turkish. */
+/** Words that say, before a word for contrast medium, that none was given, as in "Pre Gad". */
 const WITHOUT = /\b(pre|non|no|without|wo|w o)\s+(?:contrast\s+)?/
+/** Words for contrast medium. The Turkish "kontrastsız" means that none was given. */
 const WITH = /\+\s*c\b|\bc\s*\+|\b(?:ce|gad|gado|gadolinium|gd)\b|post\s*con|\benhanc|\bkontrast(?!s[ıiI]z)/
 const CONTRAST = new RegExp(`(?<!${WITHOUT.source})(?:${WITH.source})`, 'i')
 

@@ -5,7 +5,7 @@ const KEY = 'orvelle.gantryTiltChoice'
 const stored = new Map<string, string>()
 const windowEvents = new EventTarget()
 
-/** A window that starts now. */
+/** Loads the module anew, as a window that has just been opened does. */
 async function openWindow(storedText?: string) {
   stored.clear()
   if (storedText !== undefined) stored.set(KEY, storedText)
@@ -44,10 +44,10 @@ it('stores each change once, and never asks again for what is impossible', async
   choice.setGantryTiltCorrection('A', true)
   choice.setGantryTiltCorrection('A', true)
   expect([heard.mock.calls.length, stored.get(KEY)]).toEqual([1, '{"A":{"correct":true}}'])
-  choice.rememberGantryTiltFailure('A', failed('no_headroom'))
-  choice.rememberGantryTiltFailure('A', failed('not_tilted'))
+  choice.storeGantryTiltFailure('A', failed('no_headroom'))
+  choice.storeGantryTiltFailure('A', failed('not_tilted'))
   expect(choice.wantsGantryTiltCorrection('A')).toBe(true)
-  choice.rememberGantryTiltFailure('A', failed('over_budget'))
+  choice.storeGantryTiltFailure('A', failed('over_budget'))
   choice.setGantryTiltCorrection('A', true)
   expect([choice.wantsGantryTiltCorrection('A'), choice.gantryTiltFailureReason('A')]).toEqual([false, 'over_budget'])
 })

@@ -1,6 +1,6 @@
 /**
- * Whether the user wants the gantry tilt of a series corrected: one choice for all windows, kept for the next start,
- * together with corrections that proved impossible and are not offered again.
+ * Stores for which series the user wants the gantry tilt corrected. The choice holds in all windows and after the next start.
+ * Corrections that proved impossible are stored too, so that they are not offered again.
  */
 import { createStore } from 'zustand/vanilla'
 import { isPlainRecord } from '#shared/plain-record.ts'
@@ -13,7 +13,7 @@ type GantryTiltChoice = { readonly correct: boolean; readonly failureReason?: Ti
 
 const CHOICE_KEY = 'orvelle.gantryTiltChoice'
 
-/** These lie in the series itself. Memory that is short today may be there tomorrow, and without a tilt nothing failed. */
+/** Reasons that lie in the series itself and will not pass. A lack of memory, for instance, may be over tomorrow. */
 const LASTING: ReadonlySet<unknown> = new Set<TiltFailureReason>([
   'angle_too_large', 'over_budget', 'inconsistent_orientation', 'bad_geometry', 'too_few_slices',
 ])
@@ -26,7 +26,7 @@ function choiceOf(value: unknown): GantryTiltChoice | undefined {
   return value.correct === true ? { correct: true } : undefined
 }
 
-/** Nothing when nothing readable is stored. */
+/** Answers undefined if nothing is stored, or nothing that can be read. */
 function storedChoices(): Choices | undefined {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(CHOICE_KEY) ?? 'null')
@@ -42,7 +42,7 @@ function storedChoices(): Choices | undefined {
 
 export const tiltChoices = createStore<Choices>(() => storedChoices() ?? new Map())
 
-/** The other windows hear of it, this one does not. */
+/** The browser sends this event to all windows but the one that has stored something. */
 globalThis.addEventListener?.('storage', ({ key }: StorageEvent) => {
   const stored = key === null || key === CHOICE_KEY ? storedChoices() : undefined
   if (stored) tiltChoices.setState(stored, true)
@@ -62,18 +62,18 @@ export const wantsGantryTiltCorrection = (seriesInstanceUID: string): boolean =>
 export const gantryTiltFailureReason = (seriesInstanceUID: string): TiltFailureReason | undefined =>
   tiltChoices.getState().get(seriesInstanceUID)?.failureReason
 
-/** Asking for what is known to be impossible changes nothing. */
+/** Does nothing if the correction is known to be impossible. */
 export function setGantryTiltCorrection(seriesInstanceUID: string, correct: boolean): void {
   if (gantryTiltFailureReason(seriesInstanceUID) || wantsGantryTiltCorrection(seriesInstanceUID) === correct) return
   choose(seriesInstanceUID, correct ? { correct } : undefined)
 }
 
-/** To be told of every volume that was loaded, so that a correction that can never be made is not asked for again. */
-export function rememberGantryTiltFailure(seriesInstanceUID: string, { reason }: TiltCorrectionStatus): void {
+/** Call for each volume that was loaded. If its tilt can never be corrected, this is stored. */
+export function storeGantryTiltFailure(seriesInstanceUID: string, { reason }: TiltCorrectionStatus): void {
   if (LASTING.has(reason)) choose(seriesInstanceUID, { correct: false, failureReason: reason })
 }
 
-/** Whether a view of this volume has to load it anew for what the user now wants. */
+/** Whether the volume on screen must be made anew, because the user has changed his mind about the correction. */
 export function isOtherwiseWanted(seriesInstanceUID: string, shown: TiltCorrectionStatus): boolean {
   return wantsGantryTiltCorrection(seriesInstanceUID) ? !shown.requested : shown.applied
 }

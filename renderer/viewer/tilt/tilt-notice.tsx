@@ -13,16 +13,16 @@ import { gantryTiltAngleBucket, gantryTiltNotice } from './tilt-outcome.ts'
 type GantryTiltNoticeProps = {
   readonly seriesInstanceUID: string
   readonly instances: readonly InstanceRecord[]
-  /** A volume of the series is being made. */
+  /** Whether a volume of the series is being made. */
   readonly isLoading: boolean
-  /** Of the volume on screen. */
+  /** What became of the correction in the volume on screen. */
   readonly shown?: TiltCorrectionStatus
 }
 
-/** For as long as this page lives. */
+/** The series whose notice the user has closed. This holds until the page closes. */
 const dismissed = createStore<ReadonlySet<string>>(() => new Set())
 
-/** Says of a volume that its gantry was tilted, and lets the user choose how it is shown. Nothing for other series. */
+/** Says that the series was taken with a tilted gantry, and lets the user choose whether this is corrected. */
 export function GantryTiltNotice({ seriesInstanceUID, instances, isLoading, shown }: GantryTiltNoticeProps) {
   const { t } = useTranslation('viewer')
   const { tilted, angleDeg } = detectGantryTilt(instances)

@@ -1,22 +1,22 @@
-/** What is to be said of a load with a tilted gantry: to the user, and to whoever counts how the program is used. */
+/** Decides what the user is told about a tilted gantry, and what the usage statistics count. */
 import type { TiltCorrectionStatus } from '../../imaging/index.ts'
 import { reportUsage, type TiltAngleBucket } from '../../analytics/index.ts'
-import { rememberGantryTiltFailure } from './tilt-choice.ts'
+import { storeGantryTiltFailure } from './tilt-choice.ts'
 
 export function gantryTiltAngleBucket(angleDeg: number): TiltAngleBucket {
   const angle = Math.abs(angleDeg)
   return angle < 5 ? '1-5' : angle < 15 ? '5-15' : '15+'
 }
 
-/** To be called once for each volume that a view has loaded. */
+/** Call once for each volume that a view has loaded. */
 export function publishTiltLoadOutcome(seriesInstanceUID: string, status: TiltCorrectionStatus): void {
-  rememberGantryTiltFailure(seriesInstanceUID, status)
+  storeGantryTiltFailure(seriesInstanceUID, status)
   if (!status.applied) return
   reportUsage({ type: 'featureUsed', feature: 'tilt_correction', angleBucket: gantryTiltAngleBucket(status.angleDeg ?? 0) })
   reportUsage({ type: 'featureResult', feature: 'tilt', result: 'ok' })
 }
 
-/** Under "mpr.gantryTilt." in the viewer's messages; nothing for what is no failure. */
+/** The key of the message, under "mpr.gantryTilt.", that says why the tilt was not corrected. Undefined if nothing failed. */
 export function tiltFailureMessageKey(reason: TiltCorrectionStatus['reason']): 'tooLarge' | 'noMemory' | 'unavailable' | undefined {
   switch (reason) {
     case undefined:
@@ -34,17 +34,17 @@ export function tiltFailureMessageKey(reason: TiltCorrectionStatus['reason']): '
 
 type TiltView = {
   readonly isLoading: boolean
-  /** Of the volume on screen. */
+  /** What became of the correction in the volume on screen. */
   readonly shown?: TiltCorrectionStatus
   readonly isWanted: boolean
-  /** Remembered from an earlier load. */
+  /** Why the tilt can never be corrected, if an earlier load has found that out. */
   readonly failureReason?: TiltCorrectionStatus['reason']
 }
 
-/** Under "mpr.gantryTilt." in the viewer's messages. */
+/** Keys of messages under "mpr.gantryTilt.". */
 type TiltNotice = {
   readonly notice: 'notice' | 'working' | 'corrected'
-  /** Why the tilt stays as it is. To be said after the notice, for the views are still askew. */
+  /** Says why the tilt was not corrected. It is added to the notice, since the views are still askew. */
   readonly refusal?: ReturnType<typeof tiltFailureMessageKey>
 }
 

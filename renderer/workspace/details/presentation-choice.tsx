@@ -5,7 +5,7 @@ import { useStore } from 'zustand'
 import { reportUsage } from '../../analytics/index.ts'
 import { Select } from '../../ui/index.ts'
 import {
-  preferredPresentation, presentationChoice, presentations, selectPresentation, turnPresentationOff, turnPresentationOn, type Cell, type LoadedPresentation,
+  preferredPresentation, presentationChoice, presentations, selectPresentation, switchPresentationOff, switchPresentationOn, type Cell, type LoadedPresentation,
 } from '../../viewer/index.ts'
 import { Choice } from './choice.tsx'
 import styles from './details-panel.module.css'
@@ -31,8 +31,8 @@ export function PresentationChoice({ cell, disabled }: PresentationChoiceProps) 
   const chosen = preferredPresentation(matching, filePath)
 
   const show = (isOn: boolean) => {
-    if (!isOn) return turnPresentationOff()
-    turnPresentationOn(cell.seriesUID)
+    if (!isOn) return switchPresentationOff()
+    switchPresentationOn(cell.seriesUID)
     reportUsage({ type: 'featureUsed', feature: 'presentation_state' })
     reportUsage({ type: 'featureResult', feature: 'gsps', result: 'ok' })
   }

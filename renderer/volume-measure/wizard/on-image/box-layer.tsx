@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, type CSSProperties, type PointerEvent } from 'react'
 import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { cellView, followPictures } from '../../../imaging/index.ts'
-import { placeOfImage } from '../../../viewer/index.ts'
+import { matrixOfImage } from '../../../viewer/index.ts'
 import { placeAt } from '../../draw/place.ts'
 import type { MeasuredCell } from '../../measured/measured-cell.ts'
 import type { Box } from '../../../lesions/index.ts'
@@ -23,8 +23,8 @@ export function BoxLayer({ cell, box, onChange }: BoxLayerProps) {
   const group = useRef<SVGGElement>(null)
   useLayoutEffect(() => {
     const follow = () => {
-      const place = placeOfImage(cellView(cell.viewportId))
-      group.current!.setAttribute('transform', place ? `matrix(${place.join()})` : 'scale(0)')
+      const matrix = matrixOfImage(cellView(cell.viewportId))
+      group.current!.setAttribute('transform', matrix ? `matrix(${matrix.join()})` : 'scale(0)')
     }
     follow()
     return followPictures(cell.viewportId, follow)

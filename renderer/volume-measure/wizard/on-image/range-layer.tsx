@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { cellView, followPictures, imageValues, type ImageValues } from '../../../imaging/index.ts'
-import { placeOfImage } from '../../../viewer/index.ts'
+import { matrixOfImage } from '../../../viewer/index.ts'
 import styles from './on-image.module.css'
 
 type RangeLayerProps = { readonly viewportId: string; readonly low: number; readonly high: number }
@@ -50,9 +50,9 @@ function createPainter() {
     follow(viewportId: string, canvas: HTMLCanvasElement) {
       const view = cellView(viewportId)
       const imageId = view?.imageId()
-      const place = placeOfImage(view)
-      if (place) canvas.style.transform = `matrix(${place.join()})`
-      canvas.hidden = !place || shown?.imageId !== imageId || !shown?.values
+      const matrix = matrixOfImage(view)
+      if (matrix) canvas.style.transform = `matrix(${matrix.join()})`
+      canvas.hidden = !matrix || shown?.imageId !== imageId || !shown?.values
       if (!imageId || shown?.imageId === imageId) return
       const next: NonNullable<typeof shown> = { imageId }
       shown = next
