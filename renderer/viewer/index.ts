@@ -19,7 +19,7 @@ export {
 export { displaySeriesLabel } from './texts/series-label.ts'
 export { NO_IMAGE, type LiveImage } from './state/cell-state.ts'
 export type { LayoutPreset } from '#shared/windows/window-records.ts'
-export { MAX_VIEWPORT_SLOTS, type Grid } from './state/grid.ts'
+export { MAX_VIEWPORT_SLOTS, type Grid } from './state/grid-layout.ts'
 export { patientTextsOf, type ListedSeries, type PatientTexts } from './state/listed-series.ts'
 export type { Live } from './state/live.ts'
 export { setOverlayPreference, useOverlayPreferences } from './state/overlay-preferences.ts'

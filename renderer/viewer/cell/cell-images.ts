@@ -1,6 +1,6 @@
 /**
- * Which images a cell shows, those of its series or a plane that is rebuilt from them, and what covers it until they are
- * there.
+ * Shows the acquired images of a series in its cell, or a plane that is rebuilt from them. Until these are there, a still
+ * picture covers the cell.
  */
 import type { StoreApi } from 'zustand/vanilla'
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
@@ -19,9 +19,9 @@ import { createStillPicture } from './still-picture.ts'
 type CellImages = {
   readonly loader: SeriesLoader
   readonly reformat: CellReformat
-  /** Loads the series into the cell's element, from the slice on that the state names. */
+  /** Loads the series into the cell's element, beginning with the slice in the cell's state. */
   begin(): void
-  /** Before the element is first painted. Answers what to do when it goes. */
+  /** Must be called before the element is first painted. Answers a function to call when the element is removed. */
   takeOver(element: HTMLElement): () => void
 }
 
@@ -30,7 +30,7 @@ type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' 
   readonly element: Live<HTMLDivElement | null>
   readonly look: CellLook
   readonly notes: ImageNotes
-  /** The viewport has new tools, which know nothing of the cell's choices. */
+  /** Called when the viewport has new tools, which do not know yet what the user has chosen in this cell. */
   onNewTools(): void
 }
 
@@ -41,7 +41,8 @@ export function createCellImages({ state, element, look, notes, onNewTools, onOp
   const loader = createSeriesLoader({
     ...cell,
     async onRead(imageId) {
-      // The viewport and its controls take several times as long. One that is turned or zoomed waits for them.
+      // The first image is painted at once, because the viewport takes several times as long. This picture can be neither
+      // rotated nor zoomed, so an image that the user has left like that waits for the viewport.
       const range = presentationChoice.getState().shownFor === seriesUID ? undefined : look.firstRange(imageId)
       const picture = range && plainPicture(imageId, range)
       const host = element.getState()
@@ -51,7 +52,7 @@ export function createCellImages({ state, element, look, notes, onNewTools, onOp
     },
     onOpened() {
       look.open()
-      // Beneath the picture of a plane that is coming back nothing is to move: its viewport brings the tools.
+      // If a rebuilt plane is coming back, its picture stays on top until the plane's own viewport is there, with tools.
       if (!reformat.resume()) {
         attachViewportTools(viewportId)
         onNewTools()

@@ -1,4 +1,4 @@
-/** How a cell's images are looked at. Its state keeps that, so that they come back as they were left. */
+/** Decides with which window, zoom and orientation a cell shows its images. The cell's state keeps how the user has left them. */
 import type { StoreApi } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import {
@@ -12,24 +12,24 @@ import { savedLook } from '../state/saved-look.ts'
 import type { CellState } from '../state/cell-state.ts'
 
 export type CellLook = {
-  /** The window that `open` will choose for the first image; nothing where they were looked at before. */
+  /** The window that `open` will choose for the first image. Undefined if the user has seen the images before. */
   firstRange(imageId: ImageId): VoiRange | undefined
-  /** Dresses the first image of a load. */
+  /** Gives the first image on screen its window, zoom and orientation. */
   open(): void
-  /** The stack shows another image, which may bring its own window. */
+  /** Call when another image has come on screen, since it may need another window. */
   noteImage(imageId: ImageId): void
-  /** Settles once the image on screen has the window that it is to keep, for which another image may have to be read. */
+  /** Settles once the image on screen has its final window. Another image may have to be read for that. */
   settled(): Promise<void>
-  /** Window or camera have changed. */
+  /** Call when window, zoom or orientation have changed. */
   noteChange(): void
   /**
-   * Window, rotation and flip are those of a saved presentation, until they are the user's again. The state keeps
-   * the user's own all the while.
+   * Shows the image with window, rotation and flip of a saved presentation. Without one the user's own come back, which the
+   * state has kept.
    */
-  wear(saved: LoadedPresentation | undefined): void
-  /** Window, zoom and place as they were at first. Inversion, flips and rotation have switches of their own. */
+  showSaved(saved: LoadedPresentation | undefined): void
+  /** Brings back the first window, zoom and position. Inversion, flips and rotation stay, since they have their own buttons. */
   reset(): void
-  /** The window that the MR image on screen stores; false when it has none. */
+  /** Sets the window that is stored in the MR image on screen. Answers false if there is none. */
   applyStoredWindow(): boolean
 }
 
@@ -37,13 +37,13 @@ const AT_FIRST: Presentation = { ...WHOLE_IMAGE, rotation: 0, mirrored: false, i
 
 const isMr = (imageId: ImageId) => String(headerOfImage(imageId)?.Modality).toUpperCase() === 'MR'
 
-/** The window that the file stores is for this image alone: scanners write one into each MR image. */
+/** Whether the window in the file suits this image alone. MR scanners write a different one into each image. */
 const bringsOwnWindow = (imageId: ImageId) =>
   isColour(imageId) || ((isMr(imageId) || hasGreyTable(imageId)) && ownWindowRange(imageId) !== undefined)
 
 const isMoved = (framing: Framing) => !sameFraming(framing, { ...framing, ...WHOLE_IMAGE })
 
-/** Whether "Reset view" has something to do. */
+/** Whether the user has changed window, zoom or position, so that "Reset view" has something to do. */
 export function isViewModified({ presentation, chosenWindow, rebuilt }: CellState): boolean {
   if (!presentation) return false
   const [now, first] = [presentation.range, chosenWindow?.range].map((range) => range && windowFromRange(range))
@@ -55,21 +55,21 @@ const ownLook = ({ range, rotation, mirrored }: Presentation) => ({ range, rotat
 type LookedAtCell = {
   readonly viewportId: string
   readonly state: StoreApi<CellState>
-  /** Of the images that are known by now. */
+  /** For each image that is known by now, the one from which it takes its window. */
   spokesmen(): ReadonlyMap<ImageId, StackFrame>
-  /** Whether a scan may still find images, and with them other spokesmen. */
+  /** Whether the scan may still find images, so that others may become spokesmen. */
   isGrowing(): boolean
-  /** Settles when the image is loaded, cannot be, or is not wanted any more. */
+  /** Loads an image. Settles also if that fails, or if the image is not wanted any more. */
   read(frame: StackFrame, isWanted: () => boolean): Promise<unknown>
 }
 
 export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }: LookedAtCell): CellLook {
-  let worn: LoadedPresentation | undefined
+  let savedOnScreen: LoadedPresentation | undefined
 
   function windowsOf(imageId: ImageId): ImageWindows {
     const known = spokesmen()
     const from = state.getState().chosenWindow?.from
-    // The phases of a heart go on with the window of the one that was first on screen.
+    // The window of the last phase came from an image that this phase does not have. It stays the same through all phases.
     const shared = from !== undefined && !known.has(from) ? from : known.get(imageId)?.imageId
     const isAlone = bringsOwnWindow(imageId)
     return {
@@ -83,7 +83,7 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
   }
 
   function updateWindow(imageId: ImageId): void {
-    if (worn) return
+    if (savedOnScreen) return
     const { chosenWindow } = state.getState()
     const view = stackView(viewportId)
     const onScreen = view?.range()
@@ -98,7 +98,7 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
   const look: CellLook = {
     firstRange: (imageId) => (state.getState().presentation ? undefined : chooseWindow(undefined, undefined, windowsOf(imageId)).range),
     open() {
-      worn = undefined
+      savedOnScreen = undefined
       const view = stackView(viewportId)
       const imageId = view?.imageId()
       if (!view || !imageId) return
@@ -126,28 +126,28 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       const view = cellView(viewportId)
       const { presentation: before, rebuilt } = state.getState()
       if (!view || !before) return
-      const { range, inverted, ...framing } = { ...view.presentation(), ...(worn && ownLook(before)) }
+      const { range, inverted, ...framing } = { ...view.presentation(), ...(savedOnScreen && ownLook(before)) }
       if (view.isRebuilt && rebuilt && isMoved(framing) !== (rebuilt.isMoved ?? false)) state.setState({ rebuilt: { ...rebuilt, isMoved: isMoved(framing) } })
       const isSame = sameRange(range, before.range) && inverted === before.inverted && (view.isRebuilt || sameFraming(framing, before))
       if (!isSame) state.setState({ presentation: { ...before, range, inverted, ...(!view.isRebuilt && framing) } })
     },
-    wear(saved) {
+    showSaved(saved) {
       const view = stackView(viewportId)
       const imageId = view?.imageId()
-      if (saved === worn || !view || !imageId) return
-      if (!worn) look.noteChange()
+      if (saved === savedOnScreen || !view || !imageId) return
+      if (!savedOnScreen) look.noteChange()
       const { presentation: own } = state.getState()
       if (!own) return
-      worn = saved
+      savedOnScreen = saved
       view.present({ ...ownLook(own), ...(saved && savedLook(saved)) })
       if (!saved) look.noteImage(imageId)
     },
     reset() {
       const view = cellView(viewportId)
-      if (worn && !view?.isRebuilt) return view?.present({ ...WHOLE_IMAGE, ...savedLook(worn) })
+      if (savedOnScreen && !view?.isRebuilt) return view?.present({ ...WHOLE_IMAGE, ...savedLook(savedOnScreen) })
       const { chosenWindow } = state.getState()
       const imageId = view?.imageId()
-      // While the user's own window was on screen, he may have come to an image that needs another one.
+      // The user's own window has been on screen, maybe through many images. The current one may need another window than the first.
       const first = imageId ? chooseWindow(chosenWindow, chosenWindow?.range, windowsOf(imageId)) : chosenWindow
       state.setState({ chosenWindow: first })
       view?.present({ ...WHOLE_IMAGE, range: first?.range })

@@ -1,4 +1,4 @@
-/** Which plane of its series a cell shows, and the way from one to another. */
+/** Shows a cell's series in another plane than the one in which it was acquired. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import {
@@ -11,12 +11,12 @@ import { isOtherwiseWanted, tiltChoices, wantsGantryTiltCorrection } from '../ti
 import { publishTiltLoadOutcome } from '../tilt/tilt-outcome.ts'
 
 type ReformatState = {
-  /** The rebuilt plane on screen, or about to be there again; null while the series' own images are. */
+  /** The rebuilt plane on screen, or the one that will come back after a new load. Null while acquired images are shown. */
   readonly plane: Plane | null
   readonly loading: boolean
-  /** Message keys of the viewer. */
+  /** The key of the message that says what went wrong. */
   readonly failure: 'viewport.reformatFailed' | 'viewport.reformatCacheExceeded' | `mpr.errors.${MprGeometryError['code']}` | null
-  /** What is to be said of the volume behind the plane. */
+  /** What the user is told about the volume from which the plane is made. */
   readonly volume: Pick<SeriesVolume, 'tiltCorrection' | 'unreadableImages'> | null
 }
 
@@ -24,17 +24,17 @@ const OWN_IMAGES: ReformatState = { plane: null, loading: false, failure: null, 
 
 export type CellReformat = {
   readonly state: StoreApi<ReformatState>
-  /** Null returns to the series' own images. */
+  /** Shows this plane, or with null the acquired images. */
   show(plane: Plane | null): void
-  /** Back to the series' own images, at the slice that the cell's state names. */
+  /** Returns to the acquired images, at the slice in the cell's state. */
   leave(): void
-  /** The user has moved in the plane on screen, or changed how it looks. */
+  /** Call when slice, zoom or window of the plane on screen have changed, so that it can come back as it was left. */
   noteView(): void
-  /** Before the cell loads its series again: whatever is shown or being made ends here. What the user has chosen stays. */
+  /** Must be called before the cell loads its series again. Ends the making of a plane, but keeps the user's choice. */
   end(): void
-  /** Once it has: goes back to the plane that the user has chosen, if there is one. */
+  /** Call after the cell has loaded its series again. Shows the plane that the user has chosen, and answers whether there is one. */
   resume(): boolean
-  /** Once the viewport shows something else, or is gone. */
+  /** Frees the volumes. Call once the viewport shows something else or is gone. */
   freeMemory(): void
 }
 
@@ -51,7 +51,7 @@ export function createCellReformat(cell: {
   readonly element: Live<HTMLDivElement | null>
   instances(): readonly InstanceRecord[]
   showOwnImages(): void
-  /** The element is about to lose its picture. */
+  /** Called just before the element loses its picture. */
   onReplace(element: HTMLElement): void
   onShown(slice: ReformatSlice): void
 }): CellReformat {
@@ -76,14 +76,14 @@ export function createCellReformat(cell: {
       if (signal.aborted) return volume.release()
       volumes.push(volume)
       publishTiltLoadOutcome(seriesUID, volume.tiltCorrection)
-      // The user may have gone on while it was made.
+      // This is read only now, because the user may have scrolled or zoomed while the volume was being made.
       const view = choiceNow()?.view
       const slice = await showReformat({ element, viewportId, plane, view, onReplace: () => cell.onReplace(element) }, volume)
       if (signal.aborted || !slice) return
       for (const earlier of volumes.splice(0, volumes.length - 1)) earlier.release()
       state.setState({ plane, loading: false, volume })
       cell.onShown(slice)
-      // The user may have chosen otherwise while it was made.
+      // The user may have changed his mind about correcting the tilt while the plane was being made.
       followChoice()
     } catch (error) {
       if (signal.aborted || error instanceof MprVolumeLoadCancelledError) return
@@ -94,6 +94,7 @@ export function createCellReformat(cell: {
     }
   }
 
+  /** Makes the volume anew if the user wants the gantry tilt treated in another way. */
   const followChoice = () => {
     const shown = state.getState().volume
     const choice = choiceNow()

@@ -1,4 +1,4 @@
-/** Which saved presentations are about the image on screen, and the one that the user sees it in. */
+/** Finds the saved presentations of the image on screen, and shows the image as one of them says if the user wants it. */
 import type { StoreApi } from 'zustand/vanilla'
 import { frameIndexOf, headerOfImage, stackView } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
@@ -6,15 +6,15 @@ import {
   matchingPresentations, preferredPresentation, presentationChoice, presentations, switchPresentationOff, type LoadedPresentation,
 } from '../state/presentations.ts'
 import type { CellState } from '../state/cell-state.ts'
-import type { Grid } from '../state/grid.ts'
+import type { Grid } from '../state/grid-layout.ts'
 import type { ListedSeries } from '../state/listed-series.ts'
 import type { Live } from '../state/live.ts'
 import type { CellLook } from './cell-look.ts'
 
 export type CellSaved = {
-  /** Another image is on screen, or none that was acquired. */
+  /** Call when another image has come on screen, or a rebuilt plane. */
   update(): void
-  /** Answers the function that ends it. */
+  /** Follows the user's choice of a presentation. Answers the function that ends it. */
   follow(): () => void
 }
 
@@ -28,9 +28,9 @@ type SavedCell = {
   readonly grid: Live<Grid>
   readonly state: StoreApi<CellState>
   readonly look: CellLook
-  /** False until the first image is there: nothing can be said before. */
+  /** False until the first image is on screen. */
   isReady(): boolean
-  /** Not so while a rebuilt plane is shown, or about to be: that one is to have the user's window. */
+  /** False while a rebuilt plane is shown or being made, since it has the user's window and not a saved one. */
   showsOwnImages(): boolean
 }
 
@@ -50,14 +50,14 @@ export function createCellSaved(cell: SavedCell): CellSaved {
     if (!cell.isReady()) return
     const found = matching()
     const { shownFor, filePath } = presentationChoice.getState()
-    // Only the active cell shows one.
+    // Only the active cell shows its image as a saved presentation says.
     const isWanted = cell.grid.getState().activeSlot === cell.slot && shownFor !== null
     const shown = isWanted && shownFor === cell.seriesUID ? preferredPresentation(found, filePath) : undefined
     const before = cell.state.getState().saved
     const isSame = found.length === before.matching.length && found.every((each, at) => each === before.matching[at])
     if (!isSame || shown !== before.shown) cell.state.setState({ saved: { matching: isSame ? before.matching : found, shown } })
-    cell.look.wear(shown)
-    // The user has gone on to something else. Coming back by chance must not change the picture again.
+    cell.look.showSaved(shown)
+    // The user has gone on to an image without a presentation. If he comes back later, the picture must not change by itself.
     if (isWanted && !shown) switchPresentationOff()
   }
 

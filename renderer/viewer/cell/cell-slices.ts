@@ -6,13 +6,13 @@ import type { CellState } from '../state/cell-state.ts'
 import type { Live } from '../state/live.ts'
 import type { CellReformat } from './cell-reformat.ts'
 
-/** The ways from one slice to another, be it of the series' own images or of a rebuilt plane. */
+/** Goes from one slice to another, among the acquired images or in a rebuilt plane. */
 export type CellSlices = {
-  /** 1-based, of what is on screen. */
+  /** Shows a slice of the acquired images or of the rebuilt plane, whichever is on screen. Slices count from 1 here. */
   showSlice(sliceIndex: number): void
-  /** 0-based, of the series' own images: a rebuilt plane is left for it. */
+  /** Shows an acquired image, even if a rebuilt plane is on screen. The index counts from 0. */
   showAcquiredSlice(index: number): void
-  /** The slice asked for last, whose image may still be on its way: steps go on from there. */
+  /** The slice that was asked for last, counted from 1. Its image may still be loading. The next step goes on from there. */
   aimedSlice(): number
 }
 
@@ -37,7 +37,7 @@ export function createCellSlices({ viewportId, state, element, loader, reformat 
     },
     showAcquiredSlice(index) {
       const { plane, loading } = reformat.state.getState()
-      // Also a plane that is still being made would come in its way.
+      // A plane that is still being made must be given up too, or it would soon cover the image.
       if (element.getState() && plane === null && !loading) return void loader.showSlice(index)
       state.setState({ sliceIndex: index + 1 })
       reformat.leave()

@@ -1,20 +1,20 @@
-/** Which tool the left mouse button drives in one cell. */
+/** Holds the tool that the left mouse button drives in one cell. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { DEFAULT_TOOL, setPrimaryTool, type ToolId } from '../../tools/index.ts'
 
 export type CellTools = {
   readonly activeTool: StoreApi<ToolId>
-  /** Choosing the magnifying glass again puts it away. */
+  /** Chooses a tool. If the magnifying glass is chosen twice, the usual tool comes back. */
   select(tool: ToolId): void
-  /** A second press returns to the tool from before. */
+  /** Chooses a tool, or the one before it if it is chosen already. */
   toggle(tool: ToolId): void
-  /** While another's panel is open it may choose tools; afterwards the tool from before is back. */
+  /** A panel that needs tools of its own borrows the choice while it is open. When it closes, the user's tool comes back. */
   lend(isLent: boolean): void
-  /** After the viewport got new tools: the choice stays. */
+  /** Call after the viewport has got new tools, so that they follow the choice. */
   bindAgain(): void
 }
 
-/** `earlier` are those of the series' phase that makes way: they go on with its tool. */
+/** `earlier` are the tools of the phase that was in the cell before. The new phase goes on with the same tool. */
 export function createCellTools(viewportId: string, earlier?: CellTools): CellTools {
   earlier?.lend(false)
   const activeTool = createStore(() => earlier?.activeTool.getState() ?? DEFAULT_TOOL)

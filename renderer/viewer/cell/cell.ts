@@ -1,4 +1,4 @@
-/** One series in one slot of the grid, with all that is to be known of how it is shown there. */
+/** One series in one slot of the window, with all that is known about how it is shown there. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import {
@@ -13,7 +13,7 @@ import { readFrame } from '../loading/read-frame.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
 import { spokesmenOf } from '../loading/spokesmen.ts'
 import { imageOnScreen, NOTHING_SHOWN, type CellState, type LiveImage } from '../state/cell-state.ts'
-import type { Grid } from '../state/grid.ts'
+import type { Grid } from '../state/grid-layout.ts'
 import type { ListedSeries } from '../state/listed-series.ts'
 import type { Live } from '../state/live.ts'
 import { overlayPreferences } from '../state/overlay-preferences.ts'
@@ -27,22 +27,22 @@ import { followElement } from './follow-element.ts'
 import { createImageNotes } from './image-notes.ts'
 
 /**
- * It is made when the series is put into the slot and dropped as a whole with it: a load that is late, or a hand that is
- * still at work, finds nothing of the next series in it. In between its element may come and go.
+ * A cell is made when a series is put into a slot, and is replaced as a whole when another series comes. So a late load, or a
+ * mouse that is still dragging, can never change the next series. The element of a cell may come and go meanwhile.
  */
 export type Cell = CellSlices & {
-  /** No other cell of the window has it, or had it. */
+  /** A number that no other cell of the window has, or ever had. */
   readonly id: number
   readonly slot: number
   readonly viewportId: string
   readonly seriesUID: string
-  /** The series as it is known by now. A scan may still find images of it. */
+  /** The series with its study and patient. A scan may still add images to it. */
   readonly listed: Live<ListedSeries>
   readonly grid: Live<Grid>
   readonly state: StoreApi<CellState>
-  /** On screen at this very frame. */
+  /** Slice and window on screen right now. */
   readonly image: Live<LiveImage>
-  /** In which its images are drawn; null while the cell is not on screen. */
+  /** The element in which the images are drawn. Null while the cell is not on screen. */
   readonly element: Live<HTMLDivElement | null>
   readonly lesions: StoreApi<CellLesions>
   readonly loader: SeriesLoader
@@ -50,22 +50,22 @@ export type Cell = CellSlices & {
   readonly tools: CellTools
   readonly reformat: CellReformat
   readonly cine: Cine
-  /** The user chose the series once more: what could not be had may be there now. */
+  /** Loads the series again if images have failed. Call when the user chooses the series that the cell already shows. */
   tryAgain(): void
-  /** Before the element is first painted. Answers what to do when it goes. */
+  /** Must be called before the element is first painted. Answers a function to call when the element is removed. */
   takeOver(element: HTMLElement): () => void
   /** Shows the series in this element until the answered function is called. */
   mount(element: HTMLDivElement): () => void
 }
 
 type CellBeginning = Pick<Cell, 'slot' | 'listed' | 'grid'> & Pick<LoadingCell, 'isOnDisc' | 'onProgress'> & {
-  /** 1-based; 0 for the first. */
+  /** The slice to begin with, counted from 1. With 0 it is the first. */
   readonly sliceIndex: number
-  /** Which had the slot until now. */
+  /** The cell that was in the slot until now. */
   readonly before: Cell | null
-  /** Settles once no scan can add images to the series any more. */
+  /** Settles once the scan can add no more images to the series. */
   readonly whole: Promise<unknown>
-  /** The first image of a load is there. */
+  /** Called each time that the first image of a load is on screen. */
   onShown(): void
 }
 
@@ -74,7 +74,7 @@ let lastId = 0
 export function createCell({ slot, listed, grid, isOnDisc, sliceIndex, before, whole, onProgress, onShown }: CellBeginning): Cell {
   const viewportId = viewportIdForSlot(slot)
   const seriesUID = listed.getState().series.seriesInstanceUID
-  // The phases of a series share everything but their images: zoomed in on the heart, the user steps through its beat.
+  // The phases of a series share everything but their images, so that the user can zoom in on a heart and watch it beat.
   const phaseBefore = before && parentSeriesUid(before.seriesUID) === parentSeriesUid(seriesUID) ? before : undefined
   const state = createStore<CellState>(() => ({ ...(phaseBefore?.state.getState() ?? NOTHING_SHOWN), sliceIndex }))
   const element = createStore<HTMLDivElement | null>(() => null)

@@ -1,10 +1,10 @@
-/** Exports draw the pictures of cells. They know the viewer, not the other way round, so they come forward here. */
+/** Lets cells copy their pictures. The export draws these, and since the viewer may not import it, it registers itself here. */
 import type { Cell } from './cell.ts'
 
 type Copying = {
-  /** Of the active cell. The user hears how it went. */
+  /** Copies the image of the active cell, and tells the user whether it worked. */
   copyImage(): Promise<void>
-  /** As it is on screen, with its measurements and without its patient. Answers whether it is in the clipboard. */
+  /** Copies the cell as it is on screen, with measurements but without the patient's data. Answers whether it worked. */
   copyPicture(cell: Cell): Promise<boolean>
 }
 

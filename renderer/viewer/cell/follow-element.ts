@@ -3,7 +3,7 @@ import { putDrawingsIntoPictures, setViewportKind } from '../../tools/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
-import type { Grid } from '../state/grid.ts'
+import type { Grid } from '../state/grid-layout.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
 import { overlayPreferences } from '../state/overlay-preferences.ts'
 import type { Live } from '../state/live.ts'
@@ -30,10 +30,10 @@ type MountedCell = {
   noteUserMoved(): void
 }
 
-/** What a cell hears of while it is on screen: from its viewport, its series and the window. Answers the function that ends it. */
+/** Makes a cell react to its viewport, its series and the window while it is on screen. Answers the function that ends it. */
 export function followElement(element: HTMLDivElement, cell: MountedCell): () => void {
   const { slot, viewportId, grid, loader, look, reformat, cine, notes, saved, isReady } = cell
-  // The toolkit tells of several camera changes for each image.
+  // The toolkit reports several changes of the camera for each image.
   const viewChange = latestPerFrame<void>(() => {
     if (!isReady()) return
     look.noteChange()
@@ -44,11 +44,11 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
   return endAll([
     followViewport(element, viewportId, {
       onImage(_index, imageId) {
-        // What a load does before it is done is its own.
+        // Before the first image is ready, only the loader changes images.
         if (!isReady()) return
         saved.update()
         look.noteImage(imageId)
-        // While cine plays, only what is on screen follows; the others hear of the slice that it stops at.
+        // While cine plays, only the slice number changes. All else waits for the slice at which it stops.
         if (cine.state.getState().playing) notes.slice()
         else cell.noteUserMoved()
       },
@@ -70,7 +70,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
     grid.subscribe((now, before) => {
       fitLayout(now)
       if (now.isExporting) cine.stop()
-      // Or the toolkit would take no press in another cell until it is whole.
+      // The toolkit takes no press in another cell while a drawing is unfinished here.
       if (before.activeSlot === slot && now.activeSlot !== slot) dropHalfDrawn(viewportId)
     }),
     putDrawingsIntoPictures(viewportId),

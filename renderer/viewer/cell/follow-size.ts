@@ -3,7 +3,7 @@ import { followDisplayScale } from '../../ui/index.ts'
 
 let resizedInFrame: CSSNumberish | null = null
 
-/** The cells of a grid change size together; the engine takes all new sizes at once, within the same frame. */
+/** All cells change their size at the same time. One call per frame is enough, since the engine then resizes all of them. */
 function resizeOncePerFrame(): void {
   const frame = document.timeline.currentTime
   if (frame !== null && frame === resizedInFrame) return
@@ -12,8 +12,8 @@ function resizeOncePerFrame(): void {
 }
 
 /**
- * A hidden cell has no size and keeps its picture; shown again at its former size it needs no work. Answers the function
- * that ends it.
+ * Resizes the viewport with its element. A hidden element has no size, which is ignored, so that the picture is still there
+ * when the element comes back. Answers the function that ends it.
  */
 export function followSize(element: HTMLElement): () => void {
   let width = 0

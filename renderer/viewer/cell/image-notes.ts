@@ -5,14 +5,14 @@ import { readSliceInfo } from '../state/slice-info.ts'
 import type { StackPosition } from '../cine/cine-player.ts'
 
 export type ImageNotes = {
-  /** Which of the acquired images is on screen, unless another slice is named whose image is on its way. */
+  /** Notes which acquired image is on screen. If an index is given, it is that of a slice whose image is still being loaded. */
   slice(index?: number): void
-  /** Which slice of a rebuilt plane is. */
+  /** Notes which slice of a rebuilt plane is on screen. */
   rebuiltSlice(position: StackPosition): void
   window(range: VoiRange): void
 }
 
-/** Tells the cell's state what its viewport shows. */
+/** Writes into the cell's state what its viewport shows. */
 export function createImageNotes(viewportId: string, state: StoreApi<CellState>, sliceTotal: () => number): ImageNotes {
   return {
     slice(index) {

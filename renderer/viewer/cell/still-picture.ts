@@ -1,6 +1,6 @@
 /**
- * The last picture of a cell stays in view while its viewport is made anew: for another plane, another phase of the
- * series, or after lost graphics. Without it each of these would begin with a black moment.
+ * Covers a cell with a still picture while its viewport is being made anew. This happens for another plane, for another phase
+ * of the series and after the graphics were lost. Without the picture the cell would be black for a moment.
  */
 import { cellView } from '../../imaging/index.ts'
 import styles from './still-picture.module.css'
@@ -8,21 +8,24 @@ import styles from './still-picture.module.css'
 type StillPicture = {
   /** Covers the element with a picture of what its viewport is about to show. */
   show(element: HTMLElement, picture: HTMLCanvasElement): void
-  /** Covers the element with what it shows. An element that shows nothing yet may already be covered. */
+  /** Covers the element with a copy of what it shows. If it shows nothing yet, an earlier cover stays. */
   hold(element: HTMLElement): void
   isHeld(): boolean
-  /** Uncovers it once the viewport has drawn, or should have. */
+  /** Removes the cover once the viewport has drawn, or has had enough time to. */
   letGo(): Promise<void>
-  /** Uncovers it at once: there will be no picture. */
+  /** Removes the cover at once, because the viewport will show nothing. */
   drop(): void
-  /** Covers the element with what the viewport last showed, when that was of the same series. Answers what to do when it goes. */
+  /**
+   * Covers a new element with what the viewport showed last, if that was the same series. Answers a function to call when the
+   * element is removed.
+   */
   takeOver(element: HTMLElement): () => void
 }
 
-/** All phases of a series have one picture to hand on. */
+/** What a viewport showed when its element was removed. `series` is the same for all phases of a series. */
 type Left = { readonly series: string; readonly picture: HTMLElement }
 
-/** Without graphics the viewport never draws. Then nothing is better than a picture that looks alive. */
+/** Without graphics the viewport never draws. After this time the cover goes, since nobody must take it for a live image. */
 const LIMIT_MS = 5000
 
 const leftByViewport = new Map<string, Left>()
@@ -35,10 +38,13 @@ function coverOf(picture: HTMLCanvasElement): HTMLElement {
   return cover
 }
 
-/** As large as the element, the image in its very middle, where the toolkit draws it too: the browser would move it by half a pixel. */
+/**
+ * A picture as large as the element with the image exactly in its middle, where the toolkit will draw it. If the browser placed
+ * the image instead, it could be off by half a pixel and seem to jump.
+ */
 function fittedInto(element: HTMLElement, image: HTMLCanvasElement): HTMLCanvasElement {
   const picture = document.createElement('canvas')
-  // Where a px is no whole number of pixels, the element's own sizes are rounded already.
+  // `clientWidth` and `clientHeight` are rounded, which is too coarse on displays with a fractional scale.
   const { width: elementWidth, height: elementHeight } = element.getBoundingClientRect()
   picture.width = Math.round(elementWidth * devicePixelRatio)
   picture.height = Math.round(elementHeight * devicePixelRatio)
@@ -48,7 +54,7 @@ function fittedInto(element: HTMLElement, image: HTMLCanvasElement): HTMLCanvasE
   return picture
 }
 
-/** The image, and the scale that lies on it. */
+/** A copy of the image and of the drawings on it. */
 function copyOf(element: HTMLElement): HTMLElement | undefined {
   const shown = element.querySelector('canvas')
   if (!shown?.width || !shown.height) return undefined
@@ -69,7 +75,7 @@ export function createStillPicture(viewportId: string, series: string): StillPic
   const coverWith = (element: HTMLElement, picture: HTMLElement) => {
     cover?.remove()
     cover = picture
-    // Beside it: what the toolkit puts into the element would lie on top.
+    // The cover stands after the element and not in it, because the toolkit's own parts would lie on top of it there.
     element.after(picture)
   }
   const drop = () => {
@@ -95,7 +101,7 @@ export function createStillPicture(viewportId: string, series: string): StillPic
       leftByViewport.delete(viewportId)
       if (left?.series === series) coverWith(element, left.picture)
       return () => {
-        // A cell that has not drawn yet leaves the picture from before as the last one.
+        // If the cell has not drawn yet, its cover is handed on.
         const picture = cover ?? (hasDrawn ? copyOf(element) : undefined)
         if (picture) leftByViewport.set(viewportId, { series, picture })
         cover = undefined

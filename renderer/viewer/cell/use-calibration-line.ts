@@ -4,7 +4,7 @@ import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { calibrations, cancelCalibration } from '../../tools/index.ts'
 import type { Cell } from './cell.ts'
 
-/** While a calibration waits for its line, the cell draws lengths. Whoever chooses another tool has given it up. */
+/** Chooses the tool for lengths while a calibration waits for its line. If the user chooses another tool, the calibration ends. */
 export function useCalibrationLine({ tools, seriesUID }: Cell, isActive: boolean): void {
   const isAwaited = useStore(calibrations, ({ awaited }) => awaited === parentSeriesUid(seriesUID))
   useEffect(() => {

@@ -1,9 +1,9 @@
-/** What components ask most of their cell. */
+/** Hooks for what components ask most often about a cell. */
 import { useStore } from 'zustand'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { Cell } from './cell.ts'
 
 export const useIsActive = ({ grid, slot }: Cell): boolean => useStore(grid, ({ activeSlot }) => activeSlot === slot)
 
-/** A new list each time a scan adds records. */
+/** The images of the series. The list is a new one each time that the scan adds to it. */
 export const useInstances = ({ listed }: Cell): readonly InstanceRecord[] => useStore(listed, ({ series }) => series.instances)

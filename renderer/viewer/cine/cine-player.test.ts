@@ -50,7 +50,7 @@ test('a slow machine slows the clip down, still shows every image, and the late 
   expect(stack.shown.map(({ index }) => index)).toEqual(stack.shown.map((_, place) => place + 1))
   await vi.advanceTimersByTimeAsync(200)
   const { detail } = measure.mock.calls[0]![1] as { detail: CineTally }
-  // 60 images were due in two seconds.
+  // In the two seconds of the test, 60 images were due.
   expect(detail.shown).toBeGreaterThan(15)
   expect(detail.shown + detail.late).toBeGreaterThan(50)
   expect(detail.shown + detail.late).toBeLessThanOrEqual(61)

@@ -1,9 +1,9 @@
 /**
- * Plays a stack as a clip. It keeps time by the display's own frames, so that 15 or 30 images a second fall on evenly
- * spaced ones. Every image is shown: where the machine is too slow, the clip slows down rather than hide a slice.
+ * Plays a stack as a clip. Images change together with the frames of the display, so that they follow each other evenly.
+ * Every image is shown: on a slow machine the clip gets slower, since a slice that is left out might be the one that matters.
  */
 
-/** 0-based. */
+/** The index counts from 0. */
 export type StackPosition = { readonly index: number; readonly total: number }
 
 type CineStep = { readonly index: number; readonly stop: boolean }
@@ -18,7 +18,7 @@ export function advanceCine(current: number, total: number, loop: boolean): Cine
 
 export type CineStack = {
   position(): StackPosition
-  /** Settles once the image has been drawn. */
+  /** Shows an image, and settles once it has been drawn. */
   show(index: number): Promise<unknown>
 }
 
@@ -28,15 +28,15 @@ type CinePlayer = {
   setLoop(loop: boolean): void
 }
 
-/** How a clip went. It is left among the page's performance entries, under the name "cine". */
+/** Counts how smoothly a clip was played. The browser keeps it as a performance entry with the name "cine". */
 export type CineTally = {
   readonly fps: number
   shown: number
-  /** Images that fell due while the one before was still on its way. */
+  /** How many images were due before the last one had been drawn. */
   late: number
 }
 
-/** A display frame comes a little early or late; an image due within this time belongs to it. */
+/** The frames of a display come a little early or late. An image is drawn with a frame if it is due within this time. */
 const FRAME_JITTER_MS = 4
 
 const nextFrame = () => new Promise<number>(requestAnimationFrame)
@@ -60,7 +60,7 @@ export function createCinePlayer(stack: CineStack, onEnded: (failure?: unknown) 
       tally.shown++
       if (isOver()) return
       due += interval
-      // What cannot be caught up is let go: no burst of images follows a slow one.
+      // After a slow image the clip goes on at its usual pace. It does not play the next ones faster to catch up.
       const behind = performance.now() - due
       if (behind < interval) continue
       tally.late += Math.floor(behind / interval)

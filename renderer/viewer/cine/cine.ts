@@ -1,4 +1,4 @@
-/** The cine state of one cell: what plays, how fast, and who stopped it. */
+/** Plays the slices of one cell as a clip. This holds its rate, and whether it plays. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import { advanceCine, createCinePlayer, type CineStack } from './cine-player.ts'
@@ -8,7 +8,7 @@ type CineState = {
   readonly fps: number
   readonly loop: boolean
   readonly playing: boolean
-  /** Playback ended by itself although it should have gone on. */
+  /** Whether playback has ended because an image could not be shown. */
   readonly failed: boolean
 }
 
@@ -23,10 +23,10 @@ export type Cine = {
   suggestRate(fps: number): void
 }
 
-/** Chosen with the rate buttons; holds for every series until the page closes. */
+/** The rate that the user has chosen with the buttons. It holds for all series until the page closes. */
 let chosenFps: number | undefined
 
-/** `onSettled` is called with the last image on screen whenever playback has stopped there. */
+/** `onSettled` is called each time that playback has stopped, when the last image is on screen. */
 export function createCine(stack: CineStack, onSettled: () => void): Cine {
   const state = createStore<CineState>(() => ({ fps: chosenFps ?? CINE_FPS_DEFAULT, loop: true, playing: false, failed: false }))
 

@@ -1,6 +1,6 @@
 const LONGEST_WAIT_MS = 8000
 
-/** Resolves once the element has a size, or after that time: a cell may be hidden while its series loads. */
+/** Waits until the element has a size, but no longer than that, since a cell may stay hidden while its series loads. */
 export function waitForNonZeroSize(element: HTMLElement): Promise<void> {
   const hasSize = () => element.clientWidth > 0 && element.clientHeight > 0
   if (hasSize()) return Promise.resolve()

@@ -1,9 +1,9 @@
-/** Loads the images of a cell's stack behind the one on screen. */
+/** Loads the other images of a series in advance while the user looks at one. */
 import type { SeriesLoadProgress } from '#shared/studies/series-queries.ts'
 import {
   createStackPrefetch, imagesThatFit, isImageLoaded, stackView, type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
-import { MAX_VIEWPORT_SLOTS } from '../state/grid.ts'
+import { MAX_VIEWPORT_SLOTS } from '../state/grid-layout.ts'
 import type { FrameOutcome } from './read-frame.ts'
 import type { SeriesLoad } from './series-load.ts'
 import { idsOf, type StackFrame } from './stack-frames.ts'
@@ -11,13 +11,13 @@ import { idsOf, type StackFrame } from './stack-frames.ts'
 const LOADS_AT_ONCE = 6
 const PROGRESS_INTERVAL_MS = 100
 
-/** In files; one that cannot be shown counts as loaded. */
+/** Counts the files that are loaded. Those that cannot be shown count too. */
 export function loadedFiles({ frames, broken }: SeriesLoad): SeriesLoadProgress {
   let total = 0
   let unfinished = 0
   let file: StackFrame['instance'] | undefined
   let isFinished = true
-  // The frames of one file stand together.
+  // The frames of a file follow each other, so a new file begins where the record changes.
   for (const { imageId, instance } of frames) {
     if (instance !== file) {
       file = instance
@@ -34,9 +34,9 @@ export function loadedFiles({ frames, broken }: SeriesLoad): SeriesLoadProgress 
 type Filling = {
   readonly viewportId: string
   load(): SeriesLoad
-  /** Nothing once the image is not wanted any more. */
+  /** Answers undefined once the image is not wanted any more. */
   read(frame: StackFrame): Promise<FrameOutcome | undefined>
-  /** Null each time that nothing is left to load. */
+  /** The progress is null as soon as nothing is left to load. */
   onProgress(progress: SeriesLoadProgress | null): void
 }
 
@@ -46,7 +46,7 @@ export function fillStack({ viewportId, load, read, onProgress }: Filling): Stac
     plan() {
       const items = idsOf(load().frames)
       const focus = stackView(viewportId)?.slice().aimed ?? 0
-      // The cells of the grid share the memory for decoded images.
+      // All cells share the memory for decoded images, so each may only use its part.
       const room = imagesThatFit(items[focus] ?? '') / MAX_VIEWPORT_SLOTS
       return { items, focus, reach: Math.floor(room / 2), concurrency: LOADS_AT_ONCE }
     },

@@ -1,6 +1,6 @@
-/** What the first image of each cell waits for, so that a slow opening can say where it is stuck. */
+/** Notes what the first image of each cell is waiting for, so that the program can say why opening takes long. */
 
-/** Least advanced first. */
+/** The stages in the order in which an image passes through them. */
 const STAGES = ['read', 'decode', 'render'] as const
 type FirstImageStage = (typeof STAGES)[number]
 
@@ -11,7 +11,7 @@ export function setFirstImageStage(viewportId: string, stage: FirstImageStage | 
   else stages.delete(viewportId)
 }
 
-/** The least advanced of all cells. */
+/** The stage of the cell that is furthest behind. */
 export function getFirstImageStage(): FirstImageStage | undefined {
   const waiting = new Set(stages.values())
   return STAGES.find((stage) => waiting.has(stage))

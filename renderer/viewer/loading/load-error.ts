@@ -2,7 +2,7 @@ import { parseDicomLimitCode } from '#shared/settings/limits.ts'
 import { isSourceChanged } from '#shared/errors/source-changed.ts'
 import { UnreadableImageError } from '../../imaging/index.ts'
 
-/** Message keys under "viewport." of the viewer namespace, but for the first. */
+/** Keys of messages under "viewport.". Only the text for 'sourceChanged' stands elsewhere. */
 type LoadErrorKey =
   | 'sourceChanged' | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage' | 'unsupportedImage' | 'imageTooLarge'
   | 'lateImage'

@@ -1,4 +1,4 @@
-/** What is to be done while a series loads, on the cell's viewport and in its files. */
+/** Carries out the steps of loading a series: reads files, sets up the viewport and shows images. */
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { redactLogText } from '#shared/errors/log-text.ts'
 import type { SeriesLoadProgress } from '#shared/studies/series-queries.ts'
@@ -21,17 +21,17 @@ export type LoadingCell = {
   readonly seriesUID: string
   readonly isOnDisc: boolean
   instances(): readonly InstanceRecord[]
-  /** The first image is there. Its viewport is made once this settles. */
+  /** Called when the first image has been read. The viewport is made only after the promise has settled. */
   onRead(imageId: ImageId): Promise<void>
-  /** The first image is on the stack and about to be drawn. */
+  /** Called when the viewport has the first image and is about to draw it. */
   onOpened(): void
-  /** Another slice is on screen, or the same one has another number; a slice that is named is on its way. */
+  /** Called when the number of the slice has changed. If a slice is named, its image is still being loaded. */
   onPosition(slice?: number): void
-  /** Counted in files; null once loading has ended. */
+  /** The progress is counted in files, and null once loading has ended. */
   onProgress(progress: SeriesLoadProgress | null): void
-  /** Nothing is left to load. */
+  /** Called when nothing is left to load. */
   onFilled(): void
-  /** There will be no picture. */
+  /** Called when no image of the series can be shown. */
   onGivenUp(): void
 }
 
@@ -45,7 +45,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
   const { viewportId, seriesUID, isOnDisc } = cell
   let filling: StackPrefetch | undefined
 
-  /** Nothing once another load has begun. */
+  /** Answers undefined if another load of the cell has begun meanwhile. */
   async function read(frame: StackFrame, number: number, isPatient = true): Promise<FrameOutcome | undefined> {
     const isWanted = () => load().number === number
     const isFirst = load().phase === 'loading'
@@ -57,7 +57,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
     return outcome
   }
 
-  /** The first image waits for the one that speaks for its window; a disc would take too long. */
+  /** The first image takes its window from its spokesman and waits for that. From a disc this would take too long. */
   async function readSpokesman(first: StackFrame, number: number): Promise<void> {
     const spokesman = isOnDisc ? undefined : spokesmenOf(cell.instances()).get(first.imageId)
     if (spokesman && spokesman.imageId !== first.imageId) await readFrame(spokesman, { isWanted: () => load().number === number, isPatient: false })
@@ -70,7 +70,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
     await ensureImagingInitialized()
     if (load().number !== number) return
     enableStackViewport(element, viewportId)
-    // A scan may have found others meanwhile.
+    // The scan may have found more images since the load began.
     const imageIds = idsOf(load().frames)
     await setStackImages(viewportId, imageIds, Math.max(0, imageIds.indexOf(first.imageId)))
     return tell({ type: 'opened', number })
@@ -81,7 +81,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
       viewportId,
       load,
       async read(frame) {
-        // A disc is read in the host's order. Asking for a file means that the user waits for it.
+        // The host reads a disc in its own order. It would interrupt that for a file that is asked for, as if the user waited.
         if (isOnDisc) await vexa.whenReadFromCd(frame.instance.filePath)
         return read(frame, number)
       },
@@ -119,7 +119,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
           await waitForNonZeroSize(element)
           return tell({ type: 'prepared', number })
         case 'read':
-          // At the same time, so that the first image comes no later.
+          // Both are read at the same time, so that the first image does not appear later because of its spokesman.
           if (load().phase === 'loading') void readSpokesman(step.frame, number)
           await read(step.frame, number, step.isPatient)
           return

@@ -10,8 +10,8 @@ import { spokesmenOf } from './spokesmen.ts'
 import { idsOf, isTruncated, stackFramesOf } from './stack-frames.ts'
 
 /**
- * What cells, their tools, toolbar and study list ask of all images of a series. For a long one each answer takes a moment. All are
- * remembered, so whoever finds them one by one beforehand spares the page a wait.
+ * Works out in short steps what cells, toolbar and study list will ask about a series. With many images each answer takes a
+ * moment. All answers are remembered, so that the page does not have to wait for them later.
  */
 export function* lookAhead(series: IndexSeries): Steps<void> {
   const { instances } = series

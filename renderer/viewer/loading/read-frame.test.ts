@@ -13,7 +13,7 @@ vi.stubGlobal('vexa', { readFile })
 
 let files = 0
 const nextFrame = (more: Partial<InstanceRecord> = {}) => stackFramesOf([{ filePath: `/${++files}`, hasPixelData: true, ...more }])[0]!
-/** A file without an image ends at once, with a reason of its own. */
+/** A file without an image. Reading it fails at once, with a reason of its own. */
 const document = new Uint8Array(makeDicom({ PixelData: undefined }))
 const refusal = new Error('EIO')
 const dropped = new Error(OPTICAL_READ_ABORTED)

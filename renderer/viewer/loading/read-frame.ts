@@ -5,15 +5,18 @@ import { imageIdsForInstance, loadImage } from '../../imaging/index.ts'
 import { loadErrorKey } from './load-error.ts'
 import type { StackFrame } from './stack-frames.ts'
 
-/** 'frame': it cannot be decoded; 'file': nothing of its file can; 'refused': its file cannot be had, maybe only now. */
+/**
+ * If the frame was not read, `lost` says how much cannot be shown. With 'frame' it is only this frame, with 'file' the whole file.
+ * With 'refused' the file could not be read, but it may be possible later.
+ */
 export type FrameOutcome = { readonly ok: true } | { readonly ok: false; readonly lost: 'frame' | 'file' | 'refused'; readonly error: unknown }
 
 const READ_ATTEMPTS = 3
 const READ_RETRY_MS = 500
 
-/** How long to wait before a file is asked for again that was refused so many times; nothing when that would not help. */
+/** How many ms to wait before the file is asked for again. Undefined if that would not help. */
 function retryAfter(error: unknown, { isUnread }: InstanceRecord, refusals: number, attempts: number): number | undefined {
-  // Where a DICOMDIR is wrong, the file's header puts the list right in a moment.
+  // The list of a DICOMDIR may be wrong about a file. Reading the header corrects it soon, and then the file can be had.
   const mayPass = loadErrorKey(error) === 'failedLoad' || (isUnread && isSourceChanged(error))
   return mayPass && refusals < attempts ? READ_RETRY_MS * refusals : undefined
 }
@@ -22,12 +25,12 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 type FrameReading = {
   readonly isWanted: () => boolean
-  /** False asks for the file only once. */
+  /** False if the file is to be asked for only once. */
   readonly isPatient?: boolean
   readonly onDecode?: () => void
 }
 
-/** Reads the frame's file, which a drive may refuse at first, and decodes the frame. Nothing once it is not wanted any more. */
+/** Reads and decodes a frame. Tries again if a drive refuses the file at first. Undefined once the frame is not wanted any more. */
 export async function readFrame(
   { instance, imageId }: StackFrame,
   { isWanted, isPatient = true, onDecode }: FrameReading,
@@ -41,7 +44,7 @@ export async function readFrame(
       await loadImage(imageId)
       return { ok: true }
     } catch (error) {
-      // A dropped read says nothing about the file.
+      // A read that was dropped for a more urgent one says nothing about the file, so it is not counted.
       const wait = isOpticalReadAborted(error) ? 0 : retryAfter(error, instance, ++refusals, isPatient ? READ_ATTEMPTS : 1)
       if (wait === undefined) {
         const isRefused = loadErrorKey(error) === 'failedLoad' || isSourceChanged(error)

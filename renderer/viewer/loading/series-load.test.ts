@@ -4,7 +4,7 @@ import type { FrameOutcome } from './read-frame.ts'
 import { advanceLoad, NOTHING_LOADED, type LoadEvent, type LoadStep, type SeriesLoad } from './series-load.ts'
 import type { StackFrame } from './stack-frames.ts'
 
-/** One letter for each frame; with a number it is one of several in a file. */
+/** A frame has a letter as its id. If several frames are in one file, they have the same letter and a number. */
 const frame = (imageId: string): StackFrame => ({ imageId, instance: { filePath: imageId[0]!, hasPixelData: true } })
 const framesOf = (names: string) => names.split(' ').filter(Boolean).map(frame)
 
@@ -18,7 +18,7 @@ function told(step: LoadStep): string {
   return step.do === 'show' ? `show ${step.slice}` : step.do
 }
 
-/** A cell that never runs by itself: each event says what there is to do now. */
+/** A cell that loads nothing. It answers to each event what there would be to do. */
 function startCell() {
   let load: SeriesLoad = NOTHING_LOADED
   const happens = (event: LoadEvent): string[] => {
@@ -110,7 +110,7 @@ it('takes nothing from an earlier load that finishes late', () => {
 
 it.each([
   ['keeps the image on screen when a scan adds files before it', 2, ['replaceImages', 'tell position', 'fill']],
-  // With its number at once, which would else jump to where the old first image now stands.
+  // The number of the slice must change at once. Otherwise it would show for a moment where the old first image is now.
   ['keeps to the first slice, whichever image that is now', 0, ['replaceImages', 'tell 0', 'show 0', 'fill']],
 ])('%s', (_, aimed, steps) => {
   expect(startReady('b c d').changed('a b c d', aimed)).toEqual(steps)

@@ -1,6 +1,6 @@
 /**
- * How a cell comes to show its series, as decisions: the state and what has happened in, the next state and what to do
- * out. `series-loader.ts` carries it out.
+ * Decides how a cell loads its series. `advanceLoad` takes the state and an event, and answers the next state and the steps to
+ * take. It does nothing itself, so that all cases can be tested.
  */
 import { isSourceChanged } from '#shared/errors/source-changed.ts'
 import { slicesToTry, type ImageId } from '../../imaging/index.ts'
@@ -9,50 +9,51 @@ import type { StackFrame } from './stack-frames.ts'
 
 export type SeriesLoad = {
   readonly phase: 'idle' | 'loading' | 'ready' | 'error'
-  /** Counts the loads of the cell: what an earlier one still brings no longer matters. */
+  /** Each load of the cell has a number. Events with the number of an earlier load are ignored. */
   readonly number: number
-  /** All of the series, in the order of the stack. */
+  /** All frames of the series, in the order in which the cell shows them. */
   readonly frames: readonly StackFrame[]
-  /** They cannot be shown. They keep their place, and scrolling passes over them. */
+  /** Images that cannot be shown. They keep their numbers, and scrolling skips them. */
   readonly broken: ReadonlySet<ImageId>
-  /** Their files were refused while the first image was looked for; a drive may give them later. */
+  /** Images whose files could not be read while the first image was sought. It may be possible later. */
   readonly refused: ReadonlySet<ImageId>
-  /** 0-based slice that was asked for before the stack could show it. */
+  /** The slice that the user has asked for but that cannot be shown yet. Slices count from 0. */
   readonly wish?: number
-  /** Why the first frame that was tried cannot be shown. */
+  /** The error of the first frame that failed. It is the one that the user is told. */
   readonly failure?: unknown
 }
 
 export const NOTHING_LOADED: SeriesLoad = { phase: 'idle', number: 0, frames: [], broken: new Set(), refused: new Set() }
 
 export type LoadEvent =
-  /** The cell has a place on screen, or its viewport was lost or shows something else. */
+  /** The cell has come on screen, or must load its series again because its viewport was lost or showed another plane. */
   | { readonly type: 'begin'; readonly frames: readonly StackFrame[]; readonly slice: number }
   | { readonly type: 'end' }
   | { readonly type: 'prepared'; readonly number: number }
   | { readonly type: 'read'; readonly number: number; readonly frame: StackFrame; readonly outcome: FrameOutcome }
-  /** The first image is on the stack. */
+  /** The viewport has the first image. */
   | { readonly type: 'opened'; readonly number: number }
   | { readonly type: 'failed'; readonly number: number; readonly error: unknown }
-  /** A scan goes on, or headers have arrived. `aimed` is the slice that the user is at, or on the way to. */
+  /** The list of images has changed. `aimed` is the slice that is on screen, or that the user has asked for last. */
   | { readonly type: 'changed'; readonly frames: readonly StackFrame[]; readonly aimed: number | undefined }
   | { readonly type: 'asked'; readonly slice: number }
-  /** The user has gone to another slice without waiting. */
+  /** The user has gone to another slice. What he asked for before no longer matters. */
   | { readonly type: 'moved' }
 
 export type LoadStep =
-  /** The toolkit, and a size for the cell. */
+  /** Waits until the cell has a size on screen. */
   | { readonly do: 'prepare' }
-  /** For the first image. */
+  /** Reads a frame that may become the first image on screen. */
   | { readonly do: 'read'; readonly frame: StackFrame; readonly isPatient: boolean }
   | { readonly do: 'open'; readonly frame: StackFrame }
+  /** Tells the cell that its first image is there. */
   | { readonly do: 'welcome' }
   | { readonly do: 'giveUp'; readonly error: unknown }
   | { readonly do: 'replaceImages' }
   | { readonly do: 'show'; readonly slice: number }
-  /** Of the image on screen, unless another slice is named whose image is on its way. */
+  /** Tells the cell the number of the slice on screen, or of the named slice if its image is still to be loaded. */
   | { readonly do: 'tellPosition'; readonly slice?: number }
-  /** The rest of the images, nearest first. */
+  /** Loads the rest of the images, beginning with those next to the one on screen. */
   | { readonly do: 'fill' }
 
 type Decision = { readonly load: SeriesLoad; readonly steps: readonly LoadStep[] }
@@ -92,24 +93,24 @@ function begin({ number }: SeriesLoad, frames: readonly StackFrame[], wish: numb
   return frames.length > 0 ? { load: { ...load, phase: 'loading' }, steps: [{ do: 'prepare' }] } : { load, steps: [] }
 }
 
-/** One file of a series may have been replaced by another. With more, another stick or folder lies there, which nobody wants read through. */
+/** If this many files have been replaced by others, the whole source has been exchanged, and the other files are not tried. */
 const CHANGED_FILES_TRIED = 3
 
 const isLost = ({ broken, refused }: SeriesLoad, { imageId }: StackFrame) => broken.has(imageId) || refused.has(imageId)
 
-/** The slice that was asked for; where it cannot be shown, the nearest that can. */
-function placeFor(load: SeriesLoad, slice: number): number | undefined {
+/** The slice that was asked for or, if it cannot be shown, the nearest one that can. */
+function nearestShowable(load: SeriesLoad, slice: number): number | undefined {
   const { frames } = load
-  const places = slicesToTry(-1, Math.min(slice, frames.length - 1), frames.length)
-  return places.find((place) => !isLost(load, frames[place]!))
+  const slices = slicesToTry(-1, Math.min(slice, frames.length - 1), frames.length)
+  return slices.find((each) => !isLost(load, frames[each]!))
 }
 
 function findFirst(load: SeriesLoad): Decision {
   const { frames, refused, wish = 0 } = load
-  const place = placeFor(load, wish)
-  if (place === undefined) return { load: { ...load, phase: 'error' }, steps: [{ do: 'giveUp', error: load.failure }] }
-  // A drive may need time to start. Once it has had that, a folder of missing files must not take minutes.
-  return { load, steps: [{ do: 'read', frame: frames[place]!, isPatient: refused.size === 0 }] }
+  const slice = nearestShowable(load, wish)
+  if (slice === undefined) return { load: { ...load, phase: 'error' }, steps: [{ do: 'giveUp', error: load.failure }] }
+  // A drive may need time to start, so the first file is asked for several times. With the others, missing files would take minutes.
+  return { load, steps: [{ do: 'read', frame: frames[slice]!, isPatient: refused.size === 0 }] }
 }
 
 function noteRead(load: SeriesLoad, frame: StackFrame, outcome: FrameOutcome): Decision {
@@ -123,10 +124,10 @@ function noteRead(load: SeriesLoad, frame: StackFrame, outcome: FrameOutcome): D
   return isFirst ? findFirst({ ...without, failure: load.failure ?? outcome.error }) : { load: without, steps: [] }
 }
 
-/** A slice that the stack does not hold yet may still be found. */
+/** Shows the slice that the user has asked for. If the series has no such slice yet, the wish is kept. */
 function grantWish(load: SeriesLoad): Decision {
   const { wish, frames } = load
-  const slice = wish === undefined || wish >= frames.length ? undefined : placeFor(load, wish)
+  const slice = wish === undefined || wish >= frames.length ? undefined : nearestShowable(load, wish)
   if (slice === undefined) return { load, steps: [{ do: 'tellPosition' }] }
   return { load: { ...load, wish: undefined }, steps: [{ do: 'tellPosition', slice }, { do: 'show', slice }] }
 }
@@ -144,8 +145,8 @@ function change(before: SeriesLoad, frames: readonly StackFrame[], aimed: number
       return goesOn ? { load: { ...load, phase: 'loading' }, steps: [{ do: 'prepare' }] } : { load, steps: [] }
     }
     case 'ready': {
-      // The first slice stays the first, whichever image has taken its place; elsewhere the image stays.
-      const isAtFirst = aimed !== undefined && aimed === placeFor(before, 0)
+      // If the first slice is on screen, the cell goes to the new first slice. Otherwise it stays with its image.
+      const isAtFirst = aimed !== undefined && aimed === nearestShowable(before, 0)
       const wished = grantWish({ ...load, wish: load.wish ?? (isAtFirst ? 0 : undefined) })
       return { load: wished.load, steps: [{ do: 'replaceImages' }, ...wished.steps, { do: 'fill' }] }
     }

@@ -1,4 +1,4 @@
-/** Brings a series into its cell: what `series-load.ts` decides with each event is carried out by `load-steps.ts`. */
+/** Loads a series into its cell. `series-load.ts` decides after each event what to do, and `load-steps.ts` does it. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { resetSeriesIssues, stackView } from '../../imaging/index.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
@@ -8,16 +8,18 @@ import { stackFramesOf } from './stack-frames.ts'
 
 export type SeriesLoader = {
   readonly state: StoreApi<SeriesLoad>
-  /** Loads into this element, from this 0-based slice on; called again, starts over. */
+  /** Loads the series into this element, beginning with this slice, counted from 0. If it is loading already, it starts anew. */
   begin(element: HTMLDivElement, slice: number): void
   end(): void
-  /** The series may have more images, or others. */
+  /** Call when the series may have other images than before. */
   follow(): void
-  /** 0-based. Answers whether it is on screen, and not only noted until the stack holds it. */
+  /**
+   * Goes to this slice, counted from 0, as soon as it can be shown. Answers whether it is on screen by the end of the call.
+   */
   showSlice(slice: number): Promise<boolean>
-  /** The user has come to another slice: the images around it are loaded next. */
+  /** Call when the user has gone to another slice, so that the images around it are loaded next. */
   noteMoved(): void
-  /** An image may have failed that nobody has looked at yet. */
+  /** Goes on loading the remaining images. Call when an image has failed, since it may not have been noted as such. */
   fill(): void
 }
 
@@ -34,7 +36,7 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
       await Promise.all(steps.map((step) => loadSteps.carryOut(step, element!, number)))
     } catch (error) {
       const now = state.getState()
-      // With an image on screen it is a fault of the program, which the page reports.
+      // Once an image is on screen, only a fault of the program can lead here. The page reports it.
       if (now.number === number && now.phase === 'ready') throw error
       await advance({ type: 'failed', number, error })
     }
@@ -51,7 +53,7 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
     },
     end() {
       loadSteps.stopFilling()
-      // What was half loaded would look as if it still went on.
+      // Without this, a series that is loaded in part would look as if it were still being loaded.
       cell.onProgress(null)
       setFirstImageStage(viewportId, undefined)
       void advance({ type: 'end' })

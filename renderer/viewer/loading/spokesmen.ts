@@ -1,4 +1,4 @@
-/** Which image speaks for the window of others. */
+/** Finds the image whose window suits all images of a volume or a film. It is called their spokesman. */
 import { groupSlices } from '#shared/geometry/slices/slice-groups.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
@@ -8,8 +8,8 @@ import { imageIdsOfInstance, type ImageId } from '../../imaging/index.ts'
 import type { StackFrame } from './stack-frames.ts'
 
 /**
- * For each image the one in the middle of its volume, which holds more than the first and the last, or the one in the middle
- * of its film. A radiograph speaks for itself.
+ * Answers the spokesman of each image. It is the image in the middle of the volume, since the first and the last often show
+ * little of the body, or the one in the middle of the film. A radiograph is its own spokesman.
  */
 export const spokesmenOf = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<ReadonlyMap<ImageId, StackFrame>> {
   const spokesmen = new Map<ImageId, StackFrame>()

@@ -1,4 +1,4 @@
-/** The frames of a series in the order in which they stand on the stack. */
+/** Lists the frames of a series in the order in which the cell shows them. */
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { remember, rememberSteps } from '#shared/remember.ts'
@@ -9,14 +9,14 @@ export type StackFrame = { readonly imageId: ImageId; readonly instance: Instanc
 
 export const stackFramesOf = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<readonly StackFrame[]> {
   const frames: StackFrame[] = []
-  for (const [place, instance] of pickDisplayableInstances(instances).entries()) {
-    if (place % RECORDS_PER_STEP === 0) yield
+  for (const [index, instance] of pickDisplayableInstances(instances).entries()) {
+    if (index % RECORDS_PER_STEP === 0) yield
     for (const imageId of imageIdsOfInstance(instance)) frames.push({ imageId, instance })
   }
   return frames
 })
 
-/** Some file has more frames than are shown. */
+/** Whether some file of the series has more frames than the program shows. */
 export const isTruncated = rememberSteps((instances: readonly InstanceRecord[]) => someInSteps(instances, ({ frameCountTruncated }) => frameCountTruncated === true))
 
 export const idsOf = remember((frames: readonly StackFrame[]): readonly ImageId[] => frames.map(({ imageId }) => imageId))

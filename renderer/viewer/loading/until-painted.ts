@@ -1,4 +1,4 @@
-/** A page that cannot be seen paints nothing. */
+/** A page that is out of sight is never painted, so this is the longest wait. */
 const LIMIT_MS = 100
 
 /** Settles once the browser has painted what is on the page now. */

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-/** Most series appear sooner than a message can be read or a button seen to go dim; only longer waits are worth showing. */
+/** Most series appear sooner than this. A message or a dimmed button would only flicker, so only longer waits are shown. */
 const WORTH_SHOWING_MS = 300
 
 export function useLongWait(isWaiting: boolean): boolean {

@@ -1,4 +1,4 @@
-/** The anatomical plane that a series was acquired in, and whether there are others. */
+/** Finds the anatomical plane in which a series was acquired, and whether other planes can be made from it. */
 import { checkSeriesEligibility, type CheckedSeries, type IneligibilityCode } from '#shared/studies/series-eligibility.ts'
 import { hasUsableVolumeGeometry, planeNormalFromIop } from '#shared/geometry/slices/slice-plane.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
@@ -9,7 +9,7 @@ import type { Plane } from '../../imaging/index.ts'
 
 export const PLANES: readonly Plane[] = ['axial', 'sagittal', 'coronal']
 
-/** The plane nearest to an image's; nothing for one that lies halfway between two. */
+/** The anatomical plane that is nearest to that of the image. Undefined if the image lies halfway between two. */
 export function acquisitionPlaneFromIop(cosines: readonly number[]): Plane | undefined {
   const [sagittal = 0, coronal = 0, axial = 0] = planeNormalFromIop(cosines) ?? []
   const alongNormal = { sagittal, coronal, axial }
@@ -27,7 +27,7 @@ export function acquisitionPlaneFromInstances(instances: readonly InstanceRecord
 const isUnplaced = (image: InstanceRecord) => getInstanceFrameCount(image) === 1 && !hasUsableVolumeGeometry(image)
 export const hasUnplacedImages = rememberSteps((instances: readonly InstanceRecord[]) => someInSteps(pickDisplayableInstances(instances), isUnplaced))
 
-/** Why other planes cannot be cut from the series: a message key of the viewer. */
+/** The key of the message that says why no other planes can be made from the series. Undefined if they can. */
 export function otherPlanesRefusal(series: CheckedSeries): `mpr.errors.${IneligibilityCode | 'geometry'}` | undefined {
   const eligibility = checkSeriesEligibility(series)
   if (!eligibility.ok) return `mpr.errors.${eligibility.code}`

@@ -1,6 +1,6 @@
 /**
- * What a cell shows at this very frame. It changes as fast as the hand moves, so the component tree never renders on it:
- * a control that shows it subscribes and writes its own element.
+ * What a cell shows right now. This changes with each movement of the hand, too often for React to render. A control that
+ * shows such a value subscribes to it and writes it into the page itself.
  */
 import { createStore } from 'zustand/vanilla'
 import type { VoiWindow } from '#shared/windows/window-records.ts'
@@ -11,7 +11,7 @@ import type { Live } from './live.ts'
 import type { SliceInfo } from './slice-info.ts'
 
 export type SlicePosition = {
-  /** 1-based; 0 while there is none. */
+  /** Slices count from 1. The index is 0 while no slice is on screen. */
   readonly sliceIndex: number
   readonly sliceTotal: number
 }
@@ -22,28 +22,28 @@ export type LiveImage = SlicePosition & {
 }
 
 type RebuiltImage = LiveImage & {
-  /** It does not stand in its cell as it did at first. */
+  /** Whether the user has zoomed or moved the plane. */
   readonly isMoved?: boolean
 }
 
-/** A plane that the user has chosen to see instead of the acquired images. Its view is known once he has seen it. */
+/** The plane that the user has chosen instead of the acquired images. `view` says how he left it, and is absent at first. */
 export type PlaneChoice = { readonly plane: Plane; readonly view?: ReformatView }
 
 export type CellState = LiveImage & {
-  /** Of the acquired images. */
+  /** How the user has left the acquired images. */
   readonly presentation?: Presentation
   readonly chosenWindow?: ChosenWindow
-  /** Saved ways of looking at the acquired image on screen, and the one that it is shown in. */
+  /** The saved presentations of the acquired image on screen, and the one that is switched on. */
   readonly saved: { readonly matching: readonly LoadedPresentation[]; readonly shown?: LoadedPresentation }
-  /** The rebuilt plane on screen; the rest tells of the acquired images, which come back at their slice. */
+  /** What the rebuilt plane on screen shows, if there is one. All other fields keep how the acquired images were left. */
   readonly rebuilt: RebuiltImage | null
   readonly planeChoice: PlaneChoice | null
 }
 
 export const NOTHING_SHOWN: CellState = { sliceIndex: 0, sliceTotal: 0, sliceInfo: {}, voi: null, saved: { matching: [] }, rebuilt: null, planeChoice: null }
 
-/** For who shows what there is of a cell, where there is none. */
+/** Stands for the image of a cell where there is no cell. */
 export const NO_IMAGE: Live<LiveImage> = createStore(() => NOTHING_SHOWN)
 
-/** The images that the cell shows, acquired or rebuilt. */
+/** Slice and window on screen, be it of an acquired image or of a rebuilt plane. */
 export const imageOnScreen = (state: CellState): LiveImage => state.rebuilt ?? state

@@ -1,38 +1,38 @@
 /**
- * The window that was last chosen for the user. As long as it is on screen, images may bring their own; what the user
- * sets stays.
+ * Chooses the window for the image that comes on screen. Once the user has set a window himself, it stays for all images.
  */
 import { sameRange, type ImageId, type VoiRange } from '../../imaging/index.ts'
 
+/** The window that the program has chosen last. If another one is on screen, the user has set it. */
 export type ChosenWindow = {
   readonly range: VoiRange | undefined
   /** The image that the window was made for. */
   readonly from: ImageId
-  /** That image says nothing of a window for others, such as the empty first slice of a head, or one in colour. */
+  /** Set if the window does not suit other images, as that of the empty first slice of a head or of an image in colour. */
   readonly isGuess: boolean
 }
 
 /** What is known of the window of an image that comes on screen. */
 export type ImageWindows = {
   readonly imageId: ImageId
-  /** The image that speaks for it: itself where it brings its own window, as each radiograph and each MR image does. */
+  /** The image whose window this one takes. It is the image itself if it has its own window, as radiographs and MR images do. */
   readonly spokesman: ImageId
   /** Whether the other image has the same spokesman. */
   isLike(other: ImageId): boolean
-  /** Whether a scan may still find images, and with them another spokesman. */
+  /** Whether the scan may still find images, so that another one may become the spokesman. */
   readonly isGrowing: boolean
-  /** False for one that is not loaded, too. */
+  /** Whether the image is loaded and has a window that suits others. */
   tellsWindow(imageId: ImageId): boolean
-  /** The window that the file stores, else what fits the values. */
+  /** The window that is stored in the file. If there is none, it is one that fits the values. */
   windowOf(imageId: ImageId): VoiRange | undefined
 }
 
-/** The same object comes back where the window stays as it is. */
+/** Answers `chosen` itself if the window on screen is to stay. */
 export function chooseWindow(chosen: ChosenWindow | undefined, onScreen: VoiRange | undefined, image: ImageWindows): ChosenWindow {
   const { imageId, spokesman, isLike, isGrowing, tellsWindow, windowOf } = image
   if (chosen && !sameRange(chosen.range, onScreen)) return chosen
   const isShared = chosen !== undefined && !chosen.isGuess && (chosen.from === spokesman || isLike(chosen.from))
-  // While the series grows, its middle moves with each new image, but the picture is to change once at most.
+  // While the scan finds images, the one in the middle changes again and again. The window must not change each time.
   if (isShared && (chosen.from === spokesman || isGrowing || !tellsWindow(spokesman))) return chosen
   const from = tellsWindow(spokesman) ? spokesman : imageId
   return { range: windowOf(from), from, isGuess: !tellsWindow(from) }

@@ -1,6 +1,6 @@
 export type LatestPerFrame<T> = { request(value: T): void; cancel(): void }
 
-/** Hands on at most one value for each displayed frame, always the latest. */
+/** Calls `deliver` at most once for each displayed frame, with the latest value that was requested. */
 export function latestPerFrame<T>(deliver: (value: T) => void): LatestPerFrame<T> {
   let frame: number | undefined
   let latest: T

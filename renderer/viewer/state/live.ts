@@ -1,4 +1,4 @@
 import type { StoreApi } from 'zustand/vanilla'
 
-/** A store that is only read; a store with more fields serves as well. */
+/** A store that can be read and followed but not changed. */
 export type Live<T> = Pick<StoreApi<T>, 'getState' | 'getInitialState' | 'subscribe'>

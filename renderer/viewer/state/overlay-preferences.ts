@@ -1,11 +1,11 @@
-/** What the user wants drawn over the images, in every cell. Other windows follow when they start. */
+/** Stores what the user wants to see on the images. It holds for all cells. Windows that are already open do not follow. */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import { readStored, writeStored } from '../../ui/index.ts'
 
 type OverlayPreferences = {
-  /** The planes that scanners store in the files' groups 60xx. */
+  /** Whether to show the overlay planes that scanners store in the groups 60xx of a file. */
   readonly fileOverlaysEnabled: boolean
   readonly scaleOverlayEnabled: boolean
   readonly patientOnViewportEnabled: boolean
@@ -19,7 +19,7 @@ const STORAGE_KEYS: Readonly<Record<keyof OverlayPreferences, string>> = {
   cursorValueEnabled: 'orvelle.viewer.cursorValue',
 }
 
-/** A name on the image shows up in every photo of the screen, so it waits to be asked for. */
+/** The patient's name is off at first, because it would be on every photo that somebody takes of the screen. */
 const DEFAULTS: OverlayPreferences = {
   fileOverlaysEnabled: true,
   scaleOverlayEnabled: true,

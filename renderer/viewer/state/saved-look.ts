@@ -1,10 +1,10 @@
 import { flipped, rangeFromWindow, rotatedBy, type Presentation } from '../../imaging/index.ts'
 import type { LoadedPresentation } from './presentations.ts'
 
-/** What a saved presentation says of the way in which an image is looked at. */
+/** Window, rotation and flip of a saved presentation. */
 type SavedLook = Partial<Pick<Presentation, 'range'>> & Pick<Presentation, 'rotation' | 'mirrored'>
 
-/** Files say how far an image is rotated first, and whether it is mirrored then. */
+/** A file first rotates the image and then mirrors it. */
 export function savedLook({ voi, rotation, flipHorizontal }: Pick<LoadedPresentation, 'voi' | 'rotation' | 'flipHorizontal'>): SavedLook {
   const turned = rotatedBy({ rotation: 0, mirrored: false }, rotation)
   return {

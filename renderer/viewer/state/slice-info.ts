@@ -2,7 +2,7 @@ import { headerOfImage, numbersOf, pixelSpacingOfImage, ultrasoundDisplaySpacing
 
 export type SliceInfo = {
   readonly sliceThickness?: number
-  /** Row spacing, column spacing in mm; absent when the file gives none. */
+  /** The distance from row to row and from column to column, in mm. Absent if the file does not say it. */
   readonly pixelSpacing?: readonly [number, number]
   readonly ultrasoundUncalibrated?: true
   readonly rows?: number
