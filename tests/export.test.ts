@@ -15,7 +15,8 @@ import { chooseSeries } from './open-series.ts'
 import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 12
-const FPS = 10
+/** At which a series plays that says nothing of it. */
+const FPS = 15
 const SHOWN = 3
 /** The slices to which a saved presentation state applies: it marks them and gives them a window twice as wide. */
 const SAVED = [SHOWN, 7]
@@ -84,14 +85,22 @@ beforeAll(async () => {
   const cut = filesOf(3, 2, () => 240).map(([name, file], index) => [name, index === 1 ? file.subarray(0, -40) : file] as const)
   const marked = images(1, SLICES).map(completeAttributes).filter((_, index) => SAVED.includes(index + 1)) as Parameters<typeof presentationState>[0]
   const saved = { ...patient, SeriesNumber: 8, ...window(128, 512), ...marks([shape('CIRCLE', [16, 16, 16, 26])], [textAt('Jane', [12, 30.5])]) }
+  const clips = [[50, 1000], [250, 9000]].map(([FrameTime, value], index) => [
+    `CLIP${index + 1}`,
+    makeDicom(
+      { ...patient, Rows: 32, Columns: 32, Modality: 'XA', SeriesNumber: 4, SeriesDescription: 'Clips', InstanceNumber: index + 1, NumberOfFrames: 3, FrameTime, WindowCenter: value, WindowWidth: 500 },
+      { pixel: () => value! },
+    ),
+  ])
   await writeFiles(path.join(folder, 'study'), {
+    ...Object.fromEntries(clips),
     ...Object.fromEntries([...filesOf(1, SLICES, (index) => greyOf(index + 1)), ...filesOf(2, 2, () => 60), ...cut]),
     PR: makeDicom(presentationState(marked, saved)),
   })
   program = await startProgram({ path: path.join(folder, 'study'), env: { TMPDIR: path.join(folder, 'temp') } })
   page = program.page
   await page.getByText('Patients: 1').waitFor()
-  await page.getByText(`1 / ${SLICES}`, { exact: true }).waitFor()
+  await page.getByRole('region', { name: 'Viewport' }).getByText(`1 / ${SLICES}`, { exact: true }).waitFor()
 }, 90_000)
 
 afterAll(async () => {
@@ -179,6 +188,16 @@ it.each([['mp4', 'MP4 (H.264)'], ['webm', 'WebM (recommended)']])('makes a %s of
   expect([await slice(), await sessionFolders()]).toEqual([SHOWN, []])
 })
 
+it('makes a film of clips in which each runs at its own rate and is seen in its own window', async () => {
+  await chooseSeries(page, 'Clips', 'XA')
+  await program.answerDialog(path.join(target, 'clips.mp4'))
+  await exportWith({ 'Export type': 'All slices in this series (video)', 'Video format': 'MP4 (H.264)', 'Include overlays': false, 'Include scale bar': false })
+  const { greys, times } = await play(await saved('clips.mp4'))
+  expect(times.map(([, duration]) => duration)).toEqual([0.05, 0.05, 0.05, 0.25, 0.25, 0.25].map((duration) => expect.closeTo(duration, 2)))
+  expect(greys).toEqual(greys.map(() => near(128, 4)))
+  await chooseSeries(page, 'Head 1 of Secret Jane')
+})
+
 it.each([
   ['with all that is written on them', false, 'overlay', 'mark name overlay'],
   ['without what may name the patient', true, '', 'mark'],
@@ -246,12 +265,12 @@ it('takes no other slice for one that cannot be shown', async () => {
 
 it('saves the whole grid as it is on screen, without names, at one press', async () => {
   await page.getByRole('button', { name: 'Four-up grid' }).click()
-  await eventually('three cells', async () => (await page.locator('.ov-stack-viewport canvas').count()) === 3)
+  await eventually('four cells', async () => (await page.locator('.ov-stack-viewport canvas').count()) === 4)
   await program.answerDialog(path.join(target, 'grid.png'))
   await page.keyboard.press('Control+Shift+S')
   const { quarters, drawn } = await inspect(await saved('grid.png'))
   expect(drawn).toEqual([])
-  expect(quarters).toEqual([greyOf(SHOWN), 60, 240, 0].map((wanted) => near(wanted)))
+  expect(quarters).toEqual([greyOf(SHOWN), 60, 240, 128].map((wanted) => near(wanted)))
   await page.getByRole('button', { name: 'Single viewport' }).click()
 })
 

@@ -8,7 +8,7 @@ export type ExportSettings = {
   readonly jpegQuality: number
   /** The size on screen, the size of the image in its own pixels, or a share of its longest edge. */
   readonly resolution: 'viewport' | 'native' | 'scale50' | 'scale100' | 'scale200'
-  /** The frames in each second of a video, from 2 to 30. */
+  /** The frames in each second of a video. The export dialog begins with the rate at which the series plays on screen. */
   readonly fps: number
   readonly anonymize: boolean
   readonly includeMeasurements: boolean

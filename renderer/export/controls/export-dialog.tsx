@@ -16,6 +16,8 @@ const LARGE_SERIES_THRESHOLD = 400
 type ExportDialogProps = {
   readonly seriesLabel: string
   readonly sliceCount: number
+  /** At which the series plays in its cell. */
+  readonly fpsOnScreen: number
   readonly layoutPreset: LayoutPreset
   readonly layoutSnapshotAvailable: boolean
   readonly onClose: () => void
@@ -37,9 +39,9 @@ const INCLUDED = [
  * Asks what to export, and how. The choices are not kept for the next time, so that nobody exports a patient's name only
  * because he wanted it once.
  */
-export function ExportDialog({ seriesLabel, sliceCount, layoutPreset, layoutSnapshotAvailable, onClose, onExport }: ExportDialogProps) {
+export function ExportDialog({ seriesLabel, sliceCount, fpsOnScreen, layoutPreset, layoutSnapshotAvailable, onClose, onExport }: ExportDialogProps) {
   const { t } = useTranslation()
-  const [settings, setSettings] = useState(DEFAULT_EXPORT_SETTINGS)
+  const [settings, setSettings] = useState<ExportSettings>({ ...DEFAULT_EXPORT_SETTINGS, fps: fpsOnScreen })
   const { kind, anonymize } = settings
   const set: ChoicesProps['set'] = (field) => (value) => setSettings((before) => changeSettings(before, field, value))
   const isVideo = kind === 'seriesVideo'

@@ -28,16 +28,18 @@ export function ExportDialogs() {
 function Asking() {
   const { t } = useTranslation()
   const layoutPreset = useGrid((grid) => grid.layoutPreset)
-  const image = useGrid(activeCell)?.image ?? NO_IMAGE
+  const cell = useGrid(activeCell)
+  const image = cell?.image ?? NO_IMAGE
   const series = useActiveImages()
   const sliceCount = useStore(image, ({ sliceTotal }) => sliceTotal)
   const hasImages = useHasImages()
-  if (!series) return null
+  if (!series || !cell) return null
   const { modality, seriesDescription } = series
   return (
     <ExportDialog
       seriesLabel={[modality, seriesDescription].filter(Boolean).join(' · ') || t('viewer.currentSeries')}
       sliceCount={sliceCount}
+      fpsOnScreen={cell.cine.state.getState().fps}
       layoutPreset={layoutPreset}
       layoutSnapshotAvailable={layoutPreset !== '1x1' && hasImages}
       onClose={() => exports.setState({ isAsking: false })}

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Slider } from '../../ui/index.ts'
 import { VIDEO_FORMATS } from '../formats/video-formats.ts'
@@ -10,6 +11,8 @@ const RESOLUTIONS = { '1080p': 'video1080', '4k': 'video4k' } as const
 /** The settings of an export that makes a video. */
 export function VideoChoices({ settings: { videoFormat, videoResolution = '1080p', fps }, set }: ChoicesProps) {
   const { t } = useTranslation()
+  // A film may play faster or slower on screen than the slider usually goes.
+  const [fpsAtFirst] = useState(fps)
   const speed = t('exportModal.playbackSpeed', { fps })
   return (
     <>
@@ -25,7 +28,7 @@ export function VideoChoices({ settings: { videoFormat, videoResolution = '1080p
       </div>
       <p className={styles.hint}>{t(VIDEO_FORMATS[videoFormat].hint)}</p>
       <div>
-        <Slider label={speed} caption={speed} min={2} max={30} value={fps} onChange={set('fps')} />
+        <Slider label={speed} caption={speed} min={Math.min(2, fpsAtFirst)} max={Math.max(30, fpsAtFirst)} value={fps} onChange={set('fps')} />
         <p className={styles.hint}>{t('exportModal.playbackHint')}</p>
       </div>
     </>

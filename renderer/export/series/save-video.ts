@@ -4,7 +4,7 @@
  */
 import { Output, StreamTarget, VideoSample, VideoSampleSource, type StreamTargetChunk } from 'mediabunny'
 import { untilAborted } from '#shared/until-aborted.ts'
-import type { Cell } from '../../viewer/index.ts'
+import { clipsOf, type Cell } from '../../viewer/index.ts'
 import { fileFilter } from '../formats/file-format.ts'
 import { VIDEO_FORMATS } from '../formats/video-formats.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
@@ -16,12 +16,13 @@ import { videoEncoding } from './video-encoding.ts'
 const CHUNK_BYTES = 2 * 1024 * 1024
 
 type Film = {
-  add(picture: SlicePicture): Promise<void>
+  add(picture: SlicePicture, fps: number): Promise<void>
   finish(): Promise<void>
   drop(): Promise<void>
 }
 
-async function beginFilm({ picture: { width, height }, total }: SlicePicture, { settings }: ExportJob, sessionId: string): Promise<Film> {
+/** Where all images stand for the same time, the file says so, or players would not know how long the last one stands. */
+async function beginFilm({ picture: { width, height }, total }: SlicePicture, { settings }: ExportJob, isSteady: boolean, sessionId: string): Promise<Film> {
   const { videoFormat, fps } = settings
   const encoding = await videoEncoding(videoFormat, { width, height, fps })
   const { container, unsupported } = VIDEO_FORMATS[videoFormat]
@@ -34,11 +35,13 @@ async function beginFilm({ picture: { width, height }, total }: SlicePicture, { 
     format: await container(),
     target: new StreamTarget(toHost, { chunked: true, chunkSize: CHUNK_BYTES }),
   })
-  output.addVideoTrack(source, { frameRate: fps, maximumPacketCount: total })
+  output.addVideoTrack(source, { maximumPacketCount: total, ...(isSteady && { frameRate: fps }) })
   await output.start()
+  let timestamp = 0
   return {
-    async add({ slice, picture }) {
-      const frame = { format: 'RGBX', codedWidth: width, codedHeight: height, timestamp: (slice - 1) / fps, duration: 1 / fps } as const
+    async add({ picture }, ownFps) {
+      const frame = { format: 'RGBX', codedWidth: width, codedHeight: height, timestamp, duration: 1 / ownFps } as const
+      timestamp += frame.duration
       const sample = new VideoSample(picture.data, frame)
       await source.add(sample).finally(() => sample.close())
     },
@@ -49,12 +52,16 @@ async function beginFilm({ picture: { width, height }, total }: SlicePicture, { 
 
 export function saveVideo(cell: Cell, name: string, job: ExportJob): Promise<SavedReply> {
   const { settings, signal, report } = job
+  const fpsOnScreen = () => cell.cine.state.getState().fps
+  // In a series of clips each has a rate of its own, unless the user wants another.
+  const isAsOnScreen = settings.fps === fpsOnScreen()
+  const isSteady = !isAsOnScreen || new Set(clipsOf(cell.loader.state.getState().frames)).size === 1
   return inExportSession(async (sessionId) => {
     let film: Film | undefined
     try {
       for await (const picture of seriesPictures(cell, job)) {
-        film ??= await beginFilm(picture, job, sessionId)
-        await film.add(picture)
+        film ??= await beginFilm(picture, job, isSteady, sessionId)
+        await film.add(picture, isAsOnScreen ? fpsOnScreen() : settings.fps)
         const { slice: current, total } = picture
         report({ current, total, label: (t) => t('exportProgress.encodingVideo', { current, total }) })
       }

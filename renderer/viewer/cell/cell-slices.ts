@@ -1,6 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla'
 import { cellView } from '../../imaging/index.ts'
 import type { CineStack } from '../cine/cine-player.ts'
+import { clipsOf } from '../cine/clips.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
 import type { CellState } from '../state/cell-state.ts'
 import type { Live } from '../state/live.ts'
@@ -29,6 +30,12 @@ export function createCellSlices({ viewportId, state, element, loader, reformat 
     const slice = loader.state.getState().phase === 'ready' ? cellView(viewportId)?.slice() : undefined
     return { index: slice?.aimed ?? 0, total: slice?.total ?? 0 }
   }
+  /** Where the clip that plays begins in the stack, and how many images it has. */
+  const clipNow = () => {
+    const { index, total } = position()
+    const ofSeries = cellView(viewportId)?.isRebuilt ? undefined : clipsOf(loader.state.getState().frames)[index]
+    return { first: 0, total, ...ofSeries, index }
+  }
   return {
     showSlice(slice) {
       const view = cellView(viewportId)
@@ -44,9 +51,12 @@ export function createCellSlices({ viewportId, state, element, loader, reformat 
     },
     aimedSlice: () => position().index + 1,
     clip: {
-      position,
+      position() {
+        const { first, index, total } = clipNow()
+        return { index: index - first, total }
+      },
       async show(index) {
-        await cellView(viewportId)?.showSlice(index)
+        await cellView(viewportId)?.showSlice(clipNow().first + index)
         await cellView(viewportId)?.draw()
       },
     },

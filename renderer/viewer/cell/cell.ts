@@ -2,11 +2,12 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import {
-  disableStackViewportIfBound, headerOfImage, setViewportScaleOverlayEnabled, stackView, viewportIdForSlot,
+  disableStackViewportIfBound, headerOfImage, setViewportScaleOverlayEnabled, stackView, viewportIdForSlot, type ImageId,
 } from '../../imaging/index.ts'
 import { newCellLesions, type CellLesions } from '../../lesions/index.ts'
 import { noteShownImages } from '../../tools/index.ts'
 import { cineFpsOf } from '../cine/cine-rate.ts'
+import { isFilm } from '../cine/clips.ts'
 import { createCine, type Cine } from '../cine/cine.ts'
 import type { LoadingCell } from '../loading/load-steps.ts'
 import { readFrame } from '../loading/read-frame.ts'
@@ -103,8 +104,11 @@ export function createCell({ slot, listed, grid, isOnDisc, sliceIndex, before, w
     const shown = stackView(viewportId)?.slice().shown
     if (isOnDisc && shown !== undefined) void vexa.setCdFocus(seriesUID, shown)
   }
+  const suggestRate = (imageId: ImageId) => cine.suggestRate(cineFpsOf(headerOfImage(imageId)))
   function noteUserMoved(): void {
     notes.slice()
+    const frame = loader.state.getState().frames[state.getState().sliceIndex - 1]
+    if (frame && isFilm(frame.instance)) suggestRate(frame.imageId)
     tellDiscFocus()
     loader.noteMoved()
   }
@@ -126,8 +130,7 @@ export function createCell({ slot, listed, grid, isOnDisc, sliceIndex, before, w
     },
     onOpened() {
       saved.update()
-      const imageId = stackView(viewportId)?.imageId()
-      cine.suggestRate(cineFpsOf(imageId ? headerOfImage(imageId) : undefined))
+      suggestRate(stackView(viewportId)?.imageId() ?? '')
       onShown()
     },
     onFilled: tellDiscFocus,

@@ -19,7 +19,7 @@ export type Cine = {
   toggle(): void
   toggleLoop(): void
   changeRate(by: number): void
-  /** The series' own rate; a rate that the user chose before wins. */
+  /** The rate that the images on screen ask for; one that the user chose before wins. */
   suggestRate(fps: number): void
 }
 
@@ -71,7 +71,7 @@ export function createCine(stack: CineStack, onSettled: () => void): Cine {
       if (playing) player.start(chosenFps, loop)
     },
     suggestRate(fps) {
-      state.setState({ fps: chosenFps ?? fps })
+      if (!chosenFps && fps !== state.getState().fps) state.setState({ fps })
     },
   }
 }

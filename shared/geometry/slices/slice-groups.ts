@@ -9,6 +9,8 @@ import { getInstancePlane } from './slice-plane.ts'
 /** They take slices, also where a file does not say where its image lies. */
 const SLICING_MODALITIES: ReadonlySet<string> = new Set(['CT', 'MR', 'PT'])
 
+export const takesSlices = ({ modality = '' }: InstanceRecord): boolean => SLICING_MODALITIES.has(modality.toUpperCase())
+
 type Group = { readonly plane: InstancePlane | undefined; readonly images: InstanceRecord[]; isVolume: boolean }
 
 const isParallel = (a: InstancePlane | undefined, b: InstancePlane | undefined) =>
@@ -26,7 +28,7 @@ export function* groupSlices(instances: readonly InstanceRecord[]): Steps<readon
   for (const [index, image] of instances.entries()) {
     if (index % RECORDS_PER_STEP === 0) yield
     const plane = getInstancePlane(image)
-    const isSlice = SLICING_MODALITIES.has(image.modality?.toUpperCase() ?? '')
+    const isSlice = takesSlices(image)
     const belongsTo = (group: Group | undefined) => group !== undefined && (isSlice || plane !== undefined) && isParallel(plane, group.plane)
     // As a rule an image lies like the one before, of which there may be a hundred thousand.
     const group: Group = belongsTo(last) ? last! : (groups.find(belongsTo) ?? { plane, images: [], isVolume: isSlice })
