@@ -302,3 +302,21 @@ it('copies the image of the active cell without names, also from the dialog', as
   await page.getByRole('dialog', { name: 'Export' }).waitFor()
   await page.keyboard.press('Escape')
 })
+
+it('asks before the window closes while it exports, and loses the export only if the user says so', async () => {
+  page.on('dialog', () => {})
+  const closing = async (answer: string) => {
+    await page.getByText(/^Capturing slice/).waitFor()
+    await page.close({ runBeforeUnload: true })
+    await page.getByRole('alertdialog', { name: 'An export is still running' }).getByRole('button', { name: answer }).click()
+  }
+  const choices = { 'Export type': 'All slices in this series (ZIP)', Resolution: '200% max edge' }
+  await program.answerDialog(path.join(target, 'kept.zip'))
+  await exportWith(choices)
+  await closing('Keep exporting')
+  expect((await unpack(await saved('kept.zip'))).names).toHaveLength(SLICES)
+  await exportWith(choices)
+  await closing('Close anyway')
+  await program.ended
+  expect(await sessionFolders()).toEqual([])
+})

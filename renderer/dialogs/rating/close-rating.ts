@@ -2,6 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { flushAnalyticsBeforeAppClose, reportUsage } from '../../analytics/index.ts'
 import { allCells, runWithVolumeLeaveGate, scanSession } from '../../session/index.ts'
+import { askToLeaveExport } from './leave-export.ts'
 import {
   isCloseRatingEligible, persistCloseRatingDismissedNever, persistCloseRatingSubmitted, readCloseRatingPromptState,
 } from './close-rating-eligibility.ts'
@@ -34,10 +35,12 @@ export function followCloseRequests(): () => void {
       if (isCloseRatingEligible(readCloseRatingPromptState(), hasViewedStudy)) closeRating.setState({ requestId })
       else void letClose(requestId, FLUSH_UNASKED_MS)
     }
-    runWithVolumeLeaveGate(allCells(), answer, () => {
-      // The user has decided to stay, and may close the window later.
+    const stay = () => {
+      // The user may close the window later.
       lastRequest = requestId - 1
-    })
+    }
+    // The export comes first: whoever stays for its sake has not discarded his measurements yet.
+    askToLeaveExport(() => runWithVolumeLeaveGate(allCells(), answer, stay), stay)
   })
   return () => {
     stopWatching()

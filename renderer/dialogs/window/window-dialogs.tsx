@@ -14,6 +14,7 @@ import { appUpdate } from '../update/app-updater.ts'
 import { UpdateModal } from '../update/update-modal.tsx'
 import { shownOf } from '../update/update-state.ts'
 import { firstNotice } from './notice-order.ts'
+import { LeaveExportDialog } from '../rating/leave-export-dialog.tsx'
 import { acceptPrivacy, openDialogs, openHelp } from './open-dialogs.ts'
 
 /** The help is loaded when it is opened, since its chapters and pictures would make the window start later. */
@@ -42,6 +43,7 @@ export function WindowDialogs() {
       )}
       {opened === 'reportProblem' && <ReportProblemModal onClose={close} />}
       <FirstNotice />
+      <LeaveExportDialog />
     </>
   )
 }

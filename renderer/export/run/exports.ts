@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { noteIssue } from '../../imaging/index.ts'
-import { grid, scanSession, type LocalText } from '../../session/index.ts'
+import { grid, holdWork, scanSession, type LocalText } from '../../session/index.ts'
 import { provideCopying, type Cell } from '../../viewer/index.ts'
 import { isReady, keepActiveCell, paramsFor, readyActiveCell } from '../job/export-cells.ts'
 import { ExportFailure, failureFromHost, type FailureReason } from '../job/export-failure.ts'
@@ -56,6 +56,7 @@ async function run(asked: ExportSettings, save: (job: ExportJob) => Promise<Save
   if (running) return undefined
   const { signal } = (running = new AbortController())
   grid.setState({ isExporting: true })
+  holdWork('export', true)
   exports.setState({ progress: null, failure: null })
   const bringBack = keepActiveCell()
   const report = (progress: ExportProgress) => exports.setState({ progress })
@@ -63,6 +64,7 @@ async function run(asked: ExportSettings, save: (job: ExportJob) => Promise<Save
   await bringBack().catch((error: unknown) => console.error('The cell does not show its former slice:', error))
   running = undefined
   grid.setState({ isExporting: false })
+  holdWork('export', false)
   exports.setState({ progress: null, failure: outcome.result === 'error' ? outcome.failure.text : null })
   return outcome
 }

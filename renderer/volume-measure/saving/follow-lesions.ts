@@ -2,18 +2,13 @@
  * Guards unsaved lesions while the window is open: leaving them asks the user, and the host knows of them. Answers a
  * function that ends this.
  */
-import { allCells, followCells, localDataCleared, registerVolumeLeaveGate, scanSession } from '../../session/index.ts'
+import { allCells, followCells, holdWork, localDataCleared, registerVolumeLeaveGate, scanSession } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { isLeaveDirty, requestLeave } from './leaving.ts'
 import { forgetStudyResults, readStudyResultsAnew } from '../results/study-results.ts'
 
 export function followLesions(): () => void {
-  let isHeld = false
-  const tellHost = () => {
-    if (isLeaveDirty(allCells()) === isHeld) return
-    isHeld = !isHeld
-    void vexa.holdWork(isHeld)
-  }
+  const tellHost = () => holdWork('lesions', isLeaveDirty(allCells()))
   return endAll([
     registerVolumeLeaveGate({
       isDirty: isLeaveDirty,
