@@ -74,8 +74,8 @@ test('a DICOMDIR lists its files before they are read; the headers, and files th
   const frames = { NumberOfFrames: 3, Modality: 'XC' }
   await writeFiles(folder, {
     DICOMDIR: makeDicomdir([
-      { path: 'IM/1', attributes: frames },
-      { path: 'IM/2', attributes: { InstanceNumber: 2, SeriesDescription: 'Of another patient' } },
+      { path: 'IM/1', attributes: { ...frames, SeriesDescription: 'Of another patient' } },
+      { path: 'IM/2', attributes: { InstanceNumber: 2 } },
       { path: 'IM/4', attributes: { InstanceNumber: 4 } },
     ]),
     'IM/1': makeDicom(frames),

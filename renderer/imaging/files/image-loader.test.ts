@@ -54,6 +54,7 @@ it.each<[name: string, attributes: Attributes, encoding: Encoding, pixels: reado
   ['32 bits', row(2, { BitsAllocated: 32, PixelData: deep(7, 3_000_000_000) }), {}, [7, 3_000_000_000]],
   ['a fractional slope', row(3, { RescaleSlope: 0.5, RescaleIntercept: -1, PixelData: wide(0, 1, 4) }), {}, [-1, -0.5, 1]],
   ['a negative slope', row(3, { RescaleSlope: -2, RescaleIntercept: 10, PixelData: wide(0, 5, 20) }), {}, [10, 0, -30]],
+  ['a dose', row(2, { Modality: 'RTDOSE', '3004000E:DS': 0.5, PixelData: wide(2, 5) }), {}, [1, 2.5]],
   ['a modality table', row(4, { '00283000:SQ': [table(2, 7, 300, 5)], PixelData: wide(0, 2, 3, 9) }), {}, [7, 7, 300, 5]],
   ['a modality table from below zero', row(3, { PixelRepresentation: 1, '00283000:SQ': [table(-1, 7, 300, 5)], PixelData: wide(0xffff, 0, 1) }), {}, [7, 300, 5]],
   ['single bits', row(9, { BitsAllocated: 1, PixelData: Uint8Array.of(0b10000110, 1) }), {}, [0, 1, 1, 0, 0, 0, 0, 1, 1]],
@@ -125,6 +126,11 @@ it.each<[name: string, attributes: Attributes, column: number, value: number, st
 ])('reads a pixel behind %s as the modality has it, and as the file does', async (_, more, column, value, stored) => {
   const { imageId } = await load(makeDicom(row(2, { PixelData: wide(0, 10), ...more })))
   expect(pixelValueAt(imageId, column, 0)).toMatchObject({ value: expect.closeTo(value), stored })
+})
+
+it('gives no Hounsfield units to a page in colour that a CT scanner has made', async () => {
+  const { imageId } = await load(makeDicom(colour('RGB', { Columns: 1, Modality: 'CT', PixelData: Uint8Array.of(7, 8, 9) })))
+  expect(pixelValueAt(imageId, 0, 0)).toEqual({ value: 7, unit: '' })
 })
 
 it.each<[name: string, attributes: Attributes, lower: number, upper: number]>([
