@@ -203,6 +203,8 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   await lit()
   // Seen from the side, the front of the rod lies 8 mm beside its middle.
   expect(((await tip())[0] - box.width / 2) / mm).toBeCloseTo(-8, -0.5)
+  // The first press takes back that the words were moved.
+  await view.keyboard.press('Control+Z')
   await view.keyboard.press('Control+Z')
   await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor({ state: 'detached' })
   await view.keyboard.press('Control+Y')
@@ -220,6 +222,63 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   await button('Snap to anatomical view').click()
   await view.getByRole('menuitem', { name: 'Right' }).click()
   await eventually('a picture from the other side', async () => Math.abs((await lit())[0] - before[0]) < 1)
+})
+
+it('takes back the last thing done, be it a cut or an arrow, and gives up a loop at Escape', async () => {
+  await open('Rods')
+  await untilShown()
+  const ends = () => view.locator('g:has(> [data-words]) > g > line:last-of-type').evaluateAll((lines) =>
+    (lines as SVGLineElement[]).map(({ x1, y1, x2, y2 }) => [x1, y1, x2, y2].map(({ baseVal }) => Math.round(baseVal.value))))
+  const seen = async () => JSON.stringify([await lit(), await ends()])
+  const across = (y: number) => [[-250, y], [250, y], [250, y + 30], [-250, y + 30]] as const
+  const steps = [
+    async () => {
+      await button(/^Arrow/).first().click()
+      await drag([70, 0], [130, -60])
+      await view.getByRole('dialog', { name: 'Enter annotation text' }).getByRole('button', { name: 'Done' }).click()
+    },
+    async () => {
+      await button('Scalpel (freehand cut)').click()
+      await drag(...across(40))
+    },
+    () => drag(...across(-100)),
+    async () => {
+      await button(/^Arrow/).first().click()
+      await drag([130, -60], [160, -20])
+    },
+    async () => {
+      await button('Cut plane (drag anatomical plane)').click()
+      await drag([-20, 0], [-20, 20])
+    },
+    () => button('Reset all cuts (plane, scalpel, and crop box)').click(),
+  ]
+  const states = [await seen()]
+  for (const step of steps) {
+    await step()
+    await eventually('a change', async () => (await seen()) !== states.at(-1))
+    states.push(await seen())
+  }
+  for (const state of states.slice(0, -1).toReversed()) {
+    await view.keyboard.press('Control+Z')
+    await eventually(`what was there before: ${state}`, async () => (await seen()) === state)
+  }
+  for (const state of states.slice(1)) {
+    await view.keyboard.press('Control+Y')
+    await eventually(`what was taken back: ${state}`, async () => (await seen()) === state)
+  }
+
+  await button('Scalpel (freehand cut)').click()
+  const { x, y } = (await view.locator('#volume3d-view').boundingBox())!
+  await view.mouse.move(x + 300, y + 100)
+  await view.mouse.down()
+  await view.mouse.move(x + 900, y + 100, { steps: 8 })
+  await view.mouse.move(x + 900, y + 200, { steps: 8 })
+  await view.keyboard.press('Escape')
+  await view.mouse.move(x + 300, y + 200, { steps: 8 })
+  await view.mouse.up()
+  // A cut would be a step, and this would take back that and not the reset.
+  await view.keyboard.press('Control+Z')
+  await eventually('the cuts before the reset', async () => (await seen()) === states.at(-2))
 })
 
 it('is as sharp as the screen that the window is moved to, and says in a narrow one how saving has ended', async () => {

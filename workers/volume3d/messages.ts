@@ -53,6 +53,9 @@ export type Scene = {
 
 export type Outline = readonly (readonly [x: number, y: number])[]
 
+/** Everything that is seen inside the outline is cut away. `width` and `height` are those of the view on which it was drawn. */
+export type Cut = { readonly outline: Outline; readonly eye: ViewCamera; readonly width: number; readonly height: number }
+
 /** The outlines of one lesion on the slices of the volume. They count columns and rows; the first voxel reaches from 0 to 1. */
 export type LesionOutlines = readonly { readonly slice: number; readonly polygons: readonly Outline[] }[]
 
@@ -61,9 +64,8 @@ export type ToPainter =
   /** Sent once for each slice, in their order. */
   | { readonly type: 'slice'; readonly voxels: Voxels }
   | { readonly type: 'scene'; readonly scene: Scene }
-  /** Cuts away everything that is seen inside the outline. `width` and `height` are those of the view on which it was drawn. */
-  | { readonly type: 'cut'; readonly outline: Outline; readonly eye: ViewCamera; readonly width: number; readonly height: number }
-  | { readonly type: 'uncut' }
+  /** Replaces all freehand cuts. What none of these takes away comes back. */
+  | { readonly type: 'cuts'; readonly cuts: readonly Cut[] }
   /** Replaces all lesions. */
   | { readonly type: 'lesions'; readonly lesions: readonly LesionOutlines[] }
   /** Asks for the tissue that is seen in line with the point. */

@@ -9,6 +9,7 @@ import { createStore } from 'zustand/vanilla'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { allAnnotations, deselectAnnotations, drawnOn, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation } from '../../imaging/index.ts'
 import { beginEdit, followDrawings, restyle, selectedDrawings, toolOf } from '../../tools/index.ts'
+import { CANVAS_ID } from '../scene/cut-steps.ts'
 
 export type Arrow = {
   readonly id: string
@@ -45,7 +46,7 @@ const readAgain = () => arrows.setState(ofVolume().map(arrowOf), true)
 /** Shows the arrows of a volume, also those drawn when it was shown before. Answers the function that hides them. */
 export function followArrows(volumeId: string): () => void {
   shownVolumeId = volumeId
-  const hide = showDrawingsOn(volumeId)
+  const hides = [volumeId, CANVAS_ID].map(showDrawingsOn)
   readAgain()
   const ends = [
     followDrawings({ onDrawn: (drawing) => restyle([drawing], {}), onBack: readAgain, onChanged: readAgain, onRemoved: readAgain }),
@@ -53,7 +54,7 @@ export function followArrows(volumeId: string): () => void {
   ]
   return () => {
     for (const end of ends) end()
-    hide()
+    for (const hide of hides) hide()
     shownVolumeId = ''
     arrows.setState([], true)
   }
@@ -76,6 +77,9 @@ export function addArrow({ tip, tail, text }: Pick<Arrow, 'tip' | 'tail' | 'text
   triggerEvent(eventTarget, Enums.Events.ANNOTATION_COMPLETED, { annotation: drawing })
   selectArrow(drawing.annotationUID)
 }
+
+/** Makes one step for undo of all that happens to the arrow until the answered function is called. */
+export const beginArrowChange = ({ annotation }: Arrow): (() => void) => beginEdit([shownVolumeId], (each) => each === annotation)
 
 export function changeArrow({ annotation }: Arrow, change: Partial<Pick<Arrow, 'tip' | 'tail' | 'textAt' | 'text'>>): void {
   const { tip, tail, textAt, text } = { ...arrowOf(annotation), ...change }

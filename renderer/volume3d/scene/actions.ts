@@ -1,16 +1,16 @@
 /** What the buttons of the toolbar do to the scene. */
 import type { Side } from '#shared/geometry/body-planes.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
+import { changeCuts } from './cut-steps.ts'
 import { anatomicalViewOrientation, fitted, resized, zoomed } from './eye.ts'
-import { undoFreehandCuts } from './show-volume.ts'
-import { changeScene, sceneNow, startingCutPlane, WHOLE_BOX, type PrimaryTool } from './volume-scene.ts'
+import { changeScene, startingCutPlane, WHOLE_BOX, type PrimaryTool } from './volume-scene.ts'
 
 /**
  * Gives the left button to a tool. Choosing a cutting or drawing tool once more gives the button back to turning the
  * volume.
  */
 export function choosePrimaryTool(chosen: PrimaryTool): void {
-  changeScene(({ tool, grid, cutPlane }) => {
+  changeCuts(({ tool, grid, cutPlane }) => {
     const isNavigation = chosen === 'rotate' || chosen === 'roll' || chosen === 'pan'
     if (tool === chosen) return isNavigation ? {} : { tool: 'rotate' }
     return { tool: chosen, ...(chosen === 'scalpel' && { cutPlane: startingCutPlane(grid, cutPlane.axis) }) }
@@ -29,12 +29,8 @@ export const showFrom = (side: Side): void =>
   changeScene(({ grid, size }) => ({ eye: fitted(grid, anatomicalViewOrientation(side, grid), size) }))
 
 /** The plane is turned about the point that it passes through. */
-export const setCutAxis = (axis: Side): void => changeScene(({ cutPlane }) => ({ cutPlane: { ...cutPlane, axis } }))
+export const setCutAxis = (axis: Side): void => changeCuts(({ cutPlane }) => ({ cutPlane: { ...cutPlane, axis } }))
 
 /** Brings back everything that was cut away. */
-export function resetAllCuts(): void {
-  const scene = sceneNow()
-  if (!scene) return
-  undoFreehandCuts()
-  changeScene({ isCropOn: false, cropBox: WHOLE_BOX, cutPlane: startingCutPlane(scene.grid, scene.cutPlane.axis) })
-}
+export const resetAllCuts = (): void =>
+  changeCuts(({ grid, cutPlane }) => ({ cuts: [], isCropOn: false, cropBox: WHOLE_BOX, cutPlane: startingCutPlane(grid, cutPlane.axis) }))

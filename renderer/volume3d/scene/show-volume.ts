@@ -6,7 +6,7 @@ import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import { followDisplayScale } from '../../ui/index.ts'
-import type { Outline, ToPainter } from '../../../workers/volume3d/messages.ts'
+import type { ToPainter } from '../../../workers/volume3d/messages.ts'
 import { continuedScene } from './continued-scene.ts'
 import { startPainter, type Painter } from './painter-thread.ts'
 import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeKind, type VolumeScene } from './volume-scene.ts'
@@ -42,8 +42,6 @@ type Shown = Omit<VolumeKind, 'grid'> & {
 let painter: Painter | undefined
 /** The scene of the last volume, from which the next one goes on. All volumes of a page belong to the same series. */
 let left: VolumeScene | null = null
-/** The freehand cuts since the volume was last whole. A new volume of the series gets them too. */
-let cuts: readonly Extract<ToPainter, { type: 'cut' }>[] = []
 const picks = new Map<number, (point: Vector3 | undefined) => void>()
 let lastPick = 0
 
@@ -56,9 +54,16 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
   preparation.setState({ share: 0 })
   let isReady = false
   let sent = ''
+  let sentCuts: VolumeScene['cuts'] = []
   const draw = () => {
     const scene = sceneNow()
-    if (!scene || !isReady || scene.size.width === 0) return
+    if (!scene || !isReady) return
+    if (scene.cuts !== sentCuts) {
+      sentCuts = scene.cuts
+      pictureOnScreen.setState({ isFinal: false })
+      own.tell({ type: 'cuts', cuts: sentCuts })
+    }
+    if (scene.size.width === 0) return
     const next = { ...toDraw(scene), ...pixels(scene.size) }
     // Many changes of the scene make no difference to the picture. Those are not sent.
     const text = JSON.stringify(next)
@@ -72,7 +77,6 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     ready({ range }) {
       isReady = true
       changeScene({ range })
-      for (const cut of cuts) own.tell(cut)
     },
     picture({ picture, scene, isFinal: isFinest }) {
       const { eye } = scene
@@ -127,18 +131,4 @@ export function pickPoint(point: Vector3): Promise<Vector3 | undefined> {
     picks.set(id, resolve)
     painter?.tell({ type: 'pick', id, point })
   })
-}
-
-/** Cuts away everything that is seen inside the outline, in pixels of the view as it is now. */
-export function cutFreehand(outline: Outline): void {
-  const scene = sceneNow()
-  if (!scene) return
-  const cut = { type: 'cut', outline, eye: scene.eye, ...scene.size } as const
-  cuts = [...cuts, cut]
-  tellPainter(cut)
-}
-
-export function undoFreehandCuts(): void {
-  cuts = []
-  tellPainter({ type: 'uncut' })
 }

@@ -7,7 +7,7 @@ import { middleOf, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { colourParts } from '../../ui/index.ts'
-import type { Colouring, Plane, Scene } from '../../../workers/volume3d/messages.ts'
+import type { Colouring, Cut, Plane, Scene } from '../../../workers/volume3d/messages.ts'
 import type { MrIntensityRange } from '../../../workers/volume3d/mr-range.ts'
 import { buildBoneVrPreset, MPR_3D_DEFAULT_BONE_THRESHOLD_HU } from '../colourings/bone-colouring.ts'
 import { CT_MIP_COLOURING } from '../colourings/ct-mip-colouring.ts'
@@ -50,6 +50,8 @@ export type VolumeScene = {
   readonly quality: number
   readonly cutPlane: CutPlane
   readonly isSliceOnCut: boolean
+  /** The freehand cuts, the oldest first. */
+  readonly cuts: readonly Cut[]
   readonly isCropOn: boolean
   readonly cropBox: CropBox
   readonly planes: ThreePlanes
@@ -80,7 +82,7 @@ export function startingScene({ grid, isMr, isAngio, isLight }: VolumeKind): Vol
     quality: isLight ? LIGHT_QUALITY : NORMAL_QUALITY,
     // From the front, a plane that faces the feet can be dragged up and down, and the cut is seen from above.
     cutPlane: startingCutPlane(grid, 'I'),
-    isSliceOnCut: false, isCropOn: false, cropBox: WHOLE_BOX,
+    isSliceOnCut: false, cuts: [], isCropOn: false, cropBox: WHOLE_BOX,
     planes: planesThroughMiddle(grid),
     lesions: [], hiddenLesions: [], isMarking: false,
   }

@@ -4,6 +4,7 @@ import { reportUsage } from '../../analytics/index.ts'
 import { IconButton, Segments } from '../../ui/index.ts'
 import { ToolGroup } from '../../volume-window/index.ts'
 import { choosePrimaryTool, resetAllCuts, setCutAxis } from '../scene/actions.ts'
+import { changeCuts } from '../scene/cut-steps.ts'
 import { ANATOMICAL_PRESETS } from '../scene/eye.ts'
 import type { SceneSettings } from '../scene/use-scene-settings.ts'
 import { changeScene } from '../scene/volume-scene.ts'
@@ -21,7 +22,7 @@ export function CutGroup({ scene }: { readonly scene: SceneSettings }) {
   }
   const toggleBox = () => {
     if (!isCropOn) reportUsage({ type: 'featureUsed', feature: 'volume_crop' })
-    changeScene({ isCropOn: !isCropOn })
+    changeCuts({ isCropOn: !isCropOn })
   }
   return (
     <ToolGroup label={t('mpr3d.sections.cut')}>

@@ -2,7 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { distanceInView, distanceToLine, placeOnView, pointBehind, type Point } from '#shared/geometry/view-place.ts'
 import { askForArrowText } from '../../tools/index.ts'
-import { addArrow, arrows, changeArrow, selectArrow, type Arrow } from '../engine/arrows.ts'
+import { addArrow, arrows, beginArrowChange, changeArrow, selectArrow, type Arrow } from '../engine/arrows.ts'
 import { pickPoint } from '../scene/show-volume.ts'
 import { sceneNow, type VolumeScene } from '../scene/volume-scene.ts'
 
@@ -39,11 +39,14 @@ function gripAt({ eye, size }: Pick<VolumeScene, 'eye' | 'size'>, shown: readonl
   )
 }
 
-function moveArrow({ arrow: { id }, part }: Grip, start: Point, words?: Words) {
+function moveArrow({ arrow: held, part }: Grip, start: Point, words?: Words) {
   let last = start
+  const finish = beginArrowChange(held)
+  /** Undo puts another drawing in the place of the arrow, which is then no longer held. */
+  const arrowNow = () => arrows.getState().find(({ annotation }) => annotation === held.annotation)
   return {
     move(to: Point) {
-      const [scene, arrow] = [sceneNow(), arrows.getState().find((each) => each.id === id)]
+      const [scene, arrow] = [sceneNow(), arrowNow()]
       if (!scene || !arrow) return
       const { eye, size } = scene
       const from = last
@@ -57,11 +60,13 @@ function moveArrow({ arrow: { id }, part }: Grip, start: Point, words?: Words) {
       else changeArrow(arrow, { [part]: moved(arrow[part] ?? pointBehind(eye, size, words?.middle ?? from, tail)) })
     },
     async end() {
-      const arrow = arrows.getState().find((each) => each.id === id)
+      if (last === start) return
+      finish()
       // The tip is put onto the tissue that it points at. Anywhere else it would point at something different as soon
       // as the view is turned.
-      const point = arrow && last !== start && (part === 'tip' || part === 'body') && (await pickPoint(arrow.tip))
-      if (arrow && point) changeArrow(arrow, { tip: point })
+      const arrow = arrowNow()
+      const point = arrow && (part === 'tip' || part === 'body') && (await pickPoint(arrow.tip))
+      if (arrow && point && arrowNow()) changeArrow(arrow, { tip: point })
     },
   }
 }

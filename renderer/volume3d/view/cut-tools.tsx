@@ -5,6 +5,7 @@ import { along, cross, lengthOf, unit, type Vector3 } from '#shared/geometry/vec
 import { pointAtShares, reachOf } from '#shared/geometry/volume-grid.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
 import { edgesOf, faceMiddle, FACES, shareAlong, withFaceAt, type Face } from '../scene/crop.ts'
+import { beginCut } from '../scene/cut-steps.ts'
 import { changeScene, cutPlaneOf } from '../scene/volume-scene.ts'
 import { lasso } from './lasso.ts'
 import { noteMoving, noteRest } from './mouse.ts'
@@ -106,7 +107,7 @@ function Handle({ face, placed, scene: { cropBox } }: HandleProps) {
    * The whole drag is measured from its start. A hand that has gone past the end of the volume must come back before
    * the face moves again.
    */
-  const start = useRef({ x: 0, y: 0, share: 0 })
+  const start = useRef({ x: 0, y: 0, share: 0, finish() {} })
   const drag = ({ buttons, clientX, clientY }: PointerEvent) => {
     if (buttons !== 1) return
     const { x, y, share: before } = start.current
@@ -119,12 +120,15 @@ function Handle({ face, placed, scene: { cropBox } }: HandleProps) {
       data-handle className={styles.handle} cx={cx} cy={cy} r={7}
       onPointerDown={({ currentTarget, pointerId, button, clientX, clientY }) => {
         if (button !== 0) return
-        start.current = { x: clientX, y: clientY, share: cropBox[face.end][face.axis] }
+        start.current = { x: clientX, y: clientY, share: cropBox[face.end][face.axis], finish: beginCut() }
         currentTarget.setPointerCapture(pointerId)
         noteMoving()
       }}
       onPointerMove={drag}
-      onLostPointerCapture={noteRest}
+      onLostPointerCapture={() => {
+        noteRest()
+        start.current.finish()
+      }}
     />
   )
 }

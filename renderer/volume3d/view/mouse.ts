@@ -5,6 +5,7 @@
 import { along, dot } from '#shared/geometry/vectors.ts'
 import { pointBehind, type Point } from '#shared/geometry/view-place.ts'
 import { placeIn } from '../../volume-window/index.ts'
+import { beginCut } from '../scene/cut-steps.ts'
 import { panned, rolled, rotated, zoomed } from '../scene/eye.ts'
 import { changeScene, cutPlaneOf, sceneNow, type PrimaryTool, type VolumeScene } from '../scene/volume-scene.ts'
 import { drawArrow, holdArrow, type Words } from './arrow-mouse.ts'
@@ -50,7 +51,7 @@ export function noteRest(): void {
 }
 
 /** A drag that changes the scene with each movement. */
-function holdScene(move: Move, start: Point): Hold {
+function holdScene(move: Move, start: Point, finish = () => {}): Hold {
   let last = start
   noteMoving()
   return {
@@ -60,7 +61,10 @@ function holdScene(move: Move, start: Point): Hold {
       // A drag that began before the first picture starts to work when the picture comes.
       changeScene((scene) => (scene.isShown ? move(scene, from, to) : {}))
     },
-    end: noteRest,
+    end() {
+      noteRest()
+      finish()
+    },
   }
 }
 
@@ -83,8 +87,10 @@ function holdLeft(scene: VolumeScene, at: Point, words?: Words): Hold | undefine
   // While the crop box is on, a drag beside its handles turns the volume.
   if (isCropOn) return holdScene(rotate, at)
   if (tool === 'arrow') return drawArrow(scene, at)
-  if (tool === 'scalpel' && !cutPlane.isCutting) changeScene({ cutPlane: { ...cutPlane, isCutting: true } })
-  return holdScene(MOVES[tool], at)
+  if (tool !== 'scalpel') return holdScene(MOVES[tool], at)
+  const finish = beginCut()
+  changeScene({ cutPlane: { ...cutPlane, isCutting: true } })
+  return holdScene(pushPlane, at, finish)
 }
 
 /** Answers the function that removes the listeners. */

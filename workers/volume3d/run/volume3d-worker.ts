@@ -2,7 +2,7 @@
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Voxels } from '#shared/images/voxel-type.ts'
 import { smoothing } from '../../smooth-voxels.ts'
-import type { FromPainter, LesionOutlines, Scene, ToPainter } from '../messages.ts'
+import type { Cut, FromPainter, LesionOutlines, Scene, ToPainter } from '../messages.ts'
 import { computeMrIntensityRange, computeMrMipWindow, MR_FALLBACK_RANGE } from '../mr-range.ts'
 import { drawPicture } from '../painting/draw-picture.ts'
 import { pick } from '../painting/pick.ts'
@@ -70,33 +70,44 @@ function draw(by: Painter, drawn: Scene): Promise<void> {
 
 /** Cuts and lesions change the volume one after the other. */
 let jobs = Promise.resolve()
-/** Counts how often the user has brought back all that was cut away. Cuts that are still waiting at that moment are dropped. */
-let restored = 0
+/** The freehand cuts that the volume should have, and those that it has. */
+let wantedCuts: readonly Cut[] = []
+let madeCuts: readonly Cut[] = []
 
 const enqueue = (job: () => Promise<unknown>) => {
   jobs = jobs.then(job).then(() => {}, fail)
 }
 
-async function cut({ outline, eye, width, height }: Extract<ToPainter, { type: 'cut' }>, isWanted: () => boolean): Promise<void> {
+/** If the user cuts once more, or takes back a cut, while this is at work, it gives up and the next call does it all. */
+async function makeCuts(cuts: readonly Cut[]): Promise<void> {
+  const isWanted = () => cuts === wantedCuts
+  // Nothing is cut while everything comes back.
+  const tellShare = (share: number) => void (cuts.length > 0 && tell({ type: 'cutting', share }))
   if (!store || !isWanted()) return
-  const { grid, voxels } = store
-  const removed = store.removed?.slice() ?? new Uint8Array(voxels.length)
+  tellShare(0)
+  const { grid, voxels, removed: before } = store
+  const isLonger = JSON.stringify(cuts.slice(0, madeCuts.length)) === JSON.stringify(madeCuts)
+  const removed = (isLonger && before?.slice()) || new Uint8Array(voxels.length)
+  const missing = isLonger ? cuts.slice(madeCuts.length) : cuts
   let count = 0
   const shares = function* () {
     let slice = 0
-    for (const each of cutting(removed, grid, maskOf(outline, width, height), eye)) {
-      count += each
-      yield ++slice / grid.slices
+    for (const { outline, eye, width, height } of missing) {
+      for (const each of cutting(removed, grid, maskOf(outline, width, height), eye)) {
+        count += each
+        yield ++slice / grid.slices / missing.length
+      }
     }
   }
-  const isDone = await inStretches(shares(), (share) => tell({ type: 'cutting', share: share / 2 }), isWanted)
-  if (isDone && count > 0) await showVoxels({ grid, voxels, removed }, (share) => tell({ type: 'cutting', share: 0.5 + share / 2 }))
+  if (!(await inStretches(shares(), (share) => tellShare(share / 2), isWanted))) return
+  madeCuts = cuts
+  const comesBack = before !== undefined && !isLonger
+  if (count > 0 || comesBack) await showVoxels({ grid, voxels, ...(count > 0 && { removed }) }, (share) => tellShare(0.5 + share / 2))
 }
 
-function enqueueCut(order: Extract<ToPainter, { type: 'cut' }>): void {
-  const mine = restored
-  tell({ type: 'cutting', share: 0 })
-  enqueue(() => cut(order, () => mine === restored).finally(() => {
+function enqueueCuts(cuts: readonly Cut[]): void {
+  wantedCuts = cuts
+  enqueue(() => makeCuts(cuts).finally(() => {
     tell({ type: 'cutting', share: null })
     noteChange()
   }))
@@ -158,8 +169,8 @@ globalThis.onmessage = ({ data }: MessageEvent<ToPainter>) => {
       scene = data.scene
       noteChange()
       break
-    case 'cut':
-      enqueueCut(data)
+    case 'cuts':
+      enqueueCuts(data.cuts)
       break
     case 'pick':
       tell({ type: 'picked', id: data.id, point: store && scene && pick(store, scene, data.point) })
@@ -171,10 +182,6 @@ globalThis.onmessage = ({ data }: MessageEvent<ToPainter>) => {
         tell({ type: 'marked' })
         noteChange()
       })
-      break
-    case 'uncut':
-      restored++
-      enqueue(async () => (store?.removed ? showVoxels({ grid: store.grid, voxels: store.voxels }, () => {}) : noteChange()))
       break
   }
 }
