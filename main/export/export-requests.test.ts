@@ -1,4 +1,5 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises'
+import { randomUUID } from 'node:crypto'
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { buffer } from 'node:stream/consumers'
@@ -6,6 +7,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { fromBufferPromise } from 'yauzl'
 import type { Desktop, FileDialog } from '../core/desktop.ts'
 import { answerRequest, type Page } from '../core/requests.ts'
+import { setUserDataFolder } from '../core/user-data-folder.ts'
 import { dropWindowState } from '../core/window-scope.ts'
 import { removeSessionFoldersNow, sessionLimits } from './export-sessions.ts'
 import { registerExportRequests } from './export-requests.ts'
@@ -36,6 +38,7 @@ beforeEach(async () => {
   root = await mkdtemp(path.join(tmpdir(), 'orvelle-test-export-'))
   // Sessions have their folders in the system's temporary folder.
   vi.stubEnv('TMPDIR', path.join(root, 'temp'))
+  setUserDataFolder(path.join(root, 'data'))
   target = path.join(root, 'target')
   await mkdir(target)
   await mkdir(path.join(root, 'temp'))
@@ -69,11 +72,47 @@ it('leaves a file as it was when the new one is cancelled on its way', async () 
   expect([await readdir(target), await readFile(file, 'utf8')]).toEqual([['a.png'], 'old'])
 })
 
-it('removes what a program that was killed while it saved has left there', async () => {
-  for (const name of ['.orvelle-1a.part', '.orvelle-2b.part']) await writeFile(path.join(target, name), 'half a picture')
-  await utimes(path.join(target, '.orvelle-1a.part'), 1, 1)
-  await savePng()
-  await vi.waitFor(async () => expect((await readdir(target)).toSorted()).toEqual(['.orvelle-2b.part', 'a.png']))
+/** Saves a file and packs a series in a program that is killed while it does so. A new copy of the modules knows nothing of it. */
+async function exportAndBeKilled(owner: number): Promise<void> {
+  vi.resetModules()
+  const ownId = vi.spyOn(process, 'pid', 'get').mockReturnValue(owner)
+  const [killed, sessions, { setUserDataFolder }] = await Promise.all([
+    import('./replace-file.ts'), import('./export-sessions.ts'), import('../core/user-data-folder.ts'),
+  ])
+  setUserDataFolder(path.join(root, 'data'))
+  await sessions.writeExportFrame(await sessions.beginExportSession(), 'slice_0001.png', Buffer.from('a picture'))
+  ownId.mockRestore()
+  await new Promise<void>((resolve) => {
+    void killed.replaceFile(path.join(target, 'series.zip'), async (temporary) => {
+      await writeFile(temporary, 'half a picture')
+      resolve()
+      await new Promise(() => {})
+    })
+  })
+}
+
+it.each([
+  ['the next start', () => sweepExportFolders()],
+  ['the next export', () => savePng()],
+  ['a clearing of local data', () => sweepExportFolders(true)],
+])('removes with %s what a killed program has left, also when its number belongs to another program now, and nothing else', async (_, clean) => {
+  const foreign = [`.orvelle-${randomUUID()}.part`, '.orvelle-notes.part', 'film.part']
+  for (const name of foreign) await writeFile(path.join(target, name), 'of somebody else')
+  await exportAndBeKilled(process.ppid)
+  expect([(await readdir(target)).length, (await leftInTemp()).length]).toEqual([4, 1])
+  await clean()
+  await vi.waitFor(async () => expect(await readdir(path.join(root, 'data/unfinished-exports'))).toEqual([]))
+  expect((await readdir(target)).filter((name) => name !== 'a.png').toSorted()).toEqual(foreign.toSorted())
+  expect(await leftInTemp()).toEqual([])
+})
+
+it('removes what was left on a drive once that is back', async () => {
+  await exportAndBeKilled(process.ppid)
+  await rename(target, `${target}-away`)
+  await sweepExportFolders()
+  await rename(`${target}-away`, target)
+  await sweepExportFolders()
+  expect(await readdir(target)).toEqual([])
 })
 
 it('gives a name that was typed without its ending one, and asks again before that replaces a file', async () => {

@@ -4,11 +4,12 @@
  */
 import { randomUUID } from 'node:crypto'
 import { rmSync } from 'node:fs'
-import { mkdtemp, open, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, open, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { currentWindowId, isWindowClosed, onWindowClosed } from '../core/window-scope.ts'
 import { createWorkQueue, type WorkQueue } from '../core/work-queue.ts'
+import { noteUnfinished } from './left-exports.ts'
 
 export const SESSION_DIR_PREFIX = 'orvelle-export-'
 const SESSION_MAX_AGE_MS = 30 * 60_000
@@ -30,6 +31,7 @@ type OpenSession = {
   readonly end: AbortController
   readonly inLine: WorkQueue
   readonly windowId: number
+  readonly removeFolder: () => Promise<void>
   lastActivityAt: number
   /** How many requests are not answered yet. One may be waiting for the user, who can leave a save dialog open for hours. */
   waiting: number
@@ -43,9 +45,10 @@ export async function beginExportSession(): Promise<string> {
   await sweepIdleSessions()
   const id = randomUUID()
   const dir = await mkdtemp(path.join(tmpdir(), `${SESSION_DIR_PREFIX}p${process.pid}-${id}-`))
+  const removeFolder = await noteUnfinished(dir)
   const end = new AbortController()
   sessions.set(id, {
-    dir, signal: end.signal, end, inLine: createWorkQueue(), windowId: currentWindowId(), lastActivityAt: Date.now(), waiting: 0, bytes: 0, files: 0,
+    dir, removeFolder, signal: end.signal, end, inLine: createWorkQueue(), windowId: currentWindowId(), lastActivityAt: Date.now(), waiting: 0, bytes: 0, files: 0,
   })
   return id
 }
@@ -109,15 +112,13 @@ export function writeVideoChunk(id: string, position: number, data: Uint8Array):
   })
 }
 
-const REMOVAL = { recursive: true, force: true, maxRetries: 5 } as const
-
 export async function cancelExportSession(id: string): Promise<void> {
   const session = sessions.get(id)
   if (!session) return
   sessions.delete(id)
   session.end.abort()
   // A write that is under way has to end first, because it would create the folder again.
-  await session.inLine(() => rm(session.dir, REMOVAL)).catch(() => {
+  await session.inLine(session.removeFolder).catch(() => {
     // The next sweep tries again.
   })
 }
@@ -138,7 +139,7 @@ export function removeSessionFoldersNow(): void {
   for (const { dir, end } of sessions.values()) {
     end.abort()
     try {
-      rmSync(dir, REMOVAL)
+      rmSync(dir, { recursive: true, force: true, maxRetries: 5 })
     } catch {
       // The next start tries again.
     }

@@ -1,23 +1,13 @@
 /** Saves a file where the user wants it. An earlier file of that name stays as it is until the new one is complete. */
 import { randomUUID } from 'node:crypto'
 import { rmSync } from 'node:fs'
-import { open, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
+import { open, realpath, rename } from 'node:fs/promises'
 import path from 'node:path'
 import { retryWhileBusy } from '../stores/store-file.ts'
+import { noteUnfinished, removeLeftExports } from './left-exports.ts'
 
 /** Files that are being written, by their temporary names. */
 const unfinished = new Map<string, Promise<void>>()
-
-/** A younger file may still be written by another copy of the program. */
-const ABANDONED_MS = 60 * 60_000
-
-/** Removes the unfinished files of programs that were killed. They are large, hidden, and pictures of patients. */
-async function removeAbandoned(folder: string): Promise<void> {
-  for (const name of await readdir(folder)) {
-    const file = path.join(folder, name)
-    if (/^\.orvelle-[\w-]+\.part$/.test(name) && (await stat(file)).mtimeMs < Date.now() - ABANDONED_MS) await rm(file, { force: true })
-  }
-}
 
 type Write = (temporary: string) => Promise<unknown>
 
@@ -29,12 +19,12 @@ export async function replaceFile(destination: string, write: Write, signal?: Ab
   const writing = writeAndRename(file, temporary, write, signal).finally(() => unfinished.delete(temporary))
   unfinished.set(temporary, writing)
   await writing
-  void removeAbandoned(path.dirname(file)).catch(() => {
-    // The next export to this folder tries again.
-  })
+  // A drive that was missing at the start may be there now.
+  void removeLeftExports()
 }
 
 async function writeAndRename(file: string, temporary: string, write: Write, signal?: AbortSignal): Promise<void> {
+  const removeTemporary = await noteUnfinished(temporary)
   try {
     await write(temporary)
     // Some drives report only now that they are full.
@@ -44,8 +34,8 @@ async function writeAndRename(file: string, temporary: string, write: Write, sig
     signal?.throwIfAborted()
     await retryWhileBusy(() => rename(temporary, file))
   } finally {
-    await rm(temporary, { force: true }).catch(() => {
-      // The drive has been removed, and the file with it.
+    await removeTemporary().catch(() => {
+      // The next export or start tries again.
     })
   }
 }
@@ -58,7 +48,7 @@ export function removeUnfinishedFiles(): void {
     try {
       rmSync(file, { force: true })
     } catch {
-      // A later export to the same folder removes the file.
+      // The next start removes the file.
     }
   }
 }

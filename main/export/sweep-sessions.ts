@@ -2,6 +2,7 @@
 import { lstat, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { removeLeftExports } from './left-exports.ts'
 import { cancelAllSessions, SESSION_DIR_PREFIX, sessionFolders, sweepIdleSessions } from './export-sessions.ts'
 
 const OWNER_PID = new RegExp(`^${SESSION_DIR_PREFIX}p(\\d+)-`)
@@ -27,6 +28,7 @@ async function isOwn(folder: string): Promise<boolean> {
 export async function sweepExportFolders(isStrict = false): Promise<void> {
   await sweepIdleSessions()
   if (isStrict) await cancelAllSessions()
+  await removeLeftExports(isStrict)
   const live = new Set(sessionFolders())
   const names = await readdir(tmpdir()).catch((error: unknown) => {
     if (isStrict) throw error

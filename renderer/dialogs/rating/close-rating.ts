@@ -2,10 +2,10 @@
 import { createStore } from 'zustand/vanilla'
 import { flushAnalyticsBeforeAppClose, reportUsage } from '../../analytics/index.ts'
 import { allCells, runWithVolumeLeaveGate, scanSession } from '../../session/index.ts'
-import { askToLeaveExport } from './leave-export.ts'
 import {
   isCloseRatingEligible, persistCloseRatingDismissedNever, persistCloseRatingSubmitted, readCloseRatingPromptState,
 } from './close-rating-eligibility.ts'
+import { askToLeaveExport } from './leave-export.ts'
 import { normalizeComment, type RatingAction } from './rating-action.ts'
 
 const FLUSH_UNASKED_MS = 1500
