@@ -63,11 +63,16 @@ function isMadeForScreen(header: ImageHeader, { slope, intercept, minPixelValue,
 
 const UPTAKE_MODALITIES = ['PT', 'NM']
 
-/** A table of greys fits only the image that it was made for. */
-export const hasGreyTable = (imageId: ImageId): boolean => typeof greyCurveOf(headerOfImage(imageId)) === 'object'
-
-/** The image must be decoded. */
-export const isColour = (imageId: ImageId): boolean => cache.getImage(imageId)?.color === true
+/**
+ * Whether the window of a decoded image suits this image alone: MR scanners write a different one into each image, and a
+ * table of greys fits only the image that it was made for.
+ */
+export function bringsOwnWindow(imageId: ImageId): boolean {
+  if (cache.getImage(imageId)?.color) return true
+  const header = headerOfImage(imageId)
+  const isForItAlone = textOf(header?.Modality).toUpperCase() === 'MR' || typeof greyCurveOf(header) === 'object'
+  return isForItAlone && ownWindowRange(imageId) !== undefined
+}
 
 /**
  * Whether the window of this image suits the others of its series. An image of a single value, such as the empty first

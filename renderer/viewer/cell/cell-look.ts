@@ -2,7 +2,7 @@
 import type { StoreApi } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  cellView, hasGreyTable, headerOfImage, initialRange, isColour, isImageLoaded, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow,
+  bringsOwnWindow, cellView, headerOfImage, initialRange, isImageLoaded, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow,
   WHOLE_IMAGE, windowFromRange, type Framing, type ImageId, type Presentation, type VoiRange,
 } from '../../imaging/index.ts'
 import type { StackFrame } from '../loading/stack-frames.ts'
@@ -36,10 +36,6 @@ export type CellLook = {
 const AT_FIRST: Presentation = { ...WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: undefined }
 
 const isMr = (imageId: ImageId) => String(headerOfImage(imageId)?.Modality).toUpperCase() === 'MR'
-
-/** Whether the window in the file suits this image alone. MR scanners write a different one into each image. */
-const bringsOwnWindow = (imageId: ImageId) =>
-  isColour(imageId) || ((isMr(imageId) || hasGreyTable(imageId)) && ownWindowRange(imageId) !== undefined)
 
 const isMoved = (framing: Framing) => !sameFraming(framing, { ...framing, ...WHOLE_IMAGE })
 

@@ -4,7 +4,7 @@ import { redactLogText } from '#shared/errors/log-text.ts'
 import type { SeriesLoadProgress } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, noteIssue, replaceStackImages, setStackImages, stackView,
+  bringsOwnWindow, enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, noteIssue, replaceStackImages, setStackImages, stackView,
   type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
 import { waitForNonZeroSize } from './element-size.ts'
@@ -65,7 +65,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
 
   async function open(first: StackFrame, element: HTMLDivElement, number: number): Promise<void> {
     setFirstImageStage(viewportId, 'render')
-    await readSpokesman(first, number)
+    if (!bringsOwnWindow(first.imageId)) await readSpokesman(first, number)
     await cell.onRead(first.imageId)
     await ensureImagingInitialized()
     if (load().number !== number) return
