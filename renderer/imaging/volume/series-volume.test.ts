@@ -50,6 +50,13 @@ it('tells how many images are missing in a volume, and whether white stands for 
   expect(tells(await load(seriesOf({ PhotometricInterpretation: 'MONOCHROME1' })))).toEqual([0, true])
 })
 
+it('makes the same volume of a series of which only a DICOMDIR has told so far', async () => {
+  const { seriesInstanceUID, instances } = seriesOf()
+  const { grid } = await load({ seriesInstanceUID, instances })
+  const unread = instances.map(({ filePath, hasPixelData }) => ({ filePath, seriesInstanceUID, hasPixelData, isUnread: true }) as const)
+  expect((await load({ seriesInstanceUID: `${seriesInstanceUID}.unread`, instances: unread })).grid).toEqual(grid)
+})
+
 it('makes no volume of which more than one image in ten would be missing', async () => {
   await expect(load(seriesOf({}, [5, 6]))).rejects.toThrow('bytes')
 })

@@ -7,6 +7,8 @@ import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { imageIdsForInstance, imageIdsOfInstance } from '../files/image-ids.ts'
 import { isImageLoaded, loadImage } from '../files/image-loader.ts'
+import { numbersOf } from '../headers/header-values.ts'
+import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { isPlacedInPatient, pixelSpacingOfImage, planeOfImage } from '../headers/pixel-geometry.ts'
 import { makeRoomForImages } from './image-room.ts'
@@ -35,14 +37,20 @@ const MOST_SLICES = 2048
 /** A volume may lack this share of its images. With more failures the source itself is at fault, and the load fails. */
 const MOST_UNREADABLE = 0.1
 
-/** The record of a file tells the position of a single image. Those of several frames are in the header. */
+/**
+ * The record of a file tells the position of a single image. Those of several frames are in the header, and so is that of
+ * a file of which only a DICOMDIR has told so far.
+ */
 function geometryOf(instance: InstanceRecord, imageId: ImageId): SliceGeometry | undefined {
-  const { imagePositionPatient: ipp, imageOrientationPatient: iop, pixelSpacing, rows, columns } = instance
-  if (!rows || !columns) return undefined
-  if (getInstanceFrameCount(instance) === 1) return ipp && iop && pixelSpacing && { ipp, iop, pixelSpacing, rows, columns }
+  if (getInstanceFrameCount(instance) === 1 && !instance.isUnread) {
+    const { imagePositionPatient: ipp, imageOrientationPatient: iop, pixelSpacing, rows, columns } = instance
+    return ipp && iop && pixelSpacing && rows && columns ? { ipp, iop, pixelSpacing, rows, columns } : undefined
+  }
+  const [rows, columns] = ['Rows', 'Columns'].map((side) => numbersOf(headerOfImage(imageId)?.[side])[0])
   const plane = isPlacedInPatient(imageId) ? planeOfImage(imageId) : undefined
-  const spacing = pixelSpacingOfImage(imageId)
-  return plane && spacing && { ipp: plane.origin, iop: [...plane.rowDirection, ...plane.columnDirection], pixelSpacing: spacing, rows, columns }
+  const pixelSpacing = pixelSpacingOfImage(imageId)
+  if (!plane || !pixelSpacing || !rows || !columns) return undefined
+  return { ipp: plane.origin, iop: [...plane.rowDirection, ...plane.columnDirection], pixelSpacing, rows, columns }
 }
 
 /** Calls `work` for each item from the last to the first, a few at a time. The first failure ends it. */
@@ -64,7 +72,8 @@ type Frame = { readonly instance: InstanceRecord; readonly imageId: ImageId }
 
 function framesOf(instances: readonly InstanceRecord[]): readonly Frame[] {
   const displayable = pickDisplayableInstances(instances)
-  const isPlaceless = (instance: InstanceRecord) => getInstanceFrameCount(instance) === 1 && !hasUsableVolumeGeometry(instance)
+  const isPlaceless = (instance: InstanceRecord) =>
+    !instance.isUnread && getInstanceFrameCount(instance) === 1 && !hasUsableVolumeGeometry(instance)
   if (displayable.some(isPlaceless)) throw new MprGeometryError()
   const frames = displayable.flatMap((instance) => imageIdsOfInstance(instance).map((imageId) => ({ instance, imageId })))
   // So many slices lie so close together that every second or third one tells as much.
