@@ -20,7 +20,7 @@ export const savedLesions = createStore<SavedLesions>(() => NONE)
 const isSeriesLesionRecord = (record: VolumeResultRecord, seriesInstanceUID: string): boolean =>
   record.seriesInstanceUID === seriesInstanceUID && record.outlines.length > 0
 
-async function read({ seriesInstanceUID, instances }: AdvancedViewerSession): Promise<void> {
+export async function readSeriesLesions({ seriesInstanceUID, instances }: Pick<AdvancedViewerSession, 'seriesInstanceUID' | 'instances'>): Promise<void> {
   const study = instances.find(({ studyInstanceUID }) => studyInstanceUID)?.studyInstanceUID
   if (!study) return savedLesions.setState({ ...NONE, seriesInstanceUID }, true)
   if (savedLesions.getState().seriesInstanceUID !== seriesInstanceUID) savedLesions.setState({ ...NONE, seriesInstanceUID, isLoading: true }, true)
@@ -41,7 +41,7 @@ async function read({ seriesInstanceUID, instances }: AdvancedViewerSession): Pr
 /** Lesions are measured in the main window, so they are read again whenever the user comes back from another window. */
 export function useSeriesLesions(session: AdvancedViewerSession): SavedLesions {
   useEffect(() => {
-    const readNow = () => void read(session)
+    const readNow = () => void readSeriesLesions(session)
     readNow()
     window.addEventListener('focus', readNow)
     return () => window.removeEventListener('focus', readNow)
