@@ -14,8 +14,8 @@ let program: RunningProgram
 let main: Page
 let view: Page
 
-const imagesOf = (name: string, number: number, slices: number, modality: string, valueAt: (x: number, y: number, z: number) => number) =>
-  makePhantom({ name, number, slices, image: { ...SHAPE, Modality: modality } }, valueAt)
+const imagesOf = (name: string, number: number, slices: number, modality: string, valueAt: (x: number, y: number, z: number) => number, tiltDeg = 0) =>
+  makePhantom({ name, number, slices, tiltDeg, image: { ...SHAPE, Modality: modality } }, valueAt)
 
 /** Two upright rods: the one on the patient's right has 250 HU, the one on the left 1000 HU. */
 const rodsAt = (x: number, y: number) => (Math.hypot(x - 16, y - 32) < 8 ? 250 : Math.hypot(x - 48, y - 32) < 8 ? 1000 : 0)
@@ -24,6 +24,7 @@ const ballAt = (x: number, y: number, z: number) => (Math.hypot(x - 32, y - 32, 
 beforeAll(async () => {
   program = await startProgram({ files: Object.fromEntries([
     ...imagesOf('Rods', 1, SIDE, 'CT', rodsAt), ...imagesOf('Head', 2, SIDE, 'MR', ballAt), ...imagesOf('Short', 3, 59, 'MR', ballAt),
+    ...imagesOf('Tilted', 4, SIDE, 'CT', rodsAt, 15),
   ]) })
   main = program.page
   await main.getByRole('slider', { name: 'Slice scroller' }).waitFor()
@@ -279,6 +280,47 @@ it('takes back the last thing done, be it a cut or an arrow, and gives up a loop
   // A cut would be a step, and this would take back that and not the reset.
   await view.keyboard.press('Control+Z')
   await eventually('the cuts before the reset', async () => (await seen()) === states.at(-2))
+})
+
+it('leaves an arrow on what it points at when the tilt correction is switched, and lets it be undone then', async () => {
+  await open('Tilted')
+  await untilShown()
+  await button(/^Arrow/).first().click()
+  const { height } = (await view.locator('#volume3d-view').boundingBox())!
+  const mm = height / SIDE
+  await drag([16 * mm, -20 * mm], [16 * mm + 60, 0])
+  await view.getByRole('dialog', { name: 'Enter annotation text' }).getByRole('textbox').fill('Dense')
+  await view.keyboard.press('Enter')
+  const words = view.locator('[data-words]', { hasText: 'Dense' })
+  await words.waitFor()
+  await button('Snap to anatomical view').click()
+  await view.getByRole('menuitem', { name: 'Left' }).click()
+  /** How far the tip lies beside the surface that is seen from the side, in mm. */
+  const besideSurface = async () => {
+    await lit()
+    return view.evaluate((scale) => {
+      const canvas = document.querySelector<HTMLCanvasElement>('.viewport-element canvas')!
+      const [x, y] = document.querySelector('g:has(> [data-words]) > g > polygon')!.getAttribute('points')!.split(/[ ,]/).map(Number) as [number, number]
+      const { data } = canvas.getContext('2d')!.getImageData(0, Math.round(y), canvas.width, 1)
+      const isLit = (column: number) => data[column * 4]! > 40
+      const edges = Array.from({ length: canvas.width - 1 }, (_, column) => column).filter((column) => isLit(column) !== isLit(column + 1))
+      return Math.min(...edges.map((edge) => Math.abs(edge - x))) / scale
+    }, mm)
+  }
+  expect(await besideSurface()).toBeLessThan(1.5)
+  await button('Correct tilt').click()
+  await view.getByText('Tilt corrected (15°)').waitFor()
+  await untilShown()
+  await words.waitFor()
+  expect(await besideSurface()).toBeLessThan(1.5)
+  await view.keyboard.press('Control+Z')
+  await words.waitFor({ state: 'detached' })
+  await button('Use original geometry').click()
+  await view.getByText('a gantry tilt of about 15°').waitFor()
+  await untilShown()
+  await view.keyboard.press('Control+Y')
+  await words.waitFor()
+  expect(await besideSurface()).toBeLessThan(1.5)
 })
 
 it('is as sharp as the screen that the window is moved to, and says in a narrow one how saving has ended', async () => {

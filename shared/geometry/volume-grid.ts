@@ -37,6 +37,9 @@ export const placeInPatient = (grid: VolumeGrid, point: Vector3): Vector3 => shi
 /** Where the grid has what lies at a place in the patient. */
 export const pointOfPlace = (grid: VolumeGrid, place: Vector3): Vector3 => shifted(grid, place, -1)
 
+/** Where a volume has what another volume of the same series has at this point. */
+export const pointFrom = (other: VolumeGrid, grid: VolumeGrid, point: Vector3): Vector3 => pointOfPlace(grid, placeInPatient(other, point))
+
 /** The point at these shares of the columns, rows and slices. Shares of 0 and 1 lie on the outer faces of the volume. */
 export const pointAtShares = (grid: VolumeGrid, [x, y, z]: Vector3): Vector3 =>
   pointAt(grid, [x * grid.columns - 0.5, y * grid.rows - 0.5, z * grid.slices - 0.5])

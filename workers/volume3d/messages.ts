@@ -53,8 +53,14 @@ export type Scene = {
 
 export type Outline = readonly (readonly [x: number, y: number])[]
 
-/** Everything that is seen inside the outline is cut away. `width` and `height` are those of the view on which it was drawn. */
-export type Cut = { readonly outline: Outline; readonly eye: ViewCamera; readonly width: number; readonly height: number }
+/** Everything that is seen inside the outline is cut away. All else tells on which view of which volume it was drawn. */
+export type Cut = {
+  readonly outline: Outline
+  readonly eye: ViewCamera
+  readonly width: number
+  readonly height: number
+  readonly grid: VolumeGrid
+}
 
 /** The outlines of one lesion on the slices of the volume. They count columns and rows; the first voxel reaches from 0 to 1. */
 export type LesionOutlines = readonly { readonly slice: number; readonly polygons: readonly Outline[] }[]

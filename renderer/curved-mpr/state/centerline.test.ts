@@ -1,14 +1,16 @@
-import { expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import { addPoint, beginCurve, curve, endMove, generateCpr, movePoint, setPosition } from './centerline.ts'
+import { addPoint, beginCurve, curve, deletePoint, endMove, generateCpr, movePoint, setPosition, undoLine } from './centerline.ts'
 
-function beginVolume(volumeId: string, slices: number): void {
-  const grid = { columns: 4, rows: 4, slices, origin: [0, 0, 0], spacing: [1, 1, 1], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]] } as const
-  beginCurve({ volumeId, grid, slices: Array.from({ length: slices }, () => new Float32Array(16).fill(slices)), isInverted: false })
+function beginVolume(slices: number, lean?: Vector3): void {
+  const grid = { columns: 4, rows: 4, slices, origin: [0, 0, 0], spacing: [1, 1, 1], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]], lean } as const
+  beginCurve({ grid, slices: Array.from({ length: slices }, () => new Float32Array(16).fill(slices)), isInverted: false })
 }
 
+beforeEach(() => curve.setState(curve.getInitialState(), true))
+
 it('keeps the strips when a point is dragged across the other one', () => {
-  beginVolume('dragged', 40)
+  beginVolume(40)
   for (const point of [[1, 1, 10], [1, 1, 30]] satisfies Vector3[]) addPoint(point)
   generateCpr()
   setPosition(5)
@@ -19,14 +21,28 @@ it('keeps the strips when a point is dragged across the other one', () => {
 })
 
 it('keeps the line when more images of its series are found, and straightens them too', () => {
-  beginVolume('growing', 20)
+  beginVolume(20)
   for (const point of [[1, 1, 5], [1, 1, 15]] satisfies Vector3[]) addPoint(point)
   generateCpr()
   const { line, bundle: before } = curve.getState()
-  beginVolume('growing', 40)
+  beginVolume(40)
   const { bundle, undo } = curve.getState()
   expect([curve.getState().line, bundle?.polyline, undo.length]).toEqual([line, before?.polyline, 2])
   expect(bundle).not.toEqual(before)
-  beginVolume('another', 40)
-  expect(curve.getState()).toMatchObject({ line: [], bundle: null, undo: [] })
+})
+
+it('keeps the line in the anatomy when the tilt correction is switched, also where undo brings it back', () => {
+  beginVolume(41, [0, 0.1, 0])
+  for (const point of [[1, 1, 0], [1, 1, 20], [1, 1, 40]] satisfies Vector3[]) addPoint(point)
+  generateCpr()
+  const { bundle: before } = curve.getState()
+  deletePoint(1)
+  beginVolume(41)
+  // The lowest slice was taken 2 mm in front of the place that the leaning volume has for it, and the highest behind.
+  expect(curve.getState().line).toEqual([[1, -1, 0], [1, 3, 40]])
+  undoLine()
+  const { line, bundle } = curve.getState()
+  expect([line, bundle?.polyline]).toEqual([[[1, -1, 0], [1, 1, 20], [1, 3, 40]], before?.polyline])
+  beginVolume(41, [0, 0.1, 0])
+  expect(curve.getState().line).toEqual([[1, 1, 0], [1, 1, 20], [1, 1, 40]])
 })

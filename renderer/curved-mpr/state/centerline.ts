@@ -1,7 +1,7 @@
 /** The centre line that the user draws, the images that are made from it, and its undo history. */
 import { createStore } from 'zustand/vanilla'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import type { SeriesVolume } from '../../imaging/index.ts'
+import { pointFrom } from '#shared/geometry/volume-grid.ts'
 import { assistCenterlineFromSeeds } from '../line/assisted-line.ts'
 import { insertPointAlongPolyline } from '../line/insert-point.ts'
 import type { CprBundle } from '../reformat/cpr-image.ts'
@@ -11,13 +11,12 @@ import { generateCprBundle } from '../reformat/straighten.ts'
 import { setMode } from './view-settings.ts'
 
 type Line = readonly Vector3[]
-type CurveVolume = CprVolume & Pick<SeriesVolume, 'volumeId'>
 
 /** A step of the undo history. */
 type Step = { readonly line: Line; readonly isStraightened: boolean }
 
 type Curve = {
-  readonly volume: CurveVolume | null
+  readonly volume: CprVolume | null
   readonly line: Line
   /** The images of the current line, or null while it has not been straightened. */
   readonly bundle: CprBundle | null
@@ -27,9 +26,7 @@ type Curve = {
   readonly redo: readonly Step[]
 }
 
-const NOTHING = { line: [], bundle: null, position: 0, undo: [], redo: [] }
-
-export const curve = createStore<Curve>(() => ({ volume: null, ...NOTHING }))
+export const curve = createStore<Curve>(() => ({ volume: null, line: [], bundle: null, position: 0, undo: [], redo: [] }))
 
 /** How much of a frame the strips may take while a point is dragged. Drawing the views needs the rest. */
 const DRAG_BUDGET_MS = 8
@@ -50,15 +47,20 @@ function straighten(volume: CprVolume, line: Line, budgetMs = Infinity): CprBund
 }
 
 /**
- * When more images of the series were found, the line stays and is straightened in the new volume. When its gantry tilt
- * was corrected, the anatomy has moved away from under the line, and it is dropped.
+ * When more images of the series were found, or the correction of its gantry tilt was switched, the line stays with the
+ * anatomy that it was drawn on and is straightened in the new volume.
  */
-export function beginCurve(volume: CurveVolume): void {
+export function beginCurve(volume: CprVolume): void {
   isDragging = false
-  const { volume: before, line, bundle, position } = curve.getState()
-  if (before?.volumeId !== volume.volumeId) return curve.setState({ volume, ...NOTHING })
+  const { volume: before, bundle, position, undo, redo, ...drawn } = curve.getState()
+  const carried = <Drawn extends Pick<Step, 'line'>>({ line, ...rest }: Drawn) =>
+    ({ ...rest, line: before ? line.map((point) => pointFrom(before.grid, volume.grid, point)) : line })
+  const { line } = carried(drawn)
   const straightened = bundle && straighten(volume, line)
-  curve.setState({ volume, bundle: straightened, position: clampCprSliceIndex(position, straightened?.polyline.length ?? 0) })
+  curve.setState({
+    volume, line, bundle: straightened, position: clampCprSliceIndex(position, straightened?.polyline.length ?? 0),
+    undo: undo.map(carried), redo: redo.map(carried),
+  })
 }
 
 const stepOf = ({ line, bundle }: Curve): Step => ({ line, isStraightened: bundle !== null })

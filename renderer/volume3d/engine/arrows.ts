@@ -7,7 +7,8 @@ import { eventTarget, triggerEvent } from '@cornerstonejs/core'
 import { annotation as toolkit, Enums } from '@cornerstonejs/tools'
 import { createStore } from 'zustand/vanilla'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import { allAnnotations, deselectAnnotations, drawnOn, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation } from '../../imaging/index.ts'
+import { placeInPatient, pointOfPlace, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
+import { annotationsOn, deselectAnnotations, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation } from '../../imaging/index.ts'
 import { beginEdit, followDrawings, restyle, selectedDrawings, toolOf } from '../../tools/index.ts'
 import { CANVAS_ID } from '../scene/cut-steps.ts'
 
@@ -26,27 +27,34 @@ export const arrows = createStore<readonly Arrow[]>(() => [])
 
 const { toolkit: TOOL } = toolOf('arrow')
 
-/** The id of the volume that is shown; empty while there is none. */
-let shownVolumeId = ''
+/** The volume that is shown. */
+let shown: VolumeGrid | undefined
 
-const ofVolume = () => allAnnotations().filter((each) => shownVolumeId !== '' && drawnOn(each) === shownVolumeId)
+const drawings = () => annotationsOn([CANVAS_ID])
+
+/**
+ * The drawings keep places in the patient. The volume in which the gantry tilt is corrected has the same tissue elsewhere
+ * than the one in which it is not, and the user may switch between them.
+ */
+const pointOf = (place: readonly number[]): Vector3 => pointOfPlace(shown!, place as Vector3)
+const placeOf = (point: Vector3) => [...placeInPatient(shown!, point)] as [number, number, number]
 
 function arrowOf(annotation: Annotation): Arrow {
   const { handles, label } = annotation.data
-  const [tip, tail] = (handles?.points ?? []) as unknown as [Vector3, Vector3]
+  const [tip, tail] = (handles?.points ?? []).map(pointOf) as [Vector3, Vector3]
   return {
     id: annotation.annotationUID!, tip, tail, text: label ?? '', annotation,
-    textAt: handles?.textBox?.hasMoved ? (handles.textBox.worldPosition as unknown as Vector3) : null,
+    textAt: handles?.textBox?.hasMoved ? pointOf(handles.textBox.worldPosition!) : null,
     isSelected: selectedAnnotations().includes(annotation),
   }
 }
 
-const readAgain = () => arrows.setState(ofVolume().map(arrowOf), true)
+const readAgain = () => arrows.setState(drawings().map(arrowOf), true)
 
-/** Shows the arrows of a volume, also those drawn when it was shown before. Answers the function that hides them. */
-export function followArrows(volumeId: string): () => void {
-  shownVolumeId = volumeId
-  const hides = [volumeId, CANVAS_ID].map(showDrawingsOn)
+/** Shows the arrows in this volume of the series, whichever they were drawn in. Answers the function that hides them. */
+export function followArrows(grid: VolumeGrid): () => void {
+  shown = grid
+  const hide = showDrawingsOn(CANVAS_ID)
   readAgain()
   const ends = [
     followDrawings({ onDrawn: (drawing) => restyle([drawing], {}), onBack: readAgain, onChanged: readAgain, onRemoved: readAgain }),
@@ -54,8 +62,8 @@ export function followArrows(volumeId: string): () => void {
   ]
   return () => {
     for (const end of ends) end()
-    for (const hide of hides) hide()
-    shownVolumeId = ''
+    hide()
+    shown = undefined
     arrows.setState([], true)
   }
 }
@@ -70,29 +78,29 @@ export function addArrow({ tip, tail, text }: Pick<Arrow, 'tip' | 'tail' | 'text
     annotationUID: crypto.randomUUID(),
     highlighted: false,
     invalidated: false,
-    metadata: { toolName: TOOL, FrameOfReferenceUID: shownVolumeId, volumeId: shownVolumeId } as Annotation['metadata'],
-    data: { label: text, handles: { points: [[...tip], [...tail]], activeHandleIndex: null, textBox: { hasMoved: false, worldPosition: [...tail] } } },
+    metadata: { toolName: TOOL, FrameOfReferenceUID: CANVAS_ID, volumeId: CANVAS_ID } as Annotation['metadata'],
+    data: { label: text, handles: { points: [placeOf(tip), placeOf(tail)], activeHandleIndex: null, textBox: { hasMoved: false, worldPosition: placeOf(tail) } } },
   }
-  toolkit.state.addAnnotation(drawing, shownVolumeId)
+  toolkit.state.addAnnotation(drawing, CANVAS_ID)
   triggerEvent(eventTarget, Enums.Events.ANNOTATION_COMPLETED, { annotation: drawing })
   selectArrow(drawing.annotationUID)
 }
 
 /** Makes one step for undo of all that happens to the arrow until the answered function is called. */
-export const beginArrowChange = ({ annotation }: Arrow): (() => void) => beginEdit([shownVolumeId], (each) => each === annotation)
+export const beginArrowChange = ({ annotation }: Arrow): (() => void) => beginEdit([CANVAS_ID], (each) => each === annotation)
 
 export function changeArrow({ annotation }: Arrow, change: Partial<Pick<Arrow, 'tip' | 'tail' | 'textAt' | 'text'>>): void {
   const { tip, tail, textAt, text } = { ...arrowOf(annotation), ...change }
   const { handles } = annotation.data
   if (!handles) return
-  handles.points = [[...tip], [...tail]]
-  if (textAt) handles.textBox = { ...handles.textBox, hasMoved: true, worldPosition: [...textAt] }
+  handles.points = [placeOf(tip), placeOf(tail)]
+  if (textAt) handles.textBox = { ...handles.textBox, hasMoved: true, worldPosition: placeOf(textAt) }
   annotation.data.label = text
   triggerEvent(eventTarget, Enums.Events.ANNOTATION_MODIFIED, { annotation })
 }
 
 export function clearArrows(): void {
-  const finish = beginEdit([shownVolumeId])
-  removeAnnotations(ofVolume())
+  const finish = beginEdit([CANVAS_ID])
+  removeAnnotations(drawings())
   finish()
 }

@@ -45,4 +45,4 @@ export function changeCuts(change: Parameters<typeof changeScene>[0]): void {
 }
 
 /** Cuts away everything that is seen inside the outline, in pixels of the view as it is now. */
-export const cutFreehand = (outline: Outline): void => changeCuts(({ cuts, eye, size }) => ({ cuts: [...cuts, { outline, eye, ...size }] }))
+export const cutFreehand = (outline: Outline): void => changeCuts(({ cuts, eye, size, grid }) => ({ cuts: [...cuts, { outline, eye, ...size, grid }] }))

@@ -12,7 +12,7 @@ import { isMrSession, VolumePicture } from './volume-picture.tsx'
 
 /** The 3-D view with all its tools, for a window of its own. */
 export function Volume3dView({ session, volume, onFailed, isLight }: VolumeViewProps & { readonly isLight: boolean }) {
-  useLayoutEffect(() => followArrows(volume.volumeId), [volume.volumeId])
+  useLayoutEffect(() => followArrows(volume.grid), [volume.grid])
   useHistoryKeys()
   const isShown = useStore(volumeScene, ({ scene }) => scene?.isShown === true)
   return (

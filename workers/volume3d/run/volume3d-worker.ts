@@ -92,8 +92,8 @@ async function makeCuts(cuts: readonly Cut[]): Promise<void> {
   let count = 0
   const shares = function* () {
     let slice = 0
-    for (const { outline, eye, width, height } of missing) {
-      for (const each of cutting(removed, grid, maskOf(outline, width, height), eye)) {
+    for (const { outline, eye, width, height, grid: seen } of missing) {
+      for (const each of cutting(removed, grid, maskOf(outline, width, height), eye, seen)) {
         count += each
         yield ++slice / grid.slices / missing.length
       }

@@ -2,7 +2,7 @@
 import { crossingsAt } from '#shared/geometry/polygon.ts'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import { placeOnView, type Point, type Size } from '#shared/geometry/view-place.ts'
-import { pointAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
+import { pointAt, pointFrom, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { Outline } from '../messages.ts'
 
@@ -27,8 +27,8 @@ export function maskOf(outline: Outline, width: number, height: number): Outline
 }
 
 /** Where voxels are seen on the view: the first one at `start`, and each further column, row and slice one step on. */
-function onView(grid: VolumeGrid, eye: ViewCamera, size: Size) {
-  const placeOf = (voxel: Vector3) => placeOnView(eye, size, pointAt(grid, voxel))
+function onView(grid: VolumeGrid, eye: ViewCamera, size: Size, seen: VolumeGrid) {
+  const placeOf = (voxel: Vector3) => placeOnView(eye, size, pointFrom(grid, seen, pointAt(grid, voxel)))
   const start = placeOf([0, 0, 0])
   const stepTo = (voxel: Vector3): Point => {
     const [x, y] = placeOf(voxel)
@@ -37,10 +37,19 @@ function onView(grid: VolumeGrid, eye: ViewCamera, size: Size) {
   return { start, column: stepTo([1, 0, 0]), row: stepTo([0, 1, 0]), slice: stepTo([0, 0, 1]) }
 }
 
-/** Marks the voxels in `removed` with 1. Yields for each slice how many were newly marked. */
-export function* cutting(removed: Uint8Array, grid: VolumeGrid, { pixels, width, height }: OutlineMask, eye: ViewCamera): Generator<number> {
+/**
+ * Marks the voxels in `removed` with 1. Yields for each slice how many were newly marked. The loop may have been drawn on
+ * another volume of the series, which is then `seen`.
+ */
+export function* cutting(
+  removed: Uint8Array,
+  grid: VolumeGrid,
+  { pixels, width, height }: OutlineMask,
+  eye: ViewCamera,
+  seen = grid,
+): Generator<number> {
   const { columns, rows, slices } = grid
-  const { start, column, row, slice } = onView(grid, eye, { width, height })
+  const { start, column, row, slice } = onView(grid, eye, { width, height }, seen)
   for (let k = 0, at = 0; k < slices; k++) {
     let count = 0
     for (let j = 0; j < rows; j++) {

@@ -76,6 +76,15 @@ it('cuts what lies behind the loop, however deep, and counts each voxel once', (
   expect(new Set(places.map((at) => Math.floor(at / 100)))).toEqual(new Set([7, 8]))
 })
 
+it('cuts the same tissue in an upright volume as in the leaning one on which the loop was drawn', () => {
+  const shape = grid(10, 10, 10)
+  const removed = new Uint8Array(1000)
+  const loop = maskOf([[2, 1], [5, 1], [5, 3], [2, 3]], 10, 10)
+  for (const _ of cutting(removed, shape, loop, eye, { ...shape, lean: [0.5, 0, 0] })) continue
+  const columnsOf = (slice: number) => [...removed.subarray(slice * 100, slice * 100 + 10).keys()].filter((at) => removed[slice * 100 + at] === 1)
+  expect([7, 8].map(columnsOf)).toEqual([[3, 4, 5], [4, 5, 6]])
+})
+
 it('makes a body of a lesion on a single slice, with its hole, and knows two of them apart', () => {
   const square = (from: number, to: number) => [[from, from], [to, from], [to, to], [from, to]] as const
   const marks = markLesions([[{ slice: 5, polygons: [square(2, 16), square(6, 12)] }], [{ slice: 5, polygons: [square(18, 22)] }]], grid(30, 30, 10))!
