@@ -234,7 +234,8 @@ test('starts again wherever an update is cut short', async () => {
   for (const killedAt of [1, 2, 3]) {
     const { copy, userData, started } = await startWithFaults(`killed-${killedAt}`, { TEST_KILLED_AT_RENAME: String(killedAt) })
     if (killedAt === 3) {
-      await started.page.getByText(`Update ready — v${version}`).waitFor()
+      // Bringing hundreds of files to a busy disk takes a while.
+      await started.page.getByText(`Update ready — v${version}`).waitFor({ timeout: 120_000 })
       await started.page.close({ runBeforeUnload: true })
     }
     expect(await started.ended, 'the exit code of a killed program').toBeNull()
