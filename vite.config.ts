@@ -20,7 +20,7 @@ const pdfParts: Plugin = {
 export default defineConfig({
   plugins: [react(), correctedLibraries, everyCorrectionMade, pdfParts],
   resolve: {
-    // The XML reader of vtk.js asks for it while loading; bundled it breaks every page, and nothing here reads XML.
+    // vtk.js imports this package for reading XML, which nothing here does. In a bundle the package breaks every page.
     alias: { xmlbuilder2: 'data:text/javascript,export const create = undefined' },
   },
   worker: {

@@ -7,7 +7,7 @@ export default defineConfig({
     projects: [
       {
         plugins: [correctedLibraries],
-        // Node would take another build of it, which stays as it is.
+        // The package has one build for Node and one for browsers. The corrections are made to the latter, which users run.
         resolve: { alias: { '@cornerstonejs/jpeg-lossless-decoder-js': path.resolve('node_modules/@cornerstonejs/jpeg-lossless-decoder-js/release/lossless.js') } },
         // Generous, since a busy machine must not fail a test.
         test: { name: 'unit', testTimeout: 30_000, include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'out', 'tests/*.test.ts'], sequence: { groupOrder: 0 }, server: { deps: { inline: ['@cornerstonejs/dicom-image-loader', '@cornerstonejs/jpeg-lossless-decoder-js'] } } },

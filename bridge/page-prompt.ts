@@ -11,7 +11,7 @@ declare global {
   var pickFileInPage: (accept: string) => Promise<File | undefined>
   // oxlint-disable-next-line no-var
   var shownPrompt: HTMLElement | undefined
-  // The type library does not know these yet.
+  // TypeScript's own types of the browser lack these two settings.
   interface IntersectionObserverInit {
     readonly trackVisibility?: boolean
     readonly delay?: number

@@ -24,7 +24,7 @@ export function createVexa(host: HostConnection) {
     takePendingShellOpen: call('shell:takePendingOpen'),
     /** What is to come back should the page fail; null when nothing is open. */
     keepStudy: call('shell:keepStudy'),
-    /** Answers it once, to the page that comes after. */
+    /** Answers what `keepStudy` was given, once, to the page that replaces a failed one. */
     takeKeptStudy: call('shell:takeKeptStudy'),
 
     scanFolder: call('dicom:scanFolder'),

@@ -62,7 +62,7 @@ export type MessageBox = {
 
 export type FileDialog = {
   readonly title: string
-  /** Only the dialogs of some systems show it. */
+  /** A text inside the dialog. Some systems have no room for one and show the title alone. */
   readonly message?: string
   /** Folder to start in, or the suggested file when saving. */
   readonly defaultPath?: string

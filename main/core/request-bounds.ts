@@ -14,9 +14,9 @@ type Bounds = {
   readonly bytes: boolean
 }
 
-/** Paths and identifiers, or a list of them. */
+/** Most requests carry a path or an identifier, or a list of them. */
 const USUAL: Bounds = { textChars: MAX_PATH_CHARS, values: 20_000, bytes: false }
-/** All that the headers of a whole series say. */
+/** These requests carry all that the headers of a whole series say. */
 const SERIES = { textChars: 1024 * 1024, values: 2_000_000 }
 const FILE = { bytes: true }
 

@@ -20,7 +20,7 @@ export type DiscDrives = {
   /** Fails when the system cannot list its drives. */
   list(): Promise<readonly OpticalMount[]>
   readFile(file: string): Promise<Uint8Array>
-  /** Only the start of the file. */
+  /** Reads the start of the file alone, which holds the header. */
   readHeader(file: string): Promise<HeaderParseResult>
 }
 
@@ -73,7 +73,7 @@ let drives = systemDrives
 let lastList: { readonly takenAt: number; readonly mounts: Promise<readonly OpticalMount[]> } | undefined
 let isListing = false
 
-/** For tests on machines without a drive. */
+/** Tests put drives of their own here, since most machines have none. */
 export function setDiscDrives(next: DiscDrives): void {
   drives = next
   lastList = undefined

@@ -7,7 +7,7 @@ import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 type DiscReader = {
   /** Reads a file for which a page waits. */
   read(file: string): Promise<Uint8Array>
-  /** Reads the file when no page waits for another. */
+  /** Reads a file that no page waits for yet, once there is none that a page does wait for. */
   readAhead(file: string): Promise<Uint8Array>
   /** All reads that have not ended fail with `OPTICAL_READ_ABORTED`. */
   close(): void

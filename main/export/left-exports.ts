@@ -11,7 +11,7 @@ import { readStoreFile, writeStoreFile } from '../stores/store-file.ts'
 
 const notesFolder = () => path.join(userDataFolder(), 'unfinished-exports')
 
-/** The numbers of this run's notes. */
+/** The names of the notes that this run of the program has written. Their exports are still under way. */
 const own = new Set<string>()
 
 /** Removes the noted file or folder, and then the note. */

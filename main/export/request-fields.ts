@@ -10,7 +10,7 @@ const MAX_EXTENSIONS = 16
 const MAX_EXTENSION_CHARS = 10
 const MAX_LABEL_CHARS = 100
 export const MAX_NAME_CHARS = 255
-/** Also how far a streamed video may reach. */
+/** The largest file that a page can save, be it sent whole or, as a video is, in parts. */
 export const MAX_SAVE_FILE_BYTES = 16 * GiB
 export const MAX_EXPORT_FRAME_BYTES = 512 * MiB
 

@@ -44,5 +44,5 @@ export function logDisc<E extends keyof DiscEvents>(event: E, fields: DiscEvents
   }
 }
 
-/** Enough of a series UID to tell it from others. */
+/** The end of a series UID. It tells series apart and keeps the lines of the log short. */
 export const uidSuffix = (uid = ''): string => uid.slice(-12)

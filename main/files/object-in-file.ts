@@ -7,7 +7,7 @@ import { remember } from '#shared/remember.ts'
 
 /** The last of the elements that are wanted; what follows would take longer than all before it. */
 const INSTANCE_NUMBER = 0x00200013
-/** Far more than those elements take. */
+/** The elements that tell objects apart stand at the start of a file and take far less than this. */
 const DEFLATED_START_BYTES = 16 * 1024
 
 function inflateStart(bytes: Uint8Array, from: number): Uint8Array {

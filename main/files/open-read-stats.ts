@@ -12,7 +12,7 @@ export function resetOpenReadStats(): void {
   stats().reads = NOTHING_READ
 }
 
-/** Without `ms` the file was in memory. */
+/** Counts a file that was read. `ms` is how long that took, and is left out if the file was in memory already. */
 export function noteOpenRead(size: number, ms?: number): void {
   const { bytes, ms: msBefore, hits, misses } = stats().reads
   const isHit = ms === undefined

@@ -16,7 +16,7 @@ type WindowReads = {
   pinned: ReadonlySet<string>
 }
 
-/** By window and path, the least recently used first. */
+/** The bytes of each file, by window and path. The file that has not been used for longest comes first. */
 const files = new Map<string, Uint8Array>()
 let heldBytes = 0
 

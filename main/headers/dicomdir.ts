@@ -40,7 +40,7 @@ const FIELDS = new Map<number, keyof Description>([
 const NUMBERS: ReadonlySet<keyof Description> = new Set(['seriesNumber', 'instanceNumber'])
 
 export type DicomdirContents = {
-  /** In the directory's order, one for each file that exists. */
+  /** One record for each file that exists, in the order of the directory. */
   readonly records: readonly InstanceRecord[]
   /** Files that the directory names and the disc lacks. */
   readonly missingFiles: readonly { readonly filePath: string; readonly sopInstanceUID?: string }[]

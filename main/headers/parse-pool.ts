@@ -9,7 +9,7 @@ import { peekCachedFileBytes } from '../files/read-cache.ts'
 import { startParseWorker, type ParseWorker, type WorkerLimits } from './parse-worker.ts'
 
 type Settings = WorkerLimits & {
-  /** The workers' program. Without it the host parses. */
+  /** The path of the program that the workers run. If it is missing, the host parses the headers itself. */
   readonly script: string
   readonly workers: number
   readonly onUnavailable: () => void

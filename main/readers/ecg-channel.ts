@@ -15,7 +15,7 @@ const BASELINE = 0x003a0213
 /** A sample's value is `raw * factor + offset`. */
 export type ChannelScale = Omit<WaveformChannel, 'samples'> & { readonly factor: number; readonly offset: number }
 
-/** By the code of the file's unit, in which case matters. */
+/** How many millivolts a unit has, by its code in the file. Capitals matter: "mV" is not "MV". */
 const MILLIVOLTS: Readonly<Record<string, number>> = { uV: 1 / 1000, mV: 1, V: 1000 }
 
 /** Nothing when a number of the channel cannot be read. */

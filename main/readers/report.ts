@@ -56,7 +56,7 @@ function buildTree(dataSet: DicomDataSet): StructuredReport {
   return { ok: true, title, nodes, truncated: progress.truncated }
 }
 
-/** The items below another one. */
+/** Reads the items that stand below an item, and all that stand below those. */
 function walkItems(parent: DicomDataSet, depth: number, progress: Progress): ReportNode[] {
   const nodes: ReportNode[] = []
   for (const item of eachItem(parent, CONTENT)) {

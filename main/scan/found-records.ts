@@ -4,7 +4,7 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { pathKey } from '../access/path-key.ts'
 
 type FoundRecords = {
-  /** Replaces an earlier record of the same file. */
+  /** Adds the record of a file. It replaces an earlier one of the same file. */
   put(record: InstanceRecord): void
   get(filePath: string): InstanceRecord | undefined
   all(): IterableIterator<InstanceRecord>

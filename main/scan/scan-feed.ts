@@ -9,7 +9,7 @@ import type { ScanOptions } from './scan-options.ts'
 export const FEED_INTERVAL_MS = 250
 
 export type ScanFeed = {
-  /** Replaces an earlier record of the same file. */
+  /** Adds the record of a file. It replaces an earlier one of the same file. */
   put(record: InstanceRecord): void
   get(filePath: string): InstanceRecord | undefined
   records(): IterableIterator<InstanceRecord>
@@ -66,7 +66,7 @@ export function openScanFeed(
     // A partial also holds the figures of a progress message.
     if (unsent.length > 0 || enrichedSeriesUIDs.length > 0) sendPartial('metadata', takeUnsent())
     else sendProgress()
-    // The host answers others before it sends the rest.
+    // The rest is sent a moment later, so that the host can answer other requests in between.
     if (unsent.length > 0) timer = setTimeout(send)
   }
 

@@ -35,7 +35,7 @@ export function isSmall({ compressedSize, uncompressedSize }: ZipEntry): boolean
   return compressedSize <= SMALL_BYTES && uncompressedSize <= SMALL_BYTES
 }
 
-/** The directory and the small entries of an archive are read in thousands of small steps. Reading ahead turns them into few file reads. */
+/** The directory and the small entries of an archive are read in thousands of small steps. Reading ahead makes that few reads of the file. */
 class ReadingAhead extends RandomAccessReader {
   readonly #file: FileHandle
   readonly #archiveStart: number

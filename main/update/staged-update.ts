@@ -18,7 +18,7 @@ const FILE_TYPE = 0o170000
 const REGULAR_FILE = 0o100000
 
 /** Where a program lies, and which version of it is meant. */
-export type InstalledVersion = {
+type InstalledVersion = {
   readonly applicationFolder: string
   /** The program's file in that folder. */
   readonly program: string

@@ -4,7 +4,7 @@ import { cross, dot, unit, type Vector3 } from './vectors.ts'
 import { rightOf, type ViewCamera } from './view-camera.ts'
 import type { Point, Size } from './view-place.ts'
 
-export type CrosshairLine = {
+type CuttingLine = {
   /** The line from edge to edge of the view. Undefined where it passes the view by. */
   readonly ends: Line | undefined
   readonly handles: readonly [Point, Point]
@@ -14,7 +14,7 @@ export type CrosshairLine = {
 const HANDLE_DISTANCE = 0.32
 
 /** The planes cross at `centre`, which is a place in the view, maybe out of sight. */
-export function crosshairLine(camera: ViewCamera, otherNormal: Vector3, centre: Point, { width, height }: Size): CrosshairLine {
+export function crosshairLine(camera: ViewCamera, otherNormal: Vector3, centre: Point, { width, height }: Size): CuttingLine {
   const way = unit(cross(camera.normal, otherNormal))
   const [right, down] = [dot(way, rightOf(camera)), -dot(way, camera.up)]
   const at = (distance: number): Point => [centre[0] + distance * right, centre[1] + distance * down]

@@ -3,7 +3,7 @@ import type { InstanceRecord } from '../images/instance-record.ts'
 export type ScanProgress = {
   readonly filesProcessed: number
   readonly dicomFilesFound: number
-  /** Known only where the scan can tell it in advance. */
+  /** How many files the scan will process. It is left out as long as the scan cannot tell. */
   readonly totalFilesExpected?: number
 }
 

@@ -39,7 +39,7 @@ export type OpenStudy = {
   readonly sources: readonly OpenedSource[]
   readonly layoutPreset: LayoutPreset
   readonly activeSlot: number
-  /** By slot. */
+  /** The UID of the series in each slot, and null for an empty slot. */
   readonly series: readonly (string | null)[]
 }
 

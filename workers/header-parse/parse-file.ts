@@ -118,7 +118,7 @@ export async function parseFileHeader(filePath: string): Promise<HeaderParseResu
   }
 }
 
-/** For a file that is in memory already. */
+/** Reads the header of a file whose bytes are in memory already. */
 export function parseHeaderOfBytes(filePath: string, bytes: Uint8Array): HeaderParseResult {
   try {
     return parseStart(filePath, bytes, bytes.length) as HeaderParseResult

@@ -72,7 +72,7 @@ function boxOf({ width, height, inside }: Cells) {
   return right < 0 ? undefined : { left, top, width: right - left + 1, height: bottom - top + 1 }
 }
 
-/** In pixels of the image. */
+/** How many pixels of the image the region covers. Parts of pixels count too. */
 export function areaOf({ runs, startsWithOne, resolution = 1 }: Region): number {
   const first = startsWithOne ? 0 : 1
   return runs.reduce((sum, run, index) => (index % 2 === first ? sum + run : sum), 0) / resolution ** 2

@@ -124,7 +124,7 @@ export async function startPageOrigin(pagesFolder: string): Promise<PageOrigin> 
   }
 
   async function servePage(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    // As a proxy's client the browser asks with the full address.
+    // The browser takes the host for its proxy, and a proxy is asked with the full address.
     const address = request.url?.startsWith('/') ? PAGE_ORIGIN + request.url : (request.url ?? '')
     // The browser asks for its first page before it can have the cookie. Another program may get that page then, which holds
     // no secret.

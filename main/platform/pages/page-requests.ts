@@ -5,7 +5,7 @@ import type { DesktopWindow, WindowEvents } from '../../core/desktop.ts'
 import { answer } from './page-connection.ts'
 import type { PageSession } from './page-session.ts'
 
-export type PageRequest = Extract<ToHost, { kind: 'request' | 'droppedFiles' }>
+type PageRequest = Extract<ToHost, { kind: 'request' | 'droppedFiles' }>
 
 /** A page could name any path as that of a dropped file, so the browser is asked for the paths and the page's own are refused. */
 export function answerPage(socket: WebSocket, message: PageRequest, window: DesktopWindow, page: PageSession, events: WindowEvents): void {

@@ -6,7 +6,7 @@ import { bitReader } from './bit-reader.ts'
 
 type H264Picture = {
   readonly bytes: Uint8Array
-  /** Can be decoded without another one. */
+  /** True if the picture can be decoded without any other, so that a player can begin here. */
   readonly isKey: boolean
   /** Its index in the order in which the pictures are shown. */
   readonly showingIndex: number

@@ -1,4 +1,4 @@
-/** Turns what features report into events, and sends those that say something new. */
+/** Makes events of what features report, and sends those that say something new. */
 import type { Locale } from '#shared/windows/locale.ts'
 import type { EventName } from '../events/event-table.ts'
 import { createLimits } from './event-limits.ts'

@@ -2,7 +2,7 @@
 
 export type Limit = {
   readonly key: string
-  /** How often in all. Without it there is no such limit. */
+  /** How often the event may be sent in all. If this is left out, the number has no limit. */
   readonly times?: number
   /** The least time between two events. */
   readonly everyMs?: number

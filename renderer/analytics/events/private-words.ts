@@ -14,7 +14,7 @@ export function setOpenFiles(files: () => Iterable<unknown>): void {
   openFiles = files
 }
 
-/** Such long numbers have already been blanked. */
+/** Long numbers are no words to look for: all of them are blanked anyway, whomever they belong to. */
 const NUMBER = /^[\d.]{6,}$/
 const WORD = /[\p{L}\p{M}\p{N}]+/gu
 

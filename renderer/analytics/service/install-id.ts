@@ -32,6 +32,6 @@ export function resetInstallId(): void {
     localStorage.removeItem(INSTALL_ID_KEY)
     localStorage.removeItem(INSTALL_FRESH_KEY)
   } catch {
-    // Without storage there was no number either.
+    // A browser that lets nothing be stored has no number to remove.
   }
 }

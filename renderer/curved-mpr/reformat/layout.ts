@@ -11,7 +11,7 @@ export const CPR_ZOOM_STEP = 1.25
 const [LEAST_ASPECT, MOST_ASPECT] = [0.25, 8]
 
 export type CprPlacement = {
-  /** Pixels for each column. `scaleY` is the same for each row. */
+  /** How many pixels wide a column of samples is drawn. `scaleY` says how high a row is. */
   readonly scale: number
   readonly scaleY: number
   readonly startCol: number

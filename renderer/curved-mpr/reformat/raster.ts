@@ -5,7 +5,7 @@ import type { CprPlacement } from './layout.ts'
 import type { CprVolume } from './sample-volume.ts'
 import type { Mirroring } from './sides.ts'
 
-/** In the volume's own values. */
+/** The window of grey values, in the unit of the volume's own values. */
 export type CprWindowLevel = { readonly center: number; readonly width: number }
 
 /** Where the lowest value means white (MONOCHROME1), the width is negative, which makes the greys run from white to black. */

@@ -38,6 +38,6 @@ export function answerFeatureRating({ feature, source, modality }: RatedUse, act
     return
   }
   if (action.kind === 'never') mark(keyOf(feature, 'neverAsk'))
-  // A user who has opened the card and closes it again has turned nothing down.
+  // A user who has opened the card and closes it again has refused nothing.
   if (action.kind === 'never' || source === 'auto') reportUsage({ type: 'featureRatingDismissed', feature, reason: action.kind })
 }

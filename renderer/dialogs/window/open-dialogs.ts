@@ -26,7 +26,7 @@ export const openDialogs = createStore(
  */
 export function decideStartNotices(): void {
   noteCloseRatingLaunch()
-  // The user has accepted in another window.
+  // The storage tells when the user has accepted the notice on privacy in another window. He need not do so here again.
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key === DISCLAIMER_ACCEPTED_KEY && newValue) openDialogs.setState({ mustAcceptPrivacy: false })
   })

@@ -16,7 +16,7 @@ const LARGE_SERIES_THRESHOLD = 400
 type ExportDialogProps = {
   readonly seriesLabel: string
   readonly sliceCount: number
-  /** At which the series plays in its cell. */
+  /** How many images per second the series plays with in its cell. */
   readonly fpsOnScreen: number
   readonly layoutPreset: LayoutPreset
   readonly layoutSnapshotAvailable: boolean

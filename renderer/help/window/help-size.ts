@@ -4,7 +4,7 @@ export type HelpSize = { readonly w: number; readonly h: number }
 
 const HELP_MIN_W = 560
 const HELP_MIN_H = 360
-/** The margins on both sides together. */
+/** How much smaller than the page the help must stay, in px: its left and right margins together, or those above and below. */
 const HELP_VIEWPORT_MARGIN = 32
 const DEFAULT_W = 896
 const DEFAULT_H = 720

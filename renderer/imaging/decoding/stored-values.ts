@@ -1,4 +1,4 @@
-/** Turns samples into the numbers that they stand for: with their sign, and without what a scanner keeps in the other bits. */
+/** Converts samples to the numbers that they stand for: with their sign, and without what a scanner keeps in the other bits. */
 import type { FrameLayout } from './frame-layout.ts'
 import type { Samples } from './native-samples.ts'
 

@@ -26,7 +26,7 @@ export function ownWindowRange(imageId: ImageId, image = cache.getImage(imageId)
   return typeof curve === 'string' ? undefined : { lower: curve.first, upper: curve.first + curve.entries.length - 1 }
 }
 
-/** So many values tell enough about an image. */
+/** The range is found from about this many pixels, spread over the image. More would hardly change it. */
 const SAMPLES = 20_000
 
 /**

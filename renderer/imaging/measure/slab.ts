@@ -19,7 +19,7 @@ export function slabOf(viewport: Types.IViewport | undefined): Slab | undefined 
 }
 
 /** The way from the one side of a slab to the other, straight across it. All is counted in voxels. */
-export type Beam = {
+type Beam = {
   /** The axis of the grid that it runs along most. */
   readonly axis: number
   /** Along this axis, from the middle of the slab to either side. It is 0 for a thin slice. */

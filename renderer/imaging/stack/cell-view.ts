@@ -63,7 +63,7 @@ export type CellView = {
    * how its image lies in the patient.
    */
   patientPointAt(place: PagePoint): Vector3 | undefined
-  /** The point in the middle of the cell. Absent in the same case. */
+  /** The point of the patient in the middle of the cell. It is absent where `patientPointAt` answers none. */
   patientPointInMiddle(): Vector3 | undefined
   /** Where a point of the patient lies in the cell, after it is dropped onto the image. It may be out of sight. */
   placeOf(patientPoint: Vector3): CellPoint | undefined

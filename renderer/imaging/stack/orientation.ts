@@ -3,7 +3,7 @@
  * flips comes down to one of these.
  */
 export type Orientation = {
-  /** In degrees, clockwise, from 0 to below 360. */
+  /** By how many degrees the image is rotated clockwise, from 0 to below 360. */
   readonly rotation: number
   readonly mirrored: boolean
 }

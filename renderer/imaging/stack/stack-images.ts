@@ -74,7 +74,8 @@ export function replaceStackImages(viewportId: string, imageIds: readonly ImageI
   if (imageIds[current] === shown) {
     stack.currentImageIdIndex = current
   } else if (imageIds.length > 0) {
-    // No index fits the picture on screen any more, so that the toolkit takes showing its neighbour for a change.
+    // The picture on screen has left the stack. The toolkit would do nothing if it were asked for the index that it believes
+    // to show, so it is told that it shows none.
     stack.currentImageIdIndex = -1
     void viewport.setImageIdIndex(current)
   }

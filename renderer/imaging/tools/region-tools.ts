@@ -49,7 +49,7 @@ function measure(annotation: Annotation): void {
   const element = wasChanged && elementShowing(drawnOn(annotation))
   if (!element) return
   toolkitAnnotations.state.triggerAnnotationModified(annotation, element, Enums.ChangeTypes.StatsUpdated)
-  // Another cell may show the same image.
+  // Another cell may show the same image, and there the figures beside the region must change too.
   redrawAnnotations()
 }
 

@@ -59,7 +59,7 @@ export function fillBitByBit(volume: ImageVolume): void {
   const send = async () => {
     if (isSending) return
     isSending = true
-    // The picture that asked for the voxels makes room for them on the card first, so the program waits for it.
+    // The card makes room for the voxels while it draws the picture that asked for them. They are sent once it is idle.
     do {
       await untilIdle(drawnOn!.get3DContext())
       if (!isDrawn()) break

@@ -1,6 +1,6 @@
 import { formatNumber } from '../../ui/index.ts'
 
-/** Writes one decimal, unless it is a zero. */
+/** Writes a measured value with one decimal, or with none if that is 0. */
 export function formatMeasure(value: number): string {
   return formatNumber(Number.isFinite(value) ? Math.round(value * 10) / 10 : 0)
 }

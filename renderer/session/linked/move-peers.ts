@@ -21,7 +21,7 @@ type Moves = {
   underWay: number
 }
 
-/** Each cell has one such record, for as long as it exists. */
+/** The moves of a cell that are under way. The record lives as long as its cell. */
 const movesOf = remember((_cell: Cell): Moves => ({ underWay: 0 }))
 
 const seriesIn = ({ listed }: Cell): IndexSeries => withPlacedFrames(listed.getState().series)

@@ -30,7 +30,7 @@ type DrawingListener = {
 
 const listeners = new Set<DrawingListener>()
 
-/** Answers the function that ends it. */
+/** Tells the listener of each change to a drawing, until the answered function is called. */
 export function followDrawings(listener: DrawingListener): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)

@@ -5,8 +5,8 @@ import { takesSlices } from '#shared/geometry/slices/slice-groups.ts'
 import { remember } from '#shared/remember.ts'
 import type { StackFrame } from '../loading/stack-frames.ts'
 
-/** Of a stack, counted from 0. */
-export type Clip = { readonly first: number; readonly total: number }
+/** The images of a stack that play as one film. `first` is counted from 0. */
+type Clip = { readonly first: number; readonly total: number }
 
 /** Whether the file is a film, such as a heartbeat or a run of contrast medium. Of slices, a file may hold many as well. */
 export const isFilm = (instance: InstanceRecord): boolean => getInstanceFrameCount(instance) > 1 && !takesSlices(instance)

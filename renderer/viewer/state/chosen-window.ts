@@ -17,7 +17,7 @@ export type ImageWindows = {
   readonly imageId: ImageId
   /** The image whose window this one takes. It is the image itself if it has its own window, as radiographs and MR images do. */
   readonly spokesman: ImageId
-  /** Whether the other image has the same spokesman. */
+  /** Whether another image takes its window from the same spokesman. */
   isLike(other: ImageId): boolean
   /** Whether the scan may still find images, so that another one may become the spokesman. */
   readonly isGrowing: boolean

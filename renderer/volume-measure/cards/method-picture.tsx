@@ -3,7 +3,7 @@ import type { Method } from '../../lesions/index.ts'
 
 const LESION = 'M24 9c8-1 14 5 14 13s-5 16-14 16S10 31 10 23 16 10 24 9Z'
 
-/** Drawn in a square of 48 by 48. */
+/** What stands for each method of measuring, drawn in a square of 48 by 48. */
 const VOLUME_METHOD_ICON: Readonly<Record<Method, ReactNode>> = {
   abc: (
     <>

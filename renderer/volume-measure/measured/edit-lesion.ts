@@ -53,7 +53,7 @@ export function emptyLesion(cell: EditedCell, lesionId: string): void {
   cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => ({ ...lesion, wizard: null })))
 }
 
-/** Answers the same object if nothing changes. */
+/** The drawing with another region on one image. If that changes nothing, it answers the drawing that it was given. */
 export function withRegion(drawing: LesionDrawing, image: ImageUid, region: Region | undefined): LesionDrawing {
   if (drawing.regions.get(image) === region) return drawing
   const regions = new Map(drawing.regions)

@@ -53,7 +53,7 @@ export function useSavedLesions(panel: Panel) {
     setListOpen,
     shown,
     setShown,
-    /** Those that the series has all images of. */
+    /** The saved lesions that can be drawn, since the series has all images on which they lie. */
     showable,
     /** Those that the user wants to see, except the ones that are open and therefore drawn anyway. */
     onImage,

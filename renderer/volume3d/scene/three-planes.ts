@@ -20,7 +20,7 @@ export type ThreePlanes = {
   readonly visible: Readonly<Record<PlaneId, boolean>>
   /** How far along its axis of the patient each image crosses the line through the volume's middle, in mm. */
   readonly position: Readonly<Record<PlaneId, number>>
-  /** In degrees. */
+  /** By how many degrees the images are tilted about each axis of the patient. */
   readonly tilt: Readonly<Record<TiltAxis, number>>
 }
 

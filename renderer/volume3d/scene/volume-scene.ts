@@ -46,7 +46,7 @@ export type VolumeScene = {
   readonly tool: PrimaryTool
   readonly boneThreshold: number
   readonly mr: MrTuning
-  /** In percent. */
+  /** How fine the picture is drawn, in percent of the finest. */
   readonly quality: number
   readonly cutPlane: CutPlane
   readonly isSliceOnCut: boolean

@@ -39,7 +39,7 @@ function planeBasis(normal: Vector3): readonly [Vector3, Vector3] {
   return [first, cross(normal, first)]
 }
 
-/** As shares of the volume's diagonal. */
+/** How far the frame of the cutting plane and its arrow reach from the middle, as shares of the volume's diagonal. */
 const PLANE_REACH = 0.55
 const ARROW_REACH = 0.18
 

@@ -13,11 +13,11 @@ type AdvancedWindowOffer = {
   readonly label: LocalText
   /** What the tooltip says while the window can be opened. */
   readonly hint: LocalText
-  /** Why it cannot be opened for this series; nothing when it can. */
+  /** Says why the window cannot be opened for this series. Answers undefined if it can. */
   readonly refusal: (series: IndexSeries) => LocalText | undefined
 }
 
-/** No volume can be made of the series, for any of them. */
+/** Says why no volume can be made of the series, which every advanced window needs. Answers undefined if one can. */
 function volumeRefusal(series: IndexSeries, eligibility: Volume3dEligibility = checkSeriesEligibility(series)): LocalText | undefined {
   return eligibility.ok ? undefined : (t) => t(`viewer:mpr.errors.${eligibility.code}`, mprEligibilityErrorI18n(series.modality))
 }
@@ -50,5 +50,5 @@ const OFFERS: readonly AdvancedWindowOffer[] = [
   },
 ]
 
-/** Those that this build has. */
+/** The advanced windows that this build of the program has. */
 export const ADVANCED_WINDOWS = OFFERS.filter(({ kind }) => ADVANCED_WINDOW_KINDS[kind].refusal === undefined)

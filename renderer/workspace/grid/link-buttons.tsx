@@ -16,7 +16,7 @@ type Link = {
   /** The same as in the tips on linked cells. */
   readonly icon: LucideIcon
   readonly iconWhenOff?: LucideIcon
-  /** In the viewer's messages. */
+  /** The group of the viewer's messages that holds the texts of the button. */
   readonly texts: 'linkedScroll' | 'referenceLines' | 'linked3DCursor'
   /** How two of the series must lie to each other. */
   readonly needs: 'parallel' | 'crossing'
@@ -34,7 +34,7 @@ const imagesInView = (): readonly IndexSeries[] => visibleCells().map(({ listed 
 const followView = (listener: () => void) =>
   endAll([grid.subscribe(listener), scanSession.subscribe(listener), followCells(({ state }) => state.subscribe(listener))])
 
-/** How those in view lie to each other, as one text. */
+/** Says how the series in view lie to each other. It is a single text, so that React can tell whether it has changed. */
 function relationsInView(): string {
   const inView = imagesInView()
   if (inView.length < 2) return 'alone'

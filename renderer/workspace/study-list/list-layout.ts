@@ -2,7 +2,7 @@
 import type { DicomIndex, IndexPatient, IndexStudy } from '#shared/studies/study-index.ts'
 import type { KeyImage } from '../../session/index.ts'
 
-/** The style sheet gives the rows these heights, too. */
+/** The heights of the list's rows, in px. The same numbers stand in `study-list.module.css`. */
 const HEADING_HEIGHT = 44
 const SERIES_HEIGHT = 62
 const KEY_IMAGE_HEIGHT = 30

@@ -88,7 +88,7 @@ async function noteFilled(epoch: number): Promise<void> {
   if (record?.epoch === epoch) note({ type: 'filled', interleave, leftover })
 }
 
-/** Answers the function that ends it. */
+/** Reports how each opening of a source goes, until the answered function is called. */
 export function followLoading(): () => void {
   return endAll([
     end,

@@ -22,7 +22,7 @@ function* openFiles(): Generator<unknown> {
   yield* scanSessionApi.instances()
 }
 
-/** Answers the function that ends it. */
+/** Reports how the main window is used, until the answered function is called. */
 export function followUsage(): () => void {
   if (!isAnalyticsEnabled()) return () => {}
   keepPrivate(openFiles)

@@ -31,7 +31,7 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
   'ui/01-start-screen.png': {
     show: async (page) => {
       await page.getByRole('button', { name: 'Open folder' }).waitFor()
-      // By then the splash screen has gone.
+      // The splash screen covers the window for up to three seconds.
       await page.waitForTimeout(3000)
     },
   },

@@ -3,7 +3,7 @@ import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { areaOf, cellsOf, type Region } from '../region.ts'
 import type { LesionSlice } from './body.ts'
 
-/** In mm. */
+/** The distance between the centres of neighbouring columns, rows and slices, in mm. */
 export type Spacing = { readonly column: number; readonly row: number; readonly slice: number }
 
 export type Diameters = { readonly majorMm: number; readonly minorMm: number; readonly heightMm: number }

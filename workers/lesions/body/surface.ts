@@ -10,7 +10,7 @@ import { netOf, type Field } from './surface-net.ts'
 export type Surface = {
   /** In mm along the columns, rows and slices of the series, from the outer corner of its first voxel. */
   readonly points: Float32Array<ArrayBuffer>
-  /** They point outwards and have the length 1. */
+  /** The direction of the surface at each point. It points outwards and has the length 1. */
   readonly normals: Float32Array<ArrayBuffer>
   /** Three indices of points for each triangle. */
   readonly triangles: Uint32Array<ArrayBuffer>

@@ -17,7 +17,7 @@ export type GrowRequest = {
   /** The range of values, both ends included. */
   readonly low: number
   readonly high: number
-  /** For each slice what other lesions already cover. */
+  /** What other lesions already cover on each slice. The lesion does not grow there. */
   readonly taken: readonly (readonly Region[])[]
   readonly mostVoxels: number
 }

@@ -26,7 +26,7 @@ export function maskOf(outline: Outline, width: number, height: number): Outline
   return { width, height, pixels }
 }
 
-/** Where voxels are seen on the view: the first one at `start`, and each further column, row and slice one step on. */
+/** The point of the view at which the first voxel is seen, and the steps from there to the next column, row and slice. */
 function onView(grid: VolumeGrid, eye: ViewCamera, size: Size, seen: VolumeGrid) {
   const placeOf = (voxel: Vector3) => placeOnView(eye, size, pointFrom(grid, seen, pointAt(grid, voxel)))
   const start = placeOf([0, 0, 0])
