@@ -2,8 +2,8 @@
 export {
   allAnnotations, annotationsOfViewport, annotationsOn, deselectAnnotations, drawnOn, findAnnotation, isShownSomewhere,
   putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation,
-} from './tools/annotations.ts'
-export { cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, followAnnotations, markFinished, showPointer } from './tools/annotation-events.ts'
+} from './annotations/annotations.ts'
+export { cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, followAnnotations, markFinished, showPointer } from './annotations/annotation-events.ts'
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from './engine/context-recovery.ts'
 export { numbersOf, type ImageHeader } from './headers/header-values.ts'
 export { headerOfImage } from './headers/image-header.ts'
@@ -52,7 +52,7 @@ export { thumbnailOf } from './stack/thumbnail.ts'
 export {
   attachViewportTools, bindTools, disableStackViewportIfBound, isDrawingAt, setViewportScaleOverlayEnabled, type MouseInput,
 } from './tools/tool-groups.ts'
-export { setAnnotationStyle, setToolStyles, setViewportStyle, type DrawingStyle } from './tools/drawing-styles.ts'
+export { setAnnotationStyle, setToolStyles, setViewportStyle, type DrawingStyle } from './annotations/drawing-styles.ts'
 export { measureRegionsAgain, regionOf, type RegionToolName } from './tools/region-tools.ts'
 export { provideTool, setUpTool, type ToolkitToolName } from './tools/tool-table.ts'
 export { createWheelSteps } from './tools/wheel-steps.ts'

@@ -9,7 +9,7 @@ import {
 } from '../session/index.ts'
 import { endAll } from '../ui/index.ts'
 import { followLesions } from '../volume-measure/index.ts'
-import { followLayoutWithPanels, showStudies } from './frame/panel-state.ts'
+import { followLayoutWithPanels, showStudies } from './panels/panel-state.ts'
 import { followThumbnails } from './study-list/series-thumbnails.ts'
 import { followUsage } from './usage/follow-usage.ts'
 

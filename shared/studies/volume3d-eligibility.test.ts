@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { InstanceRecord } from '../images/instance-record.ts'
-import type { CheckedSeries } from './series-eligibility.ts'
+import type { CheckedSeries } from './volume-eligibility.ts'
 import { checkVolume3dEligibility, isMrAngioSeries } from './volume3d-eligibility.ts'
 
 const stack = (count: number, spacing = 1, changes: Partial<InstanceRecord> = {}): InstanceRecord[] =>

@@ -2,7 +2,7 @@
 import { pickDisplayableInstances } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 import { remember } from '../remember.ts'
-import { checkSeriesEligibility, type CheckedSeries, type SeriesEligibility } from './series-eligibility.ts'
+import { checkSeriesEligibility, type CheckedSeries, type SeriesEligibility } from './volume-eligibility.ts'
 import { SPACING_MARGIN_MM } from '../geometry/slices/slice-limits.ts'
 import { typicalSliceSpacingMm } from '../geometry/slices/slice-spacing.ts'
 

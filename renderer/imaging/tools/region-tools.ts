@@ -8,7 +8,7 @@ import {
 import { ellipseOutline, freehandOutline, rectangleOutline, type Outline } from '../measure/outline.ts'
 import { regionStatistics } from '../measure/region-statistics.ts'
 import { regionWithin, type Region } from '../measure/region-values.ts'
-import { allAnnotations, drawnOn, elementShowing, redrawAnnotations, slabBehind, type Annotation } from './annotations.ts'
+import { allAnnotations, drawnOn, elementShowing, redrawAnnotations, slabBehind, type Annotation } from '../annotations/annotations.ts'
 
 type ToolClass = { new (...props: never[]): object; readonly toolName: string }
 

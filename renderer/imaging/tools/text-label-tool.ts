@@ -1,6 +1,6 @@
 import type { Types as CoreTypes } from '@cornerstonejs/core'
 import { annotation, drawing, LabelTool, type Types } from '@cornerstonejs/tools'
-import { keepInView, linesOf } from './text-places.ts'
+import { keepInView, linesOf } from '../annotations/text-places.ts'
 
 /**
  * Wraps long labels and lets them be grabbed anywhere. In the toolkit's own tool long words run out of the cell. A

@@ -1,8 +1,8 @@
 /** The tools of each viewport. Each has a group of its own in the toolkit, so that cells can hold different tools. */
 import { addTool, annotation, AnnotationTool, ArrowAnnotateTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
-import { cancelDrawing } from './annotation-events.ts'
-import { redrawAnnotations } from './annotations.ts'
-import { paintTexts } from './drawing-styles.ts'
+import { cancelDrawing } from '../annotations/annotation-events.ts'
+import { redrawAnnotations } from '../annotations/annotations.ts'
+import { paintTexts } from '../annotations/drawing-styles.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { toolDefinitions } from './tool-table.ts'
 import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from '../stack/viewports.ts'

@@ -5,13 +5,13 @@ import {
 } from '@cornerstonejs/tools'
 import { DragZoomTool } from './drag-zoom-tool.ts'
 import { MagnifierTool } from './magnifier-tool.ts'
-import { followClicks } from './quick-clicks.ts'
+import { followClicks } from '../annotations/quick-clicks.ts'
 import { regionTools } from './region-tools.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { SliceScrollTool } from './slice-scroll-tool.ts'
 import { StackProbeTool } from './stack-probe-tool.ts'
 import { TextLabelTool } from './text-label-tool.ts'
-import { keepTextsClose } from './text-places.ts'
+import { keepTextsClose } from '../annotations/text-places.ts'
 import { WindowRegionTool } from './window-region-tool.ts'
 
 /** The tools, by the names that the toolkit gives to their drawings. */

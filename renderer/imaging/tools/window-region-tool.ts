@@ -5,7 +5,7 @@ import { rectangleOutline } from '../measure/outline.ts'
 import { regionStatistics } from '../measure/region-statistics.ts'
 import { regionWithin } from '../measure/region-values.ts'
 import { cellView } from '../stack/cell-view.ts'
-import { drawnOn, type Annotation } from './annotations.ts'
+import { drawnOn, type Annotation } from '../annotations/annotations.ts'
 
 /** In a narrower window one would see nothing but the noise of a CT. */
 const LEAST_HU = 10

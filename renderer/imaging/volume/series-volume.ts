@@ -15,7 +15,7 @@ import { ensureImagingInitialized } from '../engine/set-up.ts'
 import { noteIssue } from '../files/issue-tallies.ts'
 import { buildCopy, buildFromImages, buildFromVoxels, type VolumeVoxels } from './build-volume.ts'
 import { growVolume, type GrowingVolume } from './growing-volume.ts'
-import { createHeldWork, type Work } from './held-work.ts'
+import { createSharedWork, type Work } from './shared-work.ts'
 import { valuesOf } from '../voxels/series-values.ts'
 import { correctTilt, type TiltFailureReason } from '../voxels/tilt-correction.ts'
 import { dropVolume } from './toolkit-volume.ts'
@@ -55,7 +55,7 @@ export type SeriesVolume = VolumeVoxels & {
   release(): void
 }
 
-const hold = createHeldWork<SeriesVolume>((volume) => volume.release())
+const hold = createSharedWork<SeriesVolume>((volume) => volume.release())
 let ownVolumes = 0
 
 function volumeIdFor({ seriesInstanceUID, correctGantryTilt, voxels }: MprVolumeLoadRequest): string {

@@ -1,5 +1,5 @@
 /** The failures of a volume load that callers treat differently. Any other error is a fault of the files or the machine. */
-import type { IneligibilityCode } from '#shared/studies/series-eligibility.ts'
+import type { IneligibilityCode } from '#shared/studies/volume-eligibility.ts'
 
 export class MprVolumeLoadCancelledError extends Error {
   override name = 'MprVolumeLoadCancelledError'

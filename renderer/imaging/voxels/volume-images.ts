@@ -1,6 +1,6 @@
 /** Loads the decoded images of a series, each with its position in the patient. */
 import { cache, type Types } from '@cornerstonejs/core'
-import { estimateVolumeBytes } from '#shared/studies/series-eligibility.ts'
+import { estimateVolumeBytes } from '#shared/studies/volume-eligibility.ts'
 import { hasUsableVolumeGeometry } from '#shared/geometry/slices/slice-plane.ts'
 import type { SliceGeometry } from '#shared/geometry/slices/tilt-plan.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'

@@ -7,7 +7,7 @@ import { redrawAnnotations, type Plane } from '../../imaging/index.ts'
 import { crossingOf, keptInSight, PLANES, type PlaneCamera, type PlaneCameras } from '../planes/mpr-cameras.ts'
 import { mprControls } from './controls.ts'
 import { mprView, setCameras } from './mpr-view.ts'
-import { aspectOfPlane, shownVolume } from './planes.ts'
+import { aspectOfPlane, shownVolume } from './mpr-planes.ts'
 
 /** Replaces the cameras of the planes that are named. */
 function changeCameras(planes: readonly Plane[], change: (camera: PlaneCamera, plane: Plane) => PlaneCamera): void {

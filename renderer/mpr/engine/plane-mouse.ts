@@ -18,7 +18,7 @@ import { mprControls } from './controls.ts'
 import { setMprCrosshairWorldCenter, turnOtherPlanes } from './crosshairs.ts'
 import { crosshairIn } from './crosshairs-tool.ts'
 import { MPR_VIEWPORT_IDS, mprView, planeViewport } from './mpr-view.ts'
-import { shownVolume } from './planes.ts'
+import { shownVolume } from './mpr-planes.ts'
 
 /** What a press would do where the pointer is now. The view shows it as a hint and as the cursor. */
 export const crosshairHint = createStore<{ readonly grip: Grip['kind'] | null }>(() => ({ grip: null }))

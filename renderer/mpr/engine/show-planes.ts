@@ -5,7 +5,7 @@ import { applyMprControls } from './controls.ts'
 import { CrosshairsTool } from './crosshairs-tool.ts'
 import { HandleDotsTool } from './handle-dots-tool.ts'
 import { MPR_VIEWPORT_IDS } from './mpr-view.ts'
-import { destroyMprViewports, setupMprViewports, type PlaneElements, type PlanesContent } from './planes.ts'
+import { destroyMprViewports, setupMprViewports, type PlaneElements, type PlanesContent } from './mpr-planes.ts'
 
 type ShownPlanes = PlanesContent & {
   readonly elements: PlaneElements

@@ -20,6 +20,7 @@ export type Tool = {
   readonly section?: 'view' | 'measure' | 'shapes' | 'annotate' | 'draw'
   /** The icon on the tool's button in the strip. A tool without an icon has no button of its own there. */
   readonly icon?: LucideIcon
+  /** The name of the key that chooses the tool. The table of keys in `renderer/ui/keys/keys.ts` says what to press. */
   readonly key?: KeyName<'cell'>
   /** The text that says what the mouse does while the tool is chosen. */
   readonly hint?: ParseKeys<'viewer'>

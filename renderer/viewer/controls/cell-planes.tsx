@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { mprEligibilityErrorI18n } from '#shared/studies/series-eligibility.ts'
+import { mprEligibilityErrorI18n } from '#shared/studies/volume-eligibility.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { headerOfImage, imageIdsOfInstance, numbersOf } from '../../imaging/index.ts'
 import { acquisitionPlaneFromInstances, acquisitionPlaneFromIop, otherPlanesRefusal } from '../state/cell-plane.ts'

@@ -1,4 +1,4 @@
-import { checkEligibilityInSteps } from '#shared/studies/series-eligibility.ts'
+import { checkEligibilityInSteps } from '#shared/studies/volume-eligibility.ts'
 import { positionsOf } from '#shared/geometry/slices/slice-spacing.ts'
 import { checkVolume3dEligibility } from '#shared/studies/volume3d-eligibility.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'

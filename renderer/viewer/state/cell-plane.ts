@@ -1,5 +1,5 @@
 /** Finds the anatomical plane in which a series was acquired, and whether other planes can be made from it. */
-import { checkSeriesEligibility, type CheckedSeries, type IneligibilityCode } from '#shared/studies/series-eligibility.ts'
+import { checkSeriesEligibility, type CheckedSeries, type IneligibilityCode } from '#shared/studies/volume-eligibility.ts'
 import { hasUsableVolumeGeometry, planeNormalFromIop } from '#shared/geometry/slices/slice-plane.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'

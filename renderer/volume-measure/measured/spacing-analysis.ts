@@ -1,5 +1,5 @@
 /** Finds out how far the slices of a series lie apart, and how exact a volume measured on them can be. */
-import { checkSeriesEligibility, hasRepeatedSlices, type CheckedSeries, type SeriesEligibility } from '#shared/studies/series-eligibility.ts'
+import { checkSeriesEligibility, hasRepeatedSlices, type CheckedSeries, type SeriesEligibility } from '#shared/studies/volume-eligibility.ts'
 import { detectGantryTilt } from '#shared/geometry/slices/gantry-tilt.ts'
 import { median } from '#shared/geometry/median.ts'
 import { SAME_POSITION_MM, SPACING_MARGIN_MM, UNEVEN_GAP } from '#shared/geometry/slices/slice-limits.ts'

@@ -8,7 +8,7 @@ import { useActiveLesion, useCellElement, useMeasuredCell, useMeasuredSeries, us
 import { MethodPicture } from '../cards/method-picture.tsx'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { TotalVolumeCard } from '../cards/total-volume-card.tsx'
-import { useSliceVolume } from '../cards/use-slice-volume.ts'
+import { useSliceVolume } from '../measured/use-slice-volume.ts'
 import { FileNotice } from '../saved/file-notice.tsx'
 import { useStudyResults } from '../saving/use-results.ts'
 import { SliceFlow } from '../slice/slice-flow.tsx'

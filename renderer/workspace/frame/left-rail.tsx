@@ -9,7 +9,7 @@ import { useLocale, useTheme } from '../../ui/index.ts'
 import styles from './left-rail.module.css'
 import { OpenMenu } from './open-menu.tsx'
 import { goHome, useGrid, useScanSession } from '../../session/index.ts'
-import { changeLeftRailMode, panelState, setLeftRailExpanded, type LeftRailMode } from './panel-state.ts'
+import { changeLeftRailMode, panelState, setLeftRailExpanded, type LeftRailMode } from '../panels/panel-state.ts'
 import { RailButton } from './rail-button.tsx'
 
 const MODES = [

@@ -1,7 +1,7 @@
 /** The windows that the toolbar offers for the active series. A kind appears here once its window exists. */
 import { Axis3d, Rotate3d, Spline, type LucideIcon } from 'lucide-react'
 import { ADVANCED_WINDOW_KINDS } from '#shared/windows/advanced-window-kinds.ts'
-import { checkSeriesEligibility, mprEligibilityErrorI18n } from '#shared/studies/series-eligibility.ts'
+import { checkSeriesEligibility, mprEligibilityErrorI18n } from '#shared/studies/volume-eligibility.ts'
 import { checkVolume3dEligibility, type Volume3dEligibility } from '#shared/studies/volume3d-eligibility.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import type { AdvancedWindowKind } from '#shared/windows/window-records.ts'

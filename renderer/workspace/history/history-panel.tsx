@@ -8,8 +8,8 @@ import styles from './history-panel.module.css'
 import {
   clearRecent, libraryEntries, librarySections, openFromLibrary, refreshLibrary, removeFromLibrary, toggleFavourite,
 } from '../../session/index.ts'
-import { showStudies } from '../frame/panel-state.ts'
-import { PanelHeader } from '../frame/panel-header.tsx'
+import { showStudies } from '../panels/panel-state.ts'
+import { PanelHeader } from '../panels/panel-header.tsx'
 import { SOURCE_ICONS } from '../frame/source-icons.ts'
 
 /** Lists the sources that were opened before, so that they can be opened again. */

@@ -1,4 +1,7 @@
-/** Computes where everything in the study list stands, in px from its top. All rows of one kind have the same height. */
+/**
+ * Computes where everything in the study list stands, in px from its top. All rows of one kind have the same height. Their
+ * order is that of the study index.
+ */
 import type { DicomIndex, IndexPatient, IndexStudy } from '#shared/studies/study-index.ts'
 import type { KeyImage } from '../../session/index.ts'
 

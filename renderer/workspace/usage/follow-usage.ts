@@ -2,7 +2,7 @@
 import { isAnalyticsEnabled, keepPrivate, reportUsage } from '../../analytics/index.ts'
 import { advancedWindow, grid, libraryEntries, scanSession, scanSessionApi, type ScanSessionState } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
-import { panelState } from '../frame/panel-state.ts'
+import { panelState } from '../panels/panel-state.ts'
 import { followLoading } from './follow-loading.ts'
 
 /** Errors may come late. */

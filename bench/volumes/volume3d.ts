@@ -1,11 +1,11 @@
 /** The 3-D window: how soon it opens, how smoothly it turns under the mouse, and how much memory stays in use after it. */
 import type { Page } from 'playwright-core'
-import { openWindow } from '../tests/open-series.ts'
-import { writeCtSeries } from './ct-series.ts'
-import type { Figure } from './figure.ts'
-import { settledMemory } from './settled-memory.ts'
-import { inOrvelle } from './viewing.ts'
-import { withFolder } from './with-folder.ts'
+import { openWindow } from '../../tests/open-series.ts'
+import { writeCtSeries } from '../ct-series.ts'
+import type { Figure } from '../figure.ts'
+import { settledMemory } from '../settled-memory.ts'
+import { inOrvelle } from '../viewing.ts'
+import { withFolder } from '../with-folder.ts'
 
 const SLICES = 300
 const TIMES = 10

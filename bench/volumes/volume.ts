@@ -1,9 +1,9 @@
 /** How long it takes to show another plane of a series whose images are decoded already, also with its gantry tilt corrected. */
 import type { Locator, Page } from 'playwright-core'
-import { writeCtSeries } from './ct-series.ts'
-import type { Figure } from './figure.ts'
-import { inBareToolkit, inOrvelle, readPixels, sizeOfImage } from './viewing.ts'
-import { withFolder } from './with-folder.ts'
+import { writeCtSeries } from '../ct-series.ts'
+import type { Figure } from '../figure.ts'
+import { inBareToolkit, inOrvelle, readPixels, sizeOfImage } from '../viewing.ts'
+import { withFolder } from '../with-folder.ts'
 
 const SLICES = 300
 const TILT_DEG = 15

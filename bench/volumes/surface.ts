@@ -1,8 +1,8 @@
 /** How long it takes to compute the surface of a lesion of 48 voxels to each side, compared with reading each voxel once. */
-import { bodyOf } from '../workers/lesions/body/body.ts'
-import { surfaceOf } from '../workers/lesions/body/surface.ts'
-import { regionOf } from '../workers/lesions/region.ts'
-import type { Figure } from './figure.ts'
+import { bodyOf } from '../../workers/lesions/body/body.ts'
+import { surfaceOf } from '../../workers/lesions/body/surface.ts'
+import { regionOf } from '../../workers/lesions/region.ts'
+import type { Figure } from '../figure.ts'
 
 const RADIUS = 48
 const SIDE = 2 * RADIUS

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
-import { outlinedSlicesOf, sliceVolumeOf, type SliceVolume } from '../measured/lesion-figures.ts'
-import { useActiveLesion, useLesions, useStack } from '../measured/use-measured-cell.ts'
+import { outlinedSlicesOf, sliceVolumeOf, type SliceVolume } from './lesion-figures.ts'
+import { useActiveLesion, useLesions, useStack } from './use-measured-cell.ts'
 
 /** The volume of the active lesion, from its outlines. */
 export function useSliceVolume(): SliceVolume | undefined {

@@ -1,10 +1,10 @@
 /** Curved MPR: how fast the straightened image follows while a point of its line is dragged. */
 import type { Page } from 'playwright-core'
-import { openWindow } from '../tests/open-series.ts'
-import { writeCtSeries } from './ct-series.ts'
-import type { Figure } from './figure.ts'
-import { inOrvelle } from './viewing.ts'
-import { withFolder } from './with-folder.ts'
+import { openWindow } from '../../tests/open-series.ts'
+import { writeCtSeries } from '../ct-series.ts'
+import type { Figure } from '../figure.ts'
+import { inOrvelle } from '../viewing.ts'
+import { withFolder } from '../with-folder.ts'
 
 const SLICES = 300
 const MOVES = 40

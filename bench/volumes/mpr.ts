@@ -1,11 +1,11 @@
 /** MPR of a series that the main window has already read: how fast its window opens and reacts, and how much memory stays in use after it. */
 import type { Page } from 'playwright-core'
-import { openWindow } from '../tests/open-series.ts'
-import { writeCtSeries } from './ct-series.ts'
-import type { Figure } from './figure.ts'
-import { settledMemory } from './settled-memory.ts'
-import { inBareToolkit, inOrvelle, readPixels } from './viewing.ts'
-import { withFolder } from './with-folder.ts'
+import { openWindow } from '../../tests/open-series.ts'
+import { writeCtSeries } from '../ct-series.ts'
+import type { Figure } from '../figure.ts'
+import { settledMemory } from '../settled-memory.ts'
+import { inBareToolkit, inOrvelle, readPixels } from '../viewing.ts'
+import { withFolder } from '../with-folder.ts'
 
 const SLICES = 300
 const TIMES = 10

@@ -1,7 +1,7 @@
 /** How long it takes to grow and to smooth a lesion of 7 million voxels, compared with reading each voxel once. */
-import { grow } from '../workers/lesions/growing/grow.ts'
-import { smoothAll } from '../workers/lesions/growing/smooth-outline.ts'
-import type { Figure } from './figure.ts'
+import { grow } from '../../workers/lesions/growing/grow.ts'
+import { smoothAll } from '../../workers/lesions/growing/smooth-outline.ts'
+import type { Figure } from '../figure.ts'
 
 const [SIDE, SLICES] = [300, 150]
 const RADIUS = 140

@@ -1,16 +1,16 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { createHeldWork, type Work } from './held-work.ts'
+import { createSharedWork, type Work } from './shared-work.ts'
 
 const settle = () => new Promise((resolve) => setTimeout(resolve))
 
 let log: string[]
-let hold: ReturnType<typeof createHeldWork<string>>
+let hold: ReturnType<typeof createSharedWork<string>>
 /** Ends the work that is waiting. */
 let finish: (result: string) => void
 
 beforeEach(() => {
   log = []
-  hold = createHeldWork<string>((result) => log.push(`end ${result}`))
+  hold = createSharedWork<string>((result) => log.push(`end ${result}`))
 })
 
 const work = (name: string): Work<string> => (signal) => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { toRadians } from '../geometry/angles.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
-import { checkSeriesEligibility, mprEligibilityErrorI18n, type CheckedSeries } from './series-eligibility.ts'
+import { checkSeriesEligibility, mprEligibilityErrorI18n, type CheckedSeries } from './volume-eligibility.ts'
 import { typicalSliceSpacingMm } from '../geometry/slices/slice-spacing.ts'
 
 const AXIAL = [1, 0, 0, 0, 1, 0] as const

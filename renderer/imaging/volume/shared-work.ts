@@ -27,7 +27,7 @@ const abortOf = (signal: AbortSignal | undefined) =>
     signal?.addEventListener('abort', () => reject(signal.reason), { once: true })
   })
 
-export function createHeldWork<T>(end: (result: T) => void) {
+export function createSharedWork<T>(end: (result: T) => void) {
   const entries = new Map<string, Entry<T>>()
   const endings = new Map<string, Promise<void>>()
 

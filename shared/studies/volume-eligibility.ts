@@ -1,4 +1,7 @@
-/** Whether the slices of a series make a regular volume, judged by their records alone. */
+/**
+ * Whether the slices of a series make a regular volume, as MPR and all other windows with a volume need it. This is judged by
+ * the records alone.
+ */
 import { isNonImageKind, pickDisplayableInstances } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 import { getSeriesFrameCount } from './series-queries.ts'
