@@ -16,6 +16,8 @@ test.each<[string, Partial<InstanceRecord>, boolean]>([
   ['another series without UIDs of its images', { sopInstanceUID: undefined, seriesInstanceUID: '2' }, false],
   ['another image without a UID', { sopInstanceUID: undefined, instanceNumber: 2 }, false],
   ['what a DICOMDIR says of it in its own spelling', { isUnread: true, patientId: '0001', patientName: 'DOE JANE' }, true],
+  ['what a DICOMDIR says of it since its study was joined to another', { isUnread: true, studyInstanceUID: '9' }, true],
+  ['what a DICOMDIR says of another series', { isUnread: true, seriesInstanceUID: '2' }, false],
   ['what a DICOMDIR says of another image', { isUnread: true, sopInstanceUID: '1.2' }, false],
 ])('%s', (_, other, isSame) => {
   expect([isSameObject(jane, { ...jane, ...other }), isSameObject({ ...jane, ...other }, jane)]).toEqual([isSame, isSame])

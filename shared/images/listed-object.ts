@@ -5,9 +5,9 @@
 import type { InstanceRecord } from './instance-record.ts'
 import { uidInFile } from './own-uids.ts'
 
-const UIDS = ['sopInstanceUID', 'seriesInstanceUID', 'studyInstanceUID'] as const
+const UIDS = ['sopInstanceUID', 'seriesInstanceUID'] as const
 /** Some programs that remove the patient's name give many images one UID, or none. The other values then tell them apart. */
-const DETAILS = [...UIDS, 'patientId', 'patientName', 'patientBirthDate', 'instanceNumber'] as const
+const DETAILS = [...UIDS, 'studyInstanceUID', 'patientId', 'patientName', 'patientBirthDate', 'instanceNumber'] as const
 
 export type ListedObject = Pick<InstanceRecord, (typeof DETAILS)[number] | 'isUnread'>
 
@@ -19,7 +19,8 @@ export function listedObject(record: InstanceRecord): ListedObject {
 
 /**
  * Whether two records can be of the same object, which they can unless both state a value and the two differ. A DICOMDIR
- * often spells the patient differently from the files that it names, so only the UIDs of its records count.
+ * often spells the patient differently from the files that it names, and an archive that has put an examination into another
+ * study says so there alone. So only the UIDs of image and series count in its records.
  */
 export function isSameObject(one: ListedObject, other: ListedObject): boolean {
   const details = one.isUnread || other.isUnread ? UIDS : DETAILS

@@ -62,6 +62,15 @@ it('reads the same files whichever was found first, and none of them twice', asy
   expect([asked, store.getState().get('study')]).toEqual([['/exam/key/3', '/exam/key/4', '/exam/key/2'], ['/exam/key/2', '/exam/key/3']])
 })
 
+it('reads a file again once its header has told another series than the directory of the disc', async () => {
+  await open(image('1'), keyObject(1))
+  scanSessionApi.noteFirstImage()
+  await vi.advanceTimersByTimeAsync(5)
+  sendPartial([{ ...keyObject(1), seriesInstanceUID: 'true' }], { isDelta: true })
+  await vi.advanceTimersByTimeAsync(5)
+  expect(asked).toEqual(['/exam/key/1', '/exam/key/1'])
+})
+
 it('does not wait for images where there are none', async () => {
   await open(keyObject(2))
   await vi.advanceTimersByTimeAsync(500)

@@ -18,8 +18,8 @@ type Attachments<T> = {
   read(file: StudyAttachment): Promise<T | undefined>
 }
 
-/** The path alone does not identify a file, since the scan may find that another object lies there than it first thought. */
-const keyOf = ({ filePath, sopInstanceUID }: StudyAttachment) => `${filePath} ${sopInstanceUID}`
+/** Another object may turn out to lie at the same path, or in another series. The host refuses the file until the list knows. */
+const keyOf = ({ filePath, sopInstanceUID, seriesInstanceUID }: StudyAttachment) => `${filePath} ${sopInstanceUID} ${seriesInstanceUID}`
 
 /** The files are read when the page has nothing else to do, but after this time at the latest. */
 const IDLE_MS = 1_000
