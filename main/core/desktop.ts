@@ -14,7 +14,7 @@ export type WindowOptions = {
   readonly minWidth: number
   readonly minHeight: number
   readonly maximised: boolean
-  /** When absent, the system decides. */
+  /** The upper left corner of the window on the desktop. If it is left out, the system chooses one. */
   readonly position?: { readonly x: number; readonly y: number }
 }
 

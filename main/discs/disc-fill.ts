@@ -13,7 +13,7 @@ import { createDiscFocus } from './disc-focus.ts'
 export type DiscFill = {
   /** Answers whether the file holds an image, and so is to be read. Series are read in the order in which they were added. */
   add(record: InstanceRecord): boolean
-  /** Undefined once all have been read. */
+  /** Answers the file that is to be read ahead next, or undefined once all have been read. */
   next(): string | undefined
   /** Call when the file has been read, whether ahead or for a page; without bytes when that failed. */
   noteRead(file: string, bytes?: Uint8Array): void
@@ -24,7 +24,7 @@ export type DiscFill = {
   /** Settles with true once the file is in memory, and with false once it is clear that it will not be. */
   whenRead(file: string): Promise<boolean>
   seriesOf(file: string): string | undefined
-  /** Nothing more will be read ahead. */
+  /** Call when nothing more will be read ahead. */
   end(): void
   strayReads: ReturnType<typeof createDiscFocus>['strayReads']
 }

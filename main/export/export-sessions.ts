@@ -119,7 +119,7 @@ export async function cancelExportSession(id: string): Promise<void> {
   session.end.abort()
   // A write that is under way has to end first, because it would create the folder again.
   await session.inLine(session.removeFolder).catch(() => {
-    // The next sweep tries again.
+    // A folder that cannot be removed now is removed by the next sweep.
   })
 }
 
@@ -141,7 +141,7 @@ export function removeSessionFoldersNow(): void {
     try {
       rmSync(dir, { recursive: true, force: true, maxRetries: 5 })
     } catch {
-      // The next start tries again.
+      // A folder that cannot be removed now is removed when the program starts again.
     }
   }
   sessions.clear()

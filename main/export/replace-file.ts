@@ -35,7 +35,7 @@ async function writeAndRename(file: string, temporary: string, write: Write, sig
     await retryWhileBusy(() => rename(temporary, file))
   } finally {
     await removeTemporary().catch(() => {
-      // The next export or start tries again.
+      // A temporary file that cannot be removed now is removed by the next export, or when the program starts again.
     })
   }
 }
@@ -48,7 +48,7 @@ export function removeUnfinishedFiles(): void {
     try {
       rmSync(file, { force: true })
     } catch {
-      // The next start removes the file.
+      // A temporary file that cannot be removed now is removed when the program starts again.
     }
   }
 }

@@ -20,7 +20,7 @@ type WorkerEvents<Job> = {
 
 export type ParseWorker<Job> = {
   readonly isReady: boolean
-  /** Answered in order. */
+  /** The jobs that the thread has not answered yet. It answers the first one first. */
   readonly jobs: readonly Job[]
   give(job: Job): void
   /** Ends the thread and reports it as lost. */

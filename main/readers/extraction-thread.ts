@@ -6,7 +6,7 @@ import type { InstanceKind } from '#shared/images/object-kinds.ts'
 import type { ObjectReply } from './extract-object.ts'
 import type { ExtractionOrder } from './object-worker.ts'
 
-/** Many times what the largest object takes. */
+/** A thread that takes longer than this hangs: the largest object is read many times faster. */
 const TIME_LIMIT_MS = 120_000
 const MAX_THREADS = 3
 const COPY_STEP = 4 * 1024 * 1024

@@ -48,7 +48,7 @@ const READERS: Readonly<Record<string, (item: DicomDataSet) => string | undefine
   DATETIME: (item) => formatDateTime(getString(item, DATETIME)),
 }
 
-/** Nothing when items of this type hold no text. */
+/** The text of a report's item. Answers undefined if items of this type hold no text. */
 export function textForValueType(item: DicomDataSet, valueType: string): string | undefined {
   return Object.hasOwn(READERS, valueType) ? (capString(READERS[valueType]!(item)) ?? '') : undefined
 }

@@ -103,14 +103,14 @@ export function beginSession(userData: string): PreviousRunSummary | null {
   return previous
 }
 
-/** Does nothing outside a session. */
+/** Notes a change in the file that marks a running program. Before the start and after the end it does nothing. */
 export function markSession({ windows = 0, ...change }: SessionChange): void {
   if (!marker) return
   marker = { ...marker, ...change, peakWindows: Math.max(marker.peakWindows, windows), updatedAt: Date.now() }
   quietly(() => writeFileSync(file!, JSON.stringify(marker)))
 }
 
-/** A normal end leaves no file. */
+/** Removes the file that marks a running program. If it is still there at the next start, the program was cut short. */
 export function endSession(): void {
   clearInterval(heartbeat)
   marker = undefined

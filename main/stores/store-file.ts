@@ -93,7 +93,7 @@ export async function writeStoreFile(file: string, text: string): Promise<void> 
     await retryWhileBusy(() => rename(temporary, file))
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {
-      // The caller gets the error that led here.
+      // The caller is told why the file could not be written. That the temporary one stays as well matters less.
     })
     throw error
   }

@@ -38,7 +38,7 @@ function parseNumbers<const K extends string>(value: unknown, ...names: K[]): Re
   return Object.fromEntries(names.map((name) => [name, value[name]])) as Record<K, number>
 }
 
-/** Undefined when one element cannot be parsed. */
+/** Parses each element of a list. Answers undefined if there are too few or too many, or if one of them cannot be parsed. */
 function parseAll<T>(values: unknown, [min, max]: readonly [number, number], parse: (value: unknown) => T | undefined): T[] | undefined {
   if (!Array.isArray(values) || values.length < min || values.length > max) return undefined
   const parsed: T[] = []

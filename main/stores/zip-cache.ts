@@ -67,7 +67,7 @@ async function foldersInCache(): Promise<string[]> {
 
 type Extraction = { readonly folder: string; readonly lastUsedMs: number }
 
-/** Least recently used first. */
+/** The extracted archives. The one that has not been used for longest comes first. */
 async function listExtractions(): Promise<Extraction[]> {
   const folders = (await foldersInCache()).filter((folder) => !folder.endsWith(UNFINISHED))
   const extractions = folders.map(async (folder) => ({ folder, lastUsedMs: (await stat(folder)).mtimeMs }))

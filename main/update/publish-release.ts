@@ -30,6 +30,6 @@ export async function publishRelease(program: string, target: string, keyFile: s
   await archiveFolder(program, archive)
   const sha512 = await sha512Of(archive)
   const file = { url: name, sha512, size: (await stat(archive)).size, signature: signRelease(key, version, sha512) }
-  // Every JSON text is YAML too.
+  // The file's name says YAML. Every JSON text is YAML too.
   await writeFile(path.join(target, feedFileName(process.platform, process.arch)), `${JSON.stringify({ version, files: [file] }, null, 2)}\n`)
 }

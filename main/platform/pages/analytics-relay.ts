@@ -5,7 +5,7 @@ import { ANALYTICS_PROJECT_KEY, DESKTOP_ANALYTICS_RELAY } from '#shared/settings
 const relay = ANALYTICS_PROJECT_KEY ? new URL(DESKTOP_ANALYTICS_RELAY) : undefined
 const port = Number(relay?.port || 443)
 
-/** Empty without statistics. */
+/** The address to which pages may send usage statistics. It is empty in a build that sends none. */
 export const RELAY_ORIGIN = relay?.origin ?? ''
 
 export const isRelay = (address: string | undefined): boolean => relay !== undefined && address === `${relay.hostname}:${port}`

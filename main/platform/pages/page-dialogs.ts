@@ -22,7 +22,7 @@ async function isFolder(written: string): Promise<boolean> {
   return path.isAbsolute(written) && (await stat(written).then((status) => status.isDirectory(), () => false))
 }
 
-/** Nobody reads a longer list. */
+/** A dialog lists this many folders at most. Nobody reads a longer list. */
 const MAX_LISTED_FOLDERS = 2000
 const naturalOrder = new Intl.Collator(undefined, { numeric: true })
 

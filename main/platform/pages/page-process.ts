@@ -29,7 +29,7 @@ export function createProcessFinder(devTools: DevTools): (sessionId: string) => 
     return found
   }
 
-  // The browser takes one trace at a time.
+  // Which process a page has is found by a trace, and the browser can record only one at a time.
   const inLine = createWorkQueue()
   return (sessionId) => inLine(() => trace(sessionId))
 }

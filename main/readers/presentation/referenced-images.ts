@@ -13,7 +13,7 @@ export type Reading = {
   partial: boolean
   /** The file holds more than a page can draw. */
   truncated: boolean
-  /** Images named so far. */
+  /** How many images the file has named so far. */
   images: number
 }
 

@@ -8,7 +8,7 @@ type Report<T extends UsageReport['type']> = Extract<UsageReport, { type: T }>
 export type OpenSpeed = Pick<EventProperties<'dicom_load_slow'>, 'launch' | 'drive_kind' | 'cold' | 'size_bucket' | 'mb_per_s_bucket'>
 
 type OpenContext = {
-  /** Absent before the first opening. */
+  /** From what kind of source the images come. It is absent before the first one is opened. */
   readonly source?: SourceType
   readonly speed: OpenSpeed
 }

@@ -43,7 +43,7 @@ export type ReferencePicture = FlatView & {
    */
   readonly other: Pick<ViewCamera, 'normal'>
   readonly crossing: Vector3
-  /** Counted from 1. */
+  /** The slice that the view shows, counted from 1. */
   readonly sliceIndex: number
   readonly sliceTotal: number
 }

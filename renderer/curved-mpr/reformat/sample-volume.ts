@@ -12,7 +12,7 @@ const OUTSIDE_INVERTED = 1e6
 
 type SampledLine = {
   readonly start: Vector3
-  /** From one sample to the next, in mm. */
+  /** The way from one sample to the next, in mm. */
   readonly step: Vector3
   readonly count: number
 }

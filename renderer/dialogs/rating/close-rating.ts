@@ -36,7 +36,7 @@ export function followCloseRequests(): () => void {
       else void letClose(requestId, FLUSH_UNASKED_MS)
     }
     const stay = () => {
-      // The user may close the window later.
+      // The user may want to close the window again later, and must then be asked again.
       lastRequest = requestId - 1
     }
     // The export comes first: whoever stays for its sake has not discarded his measurements yet.

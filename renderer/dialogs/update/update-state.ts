@@ -58,7 +58,7 @@ export function afterUpdateEvent(state: UpdateState, event: UpdateEvent): Update
       return { kind: 'error', code: event.code, canRetryDownload, ...(version && { version }) }
     }
     case 'refused': {
-      // The host has already reported the reason.
+      // An error that is already shown came from the host and names the true reason.
       if (state.kind === 'error') return state
       const version = versionOf(state)
       return { kind: 'error', code: event.code, canRetryDownload: event.canRetryDownload, ...(version && { version }) }

@@ -78,7 +78,7 @@ type AnnotationListener = {
   readonly onSelected: () => void
 }
 
-/** Listens for as long as the page lives. */
+/** Tells the listener of each change to a drawing, for as long as the page lives. */
 export function followAnnotations(listener: AnnotationListener): void {
   const hear = <Detail>(type: Enums.Events, tell: (detail: Detail) => void) =>
     eventTarget.addEventListener(type, (event: Event) => tell((event as CustomEvent<Detail>).detail))

@@ -5,7 +5,7 @@ import { firstItem, lookupTable, type LookupTable } from './lookup-table.ts'
 export type ModalityMapping = {
   readonly slope: number
   readonly intercept: number
-  /** Used in place of slope and intercept. */
+  /** Gives each stored value its value of the modality. Where a file has one, slope and intercept do not count. */
   readonly table?: LookupTable
 }
 

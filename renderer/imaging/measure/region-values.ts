@@ -7,7 +7,7 @@ import { voxelGridOf, type VoxelGrid } from './voxel-grid.ts'
 export type Region = {
   readonly outline: readonly Vector3[]
   readonly grid: VoxelGrid
-  /** The id of what the region lies on. */
+  /** The id of the image or the volume that the region lies on. */
   readonly imageOrVolume: string
   /** Where the region lies on a thick slice: its values are those that are shown. */
   readonly slab?: Slab

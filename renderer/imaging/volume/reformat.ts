@@ -15,7 +15,7 @@ const AXIS: Record<Plane, Enums.OrientationAxis> = {
   coronal: Enums.OrientationAxis.CORONAL,
 }
 
-/** The viewport is empty at first. */
+/** Makes a viewport for a plane through a volume. It shows nothing until it is given the volume. */
 export function enablePlaneViewport(element: HTMLDivElement, viewportId: string, plane: Plane): Types.IVolumeViewport {
   return enableOrthographicViewport(element, viewportId, AXIS[plane])
 }
@@ -38,7 +38,7 @@ export const putVolumeInPlane = (viewport: Types.IVolumeViewport, volumeId: stri
     },
   }])
 
-/** How a plane was presented, and which slice. */
+/** What is needed to show a plane again as it was: its slice, zoom, position and window. */
 export type ReformatView = Presentation & ReformatSlice
 
 type Reformat = {

@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { Plane } from '../../imaging/index.ts'
 import { readStored, writeStored } from '../../ui/index.ts'
 
-/** Counted from 0. */
+/** Where a view lies in the grid. Columns and rows are counted from 0. */
 export type Cell = { readonly column: number; readonly row: number; readonly columnSpan?: number; readonly rowSpan?: number }
 type Layout = { readonly columns: number; readonly rows: number; readonly widths?: string; readonly cells: Readonly<Record<Plane, Cell>> }
 

@@ -10,7 +10,7 @@ export type PlaneCamera = ViewCamera
 
 export type PlaneCameras = Readonly<Record<Plane, PlaneCamera>>
 
-/** Width divided by height. */
+/** The width of a view divided by its height. */
 type Aspect = number
 
 /**

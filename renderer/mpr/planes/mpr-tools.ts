@@ -41,7 +41,7 @@ export function mprBindings(chosen: MprTool): ReadonlyMap<string, readonly Mouse
   return bindings
 }
 
-/** A slab shows several slices as one image. */
+/** The settings of the slab, which shows several slices as one image. */
 export type MprSlabSettings = { readonly enabled: boolean; readonly thicknessMm: number; readonly mode: 'average' | 'mip' | 'minip' }
 
 export const MPR_SLAB_MIN_MM = 1

@@ -80,7 +80,7 @@ export type EcgPageLayout = {
   readonly scaleLabel: string
   /** The pulse that shows how high a millivolt is. Absent when no trace is calibrated. */
   readonly calibration?: { readonly x: number; readonly baselineY: number; readonly widthPx: number; readonly heightPx: number }
-  /** The marks between the columns. */
+  /** The short strokes that separate the columns of leads. */
   readonly segmentTicks: readonly { readonly x: number; readonly y: number; readonly height: number }[]
 }
 

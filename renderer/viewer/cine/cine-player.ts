@@ -3,7 +3,7 @@
  * Every image is shown: on a slow machine the clip gets slower, since a slice that is left out might be the one that matters.
  */
 
-/** The index counts from 0. */
+/** Which image of a stack is on screen, counted from 0, and how many there are. */
 export type StackPosition = { readonly index: number; readonly total: number }
 
 type CineStep = { readonly index: number; readonly stop: boolean }

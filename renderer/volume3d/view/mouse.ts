@@ -79,7 +79,7 @@ function wordsAt(view: HTMLElement, target: Element): Words | undefined {
 
 function holdLeft(scene: VolumeScene, at: Point, words?: Words): Hold | undefined {
   const { tool, isShown, isCropOn, cutting, cutPlane } = scene
-  // Cutting and drawing need a picture.
+  // While the volume is not on screen yet, the view can be moved, but nothing can be cut or drawn.
   if (!isShown && !(tool in MOVES)) return undefined
   if (tool === 'scissors') return cutting === null ? drawLasso(at) : undefined
   const arrow = holdArrow(scene, at, words)

@@ -13,7 +13,7 @@ import styles from './layout-toolbar.module.css'
 
 type Link = {
   readonly name: LinkName
-  /** The same as in the tips on linked cells. */
+  /** The icon of the button. The tips on linked cells show the same one. */
   readonly icon: LucideIcon
   readonly iconWhenOff?: LucideIcon
   /** The group of the viewer's messages that holds the texts of the button. */

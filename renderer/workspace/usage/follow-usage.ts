@@ -5,10 +5,10 @@ import { endAll } from '../../ui/index.ts'
 import { panelState } from '../panels/panel-state.ts'
 import { followLoading } from './follow-loading.ts'
 
-/** Errors may come late. */
+/** The paths and patients of sources that were closed. An error may still name them later, and is reported without them. */
 const closedBefore = new Set<unknown>()
 
-function rememberClosed({ openedPath, index }: ScanSessionState): void {
+function noteClosed({ openedPath, index }: ScanSessionState): void {
   closedBefore.add(openedPath)
   for (const { patientName, patientId } of index?.patients ?? []) closedBefore.add(patientName).add(patientId)
 }
@@ -29,7 +29,7 @@ export function followUsage(): () => void {
   reportUsage({ type: 'sidebarPinned', isPinned: panelState.getState().leftRailExpanded })
   return endAll([
     followLoading(),
-    scanSession.subscribe((now, before) => now.epoch !== before.epoch && rememberClosed(before)),
+    scanSession.subscribe((now, before) => now.epoch !== before.epoch && noteClosed(before)),
     panelState.subscribe(({ leftRailExpanded: isPinned }, before) => {
       if (isPinned !== before.leftRailExpanded) reportUsage({ type: 'sidebarPinned', isPinned })
     }),

@@ -29,7 +29,7 @@ export type LoadNote =
   | { readonly type: 'enriching' | 'enriched' }
   | { readonly type: 'focused' | 'shown' | 'loaded'; readonly seriesUID: string }
   | { readonly type: 'filled'; readonly interleave: number; readonly leftover: number }
-  /** Still open after this long. */
+  /** The opening is still under way after this long. */
   | { readonly type: 'waited'; readonly ms: number; readonly stage: 'read' | 'decode' | 'render' | undefined }
 
 export const LOAD_SLOW_THRESHOLDS_MS = [30_000, 60_000, 180_000, 600_000] as const
