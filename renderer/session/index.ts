@@ -24,7 +24,7 @@ export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage, type Key
 export { followPresentations } from './saved/presentation-files.ts'
 export { findSeries } from './source/find-series.ts'
 export { countIndex } from './source/index-counts.ts'
-export { pathKey } from './source/loose-path-key.ts'
+export { loosePathKey } from './source/loose-path-key.ts'
 export { followScan, scanSession, scanSessionApi, useScanSession } from './source/scan-session.ts'
 export { hasStudies, isBusy, type ScanSessionState } from './source/scan-state.ts'
 export {

@@ -4,8 +4,8 @@ import type { Plane } from '../../imaging/index.ts'
 import { readStored, writeStored } from '../../ui/index.ts'
 
 /** Where a view lies in the grid. Columns and rows are counted from 0. */
-export type Cell = { readonly column: number; readonly row: number; readonly columnSpan?: number; readonly rowSpan?: number }
-type Layout = { readonly columns: number; readonly rows: number; readonly widths?: string; readonly cells: Readonly<Record<Plane, Cell>> }
+export type GridArea = { readonly column: number; readonly row: number; readonly columnSpan?: number; readonly rowSpan?: number }
+type Layout = { readonly columns: number; readonly rows: number; readonly widths?: string; readonly cells: Readonly<Record<Plane, GridArea>> }
 
 const MPR_LAYOUTS = {
   '2x1': { columns: 2, rows: 2, cells: { axial: { column: 0, row: 0 }, sagittal: { column: 1, row: 0, rowSpan: 2 }, coronal: { column: 0, row: 1 } } },
@@ -21,9 +21,9 @@ export const layoutOf = (preset: MprLayoutPreset): Layout => MPR_LAYOUTS[preset]
 
 /** The three planes one below the other, with the 3-D view beside them. */
 export const LAYOUT_WITH_3D: Layout = { ...MPR_LAYOUTS['3x1'], columns: 2, widths: 'minmax(0, 2fr) minmax(0, 3fr)' }
-export const CELL_OF_3D: Cell = { column: 1, row: 0, rowSpan: 3 }
+export const AREA_OF_3D: GridArea = { column: 1, row: 0, rowSpan: 3 }
 
-export const areaOf = ({ column, row, columnSpan = 1, rowSpan = 1 }: Cell): string =>
+export const areaOf = ({ column, row, columnSpan = 1, rowSpan = 1 }: GridArea): string =>
   `${row + 1} / ${column + 1} / span ${rowSpan} / span ${columnSpan}`
 
 const MPR_LAYOUT_STORAGE_KEY = 'orvelle.mpr.layout'

@@ -11,7 +11,7 @@ import { resizeMprViewports, type PlaneElements } from '../engine/mpr-planes.ts'
 import { showPlanes } from '../engine/show-planes.ts'
 import { PLANES } from '../planes/mpr-cameras.ts'
 import { CrosshairHint } from './crosshair-hint.tsx'
-import { areaOf, CELL_OF_3D, LAYOUT_WITH_3D, layoutOf, mprArrangement, toggleMaximized } from './layouts.ts'
+import { areaOf, AREA_OF_3D, LAYOUT_WITH_3D, layoutOf, mprArrangement, toggleMaximized } from './layouts.ts'
 import { MprViewport } from './mpr-viewport.tsx'
 import styles from './mpr-viewport-grid.module.css'
 
@@ -72,7 +72,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
         </MprViewport>
       ))}
       {has3d && isInUse && (
-        <section aria-label={t('mpr3d.label')} className={styles.volume} style={{ gridArea: areaOf(CELL_OF_3D) }} hidden={maximized !== null}>
+        <section aria-label={t('mpr3d.label')} className={styles.volume} style={{ gridArea: areaOf(AREA_OF_3D) }} hidden={maximized !== null}>
           <Volume3dPanel session={session} volume={volume} />
         </section>
       )}

@@ -9,11 +9,11 @@ import { inPicture, PatientSides } from '../../volume-window/index.ts'
 import { followPlaneMouse } from '../engine/plane-mouse.ts'
 import { MPR_VIEWPORT_IDS, mprView } from '../engine/mpr-view.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
-import { areaOf, mprArrangement, type Cell } from './layouts.ts'
+import { areaOf, mprArrangement, type GridArea } from './layouts.ts'
 import styles from './mpr-viewport.module.css'
 
 /** One of the planes, in its cell of the grid. */
-export function MprViewport({ plane, cell, children }: { readonly plane: Plane; readonly cell: Cell; readonly children?: ReactNode }) {
+export function MprViewport({ plane, cell, children }: { readonly plane: Plane; readonly cell: GridArea; readonly children?: ReactNode }) {
   const { t } = useTranslation('viewer')
   const { active, maximized } = useStore(mprArrangement)
   const followMouse = useCallback((frame: HTMLElement) => followPlaneMouse(frame, plane), [plane])

@@ -4,7 +4,7 @@ import type { DicomIndex, IndexSeries } from '#shared/studies/study-index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cell, Grid, ListedSeries } from '../../viewer/index.ts'
 import { findSeries, listedSeries } from '../source/find-series.ts'
-import { pathKey } from '../source/loose-path-key.ts'
+import { loosePathKey } from '../source/loose-path-key.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { isBusy } from '../source/scan-state.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
@@ -44,9 +44,9 @@ function largest(rows: readonly IndexSeries[]): IndexSeries | undefined {
 }
 
 function seriesOfFile(index: DicomIndex, file: string): IndexSeries | undefined {
-  const key = pathKey(file)
+  const key = loosePathKey(file)
   for (const { series } of listedSeries(index).values()) {
-    if (series.instances.some(({ filePath }) => pathKey(filePath) === key)) return series
+    if (series.instances.some(({ filePath }) => loosePathKey(filePath) === key)) return series
   }
   return undefined
 }

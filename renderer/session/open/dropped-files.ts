@@ -2,7 +2,7 @@
 import type { DropGrant } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { openDicomFilePath, openFolderPath, openMultipleSources, openZipPath, type DroppedSource } from './open-sources.ts'
-import { pathKey } from '../source/loose-path-key.ts'
+import { loosePathKey } from '../source/loose-path-key.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { isBusy } from '../source/scan-state.ts'
 import { showNotice } from '../source/window-messages.ts'
@@ -34,7 +34,7 @@ export function routeDroppedPaths(drops: readonly DropGrant[]): DropRoute | unde
   const sources = new Map<string, DroppedSource>()
   for (const drop of drops) {
     const source = sourceOf(drop)
-    if (source && !sources.has(pathKey(source.path))) sources.set(pathKey(source.path), source)
+    if (source && !sources.has(loosePathKey(source.path))) sources.set(loosePathKey(source.path), source)
   }
   const items = [...sources.values()]
   if (items.length > 1) return { action: 'multi', items }

@@ -4,7 +4,7 @@ import { isNonImageKind } from '#shared/images/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenResult, type ScanResult } from '#shared/studies/scan-records.ts'
 import type { OpenedSource } from '#shared/windows/window-records.ts'
 import { debugLog } from '../../ui/index.ts'
-import { pathKey } from '../source/loose-path-key.ts'
+import { loosePathKey } from '../source/loose-path-key.ts'
 import { scanSessionApi } from '../source/scan-session.ts'
 import { showNotice, showStrip } from '../source/window-messages.ts'
 import { openSource } from './change-source.ts'
@@ -71,7 +71,7 @@ export async function openDicomFilePath(filePath: string): Promise<void> {
 /** Says why the user, who has opened one file, sees nothing or also other files of its series. */
 function explainFile(filePath: string, scan: ScanResult): void {
   const instances = [...scanSessionApi.instances()]
-  const opened = instances.find((instance) => pathKey(instance.filePath) === pathKey(filePath))
+  const opened = instances.find((instance) => loosePathKey(instance.filePath) === loosePathKey(filePath))
   const refusal = scan.refusals?.[0]?.reason
   if (refusal === 'tooLarge') showNotice((t) => t('viewer:viewport.fileTooLarge'))
   else if (refusal && refusal !== 'notDicom') showNotice((t) => `${filePath.split(/[\\/]/).at(-1)} ${t(`studyBrowser.refusal.${refusal}`)}.`)

@@ -1,2 +1,2 @@
 /** Paths that differ only in their separators or in upper and lower case are taken for the same file. */
-export const pathKey = (path: string): string => path.replaceAll('\\', '/').toLowerCase()
+export const loosePathKey = (path: string): string => path.replaceAll('\\', '/').toLowerCase()

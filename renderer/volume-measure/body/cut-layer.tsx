@@ -4,7 +4,7 @@ import { addPictureLayer, cellView, followPictures } from '../../imaging/index.t
 import { colourParts, endAll } from '../../ui/index.ts'
 import styles from './cut-layer.module.css'
 import { BORDER, cutThrough, INSIDE, type CutArea, type CutPlane } from './cut-through.ts'
-import { placeInPatient, placeInStack, type StackFrame } from './stack-frame.ts'
+import { placeInPatient, placeInStack, type StackAxes } from './stack-axes.ts'
 import type { PlacedBody } from './use-lesion-body.ts'
 
 /** The picture of the cut consists of squares of this many px. */
@@ -46,7 +46,7 @@ export function CutLayer({ viewportId, placed, color }: CutLayerProps) {
   return <canvas ref={layer} aria-hidden className={styles.cut} />
 }
 
-function drawCut(canvas: HTMLCanvasElement, viewportId: string, { body, frame }: PlacedBody, color: string): void {
+function drawCut(canvas: HTMLCanvasElement, viewportId: string, { body, axes }: PlacedBody, color: string): void {
   const { left, top, width, height } = canvas.parentElement!.getBoundingClientRect()
   const [columns, rows] = [Math.max(1, Math.ceil(width / CELL)), Math.max(1, Math.ceil(height / CELL))]
   // Setting the size also clears the canvas.
@@ -56,10 +56,10 @@ function drawCut(canvas: HTMLCanvasElement, viewportId: string, { body, frame }:
   if (!view?.isRebuilt) return
   const placeAt = (column: number, row: number) => {
     const point = view.patientPointAt({ clientX: left + column * CELL, clientY: top + row * CELL })
-    return point && placeInStack(frame, point)
+    return point && placeInStack(axes, point)
   }
   const [start, right, down] = [placeAt(0, 0), placeAt(1, 0), placeAt(0, 1)]
-  const area = areaOf(body, frame, view.placeOf, columns, rows)
+  const area = areaOf(body, axes, view.placeOf, columns, rows)
   if (!start || !right || !down || !area) return
   const plane: CutPlane = { start, right: minus(right, start), down: minus(down, start) }
   const colour = colourParts(color)
@@ -72,9 +72,9 @@ function drawCut(canvas: HTMLCanvasElement, viewportId: string, { body, frame }:
 }
 
 /** The squares that the body can cover. Undefined if none of them is in sight. */
-function areaOf({ from, step, size }: PlacedBody['body'], frame: StackFrame, placeOf: (point: Vector3) => readonly [number, number] | undefined, columns: number, rows: number): CutArea | undefined {
+function areaOf({ from, step, size }: PlacedBody['body'], axes: StackAxes, placeOf: (point: Vector3) => readonly [number, number] | undefined, columns: number, rows: number): CutArea | undefined {
   const corners = Array.from({ length: 8 }, (_, corner) =>
-    placeOf(placeInPatient(frame, from.map((start, axis) => start + ((corner >> axis) & 1) * size[axis]! * step[axis]!) as unknown as Vector3)))
+    placeOf(placeInPatient(axes, from.map((start, axis) => start + ((corner >> axis) & 1) * size[axis]! * step[axis]!) as unknown as Vector3)))
   const [xs, ys] = [0, 1].map((axis) => corners.map((place) => (place?.[axis] ?? NaN) / CELL)) as [number[], number[]]
   const [left, top] = [Math.max(0, Math.floor(Math.min(...xs)) - 1), Math.max(0, Math.floor(Math.min(...ys)) - 1)]
   const [right, bottom] = [Math.min(columns, Math.ceil(Math.max(...xs)) + 1), Math.min(rows, Math.ceil(Math.max(...ys)) + 1)]

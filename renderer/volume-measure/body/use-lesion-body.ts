@@ -6,13 +6,13 @@ import type { LesionDrawing } from '../../lesions/index.ts'
 import type { Stack } from '../measured/stack.ts'
 import { outlinedSlices } from '../measured/outlined-slices.ts'
 import { reportFailure } from '../measured/report-failure.ts'
-import { stackFrameOf, type StackFrame } from './stack-frame.ts'
+import { stackAxesOf, type StackAxes } from './stack-axes.ts'
 import { useWork } from './use-work.ts'
 
 /** The body is computed only after the user has stopped drawing for this long. */
 const WAIT_MS = 200
 
-export type PlacedBody = { readonly body: Body; readonly frame: StackFrame }
+export type PlacedBody = { readonly body: Body; readonly axes: StackAxes }
 
 async function build({ slices }: { readonly slices: readonly LesionSlice[] }, signal: AbortSignal): Promise<Body | undefined> {
   await new Promise((resolve) => setTimeout(resolve, WAIT_MS))
@@ -30,7 +30,7 @@ export function useLesionBody(drawing: LesionDrawing, stack: Stack, instances: r
     [drawing, stack, attempt],
   )
   const { result: body, hasFailed = false } = useWork(input, build, reportFailure)
-  const frame = useMemo(() => stackFrameOf(instances, stack.spacingMm), [instances, stack])
-  const placed = useMemo((): PlacedBody | undefined => (body && frame ? { body, frame } : undefined), [body, frame])
+  const axes = useMemo(() => stackAxesOf(instances, stack.spacingMm), [instances, stack])
+  const placed = useMemo((): PlacedBody | undefined => (body && axes ? { body, axes } : undefined), [body, axes])
   return { placed, hasFailed, retry: () => setAttempt(attempt + 1) }
 }

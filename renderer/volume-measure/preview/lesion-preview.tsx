@@ -6,11 +6,11 @@ import { reportUsage } from '../../analytics/index.ts'
 import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { Dialog, Notice, Spinner } from '../../ui/index.ts'
 import { volumeOfPartsCm3 } from '../body/lesion-parts.ts'
-import { stackFrameOf } from '../body/stack-frame.ts'
+import { stackAxesOf } from '../body/stack-axes.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
 import { reportFailure } from '../measured/report-failure.ts'
 import type { Stack } from '../measured/stack.ts'
-import { FlatView } from './flat-view.tsx'
+import { LesionRings } from './lesion-rings.tsx'
 import styles from './lesion-preview.module.css'
 import { projectionOf, seenAt, surfaceAt, type Eye } from './projection.ts'
 import { PartsList } from './parts-list.tsx'
@@ -59,15 +59,15 @@ export function LesionPreview({
   const { slices, spacing, found, views, arePartsShown, shapes, rings, isBuilding } =
     useLesionShapes({ lesion, others, stack, showsAll, isFlat, findsParts: !isSaved, onFailure: fail })
   const { selected, note, select, choose } = usePartChoice(cell, lesion.id, { found, views }, onPartsChosen)
-  const frame = useMemo(() => stackFrameOf(instances, stack.spacingMm), [instances, stack])
+  const axes = useMemo(() => stackAxesOf(instances, stack.spacingMm), [instances, stack])
 
-  const scene = useMemo(() => spacing && frame && {
+  const scene = useMemo(() => spacing && axes && {
     ...spaceOf(slices, spacing),
     plane: showsSlice ? sliceCorners(slices, slice, spacing) : undefined,
     shapes: (shapes ?? []).map((shape, index) => ({
       ...shape, opacity: shape.isOther ? COMPANY : arePartsShown && selected !== undefined && selected !== index ? FADED : 1,
     })),
-  }, [spacing, frame, slices, showsSlice, slice, shapes, arePartsShown, selected])
+  }, [spacing, axes, slices, showsSlice, slice, shapes, arePartsShown, selected])
 
   const trouble = !scene ? 'noData' : drawing === 'failed' ? 'webglFallback' : undefined
   useEffect(() => {
@@ -75,8 +75,8 @@ export function LesionPreview({
   }, [trouble])
 
   const pick = (x: number, y: number, eye: Eye) => {
-    if (!scene || !frame || !arePartsShown) return
-    const projection = projectionOf(eye, frame)
+    if (!scene || !axes || !arePartsShown) return
+    const projection = projectionOf(eye, axes)
     const [middleX, middleY] = seenAt(projection, scene.middle)
     select(surfaceAt(scene.shapes.map(({ surface }) => surface), projection, middleX + x * scene.reach, middleY + y * scene.reach))
   }
@@ -89,8 +89,8 @@ export function LesionPreview({
           <TurningView label={title} onClick={pick}>
             {(eye) => (
               <>
-                {scene && frame && !isFlat && <SolidView scene={scene} projection={projectionOf(eye, frame)} onFailure={fail} />}
-                {scene && frame && isFlat && <FlatView scene={scene} projection={projectionOf(eye, frame)} rings={rings ?? []} spacing={spacing!} />}
+                {scene && axes && !isFlat && <SolidView scene={scene} projection={projectionOf(eye, axes)} onFailure={fail} />}
+                {scene && axes && isFlat && <LesionRings scene={scene} projection={projectionOf(eye, axes)} rings={rings ?? []} spacing={spacing!} />}
                 {!scene && <p>{t('volumeMeasure.slice.preview.noData')}</p>}
                 {isBuilding && (
                   <div className={styles.building}>

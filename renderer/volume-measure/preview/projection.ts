@@ -1,7 +1,7 @@
 /** Projects lesions onto the 3-D view. Points of a lesion are in mm along the columns, rows and slices of its stack. */
 import { cross, dot, turned, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
-import type { StackFrame } from '../body/stack-frame.ts'
+import type { StackAxes } from '../body/stack-axes.ts'
 
 /** The directions in the patient that point to the right and up in the view. Their length is 1. */
 export type Eye = { readonly right: Vector3; readonly up: Vector3 }
@@ -23,7 +23,7 @@ export const FIRST_EYE = turnedBy(FRONT, 0.6, 0.45)
 /** Each axis of the stack as it appears in the view: to the right, up and towards the viewer. */
 export type Projection = readonly [column: Vector3, row: Vector3, slice: Vector3]
 
-export function projectionOf({ right, up }: Eye, { column, row, slice }: StackFrame): Projection {
+export function projectionOf({ right, up }: Eye, { column, row, slice }: StackAxes): Projection {
   const near = cross(right, up)
   const seen = (step: Vector3): Vector3 => [right, up, near].map((way) => dot(unit(step), way)) as unknown as Vector3
   return [seen(column), seen(row), seen(slice)]

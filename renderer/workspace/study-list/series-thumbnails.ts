@@ -14,7 +14,7 @@ import { progressUidFor, seriesLoadProgressFor } from '#shared/studies/series-qu
 import type { DicomIndex, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { thumbnailOf } from '../../imaging/index.ts'
-import { isBusy, isFullyLoaded, pathKey, scanSession, seriesLoadProgress } from '../../session/index.ts'
+import { isBusy, isFullyLoaded, loosePathKey, scanSession, seriesLoadProgress } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
 
 /** The side of a picture in the list, in CSS pixels. */
@@ -91,7 +91,7 @@ function isDue(target: ThumbnailTarget): boolean {
   if (made && (isBusy(session) || isSameImage(made.target, target))) return false
   if (session.scanSource !== 'cd' || !isBusy(session)) return true
   return (
-    work.readFiles.has(pathKey(instance.filePath)) ||
+    work.readFiles.has(loosePathKey(instance.filePath)) ||
     isFullyLoaded(seriesLoadProgressFor(series, seriesLoadProgress.getState().bySeries))
   )
 }
@@ -176,7 +176,7 @@ export function followThumbnails(): () => void {
       if (scanSession.getState().scanSource === 'cd') makeWanted()
     }),
     vexa.onThumbnailSourceReady(({ filePath }) => {
-      work.readFiles.add(pathKey(filePath))
+      work.readFiles.add(loosePathKey(filePath))
       makeWanted()
     }),
     () => clearTimeout(registering),

@@ -4,7 +4,7 @@ import { countParentImageSeries } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { takeOpenIssueCounts } from '../../imaging/index.ts'
 import {
-  activeSeriesUID, followCells, grid, isFullyLoaded, pathKey, scanSession, scanSessionApi, seriesLoadProgress,
+  activeSeriesUID, followCells, grid, isFullyLoaded, loosePathKey, scanSession, scanSessionApi, seriesLoadProgress,
   type ScanSessionState,
 } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
@@ -31,7 +31,7 @@ function end(): void {
 function begin({ epoch, scanSource, openedPath }: ScanSessionState): void {
   end()
   if (!scanSource || !openedPath) return
-  const key = pathKey(openedPath)
+  const key = loosePathKey(openedPath)
   reportUsage({ type: 'openStarted', source: scanSource, isReopened: openedBefore.has(key) })
   openedBefore.add(key)
   record = startOfLoad(epoch, scanSource, Date.now())

@@ -4,14 +4,14 @@
  */
 import type { Polygon } from '#shared/lesions/volume-records.ts'
 import { FINE, type Region, type Resolution } from '../region.ts'
-import { spansOfPolygon, spansOfStroke, type ImageSize, type Plane, type Stroke } from './hand-shapes.ts'
+import { spansOfPolygon, spansOfStroke, type ImageSize, type DrawnImage, type Stroke } from './hand-shapes.ts'
 import { changed, regionOfSpans, spansOf, type Change, type Spans } from './spans.ts'
 
 /** Answers undefined if nothing of the region is left. The polygon's last point is joined to its first. */
 export const withPolygon = (region: Region | undefined, polygon: Polygon, change: Change, image: ImageSize): Region | undefined =>
   withShape(region, spansOfPolygon(polygon, image, FINE), change)
 
-export const withStroke = (region: Region | undefined, stroke: Stroke, change: Change, image: Plane): Region | undefined =>
+export const withStroke = (region: Region | undefined, stroke: Stroke, change: Change, image: DrawnImage): Region | undefined =>
   withShape(region, spansOfStroke(stroke, image, FINE), change)
 
 /** Answers the very same object if the shape changes nothing, so that callers can tell. */

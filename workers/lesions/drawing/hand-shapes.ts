@@ -5,14 +5,14 @@ import type { Resolution } from '../region.ts'
 import type { Row, Spans } from './spans.ts'
 
 /** What has to be known of an image to draw on it. */
-export type Plane = {
+export type DrawnImage = {
   readonly rows: number
   readonly columns: number
   /** The distance between two rows and between two columns, in mm. */
   readonly pixelSpacing: readonly [number, number]
 }
 
-export type ImageSize = Pick<Plane, 'rows' | 'columns'>
+export type ImageSize = Pick<DrawnImage, 'rows' | 'columns'>
 
 /** One straight movement of a round brush. Both ends are the same for a dab. */
 export type Stroke = { readonly from: Point2; readonly to: Point2; readonly diameterMm: number }
@@ -49,7 +49,7 @@ export function spansOfPolygon(polygon: Polygon, image: ImageSize, resolution: R
 }
 
 /** The brush is round in mm, also on an image whose pixels are not square. */
-export function spansOfStroke({ from, to, diameterMm }: Stroke, { pixelSpacing: [down, across], ...image }: Plane, resolution: Resolution): Spans {
+export function spansOfStroke({ from, to, diameterMm }: Stroke, { pixelSpacing: [down, across], ...image }: DrawnImage, resolution: Resolution): Spans {
   const [cellDown, cellAcross] = [down / resolution, across / resolution]
   const radius = diameterMm / 2
   const [ax, ay, bx, by] = [from[0] * across, from[1] * down, to[0] * across, to[1] * down]

@@ -1,7 +1,7 @@
 /** Suggests which range of values belongs to the tissue that the user has clicked on. */
 
 /** The image that was clicked on, row after row. */
-type Plane = { readonly values: ArrayLike<number>; readonly columns: number; readonly rows: number }
+type GreyImage = { readonly values: ArrayLike<number>; readonly columns: number; readonly rows: number }
 
 export type SuggestedRange = {
   readonly low: number
@@ -20,11 +20,11 @@ const SMALLEST_REGION = 25
 const MOST_STEPS = 4
 
 /** `column` and `row` are those of the clicked pixel, from 0. */
-export function suggestRange(plane: Plane, column: number, row: number): SuggestedRange {
-  return widened(plane, column, row, rangeAround(plane, column, row))
+export function suggestRange(image: GreyImage, column: number, row: number): SuggestedRange {
+  return widened(image, column, row, rangeAround(image, column, row))
 }
 
-function rangeAround({ values, columns, rows }: Plane, column: number, row: number): SuggestedRange {
+function rangeAround({ values, columns, rows }: GreyImage, column: number, row: number): SuggestedRange {
   const near: number[] = []
   for (let y = Math.max(0, row - REACH); y <= Math.min(rows - 1, row + REACH); y++) {
     for (let x = Math.max(0, column - REACH); x <= Math.min(columns - 1, column + REACH); x++) near.push(values[y * columns + x]!)
@@ -39,18 +39,18 @@ function rangeAround({ values, columns, rows }: Plane, column: number, row: numb
  * The pixels around the click may be more alike than the lesion as a whole. So the range is widened by the values of
  * the region that it finds.
  */
-function widened(plane: Plane, column: number, row: number, around: SuggestedRange): SuggestedRange {
-  const { lowest, highest } = limitsOf(plane)
+function widened(image: GreyImage, column: number, row: number, around: SuggestedRange): SuggestedRange {
+  const { lowest, highest } = limitsOf(image)
   const within = (value: number) => Math.min(highest, Math.max(lowest, value))
   const base = { ...around, low: within(around.low), high: within(around.high) }
-  const most = Math.floor(plane.columns * plane.rows * LARGEST_SHARE)
+  const most = Math.floor(image.columns * image.rows * LARGEST_SHARE)
   let { low, high } = base
-  let region = regionAt(plane, column, row, low, high, most)
+  let region = regionAt(image, column, row, low, high, most)
   for (let step = 0; step < MOST_STEPS && region && region.count >= SMALLEST_REGION; step++) {
     const nextLow = Math.max(lowest, Math.min(base.low, region.mean - DEVIATIONS * region.sd))
     const nextHigh = Math.min(highest, Math.max(base.high, region.mean + DEVIATIONS * region.sd))
     if (nextLow >= low - 1e-6 && nextHigh <= high + 1e-6) break
-    region = regionAt(plane, column, row, nextLow, nextHigh, most)
+    region = regionAt(image, column, row, nextLow, nextHigh, most)
     if (!region) break
     low = Math.min(low, nextLow)
     high = Math.max(high, nextHigh)
@@ -58,7 +58,7 @@ function widened(plane: Plane, column: number, row: number, around: SuggestedRan
   return { ...base, low, high }
 }
 
-function limitsOf({ values, columns, rows }: Plane) {
+function limitsOf({ values, columns, rows }: GreyImage) {
   let [lowest, highest] = [Infinity, -Infinity]
   for (let at = 0; at < columns * rows; at++) {
     const value = values[at]!
@@ -69,7 +69,7 @@ function limitsOf({ values, columns, rows }: Plane) {
 }
 
 /** Measures the pixels in this range that are connected with the click. Undefined if there are more than `most`. */
-function regionAt({ values, columns, rows }: Plane, column: number, row: number, low: number, high: number, most: number) {
+function regionAt({ values, columns, rows }: GreyImage, column: number, row: number, low: number, high: number, most: number) {
   const isInside = (at: number) => values[at]! >= low && values[at]! <= high
   const start = row * columns + column
   if (!isInside(start)) return { count: 0, mean: values[start]!, sd: 0 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import { placeInPatient, placeInStack, stackFrameOf } from './stack-frame.ts'
+import { placeInPatient, placeInStack, stackAxesOf } from './stack-axes.ts'
 
 const images = (...positions: Vector3[]): InstanceRecord[] => positions.map((imagePositionPatient, index) => ({
   filePath: `${index}`, hasPixelData: true, pixelSpacing: [2, 0.5], imagePositionPatient, imageOrientationPatient: [1, 0, 0, 0, 1, 0],
@@ -13,13 +13,13 @@ test.each<[string, InstanceRecord[], Vector3]>([
   ['slantwise', images([10, 20, 30], [10, 21, 33], [10, 22, 36]), [12, 30, 36]],
   ['alone', images([10, 20, 30]), [12, 28, 36]],
 ])('slices that run %s: a place on them is found in the patient and back', (_, instances, point) => {
-  const frame = stackFrameOf(instances, 3)!
-  expect(placeInPatient(frame, [4.5, 4.5, 2.5])).toEqual(point)
-  for (const [axis, part] of placeInStack(frame, point).entries()) expect(part).toBeCloseTo([4.5, 4.5, 2.5][axis]!)
+  const axes = stackAxesOf(instances, 3)!
+  expect(placeInPatient(axes, [4.5, 4.5, 2.5])).toEqual(point)
+  for (const [axis, part] of placeInStack(axes, point).entries()) expect(part).toBeCloseTo([4.5, 4.5, 2.5][axis]!)
 })
 
 test('images without pixel size or position have no place in the patient', () => {
-  expect(stackFrameOf(images([0, 0, 0]).map((image) => ({ ...image, pixelSpacing: undefined })), 3)).toBeUndefined()
-  expect(stackFrameOf(images([0, 0, 0]).map((image) => ({ ...image, imageOrientationPatient: undefined })), 3)).toBeUndefined()
-  expect(stackFrameOf([], 3)).toBeUndefined()
+  expect(stackAxesOf(images([0, 0, 0]).map((image) => ({ ...image, pixelSpacing: undefined })), 3)).toBeUndefined()
+  expect(stackAxesOf(images([0, 0, 0]).map((image) => ({ ...image, imageOrientationPatient: undefined })), 3)).toBeUndefined()
+  expect(stackAxesOf([], 3)).toBeUndefined()
 })

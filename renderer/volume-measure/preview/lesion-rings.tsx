@@ -5,10 +5,10 @@ import { seenAt, type Projection } from './projection.ts'
 import type { Scene } from './surface-painter.ts'
 import styles from './lesion-preview.module.css'
 
-type FlatViewProps = { readonly rings: readonly Ring[]; readonly spacing: Spacing; readonly scene: Scene; readonly projection: Projection }
+type LesionRingsProps = { readonly rings: readonly Ring[]; readonly spacing: Spacing; readonly scene: Scene; readonly projection: Projection }
 
 /** Shows the outlines of a lesion above each other. It replaces the surfaces if there is no WebGL or the user prefers it. */
-export function FlatView({ rings, spacing, scene: { middle, reach, plane }, projection }: FlatViewProps) {
+export function LesionRings({ rings, spacing, scene: { middle, reach, plane }, projection }: LesionRingsProps) {
   const pathOf = (points: readonly Vector3[]) => {
     const places = points.map((point) => {
       const [x, y] = seenAt(projection, minus(point, middle))

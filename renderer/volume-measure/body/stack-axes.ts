@@ -9,13 +9,13 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
  * (0.5, 0.5, 0.5). `first` is where that pixel lies in the patient. The others are the steps from one column, row or
  * slice to the next, in mm.
  */
-export type StackFrame = { readonly first: Vector3; readonly column: Vector3; readonly row: Vector3; readonly slice: Vector3 }
+export type StackAxes = { readonly first: Vector3; readonly column: Vector3; readonly row: Vector3; readonly slice: Vector3 }
 
 /**
  * The step from slice to slice follows from their positions. It may run along their normal or against it, and leads a
  * little to the side where the gantry was tilted.
  */
-export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: number | undefined): StackFrame | undefined {
+export function stackAxesOf(instances: readonly InstanceRecord[], spacingMm: number | undefined): StackAxes | undefined {
   const images = pickDisplayableInstances(instances)
   const placed = images.flatMap((image, index) => (getInstancePlane(image) ? [{ image, index }] : []))
   const [start, end] = [placed[0], placed.at(-1)]
@@ -34,10 +34,10 @@ export function stackFrameOf(instances: readonly InstanceRecord[], spacingMm: nu
   }
 }
 
-export const placeInPatient = ({ first, column, row, slice }: StackFrame, [x, y, k]: Vector3): Vector3 =>
+export const placeInPatient = ({ first, column, row, slice }: StackAxes, [x, y, k]: Vector3): Vector3 =>
   along(first, [x - 0.5, column], [y - 0.5, row], [k - 0.5, slice])
 
-export function placeInStack({ first, column, row, slice }: StackFrame, point: Vector3): Vector3 {
+export function placeInStack({ first, column, row, slice }: StackAxes, point: Vector3): Vector3 {
   const way = minus(point, first)
   // With a tilted gantry, the step from slice to slice is not at right angles to the slice. So distances are measured
   // at right angles to the two other steps.
