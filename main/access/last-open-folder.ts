@@ -3,7 +3,7 @@ import { readFile, rm, stat, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { userDataFolder } from '../core/user-data-folder.ts'
 
-/** Undefined until the stored one has been read; null when there is none. */
+/** The folder that was opened last. It is undefined until the stored one has been read, and null if there is none. */
 let lastFolder: string | null | undefined
 
 const storeFile = () => path.join(userDataFolder(), 'last-open-dialog.json')

@@ -79,7 +79,7 @@ async function takeNextNumber(folder: string): Promise<Release | undefined> {
   }
 }
 
-/** Undefined while the lock is held, be it by this process. */
+/** Takes the lock and answers the function that releases it, or undefined while anybody holds it, be it this process. */
 export async function lockAlone(guarded: string): Promise<Release | undefined> {
   const lock = `${guarded}.lock`
   const flags = OPEN_ALONE[process.platform]

@@ -7,7 +7,7 @@ import { runInWindow } from './window-scope.ts'
 export type Page = {
   /** The page's own id; an advanced window's page differs from the main window that it acts for. */
   readonly id: number
-  /** Does nothing when the page no longer exists. */
+  /** Sends an event to the page. If the page no longer exists, nothing happens. */
   send<C extends EventChannel>(channel: C, payload: Events[C]): void
 }
 

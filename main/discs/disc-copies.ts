@@ -13,7 +13,7 @@ import { createWorkQueue } from '../core/work-queue.ts'
 const SPARE_BYTES = 1024 ** 3
 
 type DiscCopies = {
-  /** Undefined when there is no copy. */
+  /** Reads the copy of a file, or answers undefined if there is none. */
   read(file: string): Promise<Uint8Array | undefined>
   keep(file: string, bytes: Uint8Array): Promise<void>
   discard(): Promise<void>

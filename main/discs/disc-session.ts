@@ -12,7 +12,7 @@ import { createDiscReader } from './disc-reader.ts'
 
 export type OpenDisc = {
   readonly mountPath: string
-  /** Undefined until the files of the disc are known. */
+  /** What has been read of the disc and what comes next. It is undefined until the files of the disc are known. */
   readonly fill: DiscFill | undefined
   /** Call when the files are known. When a page has already asked for one of them, reading ahead begins there. */
   beginFill(fill: DiscFill): void

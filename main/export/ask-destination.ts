@@ -18,7 +18,7 @@ function withExtension(file: string, filters: readonly FileFilter[]): string {
 
 type Question = { readonly title: string; readonly defaultName: string; readonly filters: readonly FileFilter[] }
 
-/** Undefined when the user cancels. */
+/** Asks the user where to save a file. Answers its path, or undefined if the user cancels. */
 export async function askDestination(desktop: Desktop, { title, defaultName, filters }: Question): Promise<string | undefined> {
   const owner = getWindowOfPage(askingPage().id)
   const name = path.basename(defaultName)

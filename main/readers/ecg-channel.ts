@@ -18,7 +18,7 @@ export type ChannelScale = Omit<WaveformChannel, 'samples'> & { readonly factor:
 /** How many millivolts a unit has, by its code in the file. Capitals matter: "mV" is not "MV". */
 const MILLIVOLTS: Readonly<Record<string, number>> = { uV: 1 / 1000, mV: 1, V: 1000 }
 
-/** Nothing when a number of the channel cannot be read. */
+/** Reads what the raw samples of a channel stand for. Answers undefined if one of its numbers cannot be read. */
 export function readChannelScale(definition: DicomDataSet, index: number): ChannelScale | undefined {
   const sensitivity = numberOr(definition, SENSITIVITY, undefined)
   const correction = numberOr(definition, SENSITIVITY_CORRECTION, 1)

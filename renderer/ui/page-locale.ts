@@ -48,7 +48,7 @@ function setLocale(locale: Locale): void {
   tellHost(locale)
 }
 
-/** Must be called once per page, before anything is rendered. */
+/** Chooses the language of the page and loads its texts. Must be called once per page, before anything is rendered. */
 export async function startLocale(): Promise<void> {
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key === STORAGE_KEY && isLocale(newValue)) apply(newValue)

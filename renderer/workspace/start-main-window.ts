@@ -39,7 +39,7 @@ function followTouches(): () => void {
   return () => end.abort()
 }
 
-/** Answers the function that ends everything again. */
+/** Starts all that goes on in the main window beside its components, until the answered function is called. */
 export function startMainWindow(): () => void {
   const stops = [
     followScan(),

@@ -28,7 +28,7 @@ export function unpackResults(text: string): HeaderParseResult[] {
   })
 }
 
-/** Undefined when the second record lacks a field of the first, which a change cannot express. */
+/** What changes from one record to the next. Answers undefined if a field goes missing, which a change cannot express. */
 function changeOf(before: InstanceRecord, after: InstanceRecord): Partial<InstanceRecord> | undefined {
   for (const key in before) if (!(key in after)) return undefined
   const change: Record<string, unknown> = {}

@@ -34,7 +34,7 @@ export function cellsOf({ x, y, width, height, resolution = 1, runs, startsWithO
   return { x, y, width, height, resolution, inside }
 }
 
-/** Undefined if no cell is inside. */
+/** Makes a region of the cells that are inside. Answers undefined if there are none. */
 export function regionOf(cells: Cells): Region | undefined {
   const box = boxOf(cells)
   if (!box) return undefined

@@ -184,7 +184,7 @@ const TOOLS: Partial<Record<NodeJS.Platform, readonly CommandFor[]>> = {
 /** The exit code of a program that does not understand its arguments. */
 const NOT_UNDERSTOOD = 255
 
-/** Nothing where the program is missing, may not run, does not understand, or crashes. */
+/** Runs a program that shows a dialog. Answers undefined if it is missing, may not run, does not understand, or crashes. */
 function run(program: string, args: readonly string[], env: Readonly<Record<string, string>> = {}): Promise<Outcome | undefined> {
   return new Promise((resolve) => {
     // A dialog goes with the host, which alone could take its answer.

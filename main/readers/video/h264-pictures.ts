@@ -16,7 +16,7 @@ type Settings = {
   readonly codec: string
   readonly hasColourPlanes: boolean
   readonly frameNumberBits: number
-  /** Nothing where pictures are shown in the order of decoding. */
+  /** How many bits tell when a picture is shown. It is absent if pictures are shown in the order in which they are decoded. */
   readonly orderBits?: number
   readonly framesOnly: boolean
 }

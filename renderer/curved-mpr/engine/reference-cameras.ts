@@ -50,7 +50,7 @@ export type ReferencePicture = FlatView & {
 
 export const pictures = createStore<Partial<Record<DrawPlane, ReferencePicture>>>(() => ({}))
 
-/** To be called after a view has been drawn. */
+/** Notes which picture is on screen. To be called after a view has been drawn. */
 export function notePicture(plane: DrawPlane): void {
   const [viewport, camera, other] = [referenceViewport(plane), cameras.get(plane), cameras.get(otherThan(plane))]
   if (!viewport || !camera || !other) return
@@ -63,7 +63,7 @@ export function notePicture(plane: DrawPlane): void {
   })
 }
 
-/** Does nothing for the view that is hidden: it is drawn as soon as it is shown. */
+/** Draws a reference view anew, unless it is hidden: then it is drawn as soon as it is shown. */
 export function drawReference(plane: DrawPlane): void {
   if (viewSettings.getState().drawPlane === plane) referenceViewport(plane)?.render()
 }
@@ -133,7 +133,7 @@ export function resizeReferenceViews(): void {
   })
 }
 
-/** To be called after one of the toolkit's own tools has moved the camera. */
+/** Notes where the camera of a view is. To be called after one of the toolkit's own tools has moved it. */
 export function noteCamera(plane: DrawPlane): void {
   const viewport = referenceViewport(plane)
   if (viewport) cameras.set(plane, planeCameraOf(viewport))

@@ -31,11 +31,11 @@ const projectPerpendicular = (way: Vector3, tangent: Vector3): Vector3 => along(
 
 /** Three directions at a point of the line. They have the length 1 and are at right angles to each other. */
 export type PlacedFrame = {
-  /** To the patient's right, unless the line itself leads there. */
+  /** Leads to the patient's right, unless the line itself leads there. */
   readonly lateral: Vector3
-  /** To the back if the line runs upwards. Images across the line therefore begin at the front. */
+  /** Leads to the patient's back if the line runs upwards. Images across the line therefore begin at the front. */
   readonly posterior: Vector3
-  /** To the head on a line between head and feet, otherwise to its last point. */
+  /** Leads along the line: to the head if the line runs between head and feet, otherwise to its last point. */
   readonly tangent: Vector3
 }
 

@@ -25,7 +25,7 @@ const positions = () => curve.getState().bundle?.polyline.length ?? 0
 type ReformatPaneProps = {
   readonly view: CprView
   readonly label: string
-  /** Undefined while there is no image. */
+  /** Draws the image onto the canvas. It is undefined while there is no image. */
   readonly draw: ((canvas: HTMLCanvasElement) => void) | undefined
   /** How many positions along the line a drag of so many pixels goes, in a view of the given size. */
   readonly positionsFor: (pixels: number, size: Size) => number

@@ -22,7 +22,7 @@ async function letClose(requestId: number, maxWaitMs: number): Promise<void> {
 /** The host repeats its request when the user closes the window again. Requests up to this number have been dealt with. */
 let lastRequest = 0
 
-/** Answers the function that ends this. */
+/** Decides what the user is asked when he closes the window, until the answered function is called. */
 export function followCloseRequests(): () => void {
   let hasViewedStudy = scanSession.getState().firstImageShown
   const stopWatching = scanSession.subscribe(({ firstImageShown }) => {

@@ -51,7 +51,7 @@ export async function reportProblem(): Promise<void> {
   if (!isOpened) openDialogs.setState({ opened: 'reportProblem' })
 }
 
-/** Must be called before the layout changes. */
+/** Shows the tips on linked cells if one cell is about to become several. Must be called before the layout changes. */
 export function offerMultiViewportTips(...layouts: Parameters<typeof shouldShowMultiViewportTips>): void {
   if (!shouldShowMultiViewportTips(...layouts)) return
   reportUsage({ type: 'featureUsed', feature: 'multi_viewport_tips' })

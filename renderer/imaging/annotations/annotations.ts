@@ -16,7 +16,7 @@ const viewports = () => getRenderingEngines()?.flatMap((engine) => engine.getVie
 /** Noted on a drawing on a rebuilt plane, since the toolkit ties such a drawing only to a frame of reference. */
 type OnVolume = { volumeId?: string }
 
-/** Must be called as soon as the drawing is begun. */
+/** Notes on a drawing which volume it lies on, if it is on a rebuilt plane. Must be called as soon as the drawing is begun. */
 export function noteVolume({ metadata, data }: Annotation, viewport: object | undefined): void {
   if (!metadata || !(viewport instanceof BaseVolumeViewport)) return
   Object.assign(metadata, { volumeId: viewport.getVolumeId() } satisfies OnVolume)

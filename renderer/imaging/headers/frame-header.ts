@@ -28,7 +28,7 @@ function frameHeaderProvider(next: NextProvider, imageId: ImageId, file: ImageHe
   return isEnhanced ? headerOfFrame(file!, frameIndexOf(imageId)) : next(imageId, file, options)
 }
 
-/** May be called again, which changes nothing. */
+/** Makes the toolkit ask here for the header of a frame. A second call changes nothing. */
 export function registerFrameHeaders(): void {
   metaData.addTypedProvider(Enums.MetadataModules.INSTANCE, frameHeaderProvider as never, PRIORITY)
 }

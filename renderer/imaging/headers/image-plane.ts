@@ -44,7 +44,7 @@ function imagePlaneProvider(next: NextProvider, imageId: ImageId, header: ImageH
   return Object.assign(plane, { rowPixelSpacing: height, pixelSpacing: [height, 1] })
 }
 
-/** May be called again, which changes nothing. */
+/** Makes the toolkit ask here for the plane of an image. A second call changes nothing. */
 export function registerImagePlane(): void {
   metaData.addTypedProvider(Enums.MetadataModules.IMAGE_PLANE, imagePlaneProvider as never, { priority: 900 })
 }

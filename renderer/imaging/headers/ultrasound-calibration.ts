@@ -50,7 +50,7 @@ function ultrasoundCalibrationProvider(next: NextProvider, imageId: ImageId, hea
   } satisfies Partial<Types.IImageCalibration>
 }
 
-/** May be called again, which changes nothing. */
+/** Makes the toolkit ask here for the plane of an ultrasound image. A second call changes nothing. */
 export function registerUltrasoundCalibration(): void {
   metaData.addTypedProvider(MetadataModules.IMAGE_PLANE, ultrasoundImagePlaneProvider as never, PRIORITY)
   metaData.addTypedProvider(MetadataModules.CALIBRATION, ultrasoundCalibrationProvider as never, PRIORITY)

@@ -51,7 +51,7 @@ export type SeriesVolume = VolumeVoxels & {
   readonly isGrowing?: true
   /** Whether white stands for the lowest values. */
   readonly isInverted: boolean
-  /** May be called again, which changes nothing. */
+  /** Call once the volume is no longer needed. A second call changes nothing. */
   release(): void
 }
 

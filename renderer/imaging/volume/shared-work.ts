@@ -14,7 +14,7 @@ export type Work<T> = (signal: AbortSignal, onProgress: Listener<T>) => Promise<
 
 type Held<T> = {
   readonly result: T
-  /** May be called again, which changes nothing. */
+  /** Call once the result is no longer needed. A second call changes nothing. */
   release(): void
 }
 

@@ -70,7 +70,7 @@ export function setCameras(changed: Partial<PlaneCameras>): void {
   if (view) changeView({ cameras: { ...view.cameras, ...changed } })
 }
 
-/** To be called after one of the toolkit's own tools has moved the camera. */
+/** Notes where the camera of a plane is. To be called after one of the toolkit's own tools has moved it. */
 export function noteCamera(plane: Plane): void {
   const { view } = mprView.getState()
   const viewport = planeViewport(plane)

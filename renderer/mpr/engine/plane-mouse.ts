@@ -72,7 +72,7 @@ type Hold = { readonly move: (place: Point) => void; readonly end?: () => void }
 
 const othersThan = (plane: Plane) => PLANES.filter((other) => other !== plane)
 
-/** Undefined if the press belongs to one of the toolkit's own tools. */
+/** What a press takes hold of. Answers undefined if the press belongs to one of the toolkit's own tools. */
 function holdAt(plane: Plane, start: Point, grip: Grip | undefined): Hold | undefined {
   if (grip) return { move: takeHold(plane, grip, start) }
   const { tool } = mprControls.getState()

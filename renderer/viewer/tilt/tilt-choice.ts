@@ -62,7 +62,7 @@ export const wantsGantryTiltCorrection = (seriesInstanceUID: string): boolean =>
 export const gantryTiltFailureReason = (seriesInstanceUID: string): TiltFailureReason | undefined =>
   tiltChoices.getState().get(seriesInstanceUID)?.failureReason
 
-/** Does nothing if the correction is known to be impossible. */
+/** Switches the correction of a tilted gantry on or off for a series. Where it is known to be impossible, nothing happens. */
 export function setGantryTiltCorrection(seriesInstanceUID: string, correct: boolean): void {
   if (gantryTiltFailureReason(seriesInstanceUID) || wantsGantryTiltCorrection(seriesInstanceUID) === correct) return
   choose(seriesInstanceUID, correct ? { correct } : undefined)

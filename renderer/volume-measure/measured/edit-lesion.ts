@@ -9,7 +9,7 @@ type Reversal = Parameters<typeof recordOwnStep>[1]
 type Edit = (drawing: LesionDrawing) => LesionDrawing
 type EditedCell = Pick<MeasuredCell, 'viewportId' | 'lesions'>
 
-/** Undefined if the lesion no longer exists. */
+/** What is drawn of a lesion. Answers undefined if the lesion no longer exists. */
 export const drawingOf = (cell: EditedCell, lesionId: string): LesionDrawing | undefined =>
   cell.lesions.getState().lesions.find(({ id }) => id === lesionId)?.drawing
 

@@ -4,7 +4,7 @@ import { GRADE_STYLE } from './grade-style.ts'
 import styles from './spacing.module.css'
 
 type SpacingCardProps = {
-  /** Undefined while images of the series are still being found. */
+  /** How far apart the slices lie. It is undefined while images of the series are still being found. */
   readonly analysis: SliceSpacingAnalysis | undefined
 }
 

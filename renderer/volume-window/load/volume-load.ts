@@ -30,7 +30,7 @@ export type VolumeLoad = {
   start(): () => void
   /** Gives up the volume that is being loaded and keeps the one on screen, with the tilt correction that it has. */
   keepShown(): void
-  /** To be called when the views could not show the volume. */
+  /** Ends the load with a message for the user. To be called when the views could not show the volume. */
   fail(): void
   /** Frees all volumes but this one. To be called once no viewport shows any of the others. */
   releaseOthers(volume: SeriesVolume | undefined): void

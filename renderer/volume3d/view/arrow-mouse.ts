@@ -71,7 +71,7 @@ function moveArrow({ arrow: held, part }: Grip, start: Point, words?: Words) {
   }
 }
 
-/** Undefined if no arrow lies under the pointer. */
+/** Takes hold of the arrow under the pointer. Answers undefined if there is none. */
 export function holdArrow(scene: VolumeScene, at: Point, words?: Words) {
   const grip = gripAt(scene, arrows.getState(), at, words)
   selectArrow(grip?.arrow.id)

@@ -150,7 +150,7 @@ function targetPaths(index: DicomIndex): string[] {
   return [...new Set(targets)].filter((path) => path !== undefined).slice(0, MAX_THUMBNAIL_TARGET_PATHS)
 }
 
-/** Answers the function that ends this. */
+/** Makes the small pictures of the study list as images arrive, until the answered function is called. */
 export function followThumbnails(): () => void {
   let registering: ReturnType<typeof setTimeout> | undefined
 

@@ -39,7 +39,7 @@ export function isCoarse(slices: readonly LesionSlice[]): boolean {
   return grid.step > 1 || depthStep > 1
 }
 
-/** Undefined if nothing is outlined. */
+/** Makes the body of a lesion from its slices. Answers undefined if nothing is outlined. */
 export function bodyOf(outlined: readonly LesionSlice[]): Body | undefined {
   if (outlined.length === 0) return undefined
   const slices = outlined.toSorted((a, b) => a.slice - b.slice)

@@ -37,7 +37,7 @@ export function spansOf({ x, y, width, height, resolution = 1, runs, startsWithO
   return { resolution: finer, top: y * scale, rows: scale === 1 ? rows : rows.flatMap((row) => Array.from({ length: scale }, () => row)) }
 }
 
-/** Undefined if no cell is inside. */
+/** Makes a region of the spans. Answers undefined if no cell is inside. */
 export function regionOfSpans({ resolution, top, rows }: Spans): Region | undefined {
   const first = rows.findIndex((row) => row.length > 0)
   if (first < 0) return undefined

@@ -31,7 +31,7 @@ type PassInput = {
   readonly grid: VolumeGrid
   /** The values at both ends of the table of colours. */
   readonly colouringRange: readonly [from: number, to: number]
-  /** Undefined while no lesion is shown. */
+  /** The voxels that belong to lesions. It is undefined while no lesion is shown. */
   readonly marks: LesionMarks | undefined
 }
 

@@ -58,7 +58,7 @@ export function createVolumeTextures(gl: WebGL2RenderingContext, size: Dimension
     },
     writeLesionColours: (colours: Scene['lesionColours']) =>
       writeColours('lesionColours', Uint8Array.from(colours.flatMap((colour) => (colour ? [...colour, 255] : [0, 0, 0, 0])))),
-    /** Undefined if nothing is cut away. */
+    /** Brings to the graphics card which voxels were cut away. If none were, `removed` is left out. */
     writeRemoved(removed?: Uint8Array) {
       createSolid('removed', gl.R8, removed ? size : ONE_VOXEL)
       if (!removed) return

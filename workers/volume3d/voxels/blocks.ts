@@ -38,7 +38,7 @@ function highestOfRow(voxels: Voxels, start: number, columns: number, into: Floa
   }
 }
 
-/** Must be called once for each slice. */
+/** Notes the highest values of a slice in its blocks. Must be called once for each slice. */
 export function addToBlocks({ size, highest }: Blocks, slice: Voxels, index: number, { columns, rows }: VolumeGrid): void {
   const [across, down, deep] = size
   const row = new Float32Array(across)
@@ -101,7 +101,7 @@ export function coarseLayers(grid: VolumeGrid) {
   return {
     size,
     layers,
-    /** Must be called once for each slice. */
+    /** Adds a slice to the coarse volume. Must be called once for each slice. */
     add(slice: Voxels, index: number) {
       const deepBlock = Math.floor(index / COARSE)
       const layer = layers[deepBlock]!
