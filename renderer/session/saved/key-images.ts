@@ -105,7 +105,6 @@ export function useKeyImages(): (study: IndexStudy) => KeyImages {
   return useCallback((study) => keyImagesOf(study, files.get(study.studyInstanceUID)), [files])
 }
 
-/** Shows the image in the active cell. */
 export function jumpToKeyImage({ series, sliceIndex0 }: NonNullable<KeyImage['slice']>): void {
   reportUsage({ type: 'featureUsed', feature: 'key_images' })
   reportUsage({ type: 'featureResult', feature: 'key_images', result: 'ok' })

@@ -18,7 +18,10 @@ type Attachments<T> = {
   read(file: StudyAttachment): Promise<T | undefined>
 }
 
-/** Another object may turn out to lie at the same path, or in another series. The host refuses the file until the list knows. */
+/**
+ * The scan may find later that another object lies at the path, or that it belongs to another series. The host refuses the file
+ * until the list is right about both, so the file must then be read again.
+ */
 const keyOf = ({ filePath, sopInstanceUID, seriesInstanceUID }: StudyAttachment) => `${filePath} ${sopInstanceUID} ${seriesInstanceUID}`
 
 /** The files are read when the page has nothing else to do, but after this time at the latest. */

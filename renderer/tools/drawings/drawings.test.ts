@@ -29,7 +29,7 @@ test('a new drawing is a step for undo, once, before anybody else hears of it', 
   expect(steps()).toEqual([{ images: ['image'], brought: ['line'], took: [] }])
 })
 
-test('what somebody claims is nobody else’s', () => {
+test('a drawing that a listener claims is no step for undo, and no other listener hears of it', () => {
   const onDrawn = vi.fn()
   const ends = [followDrawings({ onDrawn }), followDrawings({ claim: ({ annotationUID }) => annotationUID === 'calibration' })]
   complete(put('calibration'))

@@ -9,7 +9,6 @@ const BASE = 58
 const PLOT = WIDTH - 2 * LEFT
 const GAP = 0.6
 
-/** Draws a bar for each bin, and a dashed line at the mean. */
 export function HistogramChart({ histogram: { bins, min, max, mean }, label }: { readonly histogram: Histogram; readonly label: string }) {
   const most = Math.max(...bins)
   const slot = PLOT / bins.length

@@ -37,7 +37,7 @@ test.each([10, 15, 25, 30, 60])('%s images a second come at that rate, none left
   await vi.advanceTimersByTimeAsync(4000)
   player.stop()
   expect(Math.abs(stack.shown.length - fps * 4)).toBeLessThanOrEqual(1)
-  expect(stack.shown.map(({ index }) => index)).toEqual(stack.shown.map((_, place) => place + 1))
+  expect(stack.shown.map(({ index }) => index)).toEqual(stack.shown.map((_, at) => at + 1))
 })
 
 test('a slow machine slows the clip down, still shows every image, and the late ones are counted', async () => {
@@ -47,7 +47,7 @@ test('a slow machine slows the clip down, still shows every image, and the late 
   player.start(30, true)
   await vi.advanceTimersByTimeAsync(2000)
   player.stop()
-  expect(stack.shown.map(({ index }) => index)).toEqual(stack.shown.map((_, place) => place + 1))
+  expect(stack.shown.map(({ index }) => index)).toEqual(stack.shown.map((_, at) => at + 1))
   await vi.advanceTimersByTimeAsync(200)
   const { detail } = measure.mock.calls[0]![1] as { detail: CineTally }
   // In the two seconds of the test, 60 images were due.

@@ -1,17 +1,17 @@
-/** What plays, and repeats, from an image on: the film that it belongs to, or else the images around it. */
+/** Finds what cine plays. If the image on screen belongs to a film, it is that film, and otherwise all slices around the image. */
 import { getInstanceFrameCount } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { takesSlices } from '#shared/geometry/slices/slice-groups.ts'
 import { remember } from '#shared/remember.ts'
 import type { StackFrame } from '../loading/stack-frames.ts'
 
-/** The images of a stack that play as one film. `first` is counted from 0. */
+/** Images that follow each other in the stack and are played together. `first` counts from 0. */
 type Clip = { readonly first: number; readonly total: number }
 
-/** Whether the file is a film, such as a heartbeat or a run of contrast medium. Of slices, a file may hold many as well. */
+/** Whether the file is a film, such as one of a beating heart. A file with many frames may also hold the slices of a volume. */
 export const isFilm = (instance: InstanceRecord): boolean => getInstanceFrameCount(instance) > 1 && !takesSlices(instance)
 
-/** The clip of each image. */
+/** Answers a list with the clip of each frame. */
 export const clipsOf = remember((frames: readonly Pick<StackFrame, 'instance'>[]): readonly Clip[] => {
   const clips: Clip[] = []
   for (let first = 0; first < frames.length; first = clips.length) {

@@ -5,7 +5,6 @@ import type { Cell } from '../cell/cell.ts'
 import { copyImage } from '../cell/copying.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
 
-/** The tool strip of a cell. */
 export function CellStrip({ cell, element }: { readonly cell: Cell; readonly element: HTMLElement }) {
   const { viewportId, tools, look, state } = cell
   const layoutPreset = useStore(cell.grid, (grid) => grid.layoutPreset)
