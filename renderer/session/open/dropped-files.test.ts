@@ -1,14 +1,17 @@
-import { installHost, scans, settle } from '../../../tests/host-stub.ts'
-import { beforeEach, expect, it } from 'vitest'
+import { image, installHost, scans, sendPartial, settle } from '../../../tests/host-stub.ts'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { DropGrant } from '#shared/windows/window-records.ts'
 import { openDroppedFiles, routeDroppedPaths } from './dropped-files.ts'
 import { goHome } from './change-source.ts'
 import { i18n } from '../../ui/index.ts'
+import { followScan } from '../source/scan-session.ts'
 import { windowMessages } from '../source/window-messages.ts'
 
 beforeEach(() => {
   installHost()
+  const stop = followScan()
   goHome()
+  return stop
 })
 
 const folder = (path: string): DropGrant => ({ path, kind: 'directory' })
@@ -42,4 +45,21 @@ it('says when the host lets nothing of a drop through', async () => {
   vexa.grantDroppedFiles = async () => []
   await openDroppedFiles([new File([], 'passwd')])
   expect([scans.length, notice()]).toEqual([0, i18n.t('scan.dropDenied')])
+})
+
+it.each([
+  ['folders', folder, 44],
+  ['files of one folder, which is opened as a whole', file, undefined],
+])('says how many of 300 %s were not opened', async (_, kind, left) => {
+  // On a busy machine the files are still being listed when the host has found them all.
+  let now = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000))
+  const dropped = Array.from({ length: 300 }, (_, index) => `/exams/${index}`)
+  vexa.grantDroppedFiles = async () => dropped.slice(0, 256).map(kind)
+  const opening = openDroppedFiles(dropped.map((name) => new File([], name)))
+  await settle()
+  sendPartial([image('1'), image('2')])
+  scans[0]!.answer()
+  await opening
+  expect(notice()).toEqual(left && i18n.t('scan.dropCut', { left, total: 300, most: 256 }))
 })

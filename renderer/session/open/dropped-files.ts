@@ -1,4 +1,5 @@
 /** Opens files and folders that were dropped on the window, or that the system has handed to the program. */
+import { MAX_MULTI_SCAN_FOLDERS } from '#shared/settings/limits.ts'
 import type { DropGrant } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { openDicomFilePath, openFolderPath, openMultipleSources, openZipPath, type DroppedSource } from './open-sources.ts'
@@ -59,4 +60,13 @@ export async function openDroppedFiles(files: readonly File[]): Promise<void> {
   if (grants.length === 0) return showNotice((t) => t('scan.dropDenied'))
   reportUsage({ type: 'openAsked', launch: 'drop' })
   await openDropped(grants)
+  if (files.length > MAX_MULTI_SCAN_FOLDERS) explainCut(files.length, grants)
+}
+
+/** The host lets only so many through. The others are not missed if their common folder was opened, which holds them all. */
+function explainCut(total: number, grants: readonly DropGrant[]): void {
+  const { scanStatus, openedPath, openedSources } = scanSession.getState()
+  if (scanStatus === 'error' || !grants.some(({ path }) => path === openedPath)) return
+  const counts = { left: total - openedSources.length, total, most: MAX_MULTI_SCAN_FOLDERS }
+  showNotice((t) => t('scan.dropCut', counts))
 }

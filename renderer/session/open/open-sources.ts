@@ -113,7 +113,8 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
     return vexa.scanFolders(sources.map(({ scanRoot }) => scanRoot))
   }, others)
   if (!scan) return
-  await updateHistory(async () => {
+  // Not awaited, because hundreds of sources take the history some seconds, and they are open already.
+  void updateHistory(async () => {
     // The history lists the newest entry first, so the first source is recorded last.
     for (const { kind, path } of items.toReversed()) await vexa.library.record({ sourceType: kind, sourcePath: path })
   })

@@ -11,6 +11,7 @@ export const scan = {
   cdFillRemainingOver: 'More than 10 min left',
   discError: 'The disc could not be read. Take it out, wipe it clean and try again.',
   dropBusy: 'Something is still being opened. Wait until it is done or cancel it, then drop again.',
+  dropCut: 'Not opened: {{left}} of the {{total}} items that you dropped. At most {{most}} can be opened together, so drop the others separately.',
   dropDenied: 'What you dropped cannot be opened here. Drop a folder, a DICOM file or a ZIP from this computer.',
   dropDiscOnly: 'Only the disc was opened. Open the other items separately.',
   dropUnrecognized: 'This is not a folder, a DICOM file or a ZIP.',

@@ -11,6 +11,7 @@ export const scan = {
   cdFillRemainingOver: '10 dakikadan fazla kaldı',
   discError: 'Disk okunamadı. Çıkarıp temizleyin ve yeniden deneyin.',
   dropBusy: 'Şu anda başka bir kaynak açılıyor. Bitmesini bekleyin veya iptal edin, sonra yeniden deneyin.',
+  dropCut: 'Bıraktığınız {{total}} öğeden {{left}} tanesi açılmadı. Birlikte en fazla {{most}} öğe açılabilir; diğerlerini ayrıca bırakın.',
   dropDenied: 'Bıraktığınız öğe burada açılamıyor. Bu bilgisayardan bir klasör, DICOM dosyası veya ZIP bırakın.',
   dropDiscOnly: 'Yalnızca disk açıldı. Diğer öğeleri ayrıca açın.',
   dropUnrecognized: 'Bu bir klasör, DICOM dosyası veya ZIP değil.',
