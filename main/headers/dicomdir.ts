@@ -46,7 +46,7 @@ export type DicomdirContents = {
   readonly missingFiles: readonly { readonly filePath: string; readonly sopInstanceUID?: string }[]
 }
 
-/** Fails when the directory cannot be read. */
+/** Reads the list of files that a disc brings along. Fails when it cannot be read. */
 export async function readDicomdir(dicomdir: string, scannedFolder: string): Promise<DicomdirContents> {
   const filePath = systemPath(dicomdir)
   if ((await stat(filePath)).size > MAX_DICOMDIR_BYTES) throw new Error('This DICOMDIR is too large')

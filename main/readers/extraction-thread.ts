@@ -14,7 +14,7 @@ const COPY_STEP = 4 * 1024 * 1024
 let threads = 0
 const waiting: (() => void)[] = []
 
-/** Fails when the thread ends without an answer, or gives none in time. */
+/** Reads an object in a thread of its own. Fails when the thread ends without an answer, or gives none in time. */
 export async function extractInThread<Kind extends InstanceKind>(kind: Kind, bytes: Uint8Array): Promise<ObjectReply<Kind>> {
   if (threads === MAX_THREADS) await new Promise<void>((resolve) => waiting.push(resolve))
   else threads++

@@ -9,7 +9,7 @@ const SETTLING_MS = 60_000
 
 const noteOf = (folder: string) => `${folder}.settling`
 
-/** Call before the folder gets its final name. */
+/** Notes that a folder may not be wholly on the disk yet. Call before the folder gets its final name. */
 export async function noteSettling(folder: string): Promise<void> {
   await writeFile(noteOf(folder), '')
   setTimeout(() => {

@@ -30,7 +30,7 @@ type StoredJson =
   | { readonly state: 'read'; readonly json: PlainRecord }
   | { readonly state: 'missing' | 'damaged' | 'newer' }
 
-/** Fails when the file exists but cannot be read, because then nobody knows whether it is damaged. */
+/** Reads a stored file. Fails when it exists but cannot be read, because then nobody knows whether it is damaged. */
 export async function readStoreFile(file: string, maxBytes = Infinity): Promise<StoredJson> {
   let bytes: Buffer
   try {

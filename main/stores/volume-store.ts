@@ -29,7 +29,7 @@ export function emptyLoad(notice: VolumeMeasurementsLoad['notice']): VolumeMeasu
   return { remember: true, results: [], notice }
 }
 
-/** Fails when the file exists but cannot be read. */
+/** Reads the saved lesions of a study. Fails when their file exists but cannot be read. */
 async function readStudy(studyUID: string): Promise<StoredStudy> {
   const stored = await readStoreFile(studyFile(studyUID), MAX_STUDY_BYTES)
   if (stored.state === 'missing') return { ...emptyLoad('missing'), hasMore: false }

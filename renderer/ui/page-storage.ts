@@ -1,6 +1,6 @@
 /** Stores what the user has seen, accepted or sent, for all pages and all starts. Nothing stored here is worth an error. */
 
-/** Answers null where nothing is stored, and undefined where the browser denies access to its storage. */
+/** Reads a stored text. Answers null if there is none, and undefined if the browser denies access to its storage. */
 export function readStored(key: string): string | null | undefined {
   try {
     return localStorage.getItem(key)
@@ -9,7 +9,7 @@ export function readStored(key: string): string | null | undefined {
   }
 }
 
-/** Answers whether the value was stored. */
+/** Stores a text, and answers whether the browser has let it. */
 export function writeStored(key: string, value: string): boolean {
   try {
     localStorage.setItem(key, value)

@@ -33,7 +33,7 @@ function holderOf(dataSet: DicomDataSet, kind: number): DicomDataSet {
 
 type Orientation = NonNullable<InstanceRecord['imageOrientationPatient']>
 
-/** Answers undefined for a file that does not name its study and its series. */
+/** Makes the record of a file from its header. Answers undefined if the file does not name its study and its series. */
 export function buildInstanceFromDataSet(filePath: string, dataSet: DicomDataSet): InstanceRecord | undefined {
   const text = (tag: number): string | undefined => getString(dataSet, tag)
   const number = (tag: number): number | undefined => getNumber(dataSet, tag)

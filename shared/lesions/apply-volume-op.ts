@@ -8,7 +8,7 @@ export const MAX_STUDY_RESULTS = 64
 
 export type StudyResults = Pick<VolumeMeasurementsLoad, 'remember' | 'results'>
 
-/** Answers undefined when the lesions do not allow the change. */
+/** Makes a change to the saved lesions of a study. Answers undefined when they do not allow it. */
 export function applyVolumeOp({ remember, results }: StudyResults, op: VolumeStoreOp): StudyResults | undefined {
   switch (op.type) {
     case 'upsertMany': {

@@ -22,7 +22,7 @@ export const MAX_SR_NODES = 10_000
 export const MAX_SR_DEPTH = 32
 export const MAX_SR_STRING_CHARS = 64 * 1024
 
-/** No operating system opens a longer path. */
+/** The longest path that is accepted. No operating system opens a longer one. */
 export const MAX_PATH_CHARS = 4096
 
 /** The limits for a presentation state. People mark a few images by hand, but what a program has drawn may be far more. */

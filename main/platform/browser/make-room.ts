@@ -6,7 +6,7 @@ const ENOUGH_BYTES = 16 * 1024 * 1024
 /** Folders that only make the browser faster; it fills them again. */
 const CACHES = ['Cache', 'Code Cache', 'GPUCache', 'DawnGraphiteCache', 'DawnWebGPUCache']
 
-/** Call before the browser starts. */
+/** Deletes the caches of the browser if the disk is full. Call before the browser starts. */
 export async function makeRoomForSettings(profileFolder: string): Promise<void> {
   try {
     const { bavail, bsize } = await statfs(profileFolder)

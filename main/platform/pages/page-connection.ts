@@ -5,7 +5,7 @@ import { createMessageReader, encodeMessage, type ToHost, type ToPage } from '#b
 /** The longest text of a message. The headers of a whole series need a third of it, and parsing a longer text would hold up all windows. */
 const MAX_TEXT_BYTES = 64 * 1024 * 1024
 
-/** Answers false when the page has gone. */
+/** Sends a message to the page. Answers false when the page has gone. */
 export function sendMessage(socket: WebSocket, message: ToPage): boolean {
   if (socket.readyState !== socket.OPEN) return false
   for (const frame of encodeMessage(message)) {

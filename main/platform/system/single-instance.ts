@@ -45,7 +45,7 @@ function watchFolder(folder: string, onChange: () => void): void {
   }
 }
 
-/** Answers nothing once the running program has taken the request over. */
+/** Makes this the only running program. If there is one already, it takes the request over, and the answer is undefined. */
 export async function claimInstance(
   userData: string,
   request: OpenRequest,

@@ -43,7 +43,7 @@ const BEFORE_SLICES: ReadonlySet<number> = new Set([6, SETTINGS, 8, 9, 14, 15])
 const WITH_COLOURS: ReadonlySet<number> = new Set([44, 83, 86, 100, 110, 118, 122, 128, 134, 135, 138, 139, 244])
 const LONGEST_HEAD = 1024
 
-/** Fails when there is no picture to begin with. */
+/** Cuts a stream into its pictures. Fails when there is none that a player can begin with. */
 export function h264Pictures(stream: Uint8Array): { readonly codec: string; readonly pictures: readonly H264Picture[] } {
   let settings: Settings | undefined
   const found: Found[] = []

@@ -27,7 +27,7 @@ function isBare([first, second, third, fourth]: Uint8Array): boolean {
   return first === 0 && second === 0 && (third === 1 || (third === 0 && fourth === 1))
 }
 
-/** Fails when the stream holds no video that an MP4 can hold. */
+/** Makes an MP4 of a transport stream. Fails when the stream holds no video that an MP4 can hold. */
 async function fromTransportStream(stream: Uint8Array): Promise<Uint8Array> {
   const { BufferSource, BufferTarget, Conversion, Input, MPEG_TS, Mp4OutputFormat, Output } = await import('mediabunny')
   const output = new Output({ format: new Mp4OutputFormat({ fastStart: 'in-memory' }), target: new BufferTarget() })

@@ -27,7 +27,7 @@ export const emptyStats: SessionStats = {
   sidebarPinned: true,
 }
 
-/** Answers the same object for reports that the summary leaves out. */
+/** Adds a report to the summary. For reports that the summary leaves out, it answers the object that it was given. */
 export function afterReport(stats: SessionStats, report: UsageReport): SessionStats {
   switch (report.type) {
     case 'openStarted':

@@ -56,7 +56,7 @@ export function mapExportErrorCode(error: string | undefined): ExportErrorCode {
   return EXPORT_ERRORS.find(([, ...fragments]) => fragments.some((fragment) => text.includes(fragment)))?.[0] ?? 'other'
 }
 
-/** Answers undefined for an error that is not about reading an image. */
+/** Sorts errors of decoding images. Answers undefined for an error that is not about reading an image. */
 export function mapDecodeError(error: string | undefined): EventProperties<'app_error'>['decode_error'] {
   if (!error) return undefined
   if (parseDicomLimitCode(error)) return 'other'

@@ -35,7 +35,7 @@ const BINDINGS = new Map<string, readonly MouseInput[]>([
   [TOOLS.scroll.toolkit, ['wheel']], [TOOLS.windowLevel.toolkit, ['right']], [TOOLS.pan.toolkit, ['middle']],
 ])
 
-/** Answers false if the views were closed while they were being set up. */
+/** Sets up the reference views. Answers false if they were closed meanwhile. */
 async function setupCurvedMprViewports({ elements, volume }: ReferenceContent): Promise<boolean> {
   const views = DRAW_PLANES.map((plane) => ({ plane, element: elements[plane], viewportId: CURVED_MPR_VIEWPORT_IDS[plane] }))
   if (!(await showVolumeInPlanes(views, volume))) return false

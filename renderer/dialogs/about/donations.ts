@@ -8,7 +8,7 @@ type Donations = { readonly checkoutLink: string; readonly productIds: Readonly<
 
 const BUILT: Donations = { checkoutLink: DONATION_CHECKOUT_LINK, productIds: DONATION_PRODUCT_IDS }
 
-/** Answers undefined where the build has no checkout page, or no price for the tier. */
+/** The address of the page for a donation. It is undefined if the build has no such page, or no price for the tier. */
 export function getDonationUrl(locale: Locale, tier: DonationTier, { checkoutLink, productIds }: Donations = BUILT): string | undefined {
   const link = checkoutLink.trim()
   if (!link.startsWith('http') || !URL.canParse(link) || !productIds[tier]) return undefined

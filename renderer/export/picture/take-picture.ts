@@ -6,7 +6,7 @@ import type { CaptureParams } from '../job/capture-params.ts'
 import { drawCornerTexts } from './corner-texts.ts'
 import { pictureSize } from './picture-size.ts'
 
-/** Answers undefined when the cell shows no image. */
+/** How large the picture of a cell becomes. Answers undefined when the cell shows no image. */
 export function sizeFor({ viewportId, resolution }: Pick<CaptureParams, 'viewportId' | 'resolution'>): PictureSize | undefined {
   const cell = sizeOnScreen(viewportId)
   return cell && pictureSize({ ...cell, pixelEdge: pixelEdgeOnScreen(viewportId) }, resolution)

@@ -33,7 +33,7 @@ const JPEG_LS_FRAME = 0xf7
 
 const isFrame = (marker: number) => marker === JPEG_LS_FRAME || (marker >= 0xc0 && marker <= 0xcf && !NO_FRAME.includes(marker))
 
-/** Answers undefined for a codestream of another kind, or one that states no size. */
+/** Reads the head of a compressed image. Answers undefined if it is of another kind, or states no size. */
 export function codestreamHead(bytes: Uint8Array): CodestreamHead | undefined {
   if (uint16(bytes, 0) === JPEG_2000_START) {
     const [right, bottom, left, top] = [8, 12, 16, 20].map((at) => uint32(bytes, at)) as [number, number, number, number]

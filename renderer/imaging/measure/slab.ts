@@ -10,7 +10,7 @@ const BLENDS = new Map<Enums.BlendModes, Slab['shows']>([
   [AVERAGE_INTENSITY_BLEND, 'mean'], [MAXIMUM_INTENSITY_BLEND, 'greatest'], [MINIMUM_INTENSITY_BLEND, 'least'],
 ])
 
-/** Answers undefined for a viewport that shows thin slices or images. */
+/** The thick slice that a viewport shows. Answers undefined if it shows a thin one, or an image. */
 export function slabOf(viewport: Types.IViewport | undefined): Slab | undefined {
   if (!(viewport instanceof VolumeViewport)) return undefined
   const shows = BLENDS.get(viewport.getBlendMode())

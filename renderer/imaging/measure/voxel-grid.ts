@@ -18,7 +18,7 @@ export type VoxelGrid = {
   rowAt?(row: number, first: number, last: number): ArrayLike<number>
 }
 
-/** Answers undefined while the image or volume is not in memory. */
+/** The voxels of an image or a volume, by its id. Answers undefined while it is not in memory. */
 export function voxelGridOf(imageOrVolume: string): VoxelGrid | undefined {
   const image = cache.getImage(imageOrVolume)
   return image ? gridOfImage(imageOrVolume, image) : gridOfVolume(imageOrVolume)

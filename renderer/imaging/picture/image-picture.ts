@@ -116,7 +116,7 @@ function drawAt(width: number, height: number, window: SharedWindow, renderer: R
  */
 const MOST_PIXELS = 2 ** 24
 
-/** Answers undefined while the viewport shows nothing. */
+/** Draws the image of a viewport in another size. Answers undefined while the viewport shows nothing. */
 export function drawImage(viewportId: string, size: PictureSize): ImagePicture | undefined {
   const enabled = getEnabledElementByViewportId(viewportId)
   const own = sizeOnScreen(viewportId)

@@ -77,7 +77,7 @@ export type CellView = {
   draw(): Promise<void>
 }
 
-/** Answers undefined while the cell shows nothing. */
+/** The view of a cell, by the id of its viewport. Answers undefined while the cell shows nothing. */
 export function cellView(viewportId: string): CellView | undefined {
   const viewport = getEnabledViewport(viewportId)
   return viewport && viewOf(viewport as ToolkitViewport)

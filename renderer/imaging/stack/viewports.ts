@@ -114,7 +114,7 @@ function graphicsContextOf(of: RenderingEngine): WebGLRenderingContext | undefin
   return window.getOpenGLRenderWindow().get3DContext() ?? undefined
 }
 
-/** Also true for an engine that shows nothing, since its context cannot be asked. */
+/** Whether the graphics of an engine were lost. Also true for one that shows nothing, since its context cannot be asked. */
 export function hasLostContext(engineId: string): boolean {
   const asked = getRenderingEngine(engineId) as RenderingEngine | undefined
   return asked !== undefined && (graphicsContextOf(asked)?.isContextLost() ?? true)

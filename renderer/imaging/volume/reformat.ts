@@ -54,7 +54,7 @@ type Reformat = {
 /** The index counts from 0. */
 export type ReformatSlice = { readonly index: number; readonly total: number }
 
-/** Answers undefined when the cell has meanwhile come to show something else. */
+/** Shows a rebuilt plane in a cell. Answers undefined when the cell has meanwhile come to show something else. */
 export async function showReformat(
   { element, viewportId, plane, view, onReplace }: Reformat,
   { volumeId }: SeriesVolume,

@@ -133,7 +133,7 @@ function dropImages(volumeId: string, imageIds: readonly ImageId[]): void {
   }
 }
 
-/** No viewport may show the volume any more. The images of files stay as they are. */
+/** Removes the volume from memory. No viewport may show it any more. The images of files stay as they are. */
 export function dropVolume(volumeId: string): void {
   const volume = cache.getVolume(volumeId)
   if (!volume) return

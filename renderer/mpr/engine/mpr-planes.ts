@@ -57,7 +57,7 @@ function unfollow(): void {
   shown = undefined
 }
 
-/** Answers false if the planes were closed while they were being set up. */
+/** Sets up the three planes. Answers false if they were closed meanwhile. */
 export async function setupMprViewports(elements: PlaneElements, content: PlanesContent): Promise<boolean> {
   unfollow()
   const { volume, seriesInstanceUID } = content

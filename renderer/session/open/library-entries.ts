@@ -6,7 +6,7 @@ import { showNotice } from '../source/window-messages.ts'
 const LIMIT_MESSAGE_MS = 4000
 
 type LibraryState = {
-  /** Null until the host has answered for the first time. */
+  /** The sources that were opened before. The list is null until the host has answered for the first time. */
   readonly entries: readonly ListedLibraryEntry[] | null
   /** Whether the history was written by a newer version of the program, so that this one cannot read it. */
   readonly areNewer: boolean

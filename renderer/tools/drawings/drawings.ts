@@ -89,7 +89,7 @@ const isLive = ({ images, brought, took, own }: Step) =>
 
 export const canReverse = (direction: Direction): boolean => nextStep(history.getState(), direction, isLive) !== undefined
 
-/** Answers whether there was something to undo or redo. */
+/** Takes back the last change to the drawings, or does it again. Answers whether there was one. */
 export function reverse(direction: Direction): boolean {
   // A drawing that is not finished yet is the last thing that the user has done.
   if (direction === 'undo' && dropAnyHalfDrawn()) return true

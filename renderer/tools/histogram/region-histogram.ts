@@ -20,7 +20,7 @@ export function isMeasurable(annotation: Annotation): boolean {
   return region !== 'freehand' || (data.contour?.closed === true && imageOrVolume === metadata?.referencedImageId)
 }
 
-/** Answers undefined while the image is not in memory. */
+/** Counts the values in a region that the user has drawn. Answers undefined while its image is not in memory. */
 export function histogramOf(annotation: Annotation): RegionHistogram | undefined {
   const region = regionOf(annotation)
   if (!region) return undefined

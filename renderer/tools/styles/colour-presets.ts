@@ -7,7 +7,7 @@ export const COLOUR_PRESETS = [
   { id: 'black', hex: '#000000' },
 ] as const
 
-/** Answers undefined for anything but "#" and six hex digits. */
+/** Writes the digits of a colour in capitals, so that equal colours are equal texts. Answers undefined for any other text. */
 export function normalisedHex(text: unknown): string | undefined {
   return typeof text === 'string' && /^#[0-9a-f]{6}$/i.test(text) ? text.toUpperCase() : undefined
 }

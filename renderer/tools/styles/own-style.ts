@@ -15,7 +15,7 @@ type AnnotationMeasureStyle = {
 
 const toolkitNameOf = ({ metadata }: Annotation) => metadata?.toolName ?? ''
 
-/** Answers undefined while the drawing has the style of its tool. */
+/** The style that a drawing was given by itself. Answers undefined while it has the style of its tool. */
 function ownStyleOf({ data }: Annotation): AnnotationMeasureStyle | undefined {
   const { colorHex, lineWidth, textBoxFontSize } = (data.mprMeasureStyle ?? {}) as Partial<AnnotationMeasureStyle>
   const colour = normalisedHex(colorHex)

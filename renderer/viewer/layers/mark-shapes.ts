@@ -16,7 +16,7 @@ function placesOf(points: readonly number[], placeOf: (x: number, y: number) => 
   return places.every((place) => place !== undefined) ? places : undefined
 }
 
-/** Answers undefined for a mark without a size, and for one whose position on the screen is unknown. */
+/** The shape of a mark on screen. Answers undefined if the mark has no size, or if its position there is unknown. */
 export function shapeOf(
   { kind, points, closed, text, anchor }: PresentationGraphic,
   placeOf: (x: number, y: number) => Point | undefined,

@@ -17,7 +17,7 @@ type PartsOfLesion = {
   readonly parts: readonly LesionPart[]
 }
 
-/** Answers undefined for a lesion that is too large to split. */
+/** Finds the separate parts of a lesion. Answers undefined if the lesion is too large to split. */
 export async function partsOfLesion(drawing: LesionDrawing, stack: Stack, options?: Parameters<typeof runJob>[2]): Promise<PartsOfLesion | undefined> {
   const parts = await runJob('parts', outlinedSlices(drawing, stack), options)
   return parts && { drawing, stack, parts }

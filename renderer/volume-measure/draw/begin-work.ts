@@ -23,7 +23,7 @@ type Press = {
   readonly redraw: () => void
 }
 
-/** Answers undefined if the press draws nothing. */
+/** Begins what a press on the image draws. Answers undefined if it draws nothing. */
 export function beginWork(cell: MeasuredCell, press: Press): Work | undefined {
   const { place, taken, time, change, redraw } = press
   const { hand: { mode, brushMm }, ...list } = cell.lesions.getState()

@@ -5,7 +5,7 @@ import { newWizard, type Wizard } from '../../lesions/index.ts'
 
 type ThresholdParams = NonNullable<VolumeResultRecord['threshold']>
 
-/** Answers undefined if there is no range or its ends are in the wrong order. */
+/** The settings by which a lesion grows, as they are saved. Answers undefined until a range of values is chosen. */
 export function thresholdParamsOf({ seed, range, bounds, box }: Wizard, stack: Stack): ThresholdParams | undefined {
   if (!range || range.high <= range.low) return undefined
   const slice0 = seed ? stack.indices.get(seed.image) : undefined

@@ -35,7 +35,7 @@ function drawText(context: CanvasRenderingContext2D, element: HTMLElement, { x, 
   context.fillText(element.innerText, x + width / 2, y + height / 2)
 }
 
-/** Answers undefined while no view has an image. */
+/** Puts the views into one picture, as they are on screen. Answers undefined while none of them has an image. */
 export async function pictureOfViews(frame: HTMLElement, background = BACKGROUND): Promise<HTMLCanvasElement | undefined> {
   const scale = window.devicePixelRatio
   const { left, top, width, height } = frame.getBoundingClientRect()

@@ -3,7 +3,7 @@ import { enablePlaneViewport, getEnabledViewport, giveWay, putVolumeInPlane, unt
 
 type PlaneView = { readonly element: HTMLDivElement; readonly viewportId: string; readonly plane: Plane }
 
-/** Answers false if the views were closed while they were being set up. */
+/** Shows the volume in a view for each plane. Answers false if the views were closed meanwhile. */
 export async function showVolumeInPlanes(views: readonly PlaneView[], { volumeId }: SeriesVolume): Promise<boolean> {
   const viewports: ReturnType<typeof enablePlaneViewport>[] = []
   const areUp = () => viewports.every((viewport) => getEnabledViewport(viewport.id) === viewport)

@@ -88,7 +88,7 @@ export function startingScene({ grid, isMr, isAngio, isLight }: VolumeKind): Vol
   }
 }
 
-/** Null while no volume is shown. */
+/** All that the 3-D window shows, and how. It is null while there is no volume. */
 export const volumeScene = createStore<{ readonly scene: VolumeScene | null }>(() => ({ scene: null }))
 
 export const sceneNow = (): VolumeScene | null => volumeScene.getState().scene
