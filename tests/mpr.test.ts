@@ -300,6 +300,31 @@ it('measures truly where the tilt is too much to be corrected, and goes on sayin
   expect(await button('Correct tilt').count()).toBe(0)
 })
 
+it('hides the figures of measurements in its own window only, and only until it is closed', async () => {
+  await chooseSeries(main, 'Balls')
+  const cell = (await main.locator('.ov-stack-viewport').first().boundingBox())!
+  await main.locator('.ov-stack-viewport').first().click()
+  await main.keyboard.press('b')
+  await main.mouse.move(cell.x + cell.width / 3, cell.y + cell.height / 2)
+  await main.mouse.down()
+  await main.mouse.move(cell.x + cell.width / 2, cell.y + cell.height / 2, { steps: 4 })
+  await main.mouse.up()
+  const figures = main.locator('.ov-stack-viewport .svg-layer').getByText(/^L: /).first()
+  await figures.waitFor()
+  for (const _ of ['first', 'second']) {
+    await open('Balls')
+    const [a, b] = await balls('coronal', 3) as [Spot, Spot]
+    await button(/^Length \(/).click()
+    await drag(await placeOf('coronal', a), await placeOf('coronal', b))
+    const length = mpr.locator('[data-plane=coronal] .svg-layer text').filter({ hasText: 'mm' })
+    await length.waitFor()
+    await button('Hide measurement readouts').click()
+    await length.waitFor({ state: 'detached' })
+    await exit(mpr)
+    await figures.waitFor()
+  }
+})
+
 it('says that images are missing where it shows black', async () => {
   await open('Damaged')
   await mpr.getByText('1 of 40 images in this series failed to load').waitFor()

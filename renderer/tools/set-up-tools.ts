@@ -5,12 +5,12 @@ import { i18n } from '../ui/index.ts'
 import { takeCalibrationLine } from './calibration/calibrations.ts'
 import { followDrawings } from './drawings/drawings.ts'
 import { TOOLS, type Tool } from './records/tools.ts'
-import { choose, drawingChoices } from './styles/drawing-choices.ts'
+import { drawingChoices } from './styles/drawing-choices.ts'
 import type { Lines } from './texts/measurement-texts.ts'
 
 const areMeasurementLabelsVisible = (): boolean => drawingChoices.getState().areTextsShown
 export const useMeasurementLabelsVisible = (): boolean => useStore(drawingChoices, ({ areTextsShown }) => areTextsShown)
-export const setMeasurementLabelsVisible = (areTextsShown: boolean): void => choose({ areTextsShown })
+export const setMeasurementLabelsVisible = (areTextsShown: boolean): void => drawingChoices.setState({ areTextsShown })
 
 for (const { toolkit, lines, setUp } of Object.values<Tool>(TOOLS)) {
   const getTextLines: Lines = (...drawing) => (lines && areMeasurementLabelsVisible() ? lines(...drawing) : [])

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { DEFAULT_CHOICES, parseChoices, withChoice } from './drawing-choices.ts'
 
-test('what is stored and cannot be true counts as not chosen', () => {
-  const stored = { measure: '#12ab9f', markup: 'red', thickness: 'huge', textSize: 'large', tools: { Length: { colour: '#00ff00' }, Angle: null } }
+test('what is stored and cannot be true counts as not chosen, and so does that figures are hidden', () => {
+  const stored = { measure: '#12ab9f', markup: 'red', thickness: 'huge', textSize: 'large', areTextsShown: false, tools: { Length: { colour: '#00ff00' }, Angle: null } }
   expect(parseChoices(JSON.stringify(stored))).toEqual({
     ...DEFAULT_CHOICES, measure: '#12AB9F', textSize: 'large', tools: { Length: { colour: '#00FF00' }, Angle: {} },
   })

@@ -1,4 +1,7 @@
-/** The user's choice of colours, widths and sizes for drawings. It holds in all windows and is stored for the next start. */
+/**
+ * The user's choice of colours, widths and sizes for drawings. It holds in all windows and is stored for the next start.
+ * Only whether figures are shown is up to each window.
+ */
 import { createStore } from 'zustand/vanilla'
 import { writeStored } from '../../ui/index.ts'
 import { toolOfAnnotation } from '../records/tools.ts'
@@ -19,7 +22,10 @@ export type DrawingChoices = {
   readonly thickness: Thickness
   readonly textSize: TextSize
   readonly arrowSize: ArrowSize
-  /** Whether measurements have their figures beside them. */
+  /**
+   * Whether measurements have their figures beside them. This is not stored, for not every window has a button that
+   * brings them back.
+   */
   readonly areTextsShown: boolean
   /** What was chosen for single tools, by their names in the toolkit. It goes before what was chosen for all. */
   readonly tools: Readonly<Record<string, ToolChoice>>
@@ -47,7 +53,7 @@ export function parseChoices(text: string | null): DrawingChoices {
     thickness: oneOf(THICKNESSES, stored.thickness) ?? DEFAULT_CHOICES.thickness,
     textSize: oneOf(TEXT_SIZES, stored.textSize) ?? DEFAULT_CHOICES.textSize,
     arrowSize: oneOf(ARROW_SIZES, stored.arrowSize) ?? DEFAULT_CHOICES.arrowSize,
-    areTextsShown: stored.areTextsShown !== false,
+    areTextsShown: DEFAULT_CHOICES.areTextsShown,
     tools: Object.fromEntries(Object.entries(stored.tools ?? {}).map(([name, choice]) => [name, toolChoice(choice)])),
   }
 }
@@ -71,7 +77,9 @@ function stored(): DrawingChoices {
 
 export const drawingChoices = createStore(stored)
 
-globalThis.window?.addEventListener('storage', ({ key }) => key === KEY && drawingChoices.setState(stored(), true))
+globalThis.window?.addEventListener('storage', ({ key }) => {
+  if (key === KEY) drawingChoices.setState(({ areTextsShown }) => ({ ...stored(), areTextsShown }), true)
+})
 
 /** A colour or a width that is chosen for all tools also replaces what was chosen for single ones. */
 export function withChoice(choices: DrawingChoices, change: Partial<DrawingChoices>): DrawingChoices {
@@ -84,7 +92,7 @@ export function withChoice(choices: DrawingChoices, change: Partial<DrawingChoic
 
 function store(next: DrawingChoices): void {
   drawingChoices.setState(next, true)
-  writeStored(KEY, JSON.stringify(next))
+  writeStored(KEY, JSON.stringify({ ...next, areTextsShown: undefined }))
 }
 
 export const choose = (change: Partial<DrawingChoices>): void => store(withChoice(drawingChoices.getState(), change))
