@@ -16,3 +16,7 @@ test.each<[string, place: Vector3, through: Vector3, mean: number, least: number
   const shown = (['mean', 'least', 'greatest'] as const).map((shows) => valueThrough(grid, shows, place, beamOf(through)))
   expect(shown).toEqual([mean, least, greatest])
 })
+
+test('a slab that ends between two voxels, but for rounding, holds only the one', () => {
+  for (const off of [-0.001, 0.001]) expect(valueThrough(grid, 'greatest', [2, 2, 2 + off], beamOf([0, 0, 1]))).toBe(222)
+})

@@ -34,8 +34,11 @@ export function beamOf(through: Vector3): Beam {
   return { axis, reach: Math.abs(length) / 2, slopes: length === 0 ? [0, 0, 0] : scaled(through, 1 / length) }
 }
 
-/** What a layer reaches into the slab by less than this only does so by rounding. */
-const LEAST_SHARE = 1e-6
+/**
+ * A layer that reaches into the slab by less than this share of its height does so only by rounding. As slabs are whole
+ * millimetres thick, they often end just between two layers, and the brightest voxel must not come from the one beyond.
+ */
+const LEAST_SHARE = 0.01
 
 /** What the slab shows at a place on its middle plane. Answers NaN where it lies beside the volume. */
 export function valueThrough({ size, valueAt }: VoxelGrid, shows: Slab['shows'], place: Vector3, { axis, reach, slopes }: Beam): number {
