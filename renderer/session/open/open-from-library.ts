@@ -18,13 +18,16 @@ async function checkAgain(listed: ListedLibraryEntry): Promise<ListedLibraryEntr
   return libraryEntries.getState().entries?.find(({ id }) => id === listed.id) ?? listed
 }
 
+let lastChoice = 0
+
 /** Opens a source from the history. `onFound` is called once the host has found it. */
 export async function openFromLibrary(listed: ListedLibraryEntry, onFound: () => void): Promise<void> {
   reportUsage({ type: 'openAsked', launch: 'library' })
+  const choice = ++lastChoice
   const { epoch } = scanSession.getState()
   const { available, reason = 'generic' } = await checkAgain(listed)
-  // The user may have opened something else meanwhile.
-  if (scanSession.getState().epoch !== epoch) return
+  // The user may have opened something else meanwhile, or chosen another entry, of which the last one counts.
+  if (choice !== lastChoice || scanSession.getState().epoch !== epoch) return
   if (!available) return showNotice(libraryMessage(reason))
   const { id, sourceType, sourcePath } = listed
   const scan = await openSource(sourceType, sourcePath, async (isOver) => {

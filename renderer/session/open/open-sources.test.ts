@@ -230,6 +230,18 @@ it('keeps the open study when an entry of the history is gone', async () => {
   expect(onFound).toHaveBeenCalledOnce()
 })
 
+it('opens the entry of the history that was clicked last, though the check of the first is still under way', async () => {
+  const [first, second] = ['/first', '/second'].map((sourcePath) => ({ id: sourcePath, sourceType: 'folder', sourcePath, available: true }) as ListedLibraryEntry)
+  const listed = answerLater<ListedLibraryEntry[]>()
+  const resolveScanRoot = async (id: string) => ({ ok: true, scanRoot: id, entry: { ...first!, id, sourcePath: id } }) as const
+  installHost({ library: { list: () => listed.promise, resolveScanRoot } })
+  void openFromLibrary(first!, () => {})
+  void openFromLibrary(second!, () => {})
+  listed.answer([first!, second!])
+  await settle()
+  expect([scans.map(({ path }) => path), scanSession.getState().openedPath]).toEqual([['/second'], '/second'])
+})
+
 it('blames the number of favourites only for an entry that is still there', async () => {
   const entry = { id: '1', sourceType: 'folder', sourcePath: '/exam', available: true } as ListedLibraryEntry
   const refuse = async (list: ListedLibraryEntry[]) => {
