@@ -24,6 +24,8 @@ export type DesktopWindow = {
   readonly id: number
   readonly isClosed: boolean
   readonly isFocused: boolean
+  /** A page that has crashed may come back without the host: the browser shows a button for it in the window. */
+  readonly isCrashed: boolean
   /** Answers false when the window has no page that could receive it. */
   send(channel: string, payload: unknown): boolean
   focus(): void

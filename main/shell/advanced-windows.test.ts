@@ -24,6 +24,7 @@ function fakeWindow(options?: WindowOptions): FakeWindow {
     options,
     isClosed: false,
     isFocused: false,
+    isCrashed: false,
     focused: 0,
     send: (channel) => heard.push(channel) > 0,
     focus: () => void window.focused++,

@@ -72,6 +72,18 @@ it('ends what a page was opening when it crashed', async () => {
   expect(signal.aborted).toBe(true)
 })
 
+it('reloads a crashed page only when the user has not done so in the window', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const reload = vi.fn()
+  const crash = async (isCrashed: boolean) => {
+    const window = { id: 1, isClosed: false, isCrashed, reload } as unknown as DesktopWindow
+    await windowCrashed({ ...desktop, showMessage: async () => 0 }, window)
+    return reload.mock.calls.length
+  }
+  expect([await crash(true), await crash(false)]).toEqual([1, 1])
+  vi.restoreAllMocks()
+})
+
 it('closes at once where no page can hear the question, and when the computer shuts down', async () => {
   await openMainWindow(desktop, null)
   const window = windows.at(-1)!

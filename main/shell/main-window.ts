@@ -109,7 +109,8 @@ export async function windowCrashed(desktop: Desktop, window: DesktopWindow): Pr
       message: tMain('dialog.rendererGoneMessage'),
       buttons: [tMain('dialog.reloadViewer'), tMain('dialog.cancel')],
     })
-    if (answer === 0 && !window.isClosed) window.reload()
+    // The user may have reloaded the page in the window meanwhile, and gone on working in it.
+    if (answer === 0 && window.isCrashed && !window.isClosed) window.reload()
   } finally {
     crashPrompts.delete(window.id)
   }

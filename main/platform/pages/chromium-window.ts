@@ -27,7 +27,6 @@ export type ChromiumWindow = DesktopWindow & {
   readonly secret: string
   /** Settles when the page has connected, or the window has closed. Until then the window shows an empty page, or a crashed one. */
   readonly arrived: Promise<void>
-  readonly isCrashed: boolean
   connect(socket: WebSocket): void
   /** Gives the window the size and position that it opens with. */
   arrange(): Promise<void>
