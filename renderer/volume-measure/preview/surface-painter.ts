@@ -1,5 +1,6 @@
 /** Draws surfaces with a WebGL context of its own. */
 import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { attachShaders } from '../../../workers/attach-shaders.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import type { Projection } from './projection.ts'
 
@@ -45,13 +46,7 @@ const BACKGROUND = [0.043, 0.071, 0.125, 1] as const
 const PLANE = [0.7, 0.75, 0.85, 0.22] as const
 
 function programOf(gl: WebGL2RenderingContext): WebGLProgram {
-  const program = gl.createProgram()
-  for (const [type, source] of [[gl.VERTEX_SHADER, POINTS], [gl.FRAGMENT_SHADER, LIGHT]] as const) {
-    const shader = gl.createShader(type)!
-    gl.shaderSource(shader, source)
-    gl.compileShader(shader)
-    gl.attachShader(program, shader)
-  }
+  const program = attachShaders(gl, POINTS, LIGHT)
   gl.bindAttribLocation(program, 0, 'point')
   gl.bindAttribLocation(program, 1, 'normal')
   gl.linkProgram(program)

@@ -1,3 +1,4 @@
+import { attachShaders } from '../../attach-shaders.ts'
 import { FULL_SCREEN } from './shaders.ts'
 import { TEXTURES } from './texture-store.ts'
 
@@ -9,13 +10,7 @@ export type ShaderProgram = {
 
 /** A program for the graphics card that computes each pixel of the picture with the given shader. */
 export function createShaderProgram(gl: WebGL2RenderingContext, pixelShader: string): ShaderProgram {
-  const program = gl.createProgram()
-  for (const [type, source] of [[gl.VERTEX_SHADER, FULL_SCREEN], [gl.FRAGMENT_SHADER, pixelShader]] as const) {
-    const shader = gl.createShader(type)!
-    gl.shaderSource(shader, source)
-    gl.compileShader(shader)
-    gl.attachShader(program, shader)
-  }
+  const program = attachShaders(gl, FULL_SCREEN, pixelShader)
   gl.linkProgram(program)
   if (!gl.getProgramParameter(program, gl.LINK_STATUS) && !gl.isContextLost()) {
     throw new Error(`The graphics card refuses the drawing program: ${gl.getAttachedShaders(program)?.map((shader) => gl.getShaderInfoLog(shader)).join()}`)
