@@ -15,7 +15,7 @@ export type Cells = {
   readonly width: number
   readonly height: number
   readonly resolution: Resolution
-  /** Row after row; 1 is inside the region. */
+  /** One byte for each cell, row after row: 1 inside the region, 0 outside of it. */
   readonly inside: Uint8Array
 }
 

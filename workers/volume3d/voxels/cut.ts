@@ -9,7 +9,7 @@ import type { Outline } from '../messages.ts'
 type OutlineMask = {
   readonly width: number
   readonly height: number
-  /** Row after row; 1 is inside the outline. */
+  /** One byte for each pixel, row after row: 1 inside the outline, 0 outside of it. */
   readonly pixels: Uint8Array
 }
 
