@@ -6,7 +6,7 @@ import { getBytes, getNumber, getString, getStringArray, getUint16 } from '#shar
 import { resolveInstanceKind } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { systemPath } from '../../workers/header-parse/raw-names.ts'
-import { startStretch } from '../core/stretch.ts'
+import { startStretch } from '../core/host-stretch.ts'
 import { createFileFinder } from './file-finder.ts'
 
 /** A folder with a larger directory shows its first images sooner when it is walked. */

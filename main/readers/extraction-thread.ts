@@ -1,7 +1,7 @@
 /** Reads objects in threads of their own, so that not even the longest report or a hostile file holds up a scan or a window. */
 import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
-import { startStretch } from '../core/stretch.ts'
+import { startStretch } from '../core/host-stretch.ts'
 import type { InstanceKind } from '#shared/images/object-kinds.ts'
 import type { ObjectReply } from './extract-object.ts'
 import type { ExtractionOrder } from './object-worker.ts'

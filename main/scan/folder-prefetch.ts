@@ -2,7 +2,7 @@
 import { isDisplayableInstance } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { CdFillRow } from '#shared/studies/scan-records.ts'
-import { startStretch } from '../core/stretch.ts'
+import { startStretch } from '../core/host-stretch.ts'
 import { isFileReadCacheNearlyFull } from '../files/read-cache.ts'
 import { readAhead } from '../files/whole-file-read.ts'
 

@@ -17,7 +17,7 @@ import { lookAhead } from '../../viewer/index.ts'
 import { listedSeries } from './find-series.ts'
 import { afterPartial, afterReply, hasStudies, initialScanState, isBusy, type ScanSessionState } from './scan-state.ts'
 import { noteHostReading, noteReadingStopped } from './series-load-progress.ts'
-import { createStretches } from './stretches.ts'
+import { createStretches } from './page-stretches.ts'
 import { showStrip } from './window-messages.ts'
 
 export const scanSession = createStore(() => initialScanState)

@@ -1,6 +1,6 @@
 /** Draws a scene: first quickly and coarse, then ever finer as long as nothing changes. */
 import type { Scene } from '../messages.ts'
-import { hearMessages, STRETCH_MS } from '../stretches.ts'
+import { hearMessages, STRETCH_MS } from '../painter-stretches.ts'
 import type { Pass } from './scene-uniforms.ts'
 import type { Painter } from './volume-painter.ts'
 
