@@ -65,6 +65,14 @@ it('grants drops, and the folder that dropped files share', async () => {
   expect([await isGrantedPath(at('ct')), await isGrantedPath(at('mr/1'))]).toEqual([false, true])
 })
 
+it('grants the system’s folders only when nothing else is dropped with them', async () => {
+  const [companion, trash] = [at('ct/._1'), at('.Trashes')]
+  await writeFile(companion, '')
+  await mkdir(trash)
+  expect(await grantDroppedPaths([trash, companion, at('ct/1')], [])).toEqual([{ path: at('ct/1'), kind: 'file' }])
+  expect(await grantDroppedPaths([trash], [])).toEqual([{ path: trash, kind: 'directory' }])
+})
+
 it.skipIf(process.platform === 'win32')('refuses a link into the system, and what holds the program’s own data', async () => {
   expect(await grantDroppedPaths([at('ct/etc'), at('ct/etc/passwd'), at('data'), root, '/'], [])).toEqual([])
   expect(await grantDroppedPaths(['/'], ['/'])).toEqual([{ path: '/', kind: 'directory' }])

@@ -12,6 +12,7 @@ import { canonicalDropGrantContext, dropGrantPolicyContext, isDropGrantAllowed }
 import { getOpenDialogDefaultPath, storeOpenDialogFolder } from './last-open-folder.ts'
 import { grantPath, isGrantedPath, MAX_GRANTED_ROOTS } from './path-grants.ts'
 import { realPathOf } from './path-key.ts'
+import { isSystemLeftover } from './system-leftovers.ts'
 
 /** No more than can be granted at once, so that every path answered can be opened. */
 const MAX_DROP_GRANTS_PER_CALL = MAX_GRANTED_ROOTS
@@ -26,8 +27,10 @@ export async function grantDroppedPaths(paths: readonly string[], opticalMounts:
   const isAllowed = async (file: string) =>
     isDropGrantAllowed(file, policy) && isDropGrantAllowed(await realPathOf(file), realPolicy)
 
+  // Whoever drags all that a drive holds does not mean the system's folders; whoever drags only these does.
+  const own = paths.filter((file) => !isSystemLeftover(path.basename(file)))
   const grants: DropGrant[] = []
-  for (const file of paths.slice(0, MAX_DROP_GRANTS_PER_CALL)) {
+  for (const file of (own.length > 0 ? own : paths).slice(0, MAX_DROP_GRANTS_PER_CALL)) {
     const kind = (await isAllowed(file)) ? await kindOf(file) : undefined
     if (!kind) continue
     await grantPath(file)

@@ -2,6 +2,7 @@
 import type { Dirent } from 'node:fs'
 import { opendir } from 'node:fs/promises'
 import path from 'node:path'
+import { isSystemLeftover } from '../access/system-leftovers.ts'
 import { nameOfBytes, systemPath } from '../../workers/header-parse/raw-names.ts'
 
 /** Files of a huge folder are handed out in such portions, so that nobody waits for the whole listing. */
@@ -11,7 +12,7 @@ const naturalOrder = new Intl.Collator('en', { numeric: true })
 
 /** How discs name the folders that hold images, and those that hold the viewer delivered with them. */
 const LIKELY_IMAGES = /^(dicom|dcm|images?|pat?\d+|st\d+|se?\d+|series.*|stud(y|ies).*|\d+)$/i
-const LIKELY_PROGRAMS = /^(bin|docs?|help|html|java|jre.*|lib|plugins?|programs?|runtime|viewer.*|windows|__macosx|\..*)$/i
+const LIKELY_PROGRAMS = /^(bin|docs?|help|html|java|jre.*|lib|plugins?|programs?|runtime|viewer.*|windows|\..*)$/i
 
 function folderRank(name: string): number {
   if (LIKELY_IMAGES.test(name)) return 0
@@ -28,7 +29,7 @@ export type FolderListings = Map<string, { readonly entries: readonly Dirent[]; 
 /** A listing older than this is not used: files may still be arriving, and a scan may take minutes. */
 const LISTING_LASTS_MS = 1000
 
-/** What the folder holds, in portions. */
+/** What the folder holds, in portions, without what only systems have put there. */
 export async function* readFolder(folder: string): AsyncGenerator<readonly Dirent[], void> {
   const listing = await opendir(systemPath(folder), { bufferSize: BATCH_SIZE, encoding: 'buffer' as never })
   try {
@@ -39,7 +40,7 @@ export async function* readFolder(folder: string): AsyncGenerator<readonly Diren
         next.name = nameOfBytes(next.name as never)
         entries.push(next)
       }
-      yield entries
+      yield entries.filter(({ name }) => !isSystemLeftover(name))
     }
   } finally {
     await listing.close()

@@ -76,6 +76,9 @@ test('every file arrives under its own name, whatever the archiver made of the n
     { name: 'same.dcm', content: Buffer.from('second') },
     { name: 'link.dcm', content: Buffer.from('/etc/passwd'), mode: 0o120777 },
     { name: 'empty/' },
+    { name: '__MACOSX/folder/._IM1' },
+    { name: 'folder/._IM2' },
+    { name: '$RECYCLE.BIN\\S-1\\deleted.dcm' },
   )
   const { scanRoot, entry } = await openedZip()
   expect(await filesBelow(scanRoot)).toEqual(['Görüntü', 'Kühn', 'folder/IM1', 'folder/IM2', 'same (2).dcm', 'same.dcm'].toSorted())

@@ -2,6 +2,7 @@
 import path from 'node:path'
 import { MAX_PATH_CHARS, MAX_ZIP_ENTRIES, MAX_ZIP_ENTRY_UNCOMPRESSED_BYTES, MAX_ZIP_UNCOMPRESSED_BYTES } from '#shared/settings/limits.ts'
 import { pathKey } from '../access/path-key.ts'
+import { isSystemLeftover } from '../access/system-leftovers.ts'
 import { startStretch } from '../core/host-stretch.ts'
 import { entryName, isLink, type ZipArchive, type ZipEntry } from './zip-archive.ts'
 import { ZipExtractGuardError } from './zip-guard-error.ts'
@@ -62,6 +63,7 @@ export async function planExtraction(archive: ZipArchive, folder: string): Promi
     const name = entryName(entry)
     const destination = resolveSafeZipEntryPath(folder, name)
     if (!destination) throw new ZipExtractGuardError('ZIP_SLIP_PATH')
+    if (name.split(/[\\/]/).some(isSystemLeftover)) continue
     const isFolder = name.endsWith('/')
     // A disc's own viewer program may bring links; no image is lost with them.
     if (!isFolder && isLink(entry)) continue

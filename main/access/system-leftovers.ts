@@ -1,0 +1,10 @@
+/**
+ * What systems add to a drive or an archive beside the user's own files: a Mac's companions of files, which bear the names of
+ * images but hold none, and folders of deleted files or of the system's own records.
+ */
+const SYSTEM_LEFTOVER = /^(\._.*|__macosx|\$recycle\.bin|\.trash(es|-.*)?|system volume information)$/i
+
+/** Whether a file or folder of this name is left out, unless the user opens it itself. */
+export function isSystemLeftover(name: string): boolean {
+  return SYSTEM_LEFTOVER.test(name)
+}
