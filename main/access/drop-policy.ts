@@ -51,7 +51,8 @@ export async function canonicalDropGrantContext(policy: DropPolicy): Promise<Dro
 }
 
 const DEVICE_PATH = /^[\\/]{2}[?.][\\/]/
-const ADMINISTRATIVE_SHARE = /^[\\/]{2}[^\\/]+[\\/][^\\/]+\$(?:[\\/]|$)/
+/** Other shares whose names end with "$" are only hidden; hospitals keep their users' own folders on such. */
+const ADMINISTRATIVE_SHARE = /^[\\/]{2}[^\\/]+[\\/](?:[a-z]|admin|ipc)\$(?:[\\/]|$)/i
 const DRIVE_OR_FILE_SYSTEM_ROOT = /^(?:[a-z]:\\|\/)$/i
 
 export function isDropGrantAllowed(candidate: string, policy: DropPolicy): boolean {
