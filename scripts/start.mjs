@@ -1,8 +1,11 @@
 /** `npm start -- PATH` opens the viewer, with the folder or file if one is given. */
 import { existsSync } from 'node:fs'
+import path from 'node:path'
 import { giveUp, prepareBrowser, prepareProgram } from './prepare.mjs'
 
-const missing = process.argv.slice(2).filter((argument) => !argument.startsWith('-')).find((argument) => !existsSync(argument))
+// Windows hands over "D:\" as D:" and the program itself opens that, too.
+const isThere = (argument) => existsSync(argument) || existsSync(argument.replace(/"$/, path.sep))
+const missing = process.argv.slice(2).filter((argument) => !argument.startsWith('-')).find((argument) => !isThere(argument))
 if (missing !== undefined) giveUp(`There is no file or folder "${missing}".`)
 if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY && !process.env.ORVELLE_TEST) {
   giveUp('There is no display to open a window on. Start it from a desktop session, or on a virtual display: xvfb-run npm start -- PATH')
