@@ -67,6 +67,24 @@ test('asks for acceptance once, for a rating at the third close, and never again
   await fifth.ended
 }, 120_000)
 
+test('keeps a setting even if everything stops a few seconds later', async () => {
+  const program = await start(false)
+  const { page, browser } = program
+  // By now the browser has written what the start has stored. A change before that would be written along with it, and so sooner.
+  await page.waitForTimeout(6000)
+  await page.getByRole('button', { name: 'Türkçe' }).click()
+  const session = await browser.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  await page.waitForTimeout(3000)
+  for (const id of [...processInfo.map((info) => info.id), program.processId]) process.kill(id, 'SIGKILL')
+  await program.ended
+
+  const next = await startProgram({ userData, isFirstStart: true })
+  await next.page.getByRole('button', { name: 'English' }).click()
+  await closeWindow(next)
+  await next.ended
+}, 120_000)
+
 /** The files of the program's data that hold the text, apart from the browser's own. */
 async function filesWith(text: string): Promise<string[]> {
   const entries = await readdir(userData, { recursive: true, withFileTypes: true })

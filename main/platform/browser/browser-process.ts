@@ -5,6 +5,7 @@ import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { crashReportSettings, discardCrashReports } from './crash-reports.ts'
 import { BrowserEnded, connectDevTools, type DevTools } from './devtools-pipe.ts'
+import { flushSettings } from './flush-settings.ts'
 import { makeRoomForSettings } from './make-room.ts'
 import { pageAddress, PAGE_HOST } from './page-address.ts'
 import { testSetting } from './test-setting.ts'
@@ -70,6 +71,8 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
     '--disable-background-timer-throttling',
     '--disable-component-update',
     '--disable-sync',
+    // The user's settings are written after one second, not after five.
+    '--enable-aggressive-domstorage-flushing',
     // Neither the proxy nor the pages' headers would keep a page from sending data out by WebRTC.
     '--webrtc-ip-handling-policy=disable_non_proxied_udp',
     // With this feature switched on, the browser stores compiled scripts but does not find them again at the next start.
@@ -173,7 +176,10 @@ export async function startBrowser(program: string, profileFolder: string, { por
   for (const route of ['proxy', 'resolver'] as const) {
     const browser = await spawnAnswering(program, profileFolder, flagsFor(profileFolder, ROUTE_FLAGS[route](port)))
     const isShown = await inTime(browser, reachesHost(browser.devTools, asked)).catch((error: Error) => error)
-    if (isShown === true) return browser
+    if (isShown === true) {
+      const flushLast = flushSettings(profileFolder)
+      return { ...browser, ended: browser.ended.then((code) => flushLast().then(() => code)) }
+    }
     if (!(isShown instanceof BrowserEnded)) browser.kill()
     const code = await inTime(browser, browser.ended)
     // Code 0 means that the user has closed the window; with any other the browser has crashed.
