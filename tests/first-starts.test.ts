@@ -104,6 +104,9 @@ test('clears everything that it keeps of patients, and nothing of the user’s o
 
   await page.evaluate(() => localStorage.setItem('orvelle.analyticsInstallId', 'an earlier one'))
   await page.getByRole('button', { name: 'About', exact: true }).click()
+  const about = await page.getByRole('dialog').innerText()
+  const isWindows = process.platform === 'win32'
+  expect([await page.title(), about].map((text) => [text.includes('DICOM'), text.includes('Windows')]), 'the system named').toEqual([[true, isWindows], [true, isWindows]])
   await page.getByRole('button', { name: 'Clear local patient data…' }).click()
   await page.getByRole('button', { name: 'Clear data' }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })

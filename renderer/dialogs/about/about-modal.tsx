@@ -19,6 +19,7 @@ type AboutModalProps = {
 /** Tells what the program is, who made it and what it stores, and clears what it has stored. */
 export function AboutModal({ onClose, onClearLocalData }: AboutModalProps) {
   const { t } = useTranslation()
+  const isWindows = navigator.platform.startsWith('Win')
   return (
     <Dialog
       title={<Trans i18nKey="slogan" components={{ emphasis: <em className={styles.emphasis} /> }} />}
@@ -35,7 +36,7 @@ export function AboutModal({ onClose, onClearLocalData }: AboutModalProps) {
         <br />
         {t('about.creatorAffiliation')}
       </p>
-      <p>{t('about.description')}</p>
+      <p>{t(isWindows ? 'about.description' : 'about.descriptionElsewhere')}</p>
       <p className={styles.privacy}>
         <ShieldCheck aria-hidden />
         <span>{t('about.privacy')}</span>

@@ -12,6 +12,7 @@ export const about = {
   sponsor: 'Become a sponsor',
   sponsorShort: 'Sponsor',
   description: 'Orvelle is a free, local-only DICOM viewer for Windows. Open CT, MRI, and X-ray studies directly from your computer — no cloud upload, no registration, no patient data ever leaves your device.',
+  descriptionElsewhere: 'Orvelle is a free, local-only DICOM viewer. Open CT, MRI, and X-ray studies directly from your computer — no cloud upload, no registration, no patient data ever leaves your device.',
   privacy: 'DICOM processing is local. Patient data and files are not uploaded. Anonymous usage statistics may be sent — error area/class, a cleaned short error sentence and at most 3 stack lines; coarse computer capabilities and GPU class; the type class of a file that could not be opened; export/3D/MPR/update results; which volume-measurement steps are used (never the volume — saved measurements stay on this computer); session summary and open-speed buckets — never paths, patient data, measured values, web addresses, or email (see privacy policy).',
   disclaimer: 'Not a certified medical device. Not intended for clinical diagnosis or treatment decisions.',
   copyright: '© {{year}} The Orvelle founders',
