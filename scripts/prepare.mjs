@@ -4,7 +4,9 @@
  */
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { once } from 'node:events'
+import { closeSync, constants, existsSync, mkdirSync, openSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 
@@ -23,36 +25,37 @@ function run(command, args, options = {}) {
   return spawnSync(command, args, { cwd: root, stdio: ['ignore', 'inherit', 'inherit'], ...options }).status === 0
 }
 
-function isAlive(processId) {
+/**
+ * Answers the function that lifts the lock, or undefined while another process holds it. The system lifts it when its holder
+ * ends, in whatever way. The program's own lock does the same, but cannot be used here, because it may not be built yet.
+ */
+async function takeLock() {
+  // macOS and Windows open a file for one process alone. Node has no constants for these flags.
+  const alone = { darwin: 0x20 | constants.O_NONBLOCK, win32: 0x10000000 }[process.platform]
   try {
-    return process.kill(processId, 0)
+    if (alone !== undefined) {
+      const file = openSync(path.join(root, 'out/.preparing'), constants.O_RDWR | constants.O_CREAT | alone)
+      return () => closeSync(file)
+    }
+    // A name that begins with a zero byte is no file: it ends with the process that listens on it.
+    const server = createServer().listen(`\0orvelle-preparing-${createHash('sha256').update(root).digest('hex')}`)
+    await once(server, 'listening')
+    return () => server.close()
   } catch (error) {
-    return error.code === 'EPERM'
+    if (['EADDRINUSE', 'EAGAIN', 'EBUSY'].includes(error.code)) return undefined
+    throw error
   }
 }
 
 /** When several starts come at once, one prepares the program. The others wait for it and find everything ready. */
 async function oneAtATime(work) {
-  const lock = path.join(root, 'out/.preparing')
   mkdirSync(out, { recursive: true })
-  const take = () => {
-    try {
-      writeFileSync(lock, String(process.pid), { flag: 'wx' })
-      return true
-    } catch (error) {
-      if (error.code !== 'EEXIST') throw error
-      return false
-    }
-  }
-  while (!take()) {
-    const holder = existsSync(lock) ? Number(readFileSync(lock, 'utf8')) : 0
-    if (isAlive(holder)) await delay(100)
-    else rmSync(lock, { force: true })
-  }
+  let release = await takeLock()
+  for (; !release; release = await takeLock()) await delay(100)
   try {
     return await work()
   } finally {
-    rmSync(lock, { force: true })
+    release()
   }
 }
 

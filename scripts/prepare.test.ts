@@ -1,0 +1,53 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+let checkout: string
+const starts: ChildProcess[] = []
+const at = (...names: string[]) => path.join(checkout, ...names)
+const installs = async () => (await readFile(at('installs'), 'utf8').catch(() => '')).length
+
+beforeEach(async () => {
+  checkout = await mkdtemp(path.join(tmpdir(), 'prepare-'))
+  for (const folder of ['scripts', 'node_modules', 'out', 'bin']) await mkdir(at(folder))
+  await copyFile(path.join(import.meta.dirname, 'prepare.mjs'), at('scripts/prepare.mjs'))
+  await writeFile(at('package-lock.json'), '{}')
+})
+afterEach(async () => {
+  for (const start of starts.splice(0)) start.kill('SIGKILL')
+  await rm(checkout, { recursive: true, force: true, maxRetries: 3 })
+})
+
+/** Installs with a package manager that notes each call and then runs the given command. */
+async function install(command: string): Promise<ChildProcess> {
+  await writeFile(at('bin/npm'), `#!/bin/sh\nprintf x >> '${at('installs')}'\n${command}\n`, { mode: 0o755 })
+  return startInstall()
+}
+
+function startInstall(): ChildProcess {
+  const script = `import('./scripts/prepare.mjs').then((prepare) => prepare.installPackages())`
+  const start = spawn(process.execPath, ['-e', script], { cwd: checkout, stdio: 'ignore', env: { ...process.env, PATH: `${at('bin')}:${process.env.PATH}` } })
+  starts.push(start)
+  return start
+}
+
+const exitCode = async (start: ChildProcess) => ((await once(start, 'exit')) as [number | null])[0]
+
+test.skipIf(process.platform === 'win32')('a start that failed or was killed keeps no later one waiting', async () => {
+  // An earlier version left such a file, with a number that another process may have by now.
+  await writeFile(at('out/.preparing'), String(process.pid))
+  expect(await exitCode(await install('exit 1'))).toBe(1)
+  const killed = await install('sleep 3')
+  await vi.waitFor(async () => expect(await installs()).toBe(3), 10_000)
+  killed.kill('SIGKILL')
+  expect(await exitCode(await install('exit 0'))).toBe(0)
+})
+
+test.skipIf(process.platform === 'win32')('of several starts at once, one installs the packages', async () => {
+  const first = await install('sleep 0.5')
+  expect(await Promise.all([first, startInstall(), startInstall()].map(exitCode))).toEqual([0, 0, 0])
+  expect(await installs()).toBe(1)
+})
