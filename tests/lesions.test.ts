@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import type { VolumeStoreOp } from '#shared/lesions/volume-records.ts'
+import type { VolumeMeasurementsLoad, VolumeStoreOp } from '#shared/lesions/volume-records.ts'
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
@@ -227,11 +227,54 @@ it('a saved lesion comes back after a restart as it was', async () => {
   await shows('C = 5 × 2.50 mm = 12.5 mm')
 })
 
-it('what one window is told not to store, no other one writes', async () => {
+const otherWindow = async () => {
   await spawnProgram({ path: folder, userData }).ended
-  const other = await eventually('the second window', () => program.browser.contexts()[0]!.pages().find((each) => each !== page && each.url().includes('/index.html')))
+  return eventually('the second window', () => program.browser.contexts()[0]!.pages().find((each) => each !== page && each.url().includes('/index.html')))
+}
+
+const storedSlices = async () => {
+  const [name] = await readdir(store())
+  const { results } = JSON.parse(await readFile(path.join(store(), name!), 'utf8')) as VolumeMeasurementsLoad
+  return results.filter(({ method }) => method === 'slice').map(({ outlines }) => outlines.map(({ sopInstanceUID }) => Number(sopInstanceUID.split('.').at(-1))).toSorted((a, b) => a - b))
+}
+
+it('two windows that change the same saved lesion lose the slices of neither', async () => {
+  const first = page
+  const second = await otherWindow()
+  const outlineIn = async (window: Page, slice: number) => {
+    page = window
+    await page.bringToFront()
+    if ((await page.getByRole('dialog', { name: 'Saved lesions' }).count()) === 0) await page.getByRole('button', { name: 'Saved 2' }).click()
+    await page.getByRole('dialog', { name: 'Saved lesions' }).getByRole('button', { name: 'Edit' }).nth(1).click()
+    await shows('Manual: 5 slices')
+    await press(/^Pen$/)
+    await goTo(slice)
+    await drag(...circle(10))
+    await shows('Manual: 6 slices')
+  }
+  await outlineIn(first, 9)
+  await outlineIn(second, 15)
+  await save('Save changes')
+  page = first
+  await page.bringToFront()
+  await shows(/^This lesion has been saved in another window/)
+  expect(await panel().getByRole('button', { name: 'Save changes' }).count()).toBe(0)
+  await press('Keep both')
+  await page.getByRole('button', { name: 'Saved 3' }).waitFor()
+  const [theirs, mine] = await eventually('both versions', async () => {
+    const stored = await storedSlices()
+    return stored.length === 2 ? stored : undefined
+  })
+  expect([theirs!.length, mine!.length]).toEqual([6, 6])
+  expect(theirs).not.toEqual(mine)
+  await second.close()
+  await panel().getByRole('radio', { name: /^Cyst/ }).click()
+})
+
+it('what one window is told not to store, no other one writes', async () => {
+  const other = await otherWindow()
   const remembers = (window: Page) => window.getByRole('checkbox', { name: 'Remember my measurements' })
-  await other.getByRole('button', { name: 'Saved 2' }).click()
+  await other.getByRole('button', { name: 'Saved 3' }).click()
   for (const wanted of [false, true]) {
     await remembers(page).setChecked(wanted)
     await eventually('the other window', async () => (await remembers(other).isChecked()) === wanted)

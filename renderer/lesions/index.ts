@@ -7,8 +7,8 @@ export {
   BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM, changedHand, type Hand, type OutlineMode,
 } from './hand.ts'
 export {
-  activateLesion, activeLesion, addLesion, canAddLesion, changeLesion, chooseLesionMethod, initialLesionList, lesionNames,
-  MAX_LESIONS_PER_CELL, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withOwnColors, type LesionList,
+  activateLesion, activeLesion, addLesion, canAddLesion, changeLesion, chooseLesionMethod, freeColor, initialLesionList,
+  lesionNames, MAX_LESIONS_PER_CELL, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withOwnColors, type LesionList,
 } from './lesion-list.ts'
 export { NOTHING_DRAWN, type ImageUid, type Lesion, type LesionDrawing, type Line, type Method } from './lesion.ts'
 export {

@@ -20,7 +20,7 @@ export const VOLUME_RESULT_COLORS = [
 ] as const
 
 /** Answers a colour that no lesion has yet. If all are taken, it is the one that the fewest have. */
-function freeColor(used: readonly string[]): string {
+export function freeColor(used: readonly string[]): string {
   const uses = (color: string) => used.filter((each) => each === color).length
   return VOLUME_RESULT_COLORS.toSorted((a, b) => uses(a) - uses(b))[0]!
 }

@@ -6,9 +6,10 @@ import { Button, Notice, Spinner, tooltip } from '../../ui/index.ts'
 import { acceptGhosts, filledInCount, ghostsMade } from '../draw/ghosts.ts'
 import { canAddLesion, MAX_LESIONS_PER_CELL, type Method } from '../../lesions/index.ts'
 import { useActiveLesion, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
+import { keepVersion } from '../saving/changed-elsewhere.ts'
 import { renameSaved } from '../saving/delete-saved.ts'
 import { saveLesions, saves } from '../saving/save-lesions.ts'
-import { isSavedUnchanged, whyNotSavable } from '../saving/unsaved.ts'
+import { isSavedUnchanged, savedElsewhere, whyNotSavable } from '../saving/unsaved.ts'
 import { useRecordsOf } from '../saving/use-results.ts'
 import styles from './cards.module.css'
 import { copySavedPicture } from './copy-saved-picture.ts'
@@ -34,6 +35,8 @@ export function SaveControls({ method, children }: { readonly method: Method; re
   const filledIn = interpolates ? filledInCount(lesion.drawing, stack) : 0
   const hindrance = whyNotSavable(lesion, { stack, interpolates }, filledIn)
   const isKept = record !== undefined && isSavedUnchanged(lesion, { stack, interpolates }, [record])
+  // While a lesion is being saved, the list is ahead of it.
+  const isElsewhere = !isSaving && record !== undefined && savedElsewhere(lesion, [record]) !== undefined
   const canSave = hindrance === undefined
   const begin = () => beginNewLesion(cell, method)
 
@@ -47,7 +50,17 @@ export function SaveControls({ method, children }: { readonly method: Method; re
           </Button>
         </Notice>
       )}
-      {!isKept && (
+      {isElsewhere && (
+        <Notice tone="warning">
+          {t('result.elsewhere.message')}
+          {(['both', 'own', 'other'] as const).map((kept) => (
+            <Button key={kept} className={styles.accept} disabled={kept !== 'other' && !canSave} onClick={() => void keepVersion(cell, lesion, kept)}>
+              {t(`result.elsewhere.${kept}`)}
+            </Button>
+          ))}
+        </Notice>
+      )}
+      {!isKept && !isElsewhere && (
         <Button
           variant="primary" icon={isSaving ? <Spinner label={t('result.save')} /> : <Save />} disabled={!canSave || isSaving}
           onClick={() => void saveLesions(cell, [lesion.id])}

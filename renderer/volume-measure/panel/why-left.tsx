@@ -3,10 +3,11 @@ import { useStore } from 'zustand'
 import { Notice } from '../../ui/index.ts'
 import { filledInCount } from '../draw/ghosts.ts'
 import { measuredIn } from '../measured/measured-cell.ts'
+import { savedOf } from '../results/study-results.ts'
 import { namesIn } from '../saving/build-record.ts'
 import type { Unsaved } from '../saving/leaving.ts'
 import { saves } from '../saving/save-lesions.ts'
-import { methodOf, whyNotSavable } from '../saving/unsaved.ts'
+import { methodOf, savedElsewhere, whyNotSavable } from '../saving/unsaved.ts'
 
 /** Explains why a lesion could not be saved. */
 export function WhyLeft({ cell, lesion }: Unsaved) {
@@ -22,6 +23,7 @@ export function WhyLeft({ cell, lesion }: Unsaved) {
     noSliceSpacing: t('errors.insufficient_geometry'),
   }
   const hindrance = whyNotSavable(lesion, measured, count)
-  const why = hindrance ? reasons[hindrance] : t(`result.saveError.${error ?? 'write_failed'}`)
+  const isElsewhere = savedElsewhere(lesion, savedOf(measured.series)) !== undefined
+  const why = hindrance ? reasons[hindrance] : isElsewhere ? t('result.elsewhere.left') : t(`result.saveError.${error ?? 'write_failed'}`)
   return <Notice tone="error">{`${namesIn(measured).get(lesion.id)}: ${why}`}</Notice>
 }

@@ -4,6 +4,7 @@ import type { Lesion } from '../../lesions/index.ts'
 import { editLesion, emptyLesion } from '../measured/edit-lesion.ts'
 import { measuredSeriesOf, type MeasuredCell } from '../measured/measured-cell.ts'
 import { savedOf } from '../results/study-results.ts'
+import { followSaved } from './open-saved.ts'
 import { saveLesions, saves, savesEnded } from './save-lesions.ts'
 import { isEmpty, lesionsToLose, type LeaveScope } from './unsaved.ts'
 
@@ -83,6 +84,7 @@ export function discardAndLeave(): void {
     const isKept = savedWith(cell).some((record) => record.id === saved?.record.id)
     if (saved && isKept) editLesion(cell, id, () => saved.drawing)
     else emptyLesion(cell, id)
+    followSaved(cell, savedWith(cell))
   }
   proceedWith(leave)
 }

@@ -9,7 +9,7 @@ const cell = measuredCell(['1', '2'].map((sopInstanceUID) => ({ filePath: sopIns
 const first: VolumeResultRecord = { ...savedLesion('a'), method: 'abc', outlines: [] }
 const later: VolumeResultRecord = { ...first, createdAt: '2024-01-02', name: 'Cyst', abcSlices: { firstSop: '1', lastSop: '2' } }
 
-test('an open lesion follows a save in another cell, unless it has unsaved changes', () => {
+test('an open lesion follows a save in another cell; with unsaved changes it waits for the user to choose', () => {
   const { lesions: [lesion] } = cell.lesions.getState()
   const after = (drawing: typeof NOTHING_DRAWN) => {
     cell.lesions.setState({ lesions: [{ ...lesion!, drawing, saved: { record: first, drawing: NOTHING_DRAWN } }] })
@@ -18,5 +18,5 @@ test('an open lesion follows a save in another cell, unless it has unsaved chang
   }
   expect(after(NOTHING_DRAWN)).toMatchObject({ drawing: { marks: { first: '1', last: '2' } }, saved: { record: later } })
   const own = { ...NOTHING_DRAWN, marks: { first: '2' } }
-  expect(after(own)).toMatchObject({ drawing: own, saved: { record: later } })
+  expect(after(own)).toMatchObject({ drawing: own, saved: { record: first } })
 })

@@ -9,7 +9,7 @@ import { finishedWizard } from '../measured/threshold-params.ts'
 import { drawingOfSaved } from '../results/saved-drawing.ts'
 import { saves } from './save-lesions.ts'
 import { wayToOpen } from './saved-rows.ts'
-import { isEmpty, volumeChangedSinceSaved } from './unsaved.ts'
+import { isEmpty, savedElsewhere, volumeChangedSinceSaved } from './unsaved.ts'
 
 function report({ method, abcLines = [], outlines }: VolumeResultRecord, { series }: Measured, step: Partial<VolumeMeasureStep>): void {
   const shared = { type: 'volumeMeasured', method, modality: series.modality } as const
@@ -64,12 +64,15 @@ export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boole
   return true
 }
 
-/** Updates open lesions after another cell or window has saved them. What the user has drawn since stays. */
+/**
+ * Updates open lesions after another cell or window has saved them. Those that the user has changed here stay as they
+ * are until he has chosen a version.
+ */
 export function followSaved(cell: MeasuredCell, results: readonly VolumeResultRecord[]): void {
   const { lesions, stack } = measuredIn(cell)
   for (const { id, drawing, saved } of lesions) {
     const record = results.find((each) => each.id === saved?.record.id)
-    if (!saved || !record || saves.getState().running.has(id)) continue
+    if (!saved || !record || saves.getState().running.has(id) || savedElsewhere({ drawing, saved }, results)) continue
     const isSame = record.createdAt === saved.record.createdAt
     if (isSame && record.name === saved.record.name) continue
     const now = isSame ? saved.drawing : drawingOfSaved(record, stack)

@@ -12,7 +12,7 @@ import { gradeForSpacingMm } from '../measured/spacing-analysis.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { nextWizard } from '../wizard/run/next-wizard.ts'
 import { buildLesionRecord, namesIn } from './build-record.ts'
-import { methodOf, whyNotSavable, type Hindrance } from './unsaved.ts'
+import { methodOf, savedElsewhere, whyNotSavable, type Hindrance } from './unsaved.ts'
 
 type SaveError = Extract<VolumeStoreReply, { ok: false }>['code']
 
@@ -48,7 +48,7 @@ let queue: Promise<unknown> = Promise.resolve()
 /** Settles once no lesion is being saved any more. */
 export const savesEnded = (): Promise<unknown> => queue
 
-/** Saves these lesions. Those that cannot be saved yet are left out. What is drawn meanwhile stays, but unsaved. */
+/** Saves these lesions. Those that cannot be saved yet, or were saved elsewhere since, are left out. What is drawn meanwhile stays, but unsaved. */
 export function saveLesions(cell: MeasuredCell, lesionIds: readonly string[]): Promise<void> {
   const { running } = saves.getState()
   const ids = lesionIds.filter((id) => !running.has(id))
@@ -68,12 +68,15 @@ async function save(cell: MeasuredCell, lesionIds: readonly string[]): Promise<v
   const state = measuredIn(cell)
   const results = resultsOfStudy(state.series.studyInstanceUID)
   const names = namesIn(state)
-  const built: { readonly lesion: Lesion; readonly record: VolumeResultRecord }[] = []
+  const drafts: { readonly lesion: Lesion; readonly record: VolumeResultRecord }[] = []
   for (const lesion of state.lesions.filter(({ id }) => lesionIds.includes(id))) {
     if (await hindranceOf(lesion, state)) continue
     const record = await buildLesionRecord(lesion, state, names.get(lesion.id)!)
-    built.push({ lesion, record })
+    drafts.push({ lesion, record })
   }
+  // Another window may have saved one of them a moment ago, which this one has not heard of yet.
+  if (drafts.some(({ lesion }) => lesion.saved)) await results.reload()
+  const built = drafts.filter(({ lesion }) => !savedElsewhere(lesion, results.state.getState().results))
   if (built.length === 0) return
   // The user may have renamed the saved lesion a moment ago. The list knows that name before the lesion does.
   const listed = results.state.getState().results

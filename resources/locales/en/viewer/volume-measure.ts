@@ -386,6 +386,13 @@ export const volumeMeasure = {
       voxels: 'Voxels',
       date: 'Date',
     },
+    elsewhere: {
+      message: 'This lesion has been saved in another window or view since you began to change it here. Which version do you want to keep?',
+      both: 'Keep both',
+      own: 'Keep mine',
+      other: 'Keep the other one',
+      left: 'This lesion has also been saved in another window or view. Choose in its panel which version to keep.',
+    },
     saveError: {
       too_large: 'This study’s saved measurements are too large (5 MB limit). Delete an older result and try again.',
       write_failed: 'Could not save on this computer (disk full or permission). The result stays on screen.',

@@ -388,6 +388,13 @@ export const volumeMeasure = {
       voxels: 'Voksel',
       date: 'Tarih',
     },
+    elsewhere: {
+      message: 'Siz burada değişiklik yaparken bu lezyon başka bir pencerede veya görünümde kaydedildi. Hangi sürüm kalsın?',
+      both: 'İkisi de kalsın',
+      own: 'Benimki kalsın',
+      other: 'Diğeri kalsın',
+      left: 'Bu lezyon başka bir pencerede veya görünümde de kaydedildi. Hangi sürümün kalacağını panelde seçin.',
+    },
     saveError: {
       too_large: 'Bu tetkikin kayıtlı ölçümleri fazla büyük (5 MB sınırı). Eski bir sonucu silip yeniden deneyin.',
       write_failed: 'Bu bilgisayara kaydedilemedi (disk dolu veya izin yok). Sonuç ekranda kalır.',

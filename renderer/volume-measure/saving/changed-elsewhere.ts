@@ -1,0 +1,40 @@
+/**
+ * A lesion can be open in several windows and cells. If it was saved elsewhere while the user changed it here, he decides
+ * which version stays, since each has slices that the other one lacks.
+ */
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { changeLesion, freeColor, type Lesion } from '../../lesions/index.ts'
+import { editLesion } from '../measured/edit-lesion.ts'
+import { measuredIn, type MeasuredCell } from '../measured/measured-cell.ts'
+import { drawingOfSaved } from '../results/saved-drawing.ts'
+import { savedOf } from '../results/study-results.ts'
+import { saveLesions } from './save-lesions.ts'
+import { savedElsewhere } from './unsaved.ts'
+
+export type KeptVersion = 'own' | 'other' | 'both'
+
+/** Makes the version that was saved elsewhere the one that the user's changes are compared with, and then replace. */
+function accept(cell: MeasuredCell, lesionId: string, record: VolumeResultRecord): void {
+  const { stack } = measuredIn(cell)
+  cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => ({
+    ...lesion, saved: { record, drawing: drawingOfSaved(record, stack) ?? lesion.saved?.drawing ?? lesion.drawing },
+  })))
+}
+
+/** Makes the user's version a lesion of its own, which gets a name and a colour that no other has. */
+function separate(cell: MeasuredCell, lesionId: string): void {
+  const { lesions, series } = measuredIn(cell)
+  const color = freeColor([...lesions, ...savedOf(series)].map((each) => each.color))
+  cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => ({ ...lesion, recordId: crypto.randomUUID(), color, saved: null })))
+}
+
+export async function keepVersion(cell: MeasuredCell, lesion: Lesion, kept: KeptVersion): Promise<void> {
+  const record = savedElsewhere(lesion, savedOf(measuredIn(cell).series))
+  if (!record) return
+  if (kept === 'both') separate(cell, lesion.id)
+  else accept(cell, lesion.id, record)
+  if (kept !== 'other') return saveLesions(cell, [lesion.id])
+  // One step of undo brings the user's version back.
+  const now = cell.lesions.getState().lesions.find(({ id }) => id === lesion.id)
+  editLesion(cell, lesion.id, (drawing) => now?.saved?.drawing ?? drawing)
+}
