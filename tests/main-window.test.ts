@@ -26,11 +26,16 @@ const shows = (series: readonly (string | undefined)[]) =>
     throw new Error(`The cells show ${(await shown()).join()}`, { cause: error })
   })
 
-/** Drops a file onto the window, as from the system's file manager. */
-async function drop(file: string): Promise<void> {
+/** A file that the system's file manager drags. The answer tells the window one step of the drag. */
+async function dragOf(file: string) {
   const session = await page.context().newCDPSession(page)
   const data = { items: [], files: [file], dragOperationsMask: 1 }
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })
+  return (type: 'dragEnter' | 'dragOver' | 'drop') => session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })
+}
+
+async function drop(file: string): Promise<void> {
+  const drag = await dragOf(file)
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await drag(type)
 }
 
 beforeAll(async () => {
@@ -95,6 +100,31 @@ it('keeps the look of a series while its cell is away', async () => {
   await layout('Two viewports side by side').click()
   await cell(2).getByText('Slice 9 / 9').waitFor()
   await eventually('the same zoom', async () => (await scale()) === zoomed)
+})
+
+it('notices a drop just before which the pointer has moved, which is the order of GTK file managers', async () => {
+  const drag = await dragOf(folder)
+  const hint = page.getByText('Drop to open')
+  const last = await page.evaluateHandle(() => {
+    const entered: { target?: EventTarget | null } = {}
+    addEventListener('dragenter', ({ target }) => (entered.target = target))
+    return entered
+  })
+  await drag('dragEnter')
+  await hint.waitFor()
+  await drag('dragOver')
+  await page.mouse.move(601, 301)
+  await hint.waitFor({ state: 'hidden' })
+  // The browser drops on the element that the drag has entered last. Its debugging port would first announce the drag anew.
+  await last.evaluate(({ target }) => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File([], 'made by the page'))
+    target!.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }))
+  })
+  // A file without a path is refused, which only a window that has heard of the drop can say.
+  await page.getByRole('alertdialog').getByText('cannot be opened here').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' })
 })
 
 it('says why a drop is refused, and keeps the study', async () => {

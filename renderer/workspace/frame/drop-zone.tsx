@@ -9,7 +9,8 @@ const carriesFiles = (event: DragEvent): boolean => event.dataTransfer?.types.in
 /**
  * Lets the user drop files from outside anywhere in the window. Drags that begin inside the window are ignored. The
  * browser reports a drag only to the element under the pointer, and the window hears nothing once that element is
- * replaced. So an overlay that is not replaced lies on top of the whole window.
+ * replaced. So an overlay that is not replaced lies on top of the whole window. It stays in the page when it is hidden:
+ * GTK's file managers let go of the pointer just before they drop, and the drop still goes to the overlay.
  */
 export function DropZone() {
   const { t } = useTranslation()
@@ -39,10 +40,9 @@ export function DropZone() {
     return () => end.abort()
   }, [])
 
-  if (!isDropTarget) return null
   return (
-    // During a drag the browser reports no pointer movements, so the first one means that the drag has ended.
-    <div aria-hidden className={styles.overlay} onPointerMove={() => setIsDropTarget(false)}>
+    // During a drag the browser reports no pointer movements, so the first one means that the drag is ending or has ended.
+    <div aria-hidden hidden={!isDropTarget} className={styles.overlay} onPointerMove={() => setIsDropTarget(false)}>
       {mustWait ? <Hourglass /> : <FolderOpen />}
       <strong>{t(mustWait ? 'scan.dropBusy' : 'emptyStart.dropTitle')}</strong>
       {!mustWait && <span>{t('emptyStart.dropSubtitle')}</span>}
