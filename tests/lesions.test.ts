@@ -276,9 +276,19 @@ it('what one window is told not to store, no other one writes', async () => {
   const remembers = (window: Page) => window.getByRole('checkbox', { name: 'Remember my measurements' })
   await other.getByRole('button', { name: 'Saved 3' }).click()
   for (const wanted of [false, true]) {
-    await remembers(page).setChecked(wanted)
+    // The box changes once the lesions held on screen are written, which the browser's own way of checking does not wait for.
+    await remembers(page).click()
     await eventually('the other window', async () => (await remembers(other).isChecked()) === wanted)
+    if (wanted) continue
+    // A lesion that the file has already is safe. One that is saved now is not, which is told before and after.
+    const warning = panel().getByText(/^“Remember my measurements” is off/)
+    expect(await warning.count()).toBe(0)
+    await press(/^Last slice/)
+    await warning.waitFor()
+    await save('Save changes')
+    await warning.waitFor()
   }
+  await panel().getByText(/^“Remember my measurements” is off/).waitFor({ state: 'detached' })
   await other.close()
 })
 

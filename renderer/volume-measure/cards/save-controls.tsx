@@ -10,7 +10,7 @@ import { keepVersion } from '../saving/changed-elsewhere.ts'
 import { renameSaved } from '../saving/delete-saved.ts'
 import { saveLesions, saves } from '../saving/save-lesions.ts'
 import { isSavedUnchanged, savedElsewhere, whyNotSavable } from '../saving/unsaved.ts'
-import { useRecordsOf } from '../saving/use-results.ts'
+import { useIsOnScreenOnly, useRecordsOf } from '../saving/use-results.ts'
 import styles from './cards.module.css'
 import { copySavedPicture } from './copy-saved-picture.ts'
 import { beginNewLesion } from './new-lesion.ts'
@@ -37,6 +37,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
   const isKept = record !== undefined && isSavedUnchanged(lesion, { stack, interpolates }, [record])
   // While a lesion is being saved, the list is ahead of it.
   const isElsewhere = !isSaving && record !== undefined && savedElsewhere(lesion, [record]) !== undefined
+  const isOnScreenOnly = useIsOnScreenOnly(series.studyInstanceUID, isKept ? record : undefined)
   const canSave = hindrance === undefined
   const begin = () => beginNewLesion(cell, method)
 
@@ -68,6 +69,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
           {t(record ? 'result.saveChanges' : 'result.save')}
         </Button>
       )}
+      {isOnScreenOnly && (canSave || isKept) && <Notice tone="warning">{t('result.notRemembered')}</Notice>}
       {error && <Notice tone="error">{t(`result.saveError.${error}`)}</Notice>}
       {record && (
         <ResultCard

@@ -2,36 +2,39 @@ import { TriangleAlert } from 'lucide-react'
 import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { Button, Dialog } from '../../ui/index.ts'
-import { cancelLeave, discardAndLeave, pendingLeave, saveAndLeave, type Unsaved } from '../saving/leaving.ts'
+import { Button, Dialog, Notice } from '../../ui/index.ts'
+import { cancelLeave, discardAndLeave, isSavedOnScreenOnly, pendingLeave, saveAndLeave, type Unsaved } from '../saving/leaving.ts'
 import styles from './panel.module.css'
 import { WhyLeft } from './why-left.tsx'
 
 /** Asks about unsaved lesions before an action that would lose them. The window needs it once. */
 export function LeaveDialog() {
   const leave = useStore(pendingLeave, (pending) => pending.leave)
-  return leave && <Question isSaving={leave.isSaving} left={leave.left} />
+  return leave && <Question isSaving={leave.isSaving} left={leave.left} isOnScreenOnly={isSavedOnScreenOnly(leave)} />
 }
 
-function Question({ isSaving, left }: { readonly isSaving: boolean; readonly left: readonly Unsaved[] }) {
-  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.unsaved' })
+type QuestionProps = { readonly isSaving: boolean; readonly left: readonly Unsaved[]; readonly isOnScreenOnly: boolean }
+
+function Question({ isSaving, left, isOnScreenOnly }: QuestionProps) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const [titleId, textId] = [useId(), useId()]
   return (
     <Dialog
       alert={{ titleId, textId }}
-      title={<span className={styles.warning}><TriangleAlert aria-hidden />{t('title')}</span>}
+      title={<span className={styles.warning}><TriangleAlert aria-hidden />{t('unsaved.title')}</span>}
       onClose={cancelLeave}
       closesOnBackdrop={false}
       actions={
         <>
-          <Button onClick={cancelLeave}>{t('cancel')}</Button>
-          <Button disabled={isSaving} onClick={discardAndLeave}>{t('discard')}</Button>
-          <Button variant="primary" data-first-stop disabled={isSaving} onClick={() => void saveAndLeave()}>{t('save')}</Button>
+          <Button onClick={cancelLeave}>{t('unsaved.cancel')}</Button>
+          <Button disabled={isSaving} onClick={discardAndLeave}>{t('unsaved.discard')}</Button>
+          <Button variant="primary" data-first-stop disabled={isSaving} onClick={() => void saveAndLeave()}>{t('unsaved.save')}</Button>
         </>
       }
     >
-      <p id={textId}>{t('message')}</p>
+      <p id={textId}>{t('unsaved.message')}</p>
       <div className={styles.left}>
+        {isOnScreenOnly && <Notice tone="warning">{t('result.notRemembered')}</Notice>}
         {left.map((unsaved) => <WhyLeft key={unsaved.lesion.id} {...unsaved} />)}
       </div>
     </Dialog>

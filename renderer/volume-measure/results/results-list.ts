@@ -8,6 +8,8 @@ type ShownResults = StudyResults & FileMessages
 
 export type ResultsList = {
   readonly state: StoreApi<ShownResults>
+  /** True if a lesion was saved while storing was off, so that it is gone once the window closes. */
+  isHeld(id: string): boolean
   /** True if the file has everything that the user sees. */
   isWritten(): boolean
   reload(): Promise<void>
@@ -50,6 +52,7 @@ export function createResultsList(study: string, host: Host): ResultsList {
 
   return {
     state,
+    isHeld,
     isWritten: () => file.isWritten() && held.length === 0,
     async reload() {
       state.setState({ loadError: null })

@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { Lesion } from '../../lesions/index.ts'
 import { editLesion, emptyLesion } from '../measured/edit-lesion.ts'
 import { measuredSeriesOf, type MeasuredCell } from '../measured/measured-cell.ts'
-import { savedOf } from '../results/study-results.ts'
+import { resultsOfStudy, savedOf } from '../results/study-results.ts'
 import { followSaved } from './open-saved.ts'
 import { saveLesions, saves, savesEnded } from './save-lesions.ts'
 import { isEmpty, lesionsToLose, type LeaveScope } from './unsaved.ts'
@@ -34,6 +34,10 @@ const unsavedIn = ({ cells, scope }: Leaving): readonly Unsaved[] =>
   })
 
 export const isLeaveDirty = (cells: readonly MeasuredCell[]): boolean => unsavedIn({ cells, scope: 'all' }).length > 0
+
+/** True if "Save" would keep some of the lesions only until the window closes, since the user has switched storing off. */
+export const isSavedOnScreenOnly = (leaving: Leaving): boolean =>
+  unsavedIn(leaving).some(({ cell }) => !resultsOfStudy(measuredSeriesOf(cell.listed.getState()).studyInstanceUID).state.getState().remember)
 
 /**
  * Calls `proceed` once nothing can be lost any more. That may be at once, or after the user has answered. If he

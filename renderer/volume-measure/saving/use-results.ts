@@ -10,6 +10,15 @@ export const useStudyResults = (studyInstanceUID: string) => useStore(resultsOfS
 export const useSavedVolumeCount = (studyInstanceUID: string, seriesInstanceUID: string): number =>
   useStore(resultsOfStudy(studyInstanceUID).state, ({ results }) => results.filter((record) => record.seriesInstanceUID === seriesInstanceUID).length)
 
+/**
+ * True if the lesion is, or would now be, saved on screen only. `record` is what was saved of it, unless it has changed
+ * since.
+ */
+export function useIsOnScreenOnly(studyInstanceUID: string, record: VolumeResultRecord | undefined): boolean {
+  const { remember } = useStudyResults(studyInstanceUID)
+  return !remember && (!record || resultsOfStudy(studyInstanceUID).isHeld(record.id))
+}
+
 /** The saved records of these lesions as the study has them now, in the order of the lesions. */
 export function useRecordsOf(studyInstanceUID: string, lesions: readonly Lesion[]): readonly VolumeResultRecord[] {
   const { results } = useStudyResults(studyInstanceUID)

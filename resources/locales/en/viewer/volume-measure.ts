@@ -386,6 +386,7 @@ export const volumeMeasure = {
       voxels: 'Voxels',
       date: 'Date',
     },
+    notRemembered: '“Remember my measurements” is off. What you save now is gone once you close this window.',
     elsewhere: {
       message: 'This lesion has been saved in another window or view since you began to change it here. Which version do you want to keep?',
       both: 'Keep both',

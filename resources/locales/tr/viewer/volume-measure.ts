@@ -388,6 +388,7 @@ export const volumeMeasure = {
       voxels: 'Voksel',
       date: 'Tarih',
     },
+    notRemembered: '“Ölçümlerimi hatırla” kapalı. Şimdi kaydettikleriniz bu pencereyi kapattığınızda silinir.',
     elsewhere: {
       message: 'Siz burada değişiklik yaparken bu lezyon başka bir pencerede veya görünümde kaydedildi. Hangi sürüm kalsın?',
       both: 'İkisi de kalsın',
