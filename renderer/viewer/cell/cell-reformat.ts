@@ -34,6 +34,8 @@ export type CellReformat = {
   end(): void
   /** Call after the cell has loaded its series again. Shows the plane that the user has chosen, and answers whether there is one. */
   resume(): boolean
+  /** Whether the viewport of a plane is there already, but still has the toolkit's window and zoom instead of the user's. */
+  isUnfinished(): boolean
   /** Frees the volumes. Call once the viewport shows something else or is gone. */
   freeMemory(): void
 }
@@ -61,6 +63,7 @@ export function createCellReformat(cell: {
   const state = createStore(() => OWN_IMAGES)
   let switching: AbortController | undefined
   const volumes: SeriesVolume[] = []
+  let isUnfinished = false
   let unfollowChoice: (() => void) | undefined
 
   async function build({ plane }: PlaneChoice): Promise<void> {
@@ -78,8 +81,13 @@ export function createCellReformat(cell: {
       publishTiltLoadOutcome(seriesUID, volume.tiltCorrection)
       // This is read only now, because the user may have scrolled or zoomed while the volume was being made.
       const view = choiceNow()?.view
-      const slice = await showReformat({ element, viewportId, plane, view, onReplace: () => cell.onReplace(element) }, volume)
+      const onReplace = () => {
+        cell.onReplace(element)
+        isUnfinished = true
+      }
+      const slice = await showReformat({ element, viewportId, plane, view, onReplace }, volume)
       if (signal.aborted || !slice) return
+      isUnfinished = false
       for (const earlier of volumes.splice(0, volumes.length - 1)) earlier.release()
       state.setState({ plane, loading: false, volume })
       cell.onShown(slice)
@@ -125,6 +133,7 @@ export function createCellReformat(cell: {
     },
     end() {
       switching?.abort()
+      isUnfinished = false
       state.setState({ ...OWN_IMAGES, plane: choiceNow()?.plane ?? null })
     },
     resume() {
@@ -132,6 +141,7 @@ export function createCellReformat(cell: {
       if (choice) void build(choice)
       return choice !== null
     },
+    isUnfinished: () => isUnfinished,
     freeMemory() {
       for (const volume of volumes.splice(0)) volume.release()
       unfollowChoice?.()

@@ -35,7 +35,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
   const { slot, viewportId, grid, loader, look, reformat, cine, notes, saved, isReady } = cell
   // The toolkit reports several changes of the camera for each image.
   const viewChange = latestPerFrame<void>(() => {
-    if (!isReady()) return
+    if (!isReady() || reformat.isUnfinished()) return
     look.noteChange()
     reformat.noteView()
   })
