@@ -2,7 +2,7 @@
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { VolumeMeasurementsLoad, VolumeStoreOp } from '#shared/lesions/volume-records.ts'
 import { makeDicom } from './dicom/make-dicom.ts'
@@ -160,6 +160,12 @@ it('the slices between outlines are filled in, and count once the user has seen 
   await page.getByRole('button', { name: 'Saved 2' }).waitFor()
 })
 
+/** Whether one thing lies within another on screen. What is scrolled out of sight does not. */
+async function isWithin(inner: Locator, outer: Locator): Promise<boolean> {
+  const [a, b] = await Promise.all([inner, outer].map((each) => each.boundingBox()))
+  return a!.x >= b!.x && a!.y >= b!.y && a!.x + a!.width <= b!.x + b!.width && a!.y + a!.height <= b!.y + b!.height
+}
+
 it('a lesion grows from one click, and once it is given up the next one begins anew', async () => {
   await choose('Thorax 2')
   await isShown('Thorax 2')
@@ -174,6 +180,8 @@ it('a lesion grows from one click, and once it is given up the next one begins a
   await press('Start 3D segmentation')
   // The volume of a ball with a radius of 14 mm.
   await shows(/^11\.[45] cm³$/)
+  await page.setViewportSize({ width: 1366, height: 768 })
+  await eventually('the button in sight', () => isWithin(panel().getByRole('button', { name: 'Save result' }), panel()))
   await press('Open in slice-by-slice')
   await shows(/^3D segmentation done: 11 slices/)
   await press('Back')
@@ -183,6 +191,23 @@ it('a lesion grows from one click, and once it is given up the next one begins a
   await press('Back')
   await start('auto')
   await press('Select seed')
+})
+
+it('the panel stays in its cell, and tells the next step while the pointer is on the image of a small one', async () => {
+  const cell = page.getByRole('region', { name: 'Viewport 1' })
+  const { x, y } = (await panel().getByRole('heading', { name: 'Semi-automatic' }).boundingBox())!
+  await page.mouse.move(x + 5, y + 5)
+  await page.mouse.down()
+  await page.mouse.move(x - 500, y + 200, { steps: 3 })
+  await page.mouse.up()
+  await page.setViewportSize({ width: 1000, height: 560 })
+  await eventually('the panel in its cell', () => isWithin(panel(), cell))
+  await page.mouse.move(...(await placeOf([80, 80])))
+  const nextStep = panel().getByText('Click inside the lesion on the image…').first()
+  await eventually('the folded panel', () => panel().locator('> div').evaluate((shown) => getComputedStyle(shown).clipPath.includes('54px')))
+  const { y: top, height } = (await nextStep.boundingBox())!
+  expect(top + height - (await panel().boundingBox())!.y).toBeLessThanOrEqual(54)
+  await page.setViewportSize({ width: 1600, height: 1000 })
 })
 
 async function openAgain(): Promise<void> {

@@ -1,5 +1,6 @@
 import { Check, Plus, Save } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { createContext, use, type ReactNode } from 'react'
+import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Button, Notice, Spinner, tooltip } from '../../ui/index.ts'
@@ -16,9 +17,13 @@ import { copySavedPicture } from './copy-saved-picture.ts'
 import { beginNewLesion } from './new-lesion.ts'
 import { ResultCard } from './result-card.tsx'
 
+/** The element below the scrolling part of the panel. The button for saving is there, so that it is always in sight. */
+export const SavePlaceContext = createContext<HTMLElement | null>(null)
+
 /** Saves the active lesion, and shows what was saved of it. */
 export function SaveControls({ method, children }: { readonly method: Method; readonly children?: ReactNode }) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const savePlace = use(SavePlaceContext)
   const cell = useMeasuredCell()
   const series = useMeasuredSeries()
   const lesions = useLesions((state) => state.lesions)
@@ -51,25 +56,30 @@ export function SaveControls({ method, children }: { readonly method: Method; re
           </Button>
         </Notice>
       )}
-      {isElsewhere && (
-        <Notice tone="warning">
-          {t('result.elsewhere.message')}
-          {(['both', 'own', 'other'] as const).map((kept) => (
-            <Button key={kept} className={styles.accept} disabled={kept !== 'other' && !canSave} onClick={() => void keepVersion(cell, lesion, kept)}>
-              {t(`result.elsewhere.${kept}`)}
+      {savePlace && createPortal(
+        <>
+          {isElsewhere && (
+            <Notice tone="warning">
+              {t('result.elsewhere.message')}
+              {(['both', 'own', 'other'] as const).map((kept) => (
+                <Button key={kept} className={styles.accept} disabled={kept !== 'other' && !canSave} onClick={() => void keepVersion(cell, lesion, kept)}>
+                  {t(`result.elsewhere.${kept}`)}
+                </Button>
+              ))}
+            </Notice>
+          )}
+          {isOnScreenOnly && (canSave || isKept) && <Notice tone="warning">{t('result.notRemembered')}</Notice>}
+          {!isKept && !isElsewhere && (
+            <Button
+              variant="primary" icon={isSaving ? <Spinner label={t('result.save')} /> : <Save />} disabled={!canSave || isSaving}
+              onClick={() => void saveLesions(cell, [lesion.id])}
+            >
+              {t(record ? 'result.saveChanges' : 'result.save')}
             </Button>
-          ))}
-        </Notice>
+          )}
+        </>,
+        savePlace,
       )}
-      {!isKept && !isElsewhere && (
-        <Button
-          variant="primary" icon={isSaving ? <Spinner label={t('result.save')} /> : <Save />} disabled={!canSave || isSaving}
-          onClick={() => void saveLesions(cell, [lesion.id])}
-        >
-          {t(record ? 'result.saveChanges' : 'result.save')}
-        </Button>
-      )}
-      {isOnScreenOnly && (canSave || isKept) && <Notice tone="warning">{t('result.notRemembered')}</Notice>}
       {error && <Notice tone="error">{t(`result.saveError.${error}`)}</Notice>}
       {record && (
         <ResultCard

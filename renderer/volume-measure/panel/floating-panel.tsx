@@ -1,13 +1,15 @@
 import { ArrowLeft, X } from 'lucide-react'
-import { useLayoutEffect, useRef, type CSSProperties, type ReactNode, type RefObject } from 'react'
+import { useLayoutEffect, useRef, useState, type CSSProperties, type ReactNode, type RefObject } from 'react'
 import { useTranslation } from 'react-i18next'
 import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { IconButton, Notice, tooltip } from '../../ui/index.ts'
 import { CELL_FLOAT_INSET_PX, CELL_FLOAT_RIGHT_INSET_PX } from '../float/cell-float.ts'
+import { SavePlaceContext } from '../cards/save-controls.tsx'
 import { MethodPicture } from '../cards/method-picture.tsx'
 import { useLesions, usePen, useSpacing } from '../measured/use-measured-cell.ts'
 import { activeLesion, type Method } from '../../lesions/index.ts'
 import { SpacingDeltaLabel, SpacingGradeChip, SpacingGradeOnlyChip } from '../spacing/spacing-chips.tsx'
+import { NextStep } from './next-step.tsx'
 import styles from './panel.module.css'
 import { usePanelPlace, type Offset } from './panel-place.ts'
 
@@ -30,6 +32,7 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const panel = useRef<HTMLElement>(null)
   const body = useRef<HTMLDivElement>(null)
+  const [savePlace, setSavePlace] = useState<HTMLElement | null>(null)
   useKeyboardFocus(panel)
   useSteppingAside(panel, cell)
   // A newly chosen method is shown from its top.
@@ -41,11 +44,11 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
     body.current!.scrollTo(0, 0)
     onBack()
   }
-  const { size, handle } = usePanelPlace(cell, panel, offset, onMove)
+  const { place, size, handle } = usePanelPlace(cell, panel, offset, onMove)
   const style = {
     top: CELL_FLOAT_INSET_PX,
     right: CELL_FLOAT_RIGHT_INSET_PX,
-    translate: `${offset.x}px ${offset.y}px`,
+    translate: `${place.x}px ${place.y}px`,
     width: size.width,
     '--height': `${size.maxHeight / size.scale}px`,
     '--scale': size.scale,
@@ -60,6 +63,7 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
           {method && <MethodPicture id={method} size={24} />}
           <h2>{t(method ? TITLES[method] : 'title')}</h2>
           <IconButton label={t('close')} icon={<X />} onClick={onClose} />
+          {method && <NextStep method={method} />}
           {method && (
             <div>
               {method === 'abc' ? <><span>{t('abc.panelSubtitle')}</span><SpacingGradeChip analysis={spacing} /></> : (
@@ -69,7 +73,8 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
           )}
         </header>
         {method === 'abc' && <HeightWarning />}
-        <div ref={body} className={styles.body}>{children}</div>
+        <div ref={body} className={styles.body}><SavePlaceContext value={savePlace}>{children}</SavePlaceContext></div>
+        <div ref={setSavePlace} className={styles.save} />
         <footer><FeatureRatingButton feature="volume_measure" /></footer>
       </div>
     </aside>

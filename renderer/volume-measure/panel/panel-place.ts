@@ -1,7 +1,9 @@
 /** Places the panel in the upper right corner of its cell, or where the user has dragged it. */
 import { useLayoutEffect, useRef, useState, type PointerEvent, type RefObject } from 'react'
 import { followSizes } from '../../ui/index.ts'
-import { CELL_FLOAT_INSET_PX, LEAST_HEIGHT_PX, measureBottomBarsClearance, volumePanelUiScaleForWindow, volumePanelWidthForCell } from '../float/cell-float.ts'
+import {
+  CELL_FLOAT_INSET_PX, CELL_FLOAT_RIGHT_INSET_PX, LEAST_HEIGHT_PX, measureBottomBarsClearance, volumePanelUiScaleForWindow, volumePanelWidthForCell,
+} from '../float/cell-float.ts'
 
 export type Offset = { readonly x: number; readonly y: number }
 type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
@@ -14,14 +16,22 @@ function keptInCell({ x, y }: Offset, panel: Edges, cell: Edges): Offset {
   }
 }
 
+type Room = { readonly width: number; readonly height: number }
+
+/** The offset that keeps a panel of this width in a cell that has become smaller since the panel was dragged. */
+function offsetInCell({ x, y }: Offset, panelWidth: number, cell: Room): Offset {
+  const [left, low] = [panelWidth + CELL_FLOAT_RIGHT_INSET_PX - cell.width, cell.height - CELL_FLOAT_INSET_PX - LEAST_HEIGHT_PX]
+  return { x: Math.max(Math.min(0, left), x), y: Math.min(Math.max(0, low), y) }
+}
+
 export function usePanelPlace(cell: HTMLElement, panel: RefObject<HTMLElement | null>, offset: Offset, setOffset: (offset: Offset) => void) {
-  const [size, setSize] = useState({ width: 300, maxHeight: LEAST_HEIGHT_PX, scale: 1 })
+  const [room, setRoom] = useState({ width: 0, height: 0, barsHeight: 0, scale: 1 })
   const drag = useRef<{ readonly from: Offset; readonly offset: Offset; readonly panel: Edges } | null>(null)
-  const { y } = offset
   useLayoutEffect(() => {
-    const measure = () => setSize({
-      width: volumePanelWidthForCell(cell.clientWidth),
-      maxHeight: Math.max(LEAST_HEIGHT_PX, cell.clientHeight - CELL_FLOAT_INSET_PX - measureBottomBarsClearance(cell) - Math.max(0, y)),
+    const measure = () => setRoom({
+      width: cell.clientWidth,
+      height: cell.clientHeight,
+      barsHeight: measureBottomBarsClearance(cell),
       scale: volumePanelUiScaleForWindow(window.innerHeight),
     })
     measure()
@@ -32,19 +42,23 @@ export function usePanelPlace(cell: HTMLElement, panel: RefObject<HTMLElement | 
       unfollow()
       window.removeEventListener('resize', measure)
     }
-  }, [cell, y])
+  }, [cell])
+  const width = volumePanelWidthForCell(room.width)
+  const place = offsetInCell(offset, width, room)
+  const maxHeight = Math.max(LEAST_HEIGHT_PX, room.height - CELL_FLOAT_INSET_PX - room.barsHeight - Math.max(0, place.y))
 
   const end = () => {
     drag.current = null
   }
   return {
-    size,
+    place,
+    size: { width, maxHeight, scale: room.scale },
     handle: {
       onPointerDown(event: PointerEvent<HTMLElement>) {
         if (event.button !== 0 || (event.target as Element).closest('button') || !panel.current) return
         event.currentTarget.setPointerCapture(event.pointerId)
         const { left, top, right, bottom } = panel.current.getBoundingClientRect()
-        drag.current = { from: { x: event.clientX, y: event.clientY }, offset, panel: { left, top, right, bottom } }
+        drag.current = { from: { x: event.clientX, y: event.clientY }, offset: place, panel: { left, top, right, bottom } }
       },
       onPointerMove({ clientX, clientY }: PointerEvent) {
         if (!drag.current) return

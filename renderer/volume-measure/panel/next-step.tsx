@@ -1,0 +1,34 @@
+import { useTranslation } from 'react-i18next'
+import { activeLesion, type Method, type WizardStep } from '../../lesions/index.ts'
+import { useActiveLesion, useLesions, usePen } from '../measured/use-measured-cell.ts'
+import styles from './panel.module.css'
+
+const AUTO_STEPS = { 1: 'seed.prompt', 2: 'range.title', 3: 'box.drawRequired', 4: 'grow.button', 5: 'correct.title' } as const satisfies Record<WizardStep, string>
+const AUTO_BUSY = { picking: 'seed.waiting', drawingBox: 'box.drawing', growing: 'grow.title' } as const
+
+/** What the user does next, in one line. In a small cell it is all that stays of the panel while the pointer is on the image. */
+export function NextStep({ method }: { readonly method: Method }) {
+  const steps = { abc: useAbcStep(), slice: useSliceStep(), auto: useAutoStep() }
+  return <p className={styles.next} data-qa="next-step">{steps[method]}</p>
+}
+
+function useAbcStep(): string {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const { lines, marks } = useActiveLesion().drawing
+  const pen = usePen()
+  if (pen === 'a' || pen === 'b') return t(`abc.${pen}.title`)
+  if (!lines.a) return t('abc.a.draw')
+  if (!lines.b) return t('abc.b.draw')
+  return t(marks.first && marks.last ? 'result.save' : 'abc.c.title')
+}
+
+function useSliceStep(): string {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
+  return t(usePen() === 'outline' ? 'waiting' : 'pickTool')
+}
+
+function useAutoStep(): string {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
+  const wizard = useLesions((list) => activeLesion(list).wizard)
+  return t(wizard?.busy ? AUTO_BUSY[wizard.busy] : AUTO_STEPS[wizard?.step ?? 1])
+}
