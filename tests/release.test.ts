@@ -259,3 +259,23 @@ test('restarts as the new version where a running program cannot be replaced', a
   await restarted.close({ runBeforeUnload: true })
   await eventually('its end', () => !restarted.context().browser()!.isConnected())
 })
+
+test('sends nothing before the user has accepted the notice that tells of it', async () => {
+  // The program of the tests above sends to the same server.
+  await program.close()
+  const fresh = await startProgram({ program: path.join(untouched, 'orvelle'), isFirstStart: true, env: { NODE_EXTRA_CA_CERTS: CERTIFICATE } })
+  const session = await fresh.page.context().newCDPSession(fresh.page)
+  await session.send('Security.setIgnoreCertificateErrors', { ignore: true })
+  const accept = fresh.page.getByRole('button', { name: 'I understand, continue' })
+  await accept.waitFor()
+  const starts = () => named('app_started').length
+  const before = starts()
+  // The first events of a page are sent after five seconds, or a little later if it is busy.
+  await fresh.page.waitForTimeout(12_000)
+  const installation = () => fresh.page.evaluate(() => localStorage.getItem('orvelle.analyticsInstallId'))
+  expect([starts(), await installation()]).toEqual([before, null])
+  await accept.click()
+  await eventually('the first event', () => starts() > before)
+  expect(await installation()).not.toBeNull()
+  await fresh.close()
+})

@@ -4,5 +4,6 @@ export {
   type TiltAngleBucket, type UsageReport, type UsedFeature, type VolumeMeasureStep,
 } from './collect/usage-reports.ts'
 export { getGpuClass } from './device/gpu-class.ts'
+export { checkAcceptance, DISCLAIMER_ACCEPTED_KEY } from './service/notice-accepted.ts'
 export { resetInstallId } from './service/install-id.ts'
 export { flushAnalyticsBeforeAppClose, isAnalyticsEnabled, keepPrivate, startAnalytics } from './start-analytics.ts'

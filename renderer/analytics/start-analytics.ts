@@ -1,5 +1,6 @@
 /** Starts the statistics. Without a key in the build their code is not even loaded. */
 import { ANALYTICS_PROJECT_KEY } from '#shared/settings/build-settings.ts'
+import { isNoticeAccepted } from './service/notice-accepted.ts'
 
 type Analytics = typeof import('./service/analytics.ts')
 
@@ -26,6 +27,7 @@ export function startAnalytics(page: 'main' | 'advanced'): void {
 
 /** Gives the events that have not been sent yet a moment before the window closes. */
 export async function flushAnalyticsBeforeAppClose(maxWaitMs: number): Promise<void> {
+  if (!isNoticeAccepted()) return
   const analytics = await started?.catch(() => undefined)
   await analytics?.flush(maxWaitMs)
 }

@@ -6,6 +6,7 @@ import { onUsageReport, reportUsage } from '../collect/usage-reports.ts'
 import { collectDeviceCapabilities } from '../device/device-capabilities.ts'
 import { admit, type EventName } from '../events/event-table.ts'
 import { setOpenFiles } from '../events/private-words.ts'
+import { noticeAccepted } from './notice-accepted.ts'
 import { SESSION_EVENT_CAP } from './session-event-cap.ts'
 import type { startClient } from './client.ts'
 import { consumeFreshInstall, getOrCreateInstallId } from './install-id.ts'
@@ -73,6 +74,10 @@ export async function initAnalytics(page: 'main' | 'advanced', openFiles: () => 
   if (page === 'main') {
     vexa.onMainAnalyticsEvent((event) => reportUsage({ type: 'hostEvent', event }))
     window.addEventListener('pagehide', () => own.end())
+  }
+  // Until then the events wait in this page, and are gone with it.
+  await noticeAccepted
+  if (page === 'main') {
     getOrCreateInstallId()
     if (consumeFreshInstall()) safeCapture('app_installed')
     if (isNewSession()) safeCapture('app_started')

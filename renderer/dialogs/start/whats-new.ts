@@ -1,6 +1,6 @@
 /** Decides whether to show what is new. This happens once after an update that brings something new. */
+import { DISCLAIMER_ACCEPTED_KEY } from '../../analytics/index.ts'
 import { isMarked, mark, readStored, writeStored } from '../../ui/index.ts'
-import { DISCLAIMER_ACCEPTED_KEY } from './first-launch.ts'
 
 /** Names the present notice. The same notice is not shown twice. */
 export const WHATS_NEW_CONTENT_ID = 'release-1.5.0'

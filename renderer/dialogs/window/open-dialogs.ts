@@ -1,11 +1,11 @@
 /** The dialogs of the main window that this page itself opens. Updates and the rating at the end have stores of their own. */
 import { createStore } from 'zustand/vanilla'
-import { reportUsage } from '../../analytics/index.ts'
+import { checkAcceptance, DISCLAIMER_ACCEPTED_KEY, reportUsage } from '../../analytics/index.ts'
 import { i18n, mark } from '../../ui/index.ts'
 import { version } from '../../../package.json'
 import { buildReportProblemMailto, formatOsLabel } from '../about/report-problem.ts'
 import { noteCloseRatingLaunch } from '../rating/close-rating-eligibility.ts'
-import { DISCLAIMER_ACCEPTED_KEY, isFirstLaunch } from '../start/first-launch.ts'
+import { isFirstLaunch } from '../start/first-launch.ts'
 import { shouldShowMultiViewportTips } from '../start/multi-viewport-tips.ts'
 import { takeWhatsNewDecision } from '../start/whats-new.ts'
 
@@ -28,14 +28,21 @@ export function decideStartNotices(): void {
   noteCloseRatingLaunch()
   // The storage tells when the user has accepted the notice on privacy in another window. He need not do so here again.
   window.addEventListener('storage', ({ key, newValue }) => {
-    if (key === DISCLAIMER_ACCEPTED_KEY && newValue) openDialogs.setState({ mustAcceptPrivacy: false })
+    if (key === DISCLAIMER_ACCEPTED_KEY && newValue) noteAccepted()
   })
   openDialogs.setState({ mustAcceptPrivacy: isFirstLaunch(), whatsNewVersion: takeWhatsNewDecision(version) ? version : null })
+  // The other window may also have done so while this page was loading.
+  checkAcceptance()
+}
+
+function noteAccepted(): void {
+  openDialogs.setState({ mustAcceptPrivacy: false })
+  checkAcceptance()
 }
 
 export function acceptPrivacy(): void {
   mark(DISCLAIMER_ACCEPTED_KEY)
-  openDialogs.setState({ mustAcceptPrivacy: false })
+  noteAccepted()
 }
 
 export const openAbout = () => openDialogs.setState({ opened: 'about' })
