@@ -174,6 +174,31 @@ it('shows another plane and returns to the slice it came from', async () => {
   await reaches(12)
 })
 
+it('keeps the window when a plane is left while it is being made', async () => {
+  const layout = (name: string) => page.getByRole('button', { name, exact: true })
+  const second = page.getByRole('region', { name: 'Viewport 2' })
+  await layout('Two viewports side by side').click()
+  await page.getByText(/^#1 /).dragTo(second)
+  const plane = (name: string) => second.getByRole('radio', { name: new RegExp(`^${name}`) })
+  for (const frames of [2, 4, 6]) {
+    await second.locator('.ov-stack-viewport').click()
+    await plane('Sagittal').evaluate(async (button: HTMLElement, count) => {
+      button.click()
+      for (let frame = 0; frame < count; frame++) await new Promise(requestAnimationFrame)
+      document.querySelector<HTMLElement>('[aria-label="Single viewport"]')!.click()
+    }, frames)
+    await second.waitFor({ state: 'detached' })
+    await layout('Two viewports side by side').click()
+    await second.getByText(`/ ${SIZE}`).first().waitFor()
+    expect(await second.getByText(/^WL/).innerText()).toMatch(/40\D+80$/)
+    await second.locator('.ov-stack-viewport').click()
+    await plane('Axial').click()
+    await second.getByText(`/ ${SLICES}`).first().waitFor()
+  }
+  await page.getByRole('region', { name: 'Viewport 1' }).locator('.ov-stack-viewport').click()
+  await layout('Single viewport').click()
+})
+
 it('steps through the phases of a series without a black moment, at the same slice', async () => {
   await page.getByText('Heart - Phase 1 / 3').click()
   await eventually('its slices', async () => (await scrollBar.getAttribute('aria-valuemax')) === '5')

@@ -4,7 +4,7 @@
  */
 import type { StoreApi } from 'zustand/vanilla'
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
-import { attachViewportTools, plainPicture } from '../../imaging/index.ts'
+import { attachViewportTools, cellView, plainPicture } from '../../imaging/index.ts'
 import type { LoadingCell } from '../loading/load-steps.ts'
 import { createSeriesLoader, type SeriesLoader } from '../loading/series-loader.ts'
 import { untilPainted } from '../loading/until-painted.ts'
@@ -88,6 +88,8 @@ export function createCellImages({ state, element, look, notes, onNewTools, onOp
     onShown(position) {
       void still.letGo()
       notes.rebuiltSlice(position)
+      const range = cellView(viewportId)?.range()
+      if (range) notes.window(range)
       onNewTools()
     },
   })

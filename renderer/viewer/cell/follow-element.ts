@@ -55,7 +55,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
       onReformatSlice: (index, total) => notes.rebuiltSlice({ index, total }),
       onWindow(range) {
         if (!isReady()) return
-        notes.window(range)
+        if (!reformat.isUnfinished()) notes.window(range)
         viewChange.request()
       },
       onCamera: viewChange.request,
