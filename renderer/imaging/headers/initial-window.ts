@@ -75,6 +75,15 @@ export function bringsOwnWindow(imageId: ImageId): boolean {
 }
 
 /**
+ * Whether a decoded image can be shown before the one is read from which its series takes the window. The slices of a CT
+ * nearly always store the same window, so nothing changes on screen when the other one is there.
+ */
+export function hasWindowAtOnce(imageId: ImageId): boolean {
+  const isCt = textOf(headerOfImage(imageId)?.Modality).toUpperCase() === 'CT'
+  return bringsOwnWindow(imageId) || (isCt && ownWindowRange(imageId) !== undefined)
+}
+
+/**
  * Whether the window of this image suits the others of its series. An image of a single value, such as the empty first
  * slice of a head, tells nothing about them, nor does one in colour.
  */

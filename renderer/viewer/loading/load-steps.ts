@@ -4,7 +4,7 @@ import { redactLogText } from '#shared/errors/log-text.ts'
 import type { SeriesLoadProgress } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  bringsOwnWindow, enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, noteIssue, replaceStackImages, setStackImages, stackView,
+  enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, hasWindowAtOnce, noteIssue, replaceStackImages, setStackImages, stackView,
   type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
 import { waitForNonZeroSize } from './element-size.ts'
@@ -65,7 +65,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
 
   async function open(first: StackFrame, element: HTMLDivElement, number: number): Promise<void> {
     setFirstImageStage(viewportId, 'render')
-    if (!bringsOwnWindow(first.imageId)) await readSpokesman(first, number)
+    if (!hasWindowAtOnce(first.imageId)) await readSpokesman(first, number)
     await cell.onRead(first.imageId)
     await ensureImagingInitialized()
     if (load().number !== number) return
@@ -119,8 +119,6 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
           await waitForNonZeroSize(element)
           return tell({ type: 'prepared', number })
         case 'read':
-          // Both are read at the same time, so that the first image does not appear later because of its spokesman.
-          if (load().phase === 'loading') void readSpokesman(step.frame, number)
           await read(step.frame, number, step.isPatient)
           return
         case 'open':
