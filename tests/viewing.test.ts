@@ -237,7 +237,7 @@ it('shows each radiograph in its own window, and in that of the user once he has
   const { x, y, width, height } = (await image.boundingBox())!
   await page.mouse.move(x + width / 2, y + height / 2)
   await page.mouse.down()
-  await page.mouse.move(x + width / 2 + 40, y + height / 2, { steps: 4 })
+  await page.mouse.move(x + width / 2 + 40, y + height / 2)
   await page.mouse.up()
   await page.getByText('WL: 9000 · WW: 500').waitFor({ state: 'detached' })
   const own = await page.getByText(/^WL:/).textContent()
