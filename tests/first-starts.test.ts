@@ -51,10 +51,11 @@ test('asks for acceptance once, for a rating at the third close, and never again
   await closeWindow(third)
   const rating = ({ page }: RunningProgram) => page.getByRole('dialog', { name: 'How do you like Orvelle?' })
   await rating(third).waitFor()
-  // A reloaded page no longer shows the question. Its window must close all the same.
+  // A reloaded page no longer shows the question, so the next attempt to close it has to ask once more.
   await third.page.evaluate(() => location.reload())
-  await third.page.getByText('Open folder').first().waitFor()
+  await third.page.getByText('Slice 1').first().waitFor()
   await closeWindow(third)
+  await rating(third).getByRole('button', { name: 'Not now' }).click()
   await third.ended
 
   const fourth = await start()
