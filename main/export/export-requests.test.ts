@@ -224,15 +224,32 @@ it('tells in words that its temporary files cannot be written', async () => {
   await expect(begin()).rejects.toThrow(/temporary files/)
 })
 
-it('sweeps away what dead programs have left, and with a clearing of local data all that is its own', async () => {
+it('sweeps away what dead programs have left, and with a clearing of local data all that is its own, but nothing of the user’s', async () => {
   const own = await begin()
-  const names = [`p${process.pid}-left`, 'p4194305-dead', 'old', `p${process.ppid}-alive`].map((name) => `orvelle-export-${name}`)
-  for (const name of names) await mkdir(path.join(root, 'temp', name))
+  const folderOf = (owner: number) => `orvelle-export-p${owner}-${randomUUID()}-Ab3xYz`
+  const alive = folderOf(process.ppid)
+  for (const name of [folderOf(process.pid), folderOf(4194305), alive]) await mkdir(path.join(root, 'temp', name))
+  // The user's own names may begin like those of the program, and a file may even have such a name as a whole.
+  const files = ['orvelle-export-list.txt', 'orvelle-export-p12-knee.zip', folderOf(4194305), 'orvelle-export-2024/knee.png', `${folderOf(4194305)} (copy)/knee.png`, `my ${folderOf(4194305)}/knee.png`]
+  for (const name of files) {
+    await mkdir(path.dirname(path.join(root, 'temp', name)), { recursive: true })
+    await writeFile(path.join(root, 'temp', name), 'mine')
+  }
+  const users = files.map((name) => name.split('/')[0]!)
+  const ownFolder = (await leftInTemp()).find((name) => name.includes(own))!
   await sweepExportFolders()
-  expect(await leftInTemp()).toHaveLength(2)
+  expect((await leftInTemp()).toSorted()).toEqual([...users, alive, ownFolder].toSorted())
   await frame(own, 'a', 'a')
   await sweepExportFolders(true)
-  expect(await leftInTemp()).toEqual([names[3]])
+  expect((await leftInTemp()).toSorted()).toEqual([...users, alive].toSorted())
+  for (const name of files) expect(await readFile(path.join(root, 'temp', name), 'utf8')).toBe('mine')
+})
+
+it('lets an export begin while another is being swept away', async () => {
+  const sweeps = Array.from({ length: 20 }, () => sweepExportFolders())
+  const ids = await Promise.all(Array.from({ length: 20 }, begin))
+  await Promise.all(sweeps)
+  for (const id of ids) await frame(id, 'a', 'a')
 })
 
 it('keeps a session within its limits', async () => {

@@ -10,8 +10,8 @@ import path from 'node:path'
 import { currentWindowId, isWindowClosed, onWindowClosed } from '../core/window-scope.ts'
 import { createWorkQueue, type WorkQueue } from '../core/work-queue.ts'
 import { noteUnfinished } from './left-exports.ts'
+import { sessionFolderPrefix } from './unfinished-names.ts'
 
-export const SESSION_DIR_PREFIX = 'orvelle-export-'
 const SESSION_MAX_AGE_MS = 30 * 60_000
 
 export const sessionLimits = { bytes: 64 * 1024 ** 3, files: 100_000 }
@@ -44,12 +44,15 @@ export const sessionFolders = (): string[] => [...sessions.values()].map(({ dir 
 export async function beginExportSession(): Promise<string> {
   await sweepIdleSessions()
   const id = randomUUID()
-  const dir = await mkdtemp(path.join(tmpdir(), `${SESSION_DIR_PREFIX}p${process.pid}-${id}-`))
-  const removeFolder = await noteUnfinished(dir)
+  const dir = await mkdtemp(path.join(tmpdir(), sessionFolderPrefix(id)))
+  const noted = noteUnfinished(dir)
+  const removeFolder = async () => (await noted)()
   const end = new AbortController()
+  // Entered at once, because a sweep removes the folders of this process that belong to no session.
   sessions.set(id, {
     dir, removeFolder, signal: end.signal, end, inLine: createWorkQueue(), windowId: currentWindowId(), lastActivityAt: Date.now(), waiting: 0, bytes: 0, files: 0,
   })
+  await noted
   return id
 }
 

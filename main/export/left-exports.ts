@@ -8,6 +8,7 @@ import { access, readdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { userDataFolder } from '../core/user-data-folder.ts'
 import { readStoreFile, writeStoreFile } from '../stores/store-file.ts'
+import { isUnfinishedExport } from './unfinished-names.ts'
 
 const notesFolder = () => path.join(userDataFolder(), 'unfinished-exports')
 
@@ -38,12 +39,10 @@ export async function noteUnfinished(file: string): Promise<() => Promise<void>>
   }
 }
 
-const EXPORT_NAME = /^(?:\.orvelle-[\da-f-]{36}\.part|orvelle-export-p\d+-[\da-f-]{36}-\w{6})$/
-
 async function removeNoted(note: string, isStrict: boolean): Promise<void> {
   const stored = await readStoreFile(note)
   const file = stored.state === 'read' ? String(stored.json.file) : ''
-  if (EXPORT_NAME.test(path.basename(file))) await remove(file, note, isStrict)
+  if (isUnfinishedExport(path.basename(file))) await remove(file, note, isStrict)
   else await rm(note, { force: true })
 }
 

@@ -1,10 +1,10 @@
 /** Saves a file where the user wants it. An earlier file of that name stays as it is until the new one is complete. */
-import { randomUUID } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { open, realpath, rename } from 'node:fs/promises'
 import path from 'node:path'
 import { retryWhileBusy } from '../stores/store-file.ts'
 import { noteUnfinished, removeLeftExports } from './left-exports.ts'
+import { temporaryFileName } from './unfinished-names.ts'
 
 /** Files that are being written, by their temporary names. */
 const unfinished = new Map<string, Promise<void>>()
@@ -15,7 +15,7 @@ type Write = (temporary: string) => Promise<unknown>
 export async function replaceFile(destination: string, write: Write, signal?: AbortSignal): Promise<void> {
   // When the user chose a link, the file behind it is replaced, and the link stays.
   const file = await realpath(destination).catch(() => destination)
-  const temporary = path.join(path.dirname(file), `.orvelle-${randomUUID()}.part`)
+  const temporary = path.join(path.dirname(file), temporaryFileName())
   const writing = writeAndRename(file, temporary, write, signal).finally(() => unfinished.delete(temporary))
   unfinished.set(temporary, writing)
   await writing
