@@ -2,6 +2,8 @@
 import { inspect } from 'node:util'
 import path from 'node:path'
 import { redactLogText } from '#shared/errors/log-text.ts'
+import { startFailure } from './core/start-failure.ts'
+import { prepareTemporaryFolder } from './core/temporary-folder.ts'
 import { prepareUserDataFolder } from './core/user-data-folder.ts'
 import { startBrowser } from './platform/browser/browser-process.ts'
 import { BrowserEnded } from './platform/browser/devtools-pipe.ts'
@@ -14,7 +16,7 @@ const programFolder = import.meta.dirname
 /** The file of a packaged program, which Node then names as the script too. Undefined for a program run from its sources. */
 const packagedProgram = process.argv[1] === process.execPath ? process.execPath : undefined
 
-async function fail(message: string): Promise<never> {
+async function fail({ message }: Error): Promise<never> {
   console.error(message)
   // Nobody reads the output of a program that was started from a desktop, so a dialog shows the message, if the system has one.
   if (packagedProgram && !process.stderr.isTTY) {
@@ -24,9 +26,9 @@ async function fail(message: string): Promise<never> {
   process.exit(1)
 }
 /** An error of the file system names a folder, but not what the program needs it for. */
-const failForData = (error: Error) => fail('syscall' in error ? `Orvelle has no place for its data: ${error.message}` : error.message)
+const failForData = async (error: Error) => fail('syscall' in error ? await startFailure('noDataFolder', { reason: error.message }) : error)
 /** A user who closes the window while the program still starts needs no message about it. */
-const failOf = (error: Error) => (error instanceof BrowserEnded ? process.exit() : fail(error.message))
+const failOf = (error: Error) => (error instanceof BrowserEnded ? process.exit() : fail(error))
 
 // The output fails when the program that read it has ended. Unhandled, that error would be written to the same output, which fails again.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
@@ -39,6 +41,7 @@ const userData = await prepareUserDataFolder().catch(failForData)
 const openPath = openPathFrom(process.argv.slice(2))
 // The system does not release a disc or stick as long as a program works in one of its folders.
 process.chdir(userData)
+prepareTemporaryFolder()
 
 type OpenWindow = (path: string | null) => Promise<void>
 let tellRunning: (open: OpenWindow) => void
@@ -46,8 +49,8 @@ const running = new Promise<OpenWindow>((resolve) => (tellRunning = resolve))
 const instance = await claimInstance(userData, { path: openPath }, async ({ path }) => (await running)(path)).catch(failForData)
 if (!instance) process.exit()
 
-const origin = await startPageOrigin(path.join(programFolder, '../pages'))
-const browserProgram = findBrowser() ?? (await fail('Orvelle needs an installed Chrome, Edge or Chromium.'))
+const origin = await startPageOrigin(path.join(programFolder, '../pages')).catch(fail)
+const browserProgram = findBrowser() ?? (await fail(await startFailure('noBrowser')))
 const browser = startBrowser(browserProgram, path.join(userData, 'browser'), origin).catch(failOf)
 
 const { runProgram } = await import('./program.ts')

@@ -5,7 +5,9 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { closeSync, constants, existsSync, mkdirSync, openSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  closeSync, constants, existsSync, mkdirSync, mkdtempSync, openSync, readdirSync, readFileSync, renameSync, rmdirSync, rmSync, statSync, writeFileSync,
+} from 'node:fs'
 import { createServer } from 'node:net'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -87,18 +89,26 @@ function fingerprint(sources) {
   return hash.digest('hex')
 }
 
+const SOURCES = {
+  host: ['main', 'bridge', 'shared', 'workers/header-parse', 'resources'],
+  pages: ['renderer', 'bridge', 'shared', 'workers', 'resources', 'public', 'index.html', 'library-corrections', 'vite.config.ts'],
+}
+const stampOf = (name) => path.join(out, name, '.sources')
+const sourcesNow = (name) => fingerprint(['package.json', 'package-lock.json', 'scripts/prepare.mjs', ...SOURCES[name]])
+const isBuilt = (name) => existsSync(stampOf(name))
+const isUpToDate = (name) => isBuilt(name) && readFileSync(stampOf(name), 'utf8') === sourcesNow(name)
+
 /** Builds into a new folder, which then replaces the old one at once: a running program never sees half a build. */
-async function buildIfStale(name, sources, build) {
+async function buildIfStale(name, build) {
+  if (isUpToDate(name)) return
   const target = path.join(out, name)
-  const stamp = path.join(target, '.sources')
-  const sourcesNow = fingerprint(['package.json', 'package-lock.json', 'scripts/prepare.mjs', ...sources])
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sourcesNow) return
+  const sources = sourcesNow(name)
   console.log(`Building ${name} …`)
   const fresh = path.join(out, `.${name}-${process.pid}`)
   const old = `${fresh}-old`
   try {
     await build(fresh)
-    writeFileSync(path.join(fresh, '.sources'), sourcesNow)
+    writeFileSync(path.join(fresh, '.sources'), sources)
     if (existsSync(target)) renameSync(target, old)
     renameSync(fresh, target)
   } finally {
@@ -135,12 +145,32 @@ async function buildPages(outDir) {
   await build({ root, configFile: path.join(root, 'vite.config.ts'), logLevel: 'error', define, build: { outDir, emptyOutDir: true } })
 }
 
-export const prepareProgram = () =>
-  oneAtATime(async () => {
+/** Somebody else may have installed the program, in a folder that its user can only read. */
+function canBuild() {
+  try {
+    mkdirSync(out, { recursive: true })
+    rmdirSync(mkdtempSync(path.join(out, '.try-')))
+    return true
+  } catch {
+    return false
+  }
+}
+
+export async function prepareProgram() {
+  if (!canBuild()) {
+    const names = Object.keys(SOURCES)
+    if (!names.every(isBuilt)) {
+      giveUp(`Orvelle is not built yet, and you may not write to "${out}". Start it once as somebody who may, or copy its folder to a place of your own.`)
+    }
+    if (!names.every(isUpToDate)) console.warn(`Orvelle starts as it was last built, because you may not write to "${out}".`)
+    return
+  }
+  await oneAtATime(async () => {
     installMissing()
-    await buildIfStale('host', ['main', 'bridge', 'shared', 'workers/header-parse', 'resources'], buildHost)
-    await buildIfStale('pages', ['renderer', 'bridge', 'shared', 'workers', 'resources', 'public', 'index.html', 'library-corrections', 'vite.config.ts'], buildPages)
+    await buildIfStale('host', buildHost)
+    await buildIfStale('pages', buildPages)
   })
+}
 
 function isDebianAsRoot() {
   return process.platform === 'linux' && process.getuid() === 0 && existsSync('/usr/bin/apt-get')

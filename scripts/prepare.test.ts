@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { chmod, copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -50,4 +50,25 @@ test.skipIf(process.platform === 'win32')('of several starts at once, one instal
   const first = await install('sleep 0.5')
   expect(await Promise.all([first, startInstall(), startInstall()].map(exitCode))).toEqual([0, 0, 0])
   expect(await installs()).toBe(1)
+})
+
+test.skipIf(process.platform === 'win32').each([
+  ['what somebody else has built is used', ['host', 'pages'], 0, 'as it was last built'],
+  ['a program that is not built yet says what to do', ['host'], 1, 'not built yet'],
+])('in a folder that cannot be written to, %s', async (_, built, code, message) => {
+  for (const name of built) {
+    await mkdir(at('out', name))
+    await writeFile(at('out', name, '.sources'), 'earlier ones')
+  }
+  await writeFile(at('package.json'), '{}')
+  await chmod(at('out'), 0o555)
+  await chmod(checkout, 0o755)
+  const script = `import('./scripts/prepare.mjs').then((prepare) => prepare.prepareProgram())`
+  // No folder is closed to root.
+  const start = spawn(process.execPath, ['-e', script], { cwd: checkout, ...(process.getuid?.() === 0 && { uid: 65_534 }) })
+  let said = ''
+  start.stderr.on('data', (text) => void (said += text))
+  expect(await exitCode(start)).toBe(code)
+  expect(said).toContain(message)
+  await chmod(at('out'), 0o755)
 })

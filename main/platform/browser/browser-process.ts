@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import { existsSync, statfsSync } from 'node:fs'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
+import { startFailure } from '../../core/start-failure.ts'
 import { crashReportSettings, discardCrashReports } from './crash-reports.ts'
 import { BrowserEnded, connectDevTools, type DevTools } from './devtools-pipe.ts'
 import { flushSettings } from './flush-settings.ts'
@@ -91,16 +92,14 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
   return [...flags, `--app=${pageAddress('')}`]
 }
 
-const OTHER_BROWSER = 'Set ORVELLE_BROWSER to the program file of another Chrome, Edge or Chromium.'
-
-function spawnBrowser(program: string, profileFolder: string, flags: readonly string[]): BrowserProcess {
+async function spawnBrowser(program: string, profileFolder: string, flags: readonly string[]): Promise<BrowserProcess> {
   const child = spawn(program, flags, {
     // On Linux the window shows the toolkit's own background until the first page is painted: no white flash in a dark room.
     env: { GTK_THEME: 'Adwaita:dark', ...process.env, ...crashReportSettings(profileFolder) },
     stdio: ['ignore', 'ignore', process.env.ORVELLE_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
   })
   child.on('error', () => {})
-  if (child.pid === undefined) throw new Error(`The browser "${program}" cannot be started. ${OTHER_BROWSER}`)
+  if (child.pid === undefined) throw await startFailure('browserNotStarted', { program })
   const ended = new Promise<number | null>((resolve) => void child.once('exit', resolve)).then(async (code) => {
     await discardCrashReports(profileFolder)
     return code
@@ -116,8 +115,6 @@ const CHECK_INTERVAL_MS = 200
 /** Where debugging is forbidden, or the disk is full, the browser may start all the same and never answer. */
 const ANSWER_LIMIT_MS = 60_000
 
-const REFUSED = `The browser does not show the pages of Orvelle; a policy of this computer may forbid it. ${OTHER_BROWSER}`
-
 /** Ends a browser that does not answer in time, which makes the answer fail. */
 async function inTime<T>({ kill }: BrowserProcess, answer: Promise<T>): Promise<T> {
   const limit = setTimeout(kill, ANSWER_LIMIT_MS)
@@ -126,14 +123,14 @@ async function inTime<T>({ kill }: BrowserProcess, answer: Promise<T>): Promise<
 
 async function spawnAnswering(program: string, profileFolder: string, flags: readonly string[]): Promise<BrowserProcess> {
   for (const end = Date.now() + PROFILE_FREE_MS; ; await delay(200)) {
-    const browser = spawnBrowser(program, profileFolder, flags)
+    const browser = await spawnBrowser(program, profileFolder, flags)
     const started = Date.now()
     // Where another browser still holds the profile, the new one leaves everything to it and ends.
     const isOurs = await inTime(browser, browser.devTools.send('Browser.getVersion')).then(() => true, () => false)
     if (isOurs) return browser
     await inTime(browser, browser.ended)
-    if (Date.now() - started >= ANSWER_LIMIT_MS) throw new Error(REFUSED)
-    if (Date.now() > end) throw new Error('The browser ended at once. Set ORVELLE_BROWSER_LOG=1 to see what it says.')
+    if (Date.now() - started >= ANSWER_LIMIT_MS) throw await startFailure('browserRefused')
+    if (Date.now() > end) throw await startFailure('browserEnded')
   }
 }
 
@@ -186,5 +183,5 @@ export async function startBrowser(program: string, profileFolder: string, { por
     if (isShown instanceof BrowserEnded && code === 0) throw isShown
     if (isShown instanceof Error) break
   }
-  throw new Error(REFUSED)
+  throw await startFailure('browserRefused')
 }

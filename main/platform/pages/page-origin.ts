@@ -6,10 +6,11 @@
 import { randomBytes } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo, Socket } from 'node:net'
+import { createConnection, type AddressInfo, type Socket } from 'node:net'
 import path from 'node:path'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
+import { startFailure } from '../../core/start-failure.ts'
 import { isApplicationPage, PAGE_HOST, PAGE_ORIGIN, pageFile } from '../browser/page-address.ts'
 import { connectToRelay, isRelay, RELAY_ORIGIN } from './analytics-relay.ts'
 
@@ -66,6 +67,21 @@ function limitStrangers(): { arrived(socket: Socket): void; isKnown(socket: Sock
     },
     isKnown: (socket) => void strangers.delete(socket),
   }
+}
+
+/** A firewall may keep the connection waiting for ever. */
+const REACH_LIMIT_MS = 5000
+
+/** In some containers the port is there, but no way leads to it. The browser would only show an error. */
+function canReach(port: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = createConnection({ port, host: '127.0.0.1', timeout: REACH_LIMIT_MS })
+    const end = (isReached: boolean) => () => {
+      socket.destroy()
+      resolve(isReached)
+    }
+    socket.once('connect', end(true)).once('error', end(false)).once('timeout', end(false))
+  })
 }
 
 /** A program that never hangs up must not keep its connection. */
@@ -175,12 +191,14 @@ export async function startPageOrigin(pagesFolder: string): Promise<PageOrigin> 
     server.emit('connection', client)
   })
 
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject)
-    server.listen(0, '127.0.0.1', resolve)
+  const isListening = await new Promise<boolean>((resolve) => {
+    server.once('error', () => resolve(false))
+    server.listen(0, '127.0.0.1', () => resolve(true))
   })
+  const port = isListening ? (server.address() as AddressInfo).port : undefined
+  if (!port || !(await canReach(port))) throw await startFailure('noLoopback')
   return {
-    port: (server.address() as AddressInfo).port,
+    port,
     cookie,
     asked,
     open(connect) {

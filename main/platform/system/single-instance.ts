@@ -7,6 +7,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, s
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { lockAlone } from '../../core/process-lock.ts'
+import { startFailure } from '../../core/start-failure.ts'
 
 /** A program that is just ending holds the lock until its browser has ended. */
 const PATIENCE_MS = 10_000
@@ -81,5 +82,5 @@ export async function claimInstance(
   } finally {
     rmSync(own, { force: true })
   }
-  throw new Error('Orvelle is already running but does not answer. End it, then start it again.')
+  throw await startFailure('notAnswering')
 }
