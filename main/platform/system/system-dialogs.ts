@@ -83,13 +83,16 @@ export const kdialog: CommandFor = (request, owner) => {
 const WINDOWS_SCRIPT = `
 $ErrorActionPreference = 'Stop'
 [Console]::OutputEncoding = New-Object Text.UTF8Encoding $false
-Add-Type -AssemblyName System.Windows.Forms
+Add-Type -AssemblyName System.Windows.Forms, System.Drawing
+[Windows.Forms.Application]::EnableVisualStyles()
 $r = $env:ORVELLE_DIALOG | ConvertFrom-Json
-$owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
+$owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true; ShowInTaskbar = $false; Opacity = 0 }
+# A program whose console stays hidden has its first window hidden, too. That is this one, so that the dialog is seen.
+$owner.Show(); $owner.Hide()
 if ($r.ask -eq 'message') {
   $form = New-Object Windows.Forms.Form -Property @{ Text = $r.title; TopMost = $true; StartPosition = 'CenterScreen'; FormBorderStyle = 'FixedDialog'; MaximizeBox = $false; MinimizeBox = $false; AutoSize = $true; AutoSizeMode = 'GrowAndShrink'; Padding = 16 }
   $rows = New-Object Windows.Forms.FlowLayoutPanel -Property @{ FlowDirection = 'TopDown'; AutoSize = $true }
-  $rows.Controls.Add((New-Object Windows.Forms.Label -Property @{ Text = $r.message; AutoSize = $true; MaximumSize = '420,0' }))
+  $rows.Controls.Add((New-Object Windows.Forms.Label -Property @{ Text = $r.message; AutoSize = $true; MaximumSize = (New-Object Drawing.Size 420, 0) }))
   $row = New-Object Windows.Forms.FlowLayoutPanel -Property @{ AutoSize = $true }
   $script:answer = $r.buttons.Count - 1
   for ($i = 0; $i -lt $r.buttons.Count; $i++) {
@@ -189,7 +192,7 @@ function run(program: string, args: readonly string[], env: Readonly<Record<stri
   return new Promise((resolve) => {
     // A dialog goes with the host, which alone could take its answer.
     const leave = () => void tool.kill()
-    const tool = execFile(program, args, { env: { ...process.env, ...env }, encoding: 'utf8' }, (error: ExecFileException | null, output) => {
+    const tool = execFile(program, args, { env: { ...process.env, ...env }, encoding: 'utf8', windowsHide: true }, (error: ExecFileException | null, output) => {
       process.off('exit', leave)
       if (typeof error?.code === 'string' || error?.signal || error?.code === NOT_UNDERSTOOD) return resolve(undefined)
       // The program adds a line end. Blanks may belong to the name of the file.
