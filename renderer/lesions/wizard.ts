@@ -15,8 +15,8 @@ export type Box = { readonly x0: number; readonly y0: number; readonly x1: numbe
 export type Seed = { readonly image: string; readonly x: number; readonly y: number; readonly value: number | null }
 
 export type WizardError =
-  | 'loadFailed' | 'noPixelSpacing' | 'noSliceSpacing' | 'tooMuchMemory' | 'seedOutOfRange' | 'seedInOtherLesion' | 'leaked'
-  | 'nothingFound' | 'needSeed' | 'cancelled'
+  | 'loadFailed' | 'noPixelSpacing' | 'noSliceSpacing' | 'tooMuchMemory' | 'seedOutsideBox' | 'seedOutOfRange'
+  | 'seedInOtherLesion' | 'leaked' | 'nothingFound' | 'needSeed' | 'cancelled'
 
 export type Wizard = {
   /** The last step that the user can open at the moment. */

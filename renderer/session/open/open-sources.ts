@@ -39,6 +39,11 @@ async function probeDisc(path: string): Promise<CdOpenResult> {
   return vexa.prepareDroppedCdMount(path).catch(() => ({ ok: false, code: 'NO_DISC' }) as const)
 }
 
+/** The history has no use for a source in which there was nothing to see. */
+async function recordScan(source: SourceType, path: string, { dicomFiles }: ScanResult): Promise<void> {
+  if (dicomFiles > 0) await recordOpened(source, path)
+}
+
 export async function openFolderPath(path: string): Promise<void> {
   const scan = await openSource('folder', path, async (isOver) => {
     const disc = await probeDisc(path)
@@ -50,7 +55,7 @@ export async function openFolderPath(path: string): Promise<void> {
     if (disc.code === 'CD_IN_USE') throw new Refusal(disc.code)
     return vexa.scanFolder(path)
   })
-  if (scan) await recordOpened('folder', path)
+  if (scan) await recordScan('folder', path, scan)
 }
 
 export async function openCdMount(mountPath: string): Promise<void> {
@@ -58,14 +63,14 @@ export async function openCdMount(mountPath: string): Promise<void> {
   debugLog('cd-load', 'opening', mountPath)
   const scan = await openSource('cd', mountPath, () => scanDisc(mountPath))
   debugLog('cd-load', scan ? 'listed' : 'not opened', { ms: Math.round(performance.now() - startedAt), dicomFiles: scan?.dicomFiles })
-  if (scan) await recordOpened('cd', mountPath)
+  if (scan) await recordScan('cd', mountPath, scan)
 }
 
 export async function openDicomFilePath(filePath: string): Promise<void> {
   const scan = await openSource('file', filePath, () => vexa.scanFile(filePath))
   if (!scan) return
   explainFile(filePath, scan)
-  await recordOpened('file', filePath)
+  await recordScan('file', filePath, scan)
 }
 
 /** Says why the user, who has opened one file, sees nothing or also other files of its series. */
@@ -89,7 +94,7 @@ export async function openZipPath(zipPath: string): Promise<void> {
     explainLost([archive])
     return vexa.scanFolder(archive.scanRoot)
   })
-  if (scan) await recordOpened('zip', zipPath)
+  if (scan) await recordScan('zip', zipPath, scan)
 }
 
 /** Opens several folders and archives in one study list. If a disc is among them, only the disc is opened. */
@@ -112,7 +117,7 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
     explainLost(sources)
     return vexa.scanFolders(sources.map(({ scanRoot }) => scanRoot))
   }, others)
-  if (!scan) return
+  if (!scan?.dicomFiles) return
   // Not awaited, because hundreds of sources take the history some seconds, and they are open already.
   void updateHistory(async () => {
     // The history lists the newest entry first, so the first source is recorded last.

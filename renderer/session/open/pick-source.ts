@@ -1,6 +1,6 @@
 /** Opens what the user picks in a dialog of the system. */
 import { reportUsage } from '../../analytics/index.ts'
-import { showError } from '../source/window-messages.ts'
+import { showNotice } from '../source/window-messages.ts'
 import { openCdMount, openDicomFilePath, openFolderPath, openZipPath } from './open-sources.ts'
 import { cdMessage } from './refusals.ts'
 
@@ -36,5 +36,5 @@ export async function pickZip(): Promise<void> {
 export async function pickCd(): Promise<void> {
   const picked = await pick(() => vexa.pickCdMount())
   if (picked?.ok) await openCdMount(picked.mountPath ?? '')
-  else if (picked && picked.code !== 'CANCELED') showError(cdMessage(picked.code))
+  else if (picked && picked.code !== 'CANCELED') showNotice(cdMessage(picked.code))
 }

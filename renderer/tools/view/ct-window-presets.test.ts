@@ -37,6 +37,7 @@ it.each([
   ['  ', full, 'nameRequired'],
   ['New', full, 'maxReached'],
   [' window 3', full.slice(1), 'duplicateName'],
+  ['IŞIK', [{ id: 'a', name: 'Işık', ...brain }], 'duplicateName'],
 ])('refuses "%s" and stores nothing', (name, presets, error) => {
   expect(addCustomWindowPreset(presets, name, brain)).toEqual({ presets, error })
   expect(localStorage.getItem(KEY)).toBeNull()

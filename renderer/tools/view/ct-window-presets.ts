@@ -34,6 +34,9 @@ export function loadCustomWindowPresets(): readonly CustomWindowPreset[] {
 const persistCustomWindowPresets = (presets: readonly CustomWindowPreset[]) =>
   writeStored(STORAGE_KEY, JSON.stringify(presets.slice(0, MAX_CUSTOM_WINDOW_PRESETS)))
 
+/** In Turkish, "IŞIK" is "ışık" in small letters, in other languages "işik". */
+const isSameName = (one: string, other: string) => ['en', 'tr'].some((language) => one.toLocaleLowerCase(language) === other.toLocaleLowerCase(language))
+
 type AddedPreset = {
   readonly presets: readonly CustomWindowPreset[]
   readonly error?: 'nameRequired' | 'maxReached' | 'duplicateName'
@@ -43,7 +46,7 @@ export function addCustomWindowPreset(presets: readonly CustomWindowPreset[], ty
   const name = typedName.trim()
   if (!name) return { presets, error: 'nameRequired' }
   if (presets.length >= MAX_CUSTOM_WINDOW_PRESETS) return { presets, error: 'maxReached' }
-  if (presets.some((preset) => preset.name.toLowerCase() === name.toLowerCase())) return { presets, error: 'duplicateName' }
+  if (presets.some((preset) => isSameName(preset.name, name))) return { presets, error: 'duplicateName' }
   const id = `custom-${Date.now()}-${Math.random().toString(36).slice(2, 8)}`
   // A narrow window may round to a width of 0, which the next start would take for damaged and drop.
   const added = [...presets, { id, name, wl: Math.round(wl), ww: Math.max(1, Math.round(ww)) }]

@@ -46,9 +46,10 @@ export function ResultCard({ record, allRecords, onRename, onFinish, onCopyPng }
   }
   const saveCsv = async () => {
     const table = new TextEncoder().encode(resultsCsv(records))
-    const isDone = await vexa.saveExportFile(table, csvFileName(records), [{ name: 'CSV', extensions: ['csv'] }]).then(({ ok }) => ok, () => false)
-    report('csv', isDone)
-    setMessage(isDone ? 'csvSaved' : 'csvFailed')
+    const reply = await vexa.saveExportFile(table, csvFileName(records), [{ name: 'CSV', extensions: ['csv'] }]).catch(() => ({ ok: false }))
+    if ('canceled' in reply) return setMessage(undefined)
+    report('csv', reply.ok)
+    setMessage(reply.ok ? 'csvSaved' : 'csvFailed')
   }
   const copyPng = async () => setMessage((await onCopyPng()) ? 'pngCopied' : 'copyFailed')
 

@@ -26,7 +26,7 @@ test('the slices between two outlines are filled in evenly', () => {
   })
   expect(volume(drawing, series(2), false)).toMatchObject({ volumeCm3: 0.6, interpolatedCount: 0 })
   expect(volume(outlined({ '1.3': square(5) }), series(3))).toMatchObject({ volumeCm3: 0.15, largestGap: 0, gapWarning: false })
-  expect(volume(outlined({ '1.3': square(5), '1.4': square(5) }), series(5))).toMatchObject({ gapWarning: true })
+  expect(volume(outlined({ '1.3': square(5), '1.4': square(5) }), series(5))).toMatchObject({ gapWarning: false })
   expect(volume(NOTHING_DRAWN, series(2))).toBeUndefined()
 })
 

@@ -22,7 +22,7 @@ export type SliceVolume = {
   readonly interpolatedCount: number
   /** The number of slices between outlines that do not count. */
   readonly leftOutCount: number
-  /** The largest distance between two neighbouring outlines, in mm. */
+  /** The largest distance in mm between two outlines with slices between them, on which the user could outline the lesion too. */
   readonly largestGap: number
   readonly gapWarning: boolean
 }
@@ -41,7 +41,8 @@ export function sliceVolumeOf(outlined: readonly OutlinedSlice[], { spacingMm, p
     return { slice, areaMm2: from.areaMm2 + share * (to.areaMm2 - from.areaMm2) }
   }))
   const counted = interpolates ? [...outlined, ...between] : outlined
-  const largestGap = Math.max(0, ...pairs.map(({ from, to }) => gapBetween(heights, from.slice, to.slice)))
+  const apart = pairs.filter(({ from, to }) => to.slice - from.slice > 1)
+  const largestGap = Math.max(0, ...apart.map(({ from, to }) => gapBetween(heights, from.slice, to.slice)))
   return {
     volumeCm3: counted.reduce((sum, { slice, areaMm2 }) => sum + areaMm2 * heightOf(heights, slice), 0) / 1000,
     outlinedCount: outlined.length,

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next'
+import { formatNumber } from '../../ui/index.ts'
 import type { SliceSpacing, SliceSpacingAnalysis } from '../measured/spacing-analysis.ts'
-import { GRADE_STYLE } from './grade-style.ts'
+import { GRADE_STYLE, shownGrade } from './grade-style.ts'
 import styles from './spacing.module.css'
 
 type SpacingCardProps = {
@@ -12,8 +13,11 @@ type SpacingCardProps = {
 export function SpacingCard({ analysis }: SpacingCardProps) {
   const { t } = useTranslation('viewer')
   if (!analysis) return <p className={styles.pending}>{t('volumeMeasure.spacing.pending')}</p>
-  const { className, Icon } = GRADE_STYLE[analysis.ok ? analysis.grade : 'rough']
-  const headline = analysis.ok ? t(`volumeMeasure.spacing.headline.${analysis.grade}`) : t(`volumeMeasure.errors.${analysis.reason}`)
+  const grade = analysis.ok ? shownGrade(analysis) : 'rough'
+  const { className, Icon } = GRADE_STYLE[grade]
+  const headline = analysis.ok
+    ? t(`volumeMeasure.spacing.headline.${grade === analysis.grade ? grade : 'doubtful'}`)
+    : t(`volumeMeasure.errors.${analysis.reason}`)
   return (
     <div role={analysis.ok ? undefined : 'alert'} className={`${styles.card} ${className}`}>
       <Icon aria-hidden />
@@ -23,23 +27,23 @@ export function SpacingCard({ analysis }: SpacingCardProps) {
   )
 }
 
-/** The figures have a decimal point in every language, as in the file. */
 function Details({ spacing }: { readonly spacing: SliceSpacing }) {
   const { t } = useTranslation('viewer')
   const { spacingMm, thicknessMm, gantryTiltDeg } = spacing
+  const mm = (value: number) => formatNumber(value, { decimals: 2 })
   const warnings = (['uneven', 'hasGaps', 'missingSlices', 'gantryTilt'] as const).filter((warning) => spacing[warning])
   return (
     <>
       <p>
         {thicknessMm === null
-          ? t('volumeMeasure.spacing.detailNoThickness', { spacing: spacingMm.toFixed(2) })
-          : t('volumeMeasure.spacing.detail', { spacing: spacingMm.toFixed(2), thickness: thicknessMm.toFixed(2) })}
+          ? t('volumeMeasure.spacing.detailNoThickness', { spacing: mm(spacingMm) })
+          : t('volumeMeasure.spacing.detail', { spacing: mm(spacingMm), thickness: mm(thicknessMm) })}
       </p>
       {warnings.length > 0 && (
         <ul role="list" aria-label={t('volumeMeasure.warningsLabel')}>
           {warnings.map((warning) => (
             <li key={warning}>
-              <span role="alert">• {t(`volumeMeasure.warnings.${warning}`, { deg: gantryTiltDeg.toFixed(1) })}</span>
+              <span role="alert">• {t(`volumeMeasure.warnings.${warning}`, { deg: formatNumber(gantryTiltDeg, { decimals: 1 }) })}</span>
             </li>
           ))}
         </ul>

@@ -2,7 +2,7 @@
 import { useTranslation } from 'react-i18next'
 import { formatNumber, tooltip } from '../../ui/index.ts'
 import type { SliceSpacingAnalysis, SpacingGrade } from '../measured/spacing-analysis.ts'
-import { GRADE_STYLE } from './grade-style.ts'
+import { GRADE_STYLE, shownGrade } from './grade-style.ts'
 import styles from './spacing.module.css'
 
 type SpacingProps = { readonly analysis: SliceSpacingAnalysis | undefined }
@@ -22,13 +22,15 @@ function Chip({ grade, text }: { readonly grade: SpacingGrade; readonly text: st
 export function SpacingGradeChip({ analysis }: SpacingProps) {
   const { t } = useTranslation('viewer')
   if (!analysis?.ok) return null
-  const { grade, spacingMm } = analysis
-  return <Chip grade={grade} text={t('volumeMeasure.spacing.chip', { grade: t(`volumeMeasure.spacing.gradeShort.${grade}`), spacing: spacingText(spacingMm) })} />
+  const grade = shownGrade(analysis)
+  return <Chip grade={grade} text={t('volumeMeasure.spacing.chip', { grade: t(`volumeMeasure.spacing.gradeShort.${grade}`), spacing: spacingText(analysis.spacingMm) })} />
 }
 
 export function SpacingGradeOnlyChip({ analysis }: SpacingProps) {
   const { t } = useTranslation('viewer')
-  return analysis?.ok ? <Chip grade={analysis.grade} text={t(`volumeMeasure.spacing.seriesGrade.${analysis.grade}`)} /> : null
+  if (!analysis?.ok) return null
+  const grade = shownGrade(analysis)
+  return <Chip grade={grade} text={t(`volumeMeasure.spacing.seriesGrade.${grade}`)} />
 }
 
 export function SpacingDeltaLabel({ analysis }: SpacingProps) {

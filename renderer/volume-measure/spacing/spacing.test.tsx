@@ -14,12 +14,12 @@ const textOf = (node: ReactNode) => renderToStaticMarkup(node).replaceAll(/<[^>]
 
 afterEach(async () => void (await i18n.changeLanguage('en')))
 
-test('the header writes the spacing as the language does, the card as the file does', async () => {
+test('the spacing is written as the language does', async () => {
   expect(textOf(<SpacingGradeChip analysis={spacing} />)).toEqual(['Good · 1.25 mm'])
   await i18n.changeLanguage('tr')
   expect(textOf(<SpacingGradeChip analysis={spacing} />)[0]).toContain('1,25')
   expect(textOf(<SpacingDeltaLabel analysis={spacing} />)[0]).toContain('1,25')
-  expect(textOf(<SpacingCard analysis={spacing} />)[1]).toContain('1.25')
+  expect(textOf(<SpacingCard analysis={spacing} />)[1]).toContain('1,25')
 })
 
 test('the card lists what applies, in its order', () => {
@@ -27,7 +27,7 @@ test('the card lists what applies, in its order', () => {
     'Slice thickness is good for volume measurement', 'Slice spacing 1.25 mm',
   ])
   const warned = textOf(<SpacingCard analysis={{ ...spacing, uneven: true, hasGaps: true, missingSlices: true, gantryTilt: true }} />).join(' ')
-  expect(warned).toMatch(/Uneven.*Inter-slice gap.*missing slices.*~2\.0°/)
+  expect(warned).toMatch(/not evenly spaced.*Uneven.*Inter-slice gap.*missing slices.*~2\.0°/)
 })
 
 test('without figures only the card speaks', () => {

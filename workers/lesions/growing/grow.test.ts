@@ -38,7 +38,7 @@ test.each<readonly [string, GrowRequest, number[] | string]>([
   ['it ends at its box', request([BLOCK], { corner: [10, 20], size: [SIDE, 4, 1] }), [12]],
   ['it reaches the edge of the image', request([BLOCK], { corner: [-1, 20] }), 'leaked'],
   ['the start has another value', request([BLOCK], { seed: [8, 8, 0] }), 'seedOutOfRange'],
-  ['the start lies outside the box', request([BLOCK], { seed: [-1, 2, 0] }), 'seedOutOfRange'],
+  ['the start lies outside the box', request([BLOCK], { seed: [-1, 2, 0] }), 'seedOutsideBox'],
   ['the start lies in another lesion', request([BLOCK], { taken: [[covering(12, 22, 1, 1)]] }), 'seedInOtherLesion'],
   ['another lesion keeps what it has', request([BLOCK, BLOCK], { taken: [[], [covering(13, 21, 2, 4, 8)]] }), [16, 8]],
   ['nor is it filled or closed over', request([picture(BLANK, '.#####...', '.##.##...', '.#####...')], { taken: [[covering(13, 22, 1, 1)]] }), [14]],

@@ -22,7 +22,7 @@ export type GrowRequest = {
   readonly mostVoxels: number
 }
 
-export type GrowRefusal = 'seedInOtherLesion' | 'seedOutOfRange' | 'leaked' | 'nothingFound'
+export type GrowRefusal = 'seedOutsideBox' | 'seedInOtherLesion' | 'seedOutOfRange' | 'leaked' | 'nothingFound'
 type Grown =
   | { readonly ok: true; readonly regions: readonly (Region | undefined)[] }
   | { readonly ok: false; readonly reason: GrowRefusal }
@@ -34,7 +34,7 @@ const TAKEN = 3
 export function grow({ voxels, size, corner, image, seed, low, high, taken, mostVoxels }: GrowRequest): Grown {
   const refused = (reason: GrowRefusal): Grown => ({ ok: false, reason })
   const [columns, rows, slices] = size
-  if (seed.some((index, axis) => !(index >= 0 && index < size[axis]!))) return refused('seedOutOfRange')
+  if (seed.some((index, axis) => !(index >= 0 && index < size[axis]!))) return refused('seedOutsideBox')
 
   const cellsOfSlice = columns * rows
   const state = new Uint8Array(cellsOfSlice * slices)

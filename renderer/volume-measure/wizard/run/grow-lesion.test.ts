@@ -74,6 +74,7 @@ test('the user is told when the lesion goes on beyond the block that his box all
 
 test.each<readonly [string, Partial<Wizard>]>([
   ['seedOutOfRange', { range: { low: 20, high: 30 } }],
+  ['seedOutsideBox', { box: { x0: 0, y0: 0, x1: 2, y1: 2 } }],
   ['leaked', { range: { low: 0, high: 100 }, box: { x0: -3, y0: 2, x1: 10, y1: 10 } }],
   ['needSeed', { seed: null }],
   ['loadFailed', { seed: { ...READY.seed!, image: 'gone' } }],

@@ -17,7 +17,8 @@ import { grownInto } from './grown-drawing.ts'
 type Reason = VolumeMeasureStep['reason']
 
 const REASONS: Readonly<Record<GrowRefusal, Reason>> = {
-  seedInOtherLesion: 'seed_out_of_range', seedOutOfRange: 'seed_out_of_range', leaked: 'leaked', nothingFound: 'nothing_found',
+  seedOutsideBox: 'seed_out_of_range', seedInOtherLesion: 'seed_out_of_range', seedOutOfRange: 'seed_out_of_range', leaked: 'leaked',
+  nothingFound: 'nothing_found',
 }
 
 function refuse(flow: Flow, error: WizardError, reason?: Reason): void {

@@ -13,7 +13,7 @@ export const studyBrowser = {
   refusal: {
     unreadable: 'cannot be opened',
     tooLarge: 'is larger than 512 MB',
-    notDicom: 'is no DICOM file, whatever its name says',
+    notDicom: 'is not a DICOM file',
     empty: 'is empty',
     unparsable: 'is damaged',
     unidentified: 'does not say which study or series it belongs to',

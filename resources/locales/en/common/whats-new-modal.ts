@@ -6,7 +6,7 @@ export const whatsNewModal = {
   openHelp: 'Open help',
   volume: {
     title: 'Volume measurement',
-    intro: 'Measure how large a finding is, in millilitres.',
+    intro: 'Measure how large a finding is, in cm³.',
     b1: 'ABC/2: three diameters give a quick estimate.',
     b2: 'Slice outlines: draw the edge on each slice.',
     b3: 'Threshold: click into the finding and let it grow.',

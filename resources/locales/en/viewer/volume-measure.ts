@@ -106,6 +106,7 @@ export const volumeMeasure = {
     currentActive: '{{slice}} / {{total}}',
     activeSliceLabel: 'Active slice',
     manualCount: 'Manual: {{count}} slices',
+    grownCount: 'Outlined: {{count}} slices',
     autoCount: 'Automatic: {{count}} slices',
     diameters: 'Diameters: {{major}} × {{minor}} mm · height {{height}} mm',
     keepLargest: 'Keep largest part',
@@ -286,6 +287,7 @@ export const volumeMeasure = {
       noPixelSpacing: 'This image has no pixel spacing, so the outline is in pixels. Volume needs mm.',
       noSliceSpacing: 'Slice spacing is missing or uneven — automatic volume needs even spacing. Use ABC/2.',
       tooMuchMemory: 'This series is too large to load for automatic segmentation on this computer.',
+      seedOutsideBox: 'The seed point is outside the box. Click inside the box, or draw the box around the lesion again.',
       seedOutOfRange: 'The seed point is outside the brightness range. Click again or widen the range.',
       seedInOtherLesion: 'The seed is inside another lesion. Click inside this lesion, or pick that lesion in the list.',
       leaked: 'The area ran into nearby tissue: narrow the range or draw a box.',
@@ -302,6 +304,7 @@ export const volumeMeasure = {
     pending: 'Checking slice spacing…',
     headline: {
       good: 'Slice thickness is good for volume measurement',
+      doubtful: 'The slices are thin enough, but not evenly spaced',
       estimate: 'Slice thickness is enough for an estimate only',
       rough: 'Thick slices: the volume will be a rough estimate',
     },

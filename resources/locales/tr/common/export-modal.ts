@@ -1,5 +1,5 @@
 export const exportModal = {
-  title: 'Dışa Aktar',
+  title: 'Dışa aktar',
   close: 'Kapat',
   warnLayoutOnScreen: 'Geçerli düzen: {{layout}}. Tek görüntü, ekranda gördüğünüz gibi dışa aktarılır.',
   warnLayoutSnapshot: '{{layout}} düzeninizde tek bir görüntü dışa aktarılır — ekrandaki yerleşimin aynısı (her hücrenin geçerli kesiti).',

@@ -13,7 +13,7 @@ export const studyBrowser = {
   refusal: {
     unreadable: 'açılamıyor',
     tooLarge: '512 MB’tan büyük',
-    notDicom: 'adına karşın DICOM dosyası değil',
+    notDicom: 'bir DICOM dosyası değil',
     empty: 'boş',
     unparsable: 'hasarlı',
     unidentified: 'hangi tetkike veya seriye ait olduğunu belirtmiyor',

@@ -6,7 +6,7 @@ export const whatsNewModal = {
   openHelp: 'Yardımı aç',
   volume: {
     title: 'Hacim ölçümü',
-    intro: 'Bir bulgunun büyüklüğünü mililitre olarak ölçün.',
+    intro: 'Bir bulgunun büyüklüğünü cm³ olarak ölçün.',
     b1: 'ABC/2: üç çap ile hızlı tahmin.',
     b2: 'Kesit sınırları: kenarı her kesitte çizin.',
     b3: 'Eşik: bulgunun içine tıklayın, bölge kendiliğinden büyüsün.',

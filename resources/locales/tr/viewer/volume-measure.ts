@@ -106,6 +106,7 @@ export const volumeMeasure = {
     currentActive: '{{slice}} / {{total}}',
     activeSliceLabel: 'Etkin kesit',
     manualCount: 'Elle: {{count}} kesit',
+    grownCount: 'Sınırı çizilen: {{count}} kesit',
     autoCount: 'Otomatik: {{count}} kesit',
     diameters: 'Çaplar: {{major}} × {{minor}} mm · yükseklik {{height}} mm',
     keepLargest: 'En büyük parçayı tut',
@@ -288,6 +289,7 @@ export const volumeMeasure = {
       noPixelSpacing: 'Bu görüntüde piksel aralığı yok, bu yüzden çizim piksel olarak ölçülüyor. Hacim için mm gerekir.',
       noSliceSpacing: 'Kesit aralığı eksik veya düzensiz; otomatik hacim için eşit aralık gerekir. ABC/2 kullanın.',
       tooMuchMemory: 'Bu seri, bu bilgisayarda otomatik segmentasyon için fazla büyük.',
+      seedOutsideBox: 'Başlangıç noktası kutunun dışında. Kutunun içine tıklayın veya kutuyu lezyonun çevresine yeniden çizin.',
       seedOutOfRange: 'Başlangıç noktası parlaklık aralığının dışında. Yeniden tıklayın veya aralığı genişletin.',
       seedInOtherLesion: 'Başlangıç noktası başka bir lezyonun içinde. Bu lezyonun içine tıklayın veya listeden o lezyonu seçin.',
       leaked: 'Alan komşu dokuya taştı: aralığı daraltın veya bir kutu çizin.',
@@ -304,6 +306,7 @@ export const volumeMeasure = {
     pending: 'Kesit aralığı kontrol ediliyor…',
     headline: {
       good: 'Kesit kalınlığı hacim ölçümü için uygun',
+      doubtful: 'Kesitler yeterince ince, ancak aralıkları eşit değil',
       estimate: 'Kesit kalınlığı yalnızca tahmin için yeterli',
       rough: 'Kalın kesitler: hacim kaba bir tahmin olur',
     },
