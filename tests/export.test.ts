@@ -236,6 +236,19 @@ it('leaves nothing of an export that is cancelled', async () => {
   expect([await slice(), await readdir(target)]).toEqual([SHOWN, files])
 })
 
+it('saves at the second try where the first dialog has got out of sight', async () => {
+  const dialogs = () => program.output().split('[dialog]').length
+  const before = dialogs()
+  for (const tries of [1, 2]) {
+    await exportWith({})
+    await eventually('the question where to save', () => dialogs() === before + tries)
+    if (tries === 2) await program.answerDialog(path.join(target, 'second.png'))
+    else await page.getByRole('dialog', { name: 'Exporting' }).getByRole('button', { name: 'Cancel' }).click()
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+  }
+  expect((await inspect(await saved('second.png'))).middle).toEqual(near(greyOf(SHOWN)))
+})
+
 const failsWith = async (text: string) => {
   await page.getByRole('alertdialog', { name: 'Export failed' }).getByText(text).waitFor()
   await page.getByRole('button', { name: 'OK' }).click()

@@ -14,6 +14,12 @@ globalThis.localStorage = {
   clear: () => stored.clear(),
 } as Storage
 
+const windowEvents = new EventTarget()
+globalThis.addEventListener = windowEvents.addEventListener.bind(windowEvents)
+
+/** The user clicks the window, after having been in another. */
+export const returnToWindow = (): void => void windowEvents.dispatchEvent(new Event('focus'))
+
 type Scan = {
   readonly path: string
   readonly answer: (result?: Partial<ScanResult>) => void

@@ -3,14 +3,14 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 import { testSetting } from './browser/test-setting.ts'
 import { showPageDialog, type PromptingPage } from './pages/page-dialogs.ts'
-import { NoDialogTool, showSystemDialog, type DialogAnswer, type DialogRequest } from './system/system-dialogs.ts'
+import { cancelled, NoDialogTool, showSystemDialog, type DialogAnswer, type DialogRequest } from './system/system-dialogs.ts'
 
 /** A test writes its answers to this file, one in a line as JSON; null cancels. */
 const testAnswers = testSetting() && process.env.ORVELLE_TEST_ANSWERS
 
-async function awaitTestAnswer(file: string, request: DialogRequest): Promise<DialogAnswer> {
+async function awaitTestAnswer(file: string, request: DialogRequest, signal: AbortSignal): Promise<DialogAnswer> {
   console.log(`[dialog] ${JSON.stringify(request)}`)
-  for (;;) {
+  while (!signal.aborted) {
     const [first, ...others] = (await readFile(file, 'utf8').catch(() => '')).split('\n').filter(Boolean)
     if (first !== undefined) {
       await writeFile(file, others.join('\n'))
@@ -18,14 +18,27 @@ async function awaitTestAnswer(file: string, request: DialogRequest): Promise<Di
     }
     await delay(20)
   }
+  return cancelled(request)
 }
 
+/** What ends the dialog that each window has open. */
+const open = new Map<PromptingPage | undefined, AbortController>()
+
+/**
+ * A window has one dialog at a time: the new one cancels the one before, which may lie hidden behind the window, where the user
+ * would not find it.
+ */
 export async function showDialog(page: PromptingPage | undefined, request: DialogRequest): Promise<DialogAnswer> {
-  if (testAnswers) return awaitTestAnswer(testAnswers, request)
+  open.get(page)?.abort()
+  const ending = new AbortController()
+  open.set(page, ending)
   try {
-    return await showSystemDialog(request)
+    if (testAnswers) return await awaitTestAnswer(testAnswers, request, ending.signal)
+    return await showSystemDialog(request, ending.signal)
   } catch (error) {
     if (!(error instanceof NoDialogTool) || !page) throw error
-    return showPageDialog(page, request)
+    return await showPageDialog(page, request)
+  } finally {
+    if (open.get(page) === ending) open.delete(page)
   }
 }

@@ -1,8 +1,8 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { access, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { runInNewContext } from 'node:vm'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { kdialog, NoDialogTool, osascript, powershell, showSystemDialog, zenity, type DialogRequest } from './system-dialogs.ts'
 
 const question = (...buttons: string[]): DialogRequest => ({ ask: 'message', kind: 'question', title: 'T', message: 'M', buttons })
@@ -29,14 +29,37 @@ test('a script that the system does not let run is no answer of the user', () =>
   expect(() => powershell({ ask: 'folder', title: 'T' }, undefined).read({ code: 1, output: '' })).toThrow(NoDialogTool)
 })
 
-test.runIf(process.platform === 'linux')('asks in Turkish also where the system speaks no language', async () => {
-  const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-zenity-'))
-  await writeFile(path.join(folder, 'zenity'), '#!/bin/sh\n[ "$LC_ALL" = C.UTF-8 ] || exit 255\necho /chosen\n', { mode: 0o755 })
-  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
-  vi.stubEnv('LC_ALL', 'C')
-  expect(await showSystemDialog({ ask: 'folder', title: 'Klasör aç' })).toBe('/chosen')
-  vi.unstubAllEnvs()
-  await rm(folder, { recursive: true })
+describe.runIf(process.platform === 'linux')('with a zenity of our own', () => {
+  let folder: string
+  beforeEach(async () => {
+    folder = await mkdtemp(path.join(tmpdir(), 'orvelle-zenity-'))
+    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+    return async () => {
+      vi.unstubAllEnvs()
+      await rm(folder, { recursive: true })
+    }
+  })
+  const install = (name: string, script: string) => writeFile(path.join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+
+  test('asks in Turkish also where the system speaks no language', async () => {
+    await install('zenity', '[ "$LC_ALL" = C.UTF-8 ] || exit 255\necho /chosen')
+    vi.stubEnv('LC_ALL', 'C')
+    expect(await showSystemDialog({ ask: 'folder', title: 'Klasör aç' })).toBe('/chosen')
+  })
+
+  test('a dialog that the program closes is cancelled, and no other tool shows it again', async () => {
+    const shown = path.join(folder, 'shown')
+    await install('zenity', `echo > '${shown}'\nexec sleep 60`)
+    await install('kdialog', 'echo /chosen')
+    for (const request of [{ ask: 'save', title: 'T' }, question('Reload', 'Cancel')] as const) {
+      const ending = new AbortController()
+      const answer = showSystemDialog(request, ending.signal)
+      await vi.waitFor(() => access(shown), 10_000)
+      ending.abort()
+      expect(await answer).toBe(request.ask === 'save' ? undefined : 1)
+      await rm(shown)
+    }
+  })
 })
 
 /** Runs the script for macOS against the few calls of the system that it makes, answered by `user`. */

@@ -15,6 +15,8 @@ export type DialogRequest =
 /** A path, the index of a button, or undefined when the user cancelled. */
 export type DialogAnswer = string | number | undefined
 
+export const cancelled = (request: DialogRequest): DialogAnswer => (request.ask === 'message' ? request.buttons.length - 1 : undefined)
+
 type Outcome = { readonly code: number; readonly output: string }
 type Command = {
   readonly program: string
@@ -187,12 +189,15 @@ const TOOLS: Partial<Record<NodeJS.Platform, readonly CommandFor[]>> = {
 /** The exit code of a program that does not understand its arguments. */
 const NOT_UNDERSTOOD = 255
 
-/** Runs a program that shows a dialog. Answers undefined if it is missing, may not run, does not understand, or crashes. */
-function run(program: string, args: readonly string[], env: Readonly<Record<string, string>> = {}): Promise<Outcome | undefined> {
+type RunOptions = { readonly env?: Readonly<Record<string, string>> | undefined; readonly signal?: AbortSignal | undefined }
+
+/** Runs a program that shows a dialog. Answers undefined if it is missing, may not run, does not understand, crashes or is ended. */
+function run(program: string, args: readonly string[], { env, signal }: RunOptions = {}): Promise<Outcome | undefined> {
   return new Promise((resolve) => {
     // A dialog goes with the host, which alone could take its answer.
     const leave = () => void tool.kill()
-    const tool = execFile(program, args, { env: { ...process.env, ...env }, encoding: 'utf8', windowsHide: true }, (error: ExecFileException | null, output) => {
+    const options = { env: { ...process.env, ...env }, encoding: 'utf8', windowsHide: true, signal } as const
+    const tool = execFile(program, args, options, (error: ExecFileException | null, output) => {
       process.off('exit', leave)
       if (typeof error?.code === 'string' || error?.signal || error?.code === NOT_UNDERSTOOD) return resolve(undefined)
       // The program adds a line end. Blanks may belong to the name of the file.
@@ -209,12 +214,13 @@ async function activeXWindow(): Promise<string | undefined> {
   return found?.output.match(/0x[1-9a-f][0-9a-f]*/)?.[0]
 }
 
-/** Rejects with `NoDialogTool` where the system has none. */
-export async function showSystemDialog(request: DialogRequest): Promise<DialogAnswer> {
+/** Rejects with `NoDialogTool` where the system has none. The signal closes the dialog as the user does who cancels it. */
+export async function showSystemDialog(request: DialogRequest, signal?: AbortSignal): Promise<DialogAnswer> {
   const owner = await activeXWindow()
   for (const commandFor of TOOLS[process.platform] ?? []) {
     const { program, args, env, read } = commandFor(request, owner)
-    const outcome = await run(program, args, env)
+    const outcome = await run(program, args, { env, signal })
+    if (signal?.aborted) return cancelled(request)
     if (outcome) return read(outcome)
   }
   throw new NoDialogTool('The system has no program for dialogs')

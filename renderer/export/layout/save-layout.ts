@@ -1,4 +1,5 @@
 /** Saves all cells of the grid as one picture, arranged as on screen. */
+import { untilAborted } from '#shared/until-aborted.ts'
 import { pixelEdgeOnScreen, sizeOnScreen } from '../../imaging/index.ts'
 import { grid, visibleSlotCount } from '../../session/index.ts'
 import type { Cell, LayoutPreset } from '../../viewer/index.ts'
@@ -77,5 +78,5 @@ export async function saveLayout({ settings, signal, report }: ExportJob): Promi
   const format = IMAGE_FORMATS[settings.imageFormat]
   const name = `Orvelle_layout_${layoutPreset}_${date}.${format.extensions[0]}`
   report(SAVING)
-  return fromHost(vexa.saveExportFile(image, name, [fileFilter(format)]))
+  return untilAborted(signal, fromHost(vexa.saveExportFile(image, name, [fileFilter(format)])))
 }

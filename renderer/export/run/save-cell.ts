@@ -24,7 +24,7 @@ async function savePicture(cell: Cell, name: string, { settings, signal, report 
   const format = IMAGE_FORMATS[settings.imageFormat]
   const fileName = `${name}_slice${sliceNumber(params.overlayContext.sliceIndex)}.${format.extensions[0]}`
   report(SAVING)
-  return fromHost(vexa.saveExportFile(image, fileName, [fileFilter(format)]))
+  return untilAborted(signal, fromHost(vexa.saveExportFile(image, fileName, [fileFilter(format)])))
 }
 
 /**

@@ -1,4 +1,4 @@
-import { answerLater, image, installHost, scans, sendPartial, settle, type HostReplies } from '../../../tests/host-stub.ts'
+import { answerLater, image, installHost, returnToWindow, scans, sendPartial, settle, type HostReplies } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { LibraryEntry, ListedLibraryEntry, ZipExtractionResult } from '#shared/studies/library-records.ts'
 import type { CdOpenResult } from '#shared/studies/scan-records.ts'
@@ -275,4 +275,21 @@ it('shows one dialog to somebody who presses again before it has appeared', asyn
   await settle()
   void pickFolder()
   expect(openFolder).toHaveBeenCalledTimes(2)
+})
+
+it('shows the dialog anew to somebody who has clicked the window, which may cover it', async () => {
+  const answers = [answerLater<{ canceled: true }>(), answerLater<{ canceled: true }>()]
+  const openFolder = vi.fn(() => answers[openFolder.mock.calls.length - 1]!.promise)
+  installHost({ openFolder })
+  void pickFolder()
+  returnToWindow()
+  void pickFolder()
+  expect(openFolder).toHaveBeenCalledTimes(2)
+  // The host has closed the first one.
+  answers[0]!.answer({ canceled: true })
+  await settle()
+  void pickFolder()
+  expect(openFolder).toHaveBeenCalledTimes(2)
+  answers[1]!.answer({ canceled: true })
+  await settle()
 })

@@ -4,17 +4,21 @@ import { showNotice } from '../source/window-messages.ts'
 import { openCdMount, openDicomFilePath, openFolderPath, openZipPath } from './open-sources.ts'
 import { cdMessage } from './refusals.ts'
 
-let isPicking = false
+/** The question whose dialog may not have appeared yet. */
+let appearing: object | undefined
+
+// Once the user comes back to this window, it may cover the dialog. The host then shows another in its place.
+globalThis.addEventListener?.('focus', () => void (appearing = undefined))
 
 /** A dialog of the system takes a moment to appear. A second press before that must not open a second dialog. */
 async function pick<T>(ask: () => Promise<T>): Promise<T | undefined> {
-  if (isPicking) return undefined
-  isPicking = true
+  if (appearing) return undefined
+  const question = (appearing = {})
   reportUsage({ type: 'openAsked', launch: 'menu' })
   try {
     return await ask()
   } finally {
-    isPicking = false
+    if (appearing === question) appearing = undefined
   }
 }
 
