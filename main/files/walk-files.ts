@@ -4,6 +4,7 @@ import { opendir } from 'node:fs/promises'
 import path from 'node:path'
 import { isSystemLeftover } from '../access/system-leftovers.ts'
 import { nameOfBytes, systemPath } from '../../workers/header-parse/raw-names.ts'
+import { readWindowsFolder, type FolderEntry } from './windows-folder.ts'
 
 /** Files of a huge folder are handed out in such portions, so that nobody waits for the whole listing. */
 const BATCH_SIZE = 1024
@@ -25,12 +26,17 @@ function compareFolders(a: string, b: string): number {
 
 type SkipReason = 'unreadable' | 'link'
 /** What folders held at the time `listedAt`, by `performance.now()`. */
-export type FolderListings = Map<string, { readonly entries: readonly Dirent[]; readonly listedAt: number }>
+export type FolderListings = Map<string, { readonly entries: readonly FolderEntry[]; readonly listedAt: number }>
 /** A listing older than this is not used: files may still be arriving, and a scan may take minutes. */
 const LISTING_LASTS_MS = 1000
 
 /** What the folder holds, in portions, without what only systems have put there. */
-export async function* readFolder(folder: string): AsyncGenerator<readonly Dirent[], void> {
+export async function* readFolder(folder: string): AsyncGenerator<readonly FolderEntry[], void> {
+  const portions = process.platform === 'win32' ? readWindowsFolder(folder) : readPortions(folder)
+  for await (const entries of portions) yield entries.filter(({ name }) => !isSystemLeftover(name))
+}
+
+async function* readPortions(folder: string): AsyncGenerator<readonly FolderEntry[], void> {
   const listing = await opendir(systemPath(folder), { bufferSize: BATCH_SIZE, encoding: 'buffer' as never })
   try {
     for (let entry = await listing.read(); entry; entry = await listing.read()) {
@@ -40,7 +46,7 @@ export async function* readFolder(folder: string): AsyncGenerator<readonly Diren
         next.name = nameOfBytes(next.name as never)
         entries.push(next)
       }
-      yield entries.filter(({ name }) => !isSystemLeftover(name))
+      yield entries
     }
   } finally {
     await listing.close()
@@ -74,7 +80,7 @@ export async function* walkFiles(
 
 async function* listFolder(
   folder: string,
-  portions: Iterable<readonly Dirent[]> | AsyncIterable<readonly Dirent[]>,
+  portions: Iterable<readonly FolderEntry[]> | AsyncIterable<readonly FolderEntry[]>,
   subfolders: string[],
   onSkipped: (skipped: string, reason: SkipReason) => void,
 ): AsyncGenerator<readonly string[], void> {

@@ -1,8 +1,7 @@
 /** Finds files by the names that a disc's directory gives them, reading each folder once. */
-import type { Dirent } from 'node:fs'
-import { readdir } from 'node:fs/promises'
 import path from 'node:path'
-import { systemPath } from '../../workers/header-parse/raw-names.ts'
+import { readFolder } from '../files/walk-files.ts'
+import type { FolderEntry } from '../files/windows-folder.ts'
 
 type FileFinder = {
   /** The file with these folder names and file name below the base; nothing when it is not there. */
@@ -14,7 +13,7 @@ type FileFinder = {
  * A copied disc may show in lower case what its directory names in capitals.
  */
 export function createFileFinder(base: string): FileFinder {
-  const listings = new Map<string, Promise<ReadonlyMap<string, Dirent>>>()
+  const listings = new Map<string, Promise<ReadonlyMap<string, FolderEntry>>>()
 
   const listing = (folder: string) => {
     let entries = listings.get(folder)
@@ -37,10 +36,15 @@ export function createFileFinder(base: string): FileFinder {
   }
 }
 
-async function listFolder(folder: string): Promise<ReadonlyMap<string, Dirent>> {
-  const entries = new Map<string, Dirent>()
-  const found = await readdir(systemPath(folder), { withFileTypes: true }).catch(() => [])
-  for (const entry of found) entries.set(entry.name.toLowerCase(), entry)
-  for (const entry of found) entries.set(entry.name, entry)
-  return entries
+/** A folder that cannot be read holds nothing that could be found. */
+async function listFolder(folder: string): Promise<ReadonlyMap<string, FolderEntry>> {
+  const found: FolderEntry[] = []
+  try {
+    for await (const entries of readFolder(folder)) found.push(...entries)
+  } catch {
+    return new Map()
+  }
+  const byName = (nameOf: (name: string) => string) => found.map((entry): [string, FolderEntry] => [nameOf(entry.name), entry])
+  // A name as it is written counts more than one that only differs in its capitals.
+  return new Map([...byName((name) => name.toLowerCase()), ...byName((name) => name)])
 }

@@ -1,7 +1,7 @@
 /** The directory file of a disc, or of a disc's copy. */
-import type { Dirent } from 'node:fs'
 import path from 'node:path'
 import { readFolder, type FolderListings } from '../files/walk-files.ts'
+import type { FolderEntry } from '../files/windows-folder.ts'
 
 /** An unpacked archive often holds the disc's copy one or two folders down. */
 const MAX_DEPTH = 2
@@ -20,7 +20,7 @@ export async function findDicomdir(top: string, listings: FolderListings = new M
   let folders = [top]
 
   const search = async (folder: string, subfolders: string[]) => {
-    const listing: Dirent[] = []
+    const listing: FolderEntry[] = []
     const listedAt = performance.now()
     try {
       for await (const portion of readFolder(folder)) {
