@@ -1,4 +1,5 @@
 /** Makes the events about everything but the opening of sources: features, ratings, volumes, errors. */
+import type { SourceType } from '#shared/studies/library-records.ts'
 import type { Locale } from '#shared/windows/locale.ts'
 import {
   bucketCineFps, bucketDurationMs, bucketLesionCount, bucketMeasureElapsed, bucketSliceCount, bucketThumbnailMs,
@@ -28,14 +29,16 @@ function featureResult(report: Reports['featureResult']): Outgoing {
   return event('feature_result', properties, once('feature_result', feature, result))
 }
 
-function appError({ area, code, error, modality }: Reports['appError']): Outgoing {
+function appError({ area, code, error, modality, seriesKind }: Reports['appError'], source: SourceType | undefined): Outgoing {
   const errorClass = classifyErrorClass(error)
   const text = error instanceof Error ? error.message : typeof error === 'string' ? error : undefined
   const properties = {
     area,
     error_class: errorClass,
     code,
+    source: source ?? ('none' as const),
     modality,
+    series_kind: seriesKind,
     decode_error: area === 'open' ? mapDecodeError(text) : undefined,
     error_message: text,
     // A stack begins with the error's text, and a line of that text could pass for a line of the stack.
@@ -72,7 +75,8 @@ function volumeMeasured(report: Reports['volumeMeasured']): Outgoing {
   return event('volume_measure', properties, { key: `volume_measure:${step}`, times: step === 'panel_open' ? 1 : VOLUME_MEASURE_STEP_CAP })
 }
 
-export function featureEvent(report: UsageReport, locale: Locale): Outgoing | undefined {
+/** `source` is the source that was opened last. */
+export function featureEvent(report: UsageReport, locale: Locale, source: SourceType | undefined): Outgoing | undefined {
   switch (report.type) {
     case 'featureUsed': {
       const { feature, angleBucket, enabled, exportKind } = report
@@ -130,7 +134,7 @@ export function featureEvent(report: UsageReport, locale: Locale): Outgoing | un
       return volumeMeasured(report)
 
     case 'appError':
-      return appError(report)
+      return appError(report, source)
     case 'hostEvent':
       return hostEvent(report)
     default:

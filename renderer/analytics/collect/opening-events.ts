@@ -51,7 +51,7 @@ export function openingEvent(report: UsageReport, source: SourceType, speed: Ope
       })
     }
     case 'openFailed': {
-      const { reason, instances = [], files, disc, path } = report
+      const { reason, instances = [], files, disc, path, decodeError } = report
       const kind = kindOf(instances)
       const properties = {
         source,
@@ -62,6 +62,7 @@ export function openingEvent(report: UsageReport, source: SourceType, speed: Ope
         rejected_files_bucket: ifGiven(files?.rejected, bucketCount),
         code: ifGiven(disc, mapCdUnavailableCode),
         file_kind: ifGiven(path, classifyAnalyticsFileKind),
+        decode_error: decodeError,
       }
       return event('dicom_open_fail', properties, { key: `dicom_open_fail:${source}:${reason}:${kind.modality}`, everyMs: OPEN_FAIL_COOLDOWN_MS })
     }

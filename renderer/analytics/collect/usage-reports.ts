@@ -87,6 +87,7 @@ type OpenReport =
       readonly disc?: CdOpenCode
       /** The path of a single file. Only the kind of the file is sent. */
       readonly path?: string
+      readonly decodeError?: EventProperties<'dicom_open_fail'>['decode_error']
     }
   | ({
       readonly type: 'openMilestone'
@@ -168,6 +169,7 @@ type ErrorReport =
       /** The error itself, from which its class is read. Its text is sanitised before it leaves the page. */
       readonly error?: unknown
       readonly modality?: string
+      readonly seriesKind?: EventProperties<'app_error'>['series_kind']
     }
   /** An event of the host, which sends its statistics through a page. */
   | { readonly type: 'hostEvent'; readonly event: MainAnalyticsEvent }

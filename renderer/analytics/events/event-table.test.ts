@@ -45,6 +45,7 @@ it.each([
   ['ISIK^IBRAHIM', 'No İbrahim, Işık or ışık'],
   ['/data/Ağaoğlu'.normalize('NFD'), `No ${'Ağaoğlu'.normalize('NFC')} or agaoglu`],
   ['王^小东', 'No 王小东 or 王'],
+  ['Quux^Ada', 'No QuuxAda or quuxada'],
 ])('knows %s in every spelling', (name, text) => {
   expect(withoutPrivateWords(text, [name]).replace(/[ ,]+/g, ' ')).toMatch(/^No( or)?$/)
 })

@@ -121,6 +121,7 @@ export const EVENTS = {
       rejected_files_bucket: count,
       code: oneOf('no_disc', 'in_use', 'read_error', 'no_dicom'),
       file_kind: oneOf('dcm', 'image', 'pdf', 'zip', 'other', 'none'),
+      decode_error: decodeError,
     },
   },
   dicom_first_image: LOAD_MILESTONE,
@@ -241,7 +242,9 @@ export const EVENTS = {
       ),
     },
     may: {
+      source: oneOf('folder', 'file', 'zip', 'cd', 'none'),
       modality,
+      series_kind: oneOf('image', 'multiframe'),
       decode_error: decodeError,
       error_message: errorTextForReport,
       error_stack: sanitizeErrorStack,

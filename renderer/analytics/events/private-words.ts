@@ -22,22 +22,27 @@ const WORD = /[\p{L}\p{M}\p{N}]+/gu
 const plain = (text: string) => text.normalize('NFKD').replace(/\p{M}/gu, '').replaceAll('ı', 'i').toLowerCase()
 const wordsOf = (text: string) => (plain(text).match(WORD) ?? []).filter((word) => word.length > 1)
 
+/** Programs glue names together, as in "QuuxZelda". Where no capital letter parts them, only names of this length are looked for. */
+const LEAST_GLUED = 4
+const partsOf = (word: string) => [word, ...word.split(/(?<=\p{Ll})(?=\p{Lu})/u)].map(plain)
+
 /** The program's own errors are in English, so a word in other letters can only come from a file. */
 const isForeign = (word: string) => /[^\w]/.test(word)
 
 export function withoutPrivateWords(text: string, files: Iterable<unknown>): string {
   const known = new Set<string>()
-  const withhold = new Set<string>()
-  const asked = new Set(wordsOf(text))
+  const words = new Set<string>()
   for (const file of files) {
     for (const value of typeof file === 'object' && file !== null ? Object.values(file) : [file]) {
-      // Most texts are the same in all files of a study, so each is checked only once.
+      // Most texts are the same in all files of a study, so each is taken apart only once.
       if (typeof value !== 'string' || known.has(value) || NUMBER.test(value)) continue
       known.add(value)
-      for (const word of wordsOf(value)) if (asked.has(word)) withhold.add(word)
+      for (const word of wordsOf(value)) words.add(word)
     }
   }
-  const rest = text.replace(WORD, (word) => (isForeign(word) || withhold.has(word.toLowerCase()) ? '' : word))
+  const long = [...words].filter((word) => word.length >= LEAST_GLUED)
+  const isPrivate = (word: string) => partsOf(word).some((part) => words.has(part)) || long.some((each) => plain(word).includes(each))
+  const rest = text.replace(WORD, (word) => (isForeign(word) || isPrivate(word) ? '' : word))
   return rest.replace(/\s+/g, ' ').trim()
 }
 

@@ -1,9 +1,18 @@
+import type { DiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
 import type { localeResources } from '#resources/locales/index.ts'
 import type { LocalText } from '../../session/index.ts'
 import { i18n } from '../../ui/index.ts'
 
 type Texts = (typeof localeResources)['en']['common']['exportErrors']
 export type FailureReason = keyof Texts
+
+/** All other failures count as faults of the program. With null, the user only asked for something that does not exist, or not yet. */
+const ISSUES: Readonly<Partial<Record<FailureReason, DiagnosticReasonCode | null>>> = {
+  noSlices: null,
+  layoutSnapshotNotReady: null,
+  seriesIncomplete: 'export_slice_count_mismatch',
+  mp4Unsupported: 'mp4_encoder_unavailable',
+}
 
 /** The reason why an export made no file, in words for the user. */
 export class ExportFailure extends Error {
@@ -16,12 +25,10 @@ export class ExportFailure extends Error {
     this.text = text ?? ((t) => t(`exportErrors.${reason}`, { index }))
   }
 
-  /**
-   * False if the user only asked for something that does not exist, does not exist yet or cannot be encoded here. Such
-   * failures are not reported as faults of the program.
-   */
-  get isFault(): boolean {
-    return !['noSlices', 'layoutSnapshotNotReady', 'seriesIncomplete', 'mp4Unsupported'].includes(this.reason)
+  /** What the statistics count the failure as. */
+  get issue(): DiagnosticReasonCode | null {
+    const issue = ISSUES[this.reason]
+    return issue === undefined ? 'export_frame_failed' : issue
   }
 }
 

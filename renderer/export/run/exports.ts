@@ -1,8 +1,8 @@
 /** Runs the exports of the window, one at a time, and holds what the user is told about them. */
 import { createStore } from 'zustand/vanilla'
+import type { DiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
 import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { noteIssue } from '../../imaging/index.ts'
 import { grid, holdWork, scanSession, type LocalText } from '../../session/index.ts'
 import { provideCopying, type Cell } from '../../viewer/index.ts'
 import { isReady, keepActiveCell, paramsFor, readyActiveCell } from '../job/export-cells.ts'
@@ -32,6 +32,8 @@ let running: AbortController | undefined
 
 export const cancelExport = (): void => running?.abort()
 
+const countIssue = (reason: DiagnosticReasonCode) => reportUsage({ type: 'openIssues', reasonCounts: { [reason]: 1 } })
+
 type Outcome = { readonly result: 'ok' | 'cancel' } | { readonly result: 'error'; readonly failure: ExportFailure }
 
 async function outcomeOf(saving: Promise<SavedReply>, signal: AbortSignal): Promise<Outcome> {
@@ -43,7 +45,7 @@ async function outcomeOf(saving: Promise<SavedReply>, signal: AbortSignal): Prom
     if (signal.aborted) return { result: 'cancel' }
     const failure = error instanceof ExportFailure ? error : new ExportFailure('failed')
     if (failure !== error) console.error('The export failed:', error)
-    if (failure.isFault) noteIssue('export_frame_failed')
+    if (failure.issue) countIssue(failure.issue)
     return { result: 'error', failure }
   }
 }
@@ -115,7 +117,7 @@ async function copyActiveCell(): Promise<boolean> {
   const cell = await readyActiveCell()
   if (!cell) return false
   const isCopied = await copyCell(cell).catch(() => false)
-  if (!isCopied) noteIssue('export_frame_failed')
+  if (!isCopied) countIssue('export_frame_failed')
   return isCopied
 }
 

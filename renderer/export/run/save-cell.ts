@@ -1,7 +1,7 @@
 /** Saves the image in the active cell, or the whole series that it belongs to. */
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
-import { noteIssue, stackView } from '../../imaging/index.ts'
+import { stackView } from '../../imaging/index.ts'
 import { isWholeSeries, scanSession, wholeSeries } from '../../session/index.ts'
 import type { Cell } from '../../viewer/index.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
@@ -39,7 +39,6 @@ async function wholeCell({ seriesUID }: Cell, { signal, report }: ExportJob): Pr
   const cell = await requireActiveCell(signal)
   const frameCount = getSeriesFrameCount(cell.listed.getState().series)
   if (!stackView(cell.viewportId) || cell.loader.state.getState().frames.length === frameCount) return cell
-  noteIssue('export_slice_count_mismatch')
   throw new ExportFailure('seriesIncomplete')
 }
 

@@ -1,4 +1,5 @@
 /** Carries out the steps of loading a series: reads files, sets up the viewport and shows images. */
+import { getInstanceFrameCount } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { redactLogText } from '#shared/errors/log-text.ts'
 import type { SeriesLoadProgress } from '#shared/studies/series-queries.ts'
@@ -104,7 +105,9 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
     console.error(`Failed to load series: ${redactLogText(messageOf(error))}`)
     noteIssue('series_load_failed', { seriesUID })
     if (loadErrorKey(error) !== 'pathNotAllowed') {
-      reportUsage({ type: 'appError', area: 'open', code: 'other', error, modality: cell.instances()[0]?.modality })
+      const [first] = cell.instances()
+      const seriesKind = first && getInstanceFrameCount(first) > 1 ? 'multiframe' : 'image'
+      reportUsage({ type: 'appError', area: 'open', code: 'other', error, modality: first?.modality, seriesKind })
     }
     cell.onProgress(null)
     reportIssues()

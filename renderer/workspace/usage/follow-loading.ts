@@ -1,8 +1,9 @@
 /** Tells the statistics how openings go. Only where there are any. */
 import { isDisplayableInstance, isNonImageKind } from '#shared/images/instance-predicates.ts'
+import { wasFrameCountTruncated } from '#shared/settings/limits.ts'
 import { countParentImageSeries } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { takeOpenIssueCounts } from '../../imaging/index.ts'
+import { noteIssue, takeOpenIssueCounts } from '../../imaging/index.ts'
 import {
   activeSeriesUID, followCells, grid, isFullyLoaded, loosePathKey, scanSession, scanSessionApi, seriesLoadProgress,
   type ScanSessionState,
@@ -51,6 +52,7 @@ async function finishScan({ epoch, scan, index, scanEnriching, isCutShort }: Sca
   const images = instances.filter(isDisplayableInstance)
   await noteReadSpeed().catch((error: unknown) => console.warn('The speed of reading is not known:', error))
   if (record?.epoch !== epoch || !scan || !index) return
+  for (const { numberOfFrames } of images) if (wasFrameCountTruncated(numberOfFrames)) noteIssue('frame_count_truncated')
   if (images.length > 0) {
     const contents = { images, seriesCount: countParentImageSeries(index) }
     note({ type: 'scanned', contents, mix: computeContentMix(instances, index) }, at)
@@ -58,7 +60,8 @@ async function finishScan({ epoch, scan, index, scanEnriching, isCutShort }: Sca
     const isEmpty = !instances.some(({ kind }) => isNonImageKind(kind))
     const files = { total: scan.totalFiles, dicom: scan.dicomFiles, rejected: scan.rejectedFiles }
     const path = record.source === 'file' ? { path: scanSession.getState().openedPath ?? '' } : {}
-    if (isEmpty && !isCutShort) reportUsage({ type: 'openFailed', reason: 'no_viewable', files, instances, ...path })
+    const damaged = scan.refusals?.some(({ reason }) => reason === 'unparsable') ? { decodeError: 'corrupt' as const } : {}
+    if (isEmpty && !isCutShort) reportUsage({ type: 'openFailed', reason: 'no_viewable', files, instances, ...path, ...damaged })
     end()
   }
   reportIssues()

@@ -5,12 +5,17 @@ import { endAll } from '../../ui/index.ts'
 import { panelState } from '../panels/panel-state.ts'
 import { followLoading } from './follow-loading.ts'
 
-/** The paths and patients of sources that were closed. An error may still name them later, and is reported without them. */
+/** Texts of sources that were closed. An error may still quote them later, and is reported without them. */
 const closedBefore = new Set<unknown>()
 
 function noteClosed({ openedPath, index }: ScanSessionState): void {
   closedBefore.add(openedPath)
-  for (const { patientName, patientId } of index?.patients ?? []) closedBefore.add(patientName).add(patientId)
+  // One record stands for its series, since a hundred thousand files would take too long here.
+  for (const { studies } of index?.patients ?? []) {
+    for (const { series } of studies) {
+      for (const { instances: [first] } of series) for (const text of Object.values(first ?? {})) if (typeof text === 'string') closedBefore.add(text)
+    }
+  }
 }
 
 function* openFiles(): Generator<unknown> {
