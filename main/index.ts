@@ -8,6 +8,7 @@ import { prepareUserDataFolder } from './core/user-data-folder.ts'
 import { startBrowser } from './platform/browser/browser-process.ts'
 import { BrowserEnded } from './platform/browser/devtools-pipe.ts'
 import { findBrowser } from './platform/browser/find-browser.ts'
+import { prepareProfileFolder } from './platform/browser/profile-folder.ts'
 import { startPageOrigin } from './platform/pages/page-origin.ts'
 import { claimInstance } from './platform/system/single-instance.ts'
 import { openPathFrom } from './shell/open-path.ts'
@@ -51,7 +52,7 @@ if (!instance) process.exit()
 
 const origin = await startPageOrigin(path.join(programFolder, '../pages')).catch(fail)
 const browserProgram = findBrowser() ?? (await fail(await startFailure('noBrowser')))
-const browser = startBrowser(browserProgram, path.join(userData, 'browser'), origin).catch(failOf)
+const browser = prepareProfileFolder(browserProgram, userData).then((folder) => startBrowser(browserProgram, folder, origin)).catch(failOf)
 
 const { runProgram } = await import('./program.ts')
 const program = runProgram({ userData, programFolder, origin, browser, instance, packagedProgram, path: openPath })

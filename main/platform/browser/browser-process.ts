@@ -9,6 +9,7 @@ import { BrowserEnded, connectDevTools, type DevTools } from './devtools-pipe.ts
 import { flushSettings } from './flush-settings.ts'
 import { makeRoomForSettings } from './make-room.ts'
 import { pageAddress, PAGE_HOST } from './page-address.ts'
+import { snapOf, throughPipes } from './snap.ts'
 import { testSetting } from './test-setting.ts'
 
 export type BrowserProcess = {
@@ -93,7 +94,8 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
 }
 
 async function spawnBrowser(program: string, profileFolder: string, flags: readonly string[]): Promise<BrowserProcess> {
-  const child = spawn(program, flags, {
+  const [command, options] = snapOf(program) ? throughPipes(program, flags) : [program, flags]
+  const child = spawn(command, options, {
     // On Linux the window shows the toolkit's own background until the first page is painted: no white flash in a dark room.
     env: { GTK_THEME: 'Adwaita:dark', ...process.env, ...crashReportSettings(profileFolder) },
     stdio: ['ignore', 'ignore', process.env.ORVELLE_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
