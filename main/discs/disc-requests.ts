@@ -20,7 +20,7 @@ import { listOpticalMounts, RECENT_LIST_MS } from './disc-drives.ts'
 import type { DiscFill } from './disc-fill.ts'
 import { scanDisc } from './disc-scan.ts'
 import { currentDisc, discOfFile, isOtherWindowReadingDisc, leaveDisc, openDisc, type OpenDisc } from './disc-session.ts'
-import { driveKind } from './drive-kind.ts'
+import { driveKind, mayLieOnDisc } from './drive-kind.ts'
 
 const ACCESS_LIMIT_MS = 8000
 
@@ -70,7 +70,7 @@ async function pickDisc(desktop: Desktop): Promise<CdOpenResult> {
 /** Pages ask this of every folder before they open it, because one that lies on a disc is opened as the whole disc. */
 async function findDiscOf(file: string): Promise<CdOpenResult> {
   const noDisc = { ok: false, code: 'NO_DISC' } as const
-  if (!(await isGrantedPath(file)) || (await driveKind(file)) !== 'optical') return noDisc
+  if (!(await isGrantedPath(file)) || !(await mayLieOnDisc(file))) return noDisc
   const mounts = (await listOpticalMounts({ maxAgeMs: RECENT_LIST_MS })).map(({ mountPath }) => mountPath).filter((mount) => isUnderRoot(file, mount))
   const [innermost] = mounts.toSorted((a, b) => b.length - a.length)
   return innermost === undefined ? noDisc : offerDisc(innermost)

@@ -1,4 +1,5 @@
 /** On what kind of drive a source lies. Discs are opened differently, and figures on speed depend on it. */
+import { statfs } from 'node:fs/promises'
 import path from 'node:path'
 import { isUnderRoot } from '../access/path-key.ts'
 import { askPowerShell, listOpticalMounts, RECENT_LIST_MS } from './disc-drives.ts'
@@ -11,8 +12,11 @@ const WINDOWS_DRIVE_TYPES: Readonly<Record<string, DriveKind>> = { 2: 'removable
 /** Drives whose kind is known. That of the system is fixed on every computer. */
 const kindsByLetter = new Map<string, DriveKind>([[process.env.SystemDrive?.charAt(0).toUpperCase() ?? 'C', 'fixed']])
 
+/** Undefined for a folder of another computer. */
+const driveLetter = (file: string) => /^([a-z]):\\/i.exec(path.win32.resolve(file))?.[1]?.toUpperCase()
+
 async function windowsDriveKind(file: string): Promise<DriveKind> {
-  const letter = /^([a-z]):\\/i.exec(path.win32.resolve(file))?.[1]?.toUpperCase()
+  const letter = driveLetter(file)
   if (!letter) return 'unknown'
   const known = kindsByLetter.get(letter)
   if (known) return known
@@ -27,4 +31,14 @@ export async function driveKind(file: unknown): Promise<DriveKind> {
   if (process.platform === 'win32') return windowsDriveKind(file)
   const mounts = await listOpticalMounts({ maxAgeMs: RECENT_LIST_MS })
   return mounts.some(({ mountPath }) => isUnderRoot(file, mountPath)) ? 'optical' : 'fixed'
+}
+
+/**
+ * A quick answer before the drives are listed, for which Windows takes a second or more and the user would wait with each
+ * folder that he opens: a drive that has room for more files holds no disc.
+ */
+export async function mayLieOnDisc(file: string): Promise<boolean> {
+  if (process.platform !== 'win32') return true
+  const letter = driveLetter(file)
+  return letter !== undefined && statfs(`${letter}:\\`).then(({ bfree }) => bfree === 0, () => true)
 }
