@@ -63,3 +63,12 @@ it('grows on both sides, fills the window, and opens again as it was', async () 
   await page.mouse.click(4, 4)
   await help().waitFor({ state: 'detached' })
 })
+
+it('names the address for problems, also where no mail program is', async () => {
+  await page.getByRole('button', { name: 'Report', exact: true }).click()
+  const dialog = page.getByRole('dialog', { name: 'Report a problem' })
+  await dialog.getByText('support@orvelle.example').waitFor()
+  expect(await dialog.innerText()).toMatch(/What happened\?[^]*Orvelle \d/)
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  await dialog.waitFor({ state: 'detached' })
+})

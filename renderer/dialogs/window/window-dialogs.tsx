@@ -31,7 +31,7 @@ async function clearLocalData(): Promise<void> {
 
 /** All dialogs of the main window that are not part of a feature. */
 export function WindowDialogs() {
-  const { opened } = useStore(openDialogs)
+  const { opened, os } = useStore(openDialogs)
   const close = () => openDialogs.setState({ opened: null })
   return (
     <>
@@ -41,7 +41,7 @@ export function WindowDialogs() {
           <HelpModal onClose={close} />
         </Suspense>
       )}
-      {opened === 'reportProblem' && <ReportProblemModal onClose={close} />}
+      {opened === 'reportProblem' && <ReportProblemModal os={os} onClose={close} />}
       <FirstNotice />
       <LeaveExportDialog />
     </>
