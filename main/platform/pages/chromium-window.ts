@@ -110,7 +110,11 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     },
     'Page.javascriptDialogOpening'({ type }) {
       // `beforeunload` asks whether the window may close. Pages use no other dialogs of the browser.
-      page.tell('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' && (leavesOnPurpose || events.mayClose(window)) })
+      const accept = type === 'beforeunload' && (leavesOnPurpose || events.mayClose(window))
+      const answer = () => page.tell('Page.handleJavaScriptDialog', { accept })
+      // To ask its question the browser brings a minimised window back and darkens it. Answered before, it would stay dark.
+      if (accept) answer()
+      else void bounds.shown().then(answer, answer)
     },
     'Fetch.requestPaused'({ requestId, request: { url } }) {
       if (isApplicationPage(url)) return page.tell('Fetch.continueRequest', { requestId })

@@ -10,6 +10,8 @@ const OPTIONS: WindowOptions = { fragment: '', width: 1280, height: 800, minWidt
 let methods: string[]
 let expressions: unknown[]
 let isPageThere: boolean
+/** What the browser answers to the next questions for the state of a window. */
+let windowStates: string[]
 /** The page is caught in a loop until this is called. */
 let endLoop: (() => void) | undefined
 let tell: (event: string, params: object, sessionId?: string) => void
@@ -25,6 +27,7 @@ function startWindows() {
     async send(method: string, params: { expression?: string } = {}) {
       methods.push(method)
       if (method === 'Runtime.terminateExecution') endLoop?.()
+      if (method === 'Browser.getWindowForTarget') return { bounds: { windowState: windowStates.shift() } }
       if (method !== 'Runtime.evaluate') return {}
       if (!isPageThere) throw new Error('Session with given id not found.')
       if (endLoop) await new Promise<void>((resolve) => (endLoop = resolve))
@@ -33,7 +36,7 @@ function startWindows() {
     },
     on: (event: string, listener: (params: object) => void) => void listeners.push([event, listener]),
   } as unknown as DevTools
-  const events = { closed: () => {}, crashed: () => {} } as unknown as WindowEvents
+  const events = { closed: () => {}, crashed: () => {}, mayClose: () => false } as unknown as WindowEvents
   const tools = { devTools, events, connectScript: '', promptScript: '', findProcess: async () => undefined }
   return watchWindows(tools, openHost, lastClosed)
 }
@@ -43,6 +46,7 @@ beforeEach(() => {
   methods = []
   expressions = []
   isPageThere = true
+  windowStates = []
   endLoop = undefined
   vi.clearAllMocks()
 })
@@ -84,6 +88,17 @@ it('ends the endless loop of a page that alone can open a further window', async
   await vi.advanceTimersByTimeAsync(10_000)
   vi.useRealTimers()
   expect(methods).toContain('Runtime.terminateExecution')
+})
+
+it('keeps a minimised window open only once the browser has brought it back, because the browser would leave it dark', async () => {
+  const windows = startWindows()
+  attach()
+  await windows.open(OPTIONS)
+  await new Promise((resolve) => setImmediate(resolve))
+  windowStates = ['minimized', 'minimized', 'maximized']
+  tell('Page.javascriptDialogOpening', { type: 'beforeunload' }, 's')
+  await vi.waitFor(() => expect(methods).toContain('Page.handleJavaScriptDialog'))
+  expect(windowStates).toEqual([])
 })
 
 it.each([

@@ -1,4 +1,5 @@
 /** The size and position of a window on the screen. */
+import { setTimeout as delay } from 'node:timers/promises'
 import type Protocol from 'devtools-protocol'
 import type { WindowOptions } from '../../core/desktop.ts'
 import type { DevTools } from '../browser/devtools-pipe.ts'
@@ -6,6 +7,7 @@ import type { PageSession, Target } from './page-session.ts'
 
 /** Long enough for the user to let go of the window's edge. */
 const RESIZE_SETTLES_MS = 250
+const MOST_RESTORING_MS = 1000
 
 type Size = { readonly width: number; readonly height: number }
 
@@ -14,6 +16,8 @@ type WindowBounds = {
   apply(): Promise<void>
   /** Call when the user has resized the window, which grows again if it has become too small. */
   resized(): void
+  /** Settles once the window is not minimised, or after a second. */
+  shown(): Promise<void>
   end(): void
 }
 
@@ -48,6 +52,10 @@ export function createWindowBounds(devTools: DevTools, { targetId }: Target, pag
     resized() {
       clearTimeout(timer)
       timer = setTimeout(() => void keepMinimumSize().catch(() => {}), RESIZE_SETTLES_MS)
+    },
+    async shown() {
+      const isMinimised = async () => (await systemWindow()).bounds.windowState === 'minimized'
+      for (const end = Date.now() + MOST_RESTORING_MS; Date.now() < end && (await isMinimised()); ) await delay(20)
     },
     end: () => clearTimeout(timer),
   }
