@@ -2,9 +2,12 @@
  * Whole files in memory, so that what a page asks for again costs no read. All windows share one budget; each sees
  * only its own files.
  */
+import { totalmem } from 'node:os'
 import { currentWindowId, perWindow } from '../core/window-scope.ts'
 
-const MAX_CACHE_BYTES = 512 * 1024 * 1024
+/** On a small computer the images themselves need the memory more. */
+const SHARE_OF_MEMORY = 1 / 8
+const MAX_CACHE_BYTES = Math.min(512 * 1024 * 1024, totalmem() * SHARE_OF_MEMORY)
 const MAX_CACHE_ENTRIES = 2048
 const MAX_PINNED_PATHS = 1024
 const NEARLY_FULL = 0.9

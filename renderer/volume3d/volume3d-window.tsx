@@ -17,7 +17,7 @@ export function Volume3dWindowApp() {
     setDecision({ gpuClass, showPrompt: false, apply: choice, gpuPrompt: choice })
   }
   if (decision.showPrompt) return <WeakGpu3dPromptModal onChoose={choose} />
-  return <VolumeWindow kind="volume3d" gpu={{ gpuClass, gpuPrompt }} Toolbar={Volume3dToolbar} View={apply === 'light' ? LightView : NormalView} />
+  return <VolumeWindow kind="volume3d" voxels="own" gpu={{ gpuClass, gpuPrompt }} Toolbar={Volume3dToolbar} View={apply === 'light' ? LightView : NormalView} />
 }
 
 const viewFor = (isLight: boolean) => (props: VolumeViewProps) => (

@@ -4,6 +4,8 @@ export const VOXEL_ARRAYS = { Uint8Array, Uint16Array, Int16Array, Float32Array 
 export type VoxelType = keyof typeof VOXEL_ARRAYS
 export type Voxels = InstanceType<(typeof VOXEL_ARRAYS)[VoxelType]>
 
+export const typeOfVoxels = ({ constructor }: Voxels): VoxelType => constructor.name as VoxelType
+
 const WHOLE_RANGES = [
   ['Uint8Array', 0, 255],
   ['Uint16Array', 0, 65_535],

@@ -66,9 +66,8 @@ export type Cut = {
 export type LesionOutlines = readonly { readonly slice: number; readonly polygons: readonly Outline[] }[]
 
 export type ToPainter =
-  | { readonly type: 'begin'; readonly grid: VolumeGrid; readonly isMr: boolean; readonly isAngio: boolean }
-  /** Sent once for each slice, in their order. */
-  | { readonly type: 'slice'; readonly voxels: Voxels }
+  /** The page has the voxels no longer: their memory goes over to the thread, which changes them. */
+  | { readonly type: 'begin'; readonly grid: VolumeGrid; readonly voxels: Voxels; readonly isMr: boolean; readonly isAngio: boolean }
   | { readonly type: 'scene'; readonly scene: Scene }
   /** Replaces all freehand cuts. What none of these takes away comes back. */
   | { readonly type: 'cuts'; readonly cuts: readonly Cut[] }

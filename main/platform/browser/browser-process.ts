@@ -72,6 +72,8 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
     // Long work goes on in a window that is minimised or covered.
     '--disable-background-timer-throttling',
     '--disable-component-update',
+    // A page that lets go of hundreds of megabytes can have them freed at once, for the window that needs them.
+    '--js-flags=--expose-gc',
     '--disable-sync',
     // The user's settings are written after one second, not after five.
     '--enable-aggressive-domstorage-flushing',

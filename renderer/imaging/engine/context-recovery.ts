@@ -94,4 +94,7 @@ export function installWebglRecovery(log: (message: string) => void): () => void
 export function suspendStackRendering(viewportIds: readonly string[]): void {
   destroyStackRendering(viewportIds)
   releaseAllTrackedImageIds()
+  // The browser would free the images only once the page needs memory itself. By then the other window may have run out of it.
+  const { gc } = globalThis as { gc?(how: { readonly type: 'major'; readonly execution: 'async' }): unknown }
+  void gc?.({ type: 'major', execution: 'async' })
 }

@@ -2,7 +2,7 @@
 import { cache, Enums, imageLoader, utilities } from '@cornerstonejs/core'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { VolumeImage } from '../voxels/volume-images.ts'
-import { buildCopy, buildFromImages } from './build-volume.ts'
+import { buildFromImages } from './build-volume.ts'
 import { growVolume } from './growing-volume.ts'
 import { dropVolume } from './toolkit-volume.ts'
 
@@ -43,15 +43,6 @@ it('a shared volume is made of the images, which outlive it unchanged', async ()
   expect(() => cache.removeImageLoadObject('test:1')).toThrow()
   dropVolume('shared')
   expect([cache.getVolume('shared'), pixelsOfImages()]).toEqual([undefined, PIXELS])
-})
-
-it('an own volume can be written into, and nothing stays of it', async () => {
-  const { voxels } = await buildCopy({ volumeId: 'own', images, signal })
-  const before = cache.getCacheSize()
-  voxels!.fill(99)
-  expect([voxelsOf('own'), pixelsOfImages()]).toEqual([[99, 99, 99], PIXELS])
-  dropVolume('own')
-  expect([cache.getCacheSize(), pixelsOfImages()]).toEqual([before - voxels!.byteLength, PIXELS])
 })
 
 it('an image whose source was closed goes with the last volume that needed it', async () => {

@@ -6,8 +6,7 @@ import { VOXEL_ARRAYS, type Voxels } from '#shared/images/voxel-type.ts'
 import { checkSeriesEligibility } from '#shared/studies/volume-eligibility.ts'
 import { loadImage } from '../files/image-loader.ts'
 import { gridOfSlices } from '../voxels/grid-of-slices.ts'
-import { makeRoomForImages } from '../voxels/image-room.ts'
-import { copyVoxels, valuesOf } from '../voxels/series-values.ts'
+import { valuesOf } from '../voxels/series-values.ts'
 import type { CorrectedVoxels } from '../voxels/tilt-correction.ts'
 import { cacheVolume, type VolumeSlice } from './toolkit-volume.ts'
 import { MprGeometryError } from '../voxels/volume-errors.ts'
@@ -18,8 +17,8 @@ export type VolumeVoxels = {
   /** The voxels of each slice, row after row. Slices may differ in their type. */
   readonly slices: readonly Voxels[]
   /**
-   * The voxels of all slices behind each other, where the volume has an array of its own. Only those of an own volume
-   * may be changed.
+   * The voxels of all slices behind each other. Only an own volume has them: its view may change them, or hand their
+   * memory over to another thread.
    */
   readonly voxels?: Voxels
 }
@@ -28,7 +27,7 @@ type VolumeRequest = { readonly volumeId: string; readonly images: readonly Volu
 
 const decodedOf = (images: readonly VolumeImage[]) => images.flatMap(({ image }) => image ?? [])
 
-function cutIntoSlices(voxels: Voxels, count: number): Voxels[] {
+export function cutIntoSlices(voxels: Voxels, count: number): Voxels[] {
   const length = voxels.length / count
   return Array.from({ length: count }, (_, slice) => voxels.subarray(slice * length, (slice + 1) * length))
 }
@@ -44,11 +43,11 @@ function whyNoVolume(images: readonly VolumeImage[]): MprGeometryError {
   return new MprGeometryError(eligibility.ok ? 'inconsistent_geometry' : eligibility.code)
 }
 
-/** Sorts the images into a grid, from the first slice to the last. */
-function stackOf(images: readonly VolumeImage[]) {
+/** The grid of the images, and their order from the first slice to the last. */
+export function stackOf(images: readonly VolumeImage[]) {
   const stack = gridOfSlices(images.map(({ geometry }) => geometry))
   if (!stack) throw whyNoVolume(images)
-  return { grid: stack.grid, images: stack.order.map((index) => images[index]!) }
+  return stack
 }
 
 /** The images may be in any order: one of them only tells what else there is to know of the volume. */
@@ -61,23 +60,14 @@ export async function buildFromVoxels(
   // The voxels were moved. Drawings on the images would not fit them, so the volume gets a frame of reference of its own.
   const frameOfReferenceUID = volumeId
   await cacheVolume({ volumeId, grid, slices: slices.map((slice) => ({ voxels: slice })), type: values.type, like, frameOfReferenceUID }, signal)
-  return { grid, slices, voxels }
-}
-
-export async function buildCopy(request: VolumeRequest): Promise<VolumeVoxels> {
-  const { grid, images } = stackOf(request.images)
-  const decoded = decodedOf(images)
-  const values = valuesOf(decoded)
-  const sliceLength = decoded[0]!.getPixelData().length
-  makeRoomForImages(images.length * sliceLength * VOXEL_ARRAYS[values.type].BYTES_PER_ELEMENT)
-  const voxels = await copyVoxels(images.map(({ image }) => image), sliceLength, values, request.signal)
-  return buildFromVoxels(request, { grid, voxels, values })
+  return { grid, slices }
 }
 
 /** Uses the voxels of the images themselves. Only an image that is missing gets blank ones. */
 export async function buildFromImages(request: VolumeRequest): Promise<VolumeVoxels> {
   const { volumeId, signal } = request
-  const { grid, images } = stackOf(request.images)
+  const { grid, order } = stackOf(request.images)
+  const images = order.map((index) => request.images[index]!)
   const decoded = decodedOf(images)
   const { type, lowest } = valuesOf(decoded)
   const [first] = decoded as [Types.IImage]

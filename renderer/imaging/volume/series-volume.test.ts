@@ -66,3 +66,15 @@ it('gives nobody a volume with its tilt corrected who has asked for the plain on
   const [plain, corrected, again] = [await load(series), await load({ ...series, correctGantryTilt: true }), await load(series)]
   expect([plain, corrected, again].map(({ grid, tiltCorrection }) => [grid.rows, tiltCorrection.applied])).toEqual([[4, false], [4 + SLICES - 1, true], [4, false]])
 })
+
+it('writes an own volume from the images alone, its tilt corrected or not', async () => {
+  const series = seriesOf({}, [5])
+  const [shared, own, corrected, correctedOwn] = [
+    await load(series), await load({ ...series, voxels: 'own' }),
+    await load({ ...series, correctGantryTilt: true }), await load({ ...series, correctGantryTilt: true, voxels: 'own' }),
+  ]
+  const told = ({ grid, slices, unreadableImages, tiltCorrection }: SeriesVolume) => ({ grid, slices: slices.map((slice) => [...slice]), unreadableImages, tiltCorrection })
+  expect(told(own)).toEqual(told(shared))
+  expect(told(correctedOwn)).toEqual(told(corrected))
+  expect([...own.voxels!]).toEqual(own.slices.flatMap((slice) => [...slice]))
+})

@@ -5,7 +5,8 @@
  * - A shared volume has none of its own. It is made of the decoded images that the cells show too, so nobody writes
  *   into it, and its end leaves them as they are. All views of a page that ask for the same series get the same one.
  * - With its gantry tilt corrected it does have voxels of its own, which are as untouchable, since others show them.
- * - An own volume is a copy for one view alone, which may smooth it, cut it and write into it as it likes.
+ * - An own volume is for one view alone, which may smooth it, cut it and write into it as it likes. The toolkit does not
+ *   know it.
  *
  * Whoever loads a volume holds it, and lets it go once no viewport of theirs shows it any more. It ends with its last
  * holder; a load that begins meanwhile waits for that end and then starts anew.
@@ -13,11 +14,12 @@
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { ensureImagingInitialized } from '../engine/set-up.ts'
 import { noteIssue } from '../files/issue-tallies.ts'
-import { buildCopy, buildFromImages, buildFromVoxels, type VolumeVoxels } from './build-volume.ts'
+import { buildFromImages, buildFromVoxels, type VolumeVoxels } from './build-volume.ts'
 import { growVolume, type GrowingVolume } from './growing-volume.ts'
+import { buildOwnVolume } from './own-volume.ts'
 import { createSharedWork, type Work } from './shared-work.ts'
 import { valuesOf } from '../voxels/series-values.ts'
-import { correctTilt, type TiltFailureReason } from '../voxels/tilt-correction.ts'
+import { correctTilt, type TiltCorrectionStatus, type TiltFailureReason } from '../voxels/tilt-correction.ts'
 import { dropVolume } from './toolkit-volume.ts'
 import { MprGeometryError, MprVolumeLoadCancelledError } from '../voxels/volume-errors.ts'
 import { loadVolumeImages, type VolumeImage } from '../voxels/volume-images.ts'
@@ -31,14 +33,6 @@ export type MprVolumeLoadRequest = {
   readonly correctGantryTilt?: boolean
   /** 'own' is for a view that writes into the voxels. */
   readonly voxels?: 'shared' | 'own'
-}
-
-export type TiltCorrectionStatus = {
-  readonly requested: boolean
-  readonly applied: boolean
-  /** Why the tilt could not be corrected although this was asked for. */
-  readonly reason?: TiltFailureReason
-  readonly angleDeg?: number
 }
 
 export type SeriesVolume = VolumeVoxels & {
@@ -124,14 +118,14 @@ async function loadImages(
 /** Answers the reason instead of a volume where the tilt should be corrected but cannot be. */
 async function build(
   volumeId: string,
-  { instances, correctGantryTilt, voxels }: MprVolumeLoadRequest,
+  { instances, correctGantryTilt = false, voxels }: MprVolumeLoadRequest,
   signal: AbortSignal,
   onProgress: NonNullable<MprVolumeLoadRequest['onProgress']>,
 ): Promise<SeriesVolume | TiltFailureReason> {
+  if (voxels === 'own') return { volumeId, ...(await buildOwnVolume(instances, correctGantryTilt, signal, onProgress)), release() {} }
   // Correcting the tilt takes about as long as loading the images, so it counts as much in the progress.
   const parts = correctGantryTilt ? 2 : 1
-  const mayGrow = !correctGantryTilt && voxels !== 'own'
-  const { images, growing } = await loadImages(volumeId, instances, mayGrow, signal, (done, total, early) => onProgress(done, parts * total, early))
+  const { images, growing } = await loadImages(volumeId, instances, !correctGantryTilt, signal, (done, total, early) => onProgress(done, parts * total, early))
   // The toolkit cannot change the type of the voxels that it draws, so another type needs another volume.
   const isAnother = growing && growing.type !== valuesOf(images.flatMap(({ image }) => image ?? [])).type
   const request = { volumeId: isAnother ? `${volumeId}:whole` : volumeId, images, signal }
@@ -146,8 +140,7 @@ async function build(
     release,
   }
   if (!correctGantryTilt) {
-    const plain = await (voxels === 'own' ? buildCopy(request) : buildFromImages(request))
-    return { ...volume, ...plain, tiltCorrection: NO_CORRECTION }
+    return { ...volume, ...(await buildFromImages(request)), tiltCorrection: NO_CORRECTION }
   }
   const corrected = await correctTilt(images, signal, (done) => onProgress(images.length + done, parts * images.length))
   if (!corrected.ok) return corrected.reason

@@ -1,6 +1,6 @@
 import type { Types } from '@cornerstonejs/core'
 import { expect, it } from 'vitest'
-import { copyVoxels, valuesOf } from './series-values.ts'
+import { valuesOf } from './series-values.ts'
 
 const image = (pixels: Uint8Array | Uint16Array | Int16Array | Float32Array) =>
   ({
@@ -17,9 +17,4 @@ it.each([
   ['Float32Array', [dark, image(Float32Array.of(0.25, 3))]],
 ])('%s holds every image of a series', (type, images) => {
   expect(valuesOf(images).type).toBe(type)
-})
-
-it('copies values of the modality, and leaves the place of a lost image blank', async () => {
-  const voxels = await copyVoxels([dark, undefined, air], 2, valuesOf([dark, air]), new AbortController().signal)
-  expect(voxels).toEqual(Int16Array.of(0, 9, -1000, -1000, -1000, 40))
 })

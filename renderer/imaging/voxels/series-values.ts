@@ -4,7 +4,6 @@
  */
 import type { Types } from '@cornerstonejs/core'
 import { VOXEL_ARRAYS, voxelTypeFor, type Voxels, type VoxelType } from '#shared/images/voxel-type.ts'
-import { giveWay } from './give-way.ts'
 import { SegmentationCacheError } from './volume-errors.ts'
 
 export type SeriesValues = { readonly type: VoxelType; readonly lowest: number }
@@ -25,21 +24,4 @@ export function newVoxels(type: VoxelType, length: number): Voxels {
   } catch (error) {
     throw new SegmentationCacheError(undefined, { cause: error })
   }
-}
-
-/** Copies all slices behind each other into one new array. A missing image is filled with the lowest value. */
-export async function copyVoxels(
-  images: readonly (Types.IImage | undefined)[],
-  sliceLength: number,
-  { type, lowest }: SeriesValues,
-  signal: AbortSignal,
-): Promise<Voxels> {
-  const voxels = newVoxels(type, images.length * sliceLength)
-  for (const [index, image] of images.entries()) {
-    const slice = voxels.subarray(index * sliceLength, (index + 1) * sliceLength)
-    if (image) slice.set(image.getPixelData())
-    else slice.fill(lowest)
-    await giveWay(signal)
-  }
-  return voxels
 }

@@ -13,6 +13,14 @@ import type { VolumeImage } from './volume-images.ts'
 /** 'over_budget': the volume is too large for any machine. 'no_headroom': there is not enough memory at this moment. */
 export type TiltFailureReason = TiltRefusal | 'over_budget' | 'no_headroom'
 
+export type TiltCorrectionStatus = {
+  readonly requested: boolean
+  readonly applied: boolean
+  /** Why the tilt could not be corrected although this was asked for. */
+  readonly reason?: TiltFailureReason
+  readonly angleDeg?: number
+}
+
 export type CorrectedVoxels = {
   readonly ok: true
   readonly angleDeg: number

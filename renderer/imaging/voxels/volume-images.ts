@@ -6,7 +6,7 @@ import type { SliceGeometry } from '#shared/geometry/slices/tilt-plan.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { imageIdsForInstance, imageIdsOfInstance } from '../files/image-ids.ts'
-import { isImageLoaded, loadImage } from '../files/image-loader.ts'
+import { decodeWithoutCaching, isImageLoaded, loadImage } from '../files/image-loader.ts'
 import { numbersOf } from '../headers/header-values.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
@@ -17,7 +17,7 @@ import { MprGeometryError } from './volume-errors.ts'
 export type VolumeImage = {
   readonly imageId: ImageId
   readonly geometry: SliceGeometry
-  /** Absent where the file cannot be read or decoded. */
+  /** Absent where the file cannot be read or decoded, and where images are not kept. */
   readonly image?: Types.IImage
 }
 
@@ -26,8 +26,10 @@ type Loading = {
   onProgress(loaded: number, total: number): void
   /** Called once the middle of the series is loaded, if the positions of all images are known by then. */
   onMiddle?(images: readonly VolumeImage[]): void
-  /** Called for each image that has been loaded. */
-  onImage?(image: Types.IImage): void
+  /** Called for each image that has been loaded, with its index in the series. */
+  onImage?(image: Types.IImage, index: number, count: number): void
+  /** False where `onImage` takes all that is needed of an image. */
+  readonly keepsImages?: boolean
 }
 
 /** More loads at once are not faster, since the page's own thread is busy by then. */
@@ -68,7 +70,7 @@ async function forEachConcurrently<T>(left: T[], signal: AbortSignal, work: (ite
   for (const ending of endings) if (ending.status === 'rejected') throw ending.reason
 }
 
-type Frame = { readonly instance: InstanceRecord; readonly imageId: ImageId }
+type Frame = { readonly instance: InstanceRecord; readonly imageId: ImageId; readonly index: number }
 
 function framesOf(instances: readonly InstanceRecord[]): readonly Frame[] {
   const displayable = pickDisplayableInstances(instances)
@@ -78,7 +80,7 @@ function framesOf(instances: readonly InstanceRecord[]): readonly Frame[] {
   const frames = displayable.flatMap((instance) => imageIdsOfInstance(instance).map((imageId) => ({ instance, imageId })))
   // So many slices lie so close together that every second or third one tells as much.
   const step = Math.ceil(frames.length / MOST_SLICES)
-  return frames.filter((_, index) => index % step === 0)
+  return frames.filter((_, index) => index % step === 0).map((frame, index) => ({ ...frame, index }))
 }
 
 function makeRoomFor(frames: readonly Frame[], like: Types.IImage): void {
@@ -90,33 +92,35 @@ function makeRoomFor(frames: readonly Frame[], like: Types.IImage): void {
 
 export async function loadVolumeImages(
   instances: readonly InstanceRecord[],
-  { signal, onProgress, onMiddle, onImage }: Loading,
+  { signal, onProgress, onMiddle, onImage, keepsImages = true }: Loading,
 ): Promise<readonly VolumeImage[]> {
   const frames = framesOf(instances)
   const images = new Map<ImageId, Types.IImage>()
+  const loaded = new Set<ImageId>()
   const failures: unknown[] = []
-  const load = async ({ instance, imageId }: Frame) => {
+  const load = async ({ instance, imageId, index }: Frame) => {
     try {
       await imageIdsForInstance(instance)
-      const image = await loadImage(imageId)
-      images.set(imageId, image)
-      onImage?.(image)
+      const image = await (keepsImages ? loadImage : decodeWithoutCaching)(imageId)
+      if (keepsImages) images.set(imageId, image)
+      onImage?.(image, index, frames.length)
+      loaded.add(imageId)
     } catch (error) {
       failures.push(error)
       if (failures.length > frames.length * MOST_UNREADABLE) throw failures[0]
     }
-    onProgress(images.size + failures.length, frames.length)
+    onProgress(loaded.size + failures.length, frames.length)
   }
   // The view opens between the two images in the middle, so these are loaded first.
   const middle = Math.max(0, Math.floor(frames.length / 2) - 1)
   const left = [...frames.toSpliced(middle, 2).toReversed(), ...frames.slice(middle, middle + 2)]
-  while (images.size < 2 && left.length > 0) {
+  while (loaded.size < 2 && left.length > 0) {
     signal.throwIfAborted()
     await load(left.pop()!)
   }
+  if (loaded.size === 0) throw new MprGeometryError()
   const [first] = images.values()
-  if (!first) throw new MprGeometryError()
-  makeRoomFor(frames, first)
+  if (first) makeRoomFor(frames, first)
   const placed = frames.flatMap(({ instance, imageId }) => {
     const geometry = geometryOf(instance, imageId)
     return geometry ? { imageId, geometry, image: images.get(imageId) } : []

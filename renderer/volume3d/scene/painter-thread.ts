@@ -1,17 +1,31 @@
-/** Starts the thread that draws the volume. The thread gets a copy of the voxels, since it smooths and cuts them. */
-import type { SeriesVolume } from '../../imaging/index.ts'
+/** Starts the thread that draws the volume. */
+import { typeOfVoxels, type Voxels } from '#shared/images/voxel-type.ts'
+import { newVoxels, type SeriesVolume } from '../../imaging/index.ts'
 import type { FromPainter, ToPainter } from '../../../workers/volume3d/messages.ts'
 
 type PainterListener = { readonly [Type in FromPainter['type']]: (message: Extract<FromPainter, { type: Type }>) => void }
 
 export type Painter = { tell(message: ToPainter): void; end(): void }
 
-type Content = Pick<SeriesVolume, 'grid' | 'slices'> & { readonly isMr: boolean; readonly isAngio: boolean }
+type Content = Pick<SeriesVolume, 'grid' | 'slices' | 'voxels'> & { readonly isMr: boolean; readonly isAngio: boolean }
 
 /** After copying this many slices, the page answers its user before it goes on. */
 const SLICES_AT_A_STRETCH = 8
 
-export function startPainter({ grid, slices, isMr, isAngio }: Content, listener: PainterListener): Painter {
+/** For voxels that other views show as well: the thread changes its own. */
+async function copyOf(slices: readonly Voxels[], goesOn: () => boolean): Promise<Voxels | undefined> {
+  const [first] = slices as [Voxels]
+  const isAlike = slices.every(({ constructor }) => constructor === first.constructor)
+  const voxels = newVoxels(isAlike ? typeOfVoxels(first) : 'Float32Array', slices.length * first.length)
+  for (const [index, slice] of slices.entries()) {
+    if (index % SLICES_AT_A_STRETCH === 0) await new Promise((resolve) => setTimeout(resolve))
+    if (!goesOn()) return undefined
+    voxels.set(slice, index * first.length)
+  }
+  return voxels
+}
+
+export function startPainter({ grid, slices, voxels: own, isMr, isAngio }: Content, listener: PainterListener): Painter {
   const worker = new Worker(new URL('../../../workers/volume3d/run/volume3d-worker.ts', import.meta.url), { type: 'module' })
   let hasEnded = false
   const tell = (message: ToPainter, transfer: Transferable[] = []) => worker.postMessage(message, transfer)
@@ -23,15 +37,10 @@ export function startPainter({ grid, slices, isMr, isAngio }: Content, listener:
     if (!hasEnded) listener.failed({ type: 'failed', error: event.message })
   }
   const send = async () => {
-    tell({ type: 'begin', grid, isMr, isAngio })
-    for (const [index, slice] of slices.entries()) {
-      if (index % SLICES_AT_A_STRETCH === 0) await new Promise((resolve) => setTimeout(resolve))
-      if (hasEnded) return
-      const voxels = slice.slice()
-      tell({ type: 'slice', voxels }, [voxels.buffer])
-    }
+    const voxels = await (own ?? copyOf(slices, () => !hasEnded))
+    if (voxels && !hasEnded) tell({ type: 'begin', grid, voxels, isMr, isAngio }, [voxels.buffer])
   }
-  void send()
+  send().catch((error: unknown) => listener.failed({ type: 'failed', error }))
   return {
     tell,
     end() {

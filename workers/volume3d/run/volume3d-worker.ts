@@ -1,6 +1,5 @@
 /** The thread that draws the volume of a 3-D view, so that the page answers its user however long a picture takes. */
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
-import type { Voxels } from '#shared/images/voxel-type.ts'
 import { smoothing } from '../../smooth-voxels.ts'
 import type { Cut, FromPainter, LesionOutlines, Scene, ToPainter } from '../messages.ts'
 import { computeMrIntensityRange, computeMrMipWindow, MR_FALLBACK_RANGE } from '../mr-range.ts'
@@ -11,14 +10,13 @@ import { writing } from '../painting/write-volume.ts'
 import { inStretches } from '../painter-stretches.ts'
 import { cutting, maskOf } from '../voxels/cut.ts'
 import { markLesions } from '../voxels/lesion-bodies.ts'
-import { joined, scaleSignal, type VoxelStore } from '../voxels/voxel-store.ts'
+import { scaleSignal, type VoxelStore } from '../voxels/voxel-store.ts'
 
 const tell = (message: FromPainter, transfer: Transferable[] = []) => postMessage(message, { transfer })
 
 type Start = Extract<ToPainter, { type: 'begin' }>
 
-let start: Start | undefined
-const slices: Voxels[] = []
+let isMr = false
 let store: VoxelStore | undefined
 let lesions: readonly LesionOutlines[] = []
 let painter: Painter | undefined
@@ -38,8 +36,7 @@ function startPainter(grid: VolumeGrid): Painter {
   return createPainter(canvas, grid)
 }
 
-async function prepare({ grid, isMr, isAngio }: Start): Promise<void> {
-  const voxels = joined(slices.splice(0))
+async function prepare({ grid, voxels, isAngio }: Start): Promise<void> {
   const dimensions = [grid.columns, grid.rows, grid.slices] as const
   const tellPart = (from: number, to: number) => (share: number) => tell({ type: 'preparing', share: from + share * (to - from) })
   if (isMr) scaleSignal(voxels)
@@ -117,7 +114,7 @@ async function showVoxels(next: VoxelStore, tellShare: (share: number) => void):
   store = next
   await inStretches(writing(painter!.textures, next), tellShare)
   // Only in MR volumes can the faces of a cut show the image there.
-  if (start?.isMr) painter!.textures.writeRemoved(next.removed)
+  if (isMr) painter!.textures.writeRemoved(next.removed)
   noteChange()
 }
 
@@ -159,11 +156,8 @@ async function work(): Promise<void> {
 globalThis.onmessage = ({ data }: MessageEvent<ToPainter>) => {
   switch (data.type) {
     case 'begin':
-      start = data
-      break
-    case 'slice':
-      slices.push(data.voxels)
-      if (slices.length === start?.grid.slices) prepare(start).catch(fail)
+      isMr = data.isMr
+      prepare(data).catch(fail)
       break
     case 'scene':
       scene = data.scene

@@ -1,22 +1,8 @@
-/** The voxels of the volume that is drawn. They are a copy that only this thread has, so they can be smoothed and scaled. */
+/** The voxels of the volume that is drawn. Only this thread uses them, so they can be smoothed and scaled. */
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
-import { VOXEL_ARRAYS, type Voxels, type VoxelType } from '#shared/images/voxel-type.ts'
+import type { Voxels } from '#shared/images/voxel-type.ts'
 
 export type VoxelStore = { readonly grid: VolumeGrid; readonly voxels: Voxels; readonly removed?: Uint8Array }
-
-const typeOf = (voxels: Voxels) => (Object.keys(VOXEL_ARRAYS) as VoxelType[]).find((type) => voxels instanceof VOXEL_ARRAYS[type])!
-
-/** Joins the slices to one volume. If their number types differ, all become floating point numbers. */
-export function joined(slices: readonly Voxels[]): Voxels {
-  const types = new Set(slices.map(typeOf))
-  const all = new VOXEL_ARRAYS[types.size === 1 ? [...types][0]! : 'Float32Array'](slices.reduce((sum, { length }) => sum + length, 0))
-  let at = 0
-  for (const slice of slices) {
-    all.set(slice, at)
-    at += slice.length
-  }
-  return all
-}
 
 const STRONGEST_SIGNAL = 4096
 
