@@ -6,10 +6,11 @@ import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import {
-  closeSync, constants, existsSync, mkdirSync, mkdtempSync, openSync, readdirSync, readFileSync, renameSync, rmdirSync, rmSync, statSync, writeFileSync,
+  closeSync, constants, existsSync, mkdirSync, mkdtempSync, openSync, readdirSync, readFileSync, rmdirSync, rmSync, statSync, writeFileSync,
 } from 'node:fs'
 import { createServer } from 'node:net'
 import path from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { setTimeout as delay } from 'node:timers/promises'
 
 export const root = path.resolve(import.meta.dirname, '..')
@@ -109,11 +110,12 @@ async function buildIfStale(name, build) {
   try {
     await build(fresh)
     writeFileSync(path.join(fresh, '.sources'), sources)
-    if (existsSync(target)) renameSync(target, old)
-    renameSync(fresh, target)
+    // The host that has just been built brings along how it renames folders that a virus scanner still holds.
+    const { renameFolder } = await import(pathToFileURL(path.join(name === 'host' ? fresh : path.join(out, 'host'), 'retry-while-busy.js')).href)
+    if (existsSync(target)) await renameFolder(target, old)
+    await renameFolder(fresh, target)
   } finally {
-    rmSync(fresh, { recursive: true, force: true })
-    rmSync(old, { recursive: true, force: true })
+    for (const left of [fresh, old]) rmSync(left, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 
@@ -128,6 +130,7 @@ async function buildHost(dir) {
   const programs = {
     index: 'main/index.ts',
     'find-browser': 'main/platform/browser/find-browser.ts',
+    'retry-while-busy': 'main/core/retry-while-busy.ts',
     'put-in-place': 'main/update/put-in-place.ts',
     'publish-release': 'main/update/publish-release.ts',
     'header-parse': 'workers/header-parse/header-worker.ts',

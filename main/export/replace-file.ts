@@ -2,7 +2,7 @@
 import { rmSync } from 'node:fs'
 import { open, realpath, rename } from 'node:fs/promises'
 import path from 'node:path'
-import { retryWhileBusy } from '../stores/store-file.ts'
+import { retryWhileBusy } from '../core/retry-while-busy.ts'
 import { noteUnfinished, removeLeftExports } from './left-exports.ts'
 import { temporaryFileName } from './unfinished-names.ts'
 

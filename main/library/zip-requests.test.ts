@@ -19,10 +19,14 @@ import { resolveSafeZipEntryPath } from '../stores/zip-plan.ts'
 import { clearLibraryStore, listLibraryEntries } from './library-store.ts'
 import { registerZipRequests } from './zip-requests.ts'
 
-const disk = vi.hoisted(() => ({ isFull: false }))
+const disk = vi.hoisted(() => ({ isFull: false, isScannedUntil: 0 }))
 vi.mock('node:fs/promises', async (importOriginal) => {
   const original = await importOriginal<typeof import('node:fs/promises')>()
-  return { ...original, statfs: async (folder: string) => ({ ...(await original.statfs(folder)), ...(disk.isFull && { bavail: 1 }) }) }
+  const rename = async (from: string, to: string) => {
+    if (Date.now() < disk.isScannedUntil) throw Object.assign(new Error('EPERM: operation not permitted, rename'), { code: 'EPERM' })
+    return original.rename(from, to)
+  }
+  return { ...original, rename, statfs: async (folder: string) => ({ ...(await original.statfs(folder)), ...(disk.isFull && { bavail: 1 }) }) }
 })
 
 let userData: string
@@ -198,6 +202,12 @@ test.each([['before', 1], ['after, as its clock was set back,', 4e9]])('an extra
   await utimes(`${scanRoot}.settling`, seconds, seconds)
   const anew = await openedZip()
   expect(await readFile(path.join(anew.scanRoot, good.name))).toEqual(good.content)
+})
+
+test('an archive opens although a virus scanner holds its new files for a second', async () => {
+  await writeZip({ name: 'IM1', content: Buffer.from('one') })
+  disk.isScannedUntil = Date.now() + 1000
+  expect(await filesBelow((await openedZip()).scanRoot)).toEqual(['IM1'])
 })
 
 test('requests at the same time share one extraction', async () => {

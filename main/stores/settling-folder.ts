@@ -28,6 +28,6 @@ export async function hasSettled(folder: string): Promise<boolean> {
 }
 
 export async function removeWithNote(folder: string): Promise<void> {
-  await rm(folder, { recursive: true, force: true })
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   await rm(noteOf(folder), { force: true })
 }

@@ -2,28 +2,14 @@
 import { constants } from 'node:fs'
 import { copyFile, mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
+import { retryWhileBusy } from '../core/retry-while-busy.ts'
 
-const RETRY_DELAYS_MS = [50, 150, 400]
 /** The format of every store; a file that names a later one is left alone. */
 export const SCHEMA_VERSION = 1
 
 function isMissing(error: unknown): boolean {
   return (error as NodeJS.ErrnoException).code === 'ENOENT'
-}
-
-/** Virus scanners and backups can block a file for a moment. */
-export async function retryWhileBusy<T>(work: () => Promise<T>): Promise<T> {
-  for (const delay of RETRY_DELAYS_MS) {
-    try {
-      return await work()
-    } catch (error) {
-      if (isMissing(error)) throw error
-      await wait(delay)
-    }
-  }
-  return work()
 }
 
 type StoredJson =

@@ -1,14 +1,14 @@
 /** Keeps extracted archives, each in a folder that is used again while the archive is unchanged. The least recently used go first. */
 import { randomUUID } from 'node:crypto'
-import { access, mkdir, readdir, rename, rm, stat, statfs, utimes } from 'node:fs/promises'
+import { access, mkdir, readdir, rm, stat, statfs, utimes } from 'node:fs/promises'
 import path from 'node:path'
 import type { LibraryEntry } from '#shared/studies/library-records.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { isOpenStudyRoot } from '../access/read-allowlist.ts'
+import { renameFolder } from '../core/retry-while-busy.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
 import { hasSettled, noteSettling, removeWithNote } from './settling-folder.ts'
-import { retryWhileBusy } from './store-file.ts'
 import { writerLock } from './writer-lock.ts'
 import { type ExtractionOptions, extractZipEntriesSafely } from './zip-extraction.ts'
 import { ZipExtractGuardError } from './zip-guard-error.ts'
@@ -76,7 +76,7 @@ async function listExtractions(): Promise<Extraction[]> {
 
 /** Only one extraction runs at a time. So before one starts, any unfinished folder is left over from a crash. */
 async function removeUnfinished(): Promise<void> {
-  for (const folder of await foldersInCache()) if (folder.endsWith(UNFINISHED)) await rm(folder, { recursive: true, force: true })
+  for (const folder of await foldersInCache()) if (folder.endsWith(UNFINISHED)) await rm(folder, { recursive: true, force: true, maxRetries: 5 })
 }
 
 async function freeBytes(): Promise<number> {
@@ -134,11 +134,11 @@ async function extractAnew(zipPath: string, id: string, zipMtimeMs: number, opti
   try {
     const { bytes, lost } = await extractZipEntriesSafely(zipPath, unfinished, { ...options, makeRoom })
     await noteSettling(folder)
-    await retryWhileBusy(() => rename(unfinished, folder))
+    await renameFolder(unfinished, folder)
     sizes.set(folder, bytes)
     return { folder, lost, ...(lost.length === 0 && { zipMtimeMs }) }
   } catch (error) {
-    await rm(unfinished, { recursive: true, force: true })
+    await rm(unfinished, { recursive: true, force: true, maxRetries: 5 })
     throw error
   }
 }

@@ -6,6 +6,7 @@ import path from 'node:path'
 import { Readable, Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
+import { retryWhileBusy } from '../core/retry-while-busy.ts'
 import type { ReleaseFile } from './release-feed.ts'
 import { fetchSecurely, type Fetch } from './secure-fetch.ts'
 import { UpdateError } from './update-error.ts'
@@ -66,7 +67,7 @@ export async function downloadArtifact(
     await mkdir(path.dirname(target), { recursive: true })
     await pipeline(Readable.fromWeb(response.body as ReadableStream), meter, createWriteStream(partial))
     if ((await sha512Of(partial)) !== artifact.sha512) throw new UpdateError('checksum', 'The update does not match its published digest')
-    await rename(partial, target)
+    await retryWhileBusy(() => rename(partial, target))
   } finally {
     await rm(partial, { force: true })
   }

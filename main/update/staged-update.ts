@@ -9,7 +9,8 @@ import { access, mkdir, mkdtemp, readdir, rename, rm, stat, utimes } from 'node:
 import path from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import yauzl from 'yauzl'
-import { flushFolder, retryWhileBusy } from '../stores/store-file.ts'
+import { renameFolder, retryWhileBusy } from '../core/retry-while-busy.ts'
+import { flushFolder } from '../stores/store-file.ts'
 import { UpdateError } from './update-error.ts'
 
 const VERSIONS = 'versions'
@@ -58,12 +59,12 @@ export async function stageUpdate(archive: string, installed: InstalledVersion):
     })
     // A folder that is there already is whole, and another copy of the program may have put it in place.
     const ready = path.join(versions, version)
-    if (!existsSync(ready)) await retryWhileBusy(() => rename(unpacked, ready))
+    if (!existsSync(ready)) await renameFolder(unpacked, ready)
     await flushFolder(versions)
     await retryWhileBusy(() => rename(path.join(unpacking, program), waitingProgram(installed)))
     await flushFolder(ready)
   } finally {
-    await rm(unpacking, { recursive: true, force: true })
+    await rm(unpacking, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 

@@ -3,10 +3,12 @@
  * only the same user can write to, waits until the running program has taken it, and ends.
  */
 import { randomUUID } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, watch, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, watch, writeFileSync } from 'node:fs'
+import { rename } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { lockAlone } from '../../core/process-lock.ts'
+import { retryWhileBusy } from '../../core/retry-while-busy.ts'
 import { startFailure } from '../../core/start-failure.ts'
 
 /** A program that is just ending holds the lock until its browser has ended. */
@@ -60,11 +62,11 @@ export async function claimInstance(
   }
 
   let isLeft = false
-  const leaveRequest = () => {
+  const leaveRequest = async () => {
     mkdirSync(requests, { recursive: true, mode: 0o700 })
     // Written under another name first, because the running program may read the folder at any moment.
     writeFileSync(`${own}.new`, JSON.stringify(request), { mode: 0o600 })
-    renameSync(`${own}.new`, own)
+    await retryWhileBusy(() => rename(`${own}.new`, own))
     isLeft = true
   }
   try {
@@ -76,7 +78,7 @@ export async function claimInstance(
         return { retire: () => void (isRetired = true) }
       }
       // Written only when another program runs, so that a full disk does not keep the first one from starting.
-      if (!isLeft) leaveRequest()
+      if (!isLeft) await leaveRequest()
       else if (!existsSync(own)) return undefined
     }
   } finally {
