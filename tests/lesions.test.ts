@@ -156,8 +156,10 @@ it('the slices between outlines are filled in, and count once the user has seen 
   await shows('Manual: 5 slices')
   // Five discs with a radius of 10 mm, each 2.5 mm thick.
   await shows(/^3\.[89]\d cm³$/)
+  await shows('Save to keep it.')
   await save()
   await page.getByRole('button', { name: 'Saved 2' }).waitFor()
+  expect(await panel().getByText('Save to keep it.').count()).toBe(0)
 })
 
 /** Whether one thing lies within another on screen. What is scrolled out of sight does not. */
@@ -279,10 +281,18 @@ it('two windows that change the same saved lesion lose the slices of neither', a
   }
   await outlineIn(first, 9)
   await outlineIn(second, 15)
-  await save('Save changes')
-  page = first
+  // Both are pressed at the same moment, so that neither window has heard of the other one's save.
+  const windows = [first, second]
+  await Promise.all(windows.map((window) => window.getByRole('button', { name: 'Save changes' }).evaluate((button: HTMLElement) => button.click())))
+  const question = (window: Page) => window.getByText(/^This lesion has been saved in another window/)
+  page = await eventually('the question in one of the windows', async () => {
+    for (const window of windows) if (await question(window).isVisible()) return window
+    return undefined
+  })
+  const [other] = windows.filter((window) => window !== page)
+  await other!.getByRole('button', { name: 'Save changes' }).waitFor({ state: 'detached' })
+  expect(await question(other!).count()).toBe(0)
   await page.bringToFront()
-  await shows(/^This lesion has been saved in another window/)
   expect(await panel().getByRole('button', { name: 'Save changes' }).count()).toBe(0)
   await press('Keep both')
   await page.getByRole('button', { name: 'Saved 3' }).waitFor()
@@ -292,6 +302,8 @@ it('two windows that change the same saved lesion lose the slices of neither', a
   })
   expect([theirs!.length, mine!.length]).toEqual([6, 6])
   expect(theirs).not.toEqual(mine)
+  page = first
+  await page.bringToFront()
   await second.close()
   await panel().getByRole('radio', { name: /^Cyst/ }).click()
 })

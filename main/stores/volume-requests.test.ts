@@ -45,6 +45,23 @@ test('results are saved, replaced, renamed, removed and forgotten', async () => 
   expect(await apply({ type: 'forgetAll' })).toEqual({ ok: true, remember: false, results: [] })
 })
 
+test('of windows that save the same version of a lesion at once, one succeeds and the others are told', async () => {
+  await upsert(lesion('a'), lesion('b'))
+  const known = { remember: true, versions: [lesion('a')] }
+  const records = Array.from({ length: 8 }, (_, window) => ({ ...lesion('a'), createdAt: `later ${window}`, voxelCount: window }))
+  const replies = await Promise.all(records.map((record) => apply({ type: 'upsertMany', records: [record], known })))
+  expect(replies.map((reply) => reply.ok || reply.code)).toEqual([true, ...Array.from({ length: 7 }, () => 'changed')])
+  expect((await load()).results).toEqual([lesion('b'), records[0]])
+
+  // Nor may a window write what the user has just told another one not to store, or take back the name given there.
+  await apply({ type: 'rename', id: 'b', name: 'Cyst' })
+  expect(await apply({ type: 'upsertMany', records: [lesion('b')], known: { remember: true, versions: [lesion('b')] } })).toEqual({ ok: false, code: 'changed' })
+  await apply({ type: 'setRemember', remember: false })
+  expect(await apply({ type: 'upsertMany', records: [lesion('c')], known: { remember: true, versions: [] } })).toEqual({ ok: false, code: 'changed' })
+  await apply({ type: 'forgetAll' })
+  expect(await apply({ type: 'upsertMany', records: [lesion('a')], known: { ...known, remember: false } })).toMatchObject({ ok: true })
+})
+
 test('says so when a result could not be written, and keeps those before it', async () => {
   await upsert(lesion('a'))
   // Stands where the new file would be written before it takes the place of the old one.
@@ -65,6 +82,7 @@ test.each<[string, unknown]>([
   ['more results than a study may have', { type: 'upsertMany', records: many(64) }],
   ['a mask with a run too short', { type: 'upsertMany', records: [withMask({ ...mask, runs: [3, 4] })] }],
   ['a mask that is too wide', { type: 'upsertMany', records: [withMask({ ...mask, width: 8193, height: 1, runs: [8193] })] }],
+  ['a version without a date', { type: 'upsertMany', records: [lesion('new')], known: { remember: true, versions: [{ id: 'kept', name: 'kept' }] } }],
   ['a mask that is null', { type: 'upsertMany', records: [withMask(null)] }],
 ])('refuses %s and changes nothing', async (_what, op) => {
   await upsert(lesion('kept'))

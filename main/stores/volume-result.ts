@@ -1,8 +1,9 @@
 /** Checks saved lesion results that come from a page or a file. Members that are not named here are dropped. */
 import { validateBrushMaskRle } from '#shared/lesions/brush-mask.ts'
+import { MAX_STUDY_RESULTS } from '#shared/lesions/apply-volume-op.ts'
 import { MAX_OUTLINE_HOLES, MAX_POLYGON_POINTS, MAX_RESULT_NAME_CHARS, MAX_STORED_OUTLINES } from '#shared/settings/limits.ts'
 import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
-import type { Point2, Polygon, StoredOutline, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import type { KnownFile, LesionVersion, Point2, Polygon, StoredOutline, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 
 const MAX_UID_CHARS = 128
 const MAX_ID_CHARS = 64
@@ -141,4 +142,16 @@ export function parseVolumeResult(value: unknown): VolumeResultRecord | undefine
     outlines,
     ...(threshold && { threshold }),
   }
+}
+
+function parseVersion(value: unknown): LesionVersion | undefined {
+  if (!isPlainRecord(value)) return undefined
+  const { id, createdAt, name } = value
+  return typeof id === 'string' && typeof createdAt === 'string' && typeof name === 'string' ? { id, createdAt, name } : undefined
+}
+
+export function parseKnownFile(value: unknown): KnownFile | undefined {
+  if (!isPlainRecord(value) || typeof value.remember !== 'boolean') return undefined
+  const versions = parseAll(value.versions, [0, MAX_STUDY_RESULTS], parseVersion)
+  return versions && { remember: value.remember, versions }
 }

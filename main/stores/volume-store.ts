@@ -2,13 +2,13 @@
 import { createHash } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
-import { applyVolumeOp, MAX_STUDY_RESULTS } from '#shared/lesions/apply-volume-op.ts'
+import { applyVolumeOp, hasChangedSince, MAX_STUDY_RESULTS } from '#shared/lesions/apply-volume-op.ts'
 import { MAX_RESULT_NAME_CHARS } from '#shared/settings/limits.ts'
 import { isPlainRecord } from '#shared/plain-record.ts'
 import type { VolumeMeasurementsLoad, VolumeStoreOp, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
 import { readStoreFile, removeUnfinishedSaves, SCHEMA_VERSION, setAside, writeStoreFile } from './store-file.ts'
-import { parseResultId, parseText, parseVolumeResult } from './volume-result.ts'
+import { parseKnownFile, parseResultId, parseText, parseVolumeResult } from './volume-result.ts'
 import { writerLock } from './writer-lock.ts'
 
 const MAX_STUDY_BYTES = 5 * 1024 * 1024
@@ -65,7 +65,9 @@ export function parseVolumeStoreOp(value: unknown): VolumeStoreOp | undefined {
     case 'upsertMany': {
       if (!Array.isArray(value.records) || value.records.length > MAX_STUDY_RESULTS) return undefined
       const records = value.records.map(parseVolumeResult).filter((record) => record !== undefined)
-      return records.length === value.records.length ? { type: 'upsertMany', records } : undefined
+      const known = parseKnownFile(value.known)
+      if (records.length < value.records.length || (value.known !== undefined && !known)) return undefined
+      return { type: 'upsertMany', records, ...(known && { known }) }
     }
     case 'remove': {
       const id = parseResultId(value.id)
@@ -90,6 +92,7 @@ export async function applyVolumeMeasurementsOp(studyUID: string, op: VolumeStor
     return await inLine(async (): Promise<VolumeStoreReply> => {
       const stored = await readStudy(studyUID)
       if (stored.notice === 'newer') return { ok: false, code: 'newer' }
+      if (op.type === 'upsertMany' && op.known && hasChangedSince(op.known, stored)) return { ok: false, code: 'changed' }
       const next = applyVolumeOp(stored, op)
       if (!next) return { ok: false, code: 'invalid' }
       const text = JSON.stringify({ schemaVersion: SCHEMA_VERSION, studyInstanceUID: studyUID, ...next })

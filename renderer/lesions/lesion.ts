@@ -27,6 +27,11 @@ export type LesionDrawing = {
   readonly lines: { readonly a?: Line; readonly b?: Line }
   /** The first and the last image of the lesion. The user may mark them in either order. */
   readonly marks: { readonly first?: ImageUid; readonly last?: ImageUid }
+  /**
+   * The date of the version that was last taken over from another window or cell, if any. Undo can bring back drawings from
+   * before, and these lack what was added there.
+   */
+  readonly follows?: string | undefined
 }
 
 export const NOTHING_DRAWN: LesionDrawing = { regions: new Map(), lines: {}, marks: {} }

@@ -62,8 +62,19 @@ export type VolumeMeasurementsLoad = {
   readonly notice: null | 'missing' | 'corrupt' | 'old_schema' | 'newer'
 }
 
+/** Every save gives a lesion a new date. A new name does not. */
+export type LesionVersion = Pick<VolumeResultRecord, 'id' | 'createdAt' | 'name'>
+
+/** What a page takes to be in the study's file when it saves lesions. */
+export type KnownFile = {
+  readonly remember: boolean
+  /** The versions that the page is about to replace. */
+  readonly versions: readonly LesionVersion[]
+}
+
 export type VolumeStoreOp =
-  | { readonly type: 'upsertMany'; readonly records: readonly VolumeResultRecord[] }
+  /** With `known`, nothing is written if the file has changed in one of these points. */
+  | { readonly type: 'upsertMany'; readonly records: readonly VolumeResultRecord[]; readonly known?: KnownFile }
   | { readonly type: 'remove'; readonly id: string }
   | { readonly type: 'rename'; readonly id: string; readonly name: string }
   | { readonly type: 'setRemember'; readonly remember: boolean }
@@ -71,4 +82,8 @@ export type VolumeStoreOp =
 
 export type VolumeStoreReply =
   | { readonly ok: true; readonly remember: boolean; readonly results: readonly VolumeResultRecord[] }
-  | { readonly ok: false; readonly code: 'invalid' | 'too_large' | 'newer' | 'write_failed'; readonly message?: string }
+  | { readonly ok: false; readonly code: VolumeStoreError; readonly message?: string }
+  /** Another window has changed the file, so that the page must read it again before it decides what to save. */
+  | { readonly ok: false; readonly code: 'changed' }
+
+export type VolumeStoreError = 'invalid' | 'too_large' | 'newer' | 'write_failed'

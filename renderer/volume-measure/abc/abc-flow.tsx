@@ -90,7 +90,7 @@ function Foot() {
     reportUsage({ type: 'volumeMeasured', step: 'reset', method: 'abc' })
   }
   return (
-    <FlowFoot note={t('note')}>
+    <FlowFoot note={t('note')} savedNote={t('savedNote')}>
       <Button variant="quiet" icon={<RotateCcw />} onClick={reset}>{t('reset')}</Button>
     </FlowFoot>
   )

@@ -10,8 +10,8 @@ import { useActiveLesion, useLesions, useMeasuredCell, useMeasuredSeries, useSta
 import { keepVersion } from '../saving/changed-elsewhere.ts'
 import { renameSaved } from '../saving/delete-saved.ts'
 import { saveLesions, saves } from '../saving/save-lesions.ts'
-import { isSavedUnchanged, savedElsewhere, whyNotSavable } from '../saving/unsaved.ts'
-import { useIsOnScreenOnly, useRecordsOf } from '../saving/use-results.ts'
+import { savedElsewhere, whyNotSavable } from '../saving/unsaved.ts'
+import { useIsOnScreenOnly, useIsSaved, useRecordsOf } from '../saving/use-results.ts'
 import styles from './cards.module.css'
 import { copySavedPicture } from './copy-saved-picture.ts'
 import { beginNewLesion } from './new-lesion.ts'
@@ -39,7 +39,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
 
   const filledIn = interpolates ? filledInCount(lesion.drawing, stack) : 0
   const hindrance = whyNotSavable(lesion, { stack, interpolates }, filledIn)
-  const isKept = record !== undefined && isSavedUnchanged(lesion, { stack, interpolates }, [record])
+  const isKept = useIsSaved()
   // While a lesion is being saved, the list is ahead of it.
   const isElsewhere = !isSaving && record !== undefined && savedElsewhere(lesion, [record]) !== undefined
   const isOnScreenOnly = useIsOnScreenOnly(series.studyInstanceUID, isKept ? record : undefined)

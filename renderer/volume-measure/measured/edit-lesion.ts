@@ -49,7 +49,7 @@ export function editLesion(cell: EditedCell, lesionId: string, edit: Edit): void
 
 /** Deletes everything that is drawn of a lesion and resets the semi-automatic method. Undo brings back the drawing. */
 export function emptyLesion(cell: EditedCell, lesionId: string): void {
-  editLesion(cell, lesionId, () => NOTHING_DRAWN)
+  editLesion(cell, lesionId, ({ follows }) => (follows ? { ...NOTHING_DRAWN, follows } : NOTHING_DRAWN))
   cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => ({ ...lesion, wizard: null })))
 }
 

@@ -1,10 +1,17 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { StudyResults } from '#shared/lesions/apply-volume-op.ts'
-import type { VolumeResultRecord, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
+import type { LesionVersion, VolumeResultRecord, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { MAX_RESULT_NAME_CHARS } from '#shared/settings/limits.ts'
+import { afterWriting, besideStored, withHeld, type HeldLesion } from './held-lesions.ts'
 import { createStudyFile, EMPTY, type FileMessages, type Host } from './study-file.ts'
 
-type ShownResults = StudyResults & FileMessages
+type ShownResults = StudyResults & FileMessages & {
+  /**
+   * Lesions that this window has measured and that now have a record of their own, since another window has stored its version
+   * under the same id. The key is that id.
+   */
+  readonly separated: ReadonlyMap<string, VolumeResultRecord>
+}
 
 export type ResultsList = {
   readonly state: StoreApi<ShownResults>
@@ -13,7 +20,11 @@ export type ResultsList = {
   /** True if the file has everything that the user sees. */
   isWritten(): boolean
   reload(): Promise<void>
-  save(records: readonly VolumeResultRecord[]): Promise<VolumeStoreReply>
+  /**
+   * Saves the records in place of these earlier versions. If another window has changed the file since, nothing is saved and
+   * the reply is `changed`. The list then has the new content.
+   */
+  save(records: readonly VolumeResultRecord[], replaced?: readonly LesionVersion[]): Promise<VolumeStoreReply>
   rename(id: string, name: string): Promise<VolumeStoreReply>
   remove(id: string): Promise<VolumeStoreReply>
   removeAll(): Promise<VolumeStoreReply>
@@ -26,13 +37,13 @@ export type ResultsList = {
  * If the user does not want lesions to be stored, what he saves from then on is held on screen only.
  */
 export function createResultsList(study: string, host: Host): ResultsList {
-  const state = createStore<ShownResults>(() => ({ ...EMPTY, notice: null, loadError: null, saveError: null }))
-  let held: readonly VolumeResultRecord[] = []
-  const isHeld = (id: string) => held.some((record) => record.id === id)
+  const state = createStore<ShownResults>(() => ({ ...EMPTY, notice: null, loadError: null, saveError: null, separated: new Map() }))
+  let held: readonly HeldLesion[] = []
+  const isHeld = (id: string) => held.some(({ record }) => record.id === id)
 
   const show = (messages: Partial<FileMessages>) => {
     const { remember, results } = file.expected()
-    state.setState({ remember, results: [...results.filter(({ id }) => !isHeld(id)), ...held], ...messages })
+    state.setState({ remember, results: [...results.filter(({ id }) => !isHeld(id)), ...held.map(({ record }) => record)], ...messages })
   }
   const file = createStudyFile(study, host, show)
 
@@ -42,12 +53,29 @@ export function createResultsList(study: string, host: Host): ResultsList {
     return { ok: true, remember, results }
   }
 
-  async function writeHeld(): Promise<VolumeStoreReply> {
-    const records = held
-    const reply = await file.write({ type: 'upsertMany', records })
-    // What the user has saved during the write is not in the file yet.
-    if (reply.ok) held = held.filter((record) => !records.includes(record))
-    return !reply.ok || held.length === 0 ? reply : writeHeld()
+  /** Writes what is held on screen. That takes several turns if the user or another window saves something meanwhile. */
+  async function writeHeld(isAllowed: () => boolean): Promise<VolumeStoreReply> {
+    while (held.length > 0 && isAllowed()) {
+      const written = held
+      const known = { remember: file.expected().remember, versions: written.flatMap(({ replaces }) => replaces ?? []) }
+      const reply = await file.write({ type: 'upsertMany', records: written.map(({ record }) => record), known })
+      if (reply.ok) held = afterWriting(held, written)
+      else if (reply.code === 'changed') separate()
+      else return reply
+    }
+    return answerAtOnce()
+  }
+
+  function separate(): void {
+    const before = held
+    held = besideStored(before, file.written().results)
+    const separated = new Map(state.getState().separated)
+    held.forEach(({ record }, index) => {
+      const { id } = before[index]!.record
+      if (id !== record.id) separated.set(id, record)
+    })
+    state.setState({ separated })
+    show({})
   }
 
   return {
@@ -58,24 +86,23 @@ export function createResultsList(study: string, host: Host): ResultsList {
       state.setState({ loadError: null })
       await file.load()
       // The user may have allowed storing in another window.
-      if (file.written().remember && held.length > 0) await writeHeld()
+      if (file.written().remember && held.length > 0) await writeHeld(() => file.written().remember)
     },
-    async save(records) {
-      if (state.getState().remember) return file.write({ type: 'upsertMany', records })
-      const ids = new Set(records.map(({ id }) => id))
-      held = [...held.filter(({ id }) => !ids.has(id)), ...records]
+    async save(records, replaced = []) {
+      if (state.getState().remember) return file.write({ type: 'upsertMany', records, known: { remember: true, versions: replaced } })
+      held = withHeld(held, records, replaced)
       return answerAtOnce()
     },
     async rename(id, name) {
       const text = name.trim().slice(0, MAX_RESULT_NAME_CHARS)
       if (!text) return { ok: false, code: 'invalid' }
       if (!isHeld(id)) return file.write({ type: 'rename', id, name: text })
-      held = held.map((record) => (record.id === id ? { ...record, name: text } : record))
+      held = held.map((each) => (each.record.id === id ? { ...each, record: { ...each.record, name: text } } : each))
       return answerAtOnce()
     },
     async remove(id) {
       const wasHeld = isHeld(id)
-      held = held.filter((record) => record.id !== id)
+      held = held.filter(({ record }) => record.id !== id)
       // The file may have an older version of a lesion that is held on screen.
       return wasHeld && !file.written().results.some((record) => record.id === id) ? answerAtOnce() : file.write({ type: 'remove', id })
     },
@@ -84,12 +111,10 @@ export function createResultsList(study: string, host: Host): ResultsList {
       return file.write({ type: 'forgetAll' })
     },
     async setRemember(remember) {
-      if (remember && held.length > 0) {
-        const reply = await writeHeld()
-        if (!reply.ok) return reply
-      }
-      const reply = await file.write({ type: 'setRemember', remember })
-      return reply.ok && remember && held.length > 0 ? writeHeld() : reply
+      const reply = remember ? await writeHeld(() => true) : undefined
+      if (reply?.ok === false) return reply
+      const switched = await file.write({ type: 'setRemember', remember })
+      return switched.ok && remember ? writeHeld(() => true) : switched
     },
   }
 }

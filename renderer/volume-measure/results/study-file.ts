@@ -1,5 +1,5 @@
 import { applyVolumeOp, type StudyResults } from '#shared/lesions/apply-volume-op.ts'
-import type { VolumeMeasurementsLoad, VolumeStoreOp, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
+import type { VolumeMeasurementsLoad, VolumeStoreError, VolumeStoreOp, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { reportFailure } from '../measured/report-failure.ts'
 
 export type Host = Pick<typeof vexa.volumeMeasure, 'load' | 'apply'>
@@ -8,7 +8,7 @@ export type Host = Pick<typeof vexa.volumeMeasure, 'load' | 'apply'>
 export type FileMessages = Pick<VolumeMeasurementsLoad, 'notice'> & {
   readonly loadError: 'load_failed' | null
   /** Why the last write has failed. */
-  readonly saveError: Extract<VolumeStoreReply, { ok: false }>['code'] | null
+  readonly saveError: VolumeStoreError | null
 }
 
 type StudyFile = {
@@ -19,7 +19,10 @@ type StudyFile = {
   /** True if no change is on its way. */
   isWritten(): boolean
   load(): Promise<void>
-  /** Changes are written one after the other. One that fails is taken back, and the others stay. */
+  /**
+   * Changes are written one after the other. One that fails is taken back, and the others stay. If the file has changed, it
+   * has been read again when this is answered.
+   */
   write(op: VolumeStoreOp): Promise<VolumeStoreReply>
 }
 
@@ -38,28 +41,41 @@ export function createStudyFile(study: string, host: Host, onChange: (messages: 
     })
     unanswered = unanswered.filter((each) => each !== op)
     if (reply.ok) written = { remember: reply.remember, results: reply.results }
-    onChange(reply.ok ? { notice: null } : { saveError: reply.code })
+    else if (reply.code === 'changed') return (await read()) ? reply : failed('write_failed')
+    else return failed(reply.code)
+    onChange({ notice: null })
     return reply
   }
+
+  function failed(code: VolumeStoreError): VolumeStoreReply {
+    onChange({ saveError: code })
+    return { ok: false, code }
+  }
+
+  /** Answers whether the host could be asked. */
+  const read = (): Promise<boolean> =>
+    host.load(study).then(
+      ({ remember, results, notice }) => {
+        written = { remember, results }
+        onChange({ notice })
+        return true
+      },
+      (error: unknown) => {
+        reportFailure(error instanceof Error ? error : new Error('volume_load_failed'))
+        written = EMPTY
+        onChange({ notice: 'corrupt', loadError: 'load_failed' })
+        return false
+      },
+    )
 
   return {
     expected: () => unanswered.reduce((before, op) => applyVolumeOp(before, op) ?? before, written),
     written: () => written,
     isWritten: () => unanswered.length === 0,
-    load() {
-      const loaded = queue.then(() => host.load(study)).then(
-        ({ remember, results, notice }) => {
-          written = { remember, results }
-          onChange({ notice })
-        },
-        (error: unknown) => {
-          reportFailure(error instanceof Error ? error : new Error('volume_load_failed'))
-          written = EMPTY
-          onChange({ notice: 'corrupt', loadError: 'load_failed' })
-        },
-      )
+    async load() {
+      const loaded = queue.then(read)
       queue = loaded
-      return loaded
+      await loaded
     },
     write(op) {
       unanswered = [...unanswered, op]

@@ -1,14 +1,17 @@
 import { useEffect, useMemo, useState } from 'react'
+import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { endAll } from '../../ui/index.ts'
 import { middleIndex } from '../results/saved-images.ts'
+import { resultsOfStudy } from '../results/study-results.ts'
 import { useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import { isShown, NONE_SHOWN } from './shown-saved.ts'
 import { requestLeave } from '../saving/leaving.ts'
 import { followSaved, openSaved } from '../saving/open-saved.ts'
 import { giveOwnColors } from '../saving/own-colors.ts'
+import { saves } from '../saving/save-lesions.ts'
 import { savedRowState, wayToOpen } from '../saving/saved-rows.ts'
 import { isEmpty } from '../saving/unsaved.ts'
-import { useStudyResults } from '../saving/use-results.ts'
 
 type Panel = { readonly isOpen: boolean; readonly open: () => void }
 
@@ -17,14 +20,22 @@ export function useSavedLesions(panel: Panel) {
   const cell = useMeasuredCell()
   const { studyInstanceUID, seriesInstanceUID } = useMeasuredSeries()
   const stack = useStack()
-  const { results } = useStudyResults(studyInstanceUID)
+  const { state } = resultsOfStudy(studyInstanceUID)
+  const { results } = useStore(state)
   const [isListOpen, setListOpen] = useSavedPanelOwner(cell.viewportId)
   const [shown, setShown] = useState(NONE_SHOWN)
   const openIds = useLesions(({ lesions }) => lesions.flatMap(({ drawing, saved }) => (saved && !isEmpty(drawing) ? saved.record.id : [])).join(' '))
   useEffect(() => {
-    followSaved(cell, results)
-    giveOwnColors(cell)
-  }, [cell, results])
+    const follow = () => followSaved(cell)
+    const followList = () => {
+      follow()
+      giveOwnColors(cell)
+    }
+    followList()
+    // A lesion that has been saved elsewhere waits until it is no longer being saved here, or until undo has taken back the
+    // unsaved changes.
+    return endAll([state.subscribe(followList), saves.subscribe(follow), cell.lesions.subscribe(follow)])
+  }, [cell, state])
 
   const showable = useMemo(
     () => results.filter((record) => savedRowState(record, seriesInstanceUID, stack).canShow),

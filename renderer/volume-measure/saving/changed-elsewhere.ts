@@ -13,12 +13,16 @@ import { savedElsewhere } from './unsaved.ts'
 
 export type KeptVersion = 'own' | 'other' | 'both'
 
-/** Makes the version that was saved elsewhere the one that the user's changes are compared with, and then replace. */
-function accept(cell: MeasuredCell, lesionId: string, record: VolumeResultRecord): void {
+/**
+ * Makes the version that was saved elsewhere the one that the user's changes are compared with. If his own version is kept, it
+ * then replaces the other one. Otherwise undo can bring it back, and he is asked again before it replaces anything.
+ */
+function accept(cell: MeasuredCell, lesionId: string, record: VolumeResultRecord, kept: 'own' | 'other'): void {
   const { stack } = measuredIn(cell)
-  cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => ({
-    ...lesion, saved: { record, drawing: drawingOfSaved(record, stack) ?? lesion.saved?.drawing ?? lesion.drawing },
-  })))
+  cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => {
+    const drawing = drawingOfSaved(record, stack) ?? lesion.saved?.drawing ?? lesion.drawing
+    return { ...lesion, saved: { record, drawing: { ...drawing, follows: kept === 'own' ? lesion.drawing.follows : record.createdAt } } }
+  }))
 }
 
 /** Makes the user's version a lesion of its own, which gets a name and a colour that no other has. */
@@ -32,7 +36,7 @@ export async function keepVersion(cell: MeasuredCell, lesion: Lesion, kept: Kept
   const record = savedElsewhere(lesion, savedOf(measuredIn(cell).series))
   if (!record) return
   if (kept === 'both') separate(cell, lesion.id)
-  else accept(cell, lesion.id, record)
+  else accept(cell, lesion.id, record, kept)
   if (kept !== 'other') return saveLesions(cell, [lesion.id])
   // One step of undo brings the user's version back.
   const now = cell.lesions.getState().lesions.find(({ id }) => id === lesion.id)

@@ -47,6 +47,7 @@ export async function renameSaved({ studyInstanceUID, modality }: MeasuredSeries
   const open = openOf((record) => record.id === id)
   // An error of an earlier save stays if the lesion has other unsaved changes.
   const told = open.filter(({ lesion }) => !reply.ok || lesion.drawing === lesion.saved!.drawing)
-  noteSaveErrors(told.map(({ lesion }) => lesion.id), reply.ok ? undefined : reply.code)
+  // Only saving can be refused because the file has changed.
+  noteSaveErrors(told.map(({ lesion }) => lesion.id), reply.ok || reply.code === 'changed' ? undefined : reply.code)
   return reply.ok
 }

@@ -88,7 +88,7 @@ export function discardAndLeave(): void {
     const isKept = savedWith(cell).some((record) => record.id === saved?.record.id)
     if (saved && isKept) editLesion(cell, id, () => saved.drawing)
     else emptyLesion(cell, id)
-    followSaved(cell, savedWith(cell))
+    followSaved(cell)
   }
   proceedWith(leave)
 }

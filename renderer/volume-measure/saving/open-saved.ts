@@ -1,12 +1,13 @@
 /** Opens a saved lesion, so that it can be measured again. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
-import { activateLesion, addLesion, changeLesion, newLesionId, type LesionDrawing } from '../../lesions/index.ts'
+import { activateLesion, addLesion, changeLesion, newLesionId, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
 import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
 import { outlinedSlicesOf, sliceVolumeOf } from '../measured/lesion-figures.ts'
 import type { Stack } from '../measured/stack.ts'
 import { finishedWizard } from '../measured/threshold-params.ts'
 import { drawingOfSaved } from '../results/saved-drawing.ts'
+import { resultsOfStudy } from '../results/study-results.ts'
 import { saves } from './save-lesions.ts'
 import { wayToOpen } from './saved-rows.ts'
 import { isEmpty, savedElsewhere, volumeChangedSinceSaved } from './unsaved.ts'
@@ -68,15 +69,24 @@ export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boole
  * Updates open lesions after another cell or window has saved them. Those that the user has changed here stay as they
  * are until he has chosen a version.
  */
-export function followSaved(cell: MeasuredCell, results: readonly VolumeResultRecord[]): void {
-  const { lesions, stack } = measuredIn(cell)
+export function followSaved(cell: MeasuredCell): void {
+  const { lesions, series, stack } = measuredIn(cell)
+  const { results, separated } = resultsOfStudy(series.studyInstanceUID).state.getState()
+  const change = (id: string, to: Partial<Lesion>) => cell.lesions.setState((state) => changeLesion(state, id, (lesion) => ({ ...lesion, ...to })))
   for (const { id, drawing, saved } of lesions) {
-    const record = results.find((each) => each.id === saved?.record.id)
-    if (!saved || !record || saves.getState().running.has(id) || savedElsewhere({ drawing, saved }, results)) continue
+    if (!saved || saves.getState().running.has(id)) continue
+    const own = separated.get(saved.record.id)
+    if (own?.createdAt === saved.record.createdAt) {
+      change(id, { recordId: own.id, color: own.color, saved: { ...saved, record: own } })
+      continue
+    }
+    const record = results.find((each) => each.id === saved.record.id)
+    if (!record || savedElsewhere({ drawing, saved }, results)) continue
     const isSame = record.createdAt === saved.record.createdAt
     if (isSame && record.name === saved.record.name) continue
-    const now = isSame ? saved.drawing : drawingOfSaved(record, stack)
-    if (!now) continue
-    cell.lesions.setState((state) => changeLesion(state, id, (lesion) => ({ ...lesion, drawing: drawing === saved.drawing ? now : drawing, saved: { record, drawing: now } })))
+    const stored = isSame ? saved.drawing : drawingOfSaved(record, stack)
+    if (!stored) continue
+    const now = isSame ? stored : { ...stored, follows: record.createdAt }
+    change(id, { drawing: drawing === saved.drawing ? now : drawing, saved: { record, drawing: now } })
   }
 }

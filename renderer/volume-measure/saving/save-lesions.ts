@@ -1,6 +1,6 @@
 /** Saves lesions. Those that are saved together go into the file in one write, and one write follows the other. */
 import { createStore } from 'zustand/vanilla'
-import type { VolumeResultRecord, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
+import type { VolumeResultRecord, VolumeStoreError, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
 import { cellView } from '../../imaging/index.ts'
 import { filledInCount, makeGhosts } from '../draw/ghosts.ts'
@@ -9,23 +9,23 @@ import { wholeSeries } from '../../session/index.ts'
 import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
 import { reportFailure } from '../measured/report-failure.ts'
 import { gradeForSpacingMm } from '../measured/spacing-analysis.ts'
+import { versionOf } from '../results/held-lesions.ts'
+import type { ResultsList } from '../results/results-list.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { nextWizard } from '../wizard/run/next-wizard.ts'
 import { buildLesionRecord, namesIn } from './build-record.ts'
-import { methodOf, savedElsewhere, whyNotSavable, type Hindrance } from './unsaved.ts'
-
-type SaveError = Extract<VolumeStoreReply, { ok: false }>['code']
+import { methodOf, newerVersion, whyNotSavable, type Hindrance } from './unsaved.ts'
 
 type Saves = {
   /** The ids of the lesions that are being saved. */
   readonly running: ReadonlySet<string>
   /** The reason why saving a lesion has failed, by the lesion's id. It stays until that same lesion is saved. */
-  readonly errors: ReadonlyMap<string, SaveError>
+  readonly errors: ReadonlyMap<string, VolumeStoreError>
 }
 
 export const saves = createStore<Saves>(() => ({ running: new Set(), errors: new Map() }))
 
-export const noteSaveErrors = (ids: readonly string[], error: SaveError | undefined) =>
+export const noteSaveErrors = (ids: readonly string[], error: VolumeStoreError | undefined) =>
   saves.setState(({ errors }) => {
     const rest = [...errors].filter(([id]) => !ids.includes(id))
     return { errors: new Map(error ? [...rest, ...ids.map((id) => [id, error] as const)] : rest) }
@@ -68,20 +68,14 @@ async function save(cell: MeasuredCell, lesionIds: readonly string[]): Promise<v
   const state = measuredIn(cell)
   const results = resultsOfStudy(state.series.studyInstanceUID)
   const names = namesIn(state)
-  const drafts: { readonly lesion: Lesion; readonly record: VolumeResultRecord }[] = []
+  const drafts: Draft[] = []
   for (const lesion of state.lesions.filter(({ id }) => lesionIds.includes(id))) {
     if (await hindranceOf(lesion, state)) continue
     const record = await buildLesionRecord(lesion, state, names.get(lesion.id)!)
     drafts.push({ lesion, record })
   }
-  // Another window may have saved one of them a moment ago, which this one has not heard of yet.
-  if (drafts.some(({ lesion }) => lesion.saved)) await results.reload()
-  const built = drafts.filter(({ lesion }) => !savedElsewhere(lesion, results.state.getState().results))
-  if (built.length === 0) return
-  // The user may have renamed the saved lesion a moment ago. The list knows that name before the lesion does.
-  const listed = results.state.getState().results
-  const nameOf = ({ id, name }: VolumeResultRecord) => listed.find((each) => each.id === id)?.name ?? name
-  const reply = await results.save(built.map(({ record }) => ({ ...record, name: nameOf(record) })))
+  const { built, reply } = await write(drafts, results)
+  if (!reply) return
   noteSaveErrors(built.map(({ lesion }) => lesion.id), reply.ok ? undefined : reply.code)
   if (!reply.ok) reportFailure(new Error(`volume_save_${reply.code}`))
   for (const { lesion, record } of built) {
@@ -95,7 +89,25 @@ async function save(cell: MeasuredCell, lesionIds: readonly string[]): Promise<v
   }
 }
 
-function reportSaved(cell: MeasuredCell, { series, stack, lesions }: Measured, lesion: Lesion, failure: SaveError | undefined): void {
+type Draft = { readonly lesion: Lesion; readonly record: VolumeResultRecord }
+type Written = { readonly built: readonly Draft[]; readonly reply?: Exclude<VolumeStoreReply, { code: 'changed' }> }
+
+/**
+ * Writes the lesions, except those of which there is a newer version. The host refuses to write if another window has changed
+ * the file a moment ago. The list has the new content then, and tells which lesions can still be saved.
+ */
+async function write(drafts: readonly Draft[], results: ResultsList): Promise<Written> {
+  const { results: listed } = results.state.getState()
+  const built = drafts.filter(({ lesion }) => !newerVersion(lesion, listed))
+  if (built.length === 0) return { built }
+  // The user may have renamed the saved lesion a moment ago. The list knows that name before the lesion does.
+  const nameOf = ({ id, name }: VolumeResultRecord) => listed.find((each) => each.id === id)?.name ?? name
+  const replaced = built.flatMap(({ lesion: { saved } }) => (saved ? versionOf({ ...saved.record, name: nameOf(saved.record) }) : []))
+  const reply = await results.save(built.map(({ record }) => ({ ...record, name: nameOf(record) })), replaced)
+  return reply.ok || reply.code !== 'changed' ? { built, reply } : write(drafts, results)
+}
+
+function reportSaved(cell: MeasuredCell, { series, stack, lesions }: Measured, lesion: Lesion, failure: VolumeStoreError | undefined): void {
   const shared = { type: 'volumeMeasured', step: 'result_saved', method: methodOf(lesion), modality: series.modality, spacingGrade: gradeForSpacingMm(stack.spacingMm!) } as const
   if (failure) return reportUsage({ ...shared, reason: reasonOf(failure) })
   const { size } = lesion.drawing.regions
@@ -107,4 +119,4 @@ function reportSaved(cell: MeasuredCell, { series, stack, lesions }: Measured, l
   begun.set(cell, now)
 }
 
-const reasonOf = (code: SaveError): VolumeMeasureStep['reason'] => (code === 'invalid' || code === 'newer' ? 'other' : code)
+const reasonOf = (code: VolumeStoreError): VolumeMeasureStep['reason'] => (code === 'invalid' || code === 'newer' ? 'other' : code)

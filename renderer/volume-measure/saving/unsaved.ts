@@ -52,16 +52,16 @@ type Results = readonly Pick<VolumeResultRecord, 'id'>[]
 const isDrawingSaved = ({ drawing, saved }: Pick<Lesion, 'drawing' | 'saved'>, results: Results): boolean =>
   saved?.drawing === drawing && results.some(({ id }) => id === saved.record.id)
 
-/**
- * The saved version of a lesion if another cell or window has saved it since, and the user has unsaved changes here.
- * Every save gives the record a new date, while a new name does not.
- */
-export function savedElsewhere<Record extends Pick<VolumeResultRecord, 'id' | 'createdAt'>>(
+/** The saved version of a lesion if another cell or window has saved one that the drawing here does not contain. */
+export const newerVersion = <Record extends Pick<VolumeResultRecord, 'id' | 'createdAt'>>(
   { drawing, saved }: Pick<Lesion, 'drawing' | 'saved'>, results: readonly Record[],
-): Record | undefined {
-  if (!saved || saved.drawing === drawing) return undefined
-  return results.find(({ id, createdAt }) => id === saved.record.id && createdAt !== saved.record.createdAt)
-}
+): Record | undefined =>
+  saved ? results.find(({ id, createdAt }) =>
+    id === saved.record.id && (createdAt !== saved.record.createdAt || drawing.follows !== saved.drawing.follows)) : undefined
+
+/** The same, but only if the user has unsaved changes here and must therefore choose a version. */
+export const savedElsewhere: typeof newerVersion = (lesion, results) =>
+  lesion.drawing === lesion.saved?.drawing ? undefined : newerVersion(lesion, results)
 
 export const isSavedUnchanged = (lesion: Pick<Lesion, 'drawing' | 'saved'>, cell: Figures, results: Results): boolean =>
   isDrawingSaved(lesion, results) && !volumeChangedSinceSaved(lesion.saved!.record, volumeOf(lesion, cell))

@@ -2,9 +2,20 @@ import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { Lesion } from '../../lesions/index.ts'
+import { useActiveLesion, useLesions, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
+import { isSavedUnchanged } from './unsaved.ts'
 
 export const useStudyResults = (studyInstanceUID: string) => useStore(resultsOfStudy(studyInstanceUID).state)
+
+/** True if the active lesion is saved as it is now. */
+export function useIsSaved(): boolean {
+  const { results } = useStudyResults(useMeasuredSeries().studyInstanceUID)
+  const lesion = useActiveLesion()
+  const stack = useStack()
+  const interpolates = useLesions((lesions) => lesions.interpolates)
+  return isSavedUnchanged(lesion, { stack, interpolates }, results)
+}
 
 /** The number of saved lesions of a series, for the list of series. */
 export const useSavedVolumeCount = (studyInstanceUID: string, seriesInstanceUID: string): number =>

@@ -93,7 +93,7 @@ function DeleteButton() {
   const close = () => setAsking(false)
   const deleteAll = () => {
     layPenDown(cell)
-    editLesion(cell, id, ({ lines, marks }) => ({ lines, marks, regions: new Map() }))
+    editLesion(cell, id, ({ lines, marks, follows }) => ({ lines, marks, follows, regions: new Map() }))
     reportUsage({ type: 'volumeMeasured', step: 'reset', method: 'slice' })
     close()
   }

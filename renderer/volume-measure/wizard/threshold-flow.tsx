@@ -92,7 +92,7 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
         )
       })}
       {result}
-      <FlowFoot note={t('note')}>
+      <FlowFoot note={t('note')} savedNote={t('savedNote')}>
         <Button variant="quiet" disabled={wizard.busy === 'growing'} onClick={() => resetFlow(flow)}>{t('reset')}</Button>
       </FlowFoot>
     </div>

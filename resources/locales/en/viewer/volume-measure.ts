@@ -91,6 +91,7 @@ export const volumeMeasure = {
     resultSummary: 'A: {{a}}  B: {{b}}  C: {{c}}',
     formula: '{{a}} × {{b}} × {{c}} mm ÷ 2',
     note: 'Approximate for oval lesions. Save to keep it.',
+    savedNote: 'Approximate for oval lesions.',
     reset: 'Reset',
   },
   slice: {
@@ -296,6 +297,7 @@ export const volumeMeasure = {
       cancelled: '3D segmentation was cancelled.',
     },
     note: 'Check the automatic result with the brush. Save to keep it.',
+    savedNote: 'Check the automatic result with the brush.',
     reset: 'Reset',
   },
   title: 'Volume Measurement',

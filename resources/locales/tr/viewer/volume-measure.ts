@@ -91,6 +91,7 @@ export const volumeMeasure = {
     resultSummary: 'A: {{a}}  B: {{b}}  C: {{c}}',
     formula: '{{a}} × {{b}} × {{c}} mm ÷ 2',
     note: 'Oval lezyonlar için yaklaşık değerdir. Saklamak için kaydedin.',
+    savedNote: 'Oval lezyonlar için yaklaşık değerdir.',
     reset: 'Sıfırla',
   },
   slice: {
@@ -298,6 +299,7 @@ export const volumeMeasure = {
       cancelled: '3B segmentasyon iptal edildi.',
     },
     note: 'Otomatik sonucu fırçayla kontrol edin. Saklamak için kaydedin.',
+    savedNote: 'Otomatik sonucu fırçayla kontrol edin.',
     reset: 'Sıfırla',
   },
   title: 'Hacim Ölçümü',
