@@ -34,10 +34,13 @@ it('shows the chosen chapter with its pictures, in the language of the program',
   await help('Getting started').waitFor()
 })
 
-it('opens no address but those of the program, and stays open', async () => {
+it('opens the chapter that a text links to, at its top, and keeps the keys there', async () => {
   await help('Getting started').getByRole('link', { name: 'Exporting' }).click()
+  await help('Exporting').waitFor()
+  expect(await help('Exporting').locator(':focus', { hasText: 'This help is still growing' }).evaluate((text) => text.scrollTop)).toBe(0)
+  await help('Exporting').getByRole('button', { name: 'Getting started' }).click()
   await help('Getting started').waitFor()
-  expect(page.url()).toContain('/index.html')
+  expect(page.url()).toMatch(/\/index\.html$/)
 })
 
 it('grows on both sides, fills the window, and opens again as it was', async () => {

@@ -23,6 +23,8 @@ type ChapterId = (typeof CHAPTERS)[number][0]
 
 export type HelpChapter = {
   readonly id: ChapterId
+  /** By this name the texts of other chapters link to it. */
+  readonly file: string
   readonly titleKey: `help.chapters.${ChapterId}`
   /** The text in each language. English stands in for a language in which it has not been written yet. */
   readonly content: { readonly en: string } & { readonly [Language in Locale]?: string | undefined }
@@ -30,6 +32,7 @@ export type HelpChapter = {
 
 export const ALL_HELP_CHAPTERS: readonly HelpChapter[] = CHAPTERS.map(([id, file]) => ({
   id,
+  file: `${file}.md`,
   titleKey: `help.chapters.${id}`,
   content: {
     ...Object.fromEntries(LOCALES.map((locale) => [locale, files[`/resources/help/${locale}/${file}.md`]])),

@@ -1,4 +1,4 @@
-import { useMemo, type ReactNode } from 'react'
+import { createContext, useContext, useMemo, type ReactNode } from 'react'
 import { HelpImage } from './help-image.tsx'
 import { inlineFormat } from './inline-format.ts'
 import styles from './markdown.module.css'
@@ -10,6 +10,9 @@ type ImageSource = {
   /** Answers 2 for an image that is drawn at double density. */
   readonly scaleOf?: (name: string) => 1 | 2
 }
+
+/** Answers what a link to the file of a chapter does, or undefined where this build has no such chapter. */
+export const ChapterLinks = createContext<(file: string) => (() => void) | undefined>(() => undefined)
 
 type MarkdownContentProps = ImageSource & { readonly text: string }
 
@@ -70,24 +73,32 @@ function Inline({ text }: { readonly text: string }): ReactNode {
   return inlineFormat(text).map((piece, at) => {
     if (piece.type === 'bold') return <strong key={at}>{piece.text}</strong>
     if (piece.type === 'italic') return <em key={at}>{piece.text}</em>
-    return piece.type === 'link' ? <OutsideLink key={at} address={piece.address}>{piece.text}</OutsideLink> : piece.text
+    return piece.type === 'link' ? <TextLink key={at} address={piece.address}>{piece.text}</TextLink> : piece.text
   })
 }
 
-type OutsideLinkProps = { readonly address: string; readonly className?: string | undefined; readonly children: ReactNode }
+type LinkProps = { readonly address: string; readonly className?: string | undefined; readonly children: ReactNode }
+
+function TextLink({ address, children }: LinkProps) {
+  const openerOf = useContext(ChapterLinks)
+  const [, file] = /^([\w-]+\.md)(?:#.*)?$/.exec(address) ?? []
+  if (!file) return <OutsideLink address={address}>{children}</OutsideLink>
+  const open = openerOf(file)
+  return open ? <Link address={`#${file}`} onOpen={open}>{children}</Link> : children
+}
 
 /** A link that opens outside the program. The host decides whether it may be opened, and the page stays as it is. */
-export function OutsideLink({ address, className, children }: OutsideLinkProps) {
+export const OutsideLink = (props: LinkProps) => <Link {...props} onOpen={() => void vexa.openExternal(props.address)} />
+
+function Link({ address, onOpen, ...rest }: LinkProps & { readonly onOpen: () => void }) {
   return (
     <a
       href={address}
-      className={className}
       onClick={(event) => {
         event.preventDefault()
-        void vexa.openExternal(address)
+        onOpen()
       }}
-    >
-      {children}
-    </a>
+      {...rest}
+    />
   )
 }

@@ -1,11 +1,11 @@
 import { BookOpen, ExternalLink, Maximize2, Minimize2, X } from 'lucide-react'
-import { useId, useMemo, useState, type MouseEvent } from 'react'
+import { useId, useMemo, useRef, useState, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { WEBSITE_URL } from '#shared/settings/build-settings.ts'
 import { IconButton, Modal, useLocale } from '../../ui/index.ts'
 import { getHelpChapterContent, HELP_CHAPTERS } from '../chapters/chapters.ts'
 import { helpAssetScale, resolveHelpAsset } from '../chapters/images.ts'
-import { MarkdownContent, OutsideLink } from '../markdown/markdown-content.tsx'
+import { ChapterLinks, MarkdownContent, OutsideLink } from '../markdown/markdown-content.tsx'
 import { stripLeadingTitle } from '../markdown/parse-blocks.ts'
 import styles from './help-modal.module.css'
 import { ResizeHandles } from './resize-handles.tsx'
@@ -20,6 +20,19 @@ export function HelpModal({ onClose }: { readonly onClose: () => void }) {
   const [chosen, setChosen] = useState('whats-new')
   const chapter = HELP_CHAPTERS.find(({ id }) => id === chosen) ?? HELP_CHAPTERS[0]!
   const text = useMemo(() => stripLeadingTitle(getHelpChapterContent(chapter, locale)), [chapter, locale])
+  const textPane = useRef<HTMLDivElement>(null)
+  const open = (id: string) => {
+    setChosen(id)
+    textPane.current!.scrollTo(0, 0)
+  }
+  const linkTo = (file: string) => {
+    const linked = HELP_CHAPTERS.find((each) => each.file === file)
+    return linked && (() => {
+      // The link goes away together with its chapter, and the keys must stay in the help.
+      textPane.current!.focus()
+      open(linked.id)
+    })
+  }
   const toggleBesideButtons = ({ target }: MouseEvent) => {
     if (!(target as Element).closest('button')) toggleMaximised()
   }
@@ -39,7 +52,7 @@ export function HelpModal({ onClose }: { readonly onClose: () => void }) {
           </header>
           <nav aria-label={t('help.chaptersNav')}>
             {HELP_CHAPTERS.map(({ id, titleKey }) => (
-              <button key={id} type="button" aria-current={id === chapter.id || undefined} onClick={() => setChosen(id)}>
+              <button key={id} type="button" aria-current={id === chapter.id || undefined} onClick={() => open(id)}>
                 {t(titleKey)}
               </button>
             ))}
@@ -60,8 +73,7 @@ export function HelpModal({ onClose }: { readonly onClose: () => void }) {
             />
             <IconButton label={t('help.close')} icon={<X />} onClick={onClose} />
           </header>
-          {/* The key makes each chapter begin at its top. */}
-          <div key={chapter.id} className={styles.text} tabIndex={0} data-first-stop>
+          <div ref={textPane} className={styles.text} tabIndex={0} data-first-stop>
             <div role="status" className={styles.growing}>
               <strong>{t('help.underConstructionTitle')}</strong>
               <p>
@@ -69,7 +81,9 @@ export function HelpModal({ onClose }: { readonly onClose: () => void }) {
                 <OutsideLink address={`mailto:${t('help.contactEmail')}`}>{t('help.contactEmail')}</OutsideLink>.
               </p>
             </div>
-            <MarkdownContent text={text} resolveImage={resolveHelpAsset} scaleOf={helpAssetScale} />
+            <ChapterLinks value={linkTo}>
+              <MarkdownContent text={text} resolveImage={resolveHelpAsset} scaleOf={helpAssetScale} />
+            </ChapterLinks>
           </div>
         </div>
       </div>
