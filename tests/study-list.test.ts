@@ -72,8 +72,9 @@ it('opens a source again from the history, and keeps the study when that has gon
   await page.getByRole('button', { name: 'Home' }).click()
   await page.getByRole('button', { name: 'History' }).click()
   const entry = page.getByRole('region', { name: 'Recent' }).getByRole('button', { name: 'exam' })
-  await entry.click()
+  await entry.press('Enter')
   await row('Plain').waitFor()
+  expect(await page.evaluate(() => document.activeElement!.ariaLabel)).toBe('Studies')
 
   await rename(folder, `${folder} moved`)
   await page.getByRole('button', { name: 'History' }).click()

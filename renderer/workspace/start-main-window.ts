@@ -45,8 +45,8 @@ export function startMainWindow(): () => void {
     followScan(),
     followTouches(),
     scanSession.subscribe(({ scanStatus }) => scanStatus !== 'idle' && endSplash()),
-    // Once a source is closed, the left panel goes back to the studies, which tell how to open another source.
-    scanSession.subscribe((now, before) => now.epoch !== before.epoch && now.scanStatus === 'idle' && showStudies()),
+    // From the first files of a source on, the left panel lists them. After a source is closed, it tells how to open another.
+    scanSession.subscribe((now, before) => ((now.scan && !before.scan) || (now.epoch !== before.epoch && now.scanStatus === 'idle')) && showStudies()),
     followAutofill(),
     followShownSeries(),
     followOpenStudy(),

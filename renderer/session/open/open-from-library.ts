@@ -20,8 +20,8 @@ async function checkAgain(listed: ListedLibraryEntry): Promise<ListedLibraryEntr
 
 let lastChoice = 0
 
-/** Opens a source from the history. `onFound` is called once the host has found it. */
-export async function openFromLibrary(listed: ListedLibraryEntry, onFound: () => void): Promise<void> {
+/** Opens a source from the history. */
+export async function openFromLibrary(listed: ListedLibraryEntry): Promise<void> {
   reportUsage({ type: 'openAsked', launch: 'library' })
   const choice = ++lastChoice
   const { epoch } = scanSession.getState()
@@ -34,7 +34,6 @@ export async function openFromLibrary(listed: ListedLibraryEntry, onFound: () =>
     const answer = await vexa.library.resolveScanRoot(id)
     if (isOver()) return undefined
     if (!answer.ok) throw new Refusal(answer.code === 'zipNoRoom' ? ZIP_REFUSED.zipNoRoom : libraryMessage(answer.code))
-    onFound()
     explainLost([answer])
     return scanEntry(answer.entry, answer.scanRoot)
   })

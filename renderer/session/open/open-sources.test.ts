@@ -214,7 +214,7 @@ it('keeps the open study when an entry of the history is gone', async () => {
   const gone = { id: '1', sourceType: 'cd', sourcePath: '/disc', available: false, reason: 'cdMissing' } as ListedLibraryEntry
   installHost({ library: { list: async () => [gone] } })
   // The list says that the disc is there, but it has been taken out since.
-  await openFromLibrary({ ...gone, available: true, reason: undefined }, () => {})
+  await openFromLibrary({ ...gone, available: true, reason: undefined })
   expect(scanSession.getState().epoch).toBe(epoch)
   expect(shownMessages()).toEqual(said({ notice: i18n.t('library.errors.cdMissing') }))
 
@@ -224,10 +224,9 @@ it('keeps the open study when an entry of the history is gone', async () => {
     library: { list: async () => [back], resolveScanRoot: async () => ({ ok: true, scanRoot: '/disc', entry: back }) },
     scanCdMount: async () => ({ ok: false, code: 'NO_DISC' }),
   })
-  const onFound = vi.fn()
-  void openFromLibrary(gone, onFound)
+  void openFromLibrary(gone)
   await settle()
-  expect(onFound).toHaveBeenCalledOnce()
+  expect(scanSession.getState().openedPath).toBe('/disc')
 })
 
 it('opens the entry of the history that was clicked last, though the check of the first is still under way', async () => {
@@ -235,8 +234,8 @@ it('opens the entry of the history that was clicked last, though the check of th
   const listed = answerLater<ListedLibraryEntry[]>()
   const resolveScanRoot = async (id: string) => ({ ok: true, scanRoot: id, entry: { ...first!, id, sourcePath: id } }) as const
   installHost({ library: { list: () => listed.promise, resolveScanRoot } })
-  void openFromLibrary(first!, () => {})
-  void openFromLibrary(second!, () => {})
+  void openFromLibrary(first!)
+  void openFromLibrary(second!)
   listed.answer([first!, second!])
   await settle()
   expect([scans.map(({ path }) => path), scanSession.getState().openedPath]).toEqual([['/second'], '/second'])

@@ -1,14 +1,13 @@
 import { Star, Trash2 } from 'lucide-react'
-import { useEffect, useState, type ReactNode } from 'react'
+import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { ListedLibraryEntry } from '#shared/studies/library-records.ts'
-import { Button, Dialog, IconButton, Notice, tooltip } from '../../ui/index.ts'
+import { Button, Dialog, IconButton, Notice, tooltip, useFocusHeir } from '../../ui/index.ts'
 import styles from './history-panel.module.css'
 import {
   clearRecent, libraryEntries, librarySections, openFromLibrary, refreshLibrary, removeFromLibrary, toggleFavourite,
 } from '../../session/index.ts'
-import { showStudies } from '../panels/panel-state.ts'
 import { PanelHeader } from '../panels/panel-header.tsx'
 import { SOURCE_ICONS } from '../frame/source-icons.ts'
 
@@ -95,10 +94,12 @@ function Entry({ entry }: { readonly entry: ListedLibraryEntry }) {
   const Icon = SOURCE_ICONS[sourceType]
   // The name of the parent folder tells more, since every hospital calls the folder on its discs "DICOM".
   const parentName = sourcePath.split(/[\\/]/).filter(Boolean).at(-2)
+  const row = useRef<HTMLLIElement>(null)
+  useFocusHeir(row)
   const facts = [!available && t('library.unavailable'), t(`library.sourceType.${sourceType}`), parentName]
   return (
-    <li className={styles.entry} data-unavailable={!available || undefined}>
-      <button type="button" className={styles.open} {...tooltip(sourcePath)} onClick={() => void openFromLibrary(entry, showStudies)}>
+    <li ref={row} className={styles.entry} data-unavailable={!available || undefined}>
+      <button type="button" className={styles.open} {...tooltip(sourcePath)} onClick={() => void openFromLibrary(entry)}>
         <Icon aria-hidden />
         <span className={styles.name}>{displayName}</span>
         <span className={styles.kind}>{facts.filter(Boolean).join(' · ')}</span>
