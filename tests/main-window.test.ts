@@ -136,6 +136,22 @@ it('says why a drop is refused, and keeps the study', async () => {
   expect(await shown()).toEqual(before)
 })
 
+it('moves nothing under the hand that has pressed a button, and keeps the keys where they were', async () => {
+  const leftOf = async (name: string) => Math.round((await layout(name).boundingBox())!.x)
+  const before = await leftOf('Four-up grid')
+  await layout('Four-up grid').click()
+  await page.mouse.move(600, 500)
+  expect(await leftOf('Four-up grid')).toBe(before)
+  await layout('Single viewport').click()
+  expect(await leftOf('Four-up grid')).toBe(before)
+
+  // The second click of a double click must not pin the panel.
+  await page.getByRole('button', { name: 'Show details panel' }).dblclick()
+  expect(await page.getByRole('button', { name: 'Pin details panel' }).getAttribute('aria-pressed')).toBe('false')
+  for (const name of ['Hide details panel', 'Hide study list', 'Show study list']) await page.getByRole('button', { name }).press('Enter')
+  expect(await page.evaluate(() => document.activeElement!.ariaLabel)).toBe('Hide study list')
+})
+
 it('keeps every button of the layout toolbar in sight in the smallest window', async () => {
   await page.setViewportSize({ width: 960, height: 640 })
   await page.getByRole('button', { name: 'Show details panel' }).click()

@@ -1,15 +1,16 @@
 import { Columns2, Columns3, Grid2x2, Square, type LucideIcon } from 'lucide-react'
-import { useState, type MouseEvent } from 'react'
+import { useEffect, useRef, useState, type MouseEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { offerMultiViewportTips } from '../../dialogs/index.ts'
 import { SnapshotButton } from '../../export/index.ts'
-import { IconButton } from '../../ui/index.ts'
+import { endAll, IconButton } from '../../ui/index.ts'
 import type { LayoutPreset } from '../../viewer/index.ts'
 import { ADVANCED_WINDOWS } from './advanced-window-offers.ts'
 import {
   activeSeriesUID, applyLayoutPreset, findSeries, launchAdvancedWindow, useGrid, useScanSession,
 } from '../../session/index.ts'
+import { panelState } from '../panels/panel-state.ts'
 import styles from './layout-toolbar.module.css'
 import { LinkButtons } from './link-buttons.tsx'
 
@@ -20,26 +21,31 @@ const LAYOUTS: readonly (readonly [LayoutPreset, LucideIcon])[] = [
   ['1x3', Columns3],
 ]
 
+const leftOf = (element: Element) => element.getBoundingClientRect().left
+
 export function LayoutToolbar() {
   const { t } = useTranslation('viewer')
   const current = useGrid(({ layoutPreset }) => layoutPreset)
   const [shift, setShift] = useState(0)
-  // Panels make room for some layouts, which moves the middle: the next press must not land on another button.
+  const toolbar = useRef<HTMLDivElement>(null)
+  // A layout may fold panels and bring further buttons, which moves the middle. The next press must not land on another button.
   const choose = (layout: LayoutPreset) => ({ currentTarget: button, detail }: MouseEvent) => {
-    const left = () => button.getBoundingClientRect().left
-    const before = left()
+    const before = leftOf(button)
     offerMultiViewportTips(current, layout)
-    flushSync(() => applyLayoutPreset(layout))
-    if (detail > 0) setShift(shift + before - left())
+    flushSync(() => {
+      applyLayoutPreset(layout)
+      setShift(0)
+    })
+    const room = Math.min(...Array.from(toolbar.current!.children, leftOf)) - leftOf(toolbar.current!)
+    if (detail > 0) setShift(Math.max(-room, Math.min(room, before - leftOf(button))))
   }
+  useEffect(() => {
+    const centre = () => setShift(0)
+    window.addEventListener('resize', centre)
+    return endAll([panelState.subscribe(centre), () => window.removeEventListener('resize', centre)])
+  }, [])
   return (
-    <div
-      role="toolbar"
-      aria-label={t('layout.toolbarLabel')}
-      className={styles.toolbar}
-      style={{ translate: `${shift}px` }}
-      onPointerLeave={() => setShift(0)}
-    >
+    <div ref={toolbar} role="toolbar" aria-label={t('layout.toolbarLabel')} className={styles.toolbar} style={{ translate: `${shift}px` }}>
       {LAYOUTS.map(([layout, Icon]) => (
         <IconButton
           key={layout}

@@ -19,39 +19,32 @@ type SidePanelProps = {
 /** A panel beside the images. It can be folded into a narrow strip. */
 export function SidePanel({ side, open, onToggle, label, showLabel, hideLabel, pin, children }: SidePanelProps) {
   const pointsLeft = (side === 'left') === open
-  const toggle = (
-    <IconButton
-      label={open ? hideLabel : showLabel}
-      icon={pointsLeft ? <ChevronLeft /> : <ChevronRight />}
-      aria-expanded={open}
-      className={open ? styles.handle : ''}
-      onClick={onToggle}
-    />
-  )
-  const pinButton = pin && (
-    <IconButton
-      label={pin.pinned ? pin.unpinLabel : pin.pinLabel}
-      icon={pin.pinned ? <Pin /> : <PinOff />}
-      pressed={pin.pinned}
-      onClick={pin.onToggle}
-    />
-  )
-  if (!open) {
-    return (
-      <aside aria-label={label} className={`${styles.strip} ${styles[side]}`}>
-        {toggle}
-        {pinButton}
+  return (
+    <aside aria-label={label} tabIndex={-1} data-tips-beside className={`${open ? styles.panel : styles.strip} ${styles[side]}`}>
+      {/* The buttons stand in the same order in both forms, and so keep the focus when one of them changes the form. */}
+      <IconButton
+        label={open ? hideLabel : showLabel}
+        icon={pointsLeft ? <ChevronLeft /> : <ChevronRight />}
+        aria-expanded={open}
+        className={open ? styles.handle : ''}
+        onClick={onToggle}
+      />
+      {pin && (
+        <IconButton
+          label={pin.pinned ? pin.unpinLabel : pin.pinLabel}
+          icon={pin.pinned ? <Pin /> : <PinOff />}
+          pressed={pin.pinned}
+          className={open ? styles.pin : ''}
+          onClick={pin.onToggle}
+        />
+      )}
+      {open ? (
+        <div className={styles.content}>{children}</div>
+      ) : (
         <span aria-hidden className={styles.name}>
           {label}
         </span>
-      </aside>
-    )
-  }
-  return (
-    <aside aria-label={label} className={`${styles.panel} ${styles[side]}`}>
-      {pinButton && <div className={styles.top}>{pinButton}</div>}
-      <div className={styles.content}>{children}</div>
-      {toggle}
+      )}
     </aside>
   )
 }
