@@ -1,4 +1,8 @@
-/** One tooltip for the whole page. It appears for every element that has the properties which `tooltip` answers. */
+/**
+ * One tooltip for the whole page. It appears for every element that has the properties which `tooltip` answers, below the
+ * element. Where buttons or rows stand below each other, it would cover the next one: a column that has the attribute
+ * `data-tips-beside` gets its tooltips at its side.
+ */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import styles from './tooltip.module.css'
 
@@ -68,8 +72,14 @@ export function TooltipLayer() {
   useLayoutEffect(() => {
     const element = box.current
     if (!element || !owner) return
+    const column = owner.closest<HTMLElement>('[data-tips-beside]')
+    if (column) column.style.setProperty('anchor-name', '--tip-column')
+    element.toggleAttribute('data-beside', column !== null)
     element.showPopover({ source: owner })
-    return () => element.hidePopover()
+    return () => {
+      element.hidePopover()
+      column?.style.removeProperty('anchor-name')
+    }
   }, [owner])
 
   const shortcut = owner?.dataset.shortcut
