@@ -378,6 +378,8 @@ const rodInTheRound = () =>
 
 it('shows the volume in the round beside the planes, whatever becomes of them', async () => {
   await open('Rod')
+  await button('MPR layout').click()
+  await mpr.getByRole('menuitemradio', { name: '3 columns' }).click()
   await button('Show 3D panel').click()
   await rodInTheRound()
   await leansBy(Math.tan(Math.PI / 12))
@@ -395,6 +397,7 @@ it('shows the volume in the round beside the planes, whatever becomes of them', 
   // At this size the views do not begin at whole pixels of the page.
   await mpr.setViewportSize({ width: 1280, height: 800 })
   await rodInTheRound()
+  // The picture has the planes alone, side by side as without the 3-D view.
   await button('Export').click()
   const file = path.join(program.userData, 'views.png')
   await program.answerDialog(file)
@@ -405,11 +408,12 @@ it('shows the volume in the round beside the planes, whatever becomes of them', 
     const canvas = new OffscreenCanvas(picture.width, picture.height)
     const context = canvas.getContext('2d')!
     context.drawImage(picture, 0, 0)
-    const { data } = context.getImageData(picture.width / 2, 0, picture.width / 2, picture.height)
+    const { data } = context.getImageData(0, 0, picture.width, picture.height)
     const count = (channel: number, isCounted: (value: number) => boolean) => data.filter((value, at) => at % 4 === channel && isCounted(value)).length
-    return [count(0, (red) => red > 100), count(3, (opacity) => opacity < 255), picture.width] as const
+    return [count(0, (red) => red > 100), count(3, (opacity) => opacity < 255), [picture.width, picture.height]] as const
   }, [...png])
-  expect([lit > 500, seeThrough, size]).toEqual([true, 0, await mpr.evaluate(() => document.getElementById('mpr-grid')!.clientWidth)])
+  const { width, height } = (await mpr.locator('[data-plane=axial]').boundingBox())!
+  expect([lit > 500, seeThrough, size]).toEqual([true, 0, [3 * Math.round(width) + 8, Math.round(height)]])
 
   await button('MPR layout').click()
   await mpr.getByRole('menuitemradio', { name: '3 columns' }).click()

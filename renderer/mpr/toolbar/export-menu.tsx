@@ -1,20 +1,11 @@
 import { Camera, Printer } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { IconButton, Menu, MenuItem } from '../../ui/index.ts'
-import { pictureOfViews, printPicture, savePicture, usePictureExport } from '../../volume-window/index.ts'
-import { finestPicture } from '../../volume3d/index.ts'
+import { printPicture, savePicture, usePictureExport } from '../../volume-window/index.ts'
 import { mprArrangement } from '../grid/layouts.ts'
-import { MPR_GRID_ID } from '../grid/mpr-viewport-grid.tsx'
+import { pictureOfPlanes } from './planes-picture.ts'
 
-/** The picture of the 3-D view becomes finer for a while. After this time the difference is hardly seen. */
-const MOST_WAITING_MS = 3000
-
-async function pictureOfPlanes(): Promise<HTMLCanvasElement | undefined> {
-  await Promise.race([finestPicture(), new Promise((resolve) => setTimeout(resolve, MOST_WAITING_MS))])
-  return pictureOfViews(document.getElementById(MPR_GRID_ID)!)
-}
-
-/** Saves or prints the views as they are on screen. */
+/** Saves or prints the planes as they are on screen. */
 export function ExportMenu() {
   const { t } = useTranslation('viewer')
   const { isBusy, run, failure } = usePictureExport(pictureOfPlanes)

@@ -6,8 +6,7 @@
 /** Props for an element whose text belongs into the picture. */
 export const inPicture = { 'data-in-picture': '' } as const
 
-/** The colour between the views. */
-const BACKGROUND = '#282d32'
+export const COLOUR_BETWEEN_VIEWS = '#282d32'
 
 type Place = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
 
@@ -36,7 +35,7 @@ function drawText(context: CanvasRenderingContext2D, element: HTMLElement, { x, 
 }
 
 /** Puts the views into one picture, as they are on screen. Answers undefined while none of them has an image. */
-export async function pictureOfViews(frame: HTMLElement, background = BACKGROUND): Promise<HTMLCanvasElement | undefined> {
+export async function pictureOfViews(frame: HTMLElement, background = COLOUR_BETWEEN_VIEWS): Promise<HTMLCanvasElement | undefined> {
   const scale = window.devicePixelRatio
   const { left, top, width, height } = frame.getBoundingClientRect()
   const placeOf = (element: Element): Place => {
