@@ -1,15 +1,10 @@
-import { FeatureRatingButton, FeatureRatingCard, useFeatureRatingPrompt } from '../../dialogs/index.ts'
-import styles from './volume3d-view.module.css'
+import { FeatureRatingCard, useFeatureRatingPrompt } from '../../dialogs/index.ts'
 
-const FEATURE = '3d'
-
-/** Asks from time to time how the user likes the view, and has a button to say so unasked. */
+/**
+ * Asks from time to time how the user likes the view. The card must stand beside the picture in the page, not within it,
+ * since the picture takes every press and drag for itself.
+ */
 export function Rating({ isMr }: { readonly isMr: boolean }) {
-  const { open, source, onAction } = useFeatureRatingPrompt({ feature: FEATURE, active: true, modality: isMr ? 'MR' : 'CT' })
-  return (
-    <>
-      <FeatureRatingButton feature={FEATURE} className={styles.rating} />
-      {open && <FeatureRatingCard feature={FEATURE} source={source} onAction={onAction} />}
-    </>
-  )
+  const { open, source, onAction } = useFeatureRatingPrompt({ feature: '3d', active: true, modality: isMr ? 'MR' : 'CT' })
+  return open && <FeatureRatingCard feature="3d" source={source} onAction={onAction} />
 }

@@ -1,5 +1,6 @@
 import { useLayoutEffect } from 'react'
 import { useStore } from 'zustand'
+import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { DrawingTextPrompt, useHistoryKeys } from '../../tools/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { followArrows } from '../engine/arrows.ts'
@@ -9,6 +10,7 @@ import { CutTools } from './cut-tools.tsx'
 import { ModeTexts } from './mode-texts.tsx'
 import { Rating } from './rating.tsx'
 import { isMrSession, VolumePicture } from './volume-picture.tsx'
+import styles from './volume3d-view.module.css'
 
 /** The 3-D view with all its tools, for a window of its own. */
 export function Volume3dView({ session, volume, onFailed, isLight }: VolumeViewProps & { readonly isLight: boolean }) {
@@ -16,11 +18,14 @@ export function Volume3dView({ session, volume, onFailed, isLight }: VolumeViewP
   useHistoryKeys()
   const isShown = useStore(volumeScene, ({ scene }) => scene?.isShown === true)
   return (
-    <VolumePicture session={session} volume={volume} onFailed={onFailed} isLight={isLight}>
-      <CutTools />
-      <ModeTexts />
-      <DrawingTextPrompt viewportId={ARROW_VIEW_ID} isActive />
+    <div className={styles.place}>
+      <VolumePicture session={session} volume={volume} onFailed={onFailed} isLight={isLight}>
+        <CutTools />
+        <ModeTexts />
+        <DrawingTextPrompt viewportId={ARROW_VIEW_ID} isActive />
+        {isShown && <FeatureRatingButton feature="3d" className={styles.rating} />}
+      </VolumePicture>
       {isShown && <Rating isMr={isMrSession(session)} />}
-    </VolumePicture>
+    </div>
   )
 }
