@@ -20,12 +20,15 @@ export function withFaceAt([from, to]: CropBox, { axis, end }: Face, share: numb
   return [from, withPart(to, axis, Math.max(from[axis] + LEAST_THICKNESS, Math.min(1, share)))]
 }
 
+const LEAST_WAY_PX = 24
+
+/** Whether the hand can follow a line on the view. One that points almost straight at the viewer is too short for that. */
+export const canFollow = ([fromX, fromY]: Point, [toX, toY]: Point) => Math.hypot(toX - fromX, toY - fromY) >= LEAST_WAY_PX
+
 /** How far a movement of the hand leads along a line on the view; 1 is the whole length of the line. */
-export function shareAlong([fromX, fromY]: Point, [toX, toY]: Point, [x, y]: Point): number {
-  const [wayX, wayY] = [toX - fromX, toY - fromY]
-  const length = wayX ** 2 + wayY ** 2
-  // A line that points almost straight at the viewer is too short on the view to be followed.
-  return length < 100 ? 0 : (x * wayX + y * wayY) / length
+export function shareAlong(from: Point, to: Point, [x, y]: Point): number {
+  const [wayX, wayY] = [to[0] - from[0], to[1] - from[1]]
+  return canFollow(from, to) ? (x * wayX + y * wayY) / (wayX ** 2 + wayY ** 2) : 0
 }
 
 export function edgesOf([from, to]: CropBox): readonly (readonly [Vector3, Vector3])[] {

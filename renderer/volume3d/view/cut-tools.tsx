@@ -4,7 +4,7 @@ import { useStore } from 'zustand'
 import { along, cross, lengthOf, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import { pointAtShares, reachOf } from '#shared/geometry/volume-grid.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
-import { edgesOf, faceMiddle, FACES, shareAlong, withFaceAt, type Face } from '../scene/crop.ts'
+import { canFollow, edgesOf, faceMiddle, FACES, shareAlong, withFaceAt, type Face } from '../scene/crop.ts'
 import { beginCut } from '../scene/cut-steps.ts'
 import { changeScene, cutPlaneOf } from '../scene/volume-scene.ts'
 import { lasso } from './lasso.ts'
@@ -103,6 +103,7 @@ type HandleProps = { readonly face: Face; readonly placed: (share: Vector3) => P
 
 function Handle({ face, placed, scene: { cropBox } }: HandleProps) {
   const [cx, cy] = placed(faceMiddle(cropBox, face))
+  const side = (share: number) => placed(faceMiddle(cropBox, face).map((part, axis) => (axis === face.axis ? share : part)) as unknown as Vector3)
   /**
    * The whole drag is measured from its start. A hand that has gone past the end of the volume must come back before
    * the face moves again.
@@ -111,13 +112,14 @@ function Handle({ face, placed, scene: { cropBox } }: HandleProps) {
   const drag = ({ buttons, clientX, clientY }: PointerEvent) => {
     if (buttons !== 1) return
     const { x, y, share: before } = start.current
-    const side = (share: number) => placed(faceMiddle(cropBox, face).map((part, axis) => (axis === face.axis ? share : part)) as unknown as Vector3)
     const moved = shareAlong(side(0), side(1), [clientX - x, clientY - y])
     changeScene((scene) => ({ cropBox: withFaceAt(scene.cropBox, face, before + moved) }))
   }
   return (
     <circle
       data-handle className={styles.handle} cx={cx} cy={cy} r={7}
+      // Seen from the front, the handles of the front and the back would lie on top of each other and could not be moved.
+      visibility={canFollow(side(0), side(1)) ? undefined : 'hidden'}
       onPointerDown={({ currentTarget, pointerId, button, clientX, clientY }) => {
         if (button !== 0) return
         start.current = { x: clientX, y: clientY, share: cropBox[face.end][face.axis], finish: beginCut() }
