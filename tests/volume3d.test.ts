@@ -165,6 +165,8 @@ it('shows bone from the threshold on, and brings back all that was cut away', as
   expect(lower[0]).toBeLessThan(whole[0] * 0.7)
   await button('Crop box').click()
   expect(await lit()).toEqual(whole)
+  // The front and the back of the box can only be pulled from another side.
+  expect(await view.locator('circle[data-handle]:visible').count()).toBe(4)
   // The user pulls a face of the box far beyond its limit. It must follow as soon as he moves back.
   const [x, y] = await middleOf(view.locator('circle[data-handle]').first())
   await view.mouse.move(x, y)
@@ -333,6 +335,12 @@ it('is as sharp as the screen that the window is moved to, and says in a narrow 
   const image = view.locator('.viewport-element canvas')
   await eventually('two pixels for each one of the page', () => image.evaluate((canvas: HTMLCanvasElement) => canvas.width === canvas.clientWidth * 2))
 
+  // The finest picture takes a while, and nobody has to wait for it.
+  await button('Save 3D image (PNG)').click()
+  await view.getByRole('progressbar', { name: 'Exporting…' }).waitFor()
+  await view.keyboard.press('Escape')
+  await view.getByRole('progressbar', { name: 'Exporting…' }).waitFor({ state: 'detached' })
+
   await view.setViewportSize({ width: 900, height: 600 })
   await program.answerDialog(path.join(program.userData, 'no such folder', 'picture.png'))
   await button('Save 3D image (PNG)').click()
@@ -355,4 +363,16 @@ it('shows an MR series of enough slices, and warns before its picture leaves the
   await view.getByRole('button', { name: 'MIP' }).click()
   expect(Math.min(...(await lit()))).toBeGreaterThan(5)
   expect(await button('Volumes').getAttribute('aria-disabled')).toBe('true')
+
+  // The card lies over the picture, but what the hand does there is not meant for the volume.
+  const before = await lit()
+  await button(/^Tell us/).click()
+  await view.getByRole('textbox', { name: 'Comment' }).click()
+  await view.keyboard.type('Good')
+  await view.getByText('Only your rating').hover()
+  await view.mouse.down()
+  await view.mouse.move(300, 200, { steps: 4 })
+  await view.mouse.up()
+  expect([await view.getByRole('textbox', { name: 'Comment' }).inputValue(), await lit()]).toEqual(['Good', before])
+  await button('Close').first().click()
 })

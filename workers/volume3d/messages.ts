@@ -81,7 +81,9 @@ export type FromPainter =
   /** `range` is measured in MR volumes and null for all others. */
   | { readonly type: 'ready'; readonly range: MrIntensityRange | null }
   | { readonly type: 'picture'; readonly picture: ImageBitmap; readonly scene: Scene; readonly isFinal: boolean }
-  /** The share of a cut that is done; null once the cut has ended. */
+  /** How much of the finest picture of the scene is drawn. */
+  | { readonly type: 'refining'; readonly share: number }
+  /** The share of a change of the cuts that is done; null once it has ended. */
   | { readonly type: 'cutting'; readonly share: number | null }
   /** The lesions of the last `lesions` message can be seen. */
   | { readonly type: 'marked' }

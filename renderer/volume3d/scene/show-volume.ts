@@ -17,16 +17,24 @@ import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeK
  */
 export const pictureOnScreen = createStore<{ readonly eye: ViewCamera | null; readonly isFinal: boolean }>(() => ({ eye: null, isFinal: false }))
 
-/** Settles when the picture on screen is as fine as it gets, and at once if no picture is expected. */
-export function finestPicture(): Promise<void> {
+/** How much of the finest picture is drawn, and while somebody waits for it, what ends the wait. */
+export const refining = createStore<{ readonly share: number; readonly giveUp: (() => void) | null }>(() => ({ share: 0, giveUp: null }))
+
+/**
+ * Settles when the picture on screen is as fine as it gets, and at once if no picture is expected. Answers false if the user
+ * did not want to wait for it.
+ */
+export function finestPicture(): Promise<boolean> {
   return new Promise((resolve) => {
     const isSettled = () => pictureOnScreen.getState().isFinal || !sceneNow()?.size.width
-    if (isSettled()) return resolve()
-    const unfollow = pictureOnScreen.subscribe(() => {
-      if (!isSettled()) return
+    if (isSettled()) return resolve(true)
+    const end = (isFine: boolean) => {
       unfollow()
-      resolve()
-    })
+      refining.setState({ giveUp: null })
+      resolve(isFine)
+    }
+    const unfollow = pictureOnScreen.subscribe(() => isSettled() && end(true))
+    refining.setState({ giveUp: () => end(false) })
   })
 }
 
@@ -70,6 +78,7 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     if (text === sent) return
     sent = text
     pictureOnScreen.setState({ isFinal: false })
+    refining.setState({ share: 0 })
     own.tell({ type: 'scene', scene: next })
   }
   const own = startPainter({ ...volume, isMr, isAngio }, {
@@ -89,6 +98,7 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
       pictureOnScreen.setState({ eye, isFinal })
       if (!sceneNow()?.isShown) changeScene({ isShown: true })
     },
+    refining: ({ share }) => refining.setState({ share }),
     picked({ id, point }) {
       picks.get(id)?.(point)
       picks.delete(id)

@@ -61,7 +61,7 @@ export type VolumeScene = {
   readonly hiddenLesions: readonly string[]
   /** True while the lesions are being built into the volume. */
   readonly isMarking: boolean
-  /** How much of a freehand cut is done, from 0 to 1; null while nothing is cut. */
+  /** How much of a freehand cut is done, or of bringing back what was cut, from 0 to 1; null while neither goes on. */
   readonly cutting: number | null
 }
 

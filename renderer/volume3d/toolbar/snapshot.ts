@@ -5,17 +5,18 @@ import { VOLUME_VIEW_ID } from '../view/volume-picture.tsx'
 
 type Outcome = 'saved' | 'saveFailed' | 'canceled'
 
-/** Waits until the picture is as fine as it gets. */
-async function captureVolume3dSnapshot(): Promise<HTMLCanvasElement> {
-  await finestPicture()
+/** Waits until the picture is as fine as it gets. Answers undefined if the user gives up. */
+async function captureVolume3dSnapshot(): Promise<HTMLCanvasElement | undefined> {
+  if (!(await finestPicture())) return undefined
   const picture = await pictureOfViews(document.getElementById(VOLUME_VIEW_ID)!)
   if (!picture) throw new Error('There is nothing to be seen')
   return picture
 }
 
-const attempt = async (work: () => Promise<Outcome>): Promise<Outcome> => {
+const attempt = async (work: (picture: HTMLCanvasElement) => Promise<Outcome>): Promise<Outcome> => {
   try {
-    return await work()
+    const picture = await captureVolume3dSnapshot()
+    return picture ? await work(picture) : 'canceled'
   } catch (error) {
     console.error('The picture could not be exported:', error)
     return 'saveFailed'
@@ -23,10 +24,10 @@ const attempt = async (work: () => Promise<Outcome>): Promise<Outcome> => {
 }
 
 export const saveVolume3dSnapshot = (): Promise<Outcome> =>
-  attempt(async () => {
-    const reply = await savePicture(await captureVolume3dSnapshot(), 'Orvelle_3d')
+  attempt(async (picture) => {
+    const reply = await savePicture(picture, 'Orvelle_3d')
     return reply.ok ? 'saved' : 'canceled' in reply ? 'canceled' : 'saveFailed'
   })
 
 export const copyVolume3dSnapshot = (): Promise<Outcome> =>
-  attempt(async () => ((await copyPicture(await captureVolume3dSnapshot())).ok ? 'saved' : 'saveFailed'))
+  attempt(async (picture) => ((await copyPicture(picture)).ok ? 'saved' : 'saveFailed'))

@@ -11,8 +11,9 @@ const HINTS: Readonly<Record<PrimaryTool, ParseKeys<'viewer'>>> = {
 }
 
 /** The text that says what the mouse does. While the crop box is on, it changes what the tools do and has texts of its own. */
-export function hintFor({ tool, isCropOn, cutPlane, cutting }: Pick<VolumeScene, 'tool' | 'isCropOn' | 'cutPlane' | 'cutting'>): ParseKeys<'viewer'> {
+export function hintFor(scene: Pick<VolumeScene, 'tool' | 'isCropOn' | 'cutPlane' | 'cutting' | 'cuts'>): ParseKeys<'viewer'> {
+  const { tool, isCropOn, cutPlane, cutting, cuts } = scene
   if (isCropOn && (tool === 'scalpel' || cutPlane.isCutting)) return 'mpr3d.tools.cropScalpelPaused'
   if (isCropOn) return tool === 'scissors' ? 'mpr3d.tools.cropWithScissors' : 'mpr3d.tools.cropHint'
-  return tool === 'scissors' && cutting !== null ? 'mpr3d.tools.scissorsApplying' : HINTS[tool]
+  return tool === 'scissors' && cutting !== null && cuts.length > 0 ? 'mpr3d.tools.scissorsApplying' : HINTS[tool]
 }

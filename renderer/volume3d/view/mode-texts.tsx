@@ -1,8 +1,11 @@
 /** Texts over the picture that say what the chosen tool is about to do. */
+import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { ProgressBar } from '../../ui/index.ts'
+import { useShallow } from 'zustand/react/shallow'
+import { Button, ProgressBar, useEscape } from '../../ui/index.ts'
 import { inPicture } from '../../volume-window/index.ts'
+import { refining } from '../scene/show-volume.ts'
 import { useSceneSettings } from '../scene/use-scene-settings.ts'
 import type { VolumeScene } from '../scene/volume-scene.ts'
 import { lasso } from './lasso.ts'
@@ -12,7 +15,7 @@ export function ModeTexts() {
   const { t } = useTranslation('viewer')
   const scene = useSceneSettings()
   if (!scene?.isShown) return null
-  const { tool, cutPlane, cutting } = scene
+  const { tool, cutPlane, cutting, cuts } = scene
   return (
     <>
       {tool === 'scalpel' && <div className={`${styles.frame} ${cutPlane.isCutting ? styles.blue : styles.amber}`} />}
@@ -22,7 +25,8 @@ export function ModeTexts() {
           <span className={cutPlane.isCutting ? styles.blue : styles.amber}>{t(cutPlane.isCutting ? 'mpr3d.scalpel.modeCut' : 'mpr3d.scalpel.modePreview')}</span>
         )}
         {tool === 'scissors' && cutting === null && <span className={styles.rose}>{t('mpr3d.scissors.modeReady')}</span>}
-        {cutting !== null && <Cutting share={cutting} />}
+        {cutting !== null && <Cutting share={cutting} comesBack={cuts.length === 0} />}
+        <Refining />
       </div>
       {tool === 'scalpel' && <PlaneHint cutPlane={cutPlane} isPaused={scene.isCropOn} />}
       {tool === 'scissors' && cutting === null && <LassoHint />}
@@ -30,16 +34,38 @@ export function ModeTexts() {
   )
 }
 
-function Cutting({ share }: { readonly share: number }) {
+function Cutting({ share, comesBack }: { readonly share: number; readonly comesBack: boolean }) {
   const { t } = useTranslation('viewer')
-  const percent = Math.round(Math.min(1, Math.max(0, share)) * 100)
+  if (comesBack) return <LongWork text={t('mpr3d.scissors.restoring')} share={share} />
+  return <LongWork text={t('mpr3d.scissors.applyingShort')} label={t('mpr3d.scissors.applyingProgress', { percent: percentOf(share) })} share={share} />
+}
+
+const percentOf = (share: number) => Math.round(Math.min(1, Math.max(0, share)) * 100)
+
+type LongWorkProps = { readonly text: string; readonly label?: string; readonly share: number; readonly children?: ReactNode }
+
+function LongWork({ text, label = text, share, children }: LongWorkProps) {
   return (
-    <div className={styles.cutting}>
+    <div className={styles.work}>
       <span>
-        {t('mpr3d.scissors.applyingShort')} <output>{percent}%</output>
+        {text} <output>{percentOf(share)}%</output>
       </span>
-      <ProgressBar label={t('mpr3d.scissors.applyingProgress', { percent })} value={share} />
+      <ProgressBar label={label} value={share} />
+      {children}
     </div>
+  )
+}
+
+/** Without a graphics card, the finest picture takes long. Whoever saves or copies it sees how long. */
+function Refining() {
+  const { t } = useTranslation('viewer')
+  const { share, giveUp } = useStore(refining, useShallow(({ share, giveUp }) => ({ giveUp, share: giveUp ? share : 0 })))
+  useEscape(giveUp !== null, () => giveUp?.())
+  if (!giveUp) return null
+  return (
+    <LongWork text={t('mpr3d.export.busy')} share={share}>
+      <Button onClick={giveUp}>{t('mpr3d.export.cancel')}</Button>
+    </LongWork>
   )
 }
 

@@ -78,10 +78,11 @@ function wordsAt(view: HTMLElement, target: Element): Words | undefined {
 }
 
 function holdLeft(scene: VolumeScene, at: Point, words?: Words): Hold | undefined {
-  const { tool, isShown, isCropOn, cutting, cutPlane } = scene
+  const { tool, isShown, isCropOn, cutting, cuts, cutPlane } = scene
   // While the volume is not on screen yet, the view can be moved, but nothing can be cut or drawn.
   if (!isShown && !(tool in MOVES)) return undefined
-  if (tool === 'scissors') return cutting === null ? drawLasso(at) : undefined
+  // While everything comes back, the next loop can be drawn already.
+  if (tool === 'scissors') return cutting === null || cuts.length === 0 ? drawLasso(at) : undefined
   const arrow = holdArrow(scene, at, words)
   if (arrow) return arrow
   // While the crop box is on, a drag beside its handles turns the volume.

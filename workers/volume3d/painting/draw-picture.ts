@@ -12,6 +12,8 @@ type Drawing = {
   /** False once something has changed, which ends the drawing. */
   readonly isCurrent: () => boolean
   readonly onPicture: (pass: Pass, isFinal: boolean) => void
+  /** Hears how much of the finest picture is drawn. */
+  readonly onShare: (share: number) => void
 }
 
 /** How long a picture may take while things move. It then still seems to follow the hand. */
@@ -33,7 +35,7 @@ let coarseness = 4
 let msPerPixel = 0.00005
 
 /** Draws a pass in stretches. Answers false if something has changed meanwhile. */
-async function drawPass({ painter, scene, isCurrent }: Drawing, pass: Pass): Promise<boolean> {
+async function drawPass({ painter, scene, isCurrent }: Drawing, pass: Pass, onShare = (_share: number) => {}): Promise<boolean> {
   for (let row = 0; row < pass.height; ) {
     const rows = Math.min(pass.height - row, Math.max(4, Math.round(STRETCH_MS / (msPerPixel * pass.width))))
     const began = performance.now()
@@ -41,6 +43,7 @@ async function drawPass({ painter, scene, isCurrent }: Drawing, pass: Pass): Pro
     msPerPixel = Math.max(1e-7, (performance.now() - began) / (rows * pass.width))
     row += rows
     if (row >= pass.height) break
+    onShare(row / pass.height)
     await hearMessages()
     if (!isCurrent()) return false
   }
@@ -62,7 +65,7 @@ function drawQuickPass({ painter, scene }: Drawing, pass: Pass): void {
 const passesFor = (quality: number) => Math.max(1, Math.round(1 + quality * 11))
 
 export async function drawPicture(drawing: Drawing): Promise<void> {
-  const { scene, voxelMm, onPicture } = drawing
+  const { scene, voxelMm, onPicture, onShare } = drawing
   const { width, height } = scene
   const isHaze = scene.colouring.light === null && !scene.isMip
   const stepMm = voxelMm * STEP * (isHaze ? HAZE_STEPS : 1)
@@ -78,7 +81,7 @@ export async function drawPicture(drawing: Drawing): Promise<void> {
   const passes = passesFor(scene.quality)
   for (let index = 0; index < passes; index++) {
     const fine: Pass = { width, height, index, stepMm }
-    if (!(await drawPass(drawing, fine))) return
+    if (!(await drawPass(drawing, fine, (share) => onShare((index + share) / passes)))) return
     // The first pass is already finer than the picture on screen. Each later one changes little.
     const isLast = index === passes - 1
     if (index === 0 || index === 3 || isLast) onPicture(fine, isLast)

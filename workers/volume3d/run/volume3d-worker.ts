@@ -62,6 +62,7 @@ function draw(by: Painter, drawn: Scene): Promise<void> {
       const picture = by.picture(drawn, pass)
       tell({ type: 'picture', picture, scene: drawn, isFinal }, [picture])
     },
+    onShare: (share) => tell({ type: 'refining', share }),
   })
 }
 
@@ -78,8 +79,7 @@ const enqueue = (job: () => Promise<unknown>) => {
 /** If the user cuts once more, or takes back a cut, while this is at work, it gives up and the next call does it all. */
 async function makeCuts(cuts: readonly Cut[]): Promise<void> {
   const isWanted = () => cuts === wantedCuts
-  // Nothing is cut while everything comes back.
-  const tellShare = (share: number) => void (cuts.length > 0 && tell({ type: 'cutting', share }))
+  const tellShare = (share: number) => tell({ type: 'cutting', share })
   if (!store || !isWanted()) return
   tellShare(0)
   const { grid, voxels, removed: before } = store

@@ -104,6 +104,7 @@ export const mpr3d = {
     modeApplying: 'Scalpel · applying…',
     applyingShort: 'Applying cut',
     applyingProgress: 'Applying scalpel cut {{percent}}%',
+    restoring: 'Bringing the tissue back',
     idle: 'Draw a freehand loop around tissue to remove',
     drawing: 'Release to cut through the volume',
     applying: 'Removing selected tissue…',

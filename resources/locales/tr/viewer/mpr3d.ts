@@ -104,6 +104,7 @@ export const mpr3d = {
     modeApplying: 'Neşter · uygulanıyor…',
     applyingShort: 'Kesi uygulanıyor',
     applyingProgress: 'Neşter kesisi uygulanıyor %{{percent}}',
+    restoring: 'Doku geri getiriliyor',
     idle: 'Çıkarılacak dokunun çevresine serbest bir halka çizin',
     drawing: 'Hacmi boydan boya kesmek için bırakın',
     applying: 'Seçilen doku çıkarılıyor…',
