@@ -63,7 +63,10 @@ function limitStrangers(): { arrived(socket: Socket): void; isKnown(socket: Sock
       strangers.add(socket)
       socket.once('close', () => strangers.delete(socket))
       const [oldest] = strangers
-      if (strangers.size > MAX_STRANGERS) oldest?.destroy()
+      if (!oldest || strangers.size <= MAX_STRANGERS) return
+      // Its end is reported later, and until then many more may arrive.
+      strangers.delete(oldest)
+      oldest.destroy()
     },
     isKnown: (socket) => void strangers.delete(socket),
   }
