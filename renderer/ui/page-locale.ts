@@ -3,13 +3,14 @@ import { createInstance } from 'i18next'
 import { initReactI18next, useTranslation } from 'react-i18next'
 import { isLocale, localeForTag, type Locale } from '#shared/windows/locale.ts'
 import { localeResources, SETTINGS_IN_TEXTS } from '#resources/locales/index.ts'
+import { withOwnKeys } from './keys/own-keys.ts'
 import { readStored, writeStored } from './page-storage.ts'
 
 const STORAGE_KEY = 'orvelle-locale'
 
 export const i18n = createInstance()
 
-void i18n.use(initReactI18next).init({
+void i18n.use(initReactI18next).use({ type: 'postProcessor', name: 'ownKeys', process: withOwnKeys }).init({
   lng: storedLocale() ?? 'en',
   fallbackLng: 'en',
   ns: ['common', 'viewer'],
@@ -17,6 +18,7 @@ void i18n.use(initReactI18next).init({
   resources: localeResources,
   // The tables of texts are already in memory, so the first render has its texts.
   initAsync: false,
+  postProcess: 'ownKeys',
   // React itself escapes what it shows.
   interpolation: { escapeValue: false, defaultVariables: SETTINGS_IN_TEXTS },
 })

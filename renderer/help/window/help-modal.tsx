@@ -2,7 +2,7 @@ import { BookOpen, ExternalLink, Maximize2, Minimize2, X } from 'lucide-react'
 import { useId, useMemo, useRef, useState, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { WEBSITE_URL } from '#shared/settings/build-settings.ts'
-import { IconButton, Modal, useLocale } from '../../ui/index.ts'
+import { IconButton, Modal, useLocale, withOwnKeys } from '../../ui/index.ts'
 import { getHelpChapterContent, HELP_CHAPTERS } from '../chapters/chapters.ts'
 import { helpAssetScale, resolveHelpAsset } from '../chapters/images.ts'
 import { ChapterLinks, MarkdownContent, OutsideLink } from '../markdown/markdown-content.tsx'
@@ -19,7 +19,7 @@ export function HelpModal({ onClose }: { readonly onClose: () => void }) {
   const { size, isMaximised, setSize, toggleMaximised } = useHelpWindow()
   const [chosen, setChosen] = useState('whats-new')
   const chapter = HELP_CHAPTERS.find(({ id }) => id === chosen) ?? HELP_CHAPTERS[0]!
-  const text = useMemo(() => stripLeadingTitle(getHelpChapterContent(chapter, locale)), [chapter, locale])
+  const text = useMemo(() => withOwnKeys(stripLeadingTitle(getHelpChapterContent(chapter, locale))), [chapter, locale])
   const textPane = useRef<HTMLDivElement>(null)
   const open = (id: string) => {
     setChosen(id)

@@ -3,6 +3,7 @@
  * describes it.
  */
 import type { ParseKeys, TFunction } from 'i18next'
+import { withOwnKeys } from './own-keys.ts'
 
 type Text = ParseKeys<'viewer'>
 
@@ -99,5 +100,5 @@ const NAMES: Readonly<Record<string, Text | '←' | '→'>> = {
 export function pressLabel(press: string, t: TFunction<'viewer'>): string {
   const name = press.slice(press.lastIndexOf('+', press.length - 2) + 1)
   const text = NAMES[name]
-  return press.slice(0, -name.length) + (text?.startsWith('shortcuts.') ? t(text as Text) : (text ?? name))
+  return withOwnKeys(press.slice(0, -name.length)) + (text?.startsWith('shortcuts.') ? t(text as Text) : (text ?? name))
 }
