@@ -166,3 +166,14 @@ it('keeps every button of the layout toolbar in sight in the smallest window', a
   await page.getByRole('button', { name: 'Hide details panel' }).click()
   await page.setViewportSize({ width: 1280, height: 800 })
 })
+
+it('shows the playback bar also where the screen has room for little, because it magnifies everything', async () => {
+  await page.setViewportSize({ width: 960, height: 520 })
+  await page.mouse.move(20, 20)
+  const opacity = () => page.locator('[data-qa="viewport-bottom-bars"]').first().evaluate((bars) => getComputedStyle(bars).opacity)
+  await layout('Four-up grid').click()
+  await expect.poll(opacity).toBe('0')
+  await layout('Single viewport').click()
+  await expect.poll(opacity).toBe('1')
+  await page.setViewportSize({ width: 1280, height: 800 })
+})

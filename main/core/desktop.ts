@@ -74,7 +74,7 @@ export type FileDialog = {
 export type Desktop = {
   /** Answers before the page can send its first request, so that the window can be registered in time. */
   openWindow(options: WindowOptions): Promise<DesktopWindow>
-  /** The part of the window's screen that bars and docks leave free. */
+  /** The part of the window's screen that bars, docks and the frame around a window leave free. */
   workArea(near: DesktopWindow | undefined): Promise<WorkArea>
   /** Each answers the chosen path, or undefined when the user cancelled. */
   pickFolder(owner: DesktopWindow | undefined, dialog: FileDialog): Promise<string | undefined>

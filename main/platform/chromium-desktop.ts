@@ -1,7 +1,7 @@
 /** The desktop on an installed Chromium-based browser: its app windows are ours, its debugging pipe is the window system. */
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
-import type { Desktop, DesktopWindow, WindowEvents, WorkArea } from '../core/desktop.ts'
+import type { Desktop, DesktopWindow, WindowEvents } from '../core/desktop.ts'
 import type { BrowserProcess } from './browser/browser-process.ts'
 import type { DevTools } from './browser/devtools-pipe.ts'
 import { PAGE_ORIGIN } from './browser/page-address.ts'
@@ -9,6 +9,7 @@ import { showDialog } from './dialogs.ts'
 import { watchWindows } from './pages/chromium-windows.ts'
 import type { PageOrigin } from './pages/page-origin.ts'
 import { createProcessFinder } from './pages/page-process.ts'
+import { workAreaOf } from './pages/window-bounds.ts'
 import { openExternal } from './system/open-external.ts'
 import { watchPower } from './system/power-notices.ts'
 import { readProcessMemory } from './system/process-memory.ts'
@@ -84,10 +85,9 @@ export async function startDesktop({ browser, origin, programFolder }: DesktopSt
   return {
     openWindow: windows.open,
     async workArea(near) {
-      const screen = '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })'
       const window = windows.alive(near)
       if (!window) throw new Error('No window is open')
-      return (await window.page.evaluate(screen)) as WorkArea
+      return workAreaOf(window.page)
     },
     pickFolder: (owner, dialog) => pick(owner, { ask: 'folder', ...dialog }),
     pickFile: (owner, dialog) => pick(owner, { ask: 'file', ...dialog }),

@@ -55,6 +55,7 @@ export function DicomViewport({ cell, keySlices, onPhase, children }: DicomViewp
   const element = useStore(cell.element)
   const isActive = useIsActive(cell)
   const isExporting = useStore(cell.grid, (grid) => grid.isExporting)
+  const isAlone = useStore(cell.grid, ({ layoutPreset }) => layoutPreset === '1x1')
   const { fileOverlaysEnabled } = useOverlayPreferences()
   const scrolls = useStore(cell.tools.activeTool) === 'scroll'
   // While the next phase of a series loads, the number of slices stays known, and with it the tools stay on screen.
@@ -70,7 +71,7 @@ export function DicomViewport({ cell, keySlices, onPhase, children }: DicomViewp
     <div className={styles.cell}>
       <CellHeader cell={cell} />
       <div
-        className={`dark ${styles.image} ${isActive ? styles.active : ''} ${scrolls ? styles.scrolls : ''}`}
+        className={`dark ${styles.image} ${isActive ? styles.active : ''} ${isAlone ? styles.alone : ''} ${scrolls ? styles.scrolls : ''}`}
         style={{ '--covered-below': `${coveredBelow}px` } as CSSProperties}
         inert={isExporting}
         onPointerMove={notePointer}

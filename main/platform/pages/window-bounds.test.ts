@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sizeToGrowTo } from './window-bounds.ts'
+import { openingBounds, sizeToGrowTo } from './window-bounds.ts'
 
 const size = (width: number, height: number) => ({ width, height })
 const MINIMUM = size(960, 640)
@@ -12,4 +12,11 @@ test.each([
   ['smaller than a small screen', size(500, 300), size(800, 600), size(800, 600)],
 ])('a window that is %s', (_, window, screen, expected) => {
   expect(sizeToGrowTo(window, MINIMUM, screen)).toEqual(expected)
+})
+
+test.each([
+  ['as it is asked for', { x: 0, y: 0, width: 1900, height: 1000 }, { ...size(1280, 800) }],
+  ['filling a screen that is too low for it', { x: 70, y: 40, width: 1296, height: 720 }, { ...size(1280, 720), left: 70, top: 40 }],
+])('a window opens %s', (_, area, expected) => {
+  expect(openingBounds(size(1280, 800), area)).toEqual(expected)
 })

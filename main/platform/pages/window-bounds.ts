@@ -1,7 +1,7 @@
 /** The size and position of a window on the screen. */
 import { setTimeout as delay } from 'node:timers/promises'
 import type Protocol from 'devtools-protocol'
-import type { WindowOptions } from '../../core/desktop.ts'
+import type { WindowOptions, WorkArea } from '../../core/desktop.ts'
 import type { DevTools } from '../browser/devtools-pipe.ts'
 import type { PageSession, Target } from './page-session.ts'
 
@@ -21,6 +21,36 @@ type WindowBounds = {
   end(): void
 }
 
+/** Room for the frame that some systems draw around a window. They neither count it in the window's size nor tell how large it is. */
+const FRAME_TOP = 40
+const FRAME_EDGE = 5
+
+const withinFrame = ({ x, y, width, height }: WorkArea): WorkArea => ({
+  x: x + FRAME_EDGE, y: y + FRAME_TOP, width: width - 2 * FRAME_EDGE, height: height - FRAME_TOP - FRAME_EDGE,
+})
+
+const UNLIMITED: WorkArea = { x: 0, y: 0, width: Infinity, height: Infinity }
+
+type Screen = WorkArea & { readonly isFrameCounted: boolean }
+const SCREEN = `({
+  x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight,
+  isFrameCounted: innerHeight > 0 && outerHeight > innerHeight,
+})`
+
+/** The part of the screen that bars, docks and a window's own frame leave free. */
+export async function workAreaOf(page: PageSession): Promise<WorkArea> {
+  const { isFrameCounted, ...area } = (await page.evaluate(SCREEN)) as Screen
+  return isFrameCounted ? area : withinFrame(area)
+}
+
+/** The size and position with which a window opens. One that is too large for its screen fills it. */
+export function openingBounds({ width, height, position }: Pick<WindowOptions, 'width' | 'height' | 'position'>, area: WorkArea): Protocol.Browser.Bounds {
+  const size = { width: Math.min(width, area.width), height: Math.min(height, area.height) }
+  const isTooLarge = size.width < width || size.height < height
+  const corner = isTooLarge ? area : position
+  return { ...size, ...(corner && { left: corner.x, top: corner.y }) }
+}
+
 /** Undefined when the window is large enough. A screen that shows everything at twice its size may be smaller than the minimum. */
 export function sizeToGrowTo(size: Size, minimum: Size, screen: Size): Size | undefined {
   const width = Math.max(size.width, Math.min(minimum.width, screen.width))
@@ -37,17 +67,16 @@ export function createWindowBounds(devTools: DevTools, { targetId }: Target, pag
   async function keepMinimumSize(): Promise<void> {
     const { windowId, bounds: { windowState, width = 0, height = 0 } } = await systemWindow()
     if (windowState !== 'normal') return
-    const screen = (await page.evaluate('({ width: screen.availWidth, height: screen.availHeight })')) as Size
-    const larger = sizeToGrowTo({ width, height }, { width: options.minWidth, height: options.minHeight }, screen)
+    const larger = sizeToGrowTo({ width, height }, { width: options.minWidth, height: options.minHeight }, await workAreaOf(page))
     if (larger) await setBounds(windowId, larger)
   }
 
   return {
     async apply() {
-      const { width, height, position, maximised } = options
-      const { windowId } = await systemWindow()
-      await setBounds(windowId, { width, height, ...(position && { left: position.x, top: position.y }) })
-      if (maximised) await setBounds(windowId, { windowState: 'maximized' })
+      // A page that is being replaced by the next cannot tell its screen.
+      const [{ windowId }, area] = await Promise.all([systemWindow(), workAreaOf(page).catch(() => UNLIMITED)])
+      await setBounds(windowId, openingBounds(options, area))
+      if (options.maximised) await setBounds(windowId, { windowState: 'maximized' })
     },
     resized() {
       clearTimeout(timer)
