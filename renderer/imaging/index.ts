@@ -38,7 +38,7 @@ export { loadMprVolume, type MprVolumeLoadRequest, type SeriesVolume } from './v
 export type { TiltCorrectionStatus } from './voxels/tilt-correction.ts'
 export { untilVolumeDrawn } from './volume/toolkit-volume.ts'
 export { giveWay } from './voxels/give-way.ts'
-export { loadVolumeImages } from './voxels/volume-images.ts'
+export { loadVolumeImages, slicesWithin } from './voxels/volume-images.ts'
 export { newVoxels } from './voxels/series-values.ts'
 export { MprGeometryError, MprVolumeLoadCancelledError, SegmentationCacheError } from './voxels/volume-errors.ts'
 export { ensureImagingInitialized, prepareReading } from './engine/set-up.ts'

@@ -42,6 +42,13 @@ export async function decodeWithoutCaching(imageId: ImageId): Promise<Types.IIma
   return cache.getImageLoadObject(imageId)?.promise ?? readAndDecode(imageId)
 }
 
+/** The decoded image for somebody who needs it alone. It does not stay in the cache. */
+export async function takeImage(imageId: ImageId): Promise<Types.IImage> {
+  const image = await decodeWithoutCaching(imageId)
+  if (cache.getImageLoadObject(imageId) && !image.sharedCacheKey) cache.removeImageLoadObject(imageId, { force: true })
+  return image
+}
+
 /** The decoded image, from the cache if it is there. */
 export async function loadImage(imageId: ImageId): Promise<Types.IImage> {
   const underWay = cache.getImageLoadObject(imageId)

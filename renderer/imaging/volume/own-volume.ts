@@ -9,6 +9,12 @@ import { correctTilt, type TiltCorrectionStatus } from '../voxels/tilt-correctio
 import { loadVolumeImages } from '../voxels/volume-images.ts'
 import { cutIntoSlices, stackOf, type VolumeVoxels } from './build-volume.ts'
 
+type OwnVolumeRequest = {
+  readonly instances: readonly InstanceRecord[]
+  readonly mostSlices?: number
+  readonly correctGantryTilt?: boolean
+}
+
 type OwnVolume = VolumeVoxels & {
   readonly unreadableImages: number
   readonly isInverted: boolean
@@ -16,29 +22,29 @@ type OwnVolume = VolumeVoxels & {
 }
 
 export async function buildOwnVolume(
-  instances: readonly InstanceRecord[],
-  correctsTilt: boolean,
+  { instances, mostSlices, correctGantryTilt = false }: OwnVolumeRequest,
   signal: AbortSignal,
   onProgress: (done: number, total: number) => void,
 ): Promise<OwnVolume> {
   // Correcting the tilt needs all images at once, and takes about as long as loading them.
-  const parts = correctsTilt ? 2 : 1
+  const parts = correctGantryTilt ? 2 : 1
   const waiting: Types.IImage[] = []
   let gathered: ReturnType<typeof gatherVoxels> | undefined
   let isInverted = false
   const gather = (image: Types.IImage, index: number, count: number) => (gathered ??= gatherVoxels(count)).add(image, index)
   const images = await loadVolumeImages(instances, {
     signal,
+    mostSlices,
     keepsImages: false,
     onProgress: (done, total) => onProgress(done, parts * total),
     onImage(image, index, count) {
       isInverted ||= image.invert
-      if (correctsTilt) waiting[index] = image
+      if (correctGantryTilt) waiting[index] = image
       else gather(image, index, count)
     },
   })
   const count = images.length
-  const corrected = correctsTilt
+  const corrected = correctGantryTilt
     ? await correctTilt(images.map((each, index) => ({ ...each, image: waiting[index] })), signal, (done) => onProgress(count + done, parts * count))
     : undefined
   if (corrected?.ok) {
@@ -51,6 +57,6 @@ export async function buildOwnVolume(
   const voxels = await gathered!.finish(order, signal)
   return {
     grid, voxels, slices: cutIntoSlices(voxels, grid.slices), unreadableImages: gathered!.missing.size, isInverted,
-    tiltCorrection: { requested: correctsTilt, applied: false, reason: corrected?.reason },
+    tiltCorrection: { requested: correctGantryTilt, applied: false, reason: corrected?.reason },
   }
 }

@@ -31,6 +31,8 @@ export type MprVolumeLoadRequest = {
   /** While images are still missing, `growing` can be shown. Nobody may hold it, measure in it or write into it. */
   readonly onProgress?: (loaded: number, total: number, growing?: SeriesVolume) => void
   readonly correctGantryTilt?: boolean
+  /** Where memory is short: of a longer series only every second image is loaded, or every third, and so on. */
+  readonly mostSlices?: number
   /** 'own' is for a view that writes into the voxels. */
   readonly voxels?: 'shared' | 'own'
 }
@@ -89,11 +91,10 @@ const isInverted = (images: readonly VolumeImage[]) => images.some(({ image }) =
 
 const NO_CORRECTION: TiltCorrectionStatus = { requested: false, applied: false }
 
-/** Loads the images. If the volume may grow, it can be shown from the middle of the series on, before the others are there. */
+/** Loads the images. Unless its tilt is to be corrected, the volume can be shown from the middle of the series on, before the others are there. */
 async function loadImages(
   volumeId: string,
-  instances: readonly InstanceRecord[],
-  mayGrow: boolean,
+  { instances, mostSlices, correctGantryTilt }: MprVolumeLoadRequest,
   signal: AbortSignal,
   onProgress: NonNullable<MprVolumeLoadRequest['onProgress']>,
 ): Promise<{ readonly images: readonly VolumeImage[]; readonly growing?: GrowingVolume }> {
@@ -101,9 +102,10 @@ async function loadImages(
   let early: SeriesVolume | undefined
   const images = await loadVolumeImages(instances, {
     signal,
+    mostSlices,
     onProgress: (done, total) => onProgress(done, total, early),
     onMiddle(placed) {
-      if (!mayGrow) return
+      if (correctGantryTilt) return
       growing = growVolume(volumeId, placed)
       early = growing && {
         ...growing, isGrowing: true, unreadableImages: 0, isInverted: isInverted(placed), tiltCorrection: NO_CORRECTION, release() {},
@@ -118,14 +120,15 @@ async function loadImages(
 /** Answers the reason instead of a volume where the tilt should be corrected but cannot be. */
 async function build(
   volumeId: string,
-  { instances, correctGantryTilt = false, voxels }: MprVolumeLoadRequest,
+  wanted: MprVolumeLoadRequest,
   signal: AbortSignal,
   onProgress: NonNullable<MprVolumeLoadRequest['onProgress']>,
 ): Promise<SeriesVolume | TiltFailureReason> {
-  if (voxels === 'own') return { volumeId, ...(await buildOwnVolume(instances, correctGantryTilt, signal, onProgress)), release() {} }
+  if (wanted.voxels === 'own') return { volumeId, ...(await buildOwnVolume(wanted, signal, onProgress)), release() {} }
+  const { correctGantryTilt } = wanted
   // Correcting the tilt takes about as long as loading the images, so it counts as much in the progress.
   const parts = correctGantryTilt ? 2 : 1
-  const { images, growing } = await loadImages(volumeId, instances, !correctGantryTilt, signal, (done, total, early) => onProgress(done, parts * total, early))
+  const { images, growing } = await loadImages(volumeId, wanted, signal, (done, total, early) => onProgress(done, parts * total, early))
   // The toolkit cannot change the type of the voxels that it draws, so another type needs another volume.
   const isAnother = growing && growing.type !== valuesOf(images.flatMap(({ image }) => image ?? [])).type
   const request = { volumeId: isAnother ? `${volumeId}:whole` : volumeId, images, signal }

@@ -6,7 +6,7 @@ import type { SliceGeometry } from '#shared/geometry/slices/tilt-plan.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { imageIdsForInstance, imageIdsOfInstance } from '../files/image-ids.ts'
-import { decodeWithoutCaching, isImageLoaded, loadImage } from '../files/image-loader.ts'
+import { isImageLoaded, loadImage, takeImage } from '../files/image-loader.ts'
 import { numbersOf } from '../headers/header-values.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
@@ -28,6 +28,8 @@ type Loading = {
   onMiddle?(images: readonly VolumeImage[]): void
   /** Called for each image that has been loaded, with its index in the series. */
   onImage?(image: Types.IImage, index: number, count: number): void
+  /** Of a longer series only every second image is loaded, or every third, and so on. */
+  readonly mostSlices?: number
   /** False where `onImage` takes all that is needed of an image. */
   readonly keepsImages?: boolean
 }
@@ -36,6 +38,12 @@ type Loading = {
 const CONCURRENT_LOADS = 4
 /** Graphics cards take no more slices than this in one volume. With more, the volume would be plain grey. */
 const MOST_SLICES = 2048
+
+const stepFor = (count: number, most: number) => Math.max(1, Math.ceil(count / Math.min(most, MOST_SLICES)))
+
+/** How many slices a volume has if it may have at most so many. */
+export const slicesWithin = (count: number, most = MOST_SLICES): number => (most < 1 ? 0 : Math.ceil(count / stepFor(count, most)))
+
 /** A volume may lack this share of its images. With more failures the source itself is at fault, and the load fails. */
 const MOST_UNREADABLE = 0.1
 
@@ -72,14 +80,14 @@ async function forEachConcurrently<T>(left: T[], signal: AbortSignal, work: (ite
 
 type Frame = { readonly instance: InstanceRecord; readonly imageId: ImageId; readonly index: number }
 
-function framesOf(instances: readonly InstanceRecord[]): readonly Frame[] {
+function framesOf(instances: readonly InstanceRecord[], mostSlices = MOST_SLICES): readonly Frame[] {
   const displayable = pickDisplayableInstances(instances)
   const isPlaceless = (instance: InstanceRecord) =>
     !instance.isUnread && getInstanceFrameCount(instance) === 1 && !hasUsableVolumeGeometry(instance)
   if (displayable.some(isPlaceless)) throw new MprGeometryError()
   const frames = displayable.flatMap((instance) => imageIdsOfInstance(instance).map((imageId) => ({ instance, imageId })))
   // So many slices lie so close together that every second or third one tells as much.
-  const step = Math.ceil(frames.length / MOST_SLICES)
+  const step = stepFor(frames.length, mostSlices)
   return frames.filter((_, index) => index % step === 0).map((frame, index) => ({ ...frame, index }))
 }
 
@@ -92,16 +100,16 @@ function makeRoomFor(frames: readonly Frame[], like: Types.IImage): void {
 
 export async function loadVolumeImages(
   instances: readonly InstanceRecord[],
-  { signal, onProgress, onMiddle, onImage, keepsImages = true }: Loading,
+  { signal, onProgress, onMiddle, onImage, mostSlices, keepsImages = true }: Loading,
 ): Promise<readonly VolumeImage[]> {
-  const frames = framesOf(instances)
+  const frames = framesOf(instances, mostSlices)
   const images = new Map<ImageId, Types.IImage>()
   const loaded = new Set<ImageId>()
   const failures: unknown[] = []
   const load = async ({ instance, imageId, index }: Frame) => {
     try {
       await imageIdsForInstance(instance)
-      const image = await (keepsImages ? loadImage : decodeWithoutCaching)(imageId)
+      const image = await (keepsImages ? loadImage : takeImage)(imageId)
       if (keepsImages) images.set(imageId, image)
       onImage?.(image, index, frames.length)
       loaded.add(imageId)

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { isMachineFull, isPageTooLarge } from './load-watch.ts'
+import { isMachineFull, isPageTooLarge, shareThatFits } from './load-watch.ts'
 
 const GiB = 2 ** 30
 const MiB = 2 ** 20
@@ -23,6 +23,15 @@ it.each([
   expect(isMachineFull({ rss: 0, heapUsed: 0, systemTotal: 16 * GiB, ...memory })).toBe(isFull)
 })
 
+it.each([
+  ['800 slices', 2, 400 * MiB, true],
+  ['2,000 slices', 2, 1000 * MiB, false],
+  ['2,000 slices', 4, 1000 * MiB, true],
+  ['slices of unknown size', 1, 0, true],
+])('%s in a machine of %d GiB', (_, gigabytes, volumeBytes, fits) => {
+  expect(shareThatFits(volumeBytes, { rss: 0, heapUsed: 0, systemTotal: gigabytes * GiB }) < 1).toBe(!fits)
+})
+
 beforeEach(() => {
   vi.useFakeTimers()
   vi.resetModules()
@@ -38,6 +47,7 @@ async function watched(rss: () => number = () => GiB) {
     createMprStrainMonitor({
       signal: cancel.signal,
       getMemoryUsage: async () => ({ rss: rss(), heapUsed: 0, systemTotal: 16 * GiB }),
+      volumeBytes: GiB,
       onSlowLoad: () => told.push('slow'),
       onHardFail: (reason) => told.push(reason),
     })

@@ -20,7 +20,16 @@ const LEAST_FREE_BYTES = 512 * MiB
 const LEAST_FREE_SHARE = 0.06
 const MOST_FOR_PROGRAM_SHARE = 0.5
 
+/** What the system and the rest of the program take beside a volume. */
+const MEMORY_BESIDE_VOLUME = 1100 * MiB
+/** The page holds a volume, and so do the graphics, which on small computers share the memory with it. */
+const TIMES_IN_MEMORY = 2
+
 type HardFailReason = 'memory' | 'timeout'
+
+/** Which share of a volume the machine has memory for. Above 1 it can hold more than that. */
+export const shareThatFits = (volumeBytes: number, { systemTotal }: MemoryUsageSnapshot): number =>
+  systemTotal > 0 ? Math.max(0, systemTotal - MEMORY_BESIDE_VOLUME) / (volumeBytes * TIMES_IN_MEMORY) : Infinity
 
 export const isPageTooLarge = ({ rss, systemTotal }: MemoryUsageSnapshot): boolean =>
   rss >= Math.max(MEMORY_HARD_FAIL_BYTES, systemTotal > 0 ? MEMORY_HARD_FAIL_SHARE * systemTotal : 0)
@@ -38,17 +47,21 @@ type Watched = {
   /** Aborting it ends the watch. */
   readonly signal: AbortSignal
   readonly getMemoryUsage: () => Promise<MemoryUsageSnapshot>
+  readonly volumeBytes: number
   /** The load takes longer or more memory than usual. This is reported once in the life of a page. */
   readonly onSlowLoad: () => void
-  /** The load should be given up. Nothing is reported after this. */
-  readonly onHardFail: (reason: HardFailReason) => void
+  /**
+   * The load should be given up. Nothing is reported after this. Where memory is the reason, `share` of the volume may
+   * still fit.
+   */
+  readonly onHardFail: (reason: HardFailReason, share?: number) => void
 }
 
 type MprStrainMonitor = { notifyProgress(): void; dispose(): void }
 
 let hasWarned = false
 
-export function createMprStrainMonitor({ signal, getMemoryUsage, onSlowLoad, onHardFail }: Watched): MprStrainMonitor {
+export function createMprStrainMonitor({ signal, getMemoryUsage, volumeBytes, onSlowLoad, onHardFail }: Watched): MprStrainMonitor {
   const end = new AbortController()
   const ended = AbortSignal.any([signal, end.signal])
   const timers: ReturnType<typeof setTimeout>[] = []
@@ -59,10 +72,10 @@ export function createMprStrainMonitor({ signal, getMemoryUsage, onSlowLoad, onH
     hasWarned = true
     onSlowLoad()
   }
-  const fail = (reason: HardFailReason) => {
+  const fail = (reason: HardFailReason, share?: number) => {
     if (ended.aborted) return
     end.abort()
-    onHardFail(reason)
+    onHardFail(reason, share)
   }
   let startRss: number | undefined
   const readMemory = async () => {
@@ -71,7 +84,9 @@ export function createMprStrainMonitor({ signal, getMemoryUsage, onSlowLoad, onH
     // Memory that the page had before the load began is not counted against it.
     const isFirst = startRss === undefined
     startRss ??= memory.rss
-    if (isMachineFull(memory) || (!isFirst && isPageTooLarge(memory))) fail('memory')
+    const share = shareThatFits(volumeBytes, memory)
+    if (share < 1) fail('memory', share)
+    else if (isMachineFull(memory) || (!isFirst && isPageTooLarge(memory))) fail('memory', 0.5)
     else if (memory.rss - startRss >= MEMORY_STRAIN_BYTES) warn()
   }
   const timeOut = () => fail('timeout')

@@ -4,22 +4,29 @@
  */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { isSourceChanged } from '#shared/errors/source-changed.ts'
+import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
+import { estimateVolumeBytes } from '#shared/studies/volume-eligibility.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/windows/window-records.ts'
 import { reportUsage, type GpuFacts } from '../../analytics/index.ts'
-import { loadMprVolume, MprGeometryError, type MprVolumeLoadRequest, type SeriesVolume } from '../../imaging/index.ts'
+import { loadMprVolume, MprGeometryError, SegmentationCacheError, slicesWithin, type MprVolumeLoadRequest, type SeriesVolume } from '../../imaging/index.ts'
 import {
   isOtherwiseWanted, publishTiltLoadOutcome, setGantryTiltCorrection, tiltChoices, wantsGantryTiltCorrection,
 } from '../../viewer/index.ts'
 import { createMprStrainMonitor } from './load-watch.ts'
 
-type VolumeLoadState = {
+export type VolumeLoadState = {
   /** The volume to show. It stays on screen while the next one is loaded. */
   readonly volume?: SeriesVolume
   /** Present while a volume is loaded. `growing` holds the images that have arrived and can already be shown. */
   readonly progress?: { readonly loaded: number; readonly total: number; readonly growing?: SeriesVolume }
-  /** Why there is no volume: the images do not form one, their files have changed since, or anything else went wrong. */
-  readonly failure?: MprGeometryError | 'changed' | 'load'
+  /**
+   * Why there is no volume: the images do not form one, their files have changed since, the machine has not enough memory
+   * for all slices, or anything else went wrong.
+   */
+  readonly failure?: MprGeometryError | 'changed' | 'load' | TooManySlices
 }
+
+export type TooManySlices = { readonly slices: number; /** 0 where not even a small part fits. */ readonly fitting: number }
 
 export type VolumeLoad = {
   readonly state: StoreApi<VolumeLoadState>
@@ -28,6 +35,8 @@ export type VolumeLoad = {
    * of them.
    */
   start(): () => void
+  /** Loads again, with no more slices than this. They are spread evenly over the series. */
+  startWithFewer(slices: number): void
   /** Gives up the volume that is being loaded and keeps the one on screen, with the tilt correction that it has. */
   keepShown(): void
   /** Ends the load with a message for the user. To be called when the views could not show the volume. */
@@ -44,9 +53,13 @@ export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & {
   readonly gpu?: GpuFacts
 }
 
+/** Fewer slices show hardly anything of the body. */
+const LEAST_SLICES = 64
+
 export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewerSession, { kind, voxels, gpu }: VolumeWish): VolumeLoad {
   const state = createStore<VolumeLoadState>(() => ({}))
   let openedAt = 0
+  let slices = slicesWithin(getSeriesFrameCount({ instances }))
   let held: readonly SeriesVolume[] = []
   let loading: { readonly abort: AbortController; readonly corrects: boolean } | undefined
 
@@ -60,12 +73,16 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     const durationMs = performance.now() - openedAt
     reportUsage({ type: 'volumeOpened', kind, result, reason, durationMs, ...gpu })
   }
-  const fail = (reason: 'memory' | 'changed' | 'other' | MprGeometryError) => {
+  const fail = (reason: 'changed' | 'load' | MprGeometryError | TooManySlices) => {
     stopLoading()
     const isGeometry = reason instanceof MprGeometryError
-    reportOpening('fail', isGeometry ? 'geometry' : reason)
+    reportOpening('fail', isGeometry ? 'geometry' : reason === 'changed' ? reason : reason === 'load' ? 'other' : 'memory')
     if (!isGeometry) reportUsage({ type: 'volumeStrain', level: 'fail' })
-    state.setState({ failure: isGeometry || reason === 'changed' ? reason : 'load' }, true)
+    state.setState({ failure: reason }, true)
+  }
+  const failForMemory = (share: number) => {
+    const fitting = slicesWithin(slices, slices * share)
+    fail({ slices, fitting: fitting < LEAST_SLICES ? 0 : fitting })
   }
 
   async function load(): Promise<void> {
@@ -79,7 +96,8 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
       signal,
       getMemoryUsage: vexa.getMemoryUsage,
       onSlowLoad: () => reportUsage({ type: 'volumeStrain', level: 'warn' }),
-      onHardFail: (reason) => fail(reason === 'memory' ? 'memory' : 'other'),
+      volumeBytes: estimateVolumeBytes(instances, slices),
+      onHardFail: (_, share) => (share === undefined ? fail('load') : failForMemory(share)),
     })
     let toldAt = 0
     const onProgress = (loaded: number, total: number, growing?: SeriesVolume) => {
@@ -90,7 +108,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
       state.setState({ progress: { loaded, total, growing } })
     }
     try {
-      const volume = await loadMprVolume({ seriesInstanceUID, instances, signal, voxels, correctGantryTilt, onProgress })
+      const volume = await loadMprVolume({ seriesInstanceUID, instances, signal, voxels, correctGantryTilt, onProgress, mostSlices: slices })
       if (signal.aborted) return volume.release()
       loading = undefined
       reportOpening('ok')
@@ -100,7 +118,8 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     } catch (error) {
       if (signal.aborted) return
       console.error('The volume could not be made:', error)
-      fail(isSourceChanged(error) ? 'changed' : error instanceof MprGeometryError ? error : 'other')
+      if (error instanceof SegmentationCacheError) failForMemory(0.5)
+      else fail(isSourceChanged(error) ? 'changed' : error instanceof MprGeometryError ? error : 'load')
     } finally {
       monitor.dispose()
     }
@@ -137,11 +156,15 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
         release(held)
       }
     },
+    startWithFewer(wanted) {
+      slices = wanted
+      begin()
+    },
     keepShown() {
       const { volume } = state.getState()
       if (volume) setGantryTiltCorrection(seriesInstanceUID, volume.tiltCorrection.applied)
     },
-    fail: () => fail('other'),
+    fail: () => fail('load'),
     releaseOthers: (volume) => release(held.filter((each) => each !== volume)),
   }
 }

@@ -8,7 +8,7 @@ import { MprGeometryError, type SeriesVolume } from '../../imaging/index.ts'
 import { Button, formatNumber, MessageModal, Notice, ProgressBar, useEscape } from '../../ui/index.ts'
 import { GantryTiltNotice } from '../../viewer/index.ts'
 import { useAdvancedSession } from '../load/window-session.ts'
-import { createVolumeLoad, type VolumeLoad, type VolumeWish } from '../load/volume-load.ts'
+import { createVolumeLoad, type VolumeLoad, type VolumeLoadState, type VolumeWish } from '../load/volume-load.ts'
 import styles from './volume-window.module.css'
 
 export type VolumeViewProps = {
@@ -74,7 +74,7 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View, showsGrowing 
             <View key={view.volume.volumeId} {...view} />
           </div>
         ) : (
-          <div className={styles.noView}>{failure ? <Failure kind={kind} hasChanged={failure === 'changed'} /> : t('mpr.loadingVolume')}</div>
+          <div className={styles.noView}>{failure ? <Failure kind={kind} failure={failure} onFewer={load.startWithFewer} /> : t('mpr.loadingVolume')}</div>
         )}
         {isLoading && <LoadProgress load={load} onCancel={cancel} />}
       </div>
@@ -109,13 +109,30 @@ function StatusRow({ kind }: Pick<VolumeWish, 'kind'>) {
   )
 }
 
-function Failure({ kind, hasChanged }: Pick<VolumeWish, 'kind'> & { readonly hasChanged: boolean }) {
+type FailureProps = Pick<VolumeWish, 'kind'> & {
+  readonly failure: NonNullable<VolumeLoadState['failure']>
+  readonly onFewer: (slices: number) => void
+}
+
+function Failure({ kind, failure, onFewer }: FailureProps) {
   const { t } = useTranslation(['viewer', 'common'])
   const [, exitLabel] = TITLES[kind]
+  const { slices = 0, fitting = 0 } = typeof failure === 'object' && 'fitting' in failure ? failure : {}
+  const count = (value: number) => formatNumber(value, { isCount: true })
+  const text = () => {
+    if (fitting > 0) return t('mpr.errors.fewerSlices', { slices: count(slices), fitting: count(fitting) })
+    if (slices > 0) return t('mpr.errors.noMemory')
+    return t(failure === 'changed' ? 'common:scan.sourceChanged' : 'mpr.errors.openFailed')
+  }
   return (
     <div role="alert" className={styles.failure}>
-      <p>{t(hasChanged ? 'common:scan.sourceChanged' : 'mpr.errors.openFailed')}</p>
-      <Button variant="primary" icon={<LogOut />} onClick={exit}>
+      <p>{text()}</p>
+      {fitting > 0 && (
+        <Button variant="primary" onClick={() => onFewer(fitting)}>
+          {t('mpr.openFewerSlices', { fitting: count(fitting) })}
+        </Button>
+      )}
+      <Button variant={fitting > 0 ? undefined : 'primary'} icon={<LogOut />} onClick={exit}>
         {t(exitLabel)}
       </Button>
     </div>

@@ -134,9 +134,12 @@ export const mpr = {
   },
   volumeReady: 'Volume {{id}} is ready.',
   planesNext: 'The planes follow.',
+  openFewerSlices: 'Open {{fitting}} slices',
   errors: {
     load_failed: 'Could not load this series for MPR.',
     openFailed: 'MPR could not open. Returning to slice view.',
+    fewerSlices: 'This computer does not have enough memory for all {{slices}} slices of the series. {{fitting}} of them, evenly spaced, will fit. The picture will be a little coarser.',
+    noMemory: 'This computer does not have enough memory for this series. You can still view it slice by slice.',
     unsupported_modality: 'MPR is not available for this modality.',
     localizer_series: 'Scout or localizer series cannot be used for MPR.',
     too_few_slices: 'This series is too short for MPR (need at least {{min}} slices).',

@@ -134,9 +134,12 @@ export const mpr = {
   },
   volumeReady: '{{id}} hacmi hazır.',
   planesNext: 'Düzlemler birazdan gösterilecek.',
+  openFewerSlices: '{{fitting}} kesitle aç',
   errors: {
     load_failed: 'Bu seri MPR için yüklenemedi.',
     openFailed: 'MPR açılamadı. Kesit görünümüne dönülüyor.',
+    fewerSlices: 'Bu bilgisayarın belleği, serideki {{slices}} kesitin tümü için yetmiyor. Eşit aralıklarla seçilen {{fitting}} kesit sığar; görüntü biraz daha kaba olur.',
+    noMemory: 'Bu bilgisayarın belleği bu seri için yetmiyor. Seriyi kesit kesit görüntülemeye devam edebilirsiniz.',
     unsupported_modality: 'Bu modalitede MPR kullanılamaz.',
     localizer_series: 'Topogram veya lokalizer serileri MPR için kullanılamaz.',
     too_few_slices: 'Bu seri MPR için çok kısa (en az {{min}} kesit gerekir).',
