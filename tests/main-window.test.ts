@@ -1,5 +1,5 @@
 /** A user drops a folder onto the window and arranges its series side by side. */
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
@@ -26,15 +26,15 @@ const shows = (series: readonly (string | undefined)[]) =>
     throw new Error(`The cells show ${(await shown()).join()}`, { cause: error })
   })
 
-/** A file that the system's file manager drags. The answer tells the window one step of the drag. */
-async function dragOf(file: string) {
+/** Files that the system's file manager drags. The answer tells the window one step of the drag. */
+async function dragOf(...files: string[]) {
   const session = await page.context().newCDPSession(page)
-  const data = { items: [], files: [file], dragOperationsMask: 1 }
+  const data = { items: [], files, dragOperationsMask: 1 }
   return (type: 'dragEnter' | 'dragOver' | 'drop') => session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })
 }
 
-async function drop(file: string): Promise<void> {
-  const drag = await dragOf(file)
+async function drop(...files: string[]): Promise<void> {
+  const drag = await dragOf(...files)
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await drag(type)
 }
 
@@ -125,6 +125,16 @@ it('notices a drop just before which the pointer has moved, which is the order o
   await page.getByRole('alertdialog').getByText('cannot be opened here').waitFor()
   await page.keyboard.press('Escape')
   await page.getByRole('alertdialog').waitFor({ state: 'detached' })
+})
+
+it('opens all that is dropped together: files of several folders, and a folder beside them', async () => {
+  const files = await Promise.all(['Axial', 'Coronal', 'Sagittal'].map(async (name) => path.join(folder, name, (await readdir(path.join(folder, name)))[0]!)))
+  await drop(...files, path.join(folder, 'Late'))
+  await page.getByRole('treeitem', { name: 'Late' }).waitFor()
+  await page.getByText('Images: 5').waitFor()
+  await page.getByRole('treeitem', { name: 'Coronal' }).click()
+  await cell(1).getByText('Coronal').waitFor()
+  await cell(1).getByText('Slice 1').waitFor()
 })
 
 it('says why a drop is refused, and keeps the study', async () => {

@@ -12,7 +12,7 @@ import { canonicalDropGrantContext, dropGrantPolicyContext, isDropGrantAllowed }
 import { getOpenDialogDefaultPath, storeOpenDialogFolder } from './last-open-folder.ts'
 import { grantPath, isGrantedPath, MAX_GRANTED_ROOTS } from './path-grants.ts'
 import { realPathOf } from './path-key.ts'
-import { isSystemLeftover } from './system-leftovers.ts'
+import { isSystemLeftover } from '#shared/system-leftovers.ts'
 
 /** No more than can be granted at once, so that every path answered can be opened. */
 const MAX_DROP_GRANTS_PER_CALL = MAX_GRANTED_ROOTS

@@ -2,7 +2,7 @@
 import type { Dirent } from 'node:fs'
 import { opendir } from 'node:fs/promises'
 import path from 'node:path'
-import { isSystemLeftover } from '../access/system-leftovers.ts'
+import { isSystemLeftover } from '#shared/system-leftovers.ts'
 import { nameOfBytes, systemPath } from '../../workers/header-parse/raw-names.ts'
 import { readWindowsFolder, type FolderEntry } from './windows-folder.ts'
 

@@ -145,12 +145,12 @@ test('a DICOMDIR whose files are all missing does not hide the images', async ()
   expect([...records.keys()]).toEqual(['image'])
 })
 
-test('several folders give one list; a folder inside another one counts once', async () => {
-  await writeFiles(folder, { 'a/1': slice(1), 'a/inner/2': slice(2), 'b/3': slice(3) })
+test('several folders and files give one list; what lies inside another folder counts once', async () => {
+  await writeFiles(folder, { 'a/1': slice(1), 'a/inner/2': slice(2), 'b/3': slice(3), 'c/4': slice(4), 'c/5': slice(5) })
   const { options, records } = listen()
-  const result = await scanFolders(['a/inner', 'b', 'a'].map((name) => path.join(folder, name)), options)
-  expect(result).toMatchObject({ folderPath: path.join(folder, 'a/inner'), totalFiles: 3, dicomFiles: 3 })
-  expect(records.size).toBe(3)
+  const result = await scanFolders(['a/inner', 'b', 'a', 'a/1', 'c/4'].map((name) => path.join(folder, name)), options)
+  expect(result).toMatchObject({ folderPath: path.join(folder, 'a/inner'), totalFiles: 4, dicomFiles: 4 })
+  expect([...records.keys()].toSorted()).toEqual(['a/1', 'a/inner/2', 'b/3', 'c/4'])
 })
 
 test('stops at the file limit and says so', async () => {

@@ -22,7 +22,7 @@ export function scanFolder(folder: string, options: ScanOptions): Promise<ScanRe
   return untilAborted(options.signal, scan())
 }
 
-/** Scans several folders as one, without regard to any DICOMDIR in them. */
+/** Scans several folders and files as one, without regard to any DICOMDIR in them. */
 export function scanFolders(folders: readonly string[], options: ScanOptions): Promise<ScanResult> {
   return untilAborted(options.signal, walkFolders(folders, options))
 }
@@ -46,7 +46,7 @@ async function walkFolders(folders: readonly string[], options: ScanOptions, lis
   return { ...feed.counts(), ...omissions.summary(feed.records()), rejectedFiles, warnings: omissions.warnings() }
 }
 
-/** A folder inside another one is read with that one. */
+/** What lies inside another folder is read with that one. */
 function withoutNested(folders: readonly string[]): string[] {
   const outermost: string[] = []
   for (const folder of folders) {

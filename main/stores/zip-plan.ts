@@ -2,7 +2,7 @@
 import path from 'node:path'
 import { MAX_PATH_CHARS, MAX_ZIP_ENTRIES, MAX_ZIP_ENTRY_UNCOMPRESSED_BYTES, MAX_ZIP_UNCOMPRESSED_BYTES } from '#shared/settings/limits.ts'
 import { pathKey } from '../access/path-key.ts'
-import { isSystemLeftover } from '../access/system-leftovers.ts'
+import { isSystemLeftover } from '#shared/system-leftovers.ts'
 import { startStretch } from '../core/host-stretch.ts'
 import { entryName, isLink, type ZipArchive, type ZipEntry } from './zip-archive.ts'
 import { ZipExtractGuardError } from './zip-guard-error.ts'

@@ -35,7 +35,7 @@ export const MAX_GSPS_TEXT_CHARS = 1_024
 export const MAX_SCAN_FILES = 200_000
 /** How many of a scan's records one message may hold. More would hold up the host, or the page that reads them. */
 export const MAX_RECORDS_PER_PARTIAL = 500
-/** How many folders can be scanned together, which is as many as can be dropped on the window at once, archives included. */
+/** How many folders, archives and files can be opened together, which is as many as can be dropped on the window at once. */
 export const MAX_MULTI_SCAN_FOLDERS = 256
 /** The most records that an advanced window accepts. */
 export const MAX_SESSION_INSTANCES = 10_000

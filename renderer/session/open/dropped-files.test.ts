@@ -1,7 +1,7 @@
 import { image, installHost, scans, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { DropGrant } from '#shared/windows/window-records.ts'
-import { openDroppedFiles, routeDroppedPaths } from './dropped-files.ts'
+import { openDroppedFiles, sourcesOfDrop } from './dropped-files.ts'
 import { goHome } from './change-source.ts'
 import { i18n } from '../../ui/index.ts'
 import { followScan } from '../source/scan-session.ts'
@@ -17,18 +17,17 @@ beforeEach(() => {
 const folder = (path: string): DropGrant => ({ path, kind: 'directory' })
 const file = (path: string): DropGrant => ({ path, kind: 'file' })
 
-it.each([
-  ['nothing', [], undefined],
-  ['a folder', [folder('/a')], { action: 'folder', path: '/a' }],
-  ['an archive in capitals', [file('/a/EXAM.ZIP')], { action: 'zip', path: '/a/EXAM.ZIP' }],
-  ['a folder named like an archive', [folder('/a/b.zip')], { action: 'folder', path: '/a/b.zip' }],
-  ['files of one folder', [file('/a/1'), file('/a/2'), file('/a/3')], { action: 'folder', path: '/a' }],
-  ['files of two folders', [file('/a/1'), file('/b/2')], { action: 'file', path: '/a/1' }],
-  ['a folder beside plain files', [file('/a/1'), folder('/a/b')], { action: 'folder', path: '/a/b' }],
-  ['one folder written in two ways', [folder('C:\\Exam'), folder('c:/exam')], { action: 'folder', path: 'C:\\Exam' }],
-  ['a folder and an archive', [folder('/a'), file('/b.zip')], { action: 'multi', items: [{ kind: 'folder', path: '/a' }, { kind: 'zip', path: '/b.zip' }] }],
-])('%s', (_, drops, route) => {
-  expect(routeDroppedPaths(drops)).toEqual(route)
+it.each<[string, readonly DropGrant[], readonly string[]]>([
+  ['nothing', [], []],
+  ['a folder', [folder('/a')], ['folder /a']],
+  ['an archive in capitals', [file('/a/EXAM.ZIP')], ['zip /a/EXAM.ZIP']],
+  ['a folder named like an archive', [folder('/a/b.zip')], ['folder /a/b.zip']],
+  ['files of one folder, which is opened as a whole', [file('/a/1'), file('/a/2'), file('/a/3')], ['folder /a']],
+  ['files of two folders', [file('/a/1'), file('/a/2'), file('/b/2')], ['file /a/1', 'file /a/2', 'file /b/2']],
+  ['a folder and an archive beside a plain file', [file('/a/1'), folder('/a/b'), file('/a/c.zip')], ['file /a/1', 'folder /a/b', 'zip /a/c.zip']],
+  ['one folder written in two ways', [folder('C:\\Exam'), folder('c:/exam')], ['folder C:\\Exam']],
+])('what opens of a drop: %s', (_, drops, sources) => {
+  expect(sourcesOfDrop(drops).map(({ kind, path }) => `${kind} ${path}`)).toEqual(sources)
 })
 
 const notice = () => windowMessages.getState().notice?.(i18n.t)
@@ -48,18 +47,21 @@ it('says when the host lets nothing of a drop through', async () => {
 })
 
 it.each([
-  ['folders', folder, 44],
-  ['files of one folder, which is opened as a whole', file, undefined],
-])('says how many of 300 %s were not opened', async (_, kind, left) => {
+  ['300 folders, of which the host lets 256 through', folder, 300, 256, i18n.t('scan.dropCut', { left: 44, total: 300, most: 256 })],
+  ['300 files of one folder, which is opened as a whole', file, 300, 256, undefined],
+  ['3 folders, of which one belongs to the system', folder, 3, 2, i18n.t('scan.dropRefused', { left: 1, total: 3 })],
+  ['3 folders', folder, 3, 3, undefined],
+])('says how many were not opened: %s', async (_, kind, count, granted, message) => {
   // On a busy machine the files are still being listed when the host has found them all.
   let now = 0
   vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000))
-  const dropped = Array.from({ length: 300 }, (_, index) => `/exams/${index}`)
-  vexa.grantDroppedFiles = async () => dropped.slice(0, 256).map(kind)
-  const opening = openDroppedFiles(dropped.map((name) => new File([], name)))
+  const dropped = Array.from({ length: count }, (_, index) => `/exams/${index}`)
+  vexa.grantDroppedFiles = async () => dropped.slice(0, granted).map(kind)
+  // The companion that a Mac adds is not missed.
+  const opening = openDroppedFiles([...dropped, '._0'].map((name) => new File([], name)))
   await settle()
   sendPartial([image('1'), image('2')])
   scans[0]!.answer()
   await opening
-  expect(notice()).toEqual(left && i18n.t('scan.dropCut', { left, total: 300, most: 256 }))
+  expect(notice()).toEqual(message)
 })

@@ -1,18 +1,13 @@
 /** Opens files and folders that were dropped on the window, or that the system has handed to the program. */
 import { MAX_MULTI_SCAN_FOLDERS } from '#shared/settings/limits.ts'
+import { isSystemLeftover } from '#shared/system-leftovers.ts'
 import type { DropGrant } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { openDicomFilePath, openFolderPath, openMultipleSources, openZipPath, type DroppedSource } from './open-sources.ts'
+import { openSources, type DroppedSource } from './open-sources.ts'
 import { loosePathKey } from '../source/loose-path-key.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { isBusy } from '../source/scan-state.ts'
 import { showNotice } from '../source/window-messages.ts'
-
-type DropRoute =
-  | { readonly action: 'folder' | 'zip' | 'file'; readonly path: string }
-  | { readonly action: 'multi'; readonly items: readonly DroppedSource[] }
-
-const isZipPath = (path: string): boolean => path.toLowerCase().endsWith('.zip')
 
 /** The folder of the path. Answers the path itself if it has none. */
 function parentDirPath(path: string): string {
@@ -20,38 +15,25 @@ function parentDirPath(path: string): string {
   return end > 0 ? path.slice(0, end) : path
 }
 
-function sourceOf({ path, kind }: DropGrant): DroppedSource | undefined {
+function sourceOf({ path, kind }: DropGrant): DroppedSource {
   if (kind === 'directory') return { kind: 'folder', path }
-  return isZipPath(path) ? { kind: 'zip', path } : undefined
+  return { kind: path.toLowerCase().endsWith('.zip') ? 'zip' : 'file', path }
 }
 
-/**
- * Folders and archives are opened, and files beside them are left out. Several files of one folder open that folder, since
- * they are most likely images of one study.
- */
-export function routeDroppedPaths(drops: readonly DropGrant[]): DropRoute | undefined {
-  const [first, ...others] = drops
-  if (!first) return undefined
+/** Several files of one folder open that folder, since they are most likely images of one study. */
+export function sourcesOfDrop(drops: readonly DropGrant[]): readonly DroppedSource[] {
   const sources = new Map<string, DroppedSource>()
   for (const drop of drops) {
-    const source = sourceOf(drop)
-    if (source && !sources.has(loosePathKey(source.path))) sources.set(loosePathKey(source.path), source)
+    const key = loosePathKey(drop.path)
+    if (!sources.has(key)) sources.set(key, sourceOf(drop))
   }
   const items = [...sources.values()]
-  if (items.length > 1) return { action: 'multi', items }
-  if (items[0]) return { action: items[0].kind, path: items[0].path }
-  const folder = parentDirPath(first.path)
-  const areSiblings = others.length > 0 && others.every(({ path }) => parentDirPath(path) === folder)
-  return areSiblings ? { action: 'folder', path: folder } : { action: 'file', path: first.path }
+  const [folder, ...others] = new Set(items.map(({ path }) => parentDirPath(path)))
+  const areSiblings = folder !== undefined && others.length === 0 && items.length > 1 && items.every(({ kind }) => kind === 'file')
+  return areSiblings ? [{ kind: 'folder', path: folder }] : items
 }
 
-export async function openDropped(drops: readonly DropGrant[]): Promise<void> {
-  const route = routeDroppedPaths(drops)
-  if (route?.action === 'multi') await openMultipleSources(route.items)
-  else if (route?.action === 'folder') await openFolderPath(route.path)
-  else if (route?.action === 'zip') await openZipPath(route.path)
-  else if (route) await openDicomFilePath(route.path)
-}
+export const openDropped = (drops: readonly DropGrant[]): Promise<void> => openSources(sourcesOfDrop(drops))
 
 /** Opens what was dropped on the window. The host finds out what each file is and whether it may be read. */
 export async function openDroppedFiles(files: readonly File[]): Promise<void> {
@@ -60,13 +42,17 @@ export async function openDroppedFiles(files: readonly File[]): Promise<void> {
   if (grants.length === 0) return showNotice((t) => t('scan.dropDenied'))
   reportUsage({ type: 'openAsked', launch: 'drop' })
   await openDropped(grants)
-  if (files.length > MAX_MULTI_SCAN_FOLDERS) explainCut(files.length, grants)
+  explainLeftOut(files, grants)
 }
 
-/** The host lets only so many through. The others are not missed if their common folder was opened, which holds them all. */
-function explainCut(total: number, grants: readonly DropGrant[]): void {
-  const { scanStatus, openedPath, openedSources } = scanSession.getState()
-  if (scanStatus === 'error' || !grants.some(({ path }) => path === openedPath)) return
+/**
+ * The host lets only so many through, and none that belong to the system. They are not missed if their common folder was opened,
+ * which holds them all. If only a disc was opened, that has been explained already.
+ */
+function explainLeftOut(files: readonly File[], grants: readonly DropGrant[]): void {
+  const { scanStatus, scanSource, openedPath, openedSources } = scanSession.getState()
+  if (scanStatus === 'error' || scanSource === 'cd' || !grants.some(({ path }) => path === openedPath)) return
+  const total = files.filter(({ name }) => !isSystemLeftover(name)).length
   const counts = { left: total - openedSources.length, total, most: MAX_MULTI_SCAN_FOLDERS }
-  showNotice((t) => t('scan.dropCut', counts))
+  if (counts.left > 0) showNotice((t) => t(total > MAX_MULTI_SCAN_FOLDERS ? 'scan.dropCut' : 'scan.dropRefused', counts))
 }

@@ -7,7 +7,7 @@ import { findSeries } from '../source/find-series.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { showNotice } from '../source/window-messages.ts'
 import { goHome } from './change-source.ts'
-import { openAgain } from './open-sources.ts'
+import { openSources } from './open-sources.ts'
 
 /**
  * A study that was opened again is kept for another time only after this time. If the page fails earlier, the study itself may
@@ -73,6 +73,6 @@ export async function reopenStudy(): Promise<boolean> {
   advancedWindow.setState({ session: kept.advancedWindow })
   epochOnTrial = epoch + 1
   arrange(kept.study, epochOnTrial)
-  void openAgain(kept.study.sources)
+  void openSources(kept.study.sources)
   return true
 }

@@ -156,10 +156,26 @@ it('opens only the disc when one is among several sources', async () => {
     prepareDroppedCdMount: async (path) => (path === '/disc/a' ? { ok: true, mountPath: '/disc' } : { ok: false, code: 'NO_DISC' }),
     scanCdMount: () => new Promise(() => {}),
   })
-  void openMultipleSources([{ kind: 'folder', path: '/b' }, { kind: 'folder', path: '/disc/a' }])
+  for (const [other, notice] of [['/b', i18n.t('scan.dropDiscOnly')], ['/disc/README', undefined]] as const) {
+    void openMultipleSources([{ kind: 'file', path: other }, { kind: 'folder', path: '/disc/a' }])
+    await settle()
+    expect(scanSession.getState()).toMatchObject({ scanSource: 'cd', openedPath: '/disc' })
+    expect(shownMessages()).toEqual(said({ notice }))
+  }
+})
+
+it('records what was opened together, but not the files that turned out to be no images', async () => {
+  const record = vi.fn(async () => ({}) as LibraryEntry)
+  installHost({ library: { record } })
+  const stop = followScan()
+  const opening = openMultipleSources([{ kind: 'folder', path: '/exam' }, { kind: 'file', path: '/exam/1/1' }, { kind: 'file', path: '/exam/README' }])
   await settle()
-  expect(scanSession.getState()).toMatchObject({ scanSource: 'cd', openedPath: '/disc' })
-  expect(shownMessages()).toEqual(said({ notice: i18n.t('scan.dropDiscOnly') }))
+  sendPartial([image('1')], { phase: 'complete' })
+  scans[0]!.answer()
+  await opening
+  await settle()
+  expect(record.mock.calls).toEqual([[{ sourceType: 'file', sourcePath: '/exam/1/1' }], [{ sourceType: 'folder', sourcePath: '/exam' }]])
+  stop()
 })
 
 it('does not scan an archive that was unpacked for an earlier open', async () => {

@@ -1,4 +1,5 @@
 /** Every way of opening a source by its path. Callers start them without waiting. */
+import { LIBRARY_RECENT_MAX } from '#shared/settings/limits.ts'
 import type { LostFiles, SourceType, ZipExtractionResult } from '#shared/studies/library-records.ts'
 import { isNonImageKind } from '#shared/images/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenResult, type ScanResult } from '#shared/studies/scan-records.ts'
@@ -11,7 +12,7 @@ import { openSource } from './change-source.ts'
 import { recordOpened, updateHistory } from './library-entries.ts'
 import { Refusal, SCAN_FAILED, ZIP_REFUSED } from './refusals.ts'
 
-export type DroppedSource = { readonly kind: 'folder' | 'zip'; readonly path: string }
+export type DroppedSource = OpenedSource & { readonly kind: 'folder' | 'zip' | 'file' }
 
 export async function scanDisc(mountPath: string): Promise<ScanResult | undefined> {
   const answer = await vexa.scanCdMount(mountPath)
@@ -97,13 +98,17 @@ export async function openZipPath(zipPath: string): Promise<void> {
   if (scan) await recordScan('zip', zipPath, scan)
 }
 
-/** Opens several folders and archives in one study list. If a disc is among them, only the disc is opened. */
+const isWithin = (path: string, folder: string): boolean =>
+  `${loosePathKey(path)}/`.startsWith(`${loosePathKey(folder).replace(/\/$/, '')}/`)
+
+/** Opens several folders, archives and files in one study list. If a disc is among them, only the disc is opened. */
 export async function openMultipleSources(items: readonly DroppedSource[]): Promise<void> {
   for (const { kind, path } of items) {
     const disc = kind === 'folder' ? await probeDisc(path) : undefined
     if (!disc?.ok) continue
-    const opening = openCdMount(disc.mountPath ?? path)
-    showNotice((t) => t('scan.dropDiscOnly'))
+    const mountPath = disc.mountPath ?? path
+    const opening = openCdMount(mountPath)
+    if (!items.every((item) => isWithin(item.path, mountPath))) showNotice((t) => t('scan.dropDiscOnly'))
     return opening
   }
   const [first, ...others] = items
@@ -118,10 +123,13 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
     return vexa.scanFolders(sources.map(({ scanRoot }) => scanRoot))
   }, others)
   if (!scan?.dicomFiles) return
-  // Not awaited, because hundreds of sources take the history some seconds, and they are open already.
+  // Whoever drops all that a folder holds also drops files that are no images. They do not belong in the history.
+  const listed = new Set(Array.from(scanSessionApi.instances(), ({ filePath }) => filePath))
+  const opened = items.filter(({ kind, path }) => kind !== 'file' || listed.has(path)).slice(0, LIBRARY_RECENT_MAX)
+  // Not awaited, because so many sources take the history a while, and they are open already.
   void updateHistory(async () => {
     // The history lists the newest entry first, so the first source is recorded last.
-    for (const { kind, path } of items.toReversed()) await vexa.library.record({ sourceType: kind, sourcePath: path })
+    for (const { kind, path } of opened.toReversed()) await vexa.library.record({ sourceType: kind, sourcePath: path })
   })
 }
 
@@ -132,8 +140,7 @@ const OPEN: Readonly<Record<SourceType, (path: string) => Promise<void>>> = {
   cd: openCdMount,
 }
 
-/** Opens the `openedSources` of an earlier scan session again. */
-export async function openAgain(sources: readonly OpenedSource[]): Promise<void> {
+export async function openSources(sources: readonly OpenedSource[]): Promise<void> {
   const [first] = sources
   if (sources.length > 1) await openMultipleSources(sources as readonly DroppedSource[])
   else if (first) await OPEN[first.kind](first.path)

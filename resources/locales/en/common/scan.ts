@@ -14,6 +14,7 @@ export const scan = {
   dropCut: 'Not opened: {{left}} of the {{total}} items that you dropped. At most {{most}} can be opened together, so drop the others separately.',
   dropDenied: 'What you dropped cannot be opened here. Drop a folder, a DICOM file or a ZIP from this computer.',
   dropDiscOnly: 'Only the disc was opened. Open the other items separately.',
+  dropRefused: 'Not opened: {{left}} of the {{total}} items that you dropped. Copy them to a folder of your own and drop them from there.',
   dropUnrecognized: 'This is not a folder, a DICOM file or a ZIP.',
   exportFailedTitle: 'Export failed',
   fileChanged: 'Another file has taken the place of this one, so it is not shown.',

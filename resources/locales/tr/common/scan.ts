@@ -14,6 +14,7 @@ export const scan = {
   dropCut: 'Bıraktığınız {{total}} öğeden {{left}} tanesi açılmadı. Birlikte en fazla {{most}} öğe açılabilir; diğerlerini ayrıca bırakın.',
   dropDenied: 'Bıraktığınız öğe burada açılamıyor. Bu bilgisayardan bir klasör, DICOM dosyası veya ZIP bırakın.',
   dropDiscOnly: 'Yalnızca disk açıldı. Diğer öğeleri ayrıca açın.',
+  dropRefused: 'Bıraktığınız {{total}} öğeden {{left}} tanesi açılmadı. Bunları kendi klasörlerinizden birine kopyalayıp oradan bırakın.',
   dropUnrecognized: 'Bu bir klasör, DICOM dosyası veya ZIP değil.',
   exportFailedTitle: 'Dışa aktarılamadı',
   fileChanged: 'Bu dosyanın yerinde artık başka bir dosya var, bu yüzden gösterilmiyor.',
