@@ -33,7 +33,7 @@ async function closeWindow({ page }: RunningProgram): Promise<void> {
   await page.close({ runBeforeUnload: true })
 }
 
-test('asks for acceptance once, for a rating at the third close, and never again', async () => {
+test('asks for acceptance once, and for a rating at the third close, seldom, and never against the user’s will', async () => {
   const first = await start()
   await notice(first.page).waitFor()
   await first.page.keyboard.press('Escape')
@@ -46,26 +46,36 @@ test('asks for acceptance once, for a rating at the third close, and never again
   await closeWindow(second)
   await second.ended
 
+  const rating = ({ page }: RunningProgram) => page.getByRole('dialog', { name: 'How do you like Orvelle?' })
+  const letMonthPass = ({ page }: RunningProgram) => page.evaluate(() => localStorage.setItem('orvelle.closeRating.lastShownAt', '1'))
+
   const third = await start()
   expect(await notice(third.page).count()).toBe(0)
   await closeWindow(third)
-  const rating = ({ page }: RunningProgram) => page.getByRole('dialog', { name: 'How do you like Orvelle?' })
   await rating(third).waitFor()
-  // A reloaded page no longer shows the question, so the next attempt to close it has to ask once more.
-  await third.page.evaluate(() => location.reload())
-  await third.page.getByText('Slice 1').first().waitFor()
   await closeWindow(third)
-  await rating(third).getByRole('button', { name: 'Not now' }).click()
   await third.ended
 
   const fourth = await start()
+  await letMonthPass(fourth)
   await closeWindow(fourth)
-  await rating(fourth).getByRole('button', { name: "Don't ask again" }).click()
+  await rating(fourth).waitFor()
+  // A reloaded page no longer shows the question, and does not ask it again so soon.
+  await fourth.page.evaluate(() => location.reload())
+  await fourth.page.getByText('Slice 1').first().waitFor()
+  await closeWindow(fourth)
   await fourth.ended
 
   const fifth = await start()
+  await letMonthPass(fifth)
   await closeWindow(fifth)
+  await rating(fifth).getByRole('button', { name: "Don't ask again" }).click()
   await fifth.ended
+
+  const sixth = await start()
+  await letMonthPass(sixth)
+  await closeWindow(sixth)
+  await sixth.ended
 }, 120_000)
 
 test('keeps a setting even if everything stops a few seconds later', async () => {

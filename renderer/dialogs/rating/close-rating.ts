@@ -3,7 +3,8 @@ import { createStore } from 'zustand/vanilla'
 import { flushAnalyticsBeforeAppClose, reportUsage } from '../../analytics/index.ts'
 import { allCells, runWithVolumeLeaveGate, scanSession } from '../../session/index.ts'
 import {
-  isCloseRatingEligible, persistCloseRatingDismissedNever, persistCloseRatingSubmitted, readCloseRatingPromptState,
+  isCloseRatingEligible, persistCloseRatingDismissedNever, persistCloseRatingShown, persistCloseRatingSubmitted,
+  readCloseRatingPromptState,
 } from './close-rating-eligibility.ts'
 import { askToLeaveExport } from './leave-export.ts'
 import { normalizeComment, type RatingAction } from './rating-action.ts'
@@ -29,11 +30,14 @@ export function followCloseRequests(): () => void {
     hasViewedStudy ||= firstImageShown
   })
   const stopListening = vexa.onCloseRatingRequest((requestId) => {
+    // Whoever closes the window again while he is asked for a rating does not want to give one.
+    if (requestId === closeRating.getState().requestId) return void answerCloseRating({ kind: 'later' })
     if (requestId <= lastRequest) return
     lastRequest = requestId
     const answer = () => {
-      if (isCloseRatingEligible(readCloseRatingPromptState(), hasViewedStudy)) closeRating.setState({ requestId })
-      else void letClose(requestId, FLUSH_UNASKED_MS)
+      if (!isCloseRatingEligible(readCloseRatingPromptState(), hasViewedStudy, Date.now())) return void letClose(requestId, FLUSH_UNASKED_MS)
+      persistCloseRatingShown(Date.now())
+      closeRating.setState({ requestId })
     }
     const stay = () => {
       // The user may want to close the window again later, and must then be asked again.

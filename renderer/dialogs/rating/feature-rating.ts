@@ -1,11 +1,11 @@
 /** Decides when the rating card of a feature opens by itself, and stores what the user answers. */
 import { reportUsage, type RatedFeature } from '../../analytics/index.ts'
-import { mark, isMarked, readStored, writeStored } from '../../ui/index.ts'
+import { mark, isMarked, writeStored } from '../../ui/index.ts'
+import { isQuietTime, readNumber } from './quiet-time.ts'
 import { normalizeComment, type RatingAction } from './rating-action.ts'
 
 /** How long a feature must be in use without a break before its card opens. */
 export const FEATURE_RATING_DWELL_MS = 60_000
-const FEATURE_RATING_QUIET_MS = 30 * 24 * 60 * 60 * 1000
 /** Opens the rating card of the feature that the event names as its detail. */
 export const FEATURE_RATING_OPEN_EVENT = 'vexa:feature-rating-open'
 
@@ -17,12 +17,12 @@ export function readFeatureRatingState(feature: RatedFeature): FeatureRatingStat
   return {
     neverAsk: isMarked(keyOf(feature, 'neverAsk')),
     submitted: isMarked(keyOf(feature, 'submitted')),
-    lastShownAt: Math.max(0, Number.parseInt(readStored(keyOf(feature, 'lastShownAt')) ?? '', 10) || 0),
+    lastShownAt: readNumber(keyOf(feature, 'lastShownAt')),
   }
 }
 
 export function featureRatingAutoEligible({ neverAsk, submitted, lastShownAt }: FeatureRatingState, now: number): boolean {
-  return !neverAsk && !submitted && (lastShownAt === 0 || now - lastShownAt >= FEATURE_RATING_QUIET_MS)
+  return !neverAsk && !submitted && !isQuietTime(lastShownAt, now)
 }
 
 export const persistFeatureRatingShown = (feature: RatedFeature, now: number) => writeStored(keyOf(feature, 'lastShownAt'), String(now))
