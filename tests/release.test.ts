@@ -2,7 +2,7 @@
 import { execFileSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, sign } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, symlink, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Locator, Page } from 'playwright-core'
@@ -209,8 +209,9 @@ test('sends its last word, and starts as the new version', async () => {
   await updated.close()
 })
 
-/** Starts a copy of the older program with faults, and asks it for the update. */
-async function startWithFaults(name: string, faults: Record<string, string>) {
+/** Starts a copy of the older program, which may have faults, and asks it for the update. */
+async function startUpdating(name: string, faults: Record<string, string> = {}) {
+  outside.update = published
   const copy = path.join(folder, name)
   await cp(untouched, copy, { recursive: true })
   const userData = path.join(folder, `${name}-data`)
@@ -232,7 +233,7 @@ async function startWithFaults(name: string, faults: Record<string, string>) {
 test('starts again wherever an update is cut short', async () => {
   // The last rename is the one that puts the new version in place, when the program ends.
   for (const killedAt of [1, 2, 3]) {
-    const { copy, userData, started } = await startWithFaults(`killed-${killedAt}`, { TEST_KILLED_AT_RENAME: String(killedAt) })
+    const { copy, userData, started } = await startUpdating(`killed-${killedAt}`, { TEST_KILLED_AT_RENAME: String(killedAt) })
     if (killedAt === 3) {
       // Bringing hundreds of files to a busy disk takes a while.
       await started.page.getByText(`Update ready — v${version}`).waitFor({ timeout: 120_000 })
@@ -242,11 +243,44 @@ test('starts again wherever an update is cut short', async () => {
     const next = await startProgram({ program: path.join(copy, 'orvelle'), userData })
     expect(await versionIn(next.page)).toBe(OLDER)
     await next.close()
+    if (killedAt < 3) continue
+    // What had been fetched as a whole is neither lost nor fetched again: the end of that run has put it in place.
+    const updated = await startProgram({ program: path.join(copy, 'orvelle'), userData })
+    expect(await versionIn(updated.page)).toBe(version)
+    await updated.close()
   }
 }, 240_000)
 
+test('leaves a copy that has been running for days all that it needs when another copy updates the program', async () => {
+  const { copy, userData, started: updating } = await startUpdating('shared')
+  const long = await startProgram({ program: path.join(copy, 'orvelle') })
+  await updating.page.getByText(`Update ready — v${version}`).waitFor({ timeout: 120_000 })
+  await updating.page.close({ runBeforeUnload: true })
+  await updating.ended
+  const versions = () => readdir(path.join(copy, 'versions'))
+  /** Starts the new version two days later. */
+  const startLater = async () => {
+    const past = new Date(Date.now() - 2 * 24 * 60 * 60 * 1000)
+    await utimes(path.join(copy, 'versions', OLDER), past, past)
+    const later = await startProgram({ program: path.join(copy, 'orvelle'), userData })
+    expect(await versionIn(later.page)).toBe(version)
+    return later
+  }
+
+  const next = await startLater()
+  await next.page.getByRole('button', { name: 'About' }).waitFor()
+  await next.close()
+  await Promise.all([long.page.waitForEvent('load'), long.page.evaluate(() => location.reload())])
+  await long.page.getByRole('button', { name: 'About' }).waitFor()
+  expect([await versionIn(long.page), await versions()]).toEqual([OLDER, [OLDER, version]])
+  await long.close()
+  const last = await startLater()
+  await eventually('the removal of the old version', async () => (await versions()).length === 1)
+  await last.close()
+}, 240_000)
+
 test('restarts as the new version where a running program cannot be replaced', async () => {
-  const { copy, userData, started } = await startWithFaults('kept', { TEST_KEEPS_RUNNING_PROGRAMS: '1' })
+  const { copy, userData, started } = await startUpdating('kept', { TEST_KEEPS_RUNNING_PROGRAMS: '1' })
   await started.page.getByRole('button', { name: 'Restart and update' }).click()
   await started.ended
   const restarted = await eventually('the new version', async () => {

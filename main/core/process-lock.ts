@@ -10,7 +10,7 @@ import path from 'node:path'
 export type Release = () => Promise<void>
 
 /** macOS and Windows open a file for one process alone. Node has no constants for these flags. */
-const OPEN_ALONE: Partial<Record<NodeJS.Platform, number>> = { darwin: 0x20 | constants.O_NONBLOCK, win32: 0x10000000 }
+export const OPEN_ALONE: Partial<Record<NodeJS.Platform, number>> = { darwin: 0x20 | constants.O_NONBLOCK, win32: 0x10000000 }
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
 

@@ -16,10 +16,10 @@ const applicationFolder = path.resolve(versionFolder, '../..')
 
 for (const end = Date.now() + PATIENCE_MS; Date.now() < end; await delay(RETRY_MS)) {
   try {
-    putInPlace({ applicationFolder, program, version: path.basename(versionFolder) })
+    putInPlace({ applicationFolder, program })
     break
   } catch {
-    // The old version still runs. Should it never end, it stays, and offers the update again.
+    // The old version still runs. Should it not end in time, the end of the next run puts the new one in place.
   }
 }
 if (process.argv.includes('--start')) spawn(path.join(applicationFolder, program), { detached: true, stdio: 'ignore' }).unref()

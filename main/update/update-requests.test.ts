@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, expect, it, vi } from 'vitest'
@@ -14,7 +14,8 @@ vi.mock('#shared/settings/build-settings.ts', async (importOriginal) => ({
 }))
 
 const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-update-start-'))
-await mkdir(path.join(folder, 'versions', version), { recursive: true })
+await mkdir(path.join(folder, 'versions', version, 'host'), { recursive: true })
+await writeFile(path.join(folder, 'versions', version, 'host/put-in-place.js'), '')
 afterAll(() => rm(folder, { recursive: true }))
 
 /** Each build registers its requests anew. */

@@ -4,7 +4,7 @@ import { resolveDistributionChannel, STORE_FEED_URL, UPDATE_FEED_BASE_URL, UPDAT
 import { version } from '../../package.json'
 import { askingPage, handle, type Page } from '../core/requests.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
-import { removeUpdateLeftovers } from './staged-update.ts'
+import { removeUpdateLeftovers, keepVersion } from './staged-update.ts'
 import { findStoreNotice } from './store-notice.ts'
 import { createUpdateService, type UpdateService } from './update-service.ts'
 
@@ -41,7 +41,11 @@ function serviceFor({ program, quitForUpdate, startsAgain }: Installation): Upda
   if (resolveDistributionChannel(process.env.ORVELLE_DISTRIBUTION) === 'store') return STORE_FEED_URL ? STORE : DISABLED
   const installed = { applicationFolder: path.dirname(program), program: path.basename(program) }
   const downloadFolder = path.join(userDataFolder(), 'updates')
-  void removeUpdateLeftovers({ ...installed, version }, downloadFolder).catch((error: unknown) => console.warn('[autoUpdater] leftovers of an update stay', error))
+  const tidyVersions = async () => {
+    keepVersion(installed.applicationFolder, version)
+    await removeUpdateLeftovers(installed, version, downloadFolder)
+  }
+  void tidyVersions().catch((error: unknown) => console.warn('[autoUpdater] leftovers of an update stay', error))
   if (!UPDATE_FEED_BASE_URL || !UPDATE_PUBLIC_KEY) return DISABLED
   return createUpdateService({
     fetch,

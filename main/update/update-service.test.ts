@@ -22,7 +22,10 @@ let application: string
 let answers: Record<string, { body?: Buffer | string; status?: number; headers?: Record<string, string> }>
 let sent: [channel: string, payload: unknown][]
 let exit: (() => void) | undefined
+let isRestart: boolean
 let service: UpdateService
+/** Starts the service as another copy of the program does, or the next run. */
+let start: () => UpdateService
 
 const page = { id: 1, send: (channel: string, payload: unknown) => void sent.push([channel, payload]) }
 const heard = (channel: string) => sent.filter(([name]) => name === channel).map(([, payload]) => payload)
@@ -33,6 +36,10 @@ function zip(files: Record<string, string>): Promise<Buffer> {
   archive.end()
   return buffer(archive.outputStream)
 }
+
+/** The archive of a whole program that writes its version into a file when it starts. */
+const programOf = (version: string, started = path.join(folder, 'started')) =>
+  zip({ program: `#!/bin/sh\necho ${version} > '${started}'\n`, [`versions/${version}/host/put-in-place.js`]: '', [`versions/${version}/pages/index.html`]: version })
 
 function publish(archive: Buffer, change: { version?: string; sha512?: string; size?: number; url?: string; signature?: string } = {}): void {
   const { version = '2.0.0', url = 'orvelle-2.0.0.zip', size = archive.length } = change
@@ -59,7 +66,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   answers = {}
   sent = []
-  exit = undefined
+  isRestart = false
   server = createServer((request, response) => {
     const { body = '', status = 200, headers = {} } = answers[request.url ?? ''] ?? { status: 404 }
     response.writeHead(status, { 'content-length': Buffer.byteLength(body), ...headers })
@@ -73,7 +80,7 @@ beforeEach(async () => {
   await mkdir(application)
   await writeFile(path.join(application, 'program'), 'old')
   await writeFile(path.join(application, 'letter.txt'), 'mine')
-  service = createUpdateService({
+  start = () => createUpdateService({
     fetch: (address, init) => fetch(address.replace('https://updates.example', `http://127.0.0.1:${port}`), init),
     feedBase: FEED,
     publicKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
@@ -81,10 +88,14 @@ beforeEach(async () => {
     applicationFolder: application,
     program: 'program',
     downloadFolder: path.join(folder, 'downloads'),
-    quit: () => exit?.(),
-    startsAgain: () => true,
+    quit() {
+      isRestart = true
+      exit!()
+    },
+    startsAgain: () => isRestart,
     atExit: (work) => void (exit = work),
   })
+  service = start()
 })
 
 afterEach(async () => {
@@ -95,14 +106,15 @@ afterEach(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
-async function offered(): Promise<void> {
-  expect(await service.check(page)).toMatchObject({ status: 'ok', updateInfo: { version: '2.0.0' } })
-  await vi.waitFor(() => expect(heard('app:updateAvailable')).toEqual([{ version: '2.0.0' }]), PATIENCE_MS)
+async function offered(version = '2.0.0'): Promise<void> {
+  expect(await service.check(page)).toMatchObject({ status: 'ok', updateInfo: { version } })
+  await vi.waitFor(() => expect(heard('app:updateAvailable').at(-1)).toEqual({ version }), PATIENCE_MS)
 }
 
+const inApplication = (name: string) => readFile(path.join(application, name), 'utf8')
+
 it('offers, downloads and installs a release, and starts it', async () => {
-  const started = path.join(folder, 'started')
-  publish(await zip({ program: `#!/bin/sh\necho new > '${started}'\n`, 'versions/2.0.0/pages/index.html': 'new' }))
+  publish(await programOf('2.0.0'))
   expect(await service.download(page)).toEqual({ ok: false, message: 'no_update_offered' })
   expect(await service.install(page)).toEqual({ ok: false, message: 'not_downloaded' })
 
@@ -110,12 +122,42 @@ it('offers, downloads and installs a release, and starts it', async () => {
   expect(await service.download(page)).toEqual({ ok: true })
   expect(heard('app:updateDownloaded')).toEqual([{ version: '2.0.0' }])
   expect(heard('app:updateDownloadProgress').at(-1)).toEqual({ percent: 100 })
-  expect(await readFile(path.join(application, 'program'), 'utf8')).toBe('old')
+  expect(await inApplication('program')).toBe('old')
 
   expect(await service.install(page)).toEqual({ ok: true })
-  expect(await readFile(path.join(application, 'versions/2.0.0/pages/index.html'), 'utf8')).toBe('new')
-  expect(await readFile(path.join(application, 'letter.txt'), 'utf8')).toBe('mine')
-  if (process.platform !== 'win32') await vi.waitFor(() => expect(existsSync(started)).toBe(true), PATIENCE_MS)
+  expect(await inApplication('versions/2.0.0/pages/index.html')).toBe('2.0.0')
+  expect(await inApplication('letter.txt')).toBe('mine')
+  if (process.platform !== 'win32') await vi.waitFor(() => expect(existsSync(path.join(folder, 'started'))).toBe(true), PATIENCE_MS)
+})
+
+it('neither offers nor fetches again what another run or copy has fetched, but something newer', async () => {
+  publish(await programOf('2.0.0'))
+  await offered()
+  const second = start()
+  await second.check(page)
+  await vi.waitFor(() => expect(heard('app:updateAvailable')).toHaveLength(2), PATIENCE_MS)
+  expect(await service.download(page)).toEqual({ ok: true })
+
+  sent = []
+  // This copy has offered the update before the other one has fetched it.
+  answers['/orvelle/orvelle-2.0.0.zip'] = { status: 404 }
+  expect(await second.download(page)).toEqual({ ok: true })
+  expect([heard('app:updateDownloaded'), heard('app:updateDownloadProgress')]).toEqual([[{ version: '2.0.0' }], []])
+  const next = start()
+  expect(await next.check(page)).toEqual({ status: 'ok', updateInfo: null })
+
+  publish(await programOf('3.0.0'), { version: '3.0.0' })
+  await offered('3.0.0')
+  expect(await service.download(page)).toEqual({ ok: true })
+  expect(await next.install(page)).toEqual({ ok: true })
+  expect(await inApplication('program')).toContain('3.0.0')
+})
+
+it('takes the archive that is published when the user agrees, not the one that was offered', async () => {
+  publish(await zip({ program: 'withdrawn' }))
+  await offered()
+  publish(await programOf('2.0.0'))
+  expect(await service.download(page)).toEqual({ ok: true })
 })
 
 it.each([
@@ -128,7 +170,8 @@ it.each([
   expect(await service.download(page)).toMatchObject({ ok: false })
   expect(heard('app:updateError')).toEqual([expect.objectContaining({ code })])
   expect(await service.install(page)).toEqual({ ok: false, message: 'not_downloaded' })
-  expect(exit).toBeUndefined()
+  exit!()
+  expect(await inApplication('program')).toBe('old')
 })
 
 it('never leaves HTTPS or the feed’s site', async () => {

@@ -1,6 +1,5 @@
 /** Offers, fetches and installs new versions. Only the page that asked for a step hears of its outcome. */
 import { spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
 import semver from 'semver'
@@ -10,7 +9,7 @@ import { downloadArtifact, verifyReleaseArtifactReady } from './artifact.ts'
 import { fetchRelease, pickPrimaryArtifact, resolveUpdateArtifactUrl, type Release, type ReleaseFile } from './release-feed.ts'
 import type { Fetch } from './secure-fetch.ts'
 import { requirePublisher } from './release-signature.ts'
-import { putInPlace, stageUpdate, waitingProgram } from './staged-update.ts'
+import { newestVersion, putInPlace, stageUpdate, waitingProgram } from './staged-update.ts'
 import { classifyUpdateError } from './update-error.ts'
 
 /** A release is sometimes announced a little before its files can be had. */
@@ -64,20 +63,21 @@ async function fetchAndStage(options: UpdateServiceOptions, { version, artifact,
   const archive = path.join(options.downloadFolder, `${version}.zip`)
   try {
     await downloadArtifact(options.fetch, address, artifact, archive, onProgress)
-    await stageUpdate(archive, { ...options, version })
+    await stageUpdate(archive, options, version)
   } finally {
     await rm(archive, { force: true })
   }
 }
 
-function installStaged(options: UpdateServiceOptions, version: string): void {
-  const waiting = waitingProgram({ ...options, version })
+/** Puts in place what waits, also when an earlier run has fetched it, or another copy of the program. */
+function installWaiting(options: UpdateServiceOptions): void {
   const startDetached = (program: string, ...args: string[]) => spawn(program, args, { detached: true, stdio: 'ignore' }).unref()
   try {
-    putInPlace({ ...options, version })
+    putInPlace(options)
   } catch (error) {
     // Windows does not replace the file of this program before it has ended. The new version then does it itself.
-    if (existsSync(waiting)) return startDetached(waiting, ...(options.startsAgain() ? ['--start'] : []))
+    const waiting = waitingProgram(options)
+    if (waiting) return startDetached(waiting, ...(options.startsAgain() ? ['--start'] : []))
     console.error('[autoUpdater] install failed', error)
   }
   if (options.startsAgain()) startDetached(path.join(options.applicationFolder, options.program))
@@ -87,18 +87,25 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
   const { fetch, feedBase } = options
   let offer: Offer | undefined
   let retry: NodeJS.Timeout | undefined
-  let running: Promise<string> | undefined
-  let stagedVersion: string | undefined
+  let running: Promise<void> | undefined
   const downloadingPages = new Set<Page>()
+  /** What runs after the next start, unless something newer is fetched. */
+  const nextVersion = () => newestVersion(options.applicationFolder) ?? options.currentVersion
+  options.atExit(() => installWaiting(options))
 
-  async function offerRelease(page: Page, release: Release): Promise<void> {
+  function findOffer(release: Release): Offer | undefined {
     const artifact = pickPrimaryArtifact(release)
     const address = artifact && resolveUpdateArtifactUrl(artifact.url, feedBase)
-    if (!address) {
+    return address ? { version: release.version, artifact, address } : undefined
+  }
+
+  async function offerRelease(page: Page, release: Release): Promise<void> {
+    const found = findOffer(release)
+    if (!found) {
       console.warn('[autoUpdater] update-available without installer metadata; skipping UI')
       return
     }
-    const problem = await verifyReleaseArtifactReady(fetch, address, artifact.size)
+    const problem = await verifyReleaseArtifactReady(fetch, found.address, found.artifact.size)
     if (problem) {
       console.warn('[autoUpdater] release preflight failed; will retry:', problem)
       retry ??= setTimeout(() => {
@@ -107,7 +114,7 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
       }, PREFLIGHT_RETRY_MS).unref()
       return
     }
-    offer = { version: release.version, artifact, address }
+    offer = found
     page.send('app:updateAvailable', { version: release.version })
     count(page, 'available')
   }
@@ -115,7 +122,7 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
   const check: UpdateService['check'] = async (page) => {
     try {
       const release = await fetchRelease(fetch, feedBase)
-      if (!semver.gt(release.version, options.currentVersion)) {
+      if (!semver.gt(release.version, nextVersion())) {
         page.send('app:updateNotAvailable', undefined)
         return { status: 'ok', updateInfo: null }
       }
@@ -129,12 +136,13 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
     }
   }
 
-  async function stage(offered: Offer): Promise<string> {
-    await fetchAndStage(options, offered, (percent) => {
+  async function stage(offered: Offer): Promise<void> {
+    const release = await fetchRelease(fetch, feedBase)
+    // Since the offer the same version may have been published once more, with another archive and signature.
+    const published = release.version === offered.version ? findOffer(release) : undefined
+    await fetchAndStage(options, published ?? offered, (percent) => {
       for (const page of downloadingPages) page.send('app:updateDownloadProgress', { percent })
     })
-    if (!stagedVersion) options.atExit(() => installStaged(options, stagedVersion!))
-    return (stagedVersion = offered.version)
   }
 
   return {
@@ -143,9 +151,9 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
       if (!offer) return { ok: false, message: 'no_update_offered' }
       downloadingPages.add(page)
       try {
-        const isStaged = stagedVersion === offer.version
-        const version = isStaged ? offer.version : await (running ??= stage(offer).finally(() => (running = undefined)))
-        page.send('app:updateDownloaded', { version })
+        // Another window or copy of the program may have fetched it since the offer.
+        if (semver.gt(offer.version, nextVersion())) await (running ??= stage(offer).finally(() => (running = undefined)))
+        page.send('app:updateDownloaded', { version: nextVersion() })
         count(page, 'downloaded')
         return { ok: true }
       } catch (error) {
@@ -155,7 +163,7 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
       }
     },
     async install(page) {
-      if (!stagedVersion) return { ok: false, message: 'not_downloaded' }
+      if (!semver.gt(nextVersion(), options.currentVersion)) return { ok: false, message: 'not_downloaded' }
       count(page, 'installed')
       options.quit()
       return { ok: true }
