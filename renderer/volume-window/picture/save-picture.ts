@@ -21,11 +21,13 @@ export const copyPicture = async (canvas: HTMLCanvasElement) => vexa.copyImageTo
 /** Some systems never report that printing is done. The picture is then removed after this time. */
 const MOST_PRINTING_MS = 60_000
 
-/** Without a margin box of its own, the page would be printed with its address at the bottom. */
-const PAGE = `
-  @page { margin: 12mm; @bottom-left { content: '' } }
-  body { margin: 0; text-align: center }
-  img { max-width: 100% }
+/**
+ * One sheet, turned to suit the picture, which becomes as large as the sheet allows. Without a margin box of its own, the sheet
+ * would have the page's address at the bottom.
+ */
+const sheetFor = ({ width, height }: HTMLCanvasElement): string => `
+  @page { size: ${width > height ? 'landscape' : 'portrait'}; margin: 12mm; @bottom-left { content: '' } }
+  img { position: fixed; inset: 0; width: 100%; height: 100%; object-fit: contain }
 `
 
 /** Opens the system's print dialog. Answers false if this window cannot print. */
@@ -44,7 +46,7 @@ export async function printPicture(canvas: HTMLCanvasElement, title: string): Pr
     return false
   }
   const sheet = new (page as Window & typeof globalThis).CSSStyleSheet()
-  sheet.replaceSync(PAGE)
+  sheet.replaceSync(sheetFor(canvas))
   page.document.adoptedStyleSheets = [sheet]
   page.document.title = title
   const image = page.document.createElement('img')
