@@ -7,6 +7,7 @@ import { startFailure } from '../../core/start-failure.ts'
 import { crashReportSettings, discardCrashReports } from './crash-reports.ts'
 import { BrowserEnded, connectDevTools, type DevTools } from './devtools-pipe.ts'
 import { flushSettings } from './flush-settings.ts'
+import { graphicsFlags, noteGraphics } from './graphics.ts'
 import { makeRoomForSettings } from './make-room.ts'
 import { pageAddress, PAGE_HOST } from './page-address.ts'
 import { snapOf, throughPipes } from './snap.ts'
@@ -18,23 +19,6 @@ export type BrowserProcess = {
   readonly ended: Promise<number | null>
   /** Ends the process from outside, because it may no longer answer. */
   kill(): void
-}
-
-function graphicsFlags(): string[] {
-  const noDevice = process.platform === 'linux' && !existsSync('/dev/dri')
-  // The browser blames the page for a crash of the graphics process, and would give it no new graphics context afterwards.
-  const flags = ['--enable-unsafe-swiftshader', '--disable-domain-blocking-for-3d-apis']
-  // The faster of the two software drivers is on the browser's blocklist.
-  if (noDevice) flags.push('--ignore-gpu-blocklist')
-  // Smoothed edges quadruple the work of the processor, and images do not need them.
-  if (noDevice) flags.push('--webgl-antialiasing-mode=none')
-  // To draw lines and text, the software driver first compiles a program for each kind. The browser's own drawing does not.
-  if (noDevice) flags.push('--disable-gpu-rasterization')
-  // After three crashes of the graphics process the browser lets the processor draw. Where it draws already, the browser
-  // would give up drawing.
-  if (noDevice) flags.push('--disable-gpu-process-crash-limit')
-  if (noDevice && testSetting() === 'headless') flags.push('--use-angle=gl-egl')
-  return flags
 }
 
 const ENOUGH_SHARED_MEMORY = 512 * 1024 * 1024
@@ -83,7 +67,7 @@ function flagsFor(profileFolder: string, route: readonly string[]): string[] {
     '--disable-features=BackgroundResourceFetch',
     '--class=Orvelle',
     '--window-size=1280,800',
-    ...graphicsFlags(),
+    ...graphicsFlags(profileFolder),
   ]
   if (lacksSharedMemory()) flags.push('--disable-dev-shm-usage')
   if (process.platform === 'linux' && process.getuid?.() === 0) {
@@ -178,6 +162,7 @@ export async function startBrowser(program: string, profileFolder: string, { por
     const browser = await spawnAnswering(program, profileFolder, flagsFor(profileFolder, ROUTE_FLAGS[route](port)))
     const isShown = await inTime(browser, reachesHost(browser.devTools, asked)).catch((error: Error) => error)
     if (isShown === true) {
+      noteGraphics(browser.devTools, profileFolder)
       const flushLast = flushSettings(profileFolder)
       return { ...browser, ended: browser.ended.then((code) => flushLast().then(() => code)) }
     }
