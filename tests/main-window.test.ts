@@ -137,6 +137,32 @@ it('opens all that is dropped together: files of several folders, and a folder b
   await cell(1).getByText('Slice 1').waitFor()
 })
 
+it('of two entries pressed in the history the last one opens, though the first study has just taken the place of the list', async () => {
+  const home = page.getByRole('button', { name: 'Home' })
+  for (const name of ['Axial', 'Late']) {
+    await home.click()
+    await drop(path.join(folder, name))
+    await cell(1).getByText(name).waitFor()
+  }
+  await home.click()
+  await page.getByRole('button', { name: 'History' }).click()
+  const entry = (name: string) => page.getByRole('region', { name: 'Recent' }).getByRole('button', { name: `${name} Folder` })
+  const { x, y, width, height } = (await entry('Axial').boundingBox())!
+  // The second press comes in the moment in which the studies appear, however busy the machine is.
+  const pressed = page.evaluate((place) => new Promise<void>((resolve) => {
+    new MutationObserver((_, observer) => {
+      if (!document.querySelector('[role="treeitem"]')) return
+      observer.disconnect()
+      document.elementFromPoint(...place)!.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+      resolve()
+    }).observe(document.body, { childList: true, subtree: true })
+  }), [x + width / 2, y + height / 2] as const)
+  await entry('Late').click()
+  await pressed
+  await cell(1).getByText('Axial').waitFor()
+  await page.getByRole('treeitem', { name: 'Axial' }).waitFor()
+})
+
 it('says why a drop is refused, and keeps the study', async () => {
   const before = await shown()
   await drop('/etc/hosts')

@@ -24,12 +24,17 @@ import { ViewportGrid } from './grid/viewport-grid.tsx'
 export function MainWindow() {
   useHistoryKeys()
   const leftRailMode = useStore(panelState, (panels) => panels.leftRailMode)
+  const leavingList = useStore(panelState, (panels) => panels.leavingList)
+  const list = leftRailMode === 'studies' ? leavingList : leftRailMode
   return (
     <div className={styles.window}>
       <MessageStrip />
       <div className={styles.row}>
         <LeftRail />
-        <LeftPanel>{leftRailMode === 'studies' ? <StudyBrowser /> : <HistoryPanel onlyFavourites={leftRailMode === 'favourites'} />}</LeftPanel>
+        <LeftPanel>
+          {leftRailMode === 'studies' && <StudyBrowser />}
+          {list && <HistoryPanel onlyFavourites={list === 'favourites'} isLeaving={list === leavingList} />}
+        </LeftPanel>
         <main className={styles.centre}>
           <Centre />
         </main>

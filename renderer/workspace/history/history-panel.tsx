@@ -11,10 +11,22 @@ import {
 import { PanelHeader } from '../panels/panel-header.tsx'
 import { SOURCE_ICONS } from '../frame/source-icons.ts'
 
+type HistoryPanelProps = {
+  readonly onlyFavourites: boolean
+  /** True while the panel is unseen and only takes the presses that were meant for it. */
+  readonly isLeaving: boolean
+}
+
 /** Lists the sources that were opened before, so that they can be opened again. */
-export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: boolean }) {
+export function HistoryPanel({ onlyFavourites, isLeaving }: HistoryPanelProps) {
   const { t } = useTranslation()
-  const { entries, areNewer, favouriteLimitReached } = useStore(libraryEntries)
+  const now = useStore(libraryEntries)
+  const [listed, setListed] = useState(now)
+  // A source that has been opened moves to the top of the list. Until the list has gone, each entry stays where the user saw it.
+  if (!isLeaving && listed !== now) setListed(now)
+  const { entries, areNewer, favouriteLimitReached } = listed
+  const whole = useRef<HTMLDivElement>(null)
+  useFocusHeir(whole, isLeaving)
   const [isClearing, setIsClearing] = useState(false)
   // Folders may have gone and discs may have come since the list was last shown, or while the user was in another program.
   useEffect(() => {
@@ -26,7 +38,7 @@ export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: bool
   if (!entries) return null
   const { favourites, recent } = librarySections(entries)
   return (
-    <>
+    <div ref={whole} className={styles.whole} data-leaving={isLeaving || undefined}>
       {favouriteLimitReached && (
         <div className={styles.limit}>
           <Notice tone="warning">{t('library.favouriteLimit')}</Notice>
@@ -56,7 +68,7 @@ export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: bool
         )}
       </div>
       {isClearing && <ClearRecentDialog onClose={() => setIsClearing(false)} />}
-    </>
+    </div>
   )
 }
 
@@ -99,7 +111,11 @@ function Entry({ entry }: { readonly entry: ListedLibraryEntry }) {
   const facts = [!available && t('library.unavailable'), t(`library.sourceType.${sourceType}`), parentName]
   return (
     <li ref={row} className={styles.entry} data-unavailable={!available || undefined}>
-      <button type="button" className={styles.open} {...tooltip(sourcePath)} onClick={() => void openFromLibrary(entry)}>
+      <button
+        type="button" className={styles.open} {...tooltip(sourcePath)}
+        // A double click opens the source once.
+        onClick={({ detail }) => detail < 2 && void openFromLibrary(entry)}
+      >
         <Icon aria-hidden />
         <span className={styles.name}>{displayName}</span>
         <span className={styles.kind}>{facts.filter(Boolean).join(' · ')}</span>

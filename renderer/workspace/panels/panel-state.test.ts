@@ -18,7 +18,7 @@ beforeEach(() => {
 
 it('starts with the studies and without the details', () => {
   expect(panelState.getState()).toEqual({
-    leftRailMode: 'studies', leftRailExpanded: true, studyPanelOpen: true, detailsPanelOpen: false, detailsPanelPinned: false,
+    leftRailMode: 'studies', leavingList: null, leftRailExpanded: true, studyPanelOpen: true, detailsPanelOpen: false, detailsPanelPinned: false,
   })
 })
 

@@ -8,6 +8,8 @@ export type LeftRailMode = 'studies' | 'favourites' | 'history'
 
 type PanelState = {
   readonly leftRailMode: LeftRailMode
+  /** The list that the studies have just replaced. It is no longer seen, but presses still go to it. */
+  readonly leavingList: Exclude<LeftRailMode, 'studies'> | null
   readonly leftRailExpanded: boolean
   readonly studyPanelOpen: boolean
   readonly detailsPanelOpen: boolean
@@ -45,6 +47,7 @@ export function storedPanelState(): PanelState {
   const detailsPanelPinned = readPanelFlag(DETAILS_PANEL_PINNED_KEY, false)
   return {
     leftRailMode: 'studies',
+    leavingList: null,
     leftRailExpanded: readPanelFlag(LEFT_RAIL_EXPANDED_KEY, true),
     studyPanelOpen: readPanelFlag(STUDIES_PANEL_OPEN_KEY, true),
     detailsPanelPinned,
@@ -54,14 +57,27 @@ export function storedPanelState(): PanelState {
 
 export const panelState = createStore(storedPanelState)
 
+/** Nobody sees that a panel has changed, and presses something in the new one, in less than this time. */
+const NOTICED_AFTER_MS = 500
+
+let leaving: ReturnType<typeof setTimeout> | undefined
+
+/**
+ * Shows the studies of a source that has just been opened. Whoever pressed another entry of the history at that moment still
+ * gets that one, and not the series that has appeared in its place.
+ */
 export function showStudies(): void {
-  panelState.setState({ leftRailMode: 'studies' })
+  const { leftRailMode } = panelState.getState()
+  if (leftRailMode === 'studies') return
+  panelState.setState({ leftRailMode: 'studies', leavingList: leftRailMode })
+  clearTimeout(leaving)
+  leaving = setTimeout(() => panelState.setState({ leavingList: null }), NOTICED_AFTER_MS)
 }
 
 /** Shows a mode in the left panel, and opens the panel if it was closed. */
 export function changeLeftRailMode(leftRailMode: LeftRailMode): void {
   if (!panelState.getState().studyPanelOpen) toggleStudyPanel()
-  panelState.setState({ leftRailMode })
+  panelState.setState({ leftRailMode, leavingList: null })
 }
 
 export function toggleStudyPanel(): void {
