@@ -126,6 +126,22 @@ it('undoes and redoes across cells, and loses nothing that was changed in betwee
   await holds(2, [])
 })
 
+it('gives a colour to the drawing that was clicked just before', async () => {
+  await measure(1, [0.4, 0.4], [0.6, 0.4])
+  await strip().getByRole('button', { name: 'Style' }).click()
+  const all = strip().getByRole('button', { name: 'Style all drawings' })
+  if (await all.isVisible()) await all.click()
+  await all.waitFor({ state: 'detached' })
+  const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
+  await page.mouse.move(x + width * 0.55, y + height * 0.45)
+  await page.mouse.move(x + width * 0.55, y + height * 0.4, { steps: 4 })
+  await page.mouse.down()
+  await page.mouse.up()
+  await strip().getByRole('button', { name: /red/i }).first().evaluate((colour: HTMLElement) => colour.click())
+  await all.waitFor()
+  expect(await page.evaluate(() => localStorage.getItem('orvelle.viewer.drawingStyle'))).toBeNull()
+})
+
 it('draws on in another cell, whatever was only begun in the last one', async () => {
   await layout('Two viewports side by side').click()
   await cell(2).getByText('Slice 1').waitFor()

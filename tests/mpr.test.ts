@@ -340,6 +340,13 @@ it('keeps what was drawn and where the planes stand, in every layout and after t
   const length = mpr.locator('[data-plane=coronal] .svg-layer text').filter({ hasText: /^40(\.\d)? mm$/ })
   await length.waitFor()
   expect(await mpr.locator('.svg-layer text').count()).toBe(1)
+  // Once it is selected, all planes show where it lies, and not only after they have moved.
+  const [from, to] = [await placeOf('coronal', c), await placeOf('coronal', a)]
+  await mpr.mouse.move((from[0] + to[0]) / 2 + 3, (from[1] + to[1]) / 2 + 3)
+  await mpr.mouse.move((from[0] + to[0]) / 2, (from[1] + to[1]) / 2, { steps: 3 })
+  await mpr.mouse.down()
+  await mpr.mouse.up()
+  await expect.poll(() => mpr.locator('.svg-layer circle[r="5.5"]').count()).toBe(3 * 2)
 
   // After a dialog no element has the keyboard focus. If the menu then gave it to a button, Enter would press that.
   const keyboardOwner = () => mpr.evaluate(() => document.activeElement?.tagName)

@@ -1,10 +1,10 @@
 /**
  * Hands clicks to the tools at once when it matters. The toolkit holds each click back for 0.4 s, in case a second one
  * follows. If the user turns the wheel or presses a key meanwhile, the point would land on the next slice, or go to the
- * next tool.
+ * next tool. And a drawing would be selected only after a colour was chosen for it.
  */
 import { getEnabledElements } from '@cornerstonejs/core'
-import { Enums } from '@cornerstonejs/tools'
+import { annotation, Enums, state } from '@cornerstonejs/tools'
 
 /** The two clicks of a double click never lie this far apart. */
 const ASIDE_PX = 4
@@ -23,13 +23,21 @@ export function passClickOn(): void {
   }
 }
 
+/** Whether the pointer is on a drawing, which a click then selects. */
+const isOnDrawing = () => !state.isInteractingWithTool && annotation.state.getAllAnnotations().some(({ highlighted }) => highlighted)
+
 /** Listens for as long as the page lives. */
 export function followClicks(): void {
   const hear = (types: readonly string[], act: (event: Event) => void) => {
     for (const type of types) globalThis.window?.addEventListener(type, act, true)
   }
   const isOnImage = (target: EventTarget | null) => getEnabledElements().some(({ viewport }) => viewport.element.contains(target as Node))
-  hear(['mousedown'], (event) => (held = isOnImage(event.target) ? (event as MouseEvent) : undefined))
+  hear(['mousedown'], (event) => {
+    if (isOnImage(event.target)) held = event as MouseEvent
+    else passClickOn()
+  })
   hear([Enums.Events.MOUSE_DOWN, 'dblclick'], () => (held = undefined))
   hear(['wheel', 'keydown'], passClickOn)
+  // The toolkit listens further inside and must have heard of the release before.
+  globalThis.window?.addEventListener('mouseup', () => isOnDrawing() && passClickOn())
 }
