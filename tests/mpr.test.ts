@@ -1,7 +1,7 @@
 /** MPR shows a series true to size, however its planes are turned, and keeps what the user has set. */
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
 import { chooseSeries, openWindow } from './open-series.ts'
@@ -42,6 +42,7 @@ beforeAll(async () => {
     ...imagesOf('Short', 2, 31, () => 80),
     ...imagesOf('Rod', 3, SLICES, rod, 15),
     ...imagesOf('Steep', 4, SLICES, (...point) => (STEEP.some((ball) => Math.hypot(...ball.map((place, axis) => place - point[axis]!)) < 4) ? 200 : 0), 35),
+    ...imagesOf('Ramp', 7, SLICES, (x, y, z) => x + y + z),
     ...makePhantom({ name: 'Thread', number: 6, slices: 32, sliceMm: 5, image: { ...SHAPE, PixelSpacing: [1, 0.5] } }, (x) => (x === 24 ? 200 : 0)),
     // The image in the middle lacks its pixels, and no image states a window.
     ...makePhantom({ name: 'Damaged', number: 5, slices: SLICES, image: { Rows: 40, Columns: 80, PixelSpacing: [2, 1] } }, (x) => x).map(
@@ -229,6 +230,37 @@ it('keeps something to see in every plane, however far the crosshairs are dragge
   await mpr.mouse.click(sagittal.x + sagittal.width / 2, sagittal.y + sagittal.height / 2)
   const [again] = await balls('coronal', 3) as [Spot, Spot, Spot]
   expect(Math.hypot(again.x - first.x, again.y - first.y)).toBeLessThan(1)
+})
+
+/** Whether the picture gets brighter as the wheel turns towards the user. */
+async function brightens(view: Locator): Promise<boolean> {
+  const brightness = () => view.locator('canvas').first().evaluate((canvas: HTMLCanvasElement) => {
+    const place = [canvas.width / 2 + 20, canvas.height / 2 + 20] as const
+    return canvas.getContext('2d')!.getImageData(...place, 1, 1).data[0]!
+  })
+  await view.hover()
+  const before = await eventually('a picture', brightness)
+  return (await eventually('another slice', async () => {
+    await view.page().mouse.wheel(0, 100)
+    const now = await brightness()
+    return Math.abs(now - before) > 4 ? { isBrighter: now > before } : undefined
+  })).isBrighter
+}
+
+it('scrolls as the main window does: as the images lead, and from the right and the front in the other planes', async () => {
+  await chooseSeries(main, 'Ramp')
+  const cell = main.locator('.ov-stack-viewport').first()
+  const inMain = [await brightens(cell)]
+  for (const plane of ['Sagittal', 'Coronal']) {
+    await main.getByRole('radio', { name: new RegExp(`^${plane}`) }).click()
+    await main.locator('[role=radio][aria-checked=true]', { has: main.locator('svg') }).and(main.getByLabel(plane)).waitFor()
+    inMain.push(await brightens(cell))
+  }
+  await main.getByRole('radio', { name: /^Axial/ }).click()
+  await open('Ramp')
+  const inMpr = []
+  for (const plane of ['axial', 'sagittal', 'coronal']) inMpr.push(await brightens(mpr.locator(`[data-plane=${plane}] [data-view]`)))
+  expect([inMain, inMpr]).toEqual([[true, true, true], [true, true, true]])
 })
 
 it('is as sharp as the screen that the window is moved to', async () => {

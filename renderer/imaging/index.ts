@@ -32,6 +32,7 @@ export { lengthUnitOf, toMeasure, type ToMeasure } from './measure/length-unit.t
 export { readValues } from './measure/region-values.ts'
 export type { RegionStatistics } from './measure/region-statistics.ts'
 export { imageOfTarget, placesInPatient } from './measure/target.ts'
+export { shownSlice } from './measure/plane-slices.ts'
 export { placePlaneCamera, planeCameraOf } from './volume/plane-camera.ts'
 export { enablePlaneViewport, putVolumeInPlane, showReformat, type Plane, type ReformatSlice, type ReformatView } from './volume/reformat.ts'
 export { loadMprVolume, type MprVolumeLoadRequest, type SeriesVolume } from './volume/series-volume.ts'

@@ -5,7 +5,7 @@ import { grownCamera, resizedCamera, standardCamera } from '#shared/geometry/bod
 import { crossingOfPlanes, movedTo, turnedAbout, type ViewCamera } from '#shared/geometry/view-camera.ts'
 import { nearestInVolume, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import { getEnabledViewport, placePlaneCamera, planeCameraOf, type SeriesVolume } from '../../imaging/index.ts'
+import { getEnabledViewport, placePlaneCamera, planeCameraOf, shownSlice, type SeriesVolume } from '../../imaging/index.ts'
 import { aspectOf } from '../../volume-window/index.ts'
 import type { FlatView } from '../line/flat-view.ts'
 import { DRAW_PLANES, viewSettings, type DrawPlane } from '../state/view-settings.ts'
@@ -58,7 +58,7 @@ export function notePicture(plane: DrawPlane): void {
   pictures.setState({
     [plane]: {
       camera, size: { width, height }, other, crossing: crossingPoint(),
-      sliceIndex: viewport.getSliceIndex() + 1, sliceTotal: viewport.getNumberOfSlices(),
+      sliceIndex: shownSlice(viewport) + 1, sliceTotal: viewport.getNumberOfSlices(),
     },
   })
 }

@@ -4,9 +4,17 @@ import { placeInPatient, pointOfPlace, type VolumeGrid } from '#shared/geometry/
 import type { ImageId } from '../headers/image-id.ts'
 
 /** What is noted on each volume in the toolkit's cache. */
-export type VolumeDetails = { readonly like: ImageId; readonly grid: VolumeGrid }
+export type VolumeDetails = {
+  /** An image of the series, from which everything else about the volume is read. */
+  readonly like: ImageId
+  readonly grid: VolumeGrid
+  /** Leads from the first image of the series to the last, in mm. */
+  readonly seriesWay: Vector3
+}
 
 const detailsOf = (volumeId: string) => cache.getVolume(volumeId)?.additionalDetails as Partial<VolumeDetails> | undefined
+
+export const seriesWayOf = (volumeId: string): Vector3 | undefined => detailsOf(volumeId)?.seriesWay
 
 /**
  * An image that tells the modality and the pixel size of a volume. The computed slices of a volume belong to no file

@@ -11,6 +11,7 @@ import { isPlacedInPatient, patientToPixel, pixelToPatient } from '../headers/pi
 import { pixelValueAt, type PixelValue } from '../headers/pixel-values.ts'
 import type { VoiRange } from '../headers/voi.ts'
 import { placesInPatient, pointOnPlanes } from '../measure/target.ts'
+import { convertSlice, shownSlice } from '../measure/plane-slices.ts'
 import { frame, framingOf, type Framing, type ToolkitViewport } from './camera.ts'
 import { displayedGrey } from './displayed-grey.ts'
 import { isInvertedByUser, noteInvertedByUser } from './grey-tables.ts'
@@ -116,11 +117,11 @@ function viewOf(viewport: ToolkitViewport): CellView {
     imageIds: () => stack?.getImageIds() ?? [],
     imageId,
     slice() {
-      const shown = viewport.getSliceIndex()
+      const shown = shownSlice(viewport)
       return { shown, aimed: stack?.getTargetImageIdIndex() ?? shown, total: viewport.getNumberOfSlices() }
     },
     async showSlice(index) {
-      await (stack ? stack.setImageIdIndex(index) : utilities.jumpToSlice(viewport.element, { imageIndex: index }))
+      await (stack ? stack.setImageIdIndex(index) : utilities.jumpToSlice(viewport.element, { imageIndex: convertSlice(viewport, index) }))
     },
     range: () => viewport.getProperties()?.voiRange,
     presentation() {

@@ -1,6 +1,8 @@
 import { Enums, eventTarget, type Types } from '@cornerstonejs/core'
 import type { ImageId } from '../headers/image-id.ts'
 import type { VoiRange } from '../headers/voi.ts'
+import { convertSlice } from '../measure/plane-slices.ts'
+import { getEnabledViewport } from './viewports.ts'
 
 type ViewportListener = {
   /** Called before the image is drawn. The index counts from 0. */
@@ -24,9 +26,10 @@ export function followViewport(element: HTMLElement, viewportId: string, listene
   follow<Types.EventTypes.StackNewImageEventDetail>(Enums.Events.STACK_NEW_IMAGE, (detail) =>
     listener.onImage(detail.imageIdIndex, detail.imageId),
   )
-  follow<Types.EventTypes.VolumeNewImageEventDetail>(Enums.Events.VOLUME_NEW_IMAGE, (detail) =>
-    listener.onReformatSlice(detail.imageIndex, detail.numberOfSlices),
-  )
+  follow<Types.EventTypes.VolumeNewImageEventDetail>(Enums.Events.VOLUME_NEW_IMAGE, ({ imageIndex, numberOfSlices }) => {
+    const viewport = getEnabledViewport(viewportId) as Types.IVolumeViewport
+    listener.onReformatSlice(convertSlice(viewport, imageIndex), numberOfSlices)
+  })
   follow<Types.EventTypes.VoiModifiedEventDetail>(Enums.Events.VOI_MODIFIED, ({ range }) => range && listener.onWindow(range))
   follow<Types.EventTypes.CameraModifiedEventDetail>(Enums.Events.CAMERA_MODIFIED, listener.onCamera)
   return () => end.abort()

@@ -10,7 +10,7 @@ import { valuesOf } from '../voxels/series-values.ts'
 import type { CorrectedVoxels } from '../voxels/tilt-correction.ts'
 import { cacheVolume, type VolumeSlice } from './toolkit-volume.ts'
 import { MprGeometryError } from '../voxels/volume-errors.ts'
-import type { VolumeImage } from '../voxels/volume-images.ts'
+import { wayThrough, type VolumeImage } from '../voxels/volume-images.ts'
 
 export type VolumeVoxels = {
   readonly grid: VolumeGrid
@@ -59,7 +59,7 @@ export async function buildFromVoxels(
   const like = images.find(({ image }) => image)!.imageId
   // The voxels were moved. Drawings on the images would not fit them, so the volume gets a frame of reference of its own.
   const frameOfReferenceUID = volumeId
-  await cacheVolume({ volumeId, grid, slices: slices.map((slice) => ({ voxels: slice })), type: values.type, like, frameOfReferenceUID }, signal)
+  await cacheVolume({ volumeId, grid, slices: slices.map((slice) => ({ voxels: slice })), type: values.type, like, seriesWay: wayThrough(images), frameOfReferenceUID }, signal)
   return { grid, slices }
 }
 
@@ -75,6 +75,6 @@ export async function buildFromImages(request: VolumeRequest): Promise<VolumeVox
   // Other cells may have pushed images out of the cache while the last ones arrived.
   for (const { imageId } of decoded) if (!cache.getImage(imageId)) await loadImage(imageId)
   const slices = images.map(({ imageId, image }): VolumeSlice => (image ? { imageId } : { voxels: blank }))
-  await cacheVolume({ volumeId, grid, slices, type, like: first.imageId }, signal)
+  await cacheVolume({ volumeId, grid, slices, type, like: first.imageId, seriesWay: wayThrough(request.images) }, signal)
   return { grid, slices: images.map(({ image }) => (image ? (image.getPixelData() as Voxels) : blank)) }
 }

@@ -3,7 +3,7 @@ import type { Types } from '@cornerstonejs/core'
 import type { Voxels, VoxelType } from '#shared/images/voxel-type.ts'
 import { valuesOf } from '../voxels/series-values.ts'
 import { gridOfSlices } from '../voxels/grid-of-slices.ts'
-import type { VolumeImage } from '../voxels/volume-images.ts'
+import { wayThrough, type VolumeImage } from '../voxels/volume-images.ts'
 import type { VolumeVoxels } from './build-volume.ts'
 import { noteVoxelsChanged, putVolume } from './toolkit-volume.ts'
 
@@ -33,7 +33,7 @@ export function growVolume(volumeId: string, images: readonly VolumeImage[]): Gr
   const imageIds = order.map((index) => images[index]!.imageId)
   const sliceOf = new Map(imageIds.map((imageId, slice) => [imageId, slice]))
   const { type } = valuesOf(there)
-  putVolume({ volumeId, grid, type, like: first.imageId }, imageIds)
+  putVolume({ volumeId, grid, type, like: first.imageId, seriesWay: wayThrough(images) }, imageIds)
   const slices: Voxels[] = []
   const arrived: number[] = []
   let toldAt = 0

@@ -4,6 +4,7 @@ import { attachViewportTools } from '../tools/tool-groups.ts'
 import { cellView, type Presentation } from '../stack/cell-view.ts'
 import { keepWithinGreys } from '../stack/grey-tables.ts'
 import { enableOrthographicViewport, getEnabledViewport } from '../stack/viewports.ts'
+import { shownSlice } from '../measure/plane-slices.ts'
 import type { SeriesVolume } from './series-volume.ts'
 import { untilVolumeDrawn } from './toolkit-volume.ts'
 
@@ -70,5 +71,5 @@ export async function showReformat(
   // Correcting the tilt adds as many planes before the old ones as behind them.
   if (view) await shown?.showSlice(view.index + Math.round((viewport.getNumberOfSlices() - view.total) / 2))
   attachViewportTools(viewportId)
-  return { index: viewport.getSliceIndex(), total: viewport.getNumberOfSlices() }
+  return { index: shownSlice(viewport), total: viewport.getNumberOfSlices() }
 }

@@ -6,7 +6,6 @@
 import { cache, Enums, imageLoader, ImageVolume, utilities, type Types } from '@cornerstonejs/core'
 import { metaData } from '@cornerstonejs/metadata'
 import { along } from '#shared/geometry/vectors.ts'
-import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Voxels, VoxelType } from '#shared/images/voxel-type.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
@@ -18,14 +17,11 @@ import { fillBitByBit, textureOf } from './voxel-texture.ts'
 /** A slice has voxels of its own, or those of an image that is already in the cache. */
 export type VolumeSlice = { readonly voxels: Voxels } | { readonly imageId: ImageId }
 
-type Content = {
+type Content = VolumeDetails & {
   readonly volumeId: string
-  readonly grid: VolumeGrid
   readonly slices: readonly VolumeSlice[]
   /** A type that holds the values of every slice. */
   readonly type: VoxelType
-  /** An image of the series, from which everything else about the volume is read. */
-  readonly like: ImageId
   /** Where it is absent, that of the image counts. Drawings in one frame of reference are not shown in another. */
   readonly frameOfReferenceUID?: string
 }
@@ -60,7 +56,7 @@ function cacheOwnSlice({ volumeId, grid, like }: Content, slice: number, voxels:
 }
 
 /** Makes a volume of images that may still be loading. Their slices are blank until they arrive. */
-export function putVolume({ volumeId, grid, type, like, frameOfReferenceUID }: Omit<Content, 'slices'>, imageIds: ImageId[]): void {
+export function putVolume({ volumeId, grid, type, like, seriesWay, frameOfReferenceUID }: Omit<Content, 'slices'>, imageIds: ImageId[]): void {
   const metadata = utilities.makeVolumeMetadata([like])
   const volume = new ImageVolume({
     volumeId,
@@ -80,7 +76,7 @@ export function putVolume({ volumeId, grid, type, like, frameOfReferenceUID }: O
     imageIds,
     // The toolkit takes the first window from one of these cached images. Without them it would load an image once more.
     referencedImageIds: imageIds,
-    additionalDetails: { like, grid } satisfies VolumeDetails,
+    additionalDetails: { like, grid, seriesWay } satisfies VolumeDetails,
     numberOfComponents: cache.getImage(like)?.numberOfComponents ?? 1,
   } as never)
   volume.isPreScaled = true

@@ -2,6 +2,7 @@
 import { cache, type Types } from '@cornerstonejs/core'
 import { estimateVolumeBytes } from '#shared/studies/volume-eligibility.ts'
 import { hasUsableVolumeGeometry } from '#shared/geometry/slices/slice-plane.ts'
+import { minus } from '#shared/geometry/vectors.ts'
 import type { SliceGeometry } from '#shared/geometry/slices/tilt-plan.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
@@ -20,6 +21,9 @@ export type VolumeImage = {
   /** Absent where the file cannot be read or decoded, and where images are not kept. */
   readonly image?: Types.IImage
 }
+
+/** Leads from the first image to the last. */
+export const wayThrough = (images: readonly VolumeImage[]) => minus(images.at(-1)!.geometry.ipp, images[0]!.geometry.ipp)
 
 type Loading = {
   readonly signal: AbortSignal
