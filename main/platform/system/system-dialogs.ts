@@ -7,6 +7,7 @@ import { homedir } from 'node:os'
 import path from 'node:path'
 import type { FileDialog, MessageBox } from '../../core/desktop.ts'
 import { powerShell } from '../../core/windows-tools.ts'
+import { activeXWindow, keepInFront } from './dialog-owner.ts'
 
 export type DialogRequest =
   | ({ readonly ask: 'folder' | 'file' | 'save' } & FileDialog)
@@ -25,7 +26,7 @@ type Command = {
   read(outcome: Outcome): DialogAnswer
 }
 /** `owner` is the X window in front of which the dialog stays, if it is known. */
-type CommandFor = (request: DialogRequest, owner: string | undefined) => Command
+type CommandFor = (request: DialogRequest, owner: number | undefined) => Command
 
 export class NoDialogTool extends Error {}
 
@@ -63,7 +64,7 @@ export const zenity: CommandFor = (request, owner) => {
 }
 
 export const kdialog: CommandFor = (request, owner) => {
-  const common = ['--title', request.title, ...(owner ? ['--attach', owner] : [])]
+  const common = ['--title', request.title, ...(owner ? ['--attach', String(owner)] : [])]
   if (request.ask === 'message') {
     const { buttons, kind, message } = request
     const last = buttons.length - 1
@@ -189,10 +190,14 @@ const TOOLS: Partial<Record<NodeJS.Platform, readonly CommandFor[]>> = {
 /** The exit code of a program that does not understand its arguments. */
 const NOT_UNDERSTOOD = 255
 
-type RunOptions = { readonly env?: Readonly<Record<string, string>> | undefined; readonly signal?: AbortSignal | undefined }
+type RunOptions = {
+  readonly env: Readonly<Record<string, string>> | undefined
+  readonly signal: AbortSignal | undefined
+  readonly owner: number | undefined
+}
 
 /** Runs a program that shows a dialog. Answers undefined if it is missing, may not run, does not understand, crashes or is ended. */
-function run(program: string, args: readonly string[], { env, signal }: RunOptions = {}): Promise<Outcome | undefined> {
+function run(program: string, args: readonly string[], { env, signal, owner }: RunOptions): Promise<Outcome | undefined> {
   return new Promise((resolve) => {
     // A dialog goes with the host, which alone could take its answer.
     const leave = () => void tool.kill()
@@ -204,14 +209,9 @@ function run(program: string, args: readonly string[], { env, signal }: RunOptio
       resolve({ code: error ? Number(error.code ?? 1) : 0, output: output.replace(/\r?\n$/, '') })
     })
     process.once('exit', leave)
+    // A dialog without an owner works as well, so a failure is not worth a word.
+    if (owner !== undefined) keepInFront(tool, owner).catch(() => {})
   })
-}
-
-/** The window in which the user works, which is the one whose page has asked for the dialog. */
-async function activeXWindow(): Promise<string | undefined> {
-  if (process.platform !== 'linux') return undefined
-  const found = await run('xprop', ['-root', '_NET_ACTIVE_WINDOW'])
-  return found?.output.match(/0x[1-9a-f][0-9a-f]*/)?.[0]
 }
 
 /** Rejects with `NoDialogTool` where the system has none. The signal closes the dialog as the user does who cancels it. */
@@ -219,7 +219,7 @@ export async function showSystemDialog(request: DialogRequest, signal?: AbortSig
   const owner = await activeXWindow()
   for (const commandFor of TOOLS[process.platform] ?? []) {
     const { program, args, env, read } = commandFor(request, owner)
-    const outcome = await run(program, args, { env, signal })
+    const outcome = await run(program, args, { env, signal, owner })
     if (signal?.aborted) return cancelled(request)
     if (outcome) return read(outcome)
   }
