@@ -163,7 +163,7 @@ export async function startBrowser(program: string, profileFolder: string, { por
     const isShown = await inTime(browser, reachesHost(browser.devTools, asked)).catch((error: Error) => error)
     if (isShown === true) {
       noteGraphics(browser.devTools, profileFolder)
-      const flushLast = flushSettings(profileFolder)
+      const flushLast = flushSettings(browser.devTools, profileFolder)
       return { ...browser, ended: browser.ended.then((code) => flushLast().then(() => code)) }
     }
     if (!(isShown instanceof BrowserEnded)) browser.kill()

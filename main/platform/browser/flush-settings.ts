@@ -1,16 +1,21 @@
 /**
- * Brings the user's settings to the disk. The browser keeps them in a file that it only hands to the system, which may hold it
- * in memory for half a minute, and a power cut would take back what the user has set in that time.
+ * Brings the user's settings to the disk. The browser gathers changes for a second, and then only hands them to the system, which
+ * may hold them in memory for half a minute. A power cut would take back what the user has set in that time.
  */
 import { open, readdir } from 'node:fs/promises'
 import path from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import type { DevTools, EventParams } from './devtools-pipe.ts'
 
-const INTERVAL_MS = 1000
+const LOOK_INTERVAL_MS = 50
+/** How long the host looks after a change whether the browser has written it. On a busy computer that may take seconds. */
+const LOOK_MS = 10_000
 
-/** Answers the function that does this for the last time. */
-export function flushSettings(profileFolder: string): () => Promise<void> {
+/** Call before the host attaches to the pages, which tell of each change. Answers the function that flushes for the last time. */
+export function flushSettings({ on, send }: DevTools, profileFolder: string): () => Promise<void> {
   const folder = path.join(profileFolder, 'Default', 'Local Storage', 'leveldb')
-  let flushedAt = 0
+  /** When each file was written for the last time before it was flushed. */
+  const flushed = new Map<string, number>()
 
   async function flush(): Promise<void> {
     // Everything that changes is first appended to a log.
@@ -20,9 +25,9 @@ export function flushSettings(profileFolder: string): () => Promise<void> {
       const log = await open(path.join(folder, name), 'r+')
       try {
         const { mtimeMs } = await log.stat()
-        if (mtimeMs <= flushedAt) continue
+        if (mtimeMs === flushed.get(name)) continue
         await log.datasync()
-        flushedAt = mtimeMs
+        flushed.set(name, mtimeMs)
       } finally {
         await log.close()
       }
@@ -32,9 +37,23 @@ export function flushSettings(profileFolder: string): () => Promise<void> {
     // At the first start there is no such folder yet, and the browser may replace the log at any moment.
   })
 
-  const timer = setInterval(() => void tryToFlush(), INTERVAL_MS).unref()
-  return () => {
-    clearInterval(timer)
-    return tryToFlush()
+  let lookUntil = 0
+  let isLooking = false
+  async function followChange({ storageId }: Pick<EventParams<'DOMStorage.domStorageItemsCleared'>, 'storageId'>): Promise<void> {
+    if (!storageId.isLocalStorage) return
+    lookUntil = performance.now() + LOOK_MS
+    if (isLooking) return
+    isLooking = true
+    for (; performance.now() < lookUntil; await delay(LOOK_INTERVAL_MS)) await tryToFlush()
+    isLooking = false
   }
+  for (const change of ['ItemAdded', 'ItemUpdated', 'ItemRemoved', 'ItemsCleared'] as const) {
+    on(`DOMStorage.domStorage${change}`, (event) => void followChange(event))
+  }
+  on('Target.attachedToTarget', ({ sessionId }) => {
+    send('DOMStorage.enable', undefined, sessionId).catch(() => {
+      // The page has gone meanwhile.
+    })
+  })
+  return tryToFlush
 }
