@@ -11,7 +11,7 @@ import type {
   StructuredReportResult,
 } from '#shared/dicom/object-records.ts'
 import type { CdFillRow, CdFillStatus, CdOpenResult, OpenReadStats, ScanPartial, ScanProgress, ScanResult } from '#shared/studies/scan-records.ts'
-import type { VolumeMeasurementsLoad, VolumeStoreOp, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
+import type { UnsavedChange, VolumeMeasurementsLoad, VolumeResultRecord, VolumeStoreOp, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import type {
   AdvancedViewerSession, DropGrant, KeptStudy, MainAnalyticsEvent, MemoryUsageSnapshot, OpenDialogResult, OpenStudy, OpenWindowReply,
   UpdateErrorCode, UpdateNotice,
@@ -68,6 +68,8 @@ type Requests = {
   'library:clearLocalData': () => { ok: boolean }
   'volumeMeasure:load': (studyUID: string) => VolumeMeasurementsLoad
   'volumeMeasure:apply': (studyUID: string, op: VolumeStoreOp) => VolumeStoreReply
+  'volumeMeasure:loadUnsaved': (studyUID: string) => readonly VolumeResultRecord[]
+  'volumeMeasure:keepUnsaved': (studyUID: string, change: UnsavedChange) => void
 
   'export:saveFile': (file: { data: Uint8Array; defaultName: string; filters: readonly FileFilter[] }) => SaveExportReply
   'export:beginSession': () => string

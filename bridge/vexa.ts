@@ -62,6 +62,10 @@ export function createVexa(host: HostConnection) {
       load: call('volumeMeasure:load'),
       apply: call('volumeMeasure:apply'),
     },
+    unsavedLesions: {
+      load: call('volumeMeasure:loadUnsaved'),
+      keep: call('volumeMeasure:keepUnsaved'),
+    },
 
     saveExportFile: (data: Uint8Array, defaultName: string, filters: readonly FileFilter[]) =>
       host.request('export:saveFile', { data, defaultName, filters }),

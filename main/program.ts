@@ -5,7 +5,7 @@ import { registerSourceRequests } from './access/source-requests.ts'
 import { registerLocaleRequests } from './core/host-texts.ts'
 import { answerRequest, handle } from './core/requests.ts'
 import { withinTime } from './core/time-limit.ts'
-import { getActiveMainWindow, mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
+import { getActiveMainWindow, liveMainWindows, mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
 import { removeAllDiscCopies } from './discs/disc-copies.ts'
 import { listOpticalMounts, setDiscDrives } from './discs/disc-drives.ts'
 import { registerDiscRequests } from './discs/disc-requests.ts'
@@ -36,6 +36,7 @@ import {
 import { forwardPageConsole } from './shell/page-console.ts'
 import { beginSession, endSession, markSession } from './shell/session-marker.ts'
 import { openExternalLink, registerSystemRequests } from './shell/system-requests.ts'
+import { clearUnsavedStore, registerUnsavedRequests, tidyUnsavedStore } from './stores/unsaved-store.ts'
 import { registerVolumeMeasureRequests } from './stores/volume-requests.ts'
 import { clearVolumeMeasurementsStore, tidyVolumeMeasurementsStore } from './stores/volume-store.ts'
 import { clearZipCache, sweepExpiredZipCaches } from './stores/zip-cache.ts'
@@ -52,6 +53,9 @@ type ProgramStart = DesktopStart & {
 
 /** The next start waits for this process to end, and gives up after ten seconds. */
 const LAST_SAVES_MS = 5000
+
+/** How long pages may take to end before the browser ends them. */
+const PAGES_END_MS = 1000
 
 /** Errors of the file system name a file, whose path may hold a patient's name. */
 const withoutPaths = (error: unknown) => redactLogText(inspect(error))
@@ -92,19 +96,21 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
     sendMainAnalytics({ type: 'app_error', area: 'gpu', error_class: 'Error', code: 'child_process_gone' })
   })
 
-  async function quit(): Promise<void> {
+  function quit(): void {
     markSession({ phase: 'quitting' })
     bypassCloseRatingAndClose()
-    await desktop.quit()
+    // Pages that are closed can still hand over what the user has just measured. The program ends with the last of them.
+    for (const window of liveMainWindows()) window.close()
+    setTimeout(() => void desktop.quit(), PAGES_END_MS)
   }
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit())
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit)
 
   desktop.onAllClosed(async () => {
     // A start from now on waits for this process to end and then runs by itself.
     start.instance.retire()
     const isInOrder = await desktop.quit()
     // What the user saved just before he closed the window may still be on its way to the disk.
-    const lastSaves: Promise<unknown> = Promise.allSettled([exportsWritten(), tidyLibraryStore(), tidyVolumeMeasurementsStore()])
+    const lastSaves: Promise<unknown> = Promise.allSettled([exportsWritten(), tidyLibraryStore(), tidyVolumeMeasurementsStore(), tidyUnsavedStore()])
     await withinTime(LAST_SAVES_MS, lastSaves, undefined)
     await leaveAllDiscs().catch((error: unknown) => console.error('[disc] copies are left behind:', withoutPaths(error)))
     removeSessionFoldersNow()
@@ -129,7 +135,8 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
   registerZipRequests()
   registerLibraryRequests()
   registerVolumeMeasureRequests()
-  registerClearLocalData([clearLibraryStore, clearZipCache, clearVolumeMeasurementsStore, leaveAllDiscs, () => sweepExportFolders(true)])
+  registerUnsavedRequests()
+  registerClearLocalData([clearLibraryStore, clearZipCache, clearVolumeMeasurementsStore, clearUnsavedStore, leaveAllDiscs, () => sweepExportFolders(true)])
   registerExportRequests(desktop)
   registerLocaleRequests()
   registerSystemRequests(desktop)
@@ -155,6 +162,7 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
   sweepQuietly(sweepExpiredZipCaches())
   sweepQuietly(tidyLibraryStore())
   sweepQuietly(tidyVolumeMeasurementsStore())
+  sweepQuietly(tidyUnsavedStore())
   sweepQuietly(sweepExportFolders())
   return (path) => openMainWindow(desktop, path)
 }

@@ -342,3 +342,34 @@ it('a window with a lesion that is not saved does not close unasked', async () =
   await page.getByRole('button', { name: 'Not now' }).click()
   await program.ended
 })
+
+it('an unsaved lesion outlives the end of the session, but not the answer that it be discarded', async () => {
+  const begin = async () => {
+    await program.close()
+    program = await startProgram({ path: folder, userData })
+    page = program.page
+  }
+  const copies = () => readdir(path.join(userData, 'unsaved-lesions')).catch(() => [])
+  await begin()
+  await page.getByRole('button', { name: 'Volume Measurement' }).click()
+  await start('slice')
+  await press(/^Pen$/)
+  await goTo(9)
+  await drag(...circle(10))
+  await eventually('a copy', async () => (await copies()).length)
+  await goTo(11)
+  await drag(...circle(10))
+  await shows('Manual: 2 slices')
+  process.kill(program.processId, 'SIGTERM')
+  expect(await program.ended).toBe(0)
+
+  await begin()
+  await page.getByText(/^Volume measurements that you had not saved/).waitFor()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await page.getByRole('button', { name: 'Volume Measurement' }).click()
+  await shows('Manual: 2 slices')
+  await shows('Save result')
+  await page.getByRole('button', { name: 'Home' }).click()
+  await answer('Discard')
+  await eventually('no copy', async () => (await copies()).length === 0)
+}, 90_000)

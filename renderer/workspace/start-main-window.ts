@@ -8,7 +8,7 @@ import {
   followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followOpenStudy, followPresentations, followScan, followShownSeries, noteLocalDataCleared, openDropped, reopenStudy, scanSession, scanSessionApi,
 } from '../session/index.ts'
 import { endAll } from '../ui/index.ts'
-import { followLesions } from '../volume-measure/index.ts'
+import { followLesions, followRescue } from '../volume-measure/index.ts'
 import { followLayoutWithPanels, showStudies } from './panels/panel-state.ts'
 import { followThumbnails } from './study-list/series-thumbnails.ts'
 import { followUsage } from './usage/follow-usage.ts'
@@ -58,6 +58,7 @@ export function startMainWindow(): () => void {
     followPresentations(),
     followExports(),
     followLesions(),
+    followRescue(),
     vexa.onShellOpenPath((path) => void openHandedPath(path)),
     vexa.onLocalDataCleared(noteLocalDataCleared),
     vexa.onDiagnosticIssue(({ reason, seriesUID }) => noteIssue(reason, { seriesUID })),

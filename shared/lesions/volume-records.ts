@@ -86,4 +86,7 @@ export type VolumeStoreReply =
   /** Another window has changed the file, so that the page must read it again before it decides what to save. */
   | { readonly ok: false; readonly code: 'changed' }
 
+/** What has changed among the lesions that are not saved yet: copies to keep, and the ids of those that need none any more. */
+export type UnsavedChange = { readonly kept: readonly VolumeResultRecord[]; readonly ended: readonly string[] }
+
 export type VolumeStoreError = 'invalid' | 'too_large' | 'newer' | 'write_failed'

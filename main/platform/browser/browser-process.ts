@@ -84,6 +84,9 @@ async function spawnBrowser(program: string, profileFolder: string, flags: reado
   const child = spawn(command, options, {
     // On Linux the window shows the toolkit's own background until the first page is painted: no white flash in a dark room.
     env: { GTK_THEME: 'Adwaita:dark', ...process.env, ...crashReportSettings(profileFolder) },
+    // A terminal that closes, or Ctrl+C in it, ends all programs that it has started at once. This one is ended by the host,
+    // once the pages have handed over what is not saved. On Windows it would get a console window.
+    detached: process.platform !== 'win32',
     stdio: ['ignore', 'ignore', process.env.ORVELLE_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
   })
   child.on('error', () => {})

@@ -25,7 +25,7 @@ export const pendingLeave = createStore((): { readonly leave: PendingLeave | nul
 
 const savedWith = ({ listed }: MeasuredCell) => savedOf(measuredSeriesOf(listed.getState()))
 
-const unsavedIn = ({ cells, scope }: Leaving): readonly Unsaved[] =>
+export const unsavedIn = ({ cells, scope }: Leaving): readonly Unsaved[] =>
   cells.flatMap((cell) => {
     const list = cell.lesions.getState()
     // The study's file is read only once something is measured.

@@ -38,7 +38,7 @@ function interpolatedWhenSaved(record: VolumeResultRecord, drawing: LesionDrawin
  */
 export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boolean {
   const before = measuredIn(cell)
-  const { method, color, outlines, spacingGrade, threshold } = record
+  const { method, outlines, spacingGrade } = record
   const way = wayToOpen(record, before)
   if (way.type === 'open') {
     cell.lesions.setState((now) => changeLesion(activateLesion(now, way.lesionId), way.lesionId, (lesion) => ({ ...lesion, method, kind: method })))
@@ -49,6 +49,16 @@ export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boole
     report(record, before, { reason: 'series_not_loaded' })
     return false
   }
+  putInList(cell, record, drawing)
+  report(record, before, { spacingGrade, ...(outlines.length > 0 && { slices: outlines.length }) })
+  return true
+}
+
+/** Makes the lesion the active one of the cell. Answers its id there. */
+export function putInList(cell: MeasuredCell, record: VolumeResultRecord, drawing: LesionDrawing): string {
+  const before = measuredIn(cell)
+  const { method, color, threshold } = record
+  const way = wayToOpen(record, before)
   // With a new id, undo cannot bring back the drawing of the lesion that was replaced.
   const id = newLesionId(cell.viewportId)
   const now = cell.lesions.getState()
@@ -61,8 +71,7 @@ export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boole
   const isAlone = opened.lesions.every((lesion) => lesion.id === id || isEmpty(lesion.drawing))
   const interpolates = (isAlone ? interpolatedWhenSaved(record, drawing, before.stack) : undefined) ?? before.interpolates
   cell.lesions.setState({ ...opened, interpolates })
-  report(record, before, { spacingGrade, ...(outlines.length > 0 && { slices: outlines.length }) })
-  return true
+  return id
 }
 
 /**

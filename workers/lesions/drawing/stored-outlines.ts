@@ -27,6 +27,14 @@ export function outlinesOf(regions: Regions): readonly StoredOutline[] {
   })
 }
 
+/** One outline for each image, which is only the box around its mask. That is quick to make, and nothing is lost for this program. */
+export const maskOutlinesOf = (regions: Regions): readonly StoredOutline[] =>
+  [...regions].map(([sopInstanceUID, region]) => {
+    const { x, y, width, height, resolution = 1 } = region
+    const [left, top, right, bottom] = [x, y, x + width, y + height].map((cells) => cells / resolution) as [number, number, number, number]
+    return { sopInstanceUID, outer: [[left, top], [right, top], [right, bottom], [left, bottom]], holes: [], brushMaskRle: storable(region) }
+  })
+
 /** The file limits the size of a mask. A larger one is stored at half the resolution. */
 function storable(region: Region): Region {
   if (validateBrushMaskRle(region)) return region

@@ -24,6 +24,7 @@ export const volumeMeasure = {
     save: 'Save',
     discard: 'Discard',
     cancel: 'Cancel',
+    back: 'Volume measurements that you had not saved are back. Save them to keep them.',
   },
   panelCrash: 'Volume measurement hit an error. Close the panel and open it again.',
   dragHint: 'Drag to move',

@@ -24,6 +24,7 @@ export const volumeMeasure = {
     save: 'Kaydet',
     discard: 'Kaydetme',
     cancel: 'İptal',
+    back: 'Kaydetmediğiniz hacim ölçümleri geri geldi. Kaybolmamaları için kaydedin.',
   },
   panelCrash: 'Hacim ölçümünde bir hata oluştu. Paneli kapatıp yeniden açın.',
   dragHint: 'Taşımak için sürükleyin',

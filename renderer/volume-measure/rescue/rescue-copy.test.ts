@@ -1,0 +1,47 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { parseVolumeResult } from '../../../main/stores/volume-result.ts'
+import { installHost } from '../../../tests/host-stub.ts'
+import { measuredCell } from '../../../tests/measured-cell.ts'
+import { withPolygon } from '../../../workers/lesions/drawing/draw.ts'
+import { changeLesion, NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
+import { measuredIn } from '../measured/measured-cell.ts'
+import { bringBack, rescueCopyOf } from './rescue-copy.ts'
+
+const newCell = () => measuredCell(['1', '2', '3'].map((sopInstanceUID) => ({ filePath: sopInstanceUID, sopInstanceUID, hasPixelData: true, rows: 50, columns: 50 })))
+const region = withPolygon(undefined, [[5, 5], [20, 5], [20, 30]], 'add', { rows: 50, columns: 50 })!
+const outlined: LesionDrawing = { ...NOTHING_DRAWN, regions: new Map([['2', region], ['3', region]]) }
+const lines: LesionDrawing = { ...NOTHING_DRAWN, lines: { a: { image: '2', from: [1, 2], to: [3, 4] } } }
+
+beforeEach(() => installHost({ volumeMeasure: { load: async () => ({ remember: true, results: [], notice: null }), apply: async () => ({ ok: false, code: 'invalid' }) } }))
+
+/** The copy of a lesion, as the host stores it. */
+function copyOf(drawing: LesionDrawing, to: Partial<Lesion> = {}): VolumeResultRecord | undefined {
+  const cell = newCell()
+  cell.lesions.setState((now) => changeLesion(now, now.activeId, (lesion) => ({ ...lesion, drawing, ...to })))
+  const copy = rescueCopyOf(cell.lesions.getState().lesions[0]!, measuredIn(cell))
+  return copy && parseVolumeResult(JSON.parse(JSON.stringify(copy)))
+}
+
+function broughtBack(copy: VolumeResultRecord, stored: readonly VolumeResultRecord[] = []): Lesion {
+  const cell = newCell()
+  expect(bringBack(cell, copy, stored)).toBe(true)
+  return cell.lesions.getState().lesions[0]!
+}
+
+test.each([['outlines', outlined, 'slice'], ['a diameter', lines, 'abc']])('%s come back, unsaved as they were', (_, drawing, method) => {
+  const copy = copyOf(drawing)!
+  expect(broughtBack(copy)).toMatchObject({ recordId: copy.id, drawing, method, saved: null })
+})
+
+test('there is no copy before anything is on an image', () => expect(copyOf(NOTHING_DRAWN)).toBeUndefined())
+
+test('a change of a saved lesion comes back as that, unless the lesion has been changed or deleted elsewhere since', () => {
+  const record = { ...copyOf(lines)!, name: 'Cyst', createdAt: '2024' }
+  const copy = copyOf(outlined, { recordId: record.id, saved: { record, drawing: lines } })!
+  expect(broughtBack(copy, [record])).toMatchObject({ recordId: record.id, drawing: outlined, saved: { record, drawing: lines } })
+  expect(broughtBack(copy)).toMatchObject({ recordId: record.id, saved: null })
+  const apart = broughtBack(copy, [{ ...record, createdAt: '2025' }])
+  expect(apart).toMatchObject({ drawing: outlined, saved: null })
+  expect(apart.recordId).not.toBe(record.id)
+})

@@ -1,0 +1,63 @@
+/** Converts an unsaved lesion to a record that can be stored, and back. */
+import type { StoredOutline, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { maskOutlinesOf } from '../../../workers/lesions/drawing/stored-outlines.ts'
+import { changeLesion, freeColor, NOTHING_DRAWN, type Lesion } from '../../lesions/index.ts'
+import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
+import { gradeForSpacingMm } from '../measured/spacing-analysis.ts'
+import { thresholdParamsOf } from '../measured/threshold-params.ts'
+import { drawingOfSaved, savedLines } from '../results/saved-drawing.ts'
+import { namesImages } from '../results/saved-images.ts'
+import { putInList } from '../saving/open-saved.ts'
+import { wayToOpen } from '../saving/saved-rows.ts'
+import { methodOf, volumeOf } from '../saving/unsaved.ts'
+
+/**
+ * The copy has the id under which the lesion would be saved, and the date of the saved version that the user has changed, if
+ * there is one. What only a finished measurement has is left out. Answers undefined if there is nothing on any image yet.
+ */
+export function rescueCopyOf(lesion: Lesion, cell: Measured): VolumeResultRecord | undefined {
+  const { recordId, n, color, drawing, wizard, saved } = lesion
+  const { stack, series } = cell
+  const method = methodOf(lesion)
+  const outlines: readonly StoredOutline[] = maskOutlinesOf(drawing.regions)
+  const threshold = method === 'auto' && wizard ? thresholdParamsOf(wizard, stack) : undefined
+  const spacingMm = stack.spacingMm ?? 0
+  const copy: VolumeResultRecord = {
+    id: recordId,
+    name: saved?.record.name ?? String(n),
+    color,
+    method,
+    createdAt: saved?.record.createdAt ?? '',
+    volumeCm3: volumeOf(lesion, cell) ?? 0,
+    seriesInstanceUID: series.seriesInstanceUID,
+    seriesDescription: '',
+    spacingMm,
+    spacingGrade: gradeForSpacingMm(spacingMm),
+    uncertainty: null,
+    diameters: null,
+    signal: null,
+    voxelCount: 0,
+    ...(method === 'abc' ? savedLines(drawing) : { outlines }),
+    ...(threshold && { threshold }),
+  }
+  return namesImages(copy) ? copy : undefined
+}
+
+/**
+ * Puts the lesion back into the cell, unsaved as it was. `stored` are the saved lesions of the study. Answers false and changes
+ * nothing if there is no room for the lesion, or if the saved one has been opened since.
+ */
+export function bringBack(cell: MeasuredCell, copy: VolumeResultRecord, stored: readonly VolumeResultRecord[]): boolean {
+  const measured = measuredIn(cell)
+  const drawing = drawingOfSaved(copy, measured.stack)
+  const { type } = wayToOpen(copy, measured)
+  if (!drawing || type === 'open' || type === 'active') return false
+  const id = putInList(cell, copy, drawing)
+  const record = stored.find((each) => each.id === copy.id)
+  const change = (to: Partial<Lesion>) => cell.lesions.setState((now) => changeLesion(now, id, (lesion) => ({ ...lesion, ...to })))
+  if (!record) change({ saved: null })
+  else if (record.createdAt === copy.createdAt) change({ saved: { record, drawing: drawingOfSaved(record, measured.stack) ?? NOTHING_DRAWN } })
+  // The saved lesion has been changed elsewhere since. Each version has slices that the other one lacks.
+  else change({ saved: null, recordId: crypto.randomUUID(), color: freeColor([...measured.lesions, ...stored].map((each) => each.color)) })
+  return true
+}
