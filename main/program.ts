@@ -23,6 +23,7 @@ import { registerZipRequests } from './library/zip-requests.ts'
 import { testSetting } from './platform/browser/test-setting.ts'
 import { startDesktop, type DesktopStart } from './platform/chromium-desktop.ts'
 import type { Instance } from './platform/system/single-instance.ts'
+import { systemStartedAt } from './platform/system/system-start.ts'
 import { registerObjectRequests } from './readers/object-requests.ts'
 import { registerScanRequests } from './scan/scan-requests.ts'
 import { advancedWindowClosed, advancedWindowReady, registerAdvancedWindowRequests } from './shell/advanced-windows.ts'
@@ -84,7 +85,7 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
     refusedNavigation: (_window, address) => void openExternalLink(desktop, address),
   })
 
-  const previousRun = beginSession(start.userData)
+  const previousRun = beginSession(start.userData, systemStartedAt())
   setPreviousRun(previousRun)
   desktop.onPower((notice) => {
     markSession({ phase: notice === 'shutdown' ? 'os_shutdown' : notice === 'suspend' ? 'suspended' : 'running' })

@@ -37,6 +37,17 @@ test.each([
   expect(summarisePreviousRun(JSON.stringify({ startedAt: 5, updatedAt: 5, ...stored }))?.exit_hint).toBe(hint)
 })
 
+test.each([
+  [{ phase: 'running' }, 'os_shutdown'],
+  [{ phase: 'quitting' }, 'os_shutdown'],
+  [{ phase: 'suspended' }, 'died_asleep'],
+  [{ phase: 'running', rendererGone: true }, 'renderer_crash'],
+])('a run with %j that the shutdown of the computer has cut short ended by %s', (stored, hint) => {
+  const text = JSON.stringify({ startedAt: 5, updatedAt: 5, ...stored })
+  expect(summarisePreviousRun(text, 6)?.exit_hint).toBe(hint)
+  expect(summarisePreviousRun(text, 4)?.exit_hint).not.toBe('os_shutdown')
+})
+
 test.each(['', 'null', '{"startedAt":5}', '{"startedAt":5,"updatedAt":4}'])('a marker that reads %j counts as none', (text) => {
   expect(summarisePreviousRun(text)).toBeNull()
 })

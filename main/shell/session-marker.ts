@@ -61,7 +61,10 @@ function deriveExitHint({ phase, rendererGone, gpuGone }: { phase?: unknown; ren
   return SESSION_PHASES.includes(phase as SessionPhase) ? HINT_BY_PHASE[phase as SessionPhase] : 'unknown'
 }
 
-export function summarisePreviousRun(text: string): PreviousRunSummary | null {
+/** A run that the computer's own shutdown has cut short did not crash. Not all systems announce it. */
+const ENDED_BY_SHUTDOWN: readonly ExitHint[] = ['died_running', 'close_hang']
+
+export function summarisePreviousRun(text: string, systemStartedAt = 0): PreviousRunSummary | null {
   let stored: Partial<Record<keyof Marker, unknown>> | null
   try {
     stored = JSON.parse(text)
@@ -70,11 +73,12 @@ export function summarisePreviousRun(text: string): PreviousRunSummary | null {
   }
   const { startedAt, updatedAt, peakWindows, hung } = stored ?? {}
   if (typeof startedAt !== 'number' || typeof updatedAt !== 'number' || updatedAt < startedAt) return null
+  const hint = deriveExitHint(stored ?? {})
   return {
     windows_bucket: windowsBucket(typeof peakWindows === 'number' ? peakWindows : 1),
     hung_at_exit: hung === true,
     session_age_bucket: sessionAgeBucket(updatedAt - startedAt),
-    exit_hint: deriveExitHint(stored ?? {}),
+    exit_hint: updatedAt < systemStartedAt && ENDED_BY_SHUTDOWN.includes(hint) ? 'os_shutdown' : hint,
   }
 }
 
@@ -92,9 +96,9 @@ let marker: Marker | undefined
 let heartbeat: NodeJS.Timeout | undefined
 
 /** Answers how the run before this one ended, or null when it ended normally. */
-export function beginSession(userData: string): PreviousRunSummary | null {
+export function beginSession(userData: string, systemStartedAt?: number): PreviousRunSummary | null {
   file = path.join(userData, SESSION_MARKER_FILE)
-  const previous = quietly(() => summarisePreviousRun(readFileSync(file!, 'utf8'))) ?? null
+  const previous = quietly(() => summarisePreviousRun(readFileSync(file!, 'utf8'), systemStartedAt)) ?? null
   const now = Date.now()
   marker = { startedAt: now, updatedAt: now, peakWindows: 0, hung: false, phase: 'running', rendererGone: false, gpuGone: false }
   markSession({})
