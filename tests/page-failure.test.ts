@@ -3,17 +3,16 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
 import { openWindow } from './open-series.ts'
-import { connectTo, eventually, startProgram } from './start-program.ts'
+import { crashPage, eventually, startProgram } from './start-program.ts'
 
 const IMAGE = { Rows: 512, Columns: 512, PixelSpacing: [0.5, 0.5] } as const
 const series = (name: string, number: number) => makePhantom({ name, number, slices: 60, image: IMAGE }, (x) => x)
 
 const cells = async (main: Page) => (await main.getByRole('region', { name: /^Viewport/ }).allInnerTexts()).map((text) => /Head|Neck/.exec(text)?.[0])
 
-// Known fault: when MPR is closed at once after a crash, the cells stay at "Loading series…" in about one of eight runs.
-it('keeps a study through a plane, MPR and a crash of the page, but does not open it for ever', { retry: 3 }, async () => {
+it('keeps a study through a plane, MPR and a crash of the page, but does not open it for ever', async () => {
   const program = await startProgram({ files: Object.fromEntries([...series('Head', 1), ...series('Neck', 2)]) })
-  const { page, userData } = program
+  const { page } = program
   await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
   await page.getByRole('button', { name: 'Two viewports side by side' }).click()
   const before = ['Neck', 'Head']
@@ -32,29 +31,13 @@ it('keeps a study through a plane, MPR and a crash of the page, but does not ope
   await openWindow(openMpr)
   await paused(page).waitFor()
 
-  /** Answers the page that comes back. */
-  const crash = async (main: Page) => {
-    const messages = () => program.output().split('The viewer stopped unexpectedly.').length
-    const earlier = messages()
-    const session = await main.context().newCDPSession(main)
-    void session.send('Page.crash').catch(() => {})
-    await eventually('the message', () => messages() > earlier)
-    await program.answerDialog(0)
-    return eventually('the page', async () => {
-      // Playwright gives up a crashed page for good, so each attempt needs a new connection.
-      const pages = (await connectTo(userData)).contexts()[0]!.pages()
-      const main = pages.find((each) => each.url().endsWith('/index.html'))
-      const isBack = main?.evaluate(() => 'vexa' in globalThis).catch(() => false)
-      return (await Promise.race([isBack, new Promise<false>((resolve) => setTimeout(resolve, 1000, false))])) ? main : undefined
-    })
-  }
-  const second = await crash(page)
+  const second = await crashPage(program, page)
   await paused(second).waitFor()
   await second.evaluate(() => vexa.closeAdvancedWindow())
   await second.getByRole('slider', { name: 'Slice scroller' }).first().waitFor()
   expect(await cells(second)).toEqual(before)
 
-  const third = await crash(second)
+  const third = await crashPage(program, second)
   await third.getByText('This window stopped again').waitFor()
   await third.getByRole('button', { name: 'Open folder' }).waitFor()
   await program.close()

@@ -10,7 +10,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { lockAlone } from '../main/core/process-lock.ts'
-import { connectTo, eventually, spawnProgram, startProgram, type RunningProgram } from './start-program.ts'
+import { connectTo, crashPage, eventually, spawnProgram, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The command lines of the browser processes that work on this user-data folder. */
 function browserProcesses(userData: string): string[] {
@@ -224,19 +224,9 @@ test('the next start knows of a browser that has crashed', async () => {
 
 test('a crashed page brings a message and comes back', async () => {
   const program = await startProgram()
-  const session = await program.page.context().newCDPSession(program.page)
-  void session.send('Page.crash').catch(() => {})
-  await eventually('the message', () => program.output().includes('The viewer stopped unexpectedly.'))
+  await crashPage(program, program.page)
   // The browser's report holds the page's memory. It must lie in this folder, which is removed at the end of the run.
   await eventually('the report', () => readdirSync(path.join(program.userData, 'browser/crashes/pending')).length > 0)
-  await program.answerDialog(0)
-  await eventually('the page', async () => {
-    // Playwright gives up a crashed page for good, so each attempt needs a new connection.
-    const browser = await connectTo(program.userData)
-    const [page] = pagesOf({ ...program, browser })
-    const isBack = page?.evaluate(() => 'vexa' in globalThis).catch(() => false)
-    return Promise.race([isBack, delay(1000, false)])
-  })
   await program.close()
 })
 

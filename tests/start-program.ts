@@ -114,6 +114,27 @@ export async function crashGraphics({ browser }: RunningProgram): Promise<void> 
   void session.send('Browser.crashGpuProcess').catch(() => {})
 }
 
+/** Crashes the page and lets the user ask for it again. Answers the page that comes back. */
+export async function crashPage({ output, answerDialog, userData }: RunningProgram, page: Page): Promise<Page> {
+  const messages = () => output().split('The viewer stopped unexpectedly.').length
+  const earlier = messages()
+  const session = await page.context().newCDPSession(page)
+  // Not awaited: the page that would answer the command is the one that crashes.
+  void session.send('Page.crash').catch(() => {})
+  await eventually('the message', () => messages() > earlier)
+  await answerDialog(0)
+  return eventually('the page', async () => {
+    // Playwright gives up a crashed page for good, so each attempt needs a new connection.
+    const browser = await connectTo(userData)
+    const next = browser.contexts()[0]!.pages().find((each) => each.url().endsWith('/index.html'))
+    const isBack = next?.evaluate(() => 'vexa' in globalThis).catch(() => false)
+    if (await Promise.race([isBack, new Promise<false>((resolve) => setTimeout(resolve, 1000, false))])) return next
+    // A connection that came too early never lets the workers of the new page start, and no image could be decoded.
+    await browser.close()
+    return undefined
+  })
+}
+
 export async function startProgram(start: ProgramStart = {}): Promise<RunningProgram> {
   const userData = start.userData ?? (await mkdtemp(path.join(tmpdir(), 'orvelle-test-')))
   const study = start.files && path.join(userData, 'study')
