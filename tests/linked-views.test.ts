@@ -149,6 +149,17 @@ it('marks a point in all cells of its space and brings them there', async () => 
   await slice(2, 2)
 })
 
+it('begins in the middle of a rebuilt plane, and marks that point in its own space only', async () => {
+  await cell(1).click({ position: { x: 5, y: 5 } })
+  await cell(1).getByRole('radio', { name: /^Sagittal/ }).click()
+  await slice(1, 17)
+  await button('3D cursor').click()
+  await expect.poll(crossFromSide).toEqual({ back: expect.closeTo(62, 0), up: expect.closeTo(50, 0) })
+  expect(await cross(4).getAttribute('d')).toBe('')
+  await cell(1).getByRole('radio', { name: /^Axial/ }).click()
+  await slice(1, 1)
+})
+
 it('goes by the frames of a volume in few files', async () => {
   await cell(4).click({ position: { x: 5, y: 5 } })
   await page.getByText('#6 Two files').click()

@@ -2,7 +2,7 @@
 import { remember } from '#shared/remember.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { cellView, frameOfReferenceOf } from '../../imaging/index.ts'
+import { cellView } from '../../imaging/index.ts'
 import { debugLog, endAll } from '../../ui/index.ts'
 import { followedBy, linkedViews, NOTHING_LINKED, withLink, type Cell, type LinkName, type PatientPoint } from '../../viewer/index.ts'
 import { followCells } from '../cells/follow-cells.ts'
@@ -77,7 +77,7 @@ function noteSlice(cell: Cell): void {
 function middleOf({ viewportId }: Cell): PatientPoint | undefined {
   const view = cellView(viewportId)
   const position = view?.patientPointInMiddle()
-  return position && { position, frameOfReference: frameOfReferenceOf(view?.imageId() ?? '') }
+  return position && { position, frameOfReference: view?.frameOfReference() }
 }
 
 const CATEGORIES = { linkedScroll: 'linked-scroll', referenceLines: 'ref-lines', cursor: '3d-cursor' } as const

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
-import { cellView, followPictures, frameOfReferenceOf, mayShareSpace } from '../../imaging/index.ts'
+import { cellView, followPictures, mayShareSpace } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cell } from '../cell/cell.ts'
 import { linkedViews } from './linked-views.ts'
@@ -27,11 +27,6 @@ export function CursorLayer(props: CursorProps) {
   )
 }
 
-/** The frame of reference of the cell. A rebuilt plane has that of the images from which it was made. */
-function frameOf({ viewportId, loader }: Cell): string | undefined {
-  return frameOfReferenceOf(cellView(viewportId)?.imageId() ?? loader.state.getState().frames[0]?.imageId ?? '')
-}
-
 function crossAt([x, y]: readonly [number, number], { clientWidth: width, clientHeight: height }: Element): string {
   return [
     `M0 ${y}H${Math.max(0, x - GAP_RADIUS)}`, `M${Math.min(width, x + GAP_RADIUS)} ${y}H${width}`,
@@ -46,8 +41,9 @@ function Cross({ cell }: Pick<CursorProps, 'cell'>) {
   useLayoutEffect(() => {
     const draw = () => {
       const { point } = linkedViews.getState()
-      const isHere = point && mayShareSpace(point.frameOfReference, frameOf(cell))
-      const place = isHere ? cellView(cell.viewportId)?.placeOf(point.position) : undefined
+      const view = cellView(cell.viewportId)
+      const isHere = point && mayShareSpace(point.frameOfReference, view?.frameOfReference())
+      const place = isHere ? view?.placeOf(point.position) : undefined
       setAttribute(path.current!, 'd', place ? crossAt(place, layer.current!) : '')
     }
     draw()
@@ -66,8 +62,9 @@ function Picker({ cell, element }: CursorProps) {
     const end = new AbortController()
     const options = { capture: true, signal: end.signal }
     const pick = (event: PointerEvent) => {
-      const position = cellView(cell.viewportId)?.patientPointAt(event)
-      if (position) linkedViews.setState({ point: { position, frameOfReference: frameOf(cell) } })
+      const view = cellView(cell.viewportId)
+      const position = view?.patientPointAt(event)
+      if (position) linkedViews.setState({ point: { position, frameOfReference: view?.frameOfReference() } })
     }
     element.addEventListener('pointerdown', (event) => {
       if (event.button !== 0) return
