@@ -1,7 +1,11 @@
+import { image, installHost, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { describe, expect, it } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
-import { filledSlots, type AutofillSource } from './viewport-autofill.ts'
+import { openFolderPath } from '../open/open-sources.ts'
+import { followScan } from '../source/scan-session.ts'
+import { grid } from './grid.ts'
+import { filledSlots, followAutofill, type AutofillSource } from './viewport-autofill.ts'
 
 function images(seriesInstanceUID: string, count: number, more: Partial<InstanceRecord> = {}): InstanceRecord[] {
   return Array.from({ length: count }, (_, n) => ({
@@ -43,5 +47,25 @@ describe('filledSlots', () => {
     ['a chosen document too', '1x1', [none, none, none, none], { ...scanning, openedFile: '/exam/5/0' }, ['5', none, none, none]],
   ] as const)('%s', (_, layoutPreset, series, source, expected) => {
     expect(filledSlots({ layoutPreset, series, activeSlot: 0 }, source)).toEqual(expected)
+  })
+})
+
+describe('a disc whose directory is that of another', () => {
+  const file = (series: string, n: number, isUnread?: true) => image(series, n, { filePath: `/exam/${n}`, instanceNumber: n, isUnread })
+
+  it.each([
+    ['shows what the first headers tell, without waiting for the last', 9, ['true', 'true', 'true'], 'true'],
+    ['shows a series of few images too', 2, ['true', 'true'], 'true'],
+    ['stays with a series of which only some files are others', 9, ['true', 'true', 'true', 'listed'], 'listed'],
+  ])('%s', async (_, files, headers, shown) => {
+    installHost()
+    const stops = [followScan(), followAutofill()]
+    void openFolderPath('/exam')
+    await settle()
+    sendPartial(Array.from({ length: files }, (_, n) => file('listed', n, true)), { phase: 'bootstrap' })
+    sendPartial(Array.from({ length: 20 }, (_, n) => image('other', n, { isUnread: true })), { isDelta: true })
+    sendPartial(headers.map((series, n) => file(series, n)), { isDelta: true })
+    expect(grid.getState().cells[0]?.seriesUID).toBe(shown)
+    stops.forEach((stop) => stop())
   })
 })

@@ -81,14 +81,35 @@ export function filledSlots({ series, activeSlot, layoutPreset }: Slots, source:
   return filled
 }
 
+/** Once this many files of a series have turned out to be other images, the rest is expected to be others too. */
+const WRONG_FILES_TRIED = 3
+
+/**
+ * The directory of a disc may tell of images that the disc no longer holds. Whether the first headers have shown this of the
+ * series for which a cell waits. Its row leaves the list only with the last header, which may take minutes.
+ */
+function isMistaken({ listed, state }: Cell): boolean {
+  const first = listed.getInitialState().series
+  const left = listed.getState().series.instances
+  const isWaiting = !first.kind && state.getState().sliceTotal === 0
+  return isWaiting && first.instances.length - left.length >= WRONG_FILES_TRIED && left.every(({ isUnread }) => isUnread)
+}
+
+/** The series of images to which the file belongs that the cell was to show first. */
+function seriesOfFirstFile({ listed }: Cell, index: DicomIndex): IndexSeries | undefined {
+  const found = seriesOfFile(index, listed.getInitialState().series.instances[0]?.filePath ?? '')
+  return found?.kind ? undefined : found
+}
+
 /**
  * The headers may show that a series has several phases, which replace it in the list. Finds the phase with the image that is
  * on screen, so that the cell can go on with it. Answers also the slice of that image, counted from 1.
  */
-function followed({ seriesUID, listed, state }: Cell, index: DicomIndex): { readonly uid: string | null; readonly start: number } {
+function followed(cell: Cell, index: DicomIndex): { readonly uid: string | null; readonly start: number } {
+  const { seriesUID, listed, state } = cell
   const shownFile = listed.getState().series.instances[state.getState().sliceIndex - 1]?.filePath
   const row = followSeries(index, seriesUID, shownFile)
-  if (!row) return { uid: null, start: 0 }
+  if (!row) return { uid: seriesOfFirstFile(cell, index)?.seriesInstanceUID ?? null, start: 0 }
   const shownIndex = row.instances.findIndex(({ filePath }) => filePath === shownFile)
   return { uid: row.seriesInstanceUID, start: shownIndex + 1 }
 }
@@ -102,7 +123,8 @@ export function followAutofill(): () => void {
     const { cells, activeSlot, layoutPreset } = grid.getState()
     const starts: Record<number, number> = {}
     const series = cells.map((cell, slot) => {
-      if (!cell || findSeries(index, cell.seriesUID)) return cell?.seriesUID ?? null
+      if (!cell) return null
+      if (findSeries(index, cell.seriesUID)) return (isMistaken(cell) && seriesOfFirstFile(cell, index)?.seriesInstanceUID) || cell.seriesUID
       const { uid, start } = followed(cell, index)
       starts[slot] = start
       return uid
