@@ -58,7 +58,8 @@ export async function startPlainBrowser({ pagesFolder, answer = new Uint8Array()
   const userData = await mkdtemp(path.join(tmpdir(), 'orvelle-plain-browser-'))
   const startedAt = Date.now()
   const browser = await startBrowser(findBrowser()!, path.join(userData, 'browser'), { port: (server.address() as AddressInfo).port, asked })
-  const page = await eventually('the plain page', async () => (await connectTo(userData)).contexts()[0]?.pages()[0])
+  const [context] = (await connectTo(userData)).contexts()
+  const page = await eventually('the plain page', () => context!.pages()[0])
   return {
     page,
     startedAt,
