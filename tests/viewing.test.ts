@@ -162,6 +162,8 @@ it('shows another plane and returns to the slice it came from', async () => {
   const { x, y, width, height } = (await page.locator('.ov-stack-viewport').boundingBox())!
   await page.mouse.move(x + width / 2, y + height / 2)
   await page.mouse.down()
+  // A key hands the press to the tool at once, and the loupe stays.
+  await page.keyboard.press('Shift')
   await page.locator('.loupe').waitFor()
   await page.mouse.up()
   await page.locator('.loupe').waitFor({ state: 'detached' })

@@ -11,6 +11,8 @@ const ASIDE_PX = 4
 
 /** The click on an image that the toolkit holds back. */
 let held: MouseEvent | undefined
+/** The mouse buttons that are down. What lasts as long as a press, such as the magnifying glass, ends when it hears of none. */
+let buttons = 0
 
 /** Makes the toolkit hand the held click to its tools now. */
 export function passClickOn(): void {
@@ -19,7 +21,7 @@ export function passClickOn(): void {
   held = undefined
   // The toolkit stops waiting when the pointer moves. So the pointer seems to move aside, and then back.
   for (const aside of [ASIDE_PX, 0]) {
-    target?.dispatchEvent(new MouseEvent('mousemove', { bubbles: true, clientX: clientX + aside, clientY }))
+    target?.dispatchEvent(new MouseEvent('mousemove', { bubbles: true, buttons, clientX: clientX + aside, clientY }))
   }
 }
 
@@ -36,6 +38,7 @@ export function followClicks(): void {
     if (isOnImage(event.target)) held = event as MouseEvent
     else passClickOn()
   })
+  hear(['mousedown', 'mouseup'], (event) => (buttons = (event as MouseEvent).buttons))
   hear([Enums.Events.MOUSE_DOWN, 'dblclick'], () => (held = undefined))
   hear(['wheel', 'keydown'], passClickOn)
   // The toolkit listens further inside and must have heard of the release before.
