@@ -41,6 +41,7 @@ export function followClicks(): void {
   hear(['mousedown', 'mouseup'], (event) => (buttons = (event as MouseEvent).buttons))
   hear([Enums.Events.MOUSE_DOWN, 'dblclick'], () => (held = undefined))
   hear(['wheel', 'keydown'], passClickOn)
-  // The toolkit listens further inside and must have heard of the release before.
-  globalThis.window?.addEventListener('mouseup', () => isOnDrawing() && passClickOn())
+  // The toolkit listens further inside and must have heard of the release before. It takes no click for the second one of a
+  // double click that has been handed on.
+  globalThis.window?.addEventListener('mouseup', ({ detail }) => detail < 2 && isOnDrawing() && passClickOn())
 }

@@ -30,11 +30,12 @@ export function HistoryPanel({ onlyFavourites, isLeaving }: HistoryPanelProps) {
   const [isClearing, setIsClearing] = useState(false)
   // Folders may have gone and discs may have come since the list was last shown, or while the user was in another program.
   useEffect(() => {
+    if (isLeaving) return undefined
     const refresh = () => void refreshLibrary()
     refresh()
     window.addEventListener('focus', refresh)
     return () => window.removeEventListener('focus', refresh)
-  }, [])
+  }, [isLeaving])
   if (!entries) return null
   const { favourites, recent } = librarySections(entries)
   return (
