@@ -45,6 +45,7 @@ beforeAll(async () => {
   program = await startProgram({ files: {
     CT: makeDicom({ ...shape, SeriesDescription: 'Stripes', RescaleSlope: 1, RescaleIntercept: -1000 }, stripes(1000)),
     MR: makeDicom({ ...shape, SeriesDescription: 'Knee', Modality: 'MR', SeriesNumber: 2 }, stripes(50)),
+    Plain: makeDicom({ Rows: SIZE, Columns: SIZE, SeriesDescription: 'Hip', Modality: 'MR', SeriesNumber: 3 }, stripes(50)),
   } })
   page = program.page
   await page.setViewportSize({ width: 1280, height: 800 })
@@ -124,6 +125,13 @@ it('gives an MR image its own window back, and no presets', async () => {
   await button('Window / level options').click()
   await page.getByRole('menuitem', { name: 'Reset window (DICOM)' }).click()
   await page.getByText('WL: 40 · WW: 800').waitFor()
+
+  await page.getByText('#3 Hip').click()
+  await page.getByText('MR · Hip').first().waitFor()
+  await button('Window / level options').click()
+  await page.getByRole('menuitem', { name: 'Reset window (DICOM)', disabled: true }).hover()
+  await page.getByRole('tooltip').getByText('This image stores no window').waitFor()
+  await page.keyboard.press('Escape')
 })
 
 it('obeys the keyboard alone', async () => {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { formatMm, formatNumber, i18n } from './index.ts'
+import { formatMm, formatNumber, i18n, parseNumber } from './index.ts'
 
 it.each([
   [1234.56, {}, '1234.56', '1234,56'],
@@ -20,6 +20,27 @@ it.each([
   [0, '0.0'],
 ])('%d mm', (mm, text) => {
   expect(formatMm(mm, 'en')).toBe(text)
+})
+
+it.each([
+  ['1,000', 1000, 1],
+  ['1.000', 1, 1000],
+  ['-1,234,567', -1234567, -1234567],
+  ['1,234.5', 1234.5, 1234.5],
+  ['1.234,5', 1234.5, 1234.5],
+  ['0,5', 0.5, 0.5],
+  ['0.500', 0.5, 0.5],
+  ['12,34', 12.34, 12.34],
+  [' 40 ', 40, 40],
+  ['.5', 0.5, 0.5],
+  ['1,00,0', undefined, undefined],
+  ['1,000,0', undefined, undefined],
+  ['9'.repeat(400), undefined, undefined],
+  ['1e3', undefined, undefined],
+  ['-', undefined, undefined],
+  ['', undefined, undefined],
+])('reads "%s"', (text, english, turkish) => {
+  expect([parseNumber(text, 'en'), parseNumber(text, 'tr')]).toEqual([english, turkish])
 })
 
 it('follows the window’s language', async () => {

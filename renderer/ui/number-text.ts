@@ -48,8 +48,20 @@ export function formatMm(mm: number, language = i18n.language): string {
   return mm > 0 && mm < 0.1 ? formatNumber(Number(mm.toPrecision(2)), {}, language) : formatNumber(mm, { decimals: 1 }, language)
 }
 
-/** Reads what somebody typed, with a point or a comma before the decimals. Answers undefined where it is no number. */
-export function parseNumber(text: string): number | undefined {
-  const number = text.trim() === '' ? NaN : Number(text.replace(',', '.'))
+/** Matches numbers with this sign before the decimals, and the other one between groups of three digits, if any. */
+const typedNumber = (decimal: string, group: string) => new RegExp(`^[+-]?(?:[1-9]\\d{0,2}(?:\\${group}\\d{3})+|\\d*)(?:\\${decimal}\\d*)?$`)
+
+/**
+ * Reads what somebody typed. "1,000" is a thousand in English and one in Turkish. Both signs may stand before the decimals
+ * where that cannot be taken for a group: "0,5" is a half in any language. Answers undefined where it is no number.
+ */
+export function parseNumber(text: string, language = i18n.language): number | undefined {
+  const typed = text.trim()
+  const writesComma = formatNumber(0.5, {}, language).includes(',')
+  const [own, foreign] = writesComma ? ([',', '.'] as const) : (['.', ','] as const)
+  const signs = [[own, foreign], [foreign, own]] as const
+  const [decimal, group] = signs.find((each) => typedNumber(...each).test(typed)) ?? []
+  if (!decimal || !group || !/\d/.test(typed)) return undefined
+  const number = Number(typed.replaceAll(group, '').replace(decimal, '.'))
   return Number.isFinite(number) ? number : undefined
 }

@@ -15,7 +15,9 @@ export type StripCell = {
   readonly isModified: boolean
   /** Brings back the window, zoom and position that the image had at first. */
   readonly resetView: () => void
-  /** Sets the window that is stored in the MR image on screen. Answers false if there is none. */
-  readonly resetMrWindow: () => boolean
+  /** Whether the MR image on screen stores a window. */
+  readonly hasStoredWindow: boolean
+  /** Sets that window. */
+  readonly applyStoredWindow: () => void
   readonly copyImage: () => Promise<void>
 }

@@ -15,7 +15,8 @@ export function WindowControl({ cell, onSelect }: SectionProps) {
   const entry = useRef<HTMLDivElement>(null)
   const name = t('toolStrip.tools.windowLevelMenu')
   const resetMrWindow = () => {
-    if (cell.resetMrWindow()) reportUsage({ type: 'featureUsed', feature: 'mr_window_reset' })
+    cell.applyStoredWindow()
+    reportUsage({ type: 'featureUsed', feature: 'mr_window_reset' })
   }
   return (
     <div ref={entry} className={styles.window}>
@@ -47,7 +48,12 @@ export function WindowControl({ cell, onSelect }: SectionProps) {
           {t('toolStrip.tools.windowFromRegion')}
         </MenuItem>
         {cell.modality?.toUpperCase() === 'MR' && (
-          <MenuItem icon={<RotateCcw />} onSelect={resetMrWindow}>
+          <MenuItem
+            icon={<RotateCcw />}
+            disabled={!cell.hasStoredWindow}
+            hint={cell.hasStoredWindow ? undefined : t('toolStrip.tools.noStoredWindow')}
+            onSelect={resetMrWindow}
+          >
             {t('toolStrip.tools.resetMrWindow')}
           </MenuItem>
         )}

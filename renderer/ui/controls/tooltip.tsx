@@ -55,13 +55,15 @@ export function TooltipLayer() {
       setOwner(null)
     }
     const leave = () => aimAt(null, 0)
+    // In a menu the focus follows the pointer, and so leaves one item when the other is already aimed at.
+    const onBlur = ({ target }: FocusEvent) => candidate?.contains(target as Node) && leave()
 
     const stop = new AbortController()
     const options = { capture: true, passive: true, signal: stop.signal }
     document.addEventListener('pointerover', onOver, options)
     document.documentElement.addEventListener('pointerleave', leave, { signal: stop.signal })
     document.addEventListener('focusin', onFocus, options)
-    document.addEventListener('focusout', leave, options)
+    document.addEventListener('focusout', onBlur, options)
     for (const type of ['pointerdown', 'keydown', 'wheel'] as const) window.addEventListener(type, hide, options)
     return () => {
       stop.abort()

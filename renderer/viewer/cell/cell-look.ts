@@ -29,8 +29,9 @@ export type CellLook = {
   showSaved(saved: LoadedPresentation | undefined): void
   /** Brings back the first window, zoom and position. Inversion, flips and rotation stay, since they have their own buttons. */
   reset(): void
-  /** Sets the window that is stored in the MR image on screen. Answers false if there is none. */
-  applyStoredWindow(): boolean
+  /** The window that is stored in the MR image on screen. */
+  storedWindow(): VoiRange | undefined
+  applyStoredWindow(): void
 }
 
 const AT_FIRST: Presentation = { ...WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: undefined }
@@ -149,13 +150,16 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       view?.present({ ...WHOLE_IMAGE, range: first?.range })
       void look.settled()
     },
-    applyStoredWindow() {
+    storedWindow() {
       const imageId = stackView(viewportId)?.imageId()
-      const range = imageId && isMr(imageId) ? ownWindowRange(imageId) : undefined
-      if (!range) return false
-      state.setState({ chosenWindow: { range, from: imageId!, isGuess: false } })
-      stackView(viewportId)?.present({ range })
-      return true
+      return imageId && isMr(imageId) ? ownWindowRange(imageId) : undefined
+    },
+    applyStoredWindow() {
+      const view = stackView(viewportId)
+      const [range, from] = [look.storedWindow(), view?.imageId()]
+      if (!range || !from) return
+      state.setState({ chosenWindow: { range, from, isGuess: false } })
+      view!.present({ range })
     },
   }
   return look

@@ -13,6 +13,7 @@ export function CellStrip({ cell, element }: { readonly cell: Cell; readonly ele
   const isInverted = useStore(state, ({ presentation }) => presentation?.inverted ?? false)
   const hasWindow = useStore(state, ({ voi }) => voi !== null)
   const isModified = useStore(state, isViewModified)
+  const hasStoredWindow = useStore(state, () => look.storedWindow() !== undefined)
   const activeTool = useStore(tools.activeTool)
   return (
     <ToolStrip
@@ -28,7 +29,8 @@ export function CellStrip({ cell, element }: { readonly cell: Cell; readonly ele
         hasWindow,
         isModified,
         resetView: look.reset,
-        resetMrWindow: look.applyStoredWindow,
+        hasStoredWindow,
+        applyStoredWindow: look.applyStoredWindow,
         copyImage,
       }}
     />

@@ -47,6 +47,7 @@ export const toolStrip = {
     windowLevelChoice: 'Window / Level',
     windowFromRegion: 'Window from region',
     resetMrWindow: 'Reset window (DICOM)',
+    noStoredWindow: 'This image stores no window',
     windowPresets: 'CT window presets',
     pan: 'Pan (middle drag)',
     zoom: 'Zoom (right drag)',

@@ -47,6 +47,7 @@ export const toolStrip = {
     windowLevelChoice: 'Pencere ayarı',
     windowFromRegion: 'Bölgeye göre pencere',
     resetMrWindow: 'Pencereyi sıfırla (DICOM)',
+    noStoredWindow: 'Bu görüntüde kayıtlı pencere yok',
     windowPresets: 'Hazır BT pencereleri',
     pan: 'Taşı (orta tuşla sürükle)',
     zoom: 'Yakınlaştır (sağ tuşla sürükle)',
