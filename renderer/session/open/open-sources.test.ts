@@ -188,6 +188,19 @@ it('does not scan an archive that was unpacked for an earlier open', async () =>
   expect(scans.map(({ path }) => path)).toEqual(['/b'])
 })
 
+it('counts the archives while it unpacks them', async () => {
+  const unpacked = [answerLater<ZipExtractionResult>(), answerLater<ZipExtractionResult>()]
+  installHost({ library: { extractZipForOpen: (path) => unpacked[Number(path)]!.promise } })
+  void openMultipleSources([{ kind: 'folder', path: '/exam' }, { kind: 'zip', path: '0' }, { kind: 'zip', path: '1' }])
+  for (const [done, archive] of unpacked.entries()) {
+    await settle()
+    expect(scanSession.getState().unpacking).toEqual({ done, total: 2 })
+    archive.answer({ ok: true, scanRoot: '/unpacked', entry: {} as LibraryEntry })
+  }
+  await settle()
+  expect([scanSession.getState().unpacking, scans.length]).toEqual([null, 1])
+})
+
 it('says what is missing of the archives whose rest is open', async () => {
   const entry = {} as LibraryEntry
   const lost = { count: 7, names: ['IM1', 'IM2'] }

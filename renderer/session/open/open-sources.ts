@@ -115,10 +115,14 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
   if (!first) return
   const scan = await openSource(first.kind, first.path, async (isOver) => {
     const sources: { readonly scanRoot: string; readonly lost?: LostFiles }[] = []
+    const total = items.filter(({ kind }) => kind === 'zip').length
+    let done = 0
     for (const { kind, path } of items) {
+      if (kind === 'zip' && total > 1) scanSessionApi.noteUnpacking({ done: done++, total })
       sources.push(kind === 'zip' ? await extractZip(path) : { scanRoot: path })
       if (isOver()) return undefined
     }
+    scanSessionApi.noteUnpacking(null)
     explainLost(sources)
     return vexa.scanFolders(sources.map(({ scanRoot }) => scanRoot))
   }, others)

@@ -185,6 +185,10 @@ export const scanSessionApi = {
     })
   },
 
+  noteUnpacking(unpacking: ScanSessionState['unpacking']): void {
+    scanSession.setState({ unpacking })
+  },
+
   /** Call when a cell has shown an image. */
   noteFirstImage(): void {
     if (!scanSession.getState().firstImageShown) scanSession.setState({ firstImageShown: true })

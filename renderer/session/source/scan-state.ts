@@ -30,6 +30,8 @@ export type ScanSessionState = {
   readonly enrichedSeriesUIDs: ReadonlySet<string>
   /** Null while the host neither searches for files nor reads headers. */
   readonly scanProgress: ScanProgress | null
+  /** How many of several archives are unpacked, until the search for files in them begins. */
+  readonly unpacking: { readonly done: number; readonly total: number } | null
   /** When the source was chosen, by `Date.now()`. */
   readonly startedAt: number | null
   /** Whether a cell has shown an image of this source. Work that would have delayed the first image may begin then. */
@@ -52,6 +54,7 @@ export const initialScanState: ScanSessionState = {
   seriesEnrichProgress: null,
   enrichedSeriesUIDs: new Set(),
   scanProgress: null,
+  unpacking: null,
   startedAt: null,
   firstImageShown: false,
   isTouched: false,

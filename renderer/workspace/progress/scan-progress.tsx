@@ -24,11 +24,14 @@ function RunningScan({ place }: { readonly place: 'middle' | 'foot' }) {
   const { t } = useTranslation()
   const activity = useScanActivity()
   const progress = useScanSession(({ scanProgress }) => scanProgress) ?? { filesProcessed: 0, dicomFilesFound: 0 }
+  const unpacking = useScanSession((session) => session.unpacking)
+  const isUnpackingOne = useScanSession(({ scanSource, scanProgress }) => scanSource === 'zip' && !scanProgress?.filesProcessed)
   const elapsed = useElapsedSeconds()
   const { filesProcessed, dicomFilesFound, totalFilesExpected } = progress
-  const counts = totalFilesExpected
+  const fileCounts = totalFilesExpected
     ? t('scanProgress.statsWithTotal', { current: filesProcessed, total: totalFilesExpected, dicom: dicomFilesFound })
     : t('scanProgress.stats', { files: filesProcessed, dicom: dicomFilesFound })
+  const counts = unpacking ? t('scanProgress.archives', unpacking) : !isUnpackingOne && fileCounts
   const { shown, spoken } = useSecondsLeft()
   const details = [counts, elapsed >= 1 && clockText(elapsed), shown && timeLeftText(shown, t)].filter(Boolean).join(' · ')
   return (
@@ -37,7 +40,7 @@ function RunningScan({ place }: { readonly place: 'middle' | 'foot' }) {
         {activity}
       </span>
       <div className={styles.bar}>
-        <ProgressBar label={activity} value={scannedShare(progress)} />
+        <ProgressBar label={activity} value={unpacking ? unpacking.done / unpacking.total : scannedShare(progress)} />
       </div>
       <span className={styles.details} {...tooltip(details)}>
         {details}

@@ -1,4 +1,5 @@
 export const scanProgress = {
+  archives: '{{done, number}} of {{total, number}}',
   cancel: 'Cancel',
   cdSlowHint: 'Discs are slow to read. You can already look at what has appeared.',
   stats: '{{files, number}} files · {{dicom, number}} DICOM',
