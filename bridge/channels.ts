@@ -121,8 +121,8 @@ export type Events = {
   'viewer:advancedWindowClosed': void
   'diagnostics:noteIssue': DiagnosticIssue
   'library:localDataCleared': void
-  /** A file was not given to a page, since it holds another object than the one listed. */
-  'fs:sourceChanged': void
+  /** A file was not given to a page: it holds another object than the one listed, or all that lay beside it is gone, too. */
+  'fs:sourceChanged': 'replaced' | 'gone'
   'analytics:mainEvent': MainAnalyticsEvent
 }
 

@@ -112,7 +112,7 @@ export function createVexa(host: HostConnection) {
     onUpdateDownloaded: on('app:updateDownloaded'),
     onUpdateError: on('app:updateError'),
     onAdvancedWindowClosed: (callback: () => void) => host.subscribe('viewer:advancedWindowClosed', () => callback()),
-    onSourceChanged: (callback: () => void) => host.subscribe('fs:sourceChanged', () => callback()),
+    onSourceChanged: on('fs:sourceChanged'),
     onLocalDataCleared: (callback: () => void) => host.subscribe('library:localDataCleared', () => callback()),
   }
 }

@@ -1,4 +1,8 @@
-/** The files of an open folder are replaced by another patient's, as when a stick is changed: none of them may pass for the first one's. */
+/**
+ * The files of an open folder go, as when a stick is pulled out, and then another patient's take their place: none of these may
+ * pass for the first one's.
+ */
+import { rename } from 'node:fs/promises'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
@@ -36,12 +40,27 @@ beforeAll(async () => {
   await page.getByText('Images: 2,020').waitFor()
   await chooseSeries(page, 'Head')
   await page.getByText('1 / 40', { exact: true }).waitFor()
-  await lay(JOHN)
 }, 90_000)
 
 afterAll(() => program?.close())
 
+it('says that all is gone, but not again to whoever has closed the message', async () => {
+  const folder = path.join(program.userData, 'study')
+  await rename(folder, `${folder} elsewhere`)
+  const message = page.getByText('The disc, drive or folder is no longer there')
+  await page.getByText('#4 Chest').click()
+  await message.waitFor()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await page.getByText('#3 Neck').click()
+  await page.getByText('CT · Neck').waitFor()
+  await page.getByText(/failed to load/i).first().waitFor()
+  expect(await message.count()).toBe(0)
+  await rename(`${folder} elsewhere`, folder)
+  await chooseSeries(page, 'Head')
+})
+
 it('says so in place of the images, the report and the volume of somebody else', async () => {
+  await lay(JOHN)
   await page.getByText('#3 Neck').click()
   await page.getByRole('alert').filter({ hasText: REPLACED }).waitFor()
   await page.getByText(CHANGED).waitFor()

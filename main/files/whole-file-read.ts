@@ -1,7 +1,11 @@
 /** Whole files for the pages, read once and kept in memory; what a page waits for goes before what is read ahead. */
+import { readdir } from 'node:fs/promises'
+import path from 'node:path'
+import type { Events } from '#bridge/channels.ts'
 import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { SOURCE_CHANGED } from '#shared/errors/source-changed.ts'
 import { isSameObject, type ListedObject } from '#shared/images/listed-object.ts'
+import { systemPath } from '../../workers/header-parse/raw-names.ts'
 import { allowedPath, assertPathAllowedForRead } from '../access/read-allowlist.ts'
 import { getMainWindowById } from '../core/window-registry.ts'
 import { currentWindowId } from '../core/window-scope.ts'
@@ -54,15 +58,32 @@ export async function readWholeFile(filePath: string, listed: ListedObject): Pro
     noteOpenRead(bytes.length, isHeld ? undefined : performance.now() - started)
     if (isHeld) findReader(filePath)?.noteHeld(filePath, bytes.length)
     return bytes
+  } catch (error) {
+    void tellIfGone(filePath, error)
+    throw error
   } finally {
     pageReads--
     lastPageRead = performance.now()
   }
 }
 
+const tellWindow = (change: Events['fs:sourceChanged']) => getMainWindowById(currentWindowId())?.send('fs:sourceChanged', change)
+
+/** With these errors the system refuses a file that is still there. */
+const REFUSALS: readonly unknown[] = ['EACCES', 'EPERM', 'EBUSY', 'EMFILE', 'ENFILE']
+
+/** Tells the window when not only the file has gone but also its folder, as when a stick is pulled out. */
+async function tellIfGone(filePath: string, error: unknown): Promise<void> {
+  const { code } = error as NodeJS.ErrnoException
+  if (!code || REFUSALS.includes(code)) return
+  const beside = await readdir(systemPath(path.dirname(filePath))).catch(() => [])
+  // Where a drive was, an empty folder may stay behind.
+  if (beside.length === 0) tellWindow('gone')
+}
+
 function sourceChanged({ isUnread }: ListedObject): Error {
   // Where only a DICOMDIR was wrong, the file's header will put the list right.
-  if (!isUnread) getMainWindowById(currentWindowId())?.send('fs:sourceChanged', undefined)
+  if (!isUnread) tellWindow('replaced')
   return new Error(SOURCE_CHANGED)
 }
 

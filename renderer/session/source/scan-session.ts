@@ -203,12 +203,23 @@ export const scanSessionApi = {
   instances: (): Iterable<InstanceRecord> => recordsByPath.values(),
 }
 
+let explained = ''
+
+/** The host sends this for every file that it cannot give, but whoever has closed the message is not told again. */
+function explainChange(change: 'replaced' | 'gone'): void {
+  const { epoch, scanStatus } = scanSession.getState()
+  const message = `${epoch} ${change}`
+  // During a scan it may still be about the source before.
+  if (scanStatus === 'scanning' || message === explained) return
+  explained = message
+  showStrip((t) => t(change === 'gone' ? 'scan.sourceGone' : 'scan.sourceChanged'))
+}
+
 /** Listens to what the host says of the source. Answers the function that ends it. */
 export function followScan(): () => void {
   return endAll([
     vexa.onScanPartial(takePartial),
-    // During a scan the message may still be about the source before.
-    vexa.onSourceChanged(() => scanSession.getState().scanStatus !== 'scanning' && showStrip((t) => t('scan.sourceChanged'))),
+    vexa.onSourceChanged(explainChange),
     vexa.onScanProgress(takeProgress),
     vexa.onCdFillProgress((rows) => isHeard && noteHostReading(rows)),
   ])

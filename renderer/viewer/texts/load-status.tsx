@@ -8,6 +8,9 @@ import { loadErrorKey } from '../loading/load-error.ts'
 import { useLongWait } from '../loading/use-long-wait.ts'
 import styles from './load-status.module.css'
 
+/** These may have passed by now: a drive was slow or is connected again, or the files are back. */
+const MAY_PASS: readonly string[] = ['lateImage', 'sourceChanged', 'failedLoad']
+
 /** Stands in place of the image until there is one, and says what is happening or what went wrong. */
 export function LoadStatus({ cell }: { readonly cell: Cell }) {
   const { t } = useTranslation(['viewer', 'common'])
@@ -17,15 +20,16 @@ export function LoadStatus({ cell }: { readonly cell: Cell }) {
   const errorKey = useStore(loader.state, ({ failure }) => loadErrorKey(failure))
   const isLongWait = useLongWait(phase === 'loading')
   if (phase === 'ready' || (phase === 'loading' && !isLongWait)) return null
+  const hasImages = instances.some(isDisplayableInstance)
   const text = {
     idle: '—',
     loading: t('viewport.loadingSeries'),
-    error: t(errorKey === 'sourceChanged' ? 'common:scan.fileChanged' : instances.some(isDisplayableInstance) ? `viewport.${errorKey}` : 'viewport.noImages'),
+    error: t(errorKey === 'sourceChanged' ? 'common:scan.fileChanged' : hasImages ? `viewport.${errorKey}` : 'viewport.noImages'),
   }[phase]
   return (
     <div role={phase === 'error' ? 'alert' : 'status'} className={styles.status}>
       {text}
-      {phase === 'error' && ['lateImage', 'sourceChanged'].includes(errorKey) && <Button onClick={cell.tryAgain}>{t('viewport.tryAgain')}</Button>}
+      {phase === 'error' && hasImages && MAY_PASS.includes(errorKey) && <Button onClick={cell.tryAgain}>{t('viewport.tryAgain')}</Button>}
     </div>
   )
 }
