@@ -343,21 +343,22 @@ it('a window with a lesion that is not saved does not close unasked', async () =
   await program.ended
 })
 
-it('an unsaved lesion outlives the end of the session, but not the answer that it be discarded', async () => {
+it('an unsaved lesion outlives the end of the session, unless the user has it discarded or wants nothing stored', async () => {
   const begin = async () => {
     await program.close()
     program = await startProgram({ path: folder, userData })
     page = program.page
   }
   const copies = () => readdir(path.join(userData, 'unsaved-lesions')).catch(() => [])
+  const isCopied = (wanted: boolean) => eventually(wanted ? 'a copy' : 'no copy', async () => (await copies()).length === (wanted ? 1 : 0))
   await begin()
   await page.getByRole('button', { name: 'Volume Measurement' }).click()
   await start('slice')
   await press(/^Pen$/)
   await goTo(9)
   await drag(...circle(10))
-  await eventually('a copy', async () => (await copies()).length)
-  await goTo(11)
+  await isCopied(true)
+  await goTo(10)
   await drag(...circle(10))
   await shows('Manual: 2 slices')
   process.kill(program.processId, 'SIGTERM')
@@ -368,8 +369,18 @@ it('an unsaved lesion outlives the end of the session, but not the answer that i
   await page.getByRole('button', { name: 'OK' }).click()
   await page.getByRole('button', { name: 'Volume Measurement' }).click()
   await shows('Manual: 2 slices')
-  await shows('Save result')
+  await save('Save result')
+  await isCopied(false)
+  await press(/^Pen$/)
+  await drag(...circle(8))
+  await isCopied(true)
+  await page.getByRole('button', { name: /^Saved/ }).click()
+  const remember = page.getByRole('checkbox', { name: 'Remember my measurements' })
+  for (const wanted of [false, true]) {
+    await remember.click()
+    await isCopied(wanted)
+  }
   await page.getByRole('button', { name: 'Home' }).click()
   await answer('Discard')
-  await eventually('no copy', async () => (await copies()).length === 0)
-}, 90_000)
+  await isCopied(false)
+}, 120_000)

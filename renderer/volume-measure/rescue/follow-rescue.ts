@@ -2,7 +2,7 @@
  * Stores copies of unsaved lesions while the user measures, so that they outlive a crash, a power cut and the end of the session. When
  * their series is opened again, they come back unsaved.
  */
-import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import type { UnsavedChange } from '#shared/lesions/volume-records.ts'
 import type { LesionDrawing } from '../../lesions/index.ts'
 import { allCells, followCells, localDataCleared, wholeSeries, windowMessages } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
@@ -21,51 +21,74 @@ type Claim = {
   readonly studyInstanceUID: string
   readonly letGo: () => void
   /** What the copy shows. Undefined while there is none. */
-  readonly drawing?: LesionDrawing
+  readonly drawing?: LesionDrawing | undefined
 }
 
 /** The unsaved lesions of this window by the ids of their records. While a claim is being made, or if another window has it, it is null. */
 const claims = new Map<string, Claim | null>()
 
-const studyOf = ({ cell }: Unsaved) => measuredSeriesOf(cell.listed.getState()).studyInstanceUID
+const unsavedLesions = (): ReadonlyMap<string, Unsaved> =>
+  new Map(unsavedIn({ cells: allCells(), scope: 'all' }).map((each) => [each.lesion.recordId, each]))
 
-/** The unsaved lesions of the window. Where the user has switched storing off, there are none to copy. */
-function lesionsToCopy(): ReadonlyMap<string, Unsaved> {
-  const unsaved = unsavedIn({ cells: allCells(), scope: 'all' })
-  const stored = unsaved.filter((each) => resultsOfStudy(studyOf(each)).state.getState().remember)
-  return new Map(stored.map((each) => [each.lesion.recordId, each]))
+/** Where the user has switched storing off, there is nothing to copy. */
+function drawingToCopy({ cell, lesion }: Unsaved): LesionDrawing | undefined {
+  const { remember } = resultsOfStudy(measuredSeriesOf(cell.listed.getState()).studyInstanceUID).state.getState()
+  return remember ? lesion.drawing : undefined
 }
 
-/** Makes the copies what the window shows. It must not wait in between, because the page may be about to end. */
+/** Makes the copies agree with the window. It must not wait in between, because the page may be about to end. */
 function writeCopies(): void {
-  const unsaved = lesionsToCopy()
-  for (const [id, claim] of claims) {
+  const unsaved = unsavedLesions()
+  const send = ({ studyInstanceUID }: Claim, change: Partial<UnsavedChange>) =>
+    vexa.unsavedLesions.keep(studyInstanceUID, { kept: [], ended: [], ...change }).catch(reportFailure)
+  for (const [id, own] of claims) {
     if (unsaved.has(id)) continue
     claims.delete(id)
-    if (claim) void vexa.unsavedLesions.keep(claim.studyInstanceUID, { kept: [], ended: [id] }).catch(reportFailure).finally(claim.letGo)
+    if (own) void send(own, { ended: [id] }).finally(own.letGo)
   }
-  const changed = new Map<string, VolumeResultRecord[]>()
   for (const [id, each] of unsaved) {
-    const { cell, lesion } = each
-    const claim = claims.get(id)
-    if (claim === undefined) void claimNew(id, studyOf(each)).catch(reportFailure)
-    if (!claim || claim.drawing === lesion.drawing) continue
-    const copy = rescueCopyOf(lesion, measuredIn(cell))
-    if (!copy) continue
-    claims.set(id, { ...claim, drawing: lesion.drawing })
-    changed.set(claim.studyInstanceUID, [...(changed.get(claim.studyInstanceUID) ?? []), copy])
+    const own = claims.get(id)
+    if (own === undefined) void claimNew(id, each).catch(reportFailure)
+    const drawing = drawingToCopy(each)
+    if (!own || own.drawing === drawing) continue
+    claims.set(id, { ...own, drawing })
+    const copy = drawing && rescueCopyOf(each.lesion, measuredIn(each.cell))
+    void send(own, copy ? { kept: [copy] } : { ended: [id] })
   }
-  for (const [study, kept] of changed) void vexa.unsavedLesions.keep(study, { kept, ended: [] }).catch(reportFailure)
 }
 
-async function claimNew(id: string, studyInstanceUID: string): Promise<void> {
+/** Answers undefined while another window works on the lesion. */
+async function claim(id: string, studyInstanceUID: string): Promise<Claim | undefined> {
+  const free = await claimLesion(id)
+  if (!free) return undefined
+  // The user may switch storing off, and then no copy may stay either.
+  const unfollow = resultsOfStudy(studyInstanceUID).state.subscribe((now, before) => now.remember !== before.remember && writeNow())
+  return { studyInstanceUID, letGo: endAll([unfollow, free]) }
+}
+
+async function claimNew(id: string, { cell }: Unsaved): Promise<void> {
   claims.set(id, null)
-  const letGo = await claimLesion(id)
-  if (!letGo) return
+  const own = await claim(id, measuredSeriesOf(cell.listed.getState()).studyInstanceUID)
+  if (!own) return
   // The lesion may have been saved or discarded meanwhile.
-  if (!claims.has(id)) return letGo()
-  claims.set(id, { studyInstanceUID, letGo })
+  if (!claims.has(id)) return own.letGo()
+  claims.set(id, own)
   writeCopies()
+}
+
+let timer: ReturnType<typeof setTimeout> | undefined
+
+function writeNow(): void {
+  clearTimeout(timer)
+  timer = undefined
+  writeCopies()
+}
+
+function noteChange(): void {
+  const unsaved = unsavedLesions()
+  // A lesion that is saved or discarded must not come back, and the window may close at any moment after that.
+  if (unsaved.size !== claims.size || [...unsaved.keys()].some((id) => !claims.has(id))) writeNow()
+  else if (unsaved.size > 0) timer ??= setTimeout(writeNow, WRITE_AFTER_MS)
 }
 
 async function bringBackInto(cell: Cell): Promise<void> {
@@ -79,36 +102,27 @@ async function bringBackInto(cell: Cell): Promise<void> {
   await saved.reload()
   let isBack = false
   for (const copy of copies) {
-    const letGo = await claimLesion(copy.id)
-    if (!letGo) continue
+    const own = await claim(copy.id, studyInstanceUID)
+    if (!own) continue
     if (allCells().includes(cell) && bringBack(cell, copy, saved.state.getState().results)) {
-      claims.set(copy.id, { studyInstanceUID, letGo })
+      const { drawing } = cell.lesions.getState().lesions.find(({ recordId }) => recordId === copy.id) ?? {}
+      claims.set(copy.id, { ...own, drawing })
       isBack = true
-    } else letGo()
+    } else own.letGo()
   }
-  if (isBack) windowMessages.setState({ notice: (t) => t('viewer:volumeMeasure.unsaved.back') })
+  if (!isBack) return
+  noteChange()
+  windowMessages.setState({ notice: (t) => t('viewer:volumeMeasure.unsaved.back') })
 }
 
 /** Answers a function that ends this. */
 export function followRescue(): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const write = () => {
-    clearTimeout(timer)
-    timer = undefined
-    writeCopies()
-  }
-  const noteChange = () => {
-    const unsaved = lesionsToCopy()
-    // A lesion that is saved or discarded must not come back, and the window may close at any moment after that.
-    if (unsaved.size !== claims.size || [...unsaved.keys()].some((id) => !claims.has(id))) write()
-    else if (unsaved.size > 0) timer ??= setTimeout(write, WRITE_AFTER_MS)
-  }
-  window.addEventListener('pagehide', write)
+  window.addEventListener('pagehide', writeNow)
   return endAll([
-    () => window.removeEventListener('pagehide', write),
+    () => window.removeEventListener('pagehide', writeNow),
     () => clearTimeout(timer),
     localDataCleared.subscribe(() => {
-      for (const claim of claims.values()) claim?.letGo()
+      for (const own of claims.values()) own?.letGo()
       claims.clear()
     }),
     followCells((cell) => {
