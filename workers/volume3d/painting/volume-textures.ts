@@ -25,12 +25,15 @@ export function createVolumeTextures(gl: WebGL2RenderingContext, size: Dimension
   let colouringRange: readonly [from: number, to: number] = [0, 1]
 
   /** The shader passes over blocks in which nothing is seen, and that depends on the colouring. */
-  const writeDistances = ({ size: blockCounts, highest }: Blocks, value: number) => {
-    const away = distances({ size: blockCounts, highest }, value)
+  let away: Uint8Array = new Uint8Array()
+  /** 1 for blocks that it passes over in any case. */
+  let hidden: Uint8Array | undefined
+  const writeBlocks = ({ size: blockCounts, highest }: Blocks) => {
     const both = new Float32Array(away.length * 2)
     for (let at = 0; at < away.length; at++) {
-      both[at * 2] = highest[at]!
-      both[at * 2 + 1] = away[at]!
+      const isHidden = hidden?.[at] === 1
+      both[at * 2] = isHidden ? -Infinity : highest[at]!
+      both[at * 2 + 1] = isHidden ? Math.max(1, away[at]!) : away[at]!
     }
     create('blocks', gl.TEXTURE_3D, gl.NEAREST)
     gl.texImage3D(gl.TEXTURE_3D, 0, gl.RG32F, ...blockCounts, 0, gl.RG, gl.FLOAT, both)
@@ -41,8 +44,14 @@ export function createVolumeTextures(gl: WebGL2RenderingContext, size: Dimension
     /** They reach the graphics with the next colouring. */
     setBlocks(next: Blocks) {
       blocks = next
+      hidden = undefined
       written = undefined
       writtenSeenFrom = undefined
+    },
+    /** Shows nothing of the blocks that are marked with 1, until there are new ones. */
+    hideBlocks(marked: Uint8Array) {
+      hidden = marked
+      if (blocks) writeBlocks(blocks)
     },
     writeCoarse(layers: readonly Float32Array[], coarseSize: Dimensions) {
       createSolid('coarse', gl.R16F, coarseSize)
@@ -77,7 +86,10 @@ export function createVolumeTextures(gl: WebGL2RenderingContext, size: Dimension
       writeColours('colouring', rgba)
       colouringRange = [from, to]
       const value = seenFrom(colouring)
-      if (value !== writtenSeenFrom) writeDistances(blocks, value)
+      if (value !== writtenSeenFrom) {
+        away = distances(blocks, value)
+        writeBlocks(blocks)
+      }
       writtenSeenFrom = value
       return colouringRange
     },

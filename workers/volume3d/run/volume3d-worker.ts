@@ -7,8 +7,8 @@ import { drawPicture } from '../painting/draw-picture.ts'
 import { pick } from '../painting/pick.ts'
 import { createPainter, type Painter } from '../painting/volume-painter.ts'
 import { writing } from '../painting/write-volume.ts'
-import { inStretches } from '../painter-stretches.ts'
-import { cutting, maskOf } from '../voxels/cut.ts'
+import { hearMessages, inStretches } from '../painter-stretches.ts'
+import { cutBlocks, cutting, maskOf } from '../voxels/cut.ts'
 import { markLesions } from '../voxels/lesion-bodies.ts'
 import { scaleSignal, type VoxelStore } from '../voxels/voxel-store.ts'
 
@@ -52,15 +52,17 @@ async function prepare({ grid, voxels, isAngio }: Start): Promise<void> {
 
 function draw(by: Painter, drawn: Scene): Promise<void> {
   const mine = change
+  const isCutting = madeCuts !== wantedCuts
   return drawPicture({
     painter: by,
-    scene: drawn,
+    // A finer picture would hold up the cut, after which it has to be drawn again.
+    scene: isCutting ? { ...drawn, isMoving: true } : drawn,
     voxelMm: Math.min(...store!.grid.spacing),
     isCurrent: () => mine === change,
     onPicture(pass, isFinal) {
       if (by.isLost()) return noteChange()
       const picture = by.picture(drawn, pass)
-      tell({ type: 'picture', picture, scene: drawn, isFinal }, [picture])
+      tell({ type: 'picture', picture, scene: drawn, isFinal: isFinal && !isCutting }, [picture])
     },
     onShare: (share) => tell({ type: 'refining', share }),
   })
@@ -70,7 +72,11 @@ function draw(by: Painter, drawn: Scene): Promise<void> {
 let jobs = Promise.resolve()
 /** The freehand cuts that the volume should have, and those that it has. */
 let wantedCuts: readonly Cut[] = []
-let madeCuts: readonly Cut[] = []
+let madeCuts = wantedCuts
+
+const isBeginningOf = (cuts: readonly Cut[], others: readonly Cut[]) => JSON.stringify(others.slice(0, cuts.length)) === JSON.stringify(cuts)
+
+const COPIED_AT_ONCE = 1_000_000
 
 const enqueue = (job: () => Promise<unknown>) => {
   jobs = jobs.then(job).then(() => {}, fail)
@@ -83,11 +89,17 @@ async function makeCuts(cuts: readonly Cut[]): Promise<void> {
   if (!store || !isWanted()) return
   tellShare(0)
   const { grid, voxels, removed: before } = store
-  const isLonger = JSON.stringify(cuts.slice(0, madeCuts.length)) === JSON.stringify(madeCuts)
-  const removed = (isLonger && before?.slice()) || new Uint8Array(voxels.length)
+  const isLonger = isBeginningOf(madeCuts, cuts)
+  const removed = new Uint8Array(voxels.length)
+  const kept = (isLonger && before) || new Uint8Array()
   const missing = isLonger ? cuts.slice(madeCuts.length) : cuts
   let count = 0
   const shares = function* () {
+    // To copy all of a large volume at once would hold up the picture for a second.
+    for (let at = 0; at < kept.length; at += COPIED_AT_ONCE) {
+      removed.set(kept.subarray(at, at + COPIED_AT_ONCE), at)
+      yield 0
+    }
     let slice = 0
     for (const { outline, eye, width, height, grid: seen } of missing) {
       for (const each of cutting(removed, grid, maskOf(outline, width, height), eye, seen)) {
@@ -97,17 +109,26 @@ async function makeCuts(cuts: readonly Cut[]): Promise<void> {
     }
   }
   if (!(await inStretches(shares(), (share) => tellShare(share / 2), isWanted))) return
-  madeCuts = cuts
   const comesBack = before !== undefined && !isLonger
   if (count > 0 || comesBack) await showVoxels({ grid, voxels, ...(count > 0 && { removed }) }, (share) => tellShare(0.5 + share / 2))
+  madeCuts = cuts
+}
+
+/** In a large volume it takes seconds to cut the voxels. Until then, whole blocks of them are left out of the picture. */
+function showWantedCuts(): void {
+  const waiting = isBeginningOf(madeCuts, wantedCuts) ? wantedCuts.slice(madeCuts.length) : []
+  painter?.textures.hideBlocks(cutBlocks(store!.grid, waiting))
+  noteChange()
 }
 
 function enqueueCuts(cuts: readonly Cut[]): void {
   wantedCuts = cuts
   enqueue(() => makeCuts(cuts).finally(() => {
     tell({ type: 'cutting', share: null })
-    noteChange()
+    showWantedCuts()
   }))
+  // A small volume has been cut by then.
+  void hearMessages().then(() => madeCuts !== wantedCuts && showWantedCuts())
 }
 
 async function showVoxels(next: VoxelStore, tellShare: (share: number) => void): Promise<void> {
@@ -115,7 +136,6 @@ async function showVoxels(next: VoxelStore, tellShare: (share: number) => void):
   await inStretches(writing(painter!.textures, next), tellShare)
   // Only in MR volumes can the faces of a cut show the image there.
   if (isMr) painter!.textures.writeRemoved(next.removed)
-  noteChange()
 }
 
 const RESTORE_PAUSE_MS = 400
@@ -137,6 +157,7 @@ async function restoreGraphics(): Promise<void> {
       if (performance.now() - began > MOST_RESTORING_MS) throw error
     }
   }
+  showWantedCuts()
   tell({ type: 'graphics', areLost: false })
 }
 

@@ -2,7 +2,8 @@
  * Coarse copies of the volume. Drawing passes over blocks of eight voxels a side in which there is nothing to see, and
  * shades surfaces by means of four voxels a side.
  */
-import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { pointAt, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Voxels } from '#shared/images/voxel-type.ts'
 
 const BLOCK = 8
@@ -18,6 +19,14 @@ export type Blocks = {
 export const blocksOf = ({ columns, rows, slices }: VolumeGrid): Blocks => {
   const size = [columns, rows, slices].map((count) => Math.ceil(count / BLOCK)) as [number, number, number]
   return { size, highest: new Float32Array(size[0] * size[1] * size[2]).fill(-Infinity) }
+}
+
+/** The same volume with one voxel for each block. */
+export function gridOfBlocks(grid: VolumeGrid): VolumeGrid {
+  const [columns, rows, slices] = blocksOf(grid).size
+  const middle = (BLOCK - 1) / 2
+  const spacing = grid.spacing.map((mm) => mm * BLOCK) as unknown as Vector3
+  return { ...grid, columns, rows, slices, spacing, origin: pointAt(grid, [middle, middle, middle]) }
 }
 
 /** The blocks to which a voxel counts along one direction: its own and, at its edge, the one beside it. */

@@ -4,7 +4,8 @@ import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import { placeOnView, type Point, type Size } from '#shared/geometry/view-place.ts'
 import { pointAt, pointFrom, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import type { Outline } from '../messages.ts'
+import type { Cut, Outline } from '../messages.ts'
+import { gridOfBlocks } from './blocks.ts'
 
 type OutlineMask = {
   readonly width: number
@@ -63,4 +64,14 @@ export function* cutting(
     }
     yield count
   }
+}
+
+/** Marks the blocks of the volume that the cuts take away. This is done in a moment, and nearly right. */
+export function cutBlocks(grid: VolumeGrid, cuts: readonly Cut[]): Uint8Array {
+  const blocks = gridOfBlocks(grid)
+  const removed = new Uint8Array(blocks.columns * blocks.rows * blocks.slices)
+  for (const { outline, eye, width, height, grid: seen } of cuts) {
+    for (const _ of cutting(removed, blocks, maskOf(outline, width, height), eye, seen)) continue
+  }
+  return removed
 }

@@ -2,7 +2,7 @@ import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Voxels } from '#shared/images/voxel-type.ts'
 import { expect, it } from 'vitest'
 import { addToBlocks, blocksOf, coarseLayers, distances } from './blocks.ts'
-import { cutting, maskOf } from './cut.ts'
+import { cutBlocks, cutting, maskOf } from './cut.ts'
 import { writeHalfFloats } from './half-floats.ts'
 import { markLesions } from './lesion-bodies.ts'
 import { smoothing } from '../../smooth-voxels.ts'
@@ -74,6 +74,14 @@ it('cuts what lies behind the loop, however deep, and counts each voxel once', (
   const places = [...removed.keys()].filter((at) => removed[at] === 1)
   expect(new Set(places.map((at) => at % 10))).toEqual(new Set([2, 3, 4]))
   expect(new Set(places.map((at) => Math.floor(at / 100)))).toEqual(new Set([7, 8]))
+})
+
+it('leaves out the blocks whose middle lies in a loop, until their voxels are cut', () => {
+  const shape = grid(40, 8, 20)
+  const outline = [[4, 0], [21, 0], [21, 9], [4, 9]] as const
+  const blocks = cutBlocks(shape, [{ outline, eye: { ...eye, centre: [20, 4, 10], height: 20 }, width: 40, height: 20, grid: shape }])
+  // Five blocks stand side by side, in three layers. The loop lies around the middle of two blocks in the upper two.
+  expect([...blocks]).toEqual([0, 0, 0, 0, 0, 0, 1, 1, 0, 0, 0, 1, 1, 0, 0])
 })
 
 it('cuts the same tissue in an upright volume as in the leaning one on which the loop was drawn', () => {
