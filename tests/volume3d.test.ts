@@ -165,8 +165,10 @@ it('shows bone from the threshold on, and brings back all that was cut away', as
   expect(lower[0]).toBeLessThan(whole[0] * 0.7)
   await button('Crop box').click()
   expect(await lit()).toEqual(whole)
-  // The front and the back of the box can only be pulled from another side.
-  expect(await view.locator('circle[data-handle]:visible').count()).toBe(4)
+  // The front and the back of the box can only be pulled from another side. The box is as high as the view.
+  const handles = await Promise.all((await view.locator('circle[data-handle]:visible').all()).map((handle) => handle.boundingBox()))
+  const sight = (await view.locator('#volume3d-view').boundingBox())!
+  expect(handles.map((handle) => handle!.y > sight.y && handle!.y + handle!.height < sight.y + sight.height)).toEqual([true, true, true, true])
   // The user pulls a face of the box far beyond its limit. It must follow as soon as he moves back.
   const [x, y] = await middleOf(view.locator('circle[data-handle]').first())
   await view.mouse.move(x, y)

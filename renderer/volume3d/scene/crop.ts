@@ -1,6 +1,6 @@
 /** The crop box: only what lies inside is seen of the volume. */
 import { midpoint, type Vector3 } from '#shared/geometry/vectors.ts'
-import type { Point } from '#shared/geometry/view-place.ts'
+import type { Point, Size } from '#shared/geometry/view-place.ts'
 import type { CropBox } from './volume-scene.ts'
 
 /** The six faces of the box. `axis` is one of the volume's three directions, `end` the first or the second face along it. */
@@ -29,6 +29,14 @@ export const canFollow = ([fromX, fromY]: Point, [toX, toY]: Point) => Math.hypo
 export function shareAlong(from: Point, to: Point, [x, y]: Point): number {
   const [wayX, wayY] = [to[0] - from[0], to[1] - from[1]]
   return canFollow(from, to) ? (x * wayX + y * wayY) / (wayX ** 2 + wayY ** 2) : 0
+}
+
+const HANDLE_ROOM_PX = 12
+
+/** The place of a handle: on its face or, where that lies at the edge of the view or beyond it, as near to it as the hand can reach. */
+export function withinReach([x, y]: Point, { width, height }: Size): Point {
+  const within = (at: number, side: number) => Math.max(HANDLE_ROOM_PX, Math.min(side - HANDLE_ROOM_PX, at))
+  return [within(x, width), within(y, height)]
 }
 
 export function edgesOf([from, to]: CropBox): readonly (readonly [Vector3, Vector3])[] {

@@ -4,7 +4,7 @@ import { useStore } from 'zustand'
 import { along, cross, lengthOf, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import { pointAtShares, reachOf } from '#shared/geometry/volume-grid.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
-import { canFollow, edgesOf, faceMiddle, FACES, shareAlong, withFaceAt, type Face } from '../scene/crop.ts'
+import { canFollow, edgesOf, faceMiddle, FACES, shareAlong, withFaceAt, withinReach, type Face } from '../scene/crop.ts'
 import { beginCut } from '../scene/cut-steps.ts'
 import { changeScene, cutPlaneOf } from '../scene/volume-scene.ts'
 import { lasso } from './lasso.ts'
@@ -101,8 +101,8 @@ function CropBoxFrame({ scene }: { readonly scene: ShownScene }) {
 
 type HandleProps = { readonly face: Face; readonly placed: (share: Vector3) => Point; readonly scene: ShownScene }
 
-function Handle({ face, placed, scene: { cropBox } }: HandleProps) {
-  const [cx, cy] = placed(faceMiddle(cropBox, face))
+function Handle({ face, placed, scene: { cropBox, size } }: HandleProps) {
+  const [cx, cy] = withinReach(placed(faceMiddle(cropBox, face)), size)
   const side = (share: number) => placed(faceMiddle(cropBox, face).map((part, axis) => (axis === face.axis ? share : part)) as unknown as Vector3)
   /**
    * The whole drag is measured from its start. A hand that has gone past the end of the volume must come back before
