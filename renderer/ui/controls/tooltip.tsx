@@ -14,28 +14,30 @@ export function tooltip(text: string, shortcut?: string) {
   return { 'data-tooltip': text, 'data-shortcut': shortcut }
 }
 
+type Owner = HTMLElement | SVGElement
+
 /** The innermost element under the pointer whose tooltip says more than the element shows. */
-function tipOwner(target: EventTarget | null): HTMLElement | null {
-  let owner = target instanceof Element ? target.closest<HTMLElement>('[data-tooltip]') : null
-  while (owner && isReadable(owner)) owner = owner.parentElement?.closest<HTMLElement>('[data-tooltip]') ?? null
+function tipOwner(target: EventTarget | null): Owner | null {
+  let owner = target instanceof Element ? target.closest<Owner>('[data-tooltip]') : null
+  while (owner && isReadable(owner)) owner = owner.parentElement?.closest<Owner>('[data-tooltip]') ?? null
   return owner
 }
 
 /** Whether the element itself shows all that its tooltip says. */
-function isReadable(owner: HTMLElement): boolean {
-  return owner.scrollWidth <= owner.clientWidth && owner.innerText === owner.dataset.tooltip && !owner.dataset.shortcut
+function isReadable(owner: Owner): boolean {
+  return owner instanceof HTMLElement && owner.scrollWidth <= owner.clientWidth && owner.innerText === owner.dataset.tooltip && !owner.dataset.shortcut
 }
 
 export function TooltipLayer() {
-  const [owner, setOwner] = useState<HTMLElement | null>(null)
+  const [owner, setOwner] = useState<Owner | null>(null)
   const box = useRef<HTMLDivElement>(null)
 
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
-    let candidate: HTMLElement | null = null
+    let candidate: Owner | null = null
     let hiddenAt = -Infinity
 
-    const aimAt = (next: HTMLElement | null, delay: number) => {
+    const aimAt = (next: Owner | null, delay: number) => {
       if (next === candidate) return
       clearTimeout(timer)
       setOwner((shown) => {
@@ -77,7 +79,8 @@ export function TooltipLayer() {
     const column = owner.closest<HTMLElement>('[data-tips-beside]')
     if (column) column.style.setProperty('anchor-name', '--tip-column')
     element.toggleAttribute('data-beside', column !== null)
-    element.showPopover({ source: owner })
+    // The browser accepts no icon here, but the element around it.
+    element.showPopover({ source: owner.closest<HTMLElement>(':not(svg, svg *)')! })
     return () => {
       element.hidePopover()
       column?.style.removeProperty('anchor-name')
