@@ -85,6 +85,13 @@ export function regionScaleAt(header: ImageHeader, pixels: readonly Pixel[]): Sc
   return (around.find(({ region }) => isTissue(region)) ?? around[0])?.scale
 }
 
+/** Whether these pixels lie in several regions whose scales differ, so that no scale holds for all of them. */
+export function liesAcrossScales(header: ImageHeader, pixels: readonly Pixel[]): boolean {
+  if (regionScaleAt(header, pixels)) return false
+  const scales = pixels.flatMap((pixel) => regionScaleAt(header, [pixel]) ?? [])
+  return scales.some((scale) => !sameScale(scale, scales[0]!))
+}
+
 /**
  * Whether the image's scale does not hold at a pixel, because it belongs to a spectrum, an M-mode or the like, where
  * one direction is time and the other may be speed. Where such a trace runs across tissue, the scale of the tissue

@@ -3,7 +3,7 @@ import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { patientToPixel, pixelSpacingOfImage } from '../headers/pixel-geometry.ts'
-import { liesOffScale, regionScaleAt, type Scale } from '../headers/ultrasound-spacing.ts'
+import { liesAcrossScales, liesOffScale, regionScaleAt, type Scale } from '../headers/ultrasound-spacing.ts'
 
 const { CalibrationTypes } = Enums
 
@@ -32,7 +32,7 @@ export type ToMeasure = {
 
 /**
  * What a drawing on an image is to be measured with. It is measured in pixels if any of it lies where the image's scale
- * does not hold.
+ * does not hold, or if no one scale holds for all of it.
  */
 export function toMeasure(imageId: ImageId, points: readonly Vector3[]): ToMeasure {
   const header = headerOfImage(imageId)
@@ -43,7 +43,7 @@ export function toMeasure(imageId: ImageId, points: readonly Vector3[]): ToMeasu
   const pixels = points.map((point) => patientToPixel(imageId, point)!)
   // The drawing itself lies on an image on which pixels that are not square have their true shape.
   const inPixels = { points: pixels.map(([column, row]): Vector3 => [column, row, 0]), unit: 'px' }
-  if (hasRegions && pixels.some((pixel) => liesOffScale(header, pixel))) return inPixels
+  if (hasRegions && (liesAcrossScales(header, pixels) || pixels.some((pixel) => liesOffScale(header, pixel)))) return inPixels
   const scale = hasRegions ? regionScaleAt(header, pixels) : undefined
   const region = scale && { scale, points: pixels.map(([column, row]): Vector3 => [column * scale.columnMm, row * scale.rowMm, 0]) }
   if (unit === 'px') return { ...inPixels, toCalibrate: { points, region } }

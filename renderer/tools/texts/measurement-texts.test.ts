@@ -38,6 +38,7 @@ test.each<[string, Lines, string, Point[], readonly string[]]>([
   ['from tissue into a spectrum', lengthLines, 'duplex', [[0, 20, 0], [0, 30, 0]], ['20.0 px']],
   ['on tissue at the scale of the image', lengthLines, 'dual', [[0, 10, 0], [40, 10, 0]], ['40.0 mm']],
   ['on tissue at another scale', lengthLines, 'dual', [[0, 60, 0], [40, 60, 0]], ['20.0 mm']],
+  ['from tissue at one scale into tissue at another', lengthLines, 'dual', [[0, 40, 0], [0, 60, 0]], ['20.0 px']],
   ['the long axis first, however it was drawn', bidirectionalLines, 'ct', [[0, 0, 0], [3, 0, 0], [1, -8, 0], [1, 4, 0]], ['L: 12.0 mm', 'W: 3.00 mm']],
   ['an angle', angleLines, 'ct', [[9, 0, 0], [0, 0, 0], [-2, 2, 0]], ['135 °']],
   ['an angle that is not finished', angleLines, 'ct', [[9, 0, 0], [0, 0, 0]], []],
