@@ -13,5 +13,5 @@ export function histogramTexts({ count, min, max, mean, bins, isSampled }: Histo
     bins: bins.length === 1 ? t('roiHistogram.bin') : t('roiHistogram.bins', { count: bins.length }),
     count,
   })
-  return { ...texts, isHounsfield, summary: isSampled ? `${summary}, ${t('roiHistogram.sampled')}` : summary }
+  return { ...texts, hasUnit: unit.trim() !== '', summary: isSampled ? `${summary}, ${t('roiHistogram.sampled')}` : summary }
 }

@@ -44,7 +44,10 @@ export const cobbLines: Lines = (data, target) => {
 }
 
 const isHounsfield = (unit: string) => unit === 'HU'
-const disclaimer = (unit: string) => (isHounsfield(unit) ? [] : [i18n.t('viewer:roiStats.notHuDisclaimer')])
+/** The toolkit also has a word for values without a unit. */
+const hasUnit = (unit: string) => unit !== '' && unit !== 'raw'
+/** A dose or an uptake in a unit of its own is no raw pixel either. */
+const disclaimer = (unit: string) => (hasUnit(unit) ? [] : [i18n.t('viewer:roiStats.notHuDisclaimer')])
 
 type ProbeFigures = { readonly value?: number | null; readonly modalityUnit?: string; readonly index?: readonly number[] }
 
@@ -60,7 +63,7 @@ export const regionLines: Lines = ({ contour, cachedStats }, target) => {
   if (typeof figures?.area !== 'number') return []
   const { mean = NaN, stdDev = NaN, min = NaN, max = NaN, area, areaUnit, modalityUnit: unit = '' } = figures
   const number = (value: number, decimals: number) => (Number.isFinite(value) ? formatNumber(value, { decimals }) : '—')
-  const value = (text: string) => (unit && unit !== 'raw' ? `${text} ${unit}` : text)
+  const value = (text: string) => (hasUnit(unit) ? `${text} ${unit}` : text)
   const limit = (limit: number) => number(limit, isHounsfield(unit) ? 0 : 1)
   return [
     `${i18n.t('viewer:roiStats.mean')}: ${value(number(mean, 1))}`,
