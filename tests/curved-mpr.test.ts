@@ -242,8 +242,17 @@ it('sets a point for a double click, and drags it on the slice that is on screen
 
 it('tells the window as it is, whatever was typed before, and has the keys back from the field', async () => {
   await drawUpright()
+  const width = view.getByLabel('WW')
+  for (const [typed, taken] of [['1,000', '1000'], ['1,5', '2'], ['80', '80']] as const) {
+    await width.fill('')
+    await width.pressSequentially(typed)
+    await width.blur()
+    expect(await width.inputValue()).toBe(taken)
+  }
   const field = view.getByLabel('WL')
   await field.fill('41')
+  await field.press('ArrowUp')
+  expect(await field.inputValue()).toBe('42')
   await view.getByText('Bone', { exact: true }).click()
   expect(await field.inputValue()).toBe('300')
   await view.keyboard.press('Control+Z')

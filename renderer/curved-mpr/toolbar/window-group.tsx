@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { Segments } from '../../ui/index.ts'
+import { parseNumber, Segments } from '../../ui/index.ts'
 import { ToolGroup } from '../../volume-window/index.ts'
 import { setWindowLevel, viewSettings } from '../state/view-settings.ts'
 import { curvedMprPresetsForModality } from '../state/window-presets.ts'
@@ -34,26 +34,29 @@ export function WindowGroup({ modality }: { readonly modality: string }) {
 
 type NumberFieldProps = { readonly label: string; readonly value: number; readonly min?: number; readonly onChange: (value: number) => void }
 
+const STEPS: Readonly<Record<string, number>> = { ArrowUp: 1, ArrowDown: -1 }
+
 /**
  * Takes over the value with each key. The typed text stays until the value changes elsewhere, so that one can begin
- * with a minus sign.
+ * with a minus sign. The browser's own field for numbers leaves out the comma, and so makes 15 of "1,5".
  */
 function NumberField({ label, value, min = -Infinity, onChange }: NumberFieldProps) {
   const [typed, setTyped] = useState<{ readonly text: string; readonly value: number }>()
+  const type = (text: string) => {
+    const number = text.trim() === '' ? 0 : parseNumber(text)
+    const isValid = number !== undefined && number >= min
+    setTyped({ text, value: isValid ? number : value })
+    if (isValid) onChange(number)
+  }
   return (
     // The toolbar keeps presses from taking the keyboard away from the views. A text field needs it.
     <label className={styles.number} onMouseDown={(event) => event.stopPropagation()}>
       {label}
       <input
-        type="number"
-        min={min}
+        inputMode="decimal"
         value={typed?.value === value ? typed.text : Math.round(value)}
-        onChange={({ target }) => {
-          const number = Number(target.value)
-          const isValid = !target.validity.badInput && Number.isFinite(number) && number >= min
-          setTyped({ text: target.value, value: isValid ? number : value })
-          if (isValid) onChange(number)
-        }}
+        onChange={({ target }) => type(target.value)}
+        onKeyDown={({ key }) => key in STEPS && type(String(Math.round(value) + STEPS[key]!))}
         onBlur={() => setTyped(undefined)}
       />
     </label>
