@@ -1,6 +1,6 @@
 /** Computes where each cell lies in a picture of the whole grid. */
 type Size = { readonly width: number; readonly height: number }
-type Rectangle = Size & { readonly left: number; readonly top: number }
+export type Rectangle = Size & { readonly left: number; readonly top: number }
 
 type GridPicture = Size & { readonly cells: readonly Rectangle[] }
 

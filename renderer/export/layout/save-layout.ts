@@ -2,6 +2,7 @@
 import { untilAborted } from '#shared/until-aborted.ts'
 import { pixelEdgeOnScreen, sizeOnScreen } from '../../imaging/index.ts'
 import { grid, visibleSlotCount } from '../../session/index.ts'
+import { i18n } from '../../ui/index.ts'
 import type { Cell, LayoutPreset } from '../../viewer/index.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
 import { fileFilter } from '../formats/file-format.ts'
@@ -12,10 +13,11 @@ import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
 import { pictureSize } from '../picture/picture-size.ts'
 import { takePicture } from '../picture/take-picture.ts'
-import { gridRectangles } from './grid-rectangles.ts'
+import { gridRectangles, type Rectangle } from './grid-rectangles.ts'
 
 const COLUMNS: Readonly<Record<LayoutPreset, number>> = { '1x1': 1, '2x1': 2, '2x2': 2, '1x3': 3 }
 const BACKGROUND = '#000'
+const REMARK = '#8a949e'
 const CELLS_LIMIT_MS = 10_000
 
 /** Waits for all cells at the same time, so that several that never show an image take no longer than one. */
@@ -42,6 +44,14 @@ function finestPixelEdge(cells: readonly (Cell | undefined)[]): number | undefin
   return edges.length > 0 ? Math.min(...edges) : undefined
 }
 
+/** Says in the middle of a cell why the picture shows nothing there. */
+function writeRemark(context: CanvasRenderingContext2D, { left, top, width, height }: Rectangle): void {
+  context.fillStyle = REMARK
+  context.font = `${Math.max(10, Math.round(width / 40))}px system-ui, sans-serif`
+  context.textAlign = 'center'
+  context.fillText(i18n.t('exportModal.leftOut'), left + width / 2, top + height / 2, width)
+}
+
 export async function saveLayout({ settings, signal, report }: ExportJob): Promise<SavedReply> {
   const { layoutPreset } = grid.getState()
   const cells = await readyCells(layoutPreset, signal)
@@ -62,6 +72,7 @@ export async function saveLayout({ settings, signal, report }: ExportJob): Promi
 
   for (const [slot, cell] of cells.entries()) {
     signal.throwIfAborted()
+    if (!cell && grid.getState().cells[slot]) writeRemark(context, layout.cells[slot]!)
     if (cell) {
       const { left, top, width, height } = layout.cells[slot]!
       const picture = await takePicture(paramsFor(cell, settings), { width, height, scale })

@@ -1,21 +1,42 @@
 import { expect, test } from 'vitest'
+import type { OverlayContext } from '../../viewer/index.ts'
 import { drawCornerTexts } from './corner-texts.ts'
 
-test('the texts in the right corner below stand above the scale bar', () => {
-  const feet: number[] = []
+/** Draws the texts where every letter is 6 pixels wide, and answers where each lies. */
+function draw(width: number, height: number, about: Partial<OverlayContext>, anonymize: boolean) {
+  const drawn: { readonly text: string; readonly left: number; readonly right: number; readonly top: number }[] = []
   const context = {
-    canvas: { width: 480, height: 400 },
+    canvas: { width, height },
     textAlign: 'left',
     save() {},
     restore() {},
-    measureText: () => ({ width: 50 }),
+    measureText: (text: string) => ({ width: text.length * 6 }),
     strokeText() {},
-    fillText(_text: string, _x: number, top: number) {
-      if (this.textAlign === 'right' && top > 200) feet.push(top + 10)
+    fillText(text: string, x: number, top: number) {
+      const length = text.length * 6
+      const left = this.textAlign === 'right' ? x - length : x
+      drawn.push({ text, left, right: left + length, top })
     },
   }
-  const about = { sliceIndex: 1, sliceTotal: 2, columns: 512, rows: 512, pixelSpacing: [0.5, 0.5] } as const
-  drawCornerTexts(context as unknown as CanvasRenderingContext2D, { about, anonymize: true, scaleRoom: 26 })
+  const whole = { sliceIndex: 1, sliceTotal: 2, columns: 512, rows: 512, pixelSpacing: [0.5, 0.5], wl: 40, ww: 400, ...about } as const
+  drawCornerTexts(context as unknown as CanvasRenderingContext2D, { about: whole, anonymize, scaleRoom: 26 })
+  return drawn
+}
+
+test('the texts in the right corner below stand above the scale bar', () => {
+  const feet = draw(480, 400, {}, true).filter(({ left, top }) => left > 240 && top > 200).map(({ top }) => top + 10)
   expect(feet).toHaveLength(2)
   expect(Math.max(...feet)).toBeLessThanOrEqual(400 - 26)
+})
+
+test.each([[128, 128], [180, 256], [289, 256], [800, 600]])('no two texts meet in a picture of %d by %d pixels', (width, height) => {
+  const about = { patientName: 'Montgomery^Wilhelmina', patientId: '12345678', studyDescription: 'Thorax and abdomen', seriesDescription: 'A long name '.repeat(9), seriesNumber: 3 }
+  for (const anonymize of [false, true]) {
+    const drawn = draw(width, height, about, anonymize)
+    for (const one of drawn) {
+      expect([one.left >= 0, one.right <= width, one.top >= 0], one.text).toEqual([true, true, true])
+      const met = drawn.filter((other) => other !== one && Math.abs(other.top - one.top) < 10 && other.left < one.right && one.left < other.right)
+      expect(met.map(({ text }) => text), one.text).toEqual([])
+    }
+  }
 })

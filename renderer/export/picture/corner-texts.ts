@@ -15,13 +15,20 @@ type CornerTexts = {
   readonly scaleRoom: number
 }
 
+/**
+ * Texts in both corners share their lines where there is room for both. In a small picture those on the right begin further
+ * down. Answers by how many lines.
+ */
+function linesToStepDown(left: readonly string[], right: readonly string[], fit: (one: string, other: string) => boolean): number {
+  const steps = left.findIndex((_, steps) => right.every((text, line) => left[line + steps] === undefined || fit(left[line + steps]!, text)))
+  return steps < 0 ? left.length : steps
+}
+
 export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anonymize, scaleRoom }: CornerTexts): void {
   const { width, height } = context.canvas
   const fontSize = Math.max(10, Math.round(width / 120))
   const line = fontSize * LINE_HEIGHT
   const margin = Math.max(10, Math.round(width * 0.012))
-  // On screen the left edge belongs to the controls of the cell, so the texts keep the same distance here.
-  const left = margin + Math.round(width * 0.08)
   const right = width - margin
 
   context.save()
@@ -33,26 +40,37 @@ export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anon
   context.strokeStyle = 'rgba(0,0,0,0.6)'
   context.lineWidth = fontSize / 5
   context.lineJoin = 'round'
+  const shortened = (text: string) => {
+    let shown = text
+    for (let end = text.length - 1; end > 0 && context.measureText(shown).width > right - margin; end--) shown = `${text.slice(0, end)}…`
+    return shown
+  }
   const write = (texts: readonly string[], x: number, y: number, colour: string) => {
     context.textAlign = x === right ? 'right' : 'left'
     context.fillStyle = colour
-    for (const [index, text] of texts.entries()) {
-      context.strokeText(text, x, y + index * line, right - left)
-      context.fillText(text, x, y + index * line, right - left)
+    for (const [index, text] of texts.map(shortened).entries()) {
+      context.strokeText(text, x, y + index * line)
+      context.fillText(text, x, y + index * line)
     }
   }
-  const widthOf = (text = '') => context.measureText(text).width
-  const aboveFoot = (texts: readonly string[]) => height - margin - texts.length * line
+  const fit = (one: string, other: string) => context.measureText(one).width + context.measureText(other).width + margin <= right - margin
   const lines = buildViewportOverlayLines(about, { anonymize, includePatientOnImage: true }, i18n.getFixedT(null, 'viewer'))
   const { bannerLine, topLeft, topRightPhi, topRight, bottomLeft, bottomRight } = lines
-  const belowBanner = bannerLine ? margin + line : margin
-  if (bannerLine) write([bannerLine], left, margin, BANNER)
-  write(topLeft, left, belowBanner, PATIENT)
-  // In a small picture the banner and the patient's name do not fit side by side.
-  const hasRoom = left + widthOf(bannerLine) + margin < right - widthOf(topRightPhi[0])
-  write(topRightPhi, right, hasRoom ? margin : belowBanner, PATIENT)
-  write(topRight, right, margin, TEXT)
-  write(bottomLeft, left, aboveFoot(bottomLeft), TEXT)
-  write(bottomRight, right, aboveFoot(bottomRight) - Math.max(0, scaleRoom - margin), TEXT)
+
+  const rightFoot = height - margin - Math.max(0, scaleRoom - margin)
+  const bottomRightTop = rightFoot - bottomRight.length * line
+  const areBeside = bottomLeft.every((one) => bottomRight.every((other) => fit(one, other)))
+  const bottomLeftTop = (areBeside ? height - margin : bottomRightTop) - bottomLeft.length * line
+  write(bottomRight, right, bottomRightTop, TEXT)
+  write(bottomLeft, margin, bottomLeftTop, TEXT)
+
+  const banner = bannerLine ? [bannerLine] : []
+  write(banner, margin, margin, BANNER)
+  write(topLeft, margin, margin + banner.length * line, PATIENT)
+  const beside = topRightPhi.length > 0 ? topRightPhi : topRight
+  const top = margin + linesToStepDown([...banner, ...topLeft], beside, fit) * line
+  // In a very small picture not all of them have room. The patient's name also stands in the banner.
+  const room = Math.max(0, Math.floor((Math.min(bottomLeftTop, bottomRightTop) - top) / line))
+  write(beside.slice(0, room), right, top, topRightPhi.length > 0 ? PATIENT : TEXT)
   context.restore()
 }

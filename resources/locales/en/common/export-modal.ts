@@ -31,6 +31,7 @@ export const exportModal = {
   includeScaleOverlay: 'Include scale bar (mm)',
   phiWarning: 'Text burned into the image pixels cannot be removed by software. Review exports before sharing.',
   largeSeries: 'This series has {{count}} frames. Export may take several minutes.',
+  leftOut: 'Documents and videos are left out of pictures',
   submit: 'Export',
   formatPng: 'PNG',
   formatJpeg: 'JPEG',

@@ -31,6 +31,7 @@ export const exportModal = {
   includeScaleOverlay: 'Ölçek çubuğunu ekle (mm)',
   phiWarning: 'Görüntünün piksellerine işlenmiş yazılar yazılımla silinemez. Paylaşmadan önce dışa aktarılan dosyaları kontrol edin.',
   largeSeries: 'Bu seride {{count}} kare var. Dışa aktarma birkaç dakika sürebilir.',
+  leftOut: 'Belgeler ve videolar resimlere alınmaz',
   submit: 'Dışa aktar',
   formatPng: 'PNG',
   formatJpeg: 'JPEG',
