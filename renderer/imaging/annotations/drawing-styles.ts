@@ -24,8 +24,14 @@ export function setAnnotationStyle(id: string, own: DrawingStyle = {}): void {
   style.setAnnotationStyles(id, own)
 }
 
-/** The toolkit's own shadow makes small letters hard to read on a bright image. */
-const TEXT_PAINT = `.svg-layer text[pointer-events] {
+/**
+ * The toolkit's own shadow makes small letters hard to read on a bright image, and does not reach lines at all. Without one,
+ * bright lines are lost on white. A black line would only be blurred.
+ */
+const PAINT = `.svg-layer :is(line, path, polyline, polygon, ellipse, circle, rect):not([stroke="#000000"]) {
+  filter: drop-shadow(0 0 0.75px rgb(0 0 0 / 90%)) drop-shadow(0 0 0.75px rgb(0 0 0 / 90%));
+}
+.svg-layer text[pointer-events] {
   stroke: rgb(0 0 0 / 80%); stroke-width: 3px; stroke-linejoin: round; paint-order: stroke; filter: none !important;
   font-family: var(--font, system-ui, sans-serif); font-variant-numeric: tabular-nums;
 }`
@@ -34,10 +40,10 @@ const TEXT_PAINT = `.svg-layer text[pointer-events] {
  * Puts the rule into the viewport's layer of drawings rather than into a style sheet, so that pictures made from the
  * layer have it too.
  */
-export function paintTexts(viewport: Element | undefined): void {
+export function paintDrawings(viewport: Element | undefined): void {
   const definitions = viewport?.querySelector('.svg-layer defs')
   if (!definitions || definitions.querySelector('style')) return
   const rule = document.createElementNS('http://www.w3.org/2000/svg', 'style')
-  rule.textContent = TEXT_PAINT
+  rule.textContent = PAINT
   definitions.append(rule)
 }

@@ -2,7 +2,7 @@
 import { addTool, annotation, AnnotationTool, ArrowAnnotateTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { cancelDrawing } from '../annotations/annotation-events.ts'
 import { redrawAnnotations } from '../annotations/annotations.ts'
-import { paintTexts } from '../annotations/drawing-styles.ts'
+import { paintDrawings } from '../annotations/drawing-styles.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { toolDefinitions } from './tool-table.ts'
 import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from '../stack/viewports.ts'
@@ -59,7 +59,7 @@ export function attachViewportTools(viewportId: string): void {
   if (!group.getViewportIds().includes(viewportId)) group.addViewport(viewportId, RENDERING_ENGINE_ID)
   const element = getEnabledViewport(viewportId)?.element
   element?.addEventListener(Enums.Events.MOUSE_DOUBLE_CLICK, changeWords)
-  paintTexts(element)
+  paintDrawings(element)
   redrawAnnotations(viewportId)
 }
 
