@@ -136,7 +136,7 @@ it('goes to another series only once each lesion is saved or given up', async ()
 it('the slices between outlines are filled in, and count once the user has seen them', async () => {
   await page.getByRole('button', { name: 'Volume Measurement' }).click()
   await start('slice')
-  await press(/^Pen$/)
+  await panel().getByRole('radio', { name: 'Pen' }).click()
   for (const slice of [10, 14]) {
     await goTo(slice)
     await drag(...circle(10))
@@ -274,7 +274,7 @@ it('two windows that change the same saved lesion lose the slices of neither', a
     if ((await page.getByRole('dialog', { name: 'Saved lesions' }).count()) === 0) await page.getByRole('button', { name: 'Saved 2' }).click()
     await page.getByRole('dialog', { name: 'Saved lesions' }).getByRole('button', { name: 'Edit' }).nth(1).click()
     await shows('Manual: 5 slices')
-    await press(/^Pen$/)
+    await panel().getByRole('radio', { name: 'Pen' }).click()
     await goTo(slice)
     await drag(...circle(10))
     await shows('Manual: 6 slices')

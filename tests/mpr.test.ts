@@ -149,7 +149,7 @@ it('goes to the ball that a click in a thick slice points at', async () => {
   await button('Thick slice').click()
   await mpr.getByLabel('Thick slice on').check()
   await mpr.getByRole('slider', { name: 'Slab thickness' }).fill('20')
-  await button('Brightest (MIP)').click()
+  await mpr.getByRole('radio', { name: 'Brightest (MIP)' }).click()
   await mpr.keyboard.press('Escape')
   const [seen] = await balls('axial', 2) as [Spot, Spot]
   await mpr.mouse.click(...await placeOf('axial', seen))
@@ -185,7 +185,7 @@ it('misses nothing thin in a thick slice', async () => {
   await button('Thick slice').click()
   await mpr.getByLabel('Thick slice on').check()
   await mpr.getByRole('slider', { name: 'Slab thickness' }).fill('20')
-  await button('Brightest (MIP)').click()
+  await mpr.getByRole('radio', { name: 'Brightest (MIP)' }).click()
   await eventually('a bright plane', () =>
     mpr.locator('[data-plane=sagittal] canvas').first().evaluate((canvas: HTMLCanvasElement) => {
       const { data } = canvas.getContext('2d')!.getImageData(canvas.width / 2 + 9, canvas.height / 2 + 9, 50, 50)
@@ -208,11 +208,11 @@ it('measures in a thick slice what it shows, and no longer once it is thin', asy
   await mpr.getByRole('slider', { name: 'Slab thickness' }).fill('20')
   // The thread is half a millimetre thick and has 200 HU.
   await tells('5.0', '5 / 5')
-  await button('Brightest (MIP)').click()
+  await mpr.getByRole('radio', { name: 'Brightest (MIP)' }).click()
   await tells('200.0', '200 / 200')
   await button('Darkest (MinIP)').click()
   await tells('0.0', '0 / 0')
-  await button('Brightest (MIP)').click()
+  await mpr.getByRole('radio', { name: 'Brightest (MIP)' }).click()
   await mpr.getByLabel('Thick slice on').uncheck()
   await tells('0.0', '0 / 0')
 })

@@ -116,7 +116,7 @@ it('draws each lead of an ECG in its place and a millivolt as high as the gain s
   await page.getByText('10 mm/mV').waitFor()
   const raised = (mm: number) => [40 - mm, 40 + mm]
   await eventually('the traces', async () => JSON.stringify(await traces()) === JSON.stringify([raised(10), raised(10), [15, 65]]))
-  await button('Gain 20 mm/mV').click()
+  await page.getByRole('radio', { name: 'Gain 20 mm/mV' }).click()
   await eventually('traces of twice the height', async () => JSON.stringify(await traces()) === JSON.stringify([raised(20), raised(20), [10, 80]]))
 
   /** The part of the recording in the middle of the pane, in thousandths of the whole. */

@@ -362,7 +362,7 @@ it('shows an MR series of enough slices, and warns before its picture leaves the
   expect(Math.min(left, right)).toBeGreaterThan(5)
   await button('Save 3D image (PNG)').click()
   await view.getByRole('alertdialog', { name: 'The face may be recognisable' }).getByRole('button', { name: 'Cancel' }).click()
-  await view.getByRole('button', { name: 'MIP' }).click()
+  await view.getByRole('radio', { name: 'MIP' }).click()
   expect(Math.min(...(await lit()))).toBeGreaterThan(5)
   expect(await button('Volumes').getAttribute('aria-disabled')).toBe('true')
 

@@ -64,6 +64,7 @@ function Workspace() {
   const isPaused = useIsPaused()
   return (
     <>
+      <h1 className={styles.heading}>Orvelle</h1>
       <LayoutToolbar />
       {isPaused ? <PausedWorkspace /> : <ViewportGrid />}
     </>

@@ -1,5 +1,5 @@
-import { Toggle } from '@base-ui/react/toggle'
-import { ToggleGroup } from '@base-ui/react/toggle-group'
+import { Radio } from '@base-ui/react/radio'
+import { RadioGroup } from '@base-ui/react/radio-group'
 import type { ReactNode } from 'react'
 import styles from './segments.module.css'
 import { tooltip } from './tooltip.tsx'
@@ -13,22 +13,15 @@ type SegmentsProps<Id extends string> = {
   readonly disabled?: boolean
 }
 
-/** A row of buttons of which one is pressed. */
+/** A row of choices of which one is taken. */
 export function Segments<Id extends string>({ label, options, value, onChange, disabled }: SegmentsProps<Id>) {
   return (
-    <ToggleGroup
-      aria-label={label}
-      className={styles.segments}
-      disabled={disabled}
-      value={value === undefined ? [] : [value]}
-      // The toolkit of controls reports no value when the pressed button is pressed again, which must change nothing.
-      onValueChange={([next]) => next !== undefined && onChange(next as Id)}
-    >
+    <RadioGroup aria-label={label} className={styles.segments} disabled={disabled} value={value ?? null} onValueChange={(next) => onChange(next as Id)}>
       {options.map(({ id, name, hint = name, content = name }) => (
-        <Toggle key={id} value={id} aria-label={name} className={styles.segment} {...tooltip(hint)}>
+        <Radio.Root key={id} value={id} aria-label={name} className={styles.segment} nativeButton render={<button />} {...tooltip(hint)}>
           {content}
-        </Toggle>
+        </Radio.Root>
       ))}
-    </ToggleGroup>
+    </RadioGroup>
   )
 }

@@ -88,13 +88,14 @@ function LanguageSwitch() {
   const { locale, setLocale } = useLocale()
   const next = LOCALES[LOCALES.indexOf(locale) + 1] ?? LOCALES[0]
   const name = t(`language.${next}`)
-  const switchTo = t('language.switchTo', { locale: name })
+  const code = next.toUpperCase()
   return (
     <RailButton
-      icon={<b className={styles.language}>{next.toUpperCase()}</b>}
+      icon={<b className={styles.language}>{code}</b>}
       label={name}
-      hint={switchTo}
-      aria-label={switchTo}
+      hint={t('language.switchTo', { locale: name })}
+      // Somebody who speaks to the computer says what he sees: the code, the name or both.
+      aria-label={`${code} ${name}`}
       onClick={() => {
         setLocale(next)
         reportUsage({ type: 'languageChanged' })

@@ -13,6 +13,7 @@ const opener = (page: Page) => page.getByRole('button', { name: 'Volume Measurem
 const panelOf = (page: Page) => page.getByRole('dialog', { name: 'Volume Measurement' })
 const totalOf = (page: Page) => page.locator('[data-qa=total-volume]')
 const button = (page: Page, name: string | RegExp): Locator => panelOf(page).getByRole('button', { name }).first()
+const choice = (page: Page, name: string): Locator => panelOf(page).getByRole('radio', { name, exact: true })
 
 /** Opens the panel and moves it to the side where it does not cover the bleeding. */
 async function openPanel(page: Page): Promise<void> {
@@ -56,7 +57,7 @@ function outline(slice: number): readonly Pixel[] {
 
 async function outlineSlices(page: Page, ...slices: readonly number[]): Promise<void> {
   await start(page, 'slice', slices[0])
-  await button(page, /^Pen$/).click()
+  await choice(page, 'Pen').click()
   for (const slice of slices) {
     await showSlice(page, slice)
     await draw(page, ...outline(slice))
@@ -133,7 +134,7 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
     isDense: true,
     show: async (page) => {
       await outlineSlices(page, MIDDLE)
-      return around([button(page, /^Pen$/), button(page, /^Brush$/), button(page, /^Edge snap$/)], 4)
+      return around([choice(page, 'Pen'), choice(page, 'Brush'), choice(page, 'Edge snap')], 4)
     },
   },
   'volume/vol-slice-ghost.png': {
