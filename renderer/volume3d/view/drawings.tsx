@@ -77,8 +77,23 @@ function ArrowLine({ tip: [x, y], tail: [fromX, fromY], colour, width, headLengt
 
 /** The distance between the tail of an arrow and its text. */
 const GAP = 12
+const LONGEST_LINE = 36
+const LINE_HEIGHT = 1.25
+/** The usual width of a letter, as a share of its height. */
+const LETTER_WIDTH = 0.55
 
-function ArrowWithText({ arrow, scene: { place } }: { readonly arrow: Arrow; readonly scene: ShownScene }) {
+/** The share of a text that lies left of the place it is fixed at. */
+const ANCHORED = { start: 0, middle: 0.5, end: 1 } as const
+
+/** Breaks a long text between words, so that it stays within the picture. */
+function linesOf(text: string): readonly string[] {
+  return text.match(new RegExp(`\\S.{0,${LONGEST_LINE - 2}}(?=\\s|$)|\\S{1,${LONGEST_LINE}}`, 'g')) ?? []
+}
+
+/** Moves a stretch of this length into the picture, if it reaches beyond an edge. */
+const moveIn = (start: number, length: number, room: number) => Math.max(GAP, Math.min(start, room - length - GAP))
+
+function ArrowWithText({ arrow, scene: { place, size } }: { readonly arrow: Arrow; readonly scene: ShownScene }) {
   const areTextsShown = useMeasurementLabelsVisible()
   const { color, selected, lineWidth, headLength, fontSize } = styleOfDrawing(arrow.annotation)
   const colour = arrow.isSelected ? selected : color
@@ -86,6 +101,11 @@ function ArrowWithText({ arrow, scene: { place } }: { readonly arrow: Arrow; rea
   const isRightwards = tail[0] >= tip[0]
   const [x, y] = arrow.textAt ? place(arrow.textAt) : [tail[0] + (isRightwards ? GAP : -GAP), tail[1]]
   const anchor = arrow.textAt ? 'middle' : isRightwards ? 'start' : 'end'
+  const lines = linesOf(arrow.text)
+  const lineHeight = Number(fontSize) * LINE_HEIGHT
+  const [width, height] = [Math.max(0, ...lines.map((line) => line.length)) * Number(fontSize) * LETTER_WIDTH, lines.length * lineHeight]
+  const beforeX = width * ANCHORED[anchor]
+  const [textX, top] = [moveIn(x - beforeX, width, size.width) + beforeX, moveIn(y - height / 2, height, size.height)]
   return (
     <g>
       {arrow.textAt && arrow.text && areTextsShown && (
@@ -96,10 +116,10 @@ function ArrowWithText({ arrow, scene: { place } }: { readonly arrow: Arrow; rea
       {areTextsShown && (
         <text
           data-words={arrow.id} className={styles.words}
-          x={x} y={y} fill={colour} fontFamily={FONT} fontSize={fontSize} textAnchor={anchor} dominantBaseline="central"
+          fill={colour} fontFamily={FONT} fontSize={fontSize} textAnchor={anchor} dominantBaseline="central"
           stroke="#000" strokeOpacity={0.8} strokeWidth={3} strokeLinejoin="round" paintOrder="stroke"
         >
-          {arrow.text}
+          {lines.map((line, at) => <tspan key={at} x={textX} y={top + (at + 0.5) * lineHeight}>{line}</tspan>)}
         </text>
       )}
     </g>
