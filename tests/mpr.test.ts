@@ -210,7 +210,7 @@ it('measures in a thick slice what it shows, and no longer once it is thin', asy
   await tells('5.0', '5 / 5')
   await mpr.getByRole('radio', { name: 'Brightest (MIP)' }).click()
   await tells('200.0', '200 / 200')
-  await button('Darkest (MinIP)').click()
+  await mpr.getByRole('radio', { name: 'Darkest (MinIP)' }).click()
   await tells('0.0', '0 / 0')
   await mpr.getByRole('radio', { name: 'Brightest (MIP)' }).click()
   await mpr.getByLabel('Thick slice on').uncheck()
