@@ -55,6 +55,7 @@ export { thumbnailOf } from './stack/thumbnail.ts'
 export {
   attachViewportTools, bindTools, disableStackViewportIfBound, isDrawingAt, setViewportScaleOverlayEnabled, type MouseInput,
 } from './tools/tool-groups.ts'
+export { linesOf, sizeOfLines } from './annotations/text-lines.ts'
 export { setAnnotationStyle, setToolStyles, setViewportStyle, type DrawingStyle } from './annotations/drawing-styles.ts'
 export { measureRegionsAgain, regionOf, type RegionToolName } from './tools/region-tools.ts'
 export { provideTool, setUpTool, type ToolkitToolName } from './tools/tool-table.ts'

@@ -5,6 +5,7 @@
 import type { Types as CoreTypes } from '@cornerstonejs/core'
 import { AnnotationTool, type Types } from '@cornerstonejs/tools'
 import { placeBeside, type Box } from './place-beside.ts'
+import { linesOf, sizeOfLines } from './text-lines.ts'
 
 /** The area for texts. It leaves out the left edge, where the buttons of the cell lie. */
 const roomIn = ({ clientWidth, clientHeight }: Element): Box => ({ x: 52, y: 4, width: clientWidth - 56, height: clientHeight - 8 })
@@ -15,24 +16,10 @@ function boxAround(points: readonly CoreTypes.Point2[]): Box {
   return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
 }
 
-const pen = globalThis.document?.createElement('canvas').getContext('2d')
-
-function sizeOf(lines: readonly string[], fontSize: string): Pick<Box, 'width' | 'height'> {
-  if (pen) pen.font = `${fontSize} ${getComputedStyle(document.body).fontFamily}`
-  return { width: Math.max(...lines.map((line) => pen?.measureText(line).width ?? 0)), height: (lines.length * 1.2 + 0.2) * Number.parseFloat(fontSize) }
-}
-
-const WIDEST_PX = 280
 const EDGE_PX = 4
 
-/** Breaks what the user wrote into lines, so that it covers little of the image. */
-export function linesOf(words: string, fontSize: string, cell: Element): string[] {
-  const widest = Math.min(WIDEST_PX, roomIn(cell).width)
-  return words.split(' ').reduce<string[]>((lines, word) => {
-    const longer = [...lines.slice(-1), word].join(' ')
-    return sizeOf([longer], fontSize).width <= widest ? [...lines.slice(0, -1), longer] : [...lines, word]
-  }, [])
-}
+/** Breaks what the user wrote into lines that fit into the cell. */
+export const linesIn = (cell: Element, text: string, fontSize: string): string[] => linesOf(text, fontSize, roomIn(cell).width)
 
 /**
  * The upper left corner for a text that belongs at this point. The text is moved no further than it takes to read it,
@@ -41,7 +28,7 @@ export function linesOf(words: string, fontSize: string, cell: Element): string[
 export function keepInView([x, y]: CoreTypes.Point2, lines: readonly string[], fontSize: string, cell: Element): CoreTypes.Point2 {
   const { clientWidth, clientHeight } = cell
   if (x < 0 || y < 0 || x > clientWidth || y > clientHeight) return [x, y]
-  const { width, height } = sizeOf(lines, fontSize)
+  const { width, height } = sizeOfLines(lines, fontSize)
   return [Math.max(0, Math.min(x, clientWidth - width - EDGE_PX)), Math.max(0, Math.min(y, clientHeight - height - EDGE_PX))]
 }
 
@@ -74,7 +61,7 @@ function placeFor(tool: Writer, { enabledElement: { viewport }, annotation, ...w
   // The words of an arrow stand at its tail.
   const points = isArrow(annotation) ? writing.canvasCoordinates.slice(1) : (writing.placementPoints ?? writing.canvasCoordinates)
   const { fontSize } = tool.getLinkedTextBoxStyle(writing.styleSpecifier, annotation)
-  const { x, y } = placeBeside(boxAround(points), sizeOf(writing.textLines, fontSize), roomIn(viewport.element), taken)
+  const { x, y } = placeBeside(boxAround(points), sizeOfLines(writing.textLines, fontSize), roomIn(viewport.element), taken)
   return viewport.canvasToWorld([x - PADDING, y - PADDING])
 }
 
@@ -87,7 +74,7 @@ export function keepTextsClose(): void {
     const { handles } = annotation.data
     if (!handles || asked.textLines.length === 0) return write.call(this, asked)
     const { fontSize } = this.getLinkedTextBoxStyle(asked.styleSpecifier, annotation)
-    const writing = isArrow(annotation) ? { ...asked, textLines: linesOf(asked.textLines.join(' '), fontSize, viewport.element) } : asked
+    const writing = isArrow(annotation) ? { ...asked, textLines: linesIn(viewport.element, asked.textLines.join(' '), fontSize) } : asked
     const taken = takenIn.get(svgDrawingHelper) ?? []
     takenIn.set(svgDrawingHelper, taken)
     const isFree = !handles.textBox?.hasMoved

@@ -1,6 +1,6 @@
 import type { Types as CoreTypes } from '@cornerstonejs/core'
 import { annotation, drawing, LabelTool, type Types } from '@cornerstonejs/tools'
-import { keepInView, linesOf } from '../annotations/text-places.ts'
+import { keepInView, linesIn } from '../annotations/text-places.ts'
 
 /**
  * Wraps long labels and lets them be grabbed anywhere. In the toolkit's own tool long words run out of the cell. A
@@ -21,7 +21,7 @@ export class TextLabelTool extends LabelTool {
       if (!words || !point) continue
       const { toolGroupId, toolName } = this
       const style = this.getLinkedTextBoxStyle({ toolGroupId, toolName, viewportId, annotationUID }, label)
-      const lines = linesOf(words, String(style.fontSize), element)
+      const lines = linesIn(element, words, String(style.fontSize))
       const corner = keepInView(viewport.worldToCanvas(point), lines, String(style.fontSize), element)
       drawing.drawTextBox(svg, annotationUID, '1', lines, corner, { ...style, padding: 0 })
     }

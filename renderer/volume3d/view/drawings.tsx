@@ -7,6 +7,7 @@ import { dot } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
 import { useStore } from 'zustand'
+import { linesOf, sizeOfLines } from '../../imaging/index.ts'
 import { styleOfDrawing, useMeasurementLabelsVisible } from '../../tools/index.ts'
 import { arrows, type Arrow } from '../engine/arrows.ts'
 import { showFrom } from '../scene/actions.ts'
@@ -77,21 +78,18 @@ function ArrowLine({ tip: [x, y], tail: [fromX, fromY], colour, width, headLengt
 
 /** The distance between the tail of an arrow and its text. */
 const GAP = 12
-const LONGEST_LINE = 36
-const LINE_HEIGHT = 1.25
-/** The usual width of a letter, as a share of its height. */
-const LETTER_WIDTH = 0.55
+
+/** A text that has less room than this beside its arrow covers some of it. */
+const NARROWEST = 120
 
 /** The share of a text that lies left of the place it is fixed at. */
 const ANCHORED = { start: 0, middle: 0.5, end: 1 } as const
 
-/** Breaks a long text between words, so that it stays within the picture. */
-function linesOf(text: string): readonly string[] {
-  return text.match(new RegExp(`\\S.{0,${LONGEST_LINE - 2}}(?=\\s|$)|\\S{1,${LONGEST_LINE}}`, 'g')) ?? []
-}
-
 /** Moves a stretch of this length into the picture, if it reaches beyond an edge. */
 const moveIn = (start: number, length: number, room: number) => Math.max(GAP, Math.min(start, room - length - GAP))
+
+/** The text of an arrow that is out of sight stays with it. */
+const isInPicture = ([x, y]: Point, { width, height }: ShownScene['size']) => x >= 0 && y >= 0 && x <= width && y <= height
 
 function ArrowWithText({ arrow, scene: { place, size } }: { readonly arrow: Arrow; readonly scene: ShownScene }) {
   const areTextsShown = useMeasurementLabelsVisible()
@@ -101,11 +99,11 @@ function ArrowWithText({ arrow, scene: { place, size } }: { readonly arrow: Arro
   const isRightwards = tail[0] >= tip[0]
   const [x, y] = arrow.textAt ? place(arrow.textAt) : [tail[0] + (isRightwards ? GAP : -GAP), tail[1]]
   const anchor = arrow.textAt ? 'middle' : isRightwards ? 'start' : 'end'
-  const lines = linesOf(arrow.text)
-  const lineHeight = Number(fontSize) * LINE_HEIGHT
-  const [width, height] = [Math.max(0, ...lines.map((line) => line.length)) * Number(fontSize) * LETTER_WIDTH, lines.length * lineHeight]
-  const beforeX = width * ANCHORED[anchor]
-  const [textX, top] = [moveIn(x - beforeX, width, size.width) + beforeX, moveIn(y - height / 2, height, size.height)]
+  const lines = linesOf(arrow.text, fontSize, Math.max(NARROWEST, { start: size.width - x, middle: size.width - GAP, end: x }[anchor] - GAP))
+  const { width, height } = sizeOfLines(lines, fontSize)
+  const lineHeight = height / lines.length
+  const corner: Point = [x - width * ANCHORED[anchor], y - height / 2]
+  const [left, top] = isInPicture([x, y], size) ? [moveIn(corner[0], width, size.width), moveIn(corner[1], height, size.height)] : corner
   return (
     <g>
       {arrow.textAt && arrow.text && areTextsShown && (
@@ -116,10 +114,10 @@ function ArrowWithText({ arrow, scene: { place, size } }: { readonly arrow: Arro
       {areTextsShown && (
         <text
           data-words={arrow.id} className={styles.words}
-          fill={colour} fontFamily={FONT} fontSize={fontSize} textAnchor={anchor} dominantBaseline="central"
+          fill={colour} fontFamily={FONT} fontSize={fontSize} textAnchor={anchor}
           stroke="#000" strokeOpacity={0.8} strokeWidth={3} strokeLinejoin="round" paintOrder="stroke"
         >
-          {lines.map((line, at) => <tspan key={at} x={textX} y={top + (at + 0.5) * lineHeight}>{line}</tspan>)}
+          {lines.map((line, at) => <tspan key={at} x={left + width * ANCHORED[anchor]} y={top + (at + 0.5) * lineHeight} dominantBaseline="central">{line}</tspan>)}
         </text>
       )}
     </g>

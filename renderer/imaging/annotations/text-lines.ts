@@ -1,0 +1,29 @@
+/** Measures what the user wrote on an image, and breaks it into lines. */
+
+type TextSize = { readonly width: number; readonly height: number }
+
+const pen = globalThis.document?.createElement('canvas').getContext('2d')
+
+/** `fontSize` is in pixels, as in "14px". */
+export function sizeOfLines(lines: readonly string[], fontSize: string): TextSize {
+  if (pen) pen.font = `${fontSize} ${getComputedStyle(document.body).fontFamily}`
+  return { width: Math.max(0, ...lines.map((line) => pen?.measureText(line).width ?? 0)), height: (lines.length * 1.2 + 0.2) * Number.parseFloat(fontSize) }
+}
+
+const WIDEST_PX = 280
+
+/** Breaks a text between its words, so that it covers little of the image. Only a word that is too long for a line is broken itself. */
+export function linesOf(text: string, fontSize: string, room: number): string[] {
+  const widest = Math.min(WIDEST_PX, room)
+  const widthOf = (part: string) => sizeOfLines([part], fontSize).width
+  const fitting = (word: string): readonly string[] => {
+    const width = widthOf(word)
+    if (width <= widest || word.length < 2) return [word]
+    const letters = Math.max(1, Math.floor((word.length * widest) / width))
+    return [word.slice(0, letters), ...fitting(word.slice(letters))]
+  }
+  return text.split(' ').flatMap(fitting).reduce<string[]>((lines, word) => {
+    const longer = [...lines.slice(-1), word].join(' ')
+    return widthOf(longer) <= widest ? [...lines.slice(0, -1), longer] : [...lines, word]
+  }, [])
+}
