@@ -71,6 +71,9 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
     await ensureImagingInitialized()
     if (load().number !== number) return
     enableStackViewport(element, viewportId)
+    // Without a graphics card, making the viewport takes long, and so does all that follows. In between the page answers its user.
+    await new Promise((resolve) => setTimeout(resolve))
+    if (load().number !== number) return
     // The scan may have found more images since the load began.
     const imageIds = idsOf(load().frames)
     await setStackImages(viewportId, imageIds, Math.max(0, imageIds.indexOf(first.imageId)))

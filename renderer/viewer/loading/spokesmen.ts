@@ -4,8 +4,8 @@ import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { rememberSteps } from '#shared/remember.ts'
 import type { Steps } from '#shared/steps.ts'
-import { imageIdsOfInstance, type ImageId } from '../../imaging/index.ts'
-import type { StackFrame } from './stack-frames.ts'
+import type { ImageId } from '../../imaging/index.ts'
+import { stackFramesOf, type StackFrame } from './stack-frames.ts'
 
 /**
  * Answers the spokesman of each image. It is the image in the middle of the volume, since the first and the last often show
@@ -14,8 +14,7 @@ import type { StackFrame } from './stack-frames.ts'
 export const spokesmenOf = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<ReadonlyMap<ImageId, StackFrame>> {
   const spokesmen = new Map<ImageId, StackFrame>()
   for (const group of yield* groupSlices(pickDisplayableInstances(instances))) {
-    yield
-    const frames = group.flatMap((instance) => imageIdsOfInstance(instance).map((imageId) => ({ imageId, instance })))
+    const frames = yield* stackFramesOf.inSteps(group)
     const middle = frames[(frames.length - 1) >> 1]!
     for (const { imageId } of frames) spokesmen.set(imageId, middle)
   }
