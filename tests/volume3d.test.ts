@@ -25,6 +25,7 @@ beforeAll(async () => {
   program = await startProgram({ files: Object.fromEntries([
     ...imagesOf('Rods', 1, SIDE, 'CT', rodsAt), ...imagesOf('Head', 2, SIDE, 'MR', ballAt), ...imagesOf('Short', 3, 59, 'MR', ballAt),
     ...imagesOf('Tilted', 4, SIDE, 'CT', rodsAt, 15),
+    ...imagesOf('Water', 5, SIDE, 'CT', () => 0), ...imagesOf('Muscle', 6, SIDE, 'CT', () => 130),
   ]) })
   main = program.page
   await main.getByRole('slider', { name: 'Slice scroller' }).waitFor()
@@ -183,6 +184,20 @@ it('shows bone from the threshold on, and brings back all that was cut away', as
   await setThreshold(20)
   const [low, dense] = await lit()
   expect([low, dense > 3]).toEqual([0, true])
+})
+
+it('says why the view is black, until something is seen', async () => {
+  await open('Water')
+  await view.getByText('Nothing here is dense enough to be seen in 3D').waitFor()
+  await Promise.all([view.waitForEvent('close'), view.getByRole('button', { name: /^Exit/ }).click()])
+  await open('Muscle')
+  const advice = view.getByText('Lower it to see more')
+  await advice.waitFor()
+  expect(await lit()).toEqual([0, 0])
+  await view.getByRole('slider', { name: 'Bone threshold' }).focus()
+  await view.keyboard.press('Home')
+  await advice.waitFor({ state: 'detached' })
+  expect(Math.min(...(await lit()))).toBeGreaterThan(3)
 })
 
 it('keeps an arrow on what it points at, lets it be undone, and survives the loss of the graphics', async () => {

@@ -78,8 +78,8 @@ export type ToPainter =
 
 export type FromPainter =
   | { readonly type: 'preparing'; readonly share: number }
-  /** `range` is measured in MR volumes and null for all others. */
-  | { readonly type: 'ready'; readonly range: MrIntensityRange | null }
+  /** `range` is measured in MR volumes and null for all others. `highest` is the highest value in the volume. */
+  | { readonly type: 'ready'; readonly range: MrIntensityRange | null; readonly highest: number }
   | { readonly type: 'picture'; readonly picture: ImageBitmap; readonly scene: Scene; readonly isFinal: boolean }
   /** How much of the finest picture of the scene is drawn. */
   | { readonly type: 'refining'; readonly share: number }

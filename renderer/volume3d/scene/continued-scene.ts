@@ -28,7 +28,7 @@ export function continuedScene(before: VolumeScene, grid: VolumeGrid): VolumeSce
   const { cutPlane, cropBox, planes } = before
   return {
     ...before, grid,
-    range: null, isShown: false, areGraphicsLost: false, isMoving: false, cutting: null, lesions: [], isMarking: false,
+    range: null, highest: Infinity, isShown: false, areGraphicsLost: false, isMoving: false, cutting: null, lesions: [], isMarking: false,
     eye: eyeIn(grid, before),
     cutPlane: cutPlane.isCutting ? cutPlane : startingCutPlane(grid, cutPlane.axis),
     cropBox: boxIn(grid, before.grid, cropBox),

@@ -5,6 +5,8 @@ import { expect, it } from 'vitest'
 import { continuedScene } from './continued-scene.ts'
 import { faceMiddle, withFaceAt } from './crop.ts'
 import { anatomicalViewOrientation, ANATOMICAL_PRESETS, fitted, rotated, zoomed } from './eye.ts'
+import { whyNothingIsSeen } from './nothing-seen.ts'
+import { startingMrTuning } from '../colourings/mr-colourings.ts'
 import { visiblePlanes, planesThroughMiddle, rangeOf, throughPoint, tilted, withPosition } from './three-planes.ts'
 import { startingScene, toDraw, type VolumeScene } from './volume-scene.ts'
 
@@ -74,6 +76,18 @@ it('lets the plane wait while the box is on, and has images only in MR volumes',
   const planned = { ...mr, planes: { ...mr.planes, isOn: true } }
   expect([toDraw(planned).slices.length, toDraw(planned).isVolumeShown]).toEqual([4, false])
   expect(toDraw({ ...planned, mr: { ...mr.mr, appearance: 'cloud' } })).toMatchObject({ isVolumeShown: true })
+})
+
+it.each<[string, Partial<VolumeScene>, boolean, string | undefined]>([
+  ['bone', { highest: 900 }, true, undefined],
+  ['muscle', { highest: 130 }, true, 'threshold'],
+  ['muscle beside planes that have no sliders', { highest: 130 }, false, 'mip'],
+  ['water', { highest: 0 }, true, 'images'],
+  ['water as its brightest points', { highest: 0, mr: { ...startingMrTuning(false), projection: 'mip' } }, false, 'images'],
+  ['a head that is hidden by its intensity', { highest: 500, isMr: true, range: { floor: 0, high: 1000, colorHigh: 800 }, mr: { ...startingMrTuning(false), intensity: 100 } }, true, 'intensity'],
+])('knows what to do if nothing is seen of %s', (_, seen, hasSliders, remedy) => {
+  const scene = startingScene({ grid: axial, isMr: false, isAngio: false, isLight: false })
+  expect(whyNothingIsSeen({ ...scene, ...seen }, hasSliders)).toBe(remedy)
 })
 
 it('stays as the user has left it when more images of the series are found', () => {

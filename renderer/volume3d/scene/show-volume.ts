@@ -83,9 +83,9 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
   }
   const own = startPainter({ ...volume, isMr, isAngio }, {
     preparing: ({ share }) => preparation.setState({ share }),
-    ready({ range }) {
+    ready({ range, highest }) {
       isReady = true
-      changeScene({ range })
+      changeScene({ range, highest })
     },
     picture({ picture, scene, isFinal: isFinest }) {
       const { eye } = scene

@@ -37,6 +37,8 @@ export type VolumeScene = {
   readonly isAngio: boolean
   /** The measured range of an MR volume; null for a CT, and until the measuring is done. */
   readonly range: MrIntensityRange | null
+  /** The highest value in the volume. It is infinite until it is known. */
+  readonly highest: number
   /** True once the first picture is on screen. */
   readonly isShown: boolean
   readonly areGraphicsLost: boolean
@@ -75,7 +77,7 @@ export const startingCutPlane = (grid: VolumeGrid, axis: Side): CutPlane => ({ a
 export function startingScene({ grid, isMr, isAngio, isLight }: VolumeKind): VolumeScene {
   const size = { width: 0, height: 0 }
   return {
-    grid, isMr, isAngio, size, range: null, isShown: false, areGraphicsLost: false, isMoving: false, tool: 'rotate', cutting: null,
+    grid, isMr, isAngio, size, range: null, highest: Infinity, isShown: false, areGraphicsLost: false, isMoving: false, tool: 'rotate', cutting: null,
     eye: fitted(grid, anatomicalViewOrientation('A', grid), size),
     boneThreshold: MPR_3D_DEFAULT_BONE_THRESHOLD_HU,
     mr: startingMrTuning(isAngio),
@@ -98,7 +100,7 @@ export function changeScene(change: Partial<VolumeScene> | ((scene: VolumeScene)
   if (scene) volumeScene.setState({ scene: { ...scene, ...(typeof change === 'function' ? change(scene) : change) } })
 }
 
-function colouringOf({ range, boneThreshold, isAngio, mr }: VolumeScene): Colouring {
+export function colouringOf({ range, boneThreshold, isAngio, mr }: Pick<VolumeScene, 'range' | 'boneThreshold' | 'isAngio' | 'mr'>): Colouring {
   if (!range) return mr.projection === 'mip' ? CT_MIP_COLOURING : buildBoneVrPreset(boneThreshold)
   if (mr.projection === 'mip') return buildMrMipPreset(range, mr)
   return isAngio ? buildMrVesselPreset(range, mr) : buildMrSurfacePreset(range, mr)

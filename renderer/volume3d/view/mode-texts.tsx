@@ -5,17 +5,20 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { Button, ProgressBar, useEscape } from '../../ui/index.ts'
 import { inPicture } from '../../volume-window/index.ts'
+import { whyNothingIsSeen } from '../scene/nothing-seen.ts'
 import { refining } from '../scene/show-volume.ts'
 import { useSceneSettings } from '../scene/use-scene-settings.ts'
 import type { VolumeScene } from '../scene/volume-scene.ts'
 import { lasso } from './lasso.ts'
 import styles from './volume3d-overlay.module.css'
 
-export function ModeTexts() {
+/** `hasSliders` says whether the window can change from which value on tissue is seen. */
+export function ModeTexts({ hasSliders = false }: { readonly hasSliders?: boolean }) {
   const { t } = useTranslation('viewer')
   const scene = useSceneSettings()
   if (!scene?.isShown) return null
   const { tool, cutPlane, cutting, cuts } = scene
+  const remedy = whyNothingIsSeen(scene, hasSliders)
   return (
     <>
       {tool === 'scalpel' && <div className={`${styles.frame} ${cutPlane.isCutting ? styles.blue : styles.amber}`} />}
@@ -28,8 +31,9 @@ export function ModeTexts() {
         {cutting !== null && <Cutting share={cutting} comesBack={cuts.length === 0} />}
         <Refining />
       </div>
-      {tool === 'scalpel' && <PlaneHint cutPlane={cutPlane} isPaused={scene.isCropOn} />}
-      {tool === 'scissors' && cutting === null && <LassoHint />}
+      {remedy && <p role="status" className={`${styles.hint} ${styles.plain}`}>{t(`mpr3d.nothingSeen.${remedy}`)}</p>}
+      {!remedy && tool === 'scalpel' && <PlaneHint cutPlane={cutPlane} isPaused={scene.isCropOn} />}
+      {!remedy && tool === 'scissors' && cutting === null && <LassoHint />}
     </>
   )
 }

@@ -2,6 +2,7 @@
 import type { Colouring } from '../messages.ts'
 
 const TABLE_LENGTH = 1024
+const DARKEST_SEEN = 0.05
 
 type ColourTable = { readonly from: number; readonly to: number; readonly rgba: Uint8Array }
 
@@ -29,6 +30,11 @@ export function colourTable({ opacity, colours }: Colouring): ColourTable {
     rgba[index * 4 + 3] = Math.round(readOff(opacity, value, 1) * 255)
   }
   return { from, to, rgba }
+}
+
+/** Whether tissue of this value is no blacker than the darkest grey that an eye tells from black. */
+export function isVisible({ opacity, colours }: Colouring, value: number): boolean {
+  return readOff(opacity, value, 1) > 0 && Math.max(...[1, 2, 3].map((part) => readOff(colours, value, part))) > DARKEST_SEEN
 }
 
 /** The highest value up to which nothing is seen. */

@@ -48,6 +48,7 @@ export function createVolumeTextures(gl: WebGL2RenderingContext, size: Dimension
       written = undefined
       writtenSeenFrom = undefined
     },
+    highest: () => blocks?.highest.reduce((most, each) => Math.max(most, each)) ?? -Infinity,
     /** Shows nothing of the blocks that are marked with 1, until there are new ones. */
     hideBlocks(marked: Uint8Array) {
       hidden = marked

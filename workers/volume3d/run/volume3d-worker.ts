@@ -46,7 +46,7 @@ async function prepare({ grid, voxels, isAngio }: Start): Promise<void> {
   store = { grid, voxels }
   painter = startPainter(grid)
   await inStretches(writing(painter.textures, store), tellPart(isMr ? 0.6 : 0, 1))
-  tell({ type: 'ready', range })
+  tell({ type: 'ready', range, highest: painter.textures.highest() })
   noteChange()
 }
 

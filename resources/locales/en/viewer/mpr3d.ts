@@ -109,6 +109,12 @@ export const mpr3d = {
     drawing: 'Release to cut through the volume',
     applying: 'Removing selected tissue…',
   },
+  nothingSeen: {
+    threshold: 'Nothing here is dense enough for this bone threshold. Lower it to see more.',
+    intensity: 'Nothing here is bright enough for this intensity. Lower it to see more.',
+    mip: 'Nothing here is dense enough to be seen as a surface. Choose MIP to see more.',
+    images: 'Nothing here is dense enough to be seen in 3D. Soft tissue shows in the images themselves.',
+  },
   exit: 'Exit 3D',
   weakGpuPrompt: {
     title: '3D graphics',

@@ -109,6 +109,12 @@ export const mpr3d = {
     drawing: 'Hacmi boydan boya kesmek için bırakın',
     applying: 'Seçilen doku çıkarılıyor…',
   },
+  nothingSeen: {
+    threshold: 'Burada bu kemik eşiği için yeterince yoğun bir şey yok. Daha fazlasını görmek için eşiği düşürün.',
+    intensity: 'Burada bu yoğunluk ayarı için yeterince parlak bir şey yok. Daha fazlasını görmek için ayarı düşürün.',
+    mip: 'Burada yüzey olarak görünecek kadar yoğun bir şey yok. Daha fazlasını görmek için MIP’i seçin.',
+    images: 'Burada 3B’de görünecek kadar yoğun bir şey yok. Yumuşak doku, görüntülerin kendisinde görünür.',
+  },
   exit: '3B’den çık',
   weakGpuPrompt: {
     title: '3B grafikler',
