@@ -29,7 +29,7 @@ test('the texts in the right corner below stand above the scale bar', () => {
   expect(Math.max(...feet)).toBeLessThanOrEqual(400 - 26)
 })
 
-test.each([[128, 128], [180, 256], [289, 256], [800, 600]])('no two texts meet in a picture of %d by %d pixels', (width, height) => {
+test.each([[64, 64], [128, 128], [180, 256], [289, 256], [800, 600]])('no two texts meet in a picture of %d by %d pixels', (width, height) => {
   const about = { patientName: 'Montgomery^Wilhelmina', patientId: '12345678', studyDescription: 'Thorax and abdomen', seriesDescription: 'A long name '.repeat(9), seriesNumber: 3 }
   for (const anonymize of [false, true]) {
     const drawn = draw(width, height, about, anonymize)

@@ -45,17 +45,29 @@ export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anon
     for (let end = text.length - 1; end > 0 && context.measureText(shown).width > right - margin; end--) shown = `${text.slice(0, end)}…`
     return shown
   }
+  const written: { readonly left: number; readonly right: number; readonly top: number }[] = []
+  /** Leaves out what would meet an earlier text or lie above the picture, since a very small one has no room for all. */
   const write = (texts: readonly string[], x: number, y: number, colour: string) => {
     context.textAlign = x === right ? 'right' : 'left'
     context.fillStyle = colour
     for (const [index, text] of texts.map(shortened).entries()) {
-      context.strokeText(text, x, y + index * line)
-      context.fillText(text, x, y + index * line)
+      const top = y + index * line
+      const { width } = context.measureText(text)
+      const left = x === right ? x - width : x
+      const meets = written.some((other) => Math.abs(other.top - top) < fontSize && other.left < left + width && left < other.right)
+      if (top < 0 || meets) continue
+      written.push({ left, right: left + width, top })
+      context.strokeText(text, x, top)
+      context.fillText(text, x, top)
     }
   }
   const fit = (one: string, other: string) => context.measureText(one).width + context.measureText(other).width + margin <= right - margin
   const lines = buildViewportOverlayLines(about, { anonymize, includePatientOnImage: true }, i18n.getFixedT(null, 'viewer'))
   const { bannerLine, topLeft, topRightPhi, topRight, bottomLeft, bottomRight } = lines
+
+  const banner = bannerLine ? [bannerLine] : []
+  write(banner, margin, margin, BANNER)
+  write(topLeft, margin, margin + banner.length * line, PATIENT)
 
   const rightFoot = height - margin - Math.max(0, scaleRoom - margin)
   const bottomRightTop = rightFoot - bottomRight.length * line
@@ -64,12 +76,9 @@ export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anon
   write(bottomRight, right, bottomRightTop, TEXT)
   write(bottomLeft, margin, bottomLeftTop, TEXT)
 
-  const banner = bannerLine ? [bannerLine] : []
-  write(banner, margin, margin, BANNER)
-  write(topLeft, margin, margin + banner.length * line, PATIENT)
   const beside = topRightPhi.length > 0 ? topRightPhi : topRight
   const top = margin + linesToStepDown([...banner, ...topLeft], beside, fit) * line
-  // In a very small picture not all of them have room. The patient's name also stands in the banner.
+  // In a small picture not all of them have room above the texts below. The patient's name also stands in the banner.
   const room = Math.max(0, Math.floor((Math.min(bottomLeftTop, bottomRightTop) - top) / line))
   write(beside.slice(0, room), right, top, topRightPhi.length > 0 ? PATIENT : TEXT)
   context.restore()
