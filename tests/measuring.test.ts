@@ -162,6 +162,10 @@ it('asks an arrow and a label for their words', async () => {
   await field.fill('  here ')
   await page.keyboard.press('Enter')
   await expect.poll(lines).toEqual(['here'])
+  await page.evaluate(() => imaging.tools.undoDrawing())
+  await expect.poll(lines).toEqual([])
+  await page.evaluate(() => imaging.tools.redoDrawing())
+  await expect.poll(lines).toEqual(['here'])
   await page.evaluate(() => imaging.tools.setPrimaryTool('scroll', 'cell'))
   await changeWords()
   expect(await field.inputValue()).toBe('here')
@@ -248,7 +252,7 @@ it('counts in pixels until the user says how long one line is', async () => {
   await page.getByRole('button', { name: 'Calibrate…' }).click()
   await draw('length', [10, 20], [50, 20])
   const trueLength = page.getByRole('textbox', { name: 'Real length (mm)' })
-  for (const refused of ['', '1.000,5', '-3']) {
+  for (const refused of ['', '1,00,5', '-3']) {
     await trueLength.fill(refused)
     await page.keyboard.press('Enter')
     await page.getByRole('alert').waitFor()
@@ -287,8 +291,10 @@ it('gives a drawing a colour of its own, which undo and redo keep', async () => 
   await page.getByRole('button', { name: 'Measure: White' }).click()
   await draw('length', [10, 20], [30, 20])
   await page.evaluate(() => [imaging.tools.undoDrawing(), imaging.tools.undoDrawing()])
+  await expect.poll(colour).toBe('rgb(255, 255, 255)')
+  await page.evaluate(() => imaging.tools.undoDrawing())
   await expect.poll(lines).toEqual([])
-  await page.evaluate(() => imaging.tools.redoDrawing())
+  await page.evaluate(() => [imaging.tools.redoDrawing(), imaging.tools.redoDrawing()])
   await expect.poll(colour).toBe(red)
 })
 

@@ -139,7 +139,7 @@ it.each([[1, 1], [1, 2], [2, 0.5], [2, 1], [2, 2]])('puts drawings where they be
     view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false, range: { lower: 0, upper: 255 } })
     imaging.attachViewportTools('cell')
     imaging.bindTools('cell', new Map())
-    imaging.putAnnotationsBack([
+    imaging.exchangeAnnotations([], [
       {
         annotationUID: 'line',
         metadata: { toolName: 'Length', referencedImageId: view.imageId()!, viewPlaneNormal: [0, 0, -1], viewUp: [0, -1, 0] },

@@ -4,7 +4,7 @@ export { CalibrationDialog } from './calibration/calibration-dialog.tsx'
 export { calibrations, cancelCalibration, forgetCalibrations } from './calibration/calibrations.ts'
 export { putDrawingsIntoPictures } from './drawings/drawings-in-pictures.ts'
 export {
-  beginEdit, clearDrawings, deleteSelectedDrawings, followDrawings, forgetAllDrawings, noteShownImages, recordOwnStep, selectedDrawings,
+  beginChange, beginEdit, clearDrawings, deleteSelectedDrawings, followDrawings, forgetAllDrawings, noteShownImages, recordOwnStep, selectedDrawings,
 } from './drawings/drawings.ts'
 export { redoDrawing, undoDrawing, useHistory, useHistoryKeys } from './drawings/use-history.ts'
 export { setPrimaryTool } from './records/tool-bindings.ts'

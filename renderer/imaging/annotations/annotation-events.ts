@@ -70,6 +70,8 @@ function isWithoutSize({ data }: Annotation): boolean {
 }
 
 type AnnotationListener = {
+  /** The user begins to change a finished drawing. Answers the function to call when he has done so. */
+  readonly onHeld: (annotation: Annotation) => () => void
   /** The user has finished a new drawing. It may already have been removed, if it only served to choose a region. */
   readonly onDrawn: (annotation: Annotation) => void
   /** A drawing was moved, reshaped or measured anew. This is also called while it is being drawn. */
@@ -78,8 +80,29 @@ type AnnotationListener = {
   readonly onSelected: () => void
 }
 
+let tellHeld: AnnotationListener['onHeld'] | undefined
+
+/** Call before a finished drawing is changed by hand, and the answered function afterwards. */
+export const holdAnnotation = (annotation: Annotation): (() => void) => tellHeld?.(annotation) ?? (() => {})
+
+/** The toolkit's tools tell when the user moves or reshapes a drawing, for a history of their own that nobody needs here. */
+function followHands(): void {
+  let letGo: (() => void) | undefined
+  Object.assign(AnnotationTool.prototype, {
+    createMemo(_element: HTMLDivElement, annotation: Annotation) {
+      if (finished.has(annotation)) letGo ??= holdAnnotation(annotation)
+    },
+    doneEditMemo() {
+      letGo?.()
+      letGo = undefined
+    },
+  })
+}
+
 /** Tells the listener of each change to a drawing, for as long as the page lives. */
 export function followAnnotations(listener: AnnotationListener): void {
+  tellHeld = listener.onHeld
+  followHands()
   const hear = <Detail>(type: Enums.Events, tell: (detail: Detail) => void) =>
     eventTarget.addEventListener(type, (event: Event) => tell((event as CustomEvent<Detail>).detail))
 

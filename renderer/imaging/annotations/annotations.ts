@@ -77,13 +77,18 @@ export function removeAnnotations(annotations: readonly Annotation[]): void {
   }
 }
 
-/** Puts each drawing back onto its image or volume. */
-export function putAnnotationsBack(annotations: readonly Annotation[]): void {
-  for (const annotation of annotations) {
+/** Removes drawings, and puts others back onto their image or volume. A selected drawing that only gets another version stays selected. */
+export function exchangeAnnotations(gone: readonly Annotation[], back: readonly Annotation[]): void {
+  const selected = selection.getAnnotationsSelected()
+  removeAnnotations(gone)
+  for (const annotation of back) {
+    const { annotationUID = '' } = annotation
     const imageOrVolume = drawnOn(annotation) ?? ''
     const target = elementShowing(imageOrVolume) ?? (shownOtherwise.has(imageOrVolume) ? imageOrVolume : undefined)
     annotation.highlighted = false
-    if (target) state.addAnnotation(annotation, target)
+    if (!target) continue
+    state.addAnnotation(annotation, target)
+    if (selected.includes(annotationUID)) selection.setAnnotationSelected(annotationUID, true, true)
   }
 }
 

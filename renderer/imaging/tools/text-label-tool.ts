@@ -9,6 +9,16 @@ import { keepInView, linesIn } from '../annotations/text-places.ts'
 export class TextLabelTool extends LabelTool {
   static override toolName = 'Label'
 
+  constructor(...settings: ConstructorParameters<typeof LabelTool>) {
+    super(...settings)
+    const hold = this.toolSelectedCallback
+    // The toolkit's own tool does not tell that a label is about to be moved, as all others do.
+    this.toolSelectedCallback = (event, label) => {
+      this.createMemo(event.detail.element, label)
+      hold(event, label)
+    }
+  }
+
   override getHandleNearImagePoint(): undefined {}
 
   override renderAnnotation = ({ viewport }: CoreTypes.IEnabledElement, svg: Types.SVGDrawingHelper): boolean => {

@@ -2,7 +2,7 @@ import { answerLater, image, installHost, returnToWindow, scans, sendPartial, se
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { LibraryEntry, ListedLibraryEntry, ZipExtractionResult } from '#shared/studies/library-records.ts'
 import type { CdOpenResult } from '#shared/studies/scan-records.ts'
-import { allAnnotations, imageIdsOfInstance, putAnnotationsBack, showDrawingsOn, type Annotation } from '../../imaging/index.ts'
+import { allAnnotations, exchangeAnnotations, imageIdsOfInstance, showDrawingsOn, type Annotation } from '../../imaging/index.ts'
 import { calibrations } from '../../tools/index.ts'
 import { i18n } from '../../ui/index.ts'
 import { cancelOpen, goHome } from './change-source.ts'
@@ -74,7 +74,7 @@ it('leaves nothing of a source to the next one, though its images have the same 
   const [before] = imageIdsOfInstance(exam)
   const drawing = { annotationUID: 'line', metadata: { toolName: 'Length', referencedImageId: before }, data: {} } as unknown as Annotation
   const hide = showDrawingsOn(before!)
-  putAnnotationsBack([drawing])
+  exchangeAnnotations([], [drawing])
   calibrations.setState({ awaited: '1' })
   expect(allAnnotations()).toEqual([drawing])
   void openFolderPath('/exam')

@@ -5,8 +5,8 @@
 import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  allAnnotations, annotationsOfViewport, annotationsOn, cancelDrawing, deselectAnnotations, drawnOn, dropAnyHalfDrawn, findAnnotation,
-  followAnnotations, isShownSomewhere, markFinished, putAnnotationsBack, redrawAnnotations, removeAnnotations, selectedAnnotations,
+  allAnnotations, annotationsOfViewport, annotationsOn, cancelDrawing, deselectAnnotations, drawnOn, dropAnyHalfDrawn, exchangeAnnotations,
+  findAnnotation, followAnnotations, isShownSomewhere, markFinished, redrawAnnotations, removeAnnotations, selectedAnnotations,
   type Annotation,
 } from '../../imaging/index.ts'
 import { toolOfAnnotation, TOOLS, type ToolId } from '../records/tools.ts'
@@ -49,6 +49,7 @@ const idsOf = (annotations: readonly Annotation[]) => annotations.flatMap(({ ann
 const record = (step: Step) => history.setState((before) => withStep(before, step))
 
 followAnnotations({
+  onHeld: (annotation) => beginChange([annotation]),
   onDrawn(annotation) {
     const tool = toolOfAnnotation(annotation.metadata?.toolName)
     if (!tool || [...listeners].some(({ claim }) => claim?.(annotation))) return
@@ -93,6 +94,7 @@ export const canReverse = (direction: Direction): boolean => nextStep(history.ge
 export function reverse(direction: Direction): boolean {
   // A drawing that is not finished yet is the last thing that the user has done.
   if (direction === 'undo' && dropAnyHalfDrawn()) return true
+  for (const finish of begunEdits) finish()
   const step = nextStep(history.getState(), direction, isLive)
   if (!step) return false
   const opposite = step.own ? step.own.takeBack() : exchangeDrawings(step)
@@ -108,30 +110,46 @@ function exchangeDrawings({ images, brought, took }: Step): Step {
   // The drawings are taken as they are now, with all that was changed since the step, so that redo loses none of it.
   const gone = brought.flatMap((id) => findAnnotation(id) ?? [])
   markFinished(took)
-  removeAnnotations(gone)
-  putAnnotationsBack(took)
+  exchangeAnnotations(gone, took)
   return { images, brought: idsOf(took), took: gone }
 }
 
+/** What the user can see of a drawing and change. The rest is computed from it. */
+const contentOf = ({ annotationUID, data: { handles, contour, label, ...own } }: Annotation) => JSON.stringify([
+  annotationUID, handles?.points, handles?.textBox?.hasMoved && handles.textBox.worldPosition, (contour as { polyline?: unknown } | undefined)?.polyline,
+  label, own.mprMeasureStyle,
+])
+
+/** Edits whose end is still to come. */
+const begunEdits = new Set<() => void>()
+
 /**
- * Makes one step for undo of all that happens to the drawings on these images until the answered function is called.
- * `isConcerned` says which of the drawings belong to it.
+ * Makes one step for undo of all that happens to the drawings on these images until the answered function is called, or until
+ * something is taken back. `isConcerned` says which of the drawings belong to it.
  */
 export function beginEdit(images: readonly string[], isConcerned: (annotation: Annotation) => boolean = () => true): () => void {
   const concerned = () => annotationsOn(images).filter(isConcerned)
   const took = copyAnnotations(concerned())
-  return () => {
+  const finish = () => {
+    if (!begunEdits.delete(finish)) return
     const now = concerned()
     markFinished(now)
-    if (took.length + now.length > 0) record({ images, brought: idsOf(now), took })
+    if (took.map(contentOf).join() !== now.map(contentOf).join()) record({ images, brought: idsOf(now), took })
   }
+  begunEdits.add(finish)
+  return finish
+}
+
+/** The same for these drawings alone. */
+export function beginChange(drawings: readonly Annotation[]): () => void {
+  const ids = new Set(idsOf(drawings))
+  return beginEdit(imagesBeneath(drawings), ({ annotationUID }) => ids.has(annotationUID ?? ''))
 }
 
 /** Deletes all these drawings in one step for undo. */
 function deleteDrawings(drawings: readonly Annotation[]): void {
   if (drawings.length === 0) return
-  const ids = new Set(idsOf(drawings))
-  const finish = beginEdit(imagesBeneath(drawings), ({ annotationUID }) => ids.has(annotationUID ?? ''))
+  const finish = beginChange(drawings)
   removeAnnotations(drawings)
   finish()
   redrawAnnotations()

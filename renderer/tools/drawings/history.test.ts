@@ -30,3 +30,9 @@ test('what is on a hidden cell waits there', () => {
 test('a new step ends what could be redone', () => {
   expect(names(withStep(reverseAll(drawn, ['undo', 'undo']), draw('d', 'right')))).toEqual(['ad', ''])
 })
+
+test('a change to a drawing ends only what could be redone of that drawing', () => {
+  const change = (id: string): Step => ({ images: ['left'], brought: [id], took: [{ annotationUID: id } as Step['took'][number]] })
+  const undone = reverseAll([draw('a', 'left'), change('a'), draw('b', 'left')].reduce(withStep, NO_HISTORY), ['undo', 'undo'])
+  expect(names(withStep(undone, change('a')))).toEqual(['aa', 'b'])
+})

@@ -23,7 +23,15 @@ export type Direction = keyof History
 
 const OPPOSITE: Readonly<Record<Direction, Direction>> = { undo: 'redo', redo: 'undo' }
 
-export const withStep = ({ undo }: History, step: Step): History => ({ undo: [...undo, step], redo: [] })
+const idsIn = ({ brought, took }: Step) => [...brought, ...took.map(({ annotationUID }) => annotationUID)]
+
+/** A new drawing ends all that could be redone. A drawing that is only changed ends what could be redone of itself. */
+export function withStep({ undo, redo }: History, step: Step): History {
+  const { brought, took } = step
+  const isChange = took.length > 0 && took.every(({ annotationUID }) => brought.includes(annotationUID ?? ''))
+  const touched = new Set(idsIn(step))
+  return { undo: [...undo, step], redo: isChange ? redo.filter((each) => !idsIn(each).some((id) => touched.has(id))) : [] }
+}
 
 /** The newest step that would change something on screen. Steps on hidden images wait until these are shown again. */
 export const nextStep = (history: History, direction: Direction, isLive: (step: Step) => boolean): Step | undefined =>

@@ -1,6 +1,6 @@
 /** Colour, width and text size of a single drawing. They are part of the drawing's data, so that undo and redo keep them. */
 import { redrawAnnotations, setAnnotationStyle, type Annotation } from '../../imaging/index.ts'
-import { followDrawings, selectedDrawings } from '../drawings/drawings.ts'
+import { beginChange, followDrawings, history, selectedDrawings } from '../drawings/drawings.ts'
 import { normalisedHex } from './colour-presets.ts'
 import { drawingChoices, type DrawingChoices, type TextSize, type Thickness } from './drawing-choices.ts'
 import { fontSizeOf, lineWidthOf, nextPaint, paintStyle, textSizeOf, thicknessOf } from './tool-style.ts'
@@ -67,6 +67,21 @@ export function restyle(annotations: readonly Annotation[], { colour, thickness,
   // A new list makes the panels read the colours and widths of the selected drawings again.
   selectedDrawings.setState((drawings) => [...drawings], true)
   redrawAnnotations()
+}
+
+/** While the user moves about in the system's colour dialog, new colours follow each other faster than this. */
+const SAME_CHOICE_MS = 500
+let lastChoice = { drawings: '', at: 0, step: history.getState().undo.at(-1) }
+
+/** The same as a step for undo. */
+export function restyleByHand(annotations: readonly Annotation[], paint: Partial<Paint>): void {
+  const drawings = annotations.map(({ annotationUID }) => annotationUID).join()
+  const newest = () => history.getState().undo.at(-1)
+  const goesOn = drawings === lastChoice.drawings && newest() === lastChoice.step && performance.now() - lastChoice.at < SAME_CHOICE_MS
+  const finish = goesOn ? undefined : beginChange(annotations)
+  restyle(annotations, paint)
+  finish?.()
+  lastChoice = { drawings, at: performance.now(), step: newest() }
 }
 
 followDrawings({

@@ -6,7 +6,7 @@ import { selectedDrawings } from '../drawings/drawings.ts'
 import { toolOfAnnotation } from '../records/tools.ts'
 import { choose, drawingChoices, TEXT_SIZES, THICKNESSES } from './drawing-choices.ts'
 import { DrawingColours } from './drawing-colours.tsx'
-import { paintOf, restyle, type Paint } from './own-style.ts'
+import { paintOf, restyleByHand, type Paint } from './own-style.ts'
 import styles from './style-panel.module.css'
 
 const KINDS = ['measure', 'markup'] as const
@@ -18,7 +18,7 @@ export function StylePanel() {
   const selected = useStore(selectedDrawings).filter(({ metadata }) => toolOfAnnotation(metadata?.toolName)?.colour)
   const [first] = selected
   const { colour, thickness, textSize }: Partial<Paint> = first ? paintOf(first, choices) : choices
-  const change = (paint: Partial<Pick<Paint, 'thickness' | 'textSize'>>) => (first ? restyle(selected, paint) : choose(paint))
+  const change = (paint: Partial<Pick<Paint, 'thickness' | 'textSize'>>) => (first ? restyleByHand(selected, paint) : choose(paint))
   const kind = toolOfAnnotation(first?.metadata?.toolName)?.colour ?? 'measure'
 
   return (
@@ -29,7 +29,7 @@ export function StylePanel() {
       {first && <Button variant="quiet" className={styles.all} onClick={() => deselectAnnotations(selected)}>{t('colors.styleAll')}</Button>}
       {first && colour ? (
         <Row label={t(`colors.${kind}`)}>
-          <DrawingColours label={t(`colors.${kind}`)} value={colour} onChange={(hex) => restyle(selected, { colour: hex })} />
+          <DrawingColours label={t(`colors.${kind}`)} value={colour} onChange={(hex) => restyleByHand(selected, { colour: hex })} />
         </Row>
       ) : (
         KINDS.map((each) => (

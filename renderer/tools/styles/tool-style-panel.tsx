@@ -6,7 +6,7 @@ import { selectedDrawings } from '../drawings/drawings.ts'
 import { toolOf, type ToolId } from '../records/tools.ts'
 import { choose, chooseForTool, drawingChoices, THICKNESSES, type Thickness } from './drawing-choices.ts'
 import { DrawingColours } from './drawing-colours.tsx'
-import { paintOf, restyle } from './own-style.ts'
+import { paintOf, restyleByHand } from './own-style.ts'
 import styles from './style-panel.module.css'
 import { ARROW_OF, lineWidthOf, nextPaint, thicknessOf } from './tool-style.ts'
 
@@ -37,12 +37,12 @@ export function ToolStylePanel({ tool, name }: ToolStylePanelProps) {
     const wanted = { colour, thickness, ...paint }
     if (isArrow) choose({ arrowSize: ARROW_OF[wanted.thickness] })
     chooseForTool(toolkit, wanted)
-    restyle(own, wanted)
+    restyleByHand(own, wanted)
   }
   const reset = () => {
     chooseForTool(toolkit, {})
     const { colorHex, lineWidth } = nextPaint(toolkit, drawingChoices.getState())
-    restyle(own, { colour: colorHex, thickness: thicknessOf(toolkit, lineWidth) })
+    restyleByHand(own, { colour: colorHex, thickness: thicknessOf(toolkit, lineWidth) })
   }
   return (
     <div className={styles.toolPanel}>

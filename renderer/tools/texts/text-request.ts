@@ -2,7 +2,7 @@
  * The user writes the words of each new label and arrow. The tool that draws them sends a request, and the cell in which
  * they are drawn asks the user and answers. A page has only one request at a time.
  */
-import { annotationsOfViewport, redrawAnnotations, showPointer, type Annotation } from '../../imaging/index.ts'
+import { annotationsOfViewport, holdAnnotation, redrawAnnotations, showPointer, type Annotation } from '../../imaging/index.ts'
 
 type Kind = 'arrow' | 'label'
 
@@ -74,6 +74,11 @@ export const arrowTextCallbacks = (viewportId: string) => ({
     })
   },
   changeTextCallback(arrow: Annotation, _event: unknown, done: Done) {
-    request('arrow', viewportId, arrow.data.label ?? '', (text) => text !== undefined && done(text))
+    request('arrow', viewportId, arrow.data.label ?? '', (text) => {
+      if (text === undefined) return
+      const letGo = holdAnnotation(arrow)
+      done(text)
+      letGo()
+    })
   },
 })

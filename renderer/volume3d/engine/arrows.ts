@@ -9,7 +9,7 @@ import { createStore } from 'zustand/vanilla'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { placeInPatient, pointOfPlace, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import { annotationsOn, deselectAnnotations, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation } from '../../imaging/index.ts'
-import { beginEdit, followDrawings, restyle, selectedDrawings, toolOf } from '../../tools/index.ts'
+import { beginChange, beginEdit, followDrawings, restyle, selectedDrawings, toolOf } from '../../tools/index.ts'
 import { CANVAS_ID } from '../scene/cut-steps.ts'
 
 export type Arrow = {
@@ -87,7 +87,7 @@ export function addArrow({ tip, tail, text }: Pick<Arrow, 'tip' | 'tail' | 'text
 }
 
 /** Makes one step for undo of all that happens to the arrow until the answered function is called. */
-export const beginArrowChange = ({ annotation }: Arrow): (() => void) => beginEdit([CANVAS_ID], (each) => each === annotation)
+export const beginArrowChange = ({ annotation }: Arrow): (() => void) => beginChange([annotation])
 
 export function changeArrow({ annotation }: Arrow, change: Partial<Pick<Arrow, 'tip' | 'tail' | 'textAt' | 'text'>>): void {
   const { tip, tail, textAt, text } = { ...arrowOf(annotation), ...change }
