@@ -48,6 +48,9 @@ export function formatMm(mm: number, language = i18n.language): string {
   return mm > 0 && mm < 0.1 ? formatNumber(Number(mm.toPrecision(2)), {}, language) : formatNumber(mm, { decimals: 1 }, language)
 }
 
+/** In Turkish the sign stands before the number. */
+export const formatPercent = (percent: number) => i18n.t('exportProgress.percent', { percent })
+
 /** Matches numbers with this sign before the decimals, and the other one between groups of three digits, if any. */
 const typedNumber = (decimal: string, group: string) => new RegExp(`^[+-]?(?:[1-9]\\d{0,2}(?:\\${group}\\d{3})+|\\d*)(?:\\${decimal}\\d*)?$`)
 

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next'
-import { Button, Dialog, formatNumber, ProgressBar } from '../../ui/index.ts'
+import { Button, Dialog, formatNumber, formatPercent, ProgressBar } from '../../ui/index.ts'
 import type { ExportProgress } from '../job/export-job.ts'
 import styles from './progress-dialog.module.css'
 
@@ -32,7 +32,7 @@ export function ProgressDialog({ progress, onCancel }: ProgressDialogProps) {
             <span>
               {formatNumber(current)}/{formatNumber(total)}
             </span>
-            <span>{t('exportProgress.percent', { percent })}</span>
+            <span>{formatPercent(percent)}</span>
           </p>
         )}
         <p className={styles.hint}>{t('exportProgress.modalHint')}</p>

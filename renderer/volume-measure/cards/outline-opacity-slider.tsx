@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { Slider } from '../../ui/index.ts'
+import { formatPercent, Slider } from '../../ui/index.ts'
 import { outlineFill } from '../draw/lesion-shapes.ts'
 
 /** Sets how opaque outlines are filled. All sliders of this kind set the same value. */
@@ -9,7 +9,7 @@ export function OutlineOpacitySlider() {
   const percent = Math.round(useStore(outlineFill) * 100)
   return (
     <Slider
-      label={t('label')} caption={t('label')} text={`${percent} %`} hint={t('title')} min={0} max={100} step={5} value={percent}
+      label={t('label')} caption={t('label')} text={formatPercent(percent)} hint={t('title')} min={0} max={100} step={5} value={percent}
       onChange={(value) => outlineFill.setState(value / 100, true)}
     />
   )

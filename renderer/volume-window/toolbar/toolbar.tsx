@@ -24,13 +24,16 @@ function leaveFocus(event: MouseEvent<HTMLElement>): void {
   if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
 }
 
+/** Lets a hint break between its parts. Only a part that may be wider than the line breaks within. */
+const inParts = (hint: string) => hint.split(' · ').map((part) => (part.length > 30 ? part : part.replaceAll(' ', '\u00a0'))).join('\u00a0· ')
+
 /** The row above the views. If the buttons need more room, they continue in a second row. */
 export function Toolbar({ label, hint = '', message, exitLabel, onExit, children }: ToolbarProps) {
   return (
     <header role="toolbar" aria-label={label} className={styles.toolbar} onMouseDown={leaveFocus}>
       {children}
       <div role="status" className={message ? styles.message : styles.hint} {...(hint && tooltip(message ?? hint))}>
-        <span>{message ?? hint}</span>
+        <span>{message ?? inParts(hint)}</span>
       </div>
       <Button icon={<LogOut />} onClick={onExit}>
         {exitLabel}

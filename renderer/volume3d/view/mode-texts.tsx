@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { Button, ProgressBar, useEscape } from '../../ui/index.ts'
+import { Button, formatPercent, ProgressBar, useEscape } from '../../ui/index.ts'
 import { inPicture } from '../../volume-window/index.ts'
 import { whyNothingIsSeen } from '../scene/nothing-seen.ts'
 import { refining } from '../scene/show-volume.ts'
@@ -52,7 +52,7 @@ function LongWork({ text, label = text, share, children }: LongWorkProps) {
   return (
     <div className={styles.work}>
       <span>
-        {text} <output>{percentOf(share)}%</output>
+        {text} <output>{formatPercent(percentOf(share))}</output>
       </span>
       <ProgressBar label={label} value={share} />
       {children}
