@@ -1,4 +1,10 @@
 /** Drawings for the help, where a picture of the program would be less clear. */
+import type { Locale } from '../../shared/windows/locale.ts'
+
+const TEXTS: Readonly<Record<Locale, { readonly axial: string; readonly sagittal: string; readonly coronal: string; readonly onePoint: string }>> = {
+  en: { axial: 'Axial', sagittal: 'Sagittal', coronal: 'Coronal', onePoint: 'One point of the patient, seen from three sides' },
+  tr: { axial: 'Aksiyel', sagittal: 'Sagital', coronal: 'Koronal', onePoint: 'Hastanın aynı noktası, üç yönden' },
+}
 
 const frame = (width: number, height: number, content: string) => `
 <svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}"
@@ -22,15 +28,15 @@ const view = (x: number, name: string, colour: string, across: string, down: str
   <path d="M${x + 115} 42V200" stroke="${down}" stroke-width="2" />
   <circle cx="${x + 115}" cy="105" r="6" fill="#fff" />`
 
-export const DIAGRAMS: Readonly<Record<string, string>> = {
-  'mpr/mpr-crosshair-sync-diagram.png': frame(650, 262, `
-    ${view(20, 'Axial', AXIAL, CORONAL, SAGITTAL)}
-    ${view(230, 'Sagittal', SAGITTAL, AXIAL, CORONAL)}
-    ${view(440, 'Coronal', CORONAL, AXIAL, SAGITTAL)}
+export const DIAGRAMS: Readonly<Record<string, (language: Locale) => string>> = {
+  'mpr/mpr-crosshair-sync-diagram.png': (language) => frame(650, 262, `
+    ${view(20, TEXTS[language].axial, AXIAL, CORONAL, SAGITTAL)}
+    ${view(230, TEXTS[language].sagittal, SAGITTAL, AXIAL, CORONAL)}
+    ${view(440, TEXTS[language].coronal, CORONAL, AXIAL, SAGITTAL)}
     <path d="M135 228H535M135 228v-8M345 228v-8M535 228v-8" stroke="#6cb0cf" stroke-width="2" fill="none" />
-    <text x="325" y="250">One point of the patient, seen from three sides</text>`),
-  'mpr/mpr-layout-2x1-diagram.png': frame(420, 260, `
-    ${pane(20, 20, 185, 105, 'Axial', AXIAL)}
-    ${pane(20, 135, 185, 105, 'Coronal', CORONAL)}
-    ${pane(215, 20, 185, 220, 'Sagittal', SAGITTAL)}`),
+    <text x="325" y="250">${TEXTS[language].onePoint}</text>`),
+  'mpr/mpr-layout-2x1-diagram.png': (language) => frame(420, 260, `
+    ${pane(20, 20, 185, 105, TEXTS[language].axial, AXIAL)}
+    ${pane(20, 135, 185, 105, TEXTS[language].coronal, CORONAL)}
+    ${pane(215, 20, 185, 220, TEXTS[language].sagittal, SAGITTAL)}`),
 }

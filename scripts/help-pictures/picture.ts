@@ -4,9 +4,16 @@ import type { ExamName } from './exams.ts'
 /** A part of the page, in its pixels. */
 export type Box = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
 
-/** The smallest box around all parts, with a margin. */
-export async function around(parts: readonly (Locator | Box)[], margin = 0): Promise<Box> {
-  const boxes = await Promise.all(parts.map(async (part) => ('x' in part ? part : (await part.boundingBox())!)))
+/** Measures the part of the page to take. Another language may have changed it since the last time. */
+export type Area = () => Promise<Box>
+
+/** The smallest box around all parts, with a margin. The parts are found now, by their English names. */
+export async function around(parts: readonly Locator[], margin = 0): Promise<Area> {
+  const elements = await Promise.all(parts.map((part) => part.elementHandle()))
+  return async () => boxAround(await Promise.all(elements.map(async (element) => (await element!.boundingBox())!)), margin)
+}
+
+function boxAround(boxes: readonly Box[], margin: number): Box {
   const [x, y] = [Math.min(...boxes.map((box) => box.x)) - margin, Math.min(...boxes.map((box) => box.y)) - margin]
   const right = Math.max(...boxes.map((box) => box.x + box.width)) + margin
   const bottom = Math.max(...boxes.map((box) => box.y + box.height)) + margin
@@ -20,8 +27,8 @@ export type Picture = {
   readonly window?: RegExp
   /** Takes the picture at twice the page's resolution, so that small things can be read. */
   readonly isDense?: true
-  /** Does what the picture shows. Answers the part of the page to take, or nothing for the whole page. */
-  readonly show: (page: Page) => Promise<Box | void>
+  /** Does what the picture shows, with the program in English. Answers the part of the page to take, or nothing for the whole page. */
+  readonly show: (page: Page) => Promise<Area | void>
 }
 
 /** A point in an element, in shares of its width and height. */

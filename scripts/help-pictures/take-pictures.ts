@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import UPNG from 'upng-js'
+import { LOCALES, type Locale } from '../../shared/windows/locale.ts'
 import { writeFiles } from '../../tests/dicom/write-files.ts'
 import { startProgram, type RunningProgram } from '../../tests/start-program.ts'
 import { DIAGRAMS } from './diagrams.ts'
@@ -14,10 +15,12 @@ import { UI_PICTURES } from './pictures/ui.ts'
 import { VOLUME3D_PICTURES } from './pictures/volume3d.ts'
 import { VOLUME_PICTURES } from './pictures/volume.ts'
 
-const ASSETS = path.resolve(import.meta.dirname, '../../resources/help/assets')
+const HELP = path.resolve(import.meta.dirname, '../../resources/help')
+const fileOf = (name: string, language: Locale) => path.join(language === 'en' ? '' : language, 'assets', name)
+const README = '../../screenshot.png'
 const PICTURES: Readonly<Record<string, Picture>> = {
   ...UI_PICTURES, ...MPR_PICTURES, ...VOLUME3D_PICTURES, ...CURVED_PICTURES, ...VOLUME_PICTURES,
-  '../../screenshot.png': README_PICTURE,
+  [README]: README_PICTURE,
 }
 const SIZE = { width: 1280, height: 800 }
 const COLOURS = 96
@@ -25,13 +28,13 @@ const COLOURS = 96
 const PATIENCE_MS = 90_000
 const AT_ONCE = 3
 
-/** By name. The pictures are written at the end, because they are a part of the program: each would have it built anew. */
+/** By file. The pictures are written at the end, because they are a part of the program: each would have it built anew. */
 const taken = new Map<string, Uint8Array>()
 
-function keep(name: string, screenshot: Buffer): void {
+function keep(file: string, screenshot: Buffer): void {
   const image = UPNG.decode(screenshot)
-  taken.set(name, new Uint8Array(UPNG.encode(UPNG.toRGBA8(image), image.width, image.height, COLOURS)))
-  console.log(name)
+  taken.set(file, new Uint8Array(UPNG.encode(UPNG.toRGBA8(image), image.width, image.height, COLOURS)))
+  console.log(file)
 }
 
 /** Playwright's own screenshots cannot have more pixels than the page. This command of the browser can. */
@@ -39,6 +42,12 @@ async function screenshot(page: Page, box: Box, scale: 1 | 2): Promise<Buffer> {
   const session = await page.context().newCDPSession(page)
   const { data } = await session.send('Page.captureScreenshot', { format: 'png', clip: { ...box, scale } })
   return Buffer.from(data, 'base64')
+}
+
+/** Does what a change of the language in another window does. */
+async function speak(page: Page, language: Locale): Promise<void> {
+  await page.evaluate((newValue) => dispatchEvent(new StorageEvent('storage', { key: 'orvelle-locale', newValue })), language)
+  await page.waitForTimeout(500)
 }
 
 async function openWindow({ browser, page }: RunningProgram, button: RegExp): Promise<Page> {
@@ -62,19 +71,25 @@ async function take(name: string, { exam, window, isDense, show }: Picture, exam
       await page.getByRole('img', { name: 'All slices loaded' }).first().waitFor()
     }
     const shown = window ? await openWindow(program, window) : page
-    const box = await show(shown)
-    keep(name, await screenshot(shown, box ?? { x: 0, y: 0, ...shown.viewportSize()! }, isDense ? 2 : 1))
+    const area = await show(shown)
+    for (const language of name === README ? (['en'] as const) : LOCALES) {
+      await speak(shown, language)
+      const box = (await area?.()) ?? { x: 0, y: 0, ...shown.viewportSize()! }
+      keep(fileOf(name, language), await screenshot(shown, box, isDense ? 2 : 1))
+    }
   } finally {
     await program.close()
   }
 }
 
-async function draw(diagrams: readonly (readonly [name: string, svg: string])[]): Promise<void> {
+async function draw(diagrams: readonly (readonly [name: string, svg: (language: Locale) => string])[]): Promise<void> {
   const browser = await chromium.launch({ executablePath: process.env.ORVELLE_BROWSER!, args: ['--no-sandbox'] })
   const page = await browser.newPage({ deviceScaleFactor: 2 })
   for (const [name, svg] of diagrams) {
-    await page.setContent(`<style>body { margin: 0 } svg { display: block }</style>${svg}`)
-    keep(name, await page.locator('svg').screenshot())
+    for (const language of LOCALES) {
+      await page.setContent(`<style>body { margin: 0 } svg { display: block }</style>${svg(language)}`)
+      keep(fileOf(name, language), await page.locator('svg').screenshot())
+    }
   }
   await browser.close()
 }
@@ -102,7 +117,7 @@ export async function takePictures(words: readonly string[]): Promise<number> {
     }
     await Promise.all(Array.from({ length: AT_ONCE }, takeWaiting))
   } finally {
-    await writeFiles(ASSETS, Object.fromEntries(taken))
+    await writeFiles(HELP, Object.fromEntries(taken))
     await rm(exams, { recursive: true, force: true })
   }
   return failed

@@ -76,8 +76,12 @@ it.each(ALL_HELP_CHAPTERS.map((chapter) => [chapter.id, chapter] as const))('%s 
 
 it('shows each of its pictures once', () => {
   const shown = ALL_HELP_CHAPTERS.flatMap((chapter) => blocksOf(chapter, 'en').flatMap((block) => (block.type === 'img' ? [block.src] : [])))
-  expect(shown.toSorted()).toEqual([...HELP_ASSET_MAP.keys()].toSorted())
+  const files = [...HELP_ASSET_MAP.keys()]
+  expect(shown.toSorted()).toEqual(files.filter((file) => file.startsWith('./assets/')).toSorted())
   expect(shown).toHaveLength(39)
+  // The drawing holds no words.
+  const withWords = shown.filter((file) => file.endsWith('.png'))
+  expect(files.filter((file) => file.startsWith('./tr/')).toSorted()).toEqual(withWords.map((file) => file.replace('./', './tr/')).toSorted())
 })
 
 it('leaves out what this build cannot do, and shows English where there is no other text', () => {

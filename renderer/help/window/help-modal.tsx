@@ -82,7 +82,7 @@ export function HelpModal({ onClose }: { readonly onClose: () => void }) {
               </p>
             </div>
             <ChapterLinks value={linkTo}>
-              <MarkdownContent text={text} resolveImage={resolveHelpAsset} scaleOf={helpAssetScale} />
+              <MarkdownContent text={text} resolveImage={(name) => resolveHelpAsset(name, locale)} scaleOf={helpAssetScale} />
             </ChapterLinks>
           </div>
         </div>

@@ -39,8 +39,11 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
     exam: 'heads',
     show: async (page) => {
       await page.getByRole('img', { name: 'All slices loaded' }).nth(3).waitFor()
-      const { height, ...box } = await around([page.getByRole('navigation'), page.getByRole('complementary', { name: 'Studies' })])
-      return { ...box, height: Math.min(height, 400) }
+      const area = await around([page.getByRole('navigation'), page.getByRole('complementary', { name: 'Studies' })])
+      return async () => {
+        const box = await area()
+        return { ...box, height: Math.min(box.height, 400) }
+      }
     },
   },
   'ui/02-tool-strip-measure.png': {

@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
-import { around, type Picture } from '../picture.ts'
+import { around, type Area, type Picture } from '../picture.ts'
 import { cellOf, showSlice } from './ui.ts'
 
 /** The bleeding in the head: its slices, then its middle and its radii in pixels of the image. */
@@ -69,6 +69,10 @@ async function saveLesion(page: Page): Promise<void> {
   await button(page, /^Accept all filled-in slices/).click()
   await button(page, 'Save result').click()
   await page.getByRole('button', { name: 'Saved 1' }).waitFor()
+  // The name is the same in all languages.
+  const name = panelOf(page).getByRole('textbox', { name: 'Name' })
+  await name.fill('ICH')
+  await name.blur()
 }
 
 async function openSaved(page: Page): Promise<void> {
@@ -77,7 +81,7 @@ async function openSaved(page: Page): Promise<void> {
 }
 
 /** The part of the page that shows the bleeding and its surroundings. */
-const aroundBleeding = async (page: Page) => {
+const aroundBleeding = (page: Page): Area => async () => {
   const [left, top] = await placeOf(page, [COLUMN - 50, ROW - 40])
   const [right, bottom] = await placeOf(page, [COLUMN + 40, ROW + 40])
   return { x: left, y: top, width: right - left, height: bottom - top }
@@ -190,7 +194,7 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
     show: async (page) => {
       await saveLesion(page)
       await openSaved(page)
-      await page.getByRole('dialog', { name: 'Saved lesions' }).getByRole('button', { name: /^Lesion 1/ }).click()
+      await page.getByRole('dialog', { name: 'Saved lesions' }).getByRole('button', { name: /^ICH/ }).click()
       await cellOf(page).getByRole('radio', { name: /^Coronal/ }).click()
       await cellOf(page).getByText('/ 256').first().waitFor()
       // The slices of this series are counted from the back, the rows of the image from the front.

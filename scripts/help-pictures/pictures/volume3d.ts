@@ -120,7 +120,7 @@ export const VOLUME3D_PICTURES: Readonly<Record<string, Picture>> = {
       await untilShown(page)
       await button(page, /^Arrow/).click()
       await drag(page, view(page), [[0.585, 0.56], [0.7, 0.36]])
-      await page.getByRole('textbox').fill('Eye socket')
+      await page.getByRole('textbox').fill('Orbita')
       await page.keyboard.press('Enter')
       await page.waitForTimeout(500)
       return around([view(page)])
