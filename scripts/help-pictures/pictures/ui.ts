@@ -79,7 +79,7 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
       await openSection(page, 'Note')
       await choose(page, /^Arrow/)
       await drag(page, imageOf(page), [[0.665, 0.535], [0.8, 0.25]])
-      await page.getByRole('textbox').fill('Bleeding')
+      await page.getByRole('textbox').fill('ICH')
       await page.keyboard.press('Enter')
       await page.mouse.move(1200, 760)
       return around([cellOf(page)])
