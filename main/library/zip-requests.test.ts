@@ -177,7 +177,15 @@ test.each<[string, string, () => Promise<Buffer>]>([
   await writeFile(zipPath, await make())
   expect(await openZip()).toEqual({ ok: false, code })
   expect(await filesBelow(userData)).toEqual(['library.json', 'study.zip'])
-  expect(await listLibraryEntries()).toHaveLength(1)
+  expect(await listLibraryEntries()).toEqual([])
+})
+
+test('an archive that has been opened once stays in the history when it is damaged later', async () => {
+  await writeZip(good)
+  const { entry } = await openedZip()
+  await writeFile(zipPath, 'damaged')
+  expect((await openZip()).ok).toBe(false)
+  expect((await listLibraryEntries()).map(({ id }) => id)).toEqual([entry.id])
 })
 
 test('an archive is extracted again only when it has changed, and never below a window that reads it', async () => {

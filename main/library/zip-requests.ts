@@ -8,7 +8,7 @@ import { askingPage, handle } from '../core/requests.ts'
 import { perWindow } from '../core/window-scope.ts'
 import { zipRefusalOf } from '../stores/zip-guard-error.ts'
 import { extractionProgressFor } from './extraction-progress.ts'
-import { newLibraryEntry, recordLibraryEntry } from './library-store.ts'
+import { newLibraryEntry, recordLibraryEntry, removeUnopenedArchive } from './library-store.ts'
 import { extractLibraryZip, logFailure } from './scan-root.ts'
 import { openOnce } from './source-opens.ts'
 
@@ -45,8 +45,9 @@ export function registerZipRequests(): void {
     }
     await assertPathGranted(zipPath)
     return openOnce<ZipExtractionResult>(`archive ${zipPath}`, async (signal) => {
+      let recorded: LibraryEntry | undefined
       try {
-        const recorded = await recordArchive(zipPath, assertNotCleared)
+        recorded = await recordArchive(zipPath, assertNotCleared)
         const opened = await extractLibraryZip(recorded, { signal, onProgress: extractionProgressFor(page, signal) })
         signal.throwIfAborted()
         assertNotCleared()
@@ -56,6 +57,7 @@ export function registerZipRequests(): void {
         return { ok: true, ...opened }
       } catch (error) {
         if (!signal.aborted) logFailure('extraction failed', error)
+        if (recorded) await removeUnopenedArchive(recorded.id).catch((failure: unknown) => logFailure('archive not removed from the history', failure))
         return { ok: false, code: zipRefusalOf(error) }
       }
     })

@@ -1,6 +1,6 @@
 /** Every way of opening a source by its path. Callers start them without waiting. */
 import { LIBRARY_RECENT_MAX } from '#shared/settings/limits.ts'
-import type { LostFiles, SourceType, ZipExtractionResult } from '#shared/studies/library-records.ts'
+import type { LibraryEntry, LostFiles, SourceType, ZipExtractionResult } from '#shared/studies/library-records.ts'
 import { isNonImageKind } from '#shared/images/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenResult, type ScanResult } from '#shared/studies/scan-records.ts'
 import type { OpenedSource } from '#shared/windows/window-records.ts'
@@ -89,13 +89,18 @@ function explainFile(filePath: string, scan: ScanResult): void {
 }
 
 export async function openZipPath(zipPath: string): Promise<void> {
+  let entry: LibraryEntry | undefined
   const scan = await openSource('zip', zipPath, async (isOver) => {
     const archive = await extractZip(zipPath)
     if (isOver()) return undefined
+    entry = archive.entry
     explainLost([archive])
     return vexa.scanFolder(archive.scanRoot)
   })
   if (scan) await recordScan('zip', zipPath, scan)
+  // The host has put the archive into the history before anybody knew what it holds.
+  const unused = scan?.dicomFiles === 0 && !entry?.isFavourite ? entry : undefined
+  if (unused) await updateHistory(() => vexa.library.remove(unused.id))
 }
 
 const isWithin = (path: string, folder: string): boolean =>
