@@ -29,7 +29,7 @@ function featureResult(report: Reports['featureResult']): Outgoing {
   return event('feature_result', properties, once('feature_result', feature, result))
 }
 
-function appError({ area, code, error, modality, seriesKind }: Reports['appError'], source: SourceType | undefined): Outgoing {
+function appError({ area, code, error, modality, seriesKind, decodeError }: Reports['appError'], source: SourceType | undefined): Outgoing {
   const errorClass = classifyErrorClass(error)
   const text = error instanceof Error ? error.message : typeof error === 'string' ? error : undefined
   const properties = {
@@ -39,7 +39,7 @@ function appError({ area, code, error, modality, seriesKind }: Reports['appError
     source: source ?? ('none' as const),
     modality,
     series_kind: seriesKind,
-    decode_error: area === 'open' ? mapDecodeError(text) : undefined,
+    decode_error: decodeError ?? (area === 'open' ? mapDecodeError(text) : undefined),
     error_message: text,
     // A stack begins with the error's text, and a line of that text could pass for a line of the stack.
     error_stack: error instanceof Error ? error.stack?.replace(error.message, '') : undefined,

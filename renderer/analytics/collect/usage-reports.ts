@@ -170,6 +170,8 @@ type ErrorReport =
       readonly error?: unknown
       readonly modality?: string
       readonly seriesKind?: EventProperties<'app_error'>['series_kind']
+      /** When absent, it is read from the error's text. */
+      readonly decodeError?: EventProperties<'app_error'>['decode_error']
     }
   /** An event of the host, which sends its statistics through a page. */
   | { readonly type: 'hostEvent'; readonly event: MainAnalyticsEvent }

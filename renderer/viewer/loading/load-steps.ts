@@ -6,7 +6,7 @@ import type { SeriesLoadProgress } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
   enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, hasWindowAtOnce, noteIssue, replaceStackImages, setStackImages, stackView,
-  type ImageId, type StackPrefetch,
+  UnreadableImageError, type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
 import { waitForNonZeroSize } from './element-size.ts'
 import { fillStack, loadedFiles } from './fill-stack.ts'
@@ -16,6 +16,9 @@ import { readFrame, type FrameOutcome } from './read-frame.ts'
 import type { LoadEvent, LoadStep, SeriesLoad } from './series-load.ts'
 import { spokesmenOf } from './spokesmen.ts'
 import { idsOf, type StackFrame } from './stack-frames.ts'
+
+/** Decoders say what is wrong in words of their own, from which the statistics could not tell these two. */
+const DECODE_ERRORS: Readonly<Record<string, 'corrupt' | 'unsupported_syntax' | undefined>> = { damaged: 'corrupt', unsupported: 'unsupported_syntax' }
 
 export type LoadingCell = {
   readonly viewportId: string
@@ -110,7 +113,8 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
     if (loadErrorKey(error) !== 'pathNotAllowed') {
       const [first] = cell.instances()
       const seriesKind = first && getInstanceFrameCount(first) > 1 ? 'multiframe' : 'image'
-      reportUsage({ type: 'appError', area: 'open', code: 'other', error, modality: first?.modality, seriesKind })
+      const decodeError = DECODE_ERRORS[error instanceof UnreadableImageError ? error.reason : '']
+      reportUsage({ type: 'appError', area: 'open', code: 'other', error, modality: first?.modality, seriesKind, decodeError })
     }
     cell.onProgress(null)
     reportIssues()
